@@ -1,0 +1,56 @@
+include(GoogleTest)
+find_package(GTest REQUIRED)
+find_package(Threads REQUIRED)
+
+# One room of the library: its objects go into libkelo_fenx.so, and a static library of the same name serves
+# its tests and the rooms above.
+#   BELOW      the rooms it calls
+#   LIBRARIES  outside libraries it calls
+function(kelo_room name)
+  cmake_parse_arguments(room "" "" "SOURCES;BELOW;LIBRARIES" ${ARGN})
+  add_library(${name}_objects OBJECT ${room_SOURCES})
+  target_include_directories(${name}_objects PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+  target_link_libraries(${name}_objects PUBLIC ${room_LIBRARIES})
+  add_library(${name} STATIC $<TARGET_OBJECTS:${name}_objects>)
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+  target_link_libraries(${name} PUBLIC ${room_BELOW} ${room_LIBRARIES})
+  set_property(GLOBAL APPEND PROPERTY KELO_ROOM_OBJECTS $<TARGET_OBJECTS:${name}_objects>)
+  set_property(GLOBAL APPEND PROPERTY KELO_ROOM_LIBRARIES ${room_LIBRARIES})
+endfunction()
+
+# A test program. LABELS: `threads` runs it under the thread sanitizer too, `desktop` leaves it out of the arm64 run.
+function(kelo_test name)
+  cmake_parse_arguments(test "" "" "SOURCES;LINK;LABELS" ${ARGN})
+  if("desktop" IN_LIST test_LABELS AND CMAKE_CROSSCOMPILING)
+    return()
+  endif()
+  add_executable(${name} ${test_SOURCES})
+  target_link_libraries(${name} PRIVATE ${test_LINK} testing GTest::gmock GTest::gtest_main)
+  # The sanitizers make dlopen ignore the run path, so the stand-ins are named here too.
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES
+    TIMEOUT 300 ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}" LABELS "room;${test_LABELS}")
+  if("threads" IN_LIST test_LABELS)
+    set_property(GLOBAL APPEND PROPERTY KELO_THREADED_TESTS ${name})
+  endif()
+endfunction()
+
+# A benchmark program beside OpenCV and libyuv.
+function(kelo_bench name)
+  cmake_parse_arguments(bench "" "" "SOURCES;LINK" ${ARGN})
+  if(NOT KELO_BENCHMARKS)
+    return()
+  endif()
+  find_package(benchmark REQUIRED)
+  find_package(OpenCV REQUIRED)
+  add_executable(${name} ${bench_SOURCES})
+  target_include_directories(${name} SYSTEM PRIVATE ${OpenCV_INCLUDE_DIRS})
+  target_link_libraries(${name} PRIVATE ${bench_LINK} testing benchmark::benchmark benchmark::benchmark_main ${OpenCV_LIBS} yuv)
+endfunction()
+
+# A library that a phone brings along and this machine lacks, built under its real file name.
+function(kelo_standin name)
+  cmake_parse_arguments(standin "" "" "SOURCES;LIBRARIES" ${ARGN})
+  add_library(${name} SHARED ${standin_SOURCES})
+  target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
+  target_link_libraries(${name} PRIVATE ${standin_LIBRARIES})
+endfunction()

@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <cstring>
+
+#include "imagelib/base/log.h"
+#include "imagelib/base/memory_pool.h"
+#include "imagelib/base/plane.h"
+#include "kelo/image.h"
+
+using namespace kelo;
+
+namespace {
+
+// Vector code may read this far past the last row.
+constexpr int64_t kSlack = 128;
+
+constexpr int64_t roundUp(int64_t value, int64_t multiple) { return (value + multiple - 1) / multiple * multiple; }
+
+bool hasLayout(const PixelFormat& format) { return format.users & kImageLibrary; }
+
+int64_t createdPitch(const PixelFormat& format, int plane, int64_t width) {
+  if (format.code == kPixelNV21_16) return roundUp(width, 4);  // counts samples
+  return roundUp(format.rowBytes(plane, static_cast<int>(width)), format.code == kPixelYUV444 ? 8 : 4);
+}
+
+// 4:2:0 chroma planes take half the bytes of full ones, which covers an odd last row.
+int64_t createdBytes(const PixelFormat& format, int plane, int64_t pitch, int64_t height) {
+  const bool slack = format.pixelBits == 8 && format.code != kPixelYUV444;
+  const int64_t sampleBytes = format.code == kPixelNV21_16 ? 2 : 1;
+  return (pitch * height * sampleBytes >> (plane ? format.chromaRowsShift : 0)) + (slack ? kSlack : 0);
+}
+
+// The view that starts at pixel (x, y). For two-plane 4:2:0 images x is even, so that chroma starts on a pair.
+VImage movedView(const VImage& image, int x, int y, int width, int height) {
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  VImage view = image;
+  if (hasLayout(format)) {
+    for (int i = 0; i < format.planes; ++i)
+      view.ppu8Plane[i] += format.rows(i, y) * pitchBytes(image, i) + format.rowBytes(i, x);
+  }
+  view.i32Width = width;
+  view.i32Height = height;
+  return view;
+}
+
+void fillRows(const Plane& plane, uint8_t value) {
+  for (int y = 0; y < plane.height; ++y) std::fill_n(plane.row(y), plane.width, value);
+}
+
+}  // namespace
+
+int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int64_t code) {
+  *image = {};
+  if (width < 1 || height < 1 || width > INT32_MAX || height > INT32_MAX) return kNullArgument;
+  image->u32PixelArrayFormat = static_cast<uint32_t>(code);
+  image->i32Width = static_cast<int32_t>(width);
+  image->i32Height = static_cast<int32_t>(height);
+
+  const PixelFormat& format = pixelFormat(image->u32PixelArrayFormat);
+  if (!hasLayout(format)) return kOk;
+  const bool paired = format.planes == 2;
+  if (paired && (width % 2 || height % 2)) return kNullArgument;
+
+  for (int i = 0; i < format.planes; ++i) {
+    const int64_t pitch = createdPitch(format, i, width);
+    const int64_t bytes = createdBytes(format, i, pitch, height);
+    image->pi32Pitch[i] = static_cast<int32_t>(std::min<int64_t>(pitch, INT32_MAX));
+    image->ppu8Plane[i] = static_cast<uint8_t*>(poolAlloc(pool, bytes, "VImgCreate"));
+    if (!image->ppu8Plane[i]) return imageLog.allocationFailure(bytes);
+  }
+  return kOk;
+}
+
+int64_t VImgRelease(void* pool, VImage* image) {
+  if (!image) return kOk;
+  for (uint8_t* plane : image->ppu8Plane)
+    if (plane) poolFree(pool, plane);
+  *image = {};
+  return kOk;
+}
+
+int64_t VImgCpy(const VImage* source, VImage* destination) {
+  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height) return kInvalidValue;
+  if (source->u32PixelArrayFormat != destination->u32PixelArrayFormat) return kFormatMismatch;
+  if (source->ppu8Plane[0] == destination->ppu8Plane[0]) return kOk;
+
+  const PixelFormat& format = pixelFormat(source->u32PixelArrayFormat);
+  if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return kFormatMismatch;
+  for (int i = 0; i < format.planes; ++i) {
+    const Plane from = plane(*source, i);
+    const Plane to = plane(*destination, i);
+    for (int y = 0; y < from.height; ++y) std::copy_n(from.row(y), from.width, to.row(y));
+  }
+  return kOk;
+}
+
+int64_t VImgSet(VImage* image, int32_t value) {
+  switch (image->u32PixelArrayFormat) {
+    case kPixelBGR:
+    case kPixelRGB:
+    case kPixelBGRA:
+    case kPixelNV12:
+    case kPixelNV21:
+    case kPixelNV21_16:
+      for (int i = 0; i < pixelFormat(image->u32PixelArrayFormat).planes; ++i)
+        fillRows(plane(*image, i), static_cast<uint8_t>(value));
+      return kOk;
+    default:
+      return kFormatMismatch;
+  }
+}
+
+VImage VImgCrop(const VImage* image, const VRECT* rect) {
+  return movedView(*image, rect->left, rect->top, rect->right - rect->left, rect->bottom - rect->top);
+}
+
+VImage VImgOffset(const VImage* image, int64_t x, int64_t y) {
+  const int left = static_cast<int>(x), top = static_cast<int>(y);
+  return movedView(*image, left, top, image->i32Width - left, image->i32Height - top);
+}

@@ -1,0 +1,48 @@
+#include "imagelib/base/log.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "kelo/image.h"
+#include "standins/log/log_wrapper.h"
+
+int32_t g_RI30_debug_level = 1;
+
+namespace kelo {
+namespace {
+
+void print(LogLevel from, LogPriority priority, const char* tag, const char* format, va_list arguments) {
+  if (g_RI30_debug_level < from) return;
+  char line[1024];
+  vsnprintf(line, sizeof line, format, arguments);
+  __v_android_log_print(priority, tag, "%s", line);
+}
+
+}  // namespace
+
+void EngineLog::error(const char* format, ...) const {
+  va_list arguments;
+  va_start(arguments, format);
+  print(kLogFailures, kLogError, tag_, format, arguments);
+  va_end(arguments);
+}
+
+void EngineLog::progress(const char* format, ...) const {
+  va_list arguments;
+  va_start(arguments, format);
+  print(kLogProgress, kLogInfo, tag_, format, arguments);
+  va_end(arguments);
+}
+
+int64_t EngineLog::failure(const char* function, int64_t result, std::source_location at) const {
+  error("Error! %s, Line = %d, res = %ld\n", function, static_cast<int>(at.line()), static_cast<long>(result));
+  return result;
+}
+
+int64_t EngineLog::allocationFailure(int64_t size, std::source_location at) const {
+  error("Error! Alloc %d mem failed! Line = %d, res = %ld\n", static_cast<int>(size), static_cast<int>(at.line()),
+        static_cast<long>(kOutOfMemory));
+  return kOutOfMemory;
+}
+
+}  // namespace kelo

@@ -1,0 +1,37 @@
+// The log lines of the image library and the engines: one helper for each family's tag and level.
+#pragma once
+
+#include <cstdint>
+#include <source_location>
+
+#include "imagelib/base/result.h"
+
+namespace kelo {
+
+// Android's priorities.
+enum LogPriority { kLogVerbose = 2, kLogDebug = 3, kLogInfo = 4, kLogWarning = 5, kLogError = 6 };
+
+// From which g_RI30_debug_level on a line prints.
+enum LogLevel { kLogFailures = 1, kLogProgress = 3 };
+
+class EngineLog {
+ public:
+  explicit constexpr EngineLog(const char* tag) : tag_(tag) {}
+
+  // Both return the result, so that a failure is logged where it leaves: `return log.failure("VImgCpy",
+  // kInvalidValue)`.
+  int64_t failure(const char* function, int64_t result,
+                  std::source_location at = std::source_location::current()) const;
+  int64_t allocationFailure(int64_t size, std::source_location at = std::source_location::current()) const;
+
+  void error(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+  void progress(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+
+ private:
+  const char* tag_;
+};
+
+// The image library's own family, which the face-beauty engines' shared routines use too.
+inline constexpr EngineLog imageLog("OZKFB_Rereriredez");
+
+}  // namespace kelo

@@ -1,0 +1,39 @@
+// What every pixel format looks like in memory: the one table behind each create, check, copy, view and dump.
+#pragma once
+
+#include <cstdint>
+
+#include "kelo/image.h"
+
+namespace kelo {
+
+// Which family of functions lays images of a format out; the others refuse it or leave it without planes.
+enum FormatUsers : uint8_t { kImageLibrary = 1, kCvBase = 2, kMainInterface = 4 };
+
+struct PixelFormat {
+  uint32_t code;
+  const char* name;
+  uint8_t planes;
+  uint8_t pixelBits;         // of plane 0
+  uint8_t chromaWidthShift;  // row bytes of planes 1 and 2: those of plane 0 >> shift
+  uint8_t chromaRowsShift;   // rows of planes 1 and 2: those of plane 0 >> shift
+  uint8_t users;
+
+  int rowBytes(int plane, int width) const {
+    return static_cast<int>(int64_t{width} * pixelBits / 8) >> (plane ? chromaWidthShift : 0);
+  }
+  int rows(int plane, int height) const { return plane ? height >> chromaRowsShift : height; }
+  // 4:2:0 formats halve both directions.
+  bool needsEvenSize() const { return chromaRowsShift != 0; }
+};
+
+// Never null: an unknown code has the name "UNKNOWN" and no planes.
+const PixelFormat& pixelFormat(uint32_t code);
+
+// Bytes from one row of a plane to the next.
+inline int64_t pitchBytes(const VImage& image, int plane) {
+  const int64_t sampleBytes = image.u32PixelArrayFormat == kPixelNV21_16 ? 2 : 1;
+  return image.pi32Pitch[plane] * sampleBytes;
+}
+
+}  // namespace kelo

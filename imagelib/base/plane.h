@@ -1,0 +1,45 @@
+// Rows of samples: what the typed cores of the image functions work on.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <type_traits>
+
+#include "imagelib/base/pixel_format.h"
+#include "kelo/image.h"
+
+namespace kelo {
+
+template <class T>
+struct PlaneOf {
+  T* data = nullptr;
+  int width = 0;  // samples a row
+  int height = 0;
+  ptrdiff_t pitch = 0;  // samples from one row to the next
+
+  T* row(int y) const { return data + y * pitch; }
+  PlaneOf rows(int first, int end) const { return {row(first), width, end - first, pitch}; }
+  PlaneOf part(int left, int top, int partWidth, int partHeight) const {
+    return {row(top) + left, partWidth, partHeight, pitch};
+  }
+  operator PlaneOf<const T>() const requires(!std::is_const_v<T>) { return {data, width, height, pitch}; }
+};
+
+using Plane = PlaneOf<uint8_t>;
+using ConstPlane = PlaneOf<const uint8_t>;
+
+inline Plane plane(const VBLK& block) { return {block.pu8Data, block.i32Width, block.i32Height, block.i32Pitch}; }
+
+template <class T>
+PlaneOf<T> planeOf(const VVAR& block) {
+  return {static_cast<T*>(block.pData), block.i32Width, block.i32Height, block.i32Pitch};
+}
+
+// Plane `index` of an image as bytes: the width counts bytes, so an interleaved pixel counts several times.
+inline Plane plane(const VImage& image, int index = 0) {
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  return {image.ppu8Plane[index], format.rowBytes(index, image.i32Width), format.rows(index, image.i32Height),
+          pitchBytes(image, index)};
+}
+
+}  // namespace kelo

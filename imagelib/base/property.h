@@ -1,0 +1,9 @@
+// System properties, through which a phone switches dumps and traces on.
+#pragma once
+
+namespace kelo {
+
+// The default when the property is not set or holds no number.
+int intProperty(const char* name, int defaultValue);
+
+}  // namespace kelo

@@ -1,0 +1,43 @@
+// Times the stages of a routine and logs each with its average over the calls so far.
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <cstdint>
+
+#include "imagelib/base/log.h"
+
+namespace kelo {
+
+// One for each timed stage, kept for the life of the process; several threads may add to it.
+class StageTotal {
+ public:
+  explicit constexpr StageTotal(const char* label) : label_(label) {}
+  // Logs "<label> time: <this run> ms avg <all runs> ms".
+  void add(const EngineLog& log, double milliseconds);
+
+ private:
+  const char* label_;
+  std::atomic<int64_t> microseconds_ = 0;
+  std::atomic<int64_t> runs_ = 0;
+};
+
+// Adds the time from its making to its end to a total.
+class StageTimer {
+ public:
+  StageTimer(const EngineLog& log, StageTotal& total) : log_(log), total_(total) {}
+  ~StageTimer() { total_.add(log_, milliseconds()); }
+  StageTimer(const StageTimer&) = delete;
+  StageTimer& operator=(const StageTimer&) = delete;
+
+  double milliseconds() const {
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
+  }
+
+ private:
+  const EngineLog& log_;
+  StageTotal& total_;
+  std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+};
+
+}  // namespace kelo
