@@ -18,20 +18,24 @@ function(kelo_room name)
   set_property(GLOBAL APPEND PROPERTY KELO_ROOM_LIBRARIES ${room_LIBRARIES})
 endfunction()
 
-# A test program. LABELS: `threads` runs it under the thread sanitizer too, `desktop` leaves it out of the arm64 run.
+# A test program.
+#   THREADS  run it under the thread sanitizer too
+#   DESKTOP  leave it out of the arm64 run: it needs what only the host has
 function(kelo_test name)
-  cmake_parse_arguments(test "" "" "SOURCES;LINK;LABELS" ${ARGN})
-  if("desktop" IN_LIST test_LABELS AND CMAKE_CROSSCOMPILING)
+  cmake_parse_arguments(test "THREADS;DESKTOP" "" "SOURCES;LINK" ${ARGN})
+  if(test_DESKTOP AND CMAKE_CROSSCOMPILING)
     return()
+  endif()
+  set(label plain)
+  if(test_THREADS)
+    set(label threads)
+    set_property(GLOBAL APPEND PROPERTY KELO_THREADED_TESTS ${name})
   endif()
   add_executable(${name} ${test_SOURCES})
   target_link_libraries(${name} PRIVATE ${test_LINK} testing GTest::gmock GTest::gtest_main)
   # The sanitizers make dlopen ignore the run path, so the stand-ins are named here too.
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES
-    TIMEOUT 300 ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}" LABELS "room;${test_LABELS}")
-  if("threads" IN_LIST test_LABELS)
-    set_property(GLOBAL APPEND PROPERTY KELO_THREADED_TESTS ${name})
-  endif()
+    TIMEOUT 300 ENVIRONMENT "LD_LIBRARY_PATH=${CMAKE_LIBRARY_OUTPUT_DIRECTORY}" LABELS ${label})
 endfunction()
 
 # A benchmark program beside OpenCV and libyuv.
