@@ -46,10 +46,11 @@ TEST(Image, refusesSizesBeyondThirtyTwoBits) {
   VImage image;
   EXPECT_EQ(VImgCreate(nullptr, &image, 40000, 40000, kPixelBGRA), kOutOfMemory);
   EXPECT_EQ(image.ppu8Plane[0], nullptr);
+  EXPECT_EQ(VImgCreate(nullptr, &image, 0x40000001, 1, kPixelBGRA), kOutOfMemory) << "the row's bytes wrap to 4";
   VVAR block = {};
   EXPECT_EQ(VBlkCreate_f32(nullptr, &block, 32768, 32769), kOutOfMemory);
   EXPECT_EQ(block.pData, nullptr);
-  EXPECT_EQ(log.count("Error! Alloc "), 2);
+  EXPECT_EQ(log.count("Error! Alloc "), 3);
 }
 
 TEST(Image, copiesPixelsAndNothingElse) {

@@ -3,6 +3,7 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "imagelib/base/saturate.h"
 #include "kelo/image.h"
 #include "standins/log/log_wrapper.h"
 
@@ -40,7 +41,7 @@ int64_t EngineLog::failure(const char* function, int64_t result, std::source_loc
 }
 
 int64_t EngineLog::allocationFailure(int64_t size, std::source_location at) const {
-  error("Error! Alloc %d mem failed! Line = %d, res = %ld\n", static_cast<int>(size), static_cast<int>(at.line()),
+  error("Error! Alloc %d mem failed! Line = %d, res = %ld\n", saturate<int>(size), static_cast<int>(at.line()),
         static_cast<long>(kOutOfMemory));
   return kOutOfMemory;
 }

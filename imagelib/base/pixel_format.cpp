@@ -35,7 +35,6 @@ constexpr PixelFormat kFormats[] = {
     {34, "UNKNOWN", 3, 8, 0, 0, kCvBase},
     {35, "UNKNOWN", 3, 8, 0, 0, kCvBase},
     {36, "UNKNOWN", 1, 64, 0, 0, kCvBase},
-    {37, "UNKNOWN", 3, 32, 0, 0, kCvBase},
     {38, "UNKNOWN", 1, 96, 0, 0, kCvBase},
     {39, "UNKNOWN", 1, 128, 0, 0, kCvBase},
     {40, "UNKNOWN", 2, 32, 0, 1, kCvBase},
@@ -64,7 +63,7 @@ constexpr PixelFormat kFormats[] = {
     {kPixelP016, "P016", 2, 16, 0, 1, kBases},
     {8195, "UBWC", 0, 0, 0, 0, 0},
     {12289, "UNKNOWN", 1, 16, 0, 0, kCvBase},
-    {16387, "RawUnpacked14C4", 1, 64, 0, 0, kCvBase},
+    {16387, "RawUnpacked14C4", 1, 64, 0, 0, kCvInput},
     {kPixelNV21_16, "UNKNOWN", 2, 16, 0, 1, kImageLibrary},
 };
 

@@ -3,12 +3,18 @@
 
 #include <cstdint>
 
+#include "imagelib/base/saturate.h"
 #include "kelo/image.h"
 
 namespace kelo {
 
 // Which family of functions lays images of a format out; the others refuse it or leave it without planes.
-enum FormatUsers : uint8_t { kImageLibrary = 1, kCvBase = 2, kMainInterface = 4 };
+enum FormatUsers : uint8_t {
+  kImageLibrary = 1,
+  kCvBase = 2,
+  kMainInterface = 4,
+  kCvInput = 8,  // the computer-vision base takes such images and makes none
+};
 
 struct PixelFormat {
   uint32_t code;
@@ -20,7 +26,7 @@ struct PixelFormat {
   uint8_t users;
 
   int rowBytes(int plane, int width) const {
-    return static_cast<int>(int64_t{width} * pixelBits / 8) >> (plane ? chromaWidthShift : 0);
+    return saturate<int>(int64_t{width} * pixelBits / 8) >> (plane ? chromaWidthShift : 0);
   }
   int rows(int plane, int height) const { return plane ? height >> chromaRowsShift : height; }
   // 4:2:0 formats halve both directions.

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
 #include <type_traits>
+#include <utility>
 
 namespace kelo {
 
@@ -23,6 +25,9 @@ constexpr T saturate(Float value) {
 template <class T, class Integer>
 requires std::is_integral_v<Integer>
 constexpr T saturate(Integer value) {
+  static_assert(
+      std::in_range<Integer>(std::numeric_limits<T>::min()) && std::in_range<Integer>(std::numeric_limits<T>::max()),
+      "the value's type must hold the whole range of the target");
   return static_cast<T>(std::clamp<Integer>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
 }
 
