@@ -29,17 +29,10 @@ int64_t createdBytes(const PixelFormat& format, int plane, int64_t pitch, int64_
   return (pitch * height * sampleBytes >> (plane ? format.chromaRowsShift : 0)) + (slack ? kSlack : 0);
 }
 
-// The view that starts at pixel (x, y). For two-plane 4:2:0 images x is even, so that chroma starts on a pair.
-VImage movedView(const VImage& image, int x, int y, int width, int height) {
-  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
-  VImage view = image;
-  if (hasLayout(format)) {
-    for (int i = 0; i < format.planes; ++i)
-      view.ppu8Plane[i] += format.rows(i, y) * pitchBytes(image, i) + format.rowBytes(i, x);
-  }
-  view.i32Width = width;
-  view.i32Height = height;
-  return view;
+// A format that this library doesn't lay out keeps its planes and only changes its size.
+VImage view(const VImage& image, int x, int y, int width, int height) {
+  const bool moves = hasLayout(pixelFormat(image.u32PixelArrayFormat));
+  return imagePart(image, moves ? x : 0, moves ? y : 0, width, height);
 }
 
 void fillRows(const Plane& plane, uint8_t value) {
@@ -110,10 +103,10 @@ int64_t VImgSet(VImage* image, int32_t value) {
 }
 
 VImage VImgCrop(const VImage* image, const VRECT* rect) {
-  return movedView(*image, rect->left, rect->top, rect->right - rect->left, rect->bottom - rect->top);
+  return view(*image, rect->left, rect->top, rect->right - rect->left, rect->bottom - rect->top);
 }
 
 VImage VImgOffset(const VImage* image, int64_t x, int64_t y) {
   const int left = static_cast<int>(x), top = static_cast<int>(y);
-  return movedView(*image, left, top, image->i32Width - left, image->i32Height - top);
+  return view(*image, left, top, image->i32Width - left, image->i32Height - top);
 }

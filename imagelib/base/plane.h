@@ -42,4 +42,15 @@ inline Plane plane(const VImage& image, int index = 0) {
           pitchBytes(image, index)};
 }
 
+// The part of an image that starts at pixel (x, y); it shares the planes. Where chroma comes in pairs, x is even.
+inline VImage imagePart(const VImage& image, int x, int y, int width, int height) {
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  VImage part = image;
+  part.i32Width = width;
+  part.i32Height = height;
+  for (int i = 0; i < format.planes; ++i)
+    part.ppu8Plane[i] += format.rows(i, y) * pitchBytes(image, i) + format.rowBytes(i, x);
+  return part;
+}
+
 }  // namespace kelo

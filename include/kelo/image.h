@@ -39,6 +39,8 @@ KELO_LAYOUT(sizeof(VImage) == 64);
 KELO_LAYOUT(offsetof(VImage, ppu8Plane) == 16);
 KELO_LAYOUT(offsetof(VImage, pi32Pitch) == 48);
 
+typedef VImage ozkImage;  // what the computer-vision base and its resize call it
+
 // Right and bottom are exclusive.
 typedef struct VRECT {
   int32_t left;

@@ -1,0 +1,34 @@
+#include "imagelib/base/cv_log.h"
+
+#include <cstdarg>
+#include <cstdio>
+#include <string_view>
+
+#include "imagelib/base/source_name.h"
+#include "standins/log/log_wrapper.h"
+
+namespace kelo {
+
+void cvPrint(LogPriority priority, const char* format, ...) {
+  char line[1024];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(line, sizeof line, format, arguments);
+  va_end(arguments);
+  __v_android_log_print(priority, "LOG_DBG", "%s", line);
+  const std::string_view text = line;
+  printf("%s%s", line, text.ends_with('\n') ? "" : "\n");
+}
+
+int32_t cvFailure(int32_t result, std::source_location at) {
+  cvPrint(kLogError, "%s %d ret=%d\n", sourceName(at), static_cast<int>(at.line()), result);
+  return result;
+}
+
+int32_t cvAllocationFailure(std::source_location at) {
+  const void* none = nullptr;
+  cvPrint(kLogError, "%s %d ptr=%p\n", sourceName(at), static_cast<int>(at.line()), none);
+  return kCvOutOfMemory;
+}
+
+}  // namespace kelo
