@@ -1,0 +1,488 @@
+// The main interface: makes up, reshapes, retouches and depth-blurs portraits, frame by frame.
+//
+//   KeloFenxCreateParam create = {.ability = kKFABasicBeauty};
+//   KeloFenxInitParam init = {0};
+//   void* handle = keloFenxCreate(&create);  // null on failure
+//   keloFenxInit(handle, &init);
+//   keloFenxProcess(handle, &frame);         // any number of frames
+//   keloFenxUninit(handle);
+//   keloFenxDestroy(handle);
+//
+// Clear every record before you fill it: 0 or null leaves a setting out. A handle serves one thread at a time; only
+// keloFenxAbort may come from another.
+#ifndef KELO_FENX_H
+#define KELO_FENX_H
+
+#include "kelo/image.h"
+
+enum KeloFenxResult {
+  kFenxOk = 0,
+  kFenxFailed = 2,
+  kFenxBadArgument = 3,
+  kFenxUnsupported = 4,  // a key, stage or pixel format that nothing here serves
+  kFenxOutOfMemory = 5,  // or a run-time library that didn't load
+  kFenxWrongState = 6,   // a call out of order
+  kFenxMismatch = 8,     // images, or an image and its file, that don't fit each other
+  kFenxFileTooLarge = 9,
+  kFenxFileNotOpened = 18,
+};
+
+// What a handle does to its frames. Any bit of a mask turns that ability on.
+enum KeloFenxAbility {
+  kKFABasicBeauty = 0x1,
+  kKFAShape = 0x2,   // face shape and facial stereo
+  kKFAMakeup = 0x4,  // makeup from templates, flat and 3-D
+  kKFABeautyMask = 0x00000fff,
+  kKFAGtrMask = 0x000ff000,    // retouch
+  kKFABokehMask = 0x0ff00000,  // background blur
+};
+
+// Keys of keloFenxSetParam; their values are texts.
+enum KeloFenxKey {
+  kFenxKeyIgnored = 0x10100,
+  kFenxKeyVisionResults = 0x10101,  // path of stored vision results to use instead of looking for faces
+  kFenxKeyDumpPrefix = 0x20100,
+};
+
+// Stages of keloFenxRunStage, for the background blur.
+enum KeloFenxStage {
+  kFenxStageSparseDepth = 0x1000,  // takes a KeloFenxSparseDepthParam
+  kFenxStagePreProc = 0x2000,      // takes a KeloFenxPreProcParam
+};
+
+enum KeloFenxCompanion {
+  kFenxCompanionNone = 0,
+  kFenxCompanionPair = 1,  // a second frame, changed like the first
+  kFenxCompanionSDR = 2,   // the SDR picture of an HDR frame
+};
+
+enum {
+  kFenxColorSpaceHDR = 0x2200,  // a P010 frame that comes with an SDR companion
+  kFenxEventProcessed = 0x30001,
+};
+
+typedef struct VImageF {
+  uint32_t colorSpace;  // 0, or kFenxColorSpaceHDR
+  uint32_t format;      // a PixelArrayFormat
+  int32_t width;
+  int32_t height;
+  uint8_t* data[4];
+  uint32_t stride[4];    // bytes from one row to the next
+  uint32_t scanline[4];  // rows of each plane, where the producer states them
+  uint32_t size[4];      // the first: bytes of the whole buffer
+  int32_t fd[4];         // the first: file descriptor of the buffer
+  uint32_t reserved[4];
+} VImageF;
+KELO_LAYOUT(sizeof(VImageF) == 128);
+KELO_LAYOUT(offsetof(VImageF, data) == 16);
+KELO_LAYOUT(offsetof(VImageF, stride) == 48);
+KELO_LAYOUT(offsetof(VImageF, fd) == 96);
+
+typedef struct VVersion2 {
+  uint32_t version[4];
+  const char* name;
+  const char* build;
+} VVersion2;
+KELO_LAYOUT(sizeof(VVersion2) == 32);
+
+// Called once for each frame that beauty has processed: the event is kFenxEventProcessed, the image the frame's
+// destination and the size that of its record.
+typedef void KeloFenxCallback(uint32_t event, const VImageF* image, uint32_t size, void* userData);
+
+// Read during keloFenxCreate only.
+typedef struct KeloFenxCreateParam {
+  void* memAllocator;  // the caller's; null: the heap
+  const char* gtrConfPath;
+  const char* depthConfPath;
+  const char* bokehConfPath;
+  const char* aiRefineConfPath;
+  const char* dumpPath;  // an existing folder for debug dumps, which the property vendor.kelo.fenx.dump_enable selects
+  const char* dumpPrefix;  // of the dumps' file names; null: the time
+  const uint8_t* cpuMask;  // eight bytes: the calling thread may run on CPU i when byte i isn't 0; null: as it is
+  int32_t logLevel;   // 0 nothing, 1 errors, 2 warnings, 3 infos, 4 debug; the property vendor.kelo.fenx.log_level wins
+  int32_t bokehMode;  // 1: only stored photos are re-focused
+  uint32_t ability;   // KeloFenxAbility bits
+  uint32_t reserved;
+  KeloFenxCallback* callback;
+  void* userData;
+} KeloFenxCreateParam;
+KELO_LAYOUT(sizeof(KeloFenxCreateParam) == 96);
+KELO_LAYOUT(offsetof(KeloFenxCreateParam, cpuMask) == 56);
+KELO_LAYOUT(offsetof(KeloFenxCreateParam, ability) == 72);
+KELO_LAYOUT(offsetof(KeloFenxCreateParam, callback) == 80);
+
+typedef struct KeloFenxInitParam {
+  uint32_t reserved;
+} KeloFenxInitParam;
+
+// Levels run from 0 to 100 where nothing else is said; 0 changes nothing.
+
+typedef struct KeloFenxSkinColor {
+  int32_t enabled;
+  int32_t skinColorMode;
+  int32_t targetH;  // the wanted skin colour in HSV, in hundredths
+  int32_t targetS;
+  int32_t targetV;
+  int32_t levelH;  // how far each channel moves there
+  int32_t levelS;
+  int32_t levelV;
+  int32_t skinContrastLevel;
+  int32_t backgroundContrastLevel;
+  int32_t skinShadingLevel;
+  int32_t enableHsvDistanceAdjust;
+} KeloFenxSkinColor;
+KELO_LAYOUT(sizeof(KeloFenxSkinColor) == 48);
+
+typedef struct KeloFenxSkinConsistency {
+  int32_t enabled;
+  int32_t levelH;
+  int32_t levelS;
+  int32_t levelV;
+} KeloFenxSkinConsistency;
+
+typedef struct KeloFenxBasicBeauty {
+  int32_t eyeShine;
+  int32_t eyeClarity;
+  int32_t irisShine;
+} KeloFenxBasicBeauty;
+KELO_LAYOUT(sizeof(KeloFenxBasicBeauty) == 12);
+
+typedef struct KeloFenxShape {
+  int32_t faceCut;
+  int32_t faceThin;
+  int32_t eyeBig;
+  int32_t eyeDist;  // -100 to 100
+  int32_t noseThin;
+  int32_t noseLong;    // -100 to 100
+  int32_t mouthShape;  // -100 to 100
+  int32_t chinLong;    // -100 to 100
+  int32_t foreHead;    // -100 to 100
+  int32_t wholeFaceThin;
+  int32_t bigSmallFace;
+  int32_t shortFace;
+  int32_t distortCorrect;
+  int32_t cheekbones;
+  int32_t philtrum;
+  int32_t symmetric;
+  int32_t smallHead;
+  int32_t higherCalva;
+  int32_t facialStereoLight;
+  int32_t facialStereoShadow;
+} KeloFenxShape;
+KELO_LAYOUT(sizeof(KeloFenxShape) == 80);
+
+typedef struct KeloFenxMakeup {
+  int32_t lightLip3D;
+  int32_t lightFaceWhole3D;
+  int32_t bling;
+  int32_t irisSticker;
+  int32_t eyelight;
+  int32_t makeupFacialStereo;
+  int32_t eyelash;
+  int32_t lipBeauty;
+  int32_t eyelash3D;
+  int32_t eyeLine;
+  int32_t warp3D;
+  int32_t blush;
+  int32_t eyeshadow;
+  int32_t eyeBrow;
+  int32_t eyeBrighten;  // takes the place of the face's eyeShine and irisShine
+} KeloFenxMakeup;
+KELO_LAYOUT(sizeof(KeloFenxMakeup) == 60);
+
+// Paths of template files (.fmd), one for each kind of makeup.
+typedef struct KeloFenxMakeupTemplate {
+  const char* lightLip3D;
+  const char* lightFaceWhole3D;
+  const char* bling;
+  const char* irisSticker;
+  const char* eyelight;
+  const char* makeupFacialStereo;
+  const char* eyelash;
+  const char* lipBeauty;
+  const char* eyelash3D;
+  const char* eyeLine;
+  const char* warp3D;
+  const char* blush;
+  const char* eyeshadow;
+  const char* eyeBrow;
+} KeloFenxMakeupTemplate;
+KELO_LAYOUT(sizeof(KeloFenxMakeupTemplate) == 112);
+
+enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
+
+// Entry i of each array belongs to face i; the number before an array says how many are filled.
+typedef struct KeloFenxBeautyParams {
+  const char* lut;  // path of the colour tables that skinWhiten and skinColor need
+  int32_t skinWhiten;
+  int32_t skinColor;  // 50 changes nothing; below and above are the two directions
+  int32_t noseHigh;
+  int32_t mouthBulge;  // -100 to 100
+  int32_t chin;        // -100 to 100
+  int32_t skinColorNum;
+  KeloFenxSkinColor labSkinColor[kFenxBeautyFaces];
+  KeloFenxSkinConsistency skinConsistency;
+  int32_t basicBeautyNum;
+  KeloFenxBasicBeauty basicBeauty[kFenxBeautyFaces];
+  int32_t shapeNum;
+  KeloFenxShape shape[kFenxBeautyFaces];
+  int32_t makeupNum;
+  KeloFenxMakeup makeup[kFenxBeautyFaces];
+  KeloFenxMakeupTemplate makeupTemplate;
+} KeloFenxBeautyParams;
+KELO_LAYOUT(sizeof(KeloFenxBeautyParams) == 2176);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, labSkinColor) == 32);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, skinConsistency) == 512);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, basicBeauty) == 532);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, shape) == 656);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, makeup) == 1460);
+KELO_LAYOUT(offsetof(KeloFenxBeautyParams, makeupTemplate) == 2064);
+
+typedef struct KeloFenxBufferData {
+  const uint8_t* data;
+  int32_t size;  // bytes
+} KeloFenxBufferData;
+KELO_LAYOUT(sizeof(KeloFenxBufferData) == 16);
+
+// The picture that bright spots in the blur take the shape of.
+typedef struct KeloFenxSpotTemplate {
+  int32_t spotShape;
+  const uint8_t* data;
+  int32_t spotSize;  // bytes of the data
+} KeloFenxSpotTemplate;
+KELO_LAYOUT(sizeof(KeloFenxSpotTemplate) == 24);
+
+typedef struct KeloFenxFocusInfo {
+  int32_t AFFocusType;
+  int32_t AFFocusRect[4];  // left, top, right, bottom
+  int32_t AFFocusPosition;
+  int32_t AFFocusPositionThreshold;
+  float AFFocusForegroundRatio;
+} KeloFenxFocusInfo;
+KELO_LAYOUT(sizeof(KeloFenxFocusInfo) == 32);
+
+typedef struct KeloFenxBokehParams {
+  VImageF spotDetectImage;
+  // Capture: a buffer for the depth packet. Re-focus: the stored packet, its length in bytes in stride[0].
+  VImageF depthData;
+  KeloFenxSpotTemplate spotTemplet;
+  KeloFenxBufferData spotData;
+  int32_t depthType;  // 0 dual camera, 1 and 3 AI stereo, 2 and 4 AI from one image, 5 SPE, 6 mono
+  int32_t bokehScene;
+  int32_t bokehType;
+  int32_t spotScene;
+  uint8_t isNight;
+  int32_t spotThreshDay;
+  int32_t spotThreshNight;
+  int32_t focusPtX;  // pixels; below 1: found automatically
+  int32_t focusPtY;
+  int32_t intensity;
+  KeloFenxFocusInfo afFocusInfo;
+  int32_t niceMode;
+  float spotZoomRatio;
+  uint8_t detectSpotInRGB;
+  uint8_t isFront;
+  int32_t noiseEnable;
+  int32_t spanHaloOn;
+  int32_t bokehDofExpand;
+  int32_t bokehDofRange;
+  float bokehDofRatio;
+  int32_t bokehDofExpandVal;
+  float bokehDofHistThred;
+  float ratioConfidence;
+  float ratioExpandDefocus;
+  float gardientBG;
+  float gardientFG;
+} KeloFenxBokehParams;
+KELO_LAYOUT(sizeof(KeloFenxBokehParams) == 424);
+KELO_LAYOUT(offsetof(KeloFenxBokehParams, spotData) == 280);
+KELO_LAYOUT(offsetof(KeloFenxBokehParams, isNight) == 312);
+KELO_LAYOUT(offsetof(KeloFenxBokehParams, afFocusInfo) == 336);
+KELO_LAYOUT(offsetof(KeloFenxBokehParams, isFront) == 377);
+KELO_LAYOUT(offsetof(KeloFenxBokehParams, gardientFG) == 420);
+
+typedef struct KeloFenxGtrSimpleParam {
+  int32_t moleRemoval;  // 0 or 1
+  int32_t skinSoften;
+  int32_t depouch;
+  int32_t deblemish;
+} KeloFenxGtrSimpleParam;
+
+typedef struct KeloFenxGtrParam {
+  struct {
+    int32_t bodyNetType;
+    int32_t bodyNetOutRatios[7];
+    int32_t bodydetailRatios[7];
+  } bodyNetParam;
+  struct {
+    int32_t hdNetType;
+    int32_t scene;
+    int32_t hdNetOutRatios[7];
+    int32_t blendRatios[7];
+  } hdNetParam;
+  struct {
+    int32_t faceNetType;  // by the size of the face: 0 small to 3 very large
+    int32_t moleRemoval;  // 0 or 1
+    int32_t skinSoften;
+    int32_t depouch;
+    int32_t deblemish;
+    struct {
+      int32_t fiveSenseRatios[4];
+      int32_t faceSkinRatios[4];
+      int32_t faceHairRatios[4];
+      int32_t bodyOtherRatios[4];
+      int32_t silkwormRatios[4];
+      int32_t faceGainR[4];
+      int32_t faceGainG[4];
+      int32_t faceGainB[4];
+      int32_t struFusionRatios[4];
+      int32_t blendRatios[4];
+    } ratios;
+  } faceNetParam;
+  int32_t reserved[3];
+  struct {
+    int32_t moleNetType;
+    int32_t score;
+    int32_t c0;
+    int32_t c1;
+  } moleNetParam;
+  int32_t colorFix;
+  int32_t detailFusionRatios[7];
+  int32_t sharpenWeights[7];
+} KeloFenxGtrParam;
+KELO_LAYOUT(sizeof(KeloFenxGtrParam) == 392);
+KELO_LAYOUT(offsetof(KeloFenxGtrParam, faceNetParam) == 124);
+KELO_LAYOUT(offsetof(KeloFenxGtrParam, moleNetParam) == 316);
+
+typedef struct KeloFenxGtrParams {
+  uint8_t useEffectCfg;  // 1: the retouch library's own configuration with simpleParam[0]; 0: gtrParam, face by face
+  int32_t gtrParamNum;   // faces, at least 1
+  KeloFenxGtrSimpleParam simpleParam[kFenxGtrFaces];
+  KeloFenxGtrParam gtrParam[kFenxGtrFaces];
+} KeloFenxGtrParams;
+KELO_LAYOUT(sizeof(KeloFenxGtrParams) == 12248);
+KELO_LAYOUT(offsetof(KeloFenxGtrParams, gtrParam) == 488);
+
+// The faces that are meant; among those found, the ones that overlap these best are kept.
+typedef struct KeloFenxFaces {
+  const int32_t* faceRect;   // left, top, right, bottom a face
+  int32_t faceNum;           // negative: all faces found
+  const int32_t* faceRolls;  // degrees, one a face
+} KeloFenxFaces;
+
+typedef struct KeloFenxProcParam {
+  uint32_t reserved[2];
+  VImageF srcImg;          // describes the same image as dstImg when the call returns
+  VImageF dstImg;          // format and size of srcImg; may be the same buffer
+  uint32_t companionType;  // a KeloFenxCompanion
+  VImageF companionIn;
+  VImageF companionOut;  // for kFenxCompanionPair
+  int32_t devRotation;   // degrees
+  int32_t isoValue;
+  float luxIndex;
+  float uiZoom;
+  KeloFenxFaces faces;
+  const KeloFenxBeautyParams* beautyParams;
+  const KeloFenxBokehParams* bokehParams;
+  const KeloFenxGtrParams* gtrParams;
+} KeloFenxProcParam;
+KELO_LAYOUT(sizeof(KeloFenxProcParam) == 592);
+KELO_LAYOUT(offsetof(KeloFenxProcParam, dstImg) == 136);
+KELO_LAYOUT(offsetof(KeloFenxProcParam, companionIn) == 272);
+KELO_LAYOUT(offsetof(KeloFenxProcParam, devRotation) == 528);
+KELO_LAYOUT(offsetof(KeloFenxProcParam, faces) == 544);
+KELO_LAYOUT(offsetof(KeloFenxProcParam, beautyParams) == 568);
+
+typedef struct KeloFenxPreProcParam {
+  uint32_t size;   // of this record
+  uint32_t stage;  // kFenxStagePreProc
+} KeloFenxPreProcParam;
+KELO_LAYOUT(sizeof(KeloFenxPreProcParam) == 8);
+
+enum { kFenxMotionSamples = 128 };
+
+typedef struct KeloFenxOisInfo {
+  int32_t oisValidNum;
+  int64_t oisTimestamp[kFenxMotionSamples];
+  float oisPosX[kFenxMotionSamples];
+  float oisPosY[kFenxMotionSamples];
+  int32_t frameCameraId;
+  float frameSensorROIRatio;
+  float frameExpTime;
+  int64_t frameTimestamp;
+  int64_t frameRsSkew;  // rolling shutter: time from the first row to the last
+  char frameEisCalibPath[256];
+} KeloFenxOisInfo;
+KELO_LAYOUT(sizeof(KeloFenxOisInfo) == 2344);
+KELO_LAYOUT(offsetof(KeloFenxOisInfo, frameCameraId) == 2056);
+KELO_LAYOUT(offsetof(KeloFenxOisInfo, frameTimestamp) == 2072);
+
+typedef struct KeloFenxGyroInfo {
+  int32_t gyroValidNum;
+  int64_t gyroTimestamp[kFenxMotionSamples];
+  float gyroX[kFenxMotionSamples];
+  float gyroY[kFenxMotionSamples];
+  float gyroZ[kFenxMotionSamples];
+} KeloFenxGyroInfo;
+KELO_LAYOUT(sizeof(KeloFenxGyroInfo) == 2568);
+
+typedef struct KeloFenxCalibInfo {
+  char calibPath[256];
+  int32_t cropWidthMaster;
+  int32_t cropHeightMaster;
+  int32_t cropWidthSlave;
+  int32_t cropHeightSlave;
+  int32_t resizeWidthMaster;
+  int32_t resizeHeightMaster;
+  int32_t resizeWidthSlave;
+  int32_t resizeHeightSlave;
+} KeloFenxCalibInfo;
+KELO_LAYOUT(sizeof(KeloFenxCalibInfo) == 288);
+
+// Depth from a pair of cameras. Master is the main camera, slave the auxiliary one.
+typedef struct KeloFenxSparseDepthParam {
+  uint32_t size;   // of this record
+  uint32_t stage;  // kFenxStageSparseDepth
+  VImageF mainImage;
+  VImageF auxImage;
+  int32_t depthType;  // as in KeloFenxBokehParams
+  int32_t bokehScene;
+  const char* binocularConfPath;
+  int32_t sensorDirection;
+  int32_t devRotation;
+  float uiZoom;
+  int32_t roiEnable;
+  int32_t roiRect[4];  // left, top, right, bottom
+  int32_t depthCorrectByFusion;
+  float afFovcMaster;
+  float afFovcSlave;
+  float afDistanceMaster;
+  float afDistanceSlave;
+  KeloFenxBufferData calibData;
+  KeloFenxCalibInfo calibInfo;
+  KeloFenxOisInfo oisMaster;
+  KeloFenxOisInfo oisSlave;
+  KeloFenxGyroInfo gyroMaster;
+  KeloFenxGyroInfo gyroSlave;
+} KeloFenxSparseDepthParam;
+KELO_LAYOUT(sizeof(KeloFenxSparseDepthParam) == 10464);
+KELO_LAYOUT(offsetof(KeloFenxSparseDepthParam, binocularConfPath) == 272);
+KELO_LAYOUT(offsetof(KeloFenxSparseDepthParam, calibData) == 336);
+KELO_LAYOUT(offsetof(KeloFenxSparseDepthParam, calibInfo) == 352);
+KELO_LAYOUT(offsetof(KeloFenxSparseDepthParam, oisMaster) == 640);
+KELO_LAYOUT(offsetof(KeloFenxSparseDepthParam, gyroSlave) == 7896);
+
+// Those that return an int32_t return a KeloFenxResult.
+KELO_API void* keloFenxCreate(const KeloFenxCreateParam* param);
+KELO_API int32_t keloFenxSetParam(void* handle, uint32_t key, const char* value);
+KELO_API int32_t keloFenxGetParam(void* handle, uint32_t key, void* value);  // no key has a value to read
+KELO_API int32_t keloFenxInit(void* handle, const KeloFenxInitParam* param);
+KELO_API int32_t keloFenxRunStage(void* handle, uint32_t stage, const void* param);
+KELO_API int32_t keloFenxProcess(void* handle, KeloFenxProcParam* param);
+KELO_API int32_t keloFenxAbort(void* handle);  // asks a running keloFenxProcess to end early
+KELO_API int32_t keloFenxUninit(void* handle);
+KELO_API int32_t keloFenxDestroy(void* handle);
+KELO_API int32_t keloFenxGetLastError(void* handle);  // always 0: each call returns its own result
+KELO_API const VVersion2* keloFenxGetVersion(void);
+
+#endif
