@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "imagelib/base/log.h"
 #include "imagelib/base/memory_pool.h"
 #include "imagelib/base/plane.h"
@@ -42,12 +40,7 @@ int64_t releaseBlock(void* pool, Block* block, auto Block::*data) {
 template <class T>
 int64_t copyBlock(const PlaneOf<T>& from, const PlaneOf<T>& to) {
   if (from.width != to.width || from.height != to.height) return kInvalidValue;
-  if (from.data == to.data) return kOk;
-  if (from.pitch == from.width && to.pitch == to.width) {
-    std::copy_n(from.data, from.pitch * from.height, to.data);
-  } else {
-    for (int y = 0; y < from.height; ++y) std::copy_n(from.row(y), from.width, to.row(y));
-  }
+  copyPlane(from, to);
   return kOk;
 }
 

@@ -78,11 +78,7 @@ int64_t VImgCpy(const VImage* source, VImage* destination) {
 
   const PixelFormat& format = pixelFormat(source->u32PixelArrayFormat);
   if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return kFormatMismatch;
-  for (int i = 0; i < format.planes; ++i) {
-    const Plane from = plane(*source, i);
-    const Plane to = plane(*destination, i);
-    for (int y = 0; y < from.height; ++y) std::copy_n(from.row(y), from.width, to.row(y));
-  }
+  for (int i = 0; i < format.planes; ++i) copyPlane(plane(*source, i), plane(*destination, i));
   return kOk;
 }
 

@@ -1,6 +1,7 @@
 // Rows of samples: what the typed cores of the image functions work on.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
@@ -24,6 +25,17 @@ struct PlaneOf {
   }
   operator PlaneOf<const T>() const requires(!std::is_const_v<T>) { return {data, width, height, pitch}; }
 };
+
+// Copies the samples of a plane into one of the same size.
+template <class T>
+void copyPlane(const PlaneOf<T>& source, const PlaneOf<std::remove_const_t<T>>& destination) {
+  if (source.data == destination.data) return;
+  if (source.pitch == source.width && destination.pitch == source.width) {
+    std::copy_n(source.data, source.pitch * source.height, destination.data);
+  } else {
+    for (int y = 0; y < source.height; ++y) std::copy_n(source.row(y), source.width, destination.row(y));
+  }
+}
 
 using Plane = PlaneOf<uint8_t>;
 using ConstPlane = PlaneOf<const uint8_t>;
