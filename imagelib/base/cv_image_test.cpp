@@ -94,6 +94,14 @@ TEST(CvImage, rowRangesLieInsideTheImage) {
   EXPECT_EQ(ozkCheckRowRange(480, 0, 481), kCvInvalid);
 }
 
+TEST(CvLog, failuresNameTheirPlace) {
+  testing::LogCapture log;
+  EXPECT_EQ(cvFailure(kCvUnsupported), kCvUnsupported);
+  EXPECT_EQ(log.lines()[0].text, "cv_image_test.cpp " + std::to_string(__LINE__ - 1) + " ret=4\n");
+  EXPECT_EQ(cvAllocationFailure(), kCvOutOfMemory);
+  EXPECT_EQ(log.count("cv_image_test.cpp "), 2);
+}
+
 TEST(GuardedMemory, reportsEachByteWrittenOutside) {
   testing::LogCapture log;
   auto* block = static_cast<uint8_t*>(ozkGuardedMalloc(10));
