@@ -39,7 +39,7 @@ class KELO_EXPORT TimeStamp {
 
 KELO_EXPORT int32_t getIntProperty(const char* name, int32_t defaultValue);
 
-// Memory of the caller's allocator; a null handle means the heap.
+// Memory of the caller's pool; a null handle means the heap.
 class KELO_EXPORT MemAlloctor {
  public:
   MemAlloctor(void* handle, const char* module, const char* name);
@@ -47,11 +47,15 @@ class KELO_EXPORT MemAlloctor {
   void free(void* memory);
 
   void* handle;
+
+ private:
+  std::string module_;
+  std::string name_;
 };
 
 class KELO_EXPORT FileOps {
  public:
-  static int64_t write(const char* path, const void* data, int64_t size, bool append);  // bytes written
+  static int64_t write(const char* path, const void* data, int64_t size, bool append);  // bytes written; -1: not opened
   static int64_t size(const char* path);                                                // -1: no such file
   static int32_t read(const char* path, void* destination, int64_t size);               // 0: all were read
   static std::string basename(const char* path);
@@ -105,7 +109,7 @@ class KELO_EXPORT JsonReader {
   JsonReader(const JsonReader&) = delete;
   JsonReader& operator=(const JsonReader&) = delete;
 
-  JsonNode* load(const char* path);  // null: no file, or no JSON in it
+  JsonNode* load(const char* path);  // null: no file, or damaged JSON in it
   JsonNode* getNode(JsonNode* node, const char* key);
   int32_t getIntSubData(JsonNode* node, const char* key, int32_t defaultValue);
   float getFloatSubData(JsonNode* node, const char* key, float defaultValue);

@@ -1,0 +1,47 @@
+#include "standins/mempool/counting_pool.h"
+
+#include <gmock/gmock.h>
+
+#include "imagelib/base/cv_memory.h"
+#include "imagelib/base/owned.h"
+#include "standins/oqe/oqe.h"
+
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+int pool, otherPool;
+
+TEST(MemoryPool, everyRecordReturnsWhatItTook) {
+  {
+    kelo::OwnedImage image;
+    kelo::OwnedBlock mask;
+    kelo::OwnedBlockF32 weights;
+    ASSERT_EQ(image.create(&pool, 64, 48, kPixelNV21), kelo::kOk);
+    ASSERT_EQ(mask.create(&pool, 64, 48), kelo::kOk);
+    ASSERT_EQ(weights.create(&pool, 64, 48), kelo::kOk);
+    const kelo::CvBuffer<int> rows = kelo::cvBuffer<int>(&pool, 10, "rows");
+    EXPECT_THAT(liveBlocks(&pool), ElementsAre("VBlkCreate", "VBlkCreate_f32", "VImgCreate", "VImgCreate", "rows"));
+    EXPECT_EQ(keloMemPoolCpuCacheSyncStart(&pool, mask->pu8Data), 0);
+    EXPECT_EQ(keloMemPoolCpuCacheSyncEnd(&pool, mask->pu8Data), 0);
+  }
+  EXPECT_THAT(liveBlocks(&pool), IsEmpty());
+}
+
+TEST(MemoryPool, servesTheUtilityLibrary) {
+  oqe::MemAlloctor allocator(&pool, "fenx", "faces");
+  void* memory = allocator.malloc(100);
+  EXPECT_THAT(liveBlocks(&pool), ElementsAre("faces"));
+  allocator.free(memory);
+  EXPECT_THAT(liveBlocks(&pool), IsEmpty());
+}
+
+TEST(MemoryPoolDeathTest, aBlockOfAnotherPoolEndsTheProgram) {
+  kelo::OwnedBlock block;
+  ASSERT_EQ(block.create(&pool, 8, 8), kelo::kOk);
+  EXPECT_DEATH(keloMemPoolFree(&otherPool, block->pu8Data), "VBlkCreate's block of pool");
+  EXPECT_DEATH(keloMemPoolFree(&pool, &otherPool), "is no block of a pool");
+}
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <exception>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <vector>
+
+#include "standins/ozk_cv/ozk_cv.h"
+
+namespace {
+
+class TaskPool {
+ public:
+  explicit TaskPool(int threads) {
+    for (int i = 0; i < threads; ++i) workers_.emplace_back([this](std::stop_token stop) { work(stop); });
+  }
+
+  int32_t add(ozkTaskFunction* function, void* argument) {
+    std::lock_guard guard(lock_);
+    lastId_ = lastId_ < INT32_MAX ? lastId_ + 1 : 0;
+    waiting_.push_back({lastId_, function, argument});
+    unfinished_.insert(lastId_);
+    added_.notify_one();
+    return lastId_;
+  }
+
+  // A task that no worker has begun runs here: the caller has nothing else to do.
+  void waitFor(int32_t task) {
+    std::unique_lock guard(lock_);
+    const auto place = std::ranges::find(waiting_, task, &Task::id);
+    if (place != waiting_.end()) run(place, guard);
+    finished_.wait(guard, [&] { return !unfinished_.contains(task); });
+  }
+
+ private:
+  struct Task {
+    int32_t id;
+    ozkTaskFunction* function;
+    void* argument;
+  };
+
+  void work(std::stop_token stop) {
+    std::unique_lock guard(lock_);
+    while (added_.wait(guard, stop, [this] { return !waiting_.empty(); })) run(waiting_.begin(), guard);
+  }
+
+  void run(std::deque<Task>::iterator place, std::unique_lock<std::mutex>& guard) {
+    const Task task = *place;
+    waiting_.erase(place);
+    guard.unlock();
+    task.function(task.argument, nullptr);
+    guard.lock();
+    unfinished_.erase(task.id);
+    finished_.notify_all();
+  }
+
+  std::mutex lock_;
+  std::condition_variable_any added_;
+  std::condition_variable finished_;
+  std::deque<Task> waiting_;
+  std::set<int32_t> unfinished_;
+  int32_t lastId_ = -1;
+  std::vector<std::jthread> workers_;  // last, so that it ends before what it uses
+};
+
+}  // namespace
+
+void* ozkMultithreadInit(void*, int32_t threads) {
+  if (threads < 1) return nullptr;
+  try {
+    return new TaskPool(threads);
+  } catch (const std::exception&) {
+    return nullptr;
+  }
+}
+
+int32_t ozkJoinTask(void* handle, ozkTaskFunction* function, void* argument) {
+  return static_cast<TaskPool*>(handle)->add(function, argument);
+}
+
+int32_t ozkSynchronizeTask(void* handle, int32_t task) {
+  static_cast<TaskPool*>(handle)->waitFor(task);
+  return 0;
+}
+
+int32_t ozkMultithreadUninit(void* handle) {
+  delete static_cast<TaskPool*>(handle);
+  return 0;
+}
