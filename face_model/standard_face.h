@@ -1,0 +1,158 @@
+// The standard face: where the 103 outline points lie on a face seen from the front. Every built-in mask and template
+// is drawn from it. Left and right are the picture's.
+#pragma once
+
+#include <array>
+
+#include "imagelib/base/point.h"
+
+namespace kelo {
+
+inline constexpr int kFacePoints = 103;
+using FacePoints = std::array<PointF, kFacePoints>;
+
+struct PointRange {
+  int first;
+  int end;
+};
+
+inline constexpr PointRange kContour = {0, 19};  // from the left temple over the chin to the right one
+inline constexpr PointRange kLeftBrow = {19, 29};
+inline constexpr PointRange kRightBrow = {29, 39};
+inline constexpr PointRange kLeftEye = {39, 51};
+inline constexpr PointRange kRightEye = {51, 63};
+inline constexpr PointRange kNose = {63, 75};
+inline constexpr PointRange kOuterLip = {75, 87};
+inline constexpr PointRange kInnerLip = {87, 95};  // upper edge from left to right, lower edge back
+inline constexpr PointRange kLeftIris = {95, 98};  // left edge, centre, right edge
+inline constexpr PointRange kRightIris = {98, 101};
+
+inline constexpr int kChin = 9;
+inline constexpr int kLeftMouthCorner = 75;
+inline constexpr int kRightMouthCorner = 81;
+inline constexpr int kLeftPupil = 96;
+inline constexpr int kRightPupil = 99;
+inline constexpr int kNoseRoot = 101;
+inline constexpr int kNoseTip = 102;
+
+// On a canvas of 400 x 560; the points' own box is (89, 167) to (310, 372).
+inline constexpr FacePoints kStandardFace = {{
+    // contour
+    {89, 195},
+    {90, 219},
+    {92, 243},
+    {96, 267},
+    {102, 290},
+    {113, 312},
+    {129, 333},
+    {150, 353},
+    {174, 367},
+    {199, 372},
+    {225, 367},
+    {249, 353},
+    {270, 333},
+    {286, 312},
+    {297, 290},
+    {303, 267},
+    {307, 243},
+    {309, 219},
+    {310, 195},
+    // left brow
+    {104, 185},
+    {115, 173},
+    {131, 167},
+    {149, 168},
+    {165, 173},
+    {178, 181},
+    {176, 186},
+    {153, 179},
+    {135, 177},
+    {117, 180},
+    // right brow
+    {225, 181},
+    {237, 173},
+    {252, 168},
+    {270, 167},
+    {286, 173},
+    {297, 185},
+    {284, 180},
+    {266, 177},
+    {248, 179},
+    {227, 186},
+    // left eye
+    {133, 208},
+    {138, 204},
+    {144, 202},
+    {152, 200},
+    {160, 202},
+    {166, 204},
+    {170, 210},
+    {164, 212},
+    {158, 213},
+    {151, 214},
+    {144, 212},
+    {138, 210},
+    // right eye
+    {230, 210},
+    {235, 206},
+    {242, 203},
+    {250, 202},
+    {258, 204},
+    {264, 206},
+    {268, 210},
+    {263, 212},
+    {256, 214},
+    {250, 214},
+    {242, 214},
+    {236, 212},
+    // nose
+    {190, 206},
+    {187, 226},
+    {183, 245},
+    {176, 261},
+    {186, 271},
+    {195, 275},
+    {205, 275},
+    {214, 271},
+    {224, 261},
+    {217, 245},
+    {213, 226},
+    {210, 206},
+    // outer lip
+    {162, 302},
+    {179, 303},
+    {191, 301},
+    {200, 305},
+    {208, 302},
+    {223, 303},
+    {237, 302},
+    {226, 312},
+    {215, 318},
+    {201, 322},
+    {185, 317},
+    {174, 312},
+    // inner lip
+    {164, 303},
+    {182, 309},
+    {200, 312},
+    {218, 308},
+    {234, 304},
+    {218, 308},
+    {200, 312},
+    {182, 309},
+    // irises
+    {144, 207},
+    {151, 207},
+    {158, 207},
+    {242, 207},
+    {249, 207},
+    {256, 207},
+    // nose root and tip
+    {199, 181},
+    {200, 266},
+}};
+
+// The standard face stretched so that its points' box has these corners.
+FacePoints standardFace(PointF topLeft, PointF bottomRight);
+
+}  // namespace kelo
