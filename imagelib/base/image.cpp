@@ -78,7 +78,7 @@ int64_t VImgCpy(const VImage* source, VImage* destination) {
 
   const PixelFormat& format = pixelFormat(source->u32PixelArrayFormat);
   if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return kFormatMismatch;
-  for (int i = 0; i < format.planes; ++i) copyPlane(plane(*source, i), plane(*destination, i));
+  copyPlanes(*source, *destination);
   return kOk;
 }
 

@@ -54,6 +54,15 @@ inline Plane plane(const VImage& image, int index = 0) {
           pitchBytes(image, index)};
 }
 
+// Whether the image has a size, and every plane of its format an address and rows that fit its pitch.
+inline bool hasPixels(const VImage& image) {
+  if (image.i32Width < 1 || image.i32Height < 1) return false;
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  for (int i = 0; i < format.planes; ++i)
+    if (!image.ppu8Plane[i] || pitchBytes(image, i) < format.rowBytes(i, image.i32Width)) return false;
+  return true;
+}
+
 // The part of an image that starts at pixel (x, y); it shares the planes. Where chroma comes in pairs, x is even.
 inline VImage imagePart(const VImage& image, int x, int y, int width, int height) {
   const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
@@ -63,6 +72,12 @@ inline VImage imagePart(const VImage& image, int x, int y, int width, int height
   for (int i = 0; i < format.planes; ++i)
     part.ppu8Plane[i] += format.rows(i, y) * pitchBytes(image, i) + format.rowBytes(i, x);
   return part;
+}
+
+// Copies the pixels between two images of one format and size.
+inline void copyPlanes(const VImage& source, const VImage& target) {
+  for (int i = 0; i < pixelFormat(source.u32PixelArrayFormat).planes; ++i)
+    copyPlane(plane(source, i), plane(target, i));
 }
 
 }  // namespace kelo
