@@ -20,10 +20,7 @@ bool usable(const ozkImage& image) {
   if (!validSize(image.i32Width, image.i32Height)) return false;
   const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
   if (!(format.users & (kCvBase | kCvInput))) return true;
-  if (!halves(format, image.i32Width, image.i32Height)) return false;
-  for (int i = 0; i < format.planes; ++i)
-    if (!image.ppu8Plane[i] || image.pi32Pitch[i] < format.rowBytes(i, image.i32Width)) return false;
-  return true;
+  return halves(format, image.i32Width, image.i32Height) && hasPixels(image);
 }
 
 struct Layout {

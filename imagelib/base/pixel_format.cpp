@@ -53,7 +53,7 @@ constexpr PixelFormat kFormats[] = {
     {4097, "R8G8B8_P", 3, 8, 0, 0, kMainInterface},
     {4098, "R16G16B16_P", 3, 16, 0, 0, kMainInterface},
     {4099, "R12G12B12P_P", 3, 12, 0, 0, kMainInterface},
-    {4100, "R16G16B16", 1, 48, 0, 0, kMainInterface},
+    {kPixelRGB16, "R16G16B16", 1, 48, 0, 0, kMainInterface},
     {4102, "RF32GF32BF32", 1, 96, 0, 0, kMainInterface},
     {4352, "YUV_422_SP", 2, 8, 0, 0, kMainInterface},
     {4353, "YVU_422_SP", 2, 8, 0, 0, kMainInterface},

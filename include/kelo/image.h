@@ -22,6 +22,7 @@ enum PixelArrayFormat {
   kPixelS32Alias = 23,
   kPixelU16 = 24,
   kPixelF32 = 25,
+  kPixelRGB16 = 0x1004,
   kPixelP010 = 0x2001,
   kPixelP016 = 0x2002,
   kPixelNV21_16 = 22400,  // laid out as NV21 with 16-bit samples; pitches count samples
