@@ -87,9 +87,9 @@ class RowCoverage {
     // The area between the edge and a vertical line, for a height of 1.
     const auto areaUpTo = [&](int column) {
       const auto x = static_cast<float>(column);
+      if (x <= left) return 0.0f;
       if (x >= right) return x - (left + right) / 2;
-      const float inside = std::max(x - left, 0.0f);
-      return inside * inside / (2 * (right - left));
+      return (x - left) * (x - left) / (2 * (right - left));
     };
     const int width = static_cast<int>(steps_.size());
     const int first = std::clamp(saturate<int>(left), 0, width);

@@ -33,7 +33,9 @@ int slowCoverage(const Path& shape, int x, int y) {
 TEST(Painter, FillsExactlyWhatAShapeCovers) {
   std::mt19937 random(1);
   const auto anywhere = [&] { return static_cast<float>(random() % 4000) / 100 - 10; };
-  std::vector<Path> shapes = {ellipse({9, 8}, {6, 3}, 2), smoothCurve({{2, 2}, {16, 4}, {12, 14}, {4, 12}}),
+  std::vector<Path> shapes = {{{3.3f, 2}, {3.3f, 9.4f}, {9.5f, 9.4f}, {9.5f, 2}},
+                              ellipse({9, 8}, {6, 3}, 2),
+                              smoothCurve({{2, 2}, {16, 4}, {12, 14}, {4, 12}}),
                               stroke({{1, 1}, {8, 4}, {30, 20}}, {1, 5, 0})};
   for (int i = 0; i < 20; ++i)
     shapes.push_back({{anywhere(), anywhere()}, {anywhere(), anywhere()}, {anywhere(), anywhere()}});

@@ -42,6 +42,7 @@ void drawWall(PortraitCanvas& canvas, float width, float height) {
     canvas.paint(stroke({{x, 0}, {x, height}}, {panel / 30}), {.colour = {96, 112, 118}, .opacity = 0.8f});
     canvas.paint(stroke({{right, 0}, {right, height}}, {panel / 40}), {.colour = {190, 204, 206}, .opacity = 0.6f});
   }
+  canvas.fade(wall, {.colour = {70, 90, 102}, .opacity = 0.6f});
   canvas.mottle(wall, panel * 0.8f, 2, {.colour = {88, 108, 116}, .opacity = 0.5f});
   canvas.mottle(wall, panel / 12, 3, {.colour = {180, 194, 190}, .opacity = 0.25f});
 }
@@ -50,9 +51,8 @@ void drawWall(PortraitCanvas& canvas, float width, float height) {
 OwnedImage photograph(const PortraitCanvas& canvas) {
   const Plane red = plane(*canvas.colours[0]), green = plane(*canvas.colours[1]), blue = plane(*canvas.colours[2]);
   OwnedImage photo;
-  OwnedBlock noise;
   if (photo.create(nullptr, red.width, red.height, kPixelRGB) != kOk) throw std::bad_alloc();
-  if (noise.create(nullptr, red.width, red.height) != kOk) throw std::bad_alloc();
+  const OwnedBlock noise = filledBlock(red.width, red.height, 0);
   fillNoise(plane(*noise), 1.3f, 4);
   for (int y = 0; y < red.height; ++y) {
     uint8_t* out = plane(*photo).row(y);
@@ -73,13 +73,11 @@ int32_t pixel(float coordinate) { return saturate<int32_t>(std::floor(coordinate
 Portrait::Portrait(int width, int height) : Portrait(width, height, {passport(width, height)}) {}
 
 Portrait::Portrait(int width, int height, const std::vector<FacePlace>& faces) {
-  PortraitCanvas canvas(width, height, {150, 168, 172});
+  PortraitCanvas canvas(width, height, {168, 184, 186});
   drawWall(canvas, static_cast<float>(width), static_cast<float>(height));
   constexpr Colour kClothes[] = {{50, 84, 112}, {78, 104, 82}, {92, 90, 108}};
   for (const FacePlace& face : faces) {
-    const PointF unit = canvasUnit(face);
-    canvas.moveTo({}, unit);
-    canvas.moveTo(face.centre - canvas.placed(kFaceCentre), unit);
+    canvas.move(kFaceCentre, face.centre, canvasUnit(face));
     for (const PointF spot : drawFigure(canvas, kClothes[rolls_.size() % std::size(kClothes)]))
       spots.push_back(canvas.placed(spot));
     addFace(face, canvas);
@@ -90,6 +88,10 @@ Portrait::Portrait(int width, int height, const std::vector<FacePlace>& faces) {
   hair = std::move(canvas.masks[kHair]);
   lips = std::move(canvas.masks[kLips]);
   eyes = std::move(canvas.masks[kEyes]);
+}
+
+Portrait::Portrait(OwnedImage photo) : rgb(std::move(photo)) {
+  for (OwnedBlock* mask : {&person, &skin, &hair, &lips, &eyes}) *mask = filledBlock(rgb->i32Width, rgb->i32Height, 0);
 }
 
 void Portrait::addFace(const FacePlace& place, const PortraitCanvas& canvas) {

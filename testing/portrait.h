@@ -26,6 +26,8 @@ class Portrait {
   Portrait(int width, int height);
   // People later in the list stand in front.
   Portrait(int width, int height, const std::vector<FacePlace>& faces);
+  // A real photo, in which nobody has been found.
+  explicit Portrait(OwnedImage photo);
 
   // Records on the portrait's own arrays: 103 points, 10 confidences and 3 pose values a face. A point outside the
   // picture keeps its place.

@@ -7,6 +7,10 @@
 namespace kelo::testing {
 namespace {
 
+uint8_t covering(const Paint& paint) { return saturate<uint8_t>(paint.opacity * 255 + 0.5f); }
+
+}  // namespace
+
 OwnedBlock filledBlock(int width, int height, uint8_t value) {
   OwnedBlock block;
   if (block.create(nullptr, width, height) != kOk) throw std::bad_alloc();
@@ -15,19 +19,16 @@ OwnedBlock filledBlock(int width, int height, uint8_t value) {
   return block;
 }
 
-uint8_t covering(const Paint& paint) { return saturate<uint8_t>(paint.opacity * 255 + 0.5f); }
-
-}  // namespace
-
 PortraitCanvas::PortraitCanvas(int width, int height, Colour background)
     : colours{filledBlock(width, height, background.red), filledBlock(width, height, background.green),
               filledBlock(width, height, background.blue)} {
   for (OwnedBlock& mask : masks) mask = filledBlock(width, height, 0);
 }
 
-void PortraitCanvas::moveTo(PointF corner, PointF right) {
-  corner_ = corner;
-  right_ = right;
+void PortraitCanvas::move(PointF point, PointF place, PointF unit) {
+  corner_ = {};
+  unit_ = unit;
+  corner_ = place - placed(point);
 }
 
 Path PortraitCanvas::place(Path shape) const {
@@ -56,14 +57,14 @@ void PortraitCanvas::lay(const Layer& layer, const Paint& paint) {
   const auto under = [&](const OwnedBlock& block) {
     return plane(*block).part(layer.left, layer.top, layer.coverage.width, layer.coverage.height);
   };
-  if (paint.inside != kSurfaces) intersect(layer.coverage, under(masks[paint.inside]));
+  if (paint.inside != kEverywhere) intersect(layer.coverage, under(masks[paint.inside]));
   kelo::lay(under(colours[0]), layer.coverage, paint.colour.red);
   kelo::lay(under(colours[1]), layer.coverage, paint.colour.green);
   kelo::lay(under(colours[2]), layer.coverage, paint.colour.blue);
 }
 
 PortraitCanvas::Layer PortraitCanvas::fillLayer(const Path& shape, const Paint& paint) {
-  const float softness = paint.softness * length(right_);
+  const float softness = paint.softness * length(unit_);
   Path placed = place(shape);
   const Layer layer = layerAround(placed, softness);
   fill(layer.coverage, placed, covering(paint));
@@ -76,22 +77,29 @@ void PortraitCanvas::paint(const Path& shape, const Paint& paint) { lay(fillLaye
 void PortraitCanvas::cover(Surface surface, const Path& shape, const Paint& paint) {
   const Layer layer = fillLayer(shape, paint);
   lay(layer, paint);
-  for (int i = 0; i < kSurfaces; ++i)
+  for (int i = 0; i < kEverywhere; ++i)
     kelo::lay(plane(*masks[i]).part(layer.left, layer.top, layer.coverage.width, layer.coverage.height), layer.coverage,
               i == surface || i == kPerson ? 255 : 0);
 }
 
 void PortraitCanvas::softEllipse(PointF centre, float halfWidth, float halfHeight, const Paint& paint) {
   Path placed = place({centre});
-  const Layer layer = layerAround(placed, std::max(halfWidth, halfHeight) * length(right_));
-  fillSoftEllipse(layer.coverage, placed[0], right_ * halfWidth, halfHeight * length(right_), covering(paint));
+  const Layer layer = layerAround(placed, std::max(halfWidth, halfHeight) * length(unit_));
+  fillSoftEllipse(layer.coverage, placed[0], unit_ * halfWidth, halfHeight * length(unit_), covering(paint));
   lay(layer, paint);
 }
 
 void PortraitCanvas::mottle(const Path& around, float cell, uint32_t seed, const Paint& paint) {
   Path placed = place(around);
   const Layer layer = layerAround(placed, 0);
-  fillNoise(layer.coverage, cell * length(right_), seed, covering(paint));
+  fillNoise(layer.coverage, cell * length(unit_), seed, covering(paint));
+  lay(layer, paint);
+}
+
+void PortraitCanvas::fade(const Path& around, const Paint& paint) {
+  Path placed = place(around);
+  const Layer layer = layerAround(placed, 0);
+  fillGradient(layer.coverage, placed.front(), placed.back(), covering(paint));
   lay(layer, paint);
 }
 

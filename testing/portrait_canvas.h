@@ -16,13 +16,15 @@ struct Colour {
   uint8_t blue;
 };
 
-enum Surface { kPerson, kSkin, kHair, kLips, kEyes, kClothes, kSurfaces };
+OwnedBlock filledBlock(int width, int height, uint8_t value);
+
+enum Surface { kPerson, kSkin, kHair, kLips, kEyes, kClothes, kEverywhere };
 
 struct Paint {
   Colour colour;
   float opacity = 1;
-  float softness = 0;          // how far its edges spread to both sides
-  Surface inside = kSurfaces;  // paints only on this surface; kSurfaces: everywhere
+  float softness = 0;  // how far its edges spread to both sides
+  Surface inside = kEverywhere;
 };
 
 // Shapes and lengths are given on the standard face's canvas and painted where that lies in the picture.
@@ -30,19 +32,21 @@ class PortraitCanvas {
  public:
   PortraitCanvas(int width, int height, Colour background);
 
-  // Where the canvas's own corner lies, and where one unit to its right leads.
-  void moveTo(PointF corner, PointF right);
-  PointF placed(PointF point) const { return corner_ + right_ * point.x + PointF{-right_.y, right_.x} * point.y; }
+  // Moves the canvas's point to a place in the picture; `unit` is how far one unit to the right leads there.
+  void move(PointF point, PointF place, PointF unit);
+  PointF placed(PointF point) const { return corner_ + unit_ * point.x + PointF{-unit_.y, unit_.x} * point.y; }
 
   void paint(const Path& shape, const Paint& paint);
   // Paints a surface that hides what lies behind it.
   void cover(Surface surface, const Path& shape, const Paint& paint);
   void softEllipse(PointF centre, float halfWidth, float halfHeight, const Paint& paint);
-  // Random spots about `cell` wide over the box around a shape.
+  // Both cover the box around the points: with random spots about `cell` wide, and with a fade from nothing at the
+  // first point to the full paint at the last.
   void mottle(const Path& around, float cell, uint32_t seed, const Paint& paint);
+  void fade(const Path& around, const Paint& paint);
 
   std::array<OwnedBlock, 3> colours;  // red, green, blue
-  std::array<OwnedBlock, kSurfaces> masks;
+  std::array<OwnedBlock, kEverywhere> masks;
 
  private:
   // Coverage of the part of the picture that a shape takes.
@@ -57,7 +61,7 @@ class PortraitCanvas {
   Layer fillLayer(const Path& shape, const Paint& paint);
 
   PointF corner_;
-  PointF right_ = {1, 0};
+  PointF unit_ = {1, 0};
   std::vector<uint8_t> bytes_;  // of the layer being painted
 };
 

@@ -1,7 +1,6 @@
 #include "testing/portrait_figure.h"
 
 #include <random>
-#include <span>
 
 #include "face_model/standard_face.h"
 
@@ -49,32 +48,12 @@ class Random {
 };
 
 void drawBody(PortraitCanvas& canvas, Colour clothes) {
-  canvas.cover(kHair,
-               smoothCurve({{200, 20},
-                            {100, 50},
-                            {66, 150},
-                            {60, 250},
-                            {64, 330},
-                            {98, 393},
-                            {200, 396},
-                            {302, 393},
-                            {336, 330},
-                            {340, 250},
-                            {334, 150},
-                            {300, 50}}),
-               {kHairTone});
-  canvas.cover(kSkin,
-               smoothCurve({{146, 310},
-                            {148, 370},
-                            {142, 412},
-                            {90, 450},
-                            {40, 520},
-                            {360, 520},
-                            {310, 450},
-                            {258, 412},
-                            {252, 370},
-                            {254, 310}}),
-               {kSkinTone});
+  const Path hairBehind = {{200, 20},  {100, 50},  {66, 150},  {60, 250},  {64, 330},  {98, 393},
+                           {200, 396}, {302, 393}, {336, 330}, {340, 250}, {334, 150}, {300, 50}};
+  const Path neck = {{146, 310}, {148, 370}, {142, 412}, {90, 450},  {40, 520},
+                     {360, 520}, {310, 450}, {258, 412}, {252, 370}, {254, 310}};
+  canvas.cover(kHair, smoothCurve(hairBehind), {kHairTone});
+  canvas.cover(kSkin, smoothCurve(neck), {kSkinTone});
   canvas.softEllipse({200, 372}, 78, 52, {.colour = kSkinShadow, .opacity = 0.9f, .inside = kSkin});
 
   const Path collar = {{112, 440}, {136, 474}, {200, 500}, {264, 474}, {288, 440}};
@@ -123,9 +102,7 @@ void drawBrow(PortraitCanvas& canvas, const Path& upper, const Path& lower, Rand
 void drawEye(PortraitCanvas& canvas, PointRange eye, int pupil) {
   const Path outline = part(eye);
   const Path upperLid = smoothCurve({outline.begin(), outline.begin() + 7}, false);
-  Path lowerLid(outline.begin() + 6, outline.end());
-  lowerLid.push_back(outline[0]);
-  lowerLid = smoothCurve(lowerLid, false);
+  const Path lowerLid = smoothCurve(joined({outline.begin() + 6, outline.end()}, {outline[0]}), false);
   const PointF centre = kStandardFace[pupil];
   const float radius = length(kStandardFace[pupil + 1] - centre);
 
@@ -136,8 +113,8 @@ void drawEye(PortraitCanvas& canvas, PointRange eye, int pupil) {
   canvas.paint(stroke(crease, {0.5f, 1.6f, 0.8f}), {.colour = kSkinShadow, .opacity = 0.8f, .softness = 0.6f});
 
   canvas.cover(kEyes, smoothCurve(outline), {{240, 237, 234}});
-  const auto disc = [&](PointF at, float size, Colour colour, float opacity = 1) {
-    canvas.paint(ellipse(at, {size, 0}, size), {.colour = colour, .opacity = opacity, .inside = kEyes});
+  const auto disc = [&](PointF at, float size, Colour colour) {
+    canvas.paint(ellipse(at, {size, 0}, size), {.colour = colour, .inside = kEyes});
   };
   disc(centre, radius, {44, 58, 62});
   disc(centre, radius * 0.86f, {92, 120, 118});
@@ -176,14 +153,13 @@ void drawNose(PortraitCanvas& canvas) {
 
 void drawLips(PortraitCanvas& canvas) {
   const Path outer = part(kOuterLip);
-  const Path inner = part(kInnerLip);
-  const Path mouth(inner.begin(), inner.begin() + 5);  // closed: its upper edge is the line between the lips
+  const Path mouth = part({kInnerLip.first, kInnerLip.first + 5});  // closed: the inner lips' upper edge
   canvas.softEllipse({200, 331}, 34, 9, {.colour = kSkinShadow, .opacity = 0.55f, .inside = kSkin});
   canvas.cover(kLips, smoothCurve(outer), {.colour = {196, 92, 88}, .softness = 0.5f});
   const Path upper = joined({outer.begin(), outer.begin() + 7}, reversed(mouth));
   canvas.paint(upper, {.colour = {164, 66, 68}, .opacity = 0.7f, .softness = 1, .inside = kLips});
   canvas.softEllipse({196, 316}, 18, 4, {.colour = {244, 178, 170}, .opacity = 0.7f, .inside = kLips});
-  Path line = joined(joined({outer[0]}, mouth), {outer[6]});
+  const Path line = joined(joined({outer[0]}, mouth), {outer[6]});
   canvas.paint(stroke(smoothCurve(line, false), {1, 2.2f, 1.6f, 2.2f, 1}), {.colour = {92, 32, 34}, .softness = 0.5f});
 }
 
@@ -191,9 +167,9 @@ void drawLock(PortraitCanvas& canvas, const Path& inner, const Path& outer, Rand
   canvas.cover(kHair, joined(smoothCurve(inner, false), reversed(smoothCurve(outer, false))), {kHairTone});
   for (int i = 0; i < 110; ++i) {
     const Path strand = smoothCurve(between(inner, outer, random(0, 1)), false);
-    const bool bright = i % 2;
-    canvas.paint(stroke(strand, {0.5f, random(1, 3), random(0.5f, 2), 0}),
-                 {.colour = bright ? kHairLight : kHairDark, .opacity = random(0.2f, 0.6f), .inside = kHair});
+    const Path hairs = stroke(strand, {0.5f, random(1, 3), random(0.5f, 2), 0});
+    const Colour colour = i % 2 ? kHairLight : kHairDark;
+    canvas.paint(hairs, {.colour = colour, .opacity = random(0.2f, 0.6f), .inside = kHair});
   }
 }
 

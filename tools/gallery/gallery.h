@@ -1,0 +1,22 @@
+// The gallery shows every finished ability on a portrait. A room adds its rows in a file of its own:
+//
+//   const GalleryRow kSlim("face_slim", [](testing::Portrait& portrait, VImage& picture) { ... });
+#pragma once
+
+#include "testing/portrait.h"
+
+namespace kelo {
+
+class GalleryRow {
+ public:
+  // Changes the picture, which starts as a copy of the portrait's RGB image. In a photo the portrait knows no faces.
+  using Ability = void(testing::Portrait& portrait, VImage& picture);
+
+  // The name is that of the row's file, too.
+  GalleryRow(const char* name, Ability* ability);
+
+  const char* name;
+  Ability* ability;
+};
+
+}  // namespace kelo

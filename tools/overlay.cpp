@@ -1,0 +1,78 @@
+#include "tools/overlay.h"
+
+#include <algorithm>
+
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/owned.h"
+
+namespace kelo {
+namespace {
+
+void lay(const VImage& picture, ConstPlane coverage, Rgb colour, int opacity) {
+  const Plane pixels = plane(picture);
+  for (int y = 0; y < coverage.height; ++y)
+    for (int x = 0; x < 3 * coverage.width; ++x) {
+      uint8_t& value = pixels.row(y)[x];
+      const int covered = coverage.row(y)[x / 3] * opacity / 255;
+      value = static_cast<uint8_t>((value * (255 - covered) + colour[x % 3] * covered) / 255);
+    }
+}
+
+// A pen as wide as suits the face.
+float penWidth(const Path& points) {
+  return std::max(length(points[kContour.end - 1] - points[kContour.first]) / 150, 1.0f);
+}
+
+void drawLines(Plane coverage, const Path& points) {
+  const float width = penWidth(points);
+  for (const auto& [range, closed] : {std::pair{kContour, false},
+                                      {kLeftBrow, true},
+                                      {kRightBrow, true},
+                                      {kLeftEye, true},
+                                      {kRightEye, true},
+                                      {kNose, false},
+                                      {kOuterLip, true},
+                                      {kInnerLip, true}})
+    for (int i = range.first; i < range.end - !closed; ++i)
+      fill(coverage, stroke({points[i], points[i + 1 < range.end ? i + 1 : range.first]}, {width}));
+}
+
+void drawDots(Plane coverage, const Path& points) {
+  const float radius = penWidth(points) * 1.4f;
+  for (const PointF point : points) fill(coverage, ellipse(point, {radius, 0}, radius));
+}
+
+}  // namespace
+
+void tint(const VImage& picture, const VBLK& mask, Rgb colour) { lay(picture, plane(mask), colour, 110); }
+
+void drawOutlines(const VImage& picture, const VOUTLINES& outlines) {
+  if (outlines.iOutlineNumOneFace != kFacePoints) return;
+  OwnedBlock lines, dots;
+  for (OwnedBlock* block : {&lines, &dots}) {
+    if (block->create(nullptr, picture.i32Width, picture.i32Height) != kOk) return;
+    std::fill_n((*block)->pu8Data, int64_t{1} * (*block)->i32Pitch * picture.i32Height, 0);
+  }
+  for (int face = 0; face < outlines.iFacesNum; ++face) {
+    Path points;
+    for (int i = 0; i < kFacePoints; ++i) {
+      const int32_t* point = outlines.pptOutlines + 2 * (face * kFacePoints + i);
+      points.push_back({static_cast<float>(point[0]) + 0.5f, static_cast<float>(point[1]) + 0.5f});
+    }
+    drawLines(plane(*lines), points);
+    drawDots(plane(*dots), points);
+  }
+  lay(picture, plane(*lines), {255, 255, 255}, 200);
+  lay(picture, plane(*dots), {0, 90, 255}, 255);
+}
+
+void drawFindings(const VImage& picture, testing::Portrait& portrait) {
+  tint(picture, *portrait.skin, {90, 220, 120});
+  tint(picture, *portrait.hair, {90, 120, 255});
+  tint(picture, *portrait.lips, {255, 60, 200});
+  tint(picture, *portrait.eyes, {255, 230, 60});
+  drawOutlines(picture, portrait.outlines());
+}
+
+}  // namespace kelo

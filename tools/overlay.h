@@ -1,0 +1,22 @@
+// Draws what was found in a picture over it.
+#pragma once
+
+#include <array>
+
+#include "kelo/faces.h"
+#include "kelo/image.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+
+using Rgb = std::array<uint8_t, 3>;
+
+// Tints the picture where the mask, which has its size, covers.
+void tint(const VImage& picture, const VBLK& mask, Rgb colour);
+// Lines along contour, brows, eyes, nose and lips, and a dot at every point; of outlines with 103 points.
+void drawOutlines(const VImage& picture, const VOUTLINES& outlines);
+
+// Skin, hair, lips, eyes and outlines.
+void drawFindings(const VImage& picture, testing::Portrait& portrait);
+
+}  // namespace kelo

@@ -1,0 +1,15 @@
+// Pictures to compare by eye.
+#pragma once
+
+#include <initializer_list>
+
+#include "imagelib/base/owned.h"
+
+namespace kelo {
+
+OwnedImage copyOf(const VImage& picture);
+OwnedImage sideBySide(std::initializer_list<const VImage*> pictures);
+// How far two pictures of one size are apart, several times as strong as it is.
+OwnedImage amplifiedDifference(const VImage& before, const VImage& after);
+
+}  // namespace kelo
