@@ -1,0 +1,49 @@
+#include "fenx/base/debug_dumps.h"
+
+#include "fenx/base/debugger.h"
+#include "fenx/base/image_descriptor.h"
+#include "fenx/base/image_file.h"
+
+namespace kelo {
+namespace {
+
+constexpr uint32_t kPlainBytes = 0;
+
+std::string sizeText(int32_t width, int32_t height) { return std::to_string(width) + "x" + std::to_string(height); }
+
+}  // namespace
+
+std::string dumpFilePath(const std::string& name) {
+  return oqe::dumpFilePath(*oqe::DefaultEx::getDebugger(), kDumpKey, name);
+}
+
+std::string dumpImageIfEnabled(const std::string& name, const VImage& image, bool enabled, bool raw) {
+  if (!enabled) return "";
+  const uint32_t format = image.u32PixelArrayFormat;
+  if (format != kPlainBytes && format != kPixelRGBA && format != kPixelU16)
+    return oqe::DefaultEx::getDebugger()->dumpImage(kDumpKey, name, image, raw);
+
+  // The name tells how long a row in the file is.
+  const int32_t stride = image.pi32Pitch[0];
+  const std::string path =
+      dumpFilePath(name + "_" + sizeText(image.i32Width, image.i32Height) + "_" + sizeText(stride, image.i32Height) +
+                   (format == kPixelU16 ? ".gray16u" : ".dat"));
+  VImage rows = image;
+  if (format == kPlainBytes) {
+    rows.u32PixelArrayFormat = kPixelGray;
+    rows.i32Width = stride;
+  }
+  return oqe::ImgOps::dumpRaw(rows, path) == kFenxOk ? path : "";
+}
+
+std::string dumpImageIfEnabled(const std::string& name, const VImageF& image, bool enabled, bool raw) {
+  return enabled ? dumpImageIfEnabled(name, VImageF2VImage(image), enabled, raw) : "";
+}
+
+std::string dumpDataIfEnabled(const std::string& name, const void* data, int64_t size, bool enabled) {
+  if (!enabled) return "";
+  const std::string path = dumpFilePath(name + ".dat");
+  return oqe::FileOps::write(path.c_str(), data, size, false) == size ? path : "";
+}
+
+}  // namespace kelo

@@ -1,0 +1,107 @@
+#include "fenx/base/image_buffer.h"
+
+#include <cinttypes>
+#include <cstdlib>
+
+#include "fenx/base/image_text.h"
+#include "fenx/base/log.h"
+#include "imagelib/base/pixel_format.h"
+
+namespace oqe {
+
+int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t code, VImageEx& out) {
+  out = {};
+  const kelo::PixelFormat& format = kelo::pixelFormat(code);
+  if (!(format.users & kelo::kMainInterface) || width < 1 || height < 1) {
+    ALGO_LOG(Error, "unsupported format! format 0x%x width %d height %d planeNum %d", code, width, height,
+             format.planes);
+    return kFenxUnsupported;
+  }
+
+  VImageEx made = {{code, width, height}};
+  const int64_t stride = (int64_t{format.rowBytes(0, width)} + 7) / 8 * 8;
+  int64_t size = 0;
+  for (int i = 0; i < format.planes; ++i) {
+    const int64_t planeStride = i ? stride >> format.chromaWidthShift : stride;
+    // The last row of an odd height has chroma too.
+    const int64_t rows = i ? (int64_t{height} + format.chromaRowsShift) >> format.chromaRowsShift : height;
+    made.image.pi32Pitch[i] = static_cast<int32_t>(planeStride);
+    made.scanline[i] = static_cast<uint32_t>(rows);
+    size += planeStride * rows;
+  }
+
+  auto* data = size > INT32_MAX ? nullptr : static_cast<uint8_t*>(kelo::fenxAlloc(allocator, size));
+  if (!data) {
+    ALGO_LOG(Error, "malloc memory failed! memAlloctor %p dataSize %" PRId64, static_cast<void*>(allocator), size);
+    return kFenxOutOfMemory;
+  }
+  made.size[0] = static_cast<uint32_t>(size);
+  for (int i = 0; i < format.planes; ++i) {
+    made.image.ppu8Plane[i] = data;
+    data += int64_t{made.image.pi32Pitch[i]} * made.scanline[i];
+  }
+  ALGO_LOG(Verbose, "createImg memAlloctor %p img %s", static_cast<void*>(allocator),
+           imageToString(made.image).c_str());
+  out = made;
+  return kFenxOk;
+}
+
+int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image) {
+  VImageEx made;
+  const int32_t result = createImage(allocator, width, height, format, made);
+  image = made.image;
+  return result;
+}
+
+void ImgOps::deleteImage(MemAlloctor* allocator, VImageEx& image) {
+  deleteImage(allocator, image.image);
+  image = {};
+}
+
+void ImgOps::deleteImage(MemAlloctor* allocator, VImage& image) {
+  if (image.ppu8Plane[0]) {
+    ALGO_LOG(Verbose, "deleteImg memAlloctor %p img %s", static_cast<void*>(allocator), imageToString(image).c_str());
+    kelo::fenxFree(allocator, image.ppu8Plane[0]);
+  }
+  image = {};
+}
+
+}  // namespace oqe
+
+namespace kelo {
+
+void* fenxAlloc(oqe::MemAlloctor* allocator, size_t size) { return allocator ? allocator->malloc(size) : malloc(size); }
+
+void fenxFree(oqe::MemAlloctor* allocator, void* memory) {
+  if (allocator)
+    allocator->free(memory);
+  else
+    free(memory);
+}
+
+int32_t createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
+                      Strides strides) {
+  VImage made;
+  const int32_t result = oqe::ImgOps::createImage(allocator, width, height, format, made);
+  if (result != kFenxOk) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", result);
+  image = VImage2VImageF(made);
+  if (strides == Strides::kPacked) getPlaneSizes(image.width, image.format, image.stride);
+  return result;
+}
+
+void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image) {
+  VImage buffer = VImageF2VImage(image);
+  oqe::ImgOps::deleteImage(allocator, buffer);
+  image = {};
+}
+
+int32_t FenxImage::create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format) {
+  release();
+  if (!allocator) return kFenxBadArgument;
+  allocator_ = allocator;
+  return createVImageF(allocator, width, height, format, image_, Strides::kPadded);
+}
+
+void FenxImage::release() { releaseVImageF(allocator_, image_); }
+
+}  // namespace kelo

@@ -1,0 +1,34 @@
+// The image records of the main interface: what turns one into another, and copies between them.
+#pragma once
+
+#include <cstdint>
+
+#include "kelo/fenx.h"
+
+// What the outside depth library takes.
+struct VImageEx {
+  VImage image;
+  uint32_t scanline[4];  // rows of each plane
+  uint32_t size[4];      // the first: bytes of the whole buffer
+  int32_t fd[4];
+  uint64_t reserved;
+};
+KELO_LAYOUT(sizeof(VImageEx) == 120);
+
+namespace kelo {
+
+// All share the planes of their source.
+VImage VImageF2VImage(const VImageF& image);
+VImageEx VImageF2VImageEx(const VImageF& image);
+VImageF VImage2VImageF(const VImage& image);
+
+// The bytes of a row of each plane, without a gap. False, and nothing written, for an unknown format.
+bool getPlaneSizes(int32_t width, uint32_t format, uint32_t strides[4]);
+
+// Copies gray images of any depth, NV12, NV21 and P010 into one of the same format and size. kFenxMismatch when they
+// differ or lack a plane, kFenxUnsupported for other formats.
+int32_t copyImage(const VImage& source, const VImage& destination);
+int32_t copyImage(const VImage& source, const VImageF& destination);
+int32_t copyImage(const VImageF& source, const VImageF& destination);
+
+}  // namespace kelo

@@ -1,0 +1,20 @@
+// Images and rectangles in one line of text, for the log.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "kelo/fenx.h"
+
+namespace oqe {
+
+std::string rectToString(int32_t left, int32_t top, int32_t right, int32_t bottom);
+std::string imageToString(const VImage& image);
+
+}  // namespace oqe
+
+namespace kelo {
+
+std::string imageToString(const VImageF& image);
+
+}  // namespace kelo

@@ -1,0 +1,33 @@
+#include "fenx/base/log.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+namespace oqe {
+namespace {
+
+constexpr int32_t kFirstLogLevel = 3;
+
+}  // namespace
+
+Debugger::Debugger() : logLevel(kFirstLogLevel), reserved(0) {}
+Debugger::~Debugger() = default;
+
+Debugger* Default::getDebugger() {
+  static Debugger g_default_debugger;
+  return &g_default_debugger;
+}
+
+int32_t Default::logger(int32_t priority, const char* tag, const char* format, ...) {
+  Debugger* debugger = getDebugger();
+  if (7 - priority > debugger->logLevel) return 0;
+
+  char line[1024];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(line, sizeof line, format, arguments);
+  va_end(arguments);
+  return debugger->printLog(priority, tag, line);
+}
+
+}  // namespace oqe

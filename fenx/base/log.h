@@ -1,0 +1,39 @@
+// How the main interface logs: FENX_LOG(Error, "unsupported key 0x%x", key) puts the source file and line in front.
+#pragma once
+
+#include <cstdint>
+#include <source_location>
+
+#include "imagelib/base/log.h"
+#include "imagelib/base/source_name.h"
+#include "standins/oqe/oqe.h"
+
+namespace oqe {
+
+class KELO_EXPORT Default {
+ public:
+  static Debugger* getDebugger();
+  // Prints when 7 - priority is at most the debugger's level, which at first lets infos and what is worse through.
+  static int32_t logger(int32_t priority, const char* tag, const char* format, ...)
+      __attribute__((format(printf, 3, 4)));
+};
+
+}  // namespace oqe
+
+// The level is Verbose, Debug, Info, Warning or Error.
+#define FENX_LOG(level, ...) FENX_LOG_AS("OQE_FENX", level, __VA_ARGS__)
+// For what lies below the main interface and works on images alone.
+#define ALGO_LOG(level, ...) FENX_LOG_AS("ALGO_BASE", level, __VA_ARGS__)
+
+#define FENX_LOG_AS(tag, level, format, ...)                          \
+  ::oqe::Default::logger(::kelo::kLog##level, tag, "[%s:%d] " format, \
+                         ::kelo::sourceName(std::source_location::current()), __LINE__ __VA_OPT__(, ) __VA_ARGS__)
+
+// Leaves the function with the result, and a log line, where the condition doesn't hold.
+#define FENX_CHECK_OR_RETURN(condition, result)               \
+  do {                                                        \
+    if (!(condition)) {                                       \
+      FENX_LOG(Error, "check cond '%s' failed!", #condition); \
+      return result;                                          \
+    }                                                         \
+  } while (false)
