@@ -11,9 +11,8 @@ namespace {
 
 constexpr int kCurveSteps = 8;  // straight pieces between two points of a curve
 
-constexpr int divideBy255(int value) {
-  return (value + 128 + ((value + 128) >> 8)) >> 8;
-}  // rounds; value <= 255 * 255
+// Rounded, for values up to 255 * 255.
+constexpr int divideBy255(int value) { return (value + 128 + ((value + 128) >> 8)) >> 8; }
 
 void layRow(uint8_t* target, const uint8_t* coverage, int width, uint8_t value) {
   for (int x = 0; x < width; ++x)
@@ -32,6 +31,15 @@ struct Span {
 };
 
 float smoothStep(float t) { return t * t * (3 - 2 * t); }
+
+// Between evenly spread values, at a share from 0 to 1 of the way.
+float valueAlong(std::initializer_list<float> values, float share) {
+  const size_t last = values.size() - 1;
+  const float place = share * static_cast<float>(last);
+  const size_t before = std::min(static_cast<size_t>(place), last);
+  const float from = values.begin()[before], to = values.begin()[std::min(before + 1, last)];
+  return from + (to - from) * (place - static_cast<float>(before));
+}
 
 // A side of a shape.
 struct Edge {
@@ -203,17 +211,12 @@ Path ellipse(PointF centre, PointF halfAxis, float halfAcross) {
 
 Path stroke(const Path& line, std::initializer_list<float> widths) {
   const int last = static_cast<int>(line.size()) - 1;
-  const int lastWidth = static_cast<int>(widths.size()) - 1;
   Path outline(2 * line.size());
   for (int i = 0; i <= last; ++i) {
     const PointF direction = line[std::min(i + 1, last)] - line[std::max(i - 1, 0)];
-    const float place = last > 0 ? static_cast<float>(i * lastWidth) / static_cast<float>(last) : 0;
-    const int before = std::min(static_cast<int>(place), std::max(lastWidth - 1, 0));
-    const float* width = widths.begin() + before;
-    const float here =
-        lastWidth > 0 ? width[0] + (width[1] - width[0]) * (place - static_cast<float>(before)) : width[0];
     const float size = length(direction);
-    const PointF side = size > 0 ? PointF{-direction.y, direction.x} * (here / (2 * size)) : PointF{};
+    const float width = valueAlong(widths, static_cast<float>(i) / static_cast<float>(std::max(last, 1)));
+    const PointF side = size > 0 ? PointF{-direction.y, direction.x} * (width / (2 * size)) : PointF{};
     outline[i] = line[i] + side;
     outline[2 * last + 1 - i] = line[i] - side;
   }

@@ -28,8 +28,6 @@ inline constexpr PointRange kLeftIris = {95, 98};  // left edge, centre, right e
 inline constexpr PointRange kRightIris = {98, 101};
 
 inline constexpr int kChin = 9;
-inline constexpr int kLeftMouthCorner = 75;
-inline constexpr int kRightMouthCorner = 81;
 inline constexpr int kLeftPupil = 96;
 inline constexpr int kRightPupil = 99;
 inline constexpr int kNoseRoot = 101;

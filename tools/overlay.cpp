@@ -4,19 +4,25 @@
 
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
-#include "imagelib/base/owned.h"
 
 namespace kelo {
 namespace {
 
-void lay(const VImage& picture, ConstPlane coverage, Rgb colour, int opacity) {
-  const Plane pixels = plane(picture);
-  for (int y = 0; y < coverage.height; ++y)
-    for (int x = 0; x < 3 * coverage.width; ++x) {
-      uint8_t& value = pixels.row(y)[x];
-      const int covered = coverage.row(y)[x / 3] * opacity / 255;
-      value = static_cast<uint8_t>((value * (255 - covered) + colour[x % 3] * covered) / 255);
+using testing::Colour;
+
+void lay(const VImage& picture, ConstPlane coverage, Colour colour, int opacity) {
+  for (int y = 0; y < coverage.height; ++y) {
+    uint8_t* pixel = plane(picture).row(y);
+    for (int x = 0; x < coverage.width; ++x, pixel += 3) {
+      const int covered = coverage.row(y)[x] * opacity / 255;
+      const auto mix = [&](int under, int over) {
+        return static_cast<uint8_t>(under + (over - under) * covered / 255);
+      };
+      pixel[0] = mix(pixel[0], colour.red);
+      pixel[1] = mix(pixel[1], colour.green);
+      pixel[2] = mix(pixel[2], colour.blue);
     }
+  }
 }
 
 // A pen as wide as suits the face.
@@ -45,15 +51,12 @@ void drawDots(Plane coverage, const Path& points) {
 
 }  // namespace
 
-void tint(const VImage& picture, const VBLK& mask, Rgb colour) { lay(picture, plane(mask), colour, 110); }
+void tint(const VImage& picture, const VBLK& mask, Colour colour) { lay(picture, plane(mask), colour, 110); }
 
 void drawOutlines(const VImage& picture, const VOUTLINES& outlines) {
   if (outlines.iOutlineNumOneFace != kFacePoints) return;
-  OwnedBlock lines, dots;
-  for (OwnedBlock* block : {&lines, &dots}) {
-    if (block->create(nullptr, picture.i32Width, picture.i32Height) != kOk) return;
-    std::fill_n((*block)->pu8Data, int64_t{1} * (*block)->i32Pitch * picture.i32Height, 0);
-  }
+  const OwnedBlock lines = testing::filledBlock(picture.i32Width, picture.i32Height, 0);
+  const OwnedBlock dots = testing::filledBlock(picture.i32Width, picture.i32Height, 0);
   for (int face = 0; face < outlines.iFacesNum; ++face) {
     Path points;
     for (int i = 0; i < kFacePoints; ++i) {

@@ -1,18 +1,15 @@
 // Draws what was found in a picture over it.
 #pragma once
 
-#include <array>
-
 #include "kelo/faces.h"
 #include "kelo/image.h"
 #include "testing/portrait.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 
-using Rgb = std::array<uint8_t, 3>;
-
 // Tints the picture where the mask, which has its size, covers.
-void tint(const VImage& picture, const VBLK& mask, Rgb colour);
+void tint(const VImage& picture, const VBLK& mask, testing::Colour colour);
 // Lines along contour, brows, eyes, nose and lips, and a dot at every point; of outlines with 103 points.
 void drawOutlines(const VImage& picture, const VOUTLINES& outlines);
 
