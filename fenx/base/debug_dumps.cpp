@@ -9,8 +9,6 @@ namespace {
 
 constexpr uint32_t kPlainBytes = 0;
 
-std::string sizeText(int32_t width, int32_t height) { return std::to_string(width) + "x" + std::to_string(height); }
-
 }  // namespace
 
 std::string dumpFilePath(const std::string& name) {
@@ -25,9 +23,9 @@ std::string dumpImageIfEnabled(const std::string& name, const VImage& image, boo
 
   // The name tells how long a row in the file is.
   const int32_t stride = image.pi32Pitch[0];
-  const std::string path =
-      dumpFilePath(name + "_" + sizeText(image.i32Width, image.i32Height) + "_" + sizeText(stride, image.i32Height) +
-                   (format == kPixelU16 ? ".gray16u" : ".dat"));
+  const std::string height = "x" + std::to_string(image.i32Height);
+  const std::string path = dumpFilePath(name + "_" + std::to_string(image.i32Width) + height + "_" +
+                                        std::to_string(stride) + height + (format == kPixelU16 ? ".gray16u" : ".dat"));
   VImage rows = image;
   if (format == kPlainBytes) {
     rows.u32PixelArrayFormat = kPixelGray;

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "fenx/base/bmp.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
@@ -33,13 +34,13 @@ class Dumps : public ::testing::Test {
   const std::string folder_ = ::testing::TempDir() + "fenx_dumps_" + std::to_string(getpid());
 };
 
-TEST_F(Dumps, loadsWhatItDumpedIntoAnyStride) {
+TEST_F(Dumps, loadWhatWasDumped) {
   std::mt19937 random(1);
   for (uint32_t format : {kPixelBGR, kPixelRGB, kPixelGray, kPixelU16, kPixelBGRA, kPixelS16, kPixelF32, kPixelI420,
                           kPixelNV12, kPixelNV21, kPixelYUV444, kPixelYV12, kPixelP010, kPixelRGB16}) {
     SCOPED_TRACE(pixelFormat(format).name);
-    const int gap = pixelFormat(format).planes > 1 ? 8 : 6;
-    GuardedImage dumped(format, 10, 6, 6), loaded(format, 10, 6, gap);
+    const bool keepsStride = pixelFormat(format).planes == 1 && !oqe::fitsBmp(format);
+    GuardedImage dumped(format, 10, 6, 6), loaded(format, 10, 6, keepsStride ? 6 : 8);
     dumped.fillRandom(random);
     ASSERT_EQ(oqe::ImgOps::dumpImage(*dumped, file("image")), kFenxOk);
     ASSERT_EQ(oqe::ImgOps::loadImage(*loaded, file("image")), kFenxOk);
@@ -181,6 +182,7 @@ TEST_F(Dumps, filesAreNamedForWhatTheyHold) {
 
   debugger->setDumpPath(kDumpKey, "/no/such/folder");
   EXPECT_EQ(dumpDataIfEnabled("data", "1234", 4, true), "");
+  EXPECT_EQ(debugger->dumpJsonFile(kDumpKey, "doc", document), "");
   GuardedImage image(kPixelNV21, 10, 6);
   EXPECT_EQ(dumpImageIfEnabled("n", *image, true), "");
 }

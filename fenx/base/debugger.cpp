@@ -18,9 +18,9 @@ bool hasName(const char* key) { return key && *key; }
 template <class Settings>
 auto* find(Settings& settings, const char* kind, const char* key) {
   const auto found = hasName(key) ? settings.find(key) : settings.end();
-  if (found != settings.end()) return &found->second;
-  if (hasName(key)) FENX_LOG(Error, "%s %s not exist", kind, key);
-  return static_cast<decltype(&found->second)>(nullptr);
+  const bool missing = found == settings.end();
+  if (missing && hasName(key)) FENX_LOG(Error, "%s %s not exist", kind, key);
+  return missing ? nullptr : &found->second;
 }
 
 const char* rawExtension(uint32_t format) {
@@ -115,8 +115,7 @@ std::string DebuggerEx::dumpImage(const char* key, const std::string& name, cons
 std::string DebuggerEx::dumpJsonFile(const char* key, const std::string& name, JsonWriter& document) const {
   if (!dumpEnable(key)) return "";
   const std::string path = dumpFilePath(*this, key, name + ".json");
-  document.dump(path.c_str());
-  return path;
+  return document.dump(path.c_str()) == kFenxOk ? path : "";
 }
 
 int32_t DebuggerEx::addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,

@@ -36,18 +36,18 @@ class Canvas {
 };
 
 // Whatever lies outside the canvas is left out.
-void drawGlyph(const Canvas& canvas, int64_t left, int64_t top, int64_t dot, uint8_t character) {
-  const int64_t right = std::min(left + kGlyphWidth * dot, canvas.width);
-  const int64_t bottom = std::min(top + kGlyphHeight * dot, canvas.height);
+void drawGlyph(const Canvas& canvas, int64_t left, int64_t top, int64_t dotSize, uint8_t character) {
+  const int64_t right = std::min(left + kGlyphWidth * dotSize, canvas.width);
+  const int64_t bottom = std::min(top + kGlyphHeight * dotSize, canvas.height);
   int64_t ground = 0;
   for (int64_t y = top; y < bottom; ++y)
     for (int64_t x = left; x < right; ++x) ground += canvas.at(x, y);
   const uint8_t ink = ground < 128 * (right - left) * (bottom - top) ? 255 : 0;
 
   for (int64_t y = top; y < bottom; ++y) {
-    const uint8_t dots = glyphRow(character, static_cast<int>((y - top) / dot));
+    const uint8_t dots = glyphRow(character, static_cast<int>((y - top) / dotSize));
     for (int64_t x = left; x < right; ++x)
-      if ((dots << ((x - left) / dot)) & 0x80) canvas.at(x, y) = ink;
+      if ((dots << ((x - left) / dotSize)) & 0x80) canvas.at(x, y) = ink;
   }
 }
 
@@ -65,8 +65,8 @@ int32_t ImgOps::drawText(const VImage& image, const std::string& text, VPoint po
   const Canvas canvas(plane(image), turned);
   const int64_t left = position.x >= 0 && position.x < canvas.width ? position.x : 0;
   const int64_t top = position.y >= 0 && position.y < canvas.height ? position.y : 0;
-  const int64_t dot = 2 * int64_t{scale};
-  const int64_t cellWidth = kGlyphWidth * dot, lineHeight = kGlyphHeight * dot + kLineGap;
+  const int64_t dotSize = 2 * int64_t{scale};
+  const int64_t cellWidth = kGlyphWidth * dotSize, lineHeight = kGlyphHeight * dotSize + kLineGap;
   const int64_t columns = std::max<int64_t>((canvas.width - left) / cellWidth, 1);
   const int64_t lines = std::max<int64_t>((canvas.height - top + kLineGap) / lineHeight, 1);
 
@@ -77,7 +77,7 @@ int32_t ImgOps::drawText(const VImage& image, const std::string& text, VPoint po
       if (++line == lines) break;
     }
     if (character != '\n')
-      drawGlyph(canvas, left + cellWidth * column++, top + lineHeight * line, dot, static_cast<uint8_t>(character));
+      drawGlyph(canvas, left + cellWidth * column++, top + lineHeight * line, dotSize, static_cast<uint8_t>(character));
   }
   return kFenxOk;
 }
