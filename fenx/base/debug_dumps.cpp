@@ -23,9 +23,10 @@ std::string dumpImageIfEnabled(const std::string& name, const VImage& image, boo
 
   // The name tells how long a row in the file is.
   const int32_t stride = image.pi32Pitch[0];
-  const std::string height = "x" + std::to_string(image.i32Height);
-  const std::string path = dumpFilePath(name + "_" + std::to_string(image.i32Width) + height + "_" +
-                                        std::to_string(stride) + height + (format == kPixelU16 ? ".gray16u" : ".dat"));
+  const std::string height = std::to_string(image.i32Height);
+  const std::string path =
+      dumpFilePath(name + "_" + std::to_string(image.i32Width) + "x" + height + "_" + std::to_string(stride) + "x" +
+                   height + (format == kPixelU16 ? ".gray16u" : ".dat"));
   VImage rows = image;
   if (format == kPlainBytes) {
     rows.u32PixelArrayFormat = kPixelGray;
