@@ -1,0 +1,261 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "imagelib/base/result.h"
+#include "kelo/color.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedBlock;
+using testing::GuardedImage;
+
+constexpr uint8_t kUnwritten = 0xCD;
+
+// A pixel in both colour models, computed the slow way.
+struct Color {
+  double y, u, v, b, g, r;
+};
+
+Color fromBgr(double b, double g, double r) {
+  return {0.114 * b + 0.587 * g + 0.299 * r,
+          0.5 * b - 0.16875 * r - 0.33126 * g + 128,
+          0.5 * r - 0.41869 * g - 0.08131 * b + 128,
+          b,
+          g,
+          r};
+}
+
+Color fromYuv(double y, double u, double v) {
+  return {y, u, v, y + 1.772 * (u - 128), y - 0.34413 * (u - 128) - 0.71414 * (v - 128), y + 1.402 * (v - 128)};
+}
+
+bool isPacked(const VImage& image) { return image.u32PixelArrayFormat <= kPixelRGBA; }
+bool hasBlocks(const VImage& image) { return pixelFormat(image.u32PixelArrayFormat).chromaRowsShift; }
+
+// Where the samples of a pixel lie: B, G, R (and A), or Y, U, V.
+std::vector<uint8_t*> samplesAt(const VImage& image, int x, int y) {
+  const auto at = [&](int index, int column, int row) { return plane(image, index).row(row) + column; };
+  switch (image.u32PixelArrayFormat) {
+    case kPixelBGR:
+      return {at(0, 3 * x, y), at(0, 3 * x + 1, y), at(0, 3 * x + 2, y)};
+    case kPixelRGB:
+      return {at(0, 3 * x + 2, y), at(0, 3 * x + 1, y), at(0, 3 * x, y)};
+    case kPixelBGRA:
+      return {at(0, 4 * x, y), at(0, 4 * x + 1, y), at(0, 4 * x + 2, y), at(0, 4 * x + 3, y)};
+    case kPixelRGBA:
+      return {at(0, 4 * x + 2, y), at(0, 4 * x + 1, y), at(0, 4 * x, y), at(0, 4 * x + 3, y)};
+    case kPixelNV12:
+      return {at(0, x, y), at(1, x & ~1, y / 2), at(1, x | 1, y / 2)};
+    case kPixelNV21:
+      return {at(0, x, y), at(1, x | 1, y / 2), at(1, x & ~1, y / 2)};
+    case kPixelYUV444:
+      return {at(0, x, y), at(1, x, y), at(2, x, y)};
+    case kPixelYV12:
+      return {at(0, x, y), at(2, x / 2, y / 2), at(1, x / 2, y / 2)};
+    default:
+      return {at(0, x, y)};
+  }
+}
+
+Color colorAt(const VImage& image, int x, int y) {
+  const std::vector<uint8_t*> samples = samplesAt(image, x, y);
+  return isPacked(image) ? fromBgr(*samples[0], *samples[1], *samples[2])
+                         : fromYuv(*samples[0], *samples[1], *samples[2]);
+}
+
+// The mean of a block, except that full chroma is thinned out by taking the block's first pixel.
+Color blockAt(const VImage& image, int x, int y) {
+  x &= ~1;
+  y &= ~1;
+  Color mean = colorAt(image, x, y);
+  if (!isPacked(image)) return mean;
+  mean.u = mean.v = 0;
+  for (int i = 0; i < 4; ++i) {
+    const Color color = colorAt(image, x + i % 2, y + i / 2);
+    mean.u += color.u / 4;
+    mean.v += color.v / 4;
+  }
+  return mean;
+}
+
+// A byte is right when it is as near as bytes come; a tie may go either way.
+void expectNear(double expected, uint8_t actual) {
+  ASSERT_LE(std::abs(std::clamp(expected, 0.0, 255.0) - actual), 0.501);
+}
+
+void expectConverted(const VImage& source, const VImage& destination) {
+  const bool blocks = (hasBlocks(source) || hasBlocks(destination));
+  for (int y = 0; y < source.i32Height; ++y)
+    for (int x = 0; x < source.i32Width; ++x) {
+      SCOPED_TRACE(::testing::Message() << "x " << x << " y " << y);
+      if (blocks && (x == (source.i32Width & ~1) || y == (source.i32Height & ~1))) {
+        ASSERT_EQ(*samplesAt(destination, x, y)[0], kUnwritten);
+        continue;
+      }
+      const std::vector<uint8_t*> samples = samplesAt(destination, x, y);
+      const Color color = colorAt(source, x, y), block = hasBlocks(destination) ? blockAt(source, x, y) : color;
+      const double packed[] = {color.b, color.g, color.r}, planar[] = {color.y, block.u, block.v};
+      for (size_t i = 0; i < std::min<size_t>(samples.size(), 3); ++i)
+        ASSERT_NO_FATAL_FAILURE(expectNear(isPacked(destination) ? packed[i] : planar[i], *samples[i]));
+      if (samples.size() == 4) {
+        ASSERT_EQ(*samples[3], source.u32PixelArrayFormat == kPixelBGRA ? *samplesAt(source, x, y)[3] : 255);
+      }
+    }
+}
+
+TEST(FormatTransfer, EveryPairMatchesTheColorModel) {
+  const std::vector<std::pair<int, std::vector<int>>> pairs = {
+      {kPixelBGR, {kPixelRGB, kPixelBGRA, kPixelRGBA, kPixelGray, kPixelNV21, kPixelYV12}},
+      {kPixelRGB, {kPixelBGR, kPixelNV21, kPixelYV12}},
+      {kPixelBGRA, {kPixelBGR, kPixelRGB, kPixelRGBA, kPixelGray, kPixelNV21, kPixelYUV444, kPixelYV12}},
+      {kPixelNV12, {kPixelNV21}},
+      {kPixelNV21, {kPixelBGR, kPixelRGB, kPixelNV12, kPixelYUV444, kPixelYV12}},
+      {kPixelYUV444, {kPixelNV21}},
+      {kPixelYV12, {kPixelBGR, kPixelRGB, kPixelNV21}}};
+  std::mt19937 random(1);
+  for (const auto& [from, targets] : pairs)
+    for (const int to : targets)
+      for (int round = 0; round < 4; ++round) {
+        const bool paired = pixelFormat(from).planes == 2 || pixelFormat(to).planes == 2;
+        int width = 1 + random() % 100, height = 1 + random() % 9;
+        if (paired) width += width % 2, height += height % 2;
+        SCOPED_TRACE(::testing::Message() << from << " to " << to << ", " << width << " x " << height);
+        GuardedImage source(from, width, height, 5), destination(to, width, height, 9);
+        source.fillRandom(random);
+        ASSERT_EQ(VImgFmtTransfer(source.get(), destination.get()), kOk);
+        ASSERT_NO_FATAL_FAILURE(expectConverted(*source, *destination));
+        ASSERT_TRUE(source.intact() && destination.intact());
+      }
+}
+
+// The offsets that speed the conversion up must give the float formula's byte for every chroma pair.
+TEST(FormatTransfer, Nv21ToBgrIsExactForEveryChroma) {
+  constexpr int kSize = 512;
+  GuardedImage nv21(kPixelNV21, kSize, kSize), bgr(kPixelBGR, kSize, kSize);
+  for (int y = 0; y < kSize; ++y)
+    for (int x = 0; x < kSize; ++x) {
+      const std::vector<uint8_t*> yuv = samplesAt(*nv21, x, y);
+      *yuv[0] = static_cast<uint8_t>(85 * (2 * (y % 2) + x % 2));  // at least one of the four doesn't saturate
+      *yuv[1] = static_cast<uint8_t>(y / 2);
+      *yuv[2] = static_cast<uint8_t>(x / 2);
+    }
+  ASSERT_EQ(VImgFmtTransfer(nv21.get(), bgr.get()), kOk);
+  for (int y = 0; y < kSize; ++y)
+    for (int x = 0; x < kSize; ++x) {
+      const std::vector<uint8_t*> yuv = samplesAt(*nv21, x, y), actual = samplesAt(*bgr, x, y);
+      float expected[3];
+      yuv2bgr(&expected[0], &expected[1], &expected[2], *yuv[0], *yuv[1], *yuv[2]);
+      for (int i = 0; i < 3; ++i)
+        ASSERT_EQ(*actual[i], static_cast<int>(std::clamp(expected[i] + 0.5, 0.0, 255.0))) << x << " " << y;
+    }
+}
+
+TEST(FormatTransfer, KnownColors) {
+  const struct {
+    uint8_t b, g, r, y, u, v;
+  } colors[] = {
+      {255, 255, 255, 255, 128, 128}, {0, 0, 0, 0, 128, 128}, {0, 0, 255, 76, 85, 255}, {255, 0, 0, 29, 255, 107}};
+  for (const auto& color : colors) {
+    GuardedImage bgr(kPixelBGR, 2, 2), nv21(kPixelNV21, 2, 2);
+    for (int i = 0; i < 4; ++i) {
+      const std::vector<uint8_t*> samples = samplesAt(*bgr, i % 2, i / 2);
+      *samples[0] = color.b;
+      *samples[1] = color.g;
+      *samples[2] = color.r;
+    }
+    VImgFmtTransfer(bgr.get(), nv21.get());
+    const std::vector<uint8_t*> samples = samplesAt(*nv21, 1, 1);
+    EXPECT_EQ(*samples[0], color.y);
+    EXPECT_EQ(*samples[1], color.u);
+    EXPECT_EQ(*samples[2], color.v);
+  }
+}
+
+TEST(FormatTransfer, LeavesTheDestinationWhereItCannotConvert) {
+  testing::LogCapture log;
+  GuardedImage gray(kPixelGray, 6, 4), bgr(kPixelBGR, 6, 4), tall(kPixelNV21, 6, 6);
+  GuardedImage integers(kPixelS32, 6, 4), copy(kPixelS32, 6, 4);
+  EXPECT_EQ(VImgFmtTransfer(bgr.get(), tall.get()), kInvalidValue);
+  EXPECT_EQ(VImgFmtTransfer(integers.get(), copy.get()), kFormatMismatch);
+  EXPECT_EQ(log.lines().size(), 0u);
+
+  EXPECT_EQ(VImgFmtTransfer(gray.get(), bgr.get()), kOk);
+  VImage withoutChroma = imagePart(*tall, 0, 0, 6, 4);
+  withoutChroma.ppu8Plane[1] = nullptr;
+  EXPECT_EQ(VImgFmtTransfer(&withoutChroma, bgr.get()), kOk);
+  EXPECT_EQ(log.lines().size(), 2u);
+
+  const VImage oddView = imagePart(*tall, 0, 0, 6, 3);
+  VImage target = imagePart(*bgr, 0, 0, 6, 3);
+  EXPECT_EQ(VImgFmtTransfer(&oddView, &target), kOk);
+  EXPECT_EQ(bgr->ppu8Plane[0][0], kUnwritten);
+}
+
+TEST(SplitPlanes, SplitAndMergeStayWithinAStepOfTheColorModel) {
+  std::mt19937 random(2);
+  for (const int width : {2, 8, 30, 64, 70}) {
+    SCOPED_TRACE(width);
+    GuardedImage nv21(kPixelNV21, width, 6), merged(kPixelNV21, width, 6);
+    GuardedImage b(kPixelGray, width, 6, 1), g(kPixelGray, width, 6, 2), r(kPixelGray, width, 6, 3);
+    nv21.fillRandom(random);
+    ASSERT_EQ(YCbCr2SplitBGR_neon(nv21.get(), b.get(), g.get(), r.get()), kOk);
+    VImgBGR8882NV21u8_neon(merged.get(), b.get(), g.get(), r.get());
+    ASSERT_TRUE(b.intact() && g.intact() && r.intact() && merged.intact());
+
+    GuardedImage bgr(kPixelBGR, width, 6);
+    for (int y = 0; y < 6; ++y)
+      for (int x = 0; x < width; ++x) {
+        const Color color = colorAt(*nv21, x, y);
+        const double expected[] = {color.b, color.g, color.r};
+        const GuardedImage* planes[] = {&b, &g, &r};
+        for (int i = 0; i < 3; ++i) {
+          const uint8_t actual = *samplesAt(*const_cast<GuardedImage*>(planes[i])->get(), x, y)[0];
+          ASSERT_NEAR(actual, std::clamp(expected[i], 0.0, 255.0), 1.0);
+          *samplesAt(*bgr, x, y)[i] = actual;
+        }
+      }
+    for (int y = 0; y < 6; ++y)
+      for (int x = 0; x < width; ++x) {
+        const std::vector<uint8_t*> actual = samplesAt(*merged, x, y);
+        const Color block = blockAt(*bgr, x, y);
+        ASSERT_NEAR(*actual[0], colorAt(*bgr, x, y).y, 1.01);
+        ASSERT_NEAR(*actual[1], block.u, 1.01);
+        ASSERT_NEAR(*actual[2], block.v, 1.01);
+      }
+  }
+}
+
+TEST(SplitPlanes, RefusesWhatDoesNotFit) {
+  GuardedImage nv21(kPixelNV21, 4, 4), plane(kPixelGray, 4, 4), wide(kPixelGray, 6, 4), color(kPixelBGR, 4, 4);
+  VImage odd = imagePart(*nv21, 0, 0, 4, 3);
+  EXPECT_EQ(YCbCr2SplitBGR_neon(&odd, plane.get(), plane.get(), plane.get()), 3);
+  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), plane.get(), wide.get(), plane.get()), 3);
+  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), plane.get(), plane.get(), color.get()), 3);
+  EXPECT_EQ(YCbCr2SplitBGR_neon(color.get(), plane.get(), plane.get(), plane.get()), 3);
+  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), wide.get(), wide.get(), wide.get()), 3);
+}
+
+TEST(Channel, MovesBetweenImageAndBlock) {
+  std::mt19937 random(3);
+  GuardedImage source(kPixelBGR, 5, 3), target(kPixelBGR, 5, 3), nv21(kPixelNV21, 4, 2);
+  source.fillRandom(random);
+  GuardedBlock<uint8_t> block(5, 3);
+  for (int channel = 0; channel < 3; ++channel) {
+    ASSERT_EQ(VImgGetChannel(source.get(), block.get(), channel), kOk);
+    ASSERT_EQ(VImgSetChannel(target.get(), block.get(), channel), kOk);
+  }
+  EXPECT_TRUE(testing::samePixels(plane(*source), plane(*target)));
+  EXPECT_TRUE(block.intact() && target.intact());
+
+  EXPECT_EQ(VImgGetChannel(source.get(), block.get(), 3), kInvalidValue);
+  EXPECT_EQ(VImgGetChannel(nv21.get(), block.get(), 1), kInvalidValue);
+  EXPECT_EQ(VImgGetChannel(nv21.get(), block.get(), 0), kOk);
+}
+
+}  // namespace
+}  // namespace kelo

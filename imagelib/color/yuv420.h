@@ -1,0 +1,13 @@
+// 4:2:0 images against blue, green and red, a 2 x 2 block at a time: an odd last row or column isn't written.
+#pragma once
+
+#include "kelo/image.h"
+
+namespace kelo {
+
+// From BGR, RGB or BGRA into NV21 or YV12.
+void pixelsToYuv420(const VImage& pixels, const VImage& yuv);
+// From NV21 or YV12 into BGR or RGB. NV21 of an odd size writes nothing.
+void yuv420ToPixels(const VImage& yuv, const VImage& pixels);
+
+}  // namespace kelo
