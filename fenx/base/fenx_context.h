@@ -49,8 +49,8 @@ struct FenxContext {
   uint64_t visionState = 0;
   int32_t visionReady = 1;  // the engines ask whether their masks come from the vision stage
 
-  FenxFaceInfo detected;
-  FenxFaceInfo selected;  // the faces that the caller meant
+  FenxFaceInfo detected = {};
+  FenxFaceInfo selected = {};  // the faces that the caller meant
   std::array<FenxImage, kMaxFaces> lipImages;
 
   std::array<FenxImage, kSegTypes> segImages;
