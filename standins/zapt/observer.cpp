@@ -1,0 +1,72 @@
+#include "standins/zapt/observer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kelo::zapt {
+namespace {
+
+struct Colour {
+  float blue = 0;
+  float red = 0;
+};
+
+// Mean colour differences of a square patch around a point.
+Colour colourAt(const UprightFrame& frame, PointF centre, float radius) {
+  const auto clip = [](float value, int size) { return std::clamp(static_cast<int>(value), 0, size - 1); };
+  const int left = clip(centre.x - radius, frame.view().width()), right = clip(centre.x + radius, frame.view().width());
+  const int top = clip(centre.y - radius, frame.view().height()),
+            bottom = clip(centre.y + radius, frame.view().height());
+  int blue = 0, red = 0;
+  for (int y = top; y <= bottom; ++y) {
+    for (int x = left; x <= right; ++x) {
+      blue += frame.blue().row(y)[x] - 128;
+      red += frame.red().row(y)[x] - 128;
+    }
+  }
+  const auto count = static_cast<float>((right - left + 1) * (bottom - top + 1));
+  return {static_cast<float>(blue) / count, static_cast<float>(red) / count};
+}
+
+// Guesses from what is easily measured: made-up lips, a child's proportions, skin without colour.
+Attributes attributesOf(const UprightFrame& frame, const OutlinePoints& outline) {
+  const PointF left = outline[kLeftPupil], right = outline[kRightPupil];
+  const float eyeDistance = length(right - left);
+  const PointF leftCheek = (left + outline[kLeftMouthCorner]) * 0.5f;
+  const PointF rightCheek = (right + outline[kRightMouthCorner]) * 0.5f;
+  const Colour cheeks[] = {colourAt(frame, leftCheek, eyeDistance / 10), colourAt(frame, rightCheek, eyeDistance / 10)};
+  const float cheekRed = (cheeks[0].red + cheeks[1].red) / 2, cheekBlue = (cheeks[0].blue + cheeks[1].blue) / 2;
+  const PointF lowerLip = (outline[84] + outline[93]) * 0.5f;  // its lower and upper edge
+  const float lipRed = colourAt(frame, lowerLip, eyeDistance / 20).red;
+  const float chinBelowEyes = length(outline[kChin] - (left + right) * 0.5f);
+
+  constexpr int kChild = 0, kYouth = 2;
+  constexpr float kNaturalLips = 6;  // how much redder than the cheeks
+  return {.gender = lipRed - cheekRed<kNaturalLips, .age = eyeDistance> 0.68f * chinBelowEyes ? kChild : kYouth,
+          .statue = std::abs(cheekRed) + std::abs(cheekBlue) < 6};
+}
+
+}  // namespace
+
+Scene* Observer::look(const ZAPTFrame& frame) {
+  const std::optional<UprightView> view = UprightView::of(frame);
+  std::optional<UprightFrame> upright = view ? UprightFrame::of(*view, frame.image) : std::nullopt;
+  if (!upright) return nullptr;
+  if (upright == frame_) return &scene_;
+
+  std::vector<UprightFace> faces;
+  std::vector<OutlinePoints> outlines;
+  for (const FoundFace& found : finder_.find(upright->luma())) {
+    OutlinePoints outline = outlineThrough(found.landmarks);
+    centreIrises(upright->luma(), outline);
+    outlines.push_back(outline);
+    faces.push_back({found.box, std::min(0.6f + 0.4f * found.score, 1.0f), outline, attributesOf(*upright, outline)});
+  }
+  const PeopleMasks masks = findPeople(*upright, outlines);
+  for (UprightFace& face : faces) followHair(masks.people, *view, face.outline);
+  scene_ = Scene(*view, faces, [masks] { return masks; });
+  frame_ = std::move(upright);
+  return &scene_;
+}
+
+}  // namespace kelo::zapt

@@ -1,0 +1,122 @@
+// What the library finds in a real photo, whose places were read off by eye.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "standins/zapt/caller.h"
+#include "tools/picture.h"
+
+namespace kelo::zapt {
+namespace {
+
+OwnedImage photo() { return readPicture(PORTRAIT_PHOTO); }
+
+// Turned anticlockwise, as a phone on its side takes it.
+OwnedImage lyingPhoto() {
+  const OwnedImage upright = photo();
+  OwnedImage lying;
+  lying.create(nullptr, upright->i32Height, upright->i32Width, kPixelRGB);
+  for (int y = 0; y < lying->i32Height; ++y)
+    for (int x = 0; x < lying->i32Width; ++x)
+      std::copy_n(plane(*upright).row(x) + 3 * (upright->i32Width - 1 - y), 3, plane(*lying).row(y) + 3 * x);
+  return lying;
+}
+
+// The photo beside its mirror image.
+OwnedImage twoPeople() {
+  const OwnedImage one = photo();
+  const int width = one->i32Width;
+  OwnedImage two;
+  two.create(nullptr, 2 * width, one->i32Height, kPixelRGB);
+  for (int y = 0; y < two->i32Height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const uint8_t* pixel = plane(*one).row(y) + 3 * x;
+      std::copy_n(pixel, 3, plane(*two).row(y) + 3 * x);
+      std::copy_n(pixel, 3, plane(*two).row(y) + 3 * (2 * width - 1 - x));
+    }
+  }
+  return two;
+}
+
+struct Place {
+  const char* name;
+  int point;
+  float x;
+  float y;
+};
+constexpr std::array<Place, 6> kPlaces = {{{"left pupil", 96, 203, 100},
+                                           {"right pupil", 99, 247, 102},
+                                           {"nose tip", 102, 225, 128},
+                                           {"left corner of the mouth", 75, 201, 140},
+                                           {"right corner of the mouth", 81, 246, 141},
+                                           {"chin", 9, 220, 179}}};
+
+double meanOf(const VImageF& mask, const VRECT& box, const VImage& picture) {
+  double sum = 0;
+  for (int y = box.top; y < box.bottom; ++y)
+    for (int x = box.left; x < box.right; ++x)
+      sum += mask.data[0][int64_t{y} * mask.height / picture.i32Height * mask.stride[0] +
+                          int64_t{x} * mask.width / picture.i32Width];
+  return sum / ((box.right - box.left) * (box.bottom - box.top));
+}
+
+TEST(ZaptPhoto, LandmarksSitOnTheFeatures) {
+  Caller caller;
+  const OwnedImage upright = photo(), lying = lyingPhoto();
+  for (const int rotation : {0, 90}) {
+    SCOPED_TRACE(rotation);
+    caller.show(rotation ? *lying : *upright, rotation);
+    const std::vector<VRECT> faces = caller.boxes(kZAPTObjectFace);
+    ASSERT_EQ(faces.size(), 1u);
+    const ZAPTOutline& outline = caller.outlines(faces)->objPtses[0];
+    ASSERT_TRUE(outline.isValid);
+    ASSERT_EQ(outline.pointNum, 127);
+    for (const Place& place : kPlaces) {
+      SCOPED_TRACE(place.name);
+      const ZAPTPoint point = outline.points[place.point];
+      const float width = static_cast<float>(upright->i32Width);
+      EXPECT_NEAR(point.x, rotation ? place.y : place.x, 3);
+      EXPECT_NEAR(point.y, rotation ? width - 1 - place.x : place.y, 3);
+    }
+    const ZAPTPose& pose = caller.poses(faces)->objPoses[0];
+    EXPECT_NEAR((pose.roll - rotation + 540) % 360 - 180, 0, 6);
+    EXPECT_NEAR(pose.yaw, 0, 15);
+  }
+}
+
+TEST(ZaptPhoto, MasksTellFaceHairAndBodyApart) {
+  const OwnedImage picture = photo();
+  Caller caller;
+  caller.show(*picture);
+  struct Part {
+    const char* name;
+    VRECT box;
+    double skin, hair, body;
+  };
+  for (const Part& part :
+       {Part{"cheeks and nose", {195, 108, 250, 134}, 255, 0, 0}, Part{"hair", {190, 25, 270, 60}, 0, 255, 0},
+        Part{"suit", {90, 310, 220, 440}, 0, 0, 0}, Part{"backdrop", {310, 20, 370, 130}, 0, 0, 255}}) {
+    SCOPED_TRACE(part.name);
+    EXPECT_NEAR(meanOf(caller.portraitMask(kZAPTPortraitSkin)->mask, part.box, *picture), part.skin, 25);
+    EXPECT_NEAR(meanOf(caller.portraitMask(kZAPTPortraitHair)->mask, part.box, *picture), part.hair, 25);
+    EXPECT_NEAR(meanOf(caller.portraitMask(kZAPTPortraitBody)->mask, part.box, *picture), part.body, 25);
+    EXPECT_NEAR(meanOf(caller.portraitMask(kZAPTPortraitGrayBody)->mask, part.box, *picture), part.body, 25);
+    const VRECT frame = {0, 0, picture->i32Width, picture->i32Height};
+    EXPECT_NEAR(meanOf(caller.matting(frame)->mask, part.box, *picture), 255 - part.body, 25);
+  }
+}
+
+TEST(ZaptPhoto, FindsEveryFaceOfEachFrame) {
+  Caller caller;
+  const OwnedImage one = photo(), two = twoPeople();
+  for (const auto& [picture, faces] : {std::pair{&one, 1}, {&two, 2}, {&one, 1}}) {
+    caller.show(**picture);
+    EXPECT_EQ(caller.boxes(kZAPTObjectFace).size(), faces);
+    EXPECT_EQ(caller.boxes(kZAPTObjectHead).size(), faces);
+    EXPECT_EQ(caller.boxes(kZAPTObjectBody).size(), faces);
+  }
+}
+
+}  // namespace
+}  // namespace kelo::zapt
