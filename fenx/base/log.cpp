@@ -1,5 +1,6 @@
 #include "fenx/base/log.h"
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
@@ -20,7 +21,7 @@ Debugger* Default::getDebugger() {
 
 int32_t Default::logger(int32_t priority, const char* tag, const char* format, ...) {
   Debugger* debugger = getDebugger();
-  if (7 - priority > debugger->logLevel) return 0;
+  if (7 - priority > std::atomic_ref(debugger->logLevel)) return 0;
 
   char line[1024];
   va_list arguments;
@@ -31,3 +32,10 @@ int32_t Default::logger(int32_t priority, const char* tag, const char* format, .
 }
 
 }  // namespace oqe
+
+int32_t kelo::setLogLevel(int32_t level) {
+  oqe::Debugger settings;
+  settings.setLogLevel(level, "vendor.kelo.fenx.log_level");
+  std::atomic_ref(oqe::Default::getDebugger()->logLevel) = settings.logLevel;
+  return settings.logLevel;
+}

@@ -20,6 +20,14 @@ class KELO_EXPORT Default {
 
 }  // namespace oqe
 
+namespace kelo {
+
+// Sets the level of the default debugger, where the property vendor.kelo.fenx.log_level wins, and returns what it is
+// now. Other threads may log meanwhile.
+int32_t setLogLevel(int32_t level);
+
+}  // namespace kelo
+
 // The level is Verbose, Debug, Info, Warning or Error.
 #define FENX_LOG(level, ...) FENX_LOG_AS("OQE_FENX", level, __VA_ARGS__)
 // For what lies below the main interface and works on images alone.

@@ -372,7 +372,7 @@ typedef struct KeloFenxFaces {
 
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
-  VImageF srcImg;          // describes the same image as dstImg when the call returns
+  VImageF srcImg;
   VImageF dstImg;          // format and size of srcImg; may be the same buffer
   uint32_t companionType;  // a KeloFenxCompanion
   VImageF companionIn;
@@ -478,7 +478,7 @@ KELO_API int32_t keloFenxSetParam(void* handle, uint32_t key, const char* value)
 KELO_API int32_t keloFenxGetParam(void* handle, uint32_t key, void* value);  // no key has a value to read
 KELO_API int32_t keloFenxInit(void* handle, const KeloFenxInitParam* param);
 KELO_API int32_t keloFenxRunStage(void* handle, uint32_t stage, const void* param);
-KELO_API int32_t keloFenxProcess(void* handle, KeloFenxProcParam* param);
+KELO_API int32_t keloFenxProcess(void* handle, const KeloFenxProcParam* param);
 KELO_API int32_t keloFenxAbort(void* handle);  // asks a running keloFenxProcess to end early
 KELO_API int32_t keloFenxUninit(void* handle);
 KELO_API int32_t keloFenxDestroy(void* handle);

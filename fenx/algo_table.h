@@ -1,0 +1,22 @@
+// The algorithm objects that a handle may hold.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "fenx/base/algo_interface.h"
+#include "fenx/base/fenx_context.h"
+
+namespace kelo {
+
+struct AlgoKind {
+  uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the object
+  const char* className;
+  std::unique_ptr<AlgoInterface> (*make)(void* allocator, FenxContext& context);
+};
+
+// In the order in which they work on a frame.
+std::span<const AlgoKind> algoTable();
+
+}  // namespace kelo
