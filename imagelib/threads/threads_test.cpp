@@ -1,0 +1,210 @@
+#include <gtest/gtest.h>
+#include <sched.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <barrier>
+#include <fstream>
+#include <numeric>
+#include <vector>
+
+#include "imagelib/threads/affinity.h"
+#include "imagelib/threads/parallel.h"
+#include "imagelib/threads/process_pool.h"
+#include "imagelib/threads/soc.h"
+#include "imagelib/threads/task_pool.h"
+#include "kelo/thread_pool.h"
+
+namespace kelo {
+namespace {
+
+struct Counts {
+  std::vector<std::atomic<int>> runs;
+  std::atomic<uint32_t> highestThread = 0;
+  explicit Counts(int items) : runs(items) {}
+
+  static void count(void* counts, uint32_t item, uint32_t thread) {
+    auto* self = static_cast<Counts*>(counts);
+    ++self->runs[item];
+    uint32_t highest = self->highestThread;
+    while (thread > highest && !self->highestThread.compare_exchange_weak(highest, thread)) {
+    }
+  }
+  bool eachRanOnce() const {
+    return std::all_of(runs.begin(), runs.end(), [](const auto& run) { return run == 1; });
+  }
+};
+
+TEST(ThreadPool, runsEveryItemOfEveryTaskOnce) {
+  for (uint32_t threads : {1u, 2u, 4u, 11u}) {
+    for (uint32_t flags : {0u, uint32_t{VTHREADPOOL_WITHOUT_CALLER}}) {
+      vthreadpool_handle* pool = vthreadpool_create(threads, flags, "test", 0);
+      Counts tasks[] = {Counts(1), Counts(2), Counts(100), Counts(37)};
+      int id = 0;
+      for (Counts& task : tasks) {
+        const int32_t next =
+            vthreadpool_enqueue_task(pool, Counts::count, &task, static_cast<uint32_t>(task.runs.size()));
+        EXPECT_EQ(next, ++id);
+      }
+      vthreadpool_sync_task(pool, id);
+      for (const Counts& task : tasks) {
+        EXPECT_TRUE(task.eachRanOnce()) << threads << " threads, flags " << flags;
+        EXPECT_LT(task.highestThread, threads);
+      }
+      vthreadpool_destroy(pool);
+    }
+  }
+}
+
+TEST(ThreadPool, losesNoWakeUpInManyShortRounds) {
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+  constexpr int kRounds = 100000;
+  std::atomic<int> runs = 0;
+  for (int i = 0; i < kRounds; ++i) parallelFor(pool, 4, [&](int) { ++runs; });
+  EXPECT_EQ(runs, 4 * kRounds);
+  vthreadpool_destroy(pool);
+}
+
+TEST(ThreadPool, runsAsManyItemsAtOnceAsItHasThreads) {
+  for (int frame = 0; frame < 200; ++frame) {  // a pool a frame, so that cached threads change pools in a hurry
+    vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+    std::barrier meeting(4);
+    parallelFor(pool, 4, [&](int) { meeting.arrive_and_wait(); });
+    vthreadpool_destroy(pool);
+  }
+}
+
+TEST(ThreadPool, withoutWorkersNothingRunsBeforeTheSync) {
+  vthreadpool_handle* pool = vthreadpool_create(1, 0, "test", 0);
+  Counts task(3);
+  EXPECT_EQ(vthreadpool_enqueue_task(pool, Counts::count, &task, 0), -1);
+  EXPECT_EQ(vthreadpool_enqueue_task(pool, Counts::count, &task, 3), 1);
+  usleep(1000);
+  EXPECT_EQ(task.runs[0], 0);
+  vthreadpool_sync_task(pool, 1);
+  EXPECT_TRUE(task.eachRanOnce());
+  vthreadpool_destroy(pool);
+}
+
+TEST(ThreadPool, refusesTheSeventeenthWaitingTaskAndFinishesTheRest) {
+  vthreadpool_handle* pool = vthreadpool_create(1, 0, "test", 0);
+  Counts runs(1);
+  for (int id = 1; id <= 17; ++id) EXPECT_EQ(vthreadpool_enqueue_task(pool, Counts::count, &runs, 1), id);
+  EXPECT_EQ(vthreadpool_enqueue_task(pool, Counts::count, &runs, 1), -1);
+  vthreadpool_destroy(pool);
+  EXPECT_EQ(runs.runs[0], 17);
+}
+
+TEST(ThreadPool, namesItsThreads) {
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+  int32_t ids[5] = {-1, -1, -1, -1, -1};
+  vthreadpool_get_tids(pool, ids, 5);
+  EXPECT_EQ(ids[0], gettid());
+  for (int i = 1; i < 4; ++i) {
+    std::string name;
+    std::getline(std::ifstream("/proc/self/task/" + std::to_string(ids[i]) + "/comm"), name);
+    EXPECT_EQ(name, ("Beauty_" + std::to_string(ids[i])).substr(0, 15));
+  }
+  EXPECT_EQ(ids[4], -1);
+  vthreadpool_destroy(pool);
+}
+
+TEST(ThreadPool, nullRunsEverythingOnTheCaller) {
+  EXPECT_EQ(vthreadpool_create(0, 0, "test", 0), nullptr);
+  Counts task(5);
+  EXPECT_EQ(vthreadpool_enqueue_task(nullptr, Counts::count, &task, 5), 0);
+  EXPECT_TRUE(task.eachRanOnce());
+  EXPECT_EQ(vthreadpool_get_num_threads(nullptr), 1u);
+  int32_t id = 0;
+  vthreadpool_get_tids(nullptr, &id, 1);
+  EXPECT_EQ(id, gettid());
+  vthreadpool_sync_task(nullptr, 3);
+  vthreadpool_destroy(nullptr);
+}
+
+TEST(Parallel, rowsAreCoveredOnceInAlignedStrips) {
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+  for (int rows : {0, 1, 2, 7, 100, 101}) {
+    std::vector<std::atomic<int>> seen(rows);
+    parallelRows(pool, rows, 2, [&](int first, int end) {
+      EXPECT_EQ(first % 2, 0);
+      for (int y = first; y < end; ++y) ++seen[y];
+    });
+    for (const auto& times : seen) EXPECT_EQ(times, 1) << rows;
+  }
+  vthreadpool_destroy(pool);
+}
+
+TEST(ProcessPool, isReplacedFromAnyThread) {
+  std::vector<std::thread> callers;
+  for (int i = 0; i < 4; ++i)
+    callers.emplace_back([] {
+      for (int round = 0; round < 50; ++round) KeloThreadPool::instance().recreate(2);
+    });
+  for (std::thread& caller : callers) caller.join();
+  EXPECT_EQ(KeloThreadPool::instance().threads(), 2u);
+  KeloThreadPool::instance().recreate(100);
+  EXPECT_EQ(KeloThreadPool::instance().threads(), 8u);
+}
+
+TEST(TaskPool, reportsEachFinishedTask) {
+  EXPECT_EQ(ozkTaskPoolCreate({.threads = 0}), nullptr);
+  const auto pool = ozkTaskPoolCreate({.threads = 100});
+  ASSERT_NE(pool, nullptr);
+  EXPECT_EQ(pool->workers(), std::min(configuredCpus(), 16));
+  std::atomic<int> runs = 0;
+  uint32_t ids = 0;
+  for (uint32_t id = 0; id < 32; ++id)
+    while (!pool->submit([](void* counter) { ++*static_cast<std::atomic<int>*>(counter); }, &runs, id)) usleep(10);
+  for (int i = 0; i < 32; ++i) ids |= 1u << pool->waitForAny();
+  EXPECT_EQ(ids, ~0u);
+  EXPECT_EQ(runs, 32);
+}
+
+TEST(Affinity, pinsTheCallingThread) {
+  std::thread([] {
+    const uint32_t before = ownCpuMask();
+    const uint8_t first[8] = {1};
+    EXPECT_EQ(setThreadAffinity(first, 65), kAffinityTooLong);
+    EXPECT_EQ(setThreadAffinity(nullptr, 8), 0);
+    EXPECT_EQ(setThreadAffinity(first, 0), 0);
+    EXPECT_EQ(ownCpuMask(), before);
+    if (!(before & 1)) return;  // not ours to use
+    EXPECT_EQ(setThreadAffinity(first, 8), 0);
+    EXPECT_EQ(ownCpuMask(), 1u);
+    EXPECT_EQ(vthreadpool_get_num_cpus(), 1u);
+  }).join();
+}
+
+TEST(Soc, isReadFromTheKernelsDescription) {
+  const std::string info = ::testing::TempDir() + "cpuinfo", type = ::testing::TempDir() + "cpu_type";
+  struct Case {
+    const char *info, *type;
+    SocType soc;
+    bool known;
+    uint32_t first, last;
+  };
+  for (const Case& c :
+       {Case{"processor : 0\n\nHardware        : Qualcomm Technologies, Inc SDM712\n", "", kSocSdm710, true, 6, 7},
+        Case{"processor : 0\nHardware        : Qualcomm Technologies, Inc XX1\n", "", kSocUnrecognised, false, 0, 7},
+        Case{"processor : 0\nHardware        : MT6765V\n", "", kSocMt6765, true, 0, 3},
+        Case{"processor : 0\nHardware        : MT9999\n", "", kSocMtUnlisted, false, 0, 7},
+        Case{"processor : 0\n", "\n6150\n", kSocSm6150, true, 6, 7},
+        Case{"processor : 0\n", "1234\n", kSocUnlisted, false, 0, 7}}) {
+    SCOPED_TRACE(c.info);
+    std::ofstream(info) << c.info;
+    std::ofstream(type) << c.type;
+    const SocType soc = detectSoc(info.c_str(), type.c_str());
+    EXPECT_EQ(soc, c.soc);
+    uint32_t first, last;
+    EXPECT_EQ(bigCores(soc, 8, &first, &last), c.known);
+    EXPECT_EQ(first, c.first);
+    EXPECT_EQ(last, c.last);
+  }
+  uint32_t first, last;
+  EXPECT_TRUE(bigCores(kSocUnlisted, 6, &first, &last));
+  EXPECT_EQ(last, 5u);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,57 @@
+// The tasks of one pool: their queue, and the handing out of the active task's items.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <mutex>
+
+#include "kelo/thread_pool.h"
+
+namespace vthreadpool {
+
+class Workload {
+ public:
+  Workload(bool withCaller, uint32_t cpuMask) : withCaller_(withCaller), cpuMask_(cpuMask) {}
+
+  int32_t enqueue(vthreadpool_function* function, void* argument, uint32_t items);
+  void sync(int32_t id);
+  // Runs items on the calling worker until the workload is stopped.
+  void execute(uint32_t threadIndex);
+  void stop();
+
+ private:
+  struct Task {
+    vthreadpool_function* function;
+    void* argument;
+    uint32_t items;
+  };
+  static constexpr uint32_t kMostWaiting = 16;
+
+  // False when every item of the active task has been handed out.
+  bool runOneItem(uint32_t threadIndex);
+  void finishTask();
+  void activateNext();  // these two are called under the lock
+  bool isFinished(int32_t id) const;
+
+  const bool withCaller_;
+  const uint32_t cpuMask_;
+
+  std::mutex lock_;
+  std::condition_variable workReady_;
+  std::condition_variable taskDone_;
+  std::array<Task, kMostWaiting> waiting_;
+  uint32_t firstWaiting_ = 0;
+  uint32_t waitingCount_ = 0;
+  int32_t lastId_ = 0;
+  bool stopped_ = false;
+
+  // The active task changes only when all of its items are finished, so whoever has claimed one may read it.
+  Task active_ = {};
+  alignas(64) std::atomic<uint32_t> toClaim_ = 0;
+  alignas(64) std::atomic<uint32_t> toFinish_ = 0;
+  std::atomic<int32_t> outstanding_ = 0;  // tasks queued and not yet finished
+};
+
+}  // namespace vthreadpool
