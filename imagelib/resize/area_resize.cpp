@@ -1,0 +1,143 @@
+#include "imagelib/resize/area_resize.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "imagelib/base/cv_log.h"
+#include "imagelib/base/cv_memory.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/resize/taps.h"
+
+namespace kelo {
+namespace {
+
+uint8_t roundToByte(float value) { return saturate<uint8_t>(std::round(value)); }
+
+// Each target pixel covers the same whole number of source pixels.
+void averageWholeCells(ConstPlane source, Plane target, int cellWidth, int cellHeight) {
+  const float share = 1.0f / static_cast<float>(cellWidth * cellHeight);
+  for (int y = 0; y < target.height; ++y)
+    for (int x = 0; x < target.width; ++x) {
+      int sum = 0;
+      for (int row = 0; row < cellHeight; ++row) {
+        const uint8_t* cell = source.row(y * cellHeight + row) + x * cellWidth;
+        for (int column = 0; column < cellWidth; ++column) sum += cell[column];
+      }
+      target.row(y)[x] = roundToByte(static_cast<float>(sum) * share);
+    }
+}
+
+// A source position that a target position covers, wholly or in part.
+struct Cover {
+  int source;
+  int target;
+  float weight;
+};
+
+// Sorted by target, then by source; at most two entries for each source position.
+int ozkResizeAreaTable(int source, int target, double scale, Cover* covers) {
+  constexpr double kNegligible = 0.001;
+  Cover* next = covers;
+  for (int position = 0; position < target; ++position) {
+    const double start = position * scale, end = start + scale;
+    const double cell = std::min(scale, source - start);
+    const int last = std::min(static_cast<int>(end), source - 1);
+    const int first = std::min(static_cast<int>(start) + 1, last);
+    if (first - start > kNegligible) *next++ = {first - 1, position, static_cast<float>((first - start) / cell)};
+    for (int k = first; k < last; ++k) *next++ = {k, position, static_cast<float>(1 / cell)};
+    if (end - last > kNegligible)
+      *next++ = {last, position, static_cast<float>(std::min({end - last, 1.0, cell}) / cell)};
+  }
+  return static_cast<int>(next - covers);
+}
+
+int32_t averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
+  const CvBuffer<Cover> memory = cvBuffer<Cover>(nullptr, 2 * (int64_t{source.width} + source.height), "resizeArea");
+  const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
+  if (!memory || !lines) return cvAllocationFailure();
+  Cover *columns = memory.get(), *rows = columns + 2 * source.width;
+  const int columnCount = ozkResizeAreaTable(source.width, target.width, scaleX, columns);
+  const int rowCount = ozkResizeAreaTable(source.height, target.height, scaleY, rows);
+
+  float *line = lines.get(), *sum = line + target.width;
+  std::fill_n(sum, target.width, 0.0f);
+  for (int i = 0; i < rowCount; ++i) {
+    const Cover& row = rows[i];
+    std::fill_n(line, target.width, 0.0f);
+    for (int k = 0; k < columnCount; ++k)
+      line[columns[k].target] += static_cast<float>(source.row(row.source)[columns[k].source]) * columns[k].weight;
+    for (int x = 0; x < target.width; ++x) sum[x] += row.weight * line[x];
+
+    const bool rowEnds = i + 1 == rowCount || rows[i + 1].target != row.target;
+    if (!rowEnds) continue;
+    std::transform(sum, sum + target.width, target.row(row.target), roundToByte);
+    std::fill_n(sum, target.width, 0.0f);
+  }
+  return kCvOk;
+}
+
+// Weights of an enlargement count 2048ths.
+constexpr int kOne = 2048;
+
+struct CellTap {
+  int first;
+  int firstWeight;
+  int secondWeight;
+
+  CellTap(int position, int source, int target)
+      : first(static_cast<int>(position * (static_cast<double>(source) / target))) {
+    auto past = static_cast<float>((position + 1) - (first + 1) * (static_cast<double>(target) / source));
+    past = past <= 0 ? 0 : past - std::floor(past);
+    firstWeight = static_cast<int>(std::round((1 - past) * kOne));
+    secondWeight = static_cast<int>(std::round(past * kOne));
+  }
+};
+
+int32_t enlargeCells(ConstPlane source, Plane target) {
+  const CvBuffer<CellTap> columns = cvBuffer<CellTap>(nullptr, target.width, "resizeArea");
+  const CvBuffer<int32_t> memory = cvBuffer<int32_t>(nullptr, 2 * int64_t{target.width}, "resizeArea");
+  if (!columns || !memory) return cvAllocationFailure();
+  for (int x = 0; x < target.width; ++x) {
+    CellTap tap(x, source.width, target.width);
+    if (tap.first >= source.width - 1) {
+      tap.first = source.width - 1;
+      tap.firstWeight = kOne;
+      tap.secondWeight = 0;
+    }
+    columns[x] = tap;
+  }
+
+  LinePair<int32_t> lines(memory.get(), memory.get() + target.width);
+  for (int y = 0; y < target.height; ++y) {
+    const CellTap tap(y, source.height, target.height);
+    const int last = source.height - 1;
+    lines.moveTo(std::min(tap.first, last), std::min(tap.first + 1, last), [&](int row, int32_t* line) {
+      const uint8_t* samples = source.row(row);
+      for (int x = 0; x < target.width; ++x) {
+        const CellTap& column = columns[x];
+        const int second = column.secondWeight ? samples[column.first + 1] : 0;
+        line[x] = samples[column.first] * column.firstWeight + second * column.secondWeight;
+      }
+    });
+    const int32_t *upper = lines.upper(), *lower = lines.lower();
+    uint8_t* out = target.row(y);
+    for (int x = 0; x < target.width; ++x)
+      out[x] = saturateU8(
+          (((tap.firstWeight * (upper[x] >> 4)) >> 16) + ((tap.secondWeight * (lower[x] >> 4)) >> 16) + 2) >> 2);
+  }
+  return kCvOk;
+}
+
+}  // namespace
+
+int32_t resizeArea(ConstPlane source, Plane target) {
+  const double scaleX = static_cast<double>(source.width) / target.width;
+  const double scaleY = static_cast<double>(source.height) / target.height;
+  if (scaleX < 1 || scaleY < 1) return enlargeCells(source, target);
+  if (source.width % target.width || source.height % target.height)
+    return averagePartialCells(source, target, scaleX, scaleY);
+  averageWholeCells(source, target, source.width / target.width, source.height / target.height);
+  return kCvOk;
+}
+
+}  // namespace kelo

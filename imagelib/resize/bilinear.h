@@ -1,0 +1,148 @@
+// Bilinear resampling with whole-number weights, for every sample type and channel layout.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <type_traits>
+
+#include "imagelib/base/cv_log.h"
+#include "imagelib/base/cv_memory.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/resize/byte_line.h"
+#include "imagelib/resize/taps.h"
+
+namespace kelo {
+
+enum class Rounding { kDown, kHalfUp, kHalfAwayFromZero };
+
+// A line holds exact products of samples and weights, a sum of two lines' products exact ones again: the only rounding
+// is the last step's.
+template <class SampleType, class LineType, class SumType, Rounding kRounding>
+struct Arithmetic {
+  using Sample = SampleType;
+  using Line = LineType;
+  using Sum = SumType;
+
+  template <int kShift>
+  static constexpr Sample store(Sum sum) {
+    constexpr Sum kHalf = Sum{1} << (kShift - 1);
+    if constexpr (kRounding == Rounding::kDown) return static_cast<Sample>(sum >> kShift);
+    if constexpr (kRounding == Rounding::kHalfAwayFromZero)
+      if (sum < 0) return static_cast<Sample>(-((kHalf - sum) >> kShift));
+    return static_cast<Sample>((sum + kHalf) >> kShift);
+  }
+};
+
+using RoundedU8 = Arithmetic<uint8_t, uint16_t, uint32_t, Rounding::kHalfUp>;
+using RoundedU16 = Arithmetic<uint16_t, uint32_t, uint32_t, Rounding::kHalfUp>;
+using RoundedS16 = Arithmetic<int16_t, int32_t, int64_t, Rounding::kHalfAwayFromZero>;
+using RoundedU32 = Arithmetic<uint32_t, uint64_t, uint64_t, Rounding::kHalfUp>;
+using RoundedS32 = Arithmetic<int32_t, int64_t, int64_t, Rounding::kHalfUp>;
+using TruncatedU8 = Arithmetic<uint8_t, uint16_t, uint32_t, Rounding::kDown>;
+using TruncatedU8Wide = Arithmetic<uint8_t, uint32_t, uint32_t, Rounding::kDown>;  // for 12-bit weights
+
+// Which channel of a source pixel each channel of a target pixel comes from.
+template <int kChannels>
+struct SameChannels {
+  static constexpr int kSource = kChannels;
+  static constexpr int kTarget = kChannels;
+  static constexpr int source(int channel) { return channel; }
+};
+struct RgbaToBgr {
+  static constexpr int kSource = 4;
+  static constexpr int kTarget = 3;
+  static constexpr int source(int channel) { return 2 - channel; }
+};
+
+// Fills lines with the products of one source row.
+template <class Axis, class Type, class Channels>
+class LineResampler {
+ public:
+  static constexpr int kSlack = 0;
+  using Sample = typename Type::Sample;
+  using Line = typename Type::Line;
+
+  bool create(void* manager, int sourcePixels, int targetPixels) {
+    count_ = targetPixels;
+    taps_ = cvBuffer<Tap>(manager, targetPixels, "LineResampler");
+    if (!taps_) return false;
+    const Axis axis(sourcePixels, targetPixels);
+    for (int x = 0; x < targetPixels; ++x) taps_[x] = axis(x);
+    return true;
+  }
+
+  void resample(const Sample* row, Line* line) const {
+    constexpr Line kOne = Line{1} << Axis::kWeightBits;
+    for (int x = 0; x < count_; ++x) {
+      const Sample* first = row + taps_[x].first * Channels::kSource;
+      const Sample* second = row + taps_[x].second * Channels::kSource;
+      const auto weight = static_cast<Line>(taps_[x].weight);
+      for (int k = 0; k < Channels::kTarget; ++k)
+        *line++ =
+            static_cast<Line>((kOne - weight) * first[Channels::source(k)] + weight * second[Channels::source(k)]);
+    }
+  }
+
+ private:
+  CvBuffer<Tap> taps_;
+  int count_ = 0;
+};
+
+template <class Axis, class Type, class Channels>
+requires std::is_same_v<typename Type::Sample, uint8_t> && std::is_same_v<typename Type::Line, uint16_t>
+class LineResampler<Axis, Type, Channels> {
+ public:
+  static constexpr int kSlack = ByteLine::kSlack;
+
+  bool create(void* manager, int sourcePixels, int targetPixels) {
+    const int step = sourcePixels > 1 ? Channels::kSource : 0;
+    if (!line_.create(manager, targetPixels * Channels::kTarget, step, sourcePixels * Channels::kSource)) return false;
+    const Axis axis(sourcePixels, targetPixels);
+    const int lastPair = std::max(sourcePixels - 2, 0);
+    for (int x = 0; x < targetPixels; ++x) {
+      // The two samples are always neighbours: at an edge, where both taps are one sample, all weight is on it.
+      const Tap tap = axis(x);
+      const int first = std::min(tap.first, lastPair);
+      const int weight = tap.first != tap.second ? tap.weight : tap.first > first ? 256 : 0;
+      for (int k = 0; k < Channels::kTarget; ++k)
+        line_.set(x * Channels::kTarget + k, first * Channels::kSource + Channels::source(k), weight);
+    }
+    line_.prepare();
+    return true;
+  }
+
+  void resample(const uint8_t* row, uint16_t* line) const { line_.resample(row, line); }
+
+ private:
+  ByteLine line_;
+};
+
+// Fills rows [firstRow, endRow) of the target; the widths of the planes count samples.
+template <class Axis, class Type, class Channels>
+int32_t resizeBilinear(void* manager, PlaneOf<const typename Type::Sample> source,
+                       PlaneOf<typename Type::Sample> target, int firstRow, int endRow) {
+  using Line = typename Type::Line;
+  using Sum = typename Type::Sum;
+  constexpr int kBits = Axis::kWeightBits;
+
+  LineResampler<Axis, Type, Channels> resampler;
+  const int64_t lineLength = target.width + resampler.kSlack;
+  const CvBuffer<Line> memory = cvBuffer<Line>(manager, 2 * lineLength, "resizeBilinear");
+  if (!memory || !resampler.create(manager, source.width / Channels::kSource, target.width / Channels::kTarget))
+    return cvAllocationFailure();
+
+  const Axis down(source.height, target.height);
+  LinePair<Line> lines(memory.get(), memory.get() + lineLength);
+  for (int y = firstRow; y < endRow; ++y) {
+    const Tap tap = down(y);
+    lines.moveTo(tap.first, tap.second, [&](int row, Line* line) { resampler.resample(source.row(row), line); });
+    const Line *upper = lines.upper(), *lower = lines.lower();
+    const Sum lowerWeight = static_cast<Sum>(tap.weight), upperWeight = (Sum{1} << kBits) - lowerWeight;
+    typename Type::Sample* out = target.row(y);
+    for (int x = 0; x < target.width; ++x)
+      out[x] = Type::template store<2 * kBits>(upper[x] * upperWeight + lower[x] * lowerWeight);
+  }
+  return kCvOk;
+}
+
+}  // namespace kelo

@@ -1,0 +1,134 @@
+#include <cstdio>
+
+#include "imagelib/base/plane.h"
+#include "imagelib/resize/area_resize.h"
+#include "imagelib/resize/nv21_resize.h"
+#include "kelo/resize.h"
+
+using namespace kelo;
+
+uint8_t vresizeParallel = 0;
+
+namespace {
+
+constexpr int kSmallestSide = 5;
+constexpr int kNarrowestFourfold = 16;  // narrower NV21 images take the general path
+
+template <class Channels>
+int32_t resizeTruncated(ConstPlane source, Plane target) {
+  return resizeBilinear<CentreAxis, TruncatedU8, Channels>(nullptr, source, target, 0, target.height);
+}
+
+int32_t pickGray(ConstPlane source, Plane target) {
+  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, target.width, "pickGray");
+  if (!columns) return cvAllocationFailure();
+  const CentreAxis across(source.width, target.width), down(source.height, target.height);
+  for (int x = 0; x < target.width; ++x) columns[x] = static_cast<uint16_t>(across.nearest(x));
+  pickRows<uint8_t>(source.data, source.pitch, target.data, target.pitch, columns.get(), target.width, 0, target.height,
+                    [&](int y) { return down.nearest(y); });
+  return kCvOk;
+}
+
+int32_t resizeGray(ConstPlane source, Plane target, uint32_t mode) {
+  if (mode == kFixNearest) return pickGray(source, target);
+  if (mode == kFixBilinearCorner)
+    return resizeBilinear<CornerAxis, TruncatedU8Wide, SameChannels<1>>(nullptr, source, target, 0, target.height);
+  switch (exactRatio(source.width, source.height, target.width, target.height)) {
+    case Ratio::kHalf:
+      halve<1>(source, target, 0, target.height);
+      return kCvOk;
+    case Ratio::kQuarter:
+      quarterByMeans<1>(source, target);
+      return kCvOk;
+    case Ratio::kDouble:
+      enlargeTwice<1, NestedMeans>(source, target, 0, target.height);
+      return kCvOk;
+    case Ratio::kFourfold:
+      return enlargeFourTimes<1, RoundedTwice<uint8_t>>(nullptr, source, target, 0, target.height);
+    default:
+      return resizeTruncated<SameChannels<1>>(source, target);
+  }
+}
+
+// Chroma pairs are picked, not blended: the pair that belongs to the first luma sample next to the target's.
+int32_t pickChromaByLuma(const VImage& source, const VImage& target) {
+  const int pairs = target.i32Width / 2;
+  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, pairs, "pickChromaByLuma");
+  if (!columns) return cvAllocationFailure();
+  const CentreAxis across(source.i32Width, target.i32Width), down(source.i32Height, target.i32Height);
+  for (int i = 0; i < pairs; ++i) columns[i] = static_cast<uint16_t>(across(2 * i).first / 2);
+  pickRows<BytePair>(source.ppu8Plane[1], source.pi32Pitch[1], target.ppu8Plane[1], target.pi32Pitch[1], columns.get(),
+                     pairs, 0, target.i32Height / 2, [&](int row) { return down(2 * row).first / 2; });
+  return kCvOk;
+}
+
+bool isWholeNV21(const VImage& image) {
+  return image.ppu8Plane[0] && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
+}
+
+int32_t resizeNV21(const VImage& source, const VImage& target) {
+  if (!isWholeNV21(source) || !isWholeNV21(target)) return kCvInvalid;
+  const Ratio ratio = exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height);
+  if (ratio == Ratio::kQuarter) {
+    quarterByMeans<1>(plane(source, 0), plane(target, 0));
+    quarterByMeans<2>(plane(source, 1), plane(target, 1));
+    return kCvOk;
+  }
+  int32_t result;
+  const bool tooNarrow = ratio == Ratio::kFourfold && source.i32Width < kNarrowestFourfold;
+  if (!tooNarrow && resizeNV21Exactly(nullptr, source, target, 0, target.i32Height, &result)) return result;
+  result = resizeTruncated<SameChannels<1>>(plane(source, 0), plane(target, 0));
+  return result == kCvOk ? pickChromaByLuma(source, target) : result;
+}
+
+bool isGrayOrYuv(uint32_t format) { return format == kPixelGray || (format >= kPixelNV12 && format <= kPixelYV12); }
+
+// The first plane of a gray or YUV image as a gray one.
+Plane luma(const VImage& image) { return {image.ppu8Plane[0], image.i32Width, image.i32Height, image.pi32Pitch[0]}; }
+
+int32_t resize(const VImage& source, const VImage& target, uint32_t mode) {
+  const uint32_t from = source.u32PixelArrayFormat, to = target.u32PixelArrayFormat;
+  const bool sameSize = source.i32Width == target.i32Width && source.i32Height == target.i32Height;
+  if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return kCvInvalid;
+  if (from == to && sameSize && pixelFormat(from).planes > 0) {
+    copyPlanes(source, target);
+    return kCvOk;
+  }
+  if (mode == kFixArea) {
+    if (from != kPixelGray || to != kPixelGray) return kCvUnsupported;
+    return resizeArea(luma(source), luma(target));
+  }
+  if (from == kPixelNV21 && to == kPixelNV21) return resizeNV21(source, target);
+  if (isGrayOrYuv(from) && isGrayOrYuv(to) && (from == kPixelGray || to == kPixelGray))
+    return resizeGray(luma(source), luma(target), mode);
+  if (from != to && (from == kPixelGray || (isGrayOrYuv(from) && to != kPixelGray))) return kCvInvalid;
+  if (from == kPixelBGR && to == kPixelBGR && mode != kFixNearest)
+    return resizeTruncated<SameChannels<3>>(plane(source), plane(target));
+  if (from == kPixelRGBA && to == kPixelBGR) return resizeTruncated<RgbaToBgr>(plane(source), plane(target));
+  if (from != to) puts("unsupported mode");
+  return kCvUnsupported;
+}
+
+}  // namespace
+
+int32_t ozkResizeFix(const ozkImage* source, ozkImage* target, uint32_t mode) {
+  if (!source || !target) return kCvInvalid;
+  for (const ozkImage* image : {target, const_cast<ozkImage*>(source)})
+    if (image->i32Width < kSmallestSide || image->i32Height < kSmallestSide) return kCvInvalid;
+  if (vresizeParallel) puts("please open _MULTI_THREADS_ macro,run ozkReisze single thread instead.");
+  return resize(*source, *target, mode);
+}
+
+int32_t ozkResizeNV21BilinearU8(const ozkImage* source, ozkImage* target) {
+  if (!source || !target || !isWholeNV21(*source) || !isWholeNV21(*target)) return kCvInvalid;
+  if (exactRatio(source->i32Width, source->i32Height, target->i32Width, target->i32Height) == Ratio::kHalf) {
+    halve<1, uint8_t>(plane(*source, 0), plane(*target, 0), 0, target->i32Height);  // the same values, faster
+    halve<2, uint8_t>(plane(*source, 1), plane(*target, 1), 0, target->i32Height / 2);
+    return kCvOk;
+  }
+  const int32_t result = resizeBilinear<CentreAxis, RoundedU8, SameChannels<1>>(
+      nullptr, plane(*source, 0), plane(*target, 0), 0, target->i32Height);
+  if (result != kCvOk) return result;
+  return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, plane(*source, 1), plane(*target, 1), 0,
+                                                                target->i32Height / 2);
+}
