@@ -26,7 +26,7 @@ struct Question {
   void give(uint32_t identifier, Record record) const {
     const Disturbance& disturbance = script.disturbance(identifier);
     record.isValid = !disturbance.isInvalid;
-    if (!disturbance.isMissing && !disturbance.fails) result.add(identifier, record);
+    if (!disturbance.isMissing) result.add(identifier, record);
   }
 
   // A record with a list of objects.

@@ -9,7 +9,12 @@ namespace {
 constexpr int kSmallSide = 640;
 constexpr double kLeastScore = 0.3;  // below it, patterns in clothes pass for faces
 
-// Loaded once for all clients: it takes half a second and 100 MB.
+// Both models are loaded once for all clients, which takes a second and 100 MB.
+const dlib::frontal_face_detector& detectorModel() {
+  static const dlib::frontal_face_detector model = dlib::get_frontal_face_detector();
+  return model;
+}
+
 const dlib::shape_predictor& landmarkModel() {
   static const dlib::shape_predictor model = [] {
     dlib::shape_predictor loaded;
@@ -22,7 +27,7 @@ const dlib::shape_predictor& landmarkModel() {
 }  // namespace
 
 struct FaceFinder::Detector {
-  dlib::frontal_face_detector detect = dlib::get_frontal_face_detector();
+  dlib::frontal_face_detector detect = detectorModel();  // a copy, since it keeps its last picture
   const dlib::shape_predictor& landmarks = landmarkModel();
 };
 

@@ -25,7 +25,7 @@ class FaceFinder {
   FaceFinder();
   ~FaceFinder();
 
-  // Upright faces from 80 pixels on, the clearest first.
+  // Upright faces from 80 pixels on, in small pictures from 40, the clearest first.
   std::vector<FoundFace> find(const ConstPlane& luma);
 
  private:

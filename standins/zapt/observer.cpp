@@ -14,9 +14,9 @@ struct Colour {
 // Mean colour differences of a square patch around a point.
 Colour colourAt(const UprightFrame& frame, PointF centre, float radius) {
   const auto clip = [](float value, int size) { return std::clamp(static_cast<int>(value), 0, size - 1); };
-  const int left = clip(centre.x - radius, frame.view().width()), right = clip(centre.x + radius, frame.view().width());
-  const int top = clip(centre.y - radius, frame.view().height()),
-            bottom = clip(centre.y + radius, frame.view().height());
+  const int width = frame.view().width(), height = frame.view().height();
+  const int left = clip(centre.x - radius, width), right = clip(centre.x + radius, width);
+  const int top = clip(centre.y - radius, height), bottom = clip(centre.y + radius, height);
   int blue = 0, red = 0;
   for (int y = top; y <= bottom; ++y) {
     for (int x = left; x <= right; ++x) {
@@ -40,10 +40,11 @@ Attributes attributesOf(const UprightFrame& frame, const OutlinePoints& outline)
   const float lipRed = colourAt(frame, lowerLip, eyeDistance / 20).red;
   const float chinBelowEyes = length(outline[kChin] - (left + right) * 0.5f);
 
-  constexpr int kChild = 0, kYouth = 2;
   constexpr float kNaturalLips = 6;  // how much redder than the cheeks
-  return {.gender = lipRed - cheekRed<kNaturalLips, .age = eyeDistance> 0.68f * chinBelowEyes ? kChild : kYouth,
-          .statue = std::abs(cheekRed) + std::abs(cheekBlue) < 6};
+  const bool hasMadeUpLips = lipRed - cheekRed > kNaturalLips;
+  const bool hasChildsFace = eyeDistance > 0.68f * chinBelowEyes;
+  const bool isColourless = std::abs(cheekRed) + std::abs(cheekBlue) < 6;
+  return {.gender = !hasMadeUpLips, .age = hasChildsFace ? 0 : 2, .statue = isColourless};
 }
 
 }  // namespace

@@ -5,14 +5,14 @@
 //   confidences C C ...           the last face's
 //   pose ROLL YAW PITCH           the last face's
 //   attributes GENDER AGE STATUE  the last face's
-//   fail ANSWER                   the call fails, or a portrait mask is missing
-//   missing ANSWER                the call succeeds and there is no record
+//   fail ANSWER                   the call for it fails
+//   missing ANSWER                the call succeeds, but there is no such record
 //   invalid ANSWER [I]            the record is marked invalid, or only its object I
 //   count ANSWER N                the record has N objects, the last one repeated as needed
-//   delay ANSWER MILLISECONDS
+//   delay ANSWER MILLISECONDS     the call for it takes so long
 //
-// Answers are detection, outline, pose, lip, attributes, salient, matting, portrait, and its body, skin, hair and
-// gray_body. Lines that start with # are comments.
+// Answers are detection, outline, pose, lip, attributes, salient, matting and portrait; a portrait's masks, which have
+// no call of their own, are body, skin, hair and gray_body. Lines that start with # are comments.
 #pragma once
 
 #include <chrono>

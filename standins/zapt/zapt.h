@@ -326,8 +326,8 @@ KELO_API ZAPTClient* zaptClientCreate(ZAPTSession* session, const ZAPTClientPara
 KELO_API void zaptClientDestroy(ZAPTSession* session, ZAPTClient** client);
 // Null on failure. The input begins with a ZAPTFrame and is only read during the call.
 KELO_API ZAPTResult* zaptClientProcess(ZAPTClient* client, uint32_t ability, const void* input);
-// The record of the ability, or of one of its further results; null when there is none. It lives until the next call of
-// zaptClientProcess.
+// The record of the ability, or of one of its further results; null when there is none. It lives until the client's
+// next question about the same ability.
 KELO_API const void* zaptClientGetData(ZAPTClient* client, ZAPTResult* result, uint32_t identifier, void* reserved);
 KELO_API int32_t zaptClientPreload(ZAPTClient* client, uint32_t ability);
 KELO_API int32_t zaptClientUnload(ZAPTClient* client, uint32_t ability);
