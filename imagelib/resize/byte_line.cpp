@@ -1,14 +1,13 @@
 #include "imagelib/resize/byte_line.h"
 
-#include <hwy/highway.h>
-
 #include <algorithm>
 #include <cstring>
 
+#include "imagelib/base/interleave.h"
+
+HWY_BEFORE_NAMESPACE();
 namespace kelo {
 namespace {
-
-namespace hn = hwy::HWY_NAMESPACE;
 
 constexpr int kGroup = 8;
 constexpr hn::Full128<uint8_t> kBytes;
@@ -86,3 +85,4 @@ void ByteLine::resample(const uint8_t* row, uint16_t* line) const {
 }
 
 }  // namespace kelo
+HWY_AFTER_NAMESPACE();

@@ -1,0 +1,249 @@
+#include "imagelib/blend/blend_modes.h"
+
+#include <array>
+#include <cmath>
+
+#include "imagelib/base/log.h"
+#include "imagelib/base/owned.h"
+#include "kelo/blend.h"
+#include "kelo/color.h"
+
+namespace kelo {
+namespace {
+
+// 256ths of the template's colour for each step of its alpha.
+float sharePerAlpha(Strength strength, int64_t level) {
+  switch (strength) {
+    case Strength::kFull:
+      return static_cast<float>(256 * level / 100) / 255;
+    case Strength::kNearly:
+      return static_cast<float>(level) / 100;
+    default:
+      return static_cast<float>(256 * level) / 25500;
+  }
+}
+
+template <class Blend>
+void mergeBlocks(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+  forEachBlock(image, templ, [&](const TemplateBlock& block) {
+    recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
+      return mix(color, blendChannels(color, pixel, blend), share * pixel[3]);
+    });
+  });
+}
+
+// As above, for modes that take negative channels, which strong chroma gives, for 0.
+template <class Blend>
+void mergeBlocksFromZero(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+  forEachBlock(image, templ, [&](const TemplateBlock& block) {
+    recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
+      const Bgr positive = withoutNegatives(color);
+      return mix(positive, blendChannels(positive, pixel, blend), share * pixel[3]);
+    });
+  });
+}
+
+float softLight(float c, float t) {
+  const float unit = c / 255;
+  if (t < 128) return c * t / 128 + (255 - 2 * t) * unit * unit;
+  return c * (255 - t) / 128 + (2 * t - 255) * std::sqrt(unit);
+}
+
+// How strongly a tint takes to pixels of each luma: skin gets it, shadows and lights less.
+float darkeningTintWeight(int luma) {
+  const auto y = static_cast<float>(luma);
+  if (luma <= 150) return 0.5f;
+  if (luma <= 170) return 0.5f + 0.025f * (y - 150);
+  if (luma <= 180) return 1.0f;
+  if (luma <= 205) return 0.2304f * y - 0.00064f * y * y - 19.736f;
+  return luma <= 215 ? 0.6f - 0.03f * (y - 205) : 0.3f;
+}
+
+float lightTintWeight(int luma) {
+  const auto y = static_cast<float>(luma);
+  if (luma < 76) return 0;
+  if (luma <= 85) return 0.08f * y - 6;
+  return luma <= 150 ? 0.8f + 0.2f * (y - 85) / 65 : 1.0f;
+}
+
+float lumaOf(const Bgr& color) { return 0.114f * color.b + 0.587f * color.g + 0.299f * color.r; }
+
+// The template's colour at the luma of the image's, pulled towards gray as far as needed to stay in range.
+Bgr recolored(const Bgr& color, const Bgr& templ) {
+  const float difference = lumaOf(color) - lumaOf(templ);
+  Bgr result = {templ.b + difference, templ.g + difference, templ.r + difference};
+  const float luma = lumaOf(result);
+  const float lowest = std::min({result.b, result.g, result.r}), highest = std::max({result.b, result.g, result.r});
+  const auto pull = [&](float share) {
+    for (float* channel : {&result.b, &result.g, &result.r}) *channel = luma + (*channel - luma) * share;
+  };
+  if (lowest < 0) pull(luma / (luma - lowest));
+  if (highest > 255) pull((255 - luma) / (highest - luma));
+  return result;
+}
+
+// blend(colour, template pixel, mixed) sets the blended colour, or returns false to leave the pixel alone.
+template <class Blend>
+void mergePixels(const VImage& image, const TemplateSampler& templ, float share, Blend&& blend) {
+  const Plane luma = plane(image);
+  const Chroma chroma(image);
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t* row = templ.row(y);
+    for (int x = 0; x < luma.width; ++x) {
+      const uint8_t* pixel = templ.at(row, x);
+      if (pixel[3] == 0) continue;
+      uint8_t &out = luma.row(y)[x], &u = chroma.u(x, y), &v = chroma.v(x, y);
+      const Bgr color = toBgr({static_cast<float>(out), static_cast<float>(u), static_cast<float>(v)});
+      Bgr blended;
+      if (!blend(color, pixel, &blended)) continue;
+      const Yuv result = toYuv(mix(color, blended, share * pixel[3]));
+      out = toByte(result.y);
+      if (y % 2 && x % 2) {
+        u = toByte(result.u);
+        v = toByte(result.v);
+      }
+    }
+  }
+}
+
+template <class Blend>
+void mergePixelChannels(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+  mergePixels(image, templ, share, [&](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
+    *blended = blendChannels(color, pixel, blend);
+    return true;
+  });
+}
+
+}  // namespace
+
+void mergeMultiply(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocks(image, templ, sharePerAlpha(Strength::kFull, level), [](float c, float t) { return c * t / 255; });
+}
+
+void mergeAlpha(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocks(image, templ, sharePerAlpha(Strength::kExact, level), [](float, float t) { return t; });
+}
+
+void mergeOverlay(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocks(image, templ, sharePerAlpha(Strength::kFull, level),
+              [](float c, float t) { return c > 128 ? 255 - (255 - c) * (255 - t) / 128 : c * t / 128; });
+}
+
+void mergeDarken(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
+                      [](float c, float t) { return std::min(c, t); });
+}
+
+void mergeFacialLight(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
+                      [](float c, float) { return 1.8f * c - 0.0031f * c * c - 2; });
+}
+
+void mergeFacialDark(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
+                      [](float c, float) { return 0.0031f * c * c + 0.2f * c + 2; });
+}
+
+// Truncates where the other modes round, and a block takes the chroma of its upper left pixel.
+void mergeSoftLight(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  constexpr ColorFactors kFactors = {0.16875f, 0.33126f, 0.41869f, 0.08131f, 0.34414f, 0.71414f};
+  const float share = sharePerAlpha(Strength::kNearly, level);
+  const auto truncated = [](float value) { return static_cast<uint8_t>(std::clamp(value, 0.0f, 255.0f)); };
+  forEachBlock(image, templ, [&](const TemplateBlock& block) {
+    const float u = *block.u, v = *block.v;
+    for (int i = 0; i < 4; ++i) {
+      const uint8_t* pixel = block.templ[i];
+      const Bgr color = withoutNegatives(toBgr({static_cast<float>(*block.luma[i]), u, v}, kFactors));
+      const Bgr result = mix(color, blendChannels(color, pixel, softLight), share * pixel[3]);
+      const float luma = lumaOf(result);
+      *block.luma[i] = truncated(luma);
+      if (i > 0) continue;
+      *block.u = truncated(0.564f * (result.b - luma) + 128);
+      *block.v = truncated(0.713f * (result.r - luma) + 128);
+    }
+  });
+}
+
+void mergeTint(const VImage& image, const TemplateSampler& templ, uint32_t color, int64_t level, bool darkening) {
+  std::array<float, 256> weights;
+  for (int i = 0; i < 256; ++i) weights[i] = 256 * (darkening ? darkeningTintWeight(i) : lightTintWeight(i));
+  const Bgr tint = {static_cast<float>(color & 255), static_cast<float>(color >> 8 & 255),
+                    static_cast<float>(color >> 16 & 255)};
+  const float perAlpha = static_cast<float>(level) / 25500;
+  const int alpha = templ.alphaByte();
+  forEachBlock(image, templ, [&](const TemplateBlock& block) {
+    recolorBlock(block, [&](const Bgr& from, const uint8_t* pixel, uint8_t luma) {
+      const Bgr result = mix(from, tint, std::min(perAlpha * pixel[alpha], 1.0f) * weights[luma]);
+      if (!darkening) return result;
+      return Bgr{std::min(from.b, result.b), std::min(from.g, result.g), std::min(from.r, result.r)};
+    });
+  });
+}
+
+bool mergeByPixel(const VImage& image, const TemplateSampler& templ, int64_t level, uint32_t mode) {
+  const float share = sharePerAlpha(Strength::kFull, level);
+  switch (mode) {
+    case kMergeScreen:
+      mergePixelChannels(image, templ, share, [](float c, float t) { return 255 - (255 - c) * (255 - t) / 255; });
+      return true;
+    case kMergeColorBurn:
+      mergePixelChannels(image, templ, share, [](float c, float t) {
+        if (t == 0) return c >= 255 ? 255.0f : 0.0f;
+        return 255 * std::max(c + t - 255, 0.0f) / t;
+      });
+      return true;
+    case kMergeLinearBurn:
+      mergePixelChannels(image, templ, share, [](float c, float t) { return std::max(c + t - 255, 0.0f); });
+      return true;
+    case kMergeLighten:
+      mergePixelChannels(image, templ, share, [](float c, float t) { return std::max(c, t); });
+      return true;
+    case kMergeDarkerColor:
+      mergePixels(image, templ, share, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
+        *blended = blendChannels(color, pixel, [](float, float t) { return t; });
+        return color.b + color.g + color.r > static_cast<float>(pixel[0] + pixel[1] + pixel[2]);
+      });
+      return true;
+    case kMergeColor:
+      mergePixels(image, templ, share, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
+        *blended = recolored(color, blendChannels(color, pixel, [](float, float t) { return t; }));
+        return true;
+      });
+      return true;
+    default:
+      return false;
+  }
+}
+
+int64_t mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  const int width = image.i32Width, height = image.i32Height;
+  const int64_t samples = 3 * int64_t{width} * height;
+  const OwnedBuffer<float> hsv(nullptr, samples, "_MergeImg_AlphaWithHSV");
+  if (!hsv) return imageLog.allocationFailure(samples);
+  _NV212HSV_NEON(&image, hsv.get());
+
+  // Calls visit(value, alpha) for each pixel under the template.
+  const auto forEachCovered = [&](auto&& visit) {
+    for (int y = 0; y < height; ++y) {
+      const uint8_t* row = templ.row(y);
+      for (int x = 0; x < width; ++x)
+        if (const uint8_t alpha = templ.at(row, x)[3]) visit(hsv[3 * (int64_t{y} * width + x) + 2], alpha);
+    }
+  };
+  double sum = 0;
+  int64_t count = 0;
+  forEachCovered([&](float value, uint8_t) {
+    sum += value;
+    ++count;
+  });
+  if (count == 0) return imageLog.failure("_MergeImg_AlphaWithHSV", kNothingCovered);
+  const auto limit = static_cast<float>(0.9 * sum / static_cast<double>(count));
+  forEachCovered([&](float& value, uint8_t alpha) {
+    const float share = static_cast<float>(alpha * level) / 25500;
+    if (value > limit) value = (1 - share) * value + share * limit;
+  });
+  VImage result = image;
+  return _HSV2NV21_NEON(hsv.get(), &result);
+}
+
+}  // namespace kelo
