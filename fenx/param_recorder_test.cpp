@@ -13,6 +13,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "standins/properties/system_properties.h"
 #include "testing/guarded_image.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -20,16 +21,13 @@ namespace {
 class ParamRecorderTest : public ::testing::Test {
  protected:
   ParamRecorderTest() {
-    std::filesystem::remove_all(folder_);
-    std::filesystem::create_directory(folder_);
     switchDumps("1");
-    oqe::DefaultEx::getDebugger()->setDumpPath(kDumpKey, folder_.c_str());
+    oqe::DefaultEx::getDebugger()->setDumpPath(kDumpKey, folder_.path().c_str());
     oqe::DefaultEx::getDebugger()->setDumpFilePrefix(kDumpKey, "p");
     frame_.srcImg = frame_.dstImg = VImage2VImageF(*picture_);
   }
   ~ParamRecorderTest() override {
     switchDumps(nullptr);
-    std::filesystem::remove_all(folder_);
   }
 
   static void switchDumps(const char* level) {
@@ -37,7 +35,7 @@ class ParamRecorderTest : public ::testing::Test {
     oqe::DefaultEx::getDebugger()->setDumpEnable(kDumpKey);
   }
 
-  bool exists(const char* file) const { return std::filesystem::exists(folder_ / file); }
+  bool exists(const char* file) const { return std::filesystem::exists(folder_.file(file)); }
   bool has(const char* key) { return reader_.getNode(root_, key); }
   std::string text(const char* key) { return reader_.getStringSubData(root_, key, "missing"); }
   int32_t number(const char* key) { return reader_.getIntSubData(root_, key, -99); }
@@ -51,11 +49,11 @@ class ParamRecorderTest : public ::testing::Test {
   // Records a frame and reads the document.
   void record(ParamRecorder& recorder) {
     recorder.recordParam(frame_);
-    root_ = reader_.load((folder_ / "p_fenx_param.json").c_str());
+    root_ = reader_.load(folder_.file("p_fenx_param.json").c_str());
     ASSERT_NE(root_, nullptr);
   }
 
-  const std::filesystem::path folder_ = std::filesystem::temp_directory_path() / "param_recorder_test";
+  const testing::TempFolder folder_;
   testing::GuardedImage picture_{kPixelNV21, 16, 8};
   KeloFenxProcParam frame_ = {};
   oqe::JsonReader reader_;
@@ -66,7 +64,7 @@ TEST_F(ParamRecorderTest, writesNothingWhileSwitchedOff) {
   switchDumps("2");
   ParamRecorder recorder;
   recorder.recordParam(frame_);
-  EXPECT_TRUE(std::filesystem::is_empty(folder_));
+  EXPECT_TRUE(std::filesystem::is_empty(folder_.path()));
 }
 
 TEST_F(ParamRecorderTest, keepsTheLatestOfEachKind) {
@@ -91,7 +89,7 @@ TEST_F(ParamRecorderTest, keepsTheLatestOfEachKind) {
   EXPECT_TRUE(exists(text("procParam.srcImg.name").c_str()));
   for (const char* absent : {"companionIn", "companionOut", "beautyParams", "bokehParams", "gtrParams"})
     EXPECT_FALSE(has((std::string("procParam.") + absent).c_str())) << absent;
-  std::ifstream file(folder_ / "p_fenx_param.json");
+  std::ifstream file(folder_.file("p_fenx_param.json"));
   std::stringstream document;
   document << file.rdbuf();
   const std::string whole = document.str();

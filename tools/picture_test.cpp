@@ -9,6 +9,7 @@
 #include <random>
 
 #include "testing/portrait.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -17,8 +18,6 @@ using Bytes = std::vector<uint8_t>;
 
 class PictureFile : public ::testing::Test {
  protected:
-  ~PictureFile() override { std::filesystem::remove(path_); }
-
   OwnedImage read(const Bytes& bytes) {
     std::ofstream(path_, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
     return readPicture(path_);
@@ -43,7 +42,8 @@ class PictureFile : public ::testing::Test {
     return bytes;
   }
 
-  const std::string path_ = ::testing::TempDir() + "picture_test_" + std::to_string(getpid());
+  const testing::TempFolder folder_;
+  const std::string path_ = folder_.file("picture");
   testing::Portrait portrait_{61, 47};
 };
 

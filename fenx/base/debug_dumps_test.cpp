@@ -14,6 +14,7 @@
 #include "standins/properties/system_properties.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -23,15 +24,11 @@ using testing::LogCapture;
 
 class Dumps : public ::testing::Test {
  protected:
-  Dumps() { std::filesystem::create_directories(folder_); }
-  ~Dumps() override {
-    std::filesystem::remove_all(folder_);
-    setSystemProperty(kDumpKey, nullptr);
-  }
+  ~Dumps() override { setSystemProperty(kDumpKey, nullptr); }
 
-  std::string file(const std::string& name) const { return folder_ + "/" + name; }
+  std::string file(const std::string& name) const { return folder_.file(name); }
 
-  const std::string folder_ = ::testing::TempDir() + "fenx_dumps_" + std::to_string(getpid());
+  const testing::TempFolder folder_;
 };
 
 TEST_F(Dumps, loadWhatWasDumped) {
@@ -145,7 +142,7 @@ TEST_F(Dumps, filesAreNamedForWhatTheyHold) {
   setSystemProperty(kDumpKey, "3");
   oqe::DebuggerEx* debugger = oqe::DefaultEx::getDebugger();
   debugger->setDumpEnable(kDumpKey);
-  debugger->setDumpPath(kDumpKey, folder_.c_str());
+  debugger->setDumpPath(kDumpKey, folder_.path().c_str());
   debugger->setDumpFilePrefix(kDumpKey, "p");
 
   struct Case {

@@ -14,6 +14,7 @@
 #include "imagelib/threads/soc.h"
 #include "imagelib/threads/task_pool.h"
 #include "kelo/thread_pool.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -177,7 +178,8 @@ TEST(Affinity, pinsTheCallingThread) {
 }
 
 TEST(Soc, isReadFromTheKernelsDescription) {
-  const std::string info = ::testing::TempDir() + "cpuinfo", type = ::testing::TempDir() + "cpu_type";
+  const testing::TempFolder folder;
+  const std::string info = folder.file("cpuinfo"), type = folder.file("cpu_type");
   struct Case {
     const char *info, *type;
     SocType soc;

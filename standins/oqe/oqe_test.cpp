@@ -6,6 +6,7 @@
 
 #include "standins/properties/system_properties.h"
 #include "testing/log_capture.h"
+#include "testing/temp_folder.h"
 
 oqe::Debugger::Debugger() : logLevel(3), reserved(0) {}
 oqe::Debugger::~Debugger() = default;
@@ -13,8 +14,10 @@ oqe::Debugger::~Debugger() = default;
 namespace oqe {
 namespace {
 
+// A path of this process alone.
 std::string testFile() {
-  return ::testing::TempDir() + "oqe_" + ::testing::UnitTest::GetInstance()->current_test_info()->name();
+  static const kelo::testing::TempFolder folder;
+  return folder.file("file");
 }
 
 void store(const std::string& path, std::string_view text) {
