@@ -1,7 +1,19 @@
 #include "fenx/algo_table.h"
 
-namespace kelo {
+#include "fenx/gtr/gtr_algo.h"
 
-std::span<const AlgoKind> algoTable() { return {}; }
+namespace kelo {
+namespace {
+
+template <class Algo>
+std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
+  return std::make_unique<Algo>(allocator, context);
+}
+
+constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, "GTRAlgo", make<GTRAlgo>}};
+
+}  // namespace
+
+std::span<const AlgoKind> algoTable() { return kAlgos; }
 
 }  // namespace kelo

@@ -1,0 +1,39 @@
+// The retouch ability: hands each frame with its faces to the outside retouch library.
+#pragma once
+
+#include <mutex>
+
+#include "fenx/base/algo_interface.h"
+#include "fenx/base/fenx_context.h"
+#include "imagelib/base/symbol_library.h"
+
+namespace kelo {
+
+class GTRAlgo : public AlgoInterface {
+ public:
+  GTRAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_gtr"), mContext(context) {}
+  ~GTRAlgo() override;
+
+  int32_t create(const KeloFenxCreateParam* param) override;
+  int32_t setParam(uint32_t key, const void* value) override;
+  int32_t init(const KeloFenxProcParam* param) override;
+  int32_t process(KeloFenxProcParam* param) override;
+  int32_t deinit() override;
+  int32_t destroy() override;
+  int32_t abort() override;
+
+ private:
+  void setPowerParam(uint32_t key, const void* value);
+  void sendAttributes();
+  void sendEyeRegions(uint32_t key, const char* kind, const EyeRegions* regions);
+  int32_t runEffect(const KeloFenxGtrParams& params, const VImage* images);
+  int32_t runTool(const KeloFenxGtrParams& params, const VImage* images);
+
+  FenxContext& mContext;
+  // An abort may reach the library at any moment of a frame, but not after the frame or the library has gone.
+  std::mutex mAbortLock;
+  SymbolLibrary mLibrary;
+  void* mPower = nullptr;
+};
+
+}  // namespace kelo

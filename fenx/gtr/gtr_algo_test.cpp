@@ -1,0 +1,155 @@
+#include "fenx/gtr/gtr_algo.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "fenx/base/image_descriptor.h"
+#include "fenx/gtr/power_tool.h"
+#include "standins/kelo_power/power.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+
+class GtrTest : public ::testing::Test {
+ protected:
+  GtrTest() {
+    takePowerCalls();
+    EXPECT_EQ(algo_.create(&create_), kFenxOk);
+    frame_.srcImg = frame_.dstImg = VImage2VImageF(*image_);
+    frame_.gtrParams = &params_;
+    params_.gtrParamNum = 3;
+    FenxFaceInfo& faces = context_.selected;
+    faces.faceNum = faces.silkwormGlassNum = 3;
+    for (int i = 0; i < 3; ++i) {
+      faces.faces[i].faceID = 10 + i;
+      faces.faces[i].faceRect = {40 * i, 10, 40 * i + 40, 50};
+    }
+    // Fine noise, which smoothing takes away.
+    for (int y = 0; y < image_->i32Height; ++y)
+      for (int x = 0; x < image_->i32Width; ++x)
+        plane(*image_).row(y)[x] = static_cast<uint8_t>(100 + (x + y) % 2 * 10);
+  }
+
+  int32_t run() {
+    const int32_t result = algo_.init(&frame_);
+    return result == kFenxOk ? algo_.process(&frame_) : result;
+  }
+  // How much noise is left in the middle of a face.
+  int noiseIn(int face) const {
+    const uint8_t* row = plane(image_record()).row(30) + 40 * face + 20;
+    return std::abs(row[0] - row[1]);
+  }
+  const VImage& image_record() const { return *const_cast<testing::GuardedImage&>(image_); }
+
+  KeloFenxCreateParam create_ = {.gtrConfPath = "retouch.cfg", .ability = kKFAGtrMask};
+  FenxContext context_{nullptr};
+  GTRAlgo algo_{nullptr, context_};
+  testing::GuardedImage image_{kPixelNV21, 120, 60};
+  KeloFenxGtrParams params_ = {};
+  KeloFenxProcParam frame_ = {};
+};
+
+TEST_F(GtrTest, smoothsEachFaceByItsOwnLevelOnEveryFrame) {
+  context_.selected.attributes[1].statue = 1;  // which leaves the later faces their own entries
+  params_.gtrParam[0].faceNetParam.skinSoften = 100;
+  params_.gtrParam[1].faceNetParam.skinSoften = 100;
+  for (int frame = 0; frame < 2; ++frame) {
+    ASSERT_EQ(run(), kFenxOk);
+    ASSERT_EQ(algo_.deinit(), kFenxOk);
+  }
+  EXPECT_LT(noiseIn(0), 3);
+  EXPECT_EQ(noiseIn(1), 10);
+  EXPECT_EQ(noiseIn(2), 10);
+  EXPECT_TRUE(image_.intact());
+  EXPECT_THAT(takePowerCalls(),
+              ElementsAre("create retouch.cfg", "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3",
+                          "setParam 0x20106: 3", "setParam 0x20107: 3", "toolProcess: 3", "uninit",
+                          "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3", "setParam 0x20106: 3",
+                          "setParam 0x20107: 3", "toolProcess: 3", "uninit"));
+}
+
+TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {
+  params_.useEffectCfg = 1;
+  params_.simpleParam[0] = {.moleRemoval = 1, .skinSoften = 100};
+  ASSERT_EQ(run(), kFenxOk);
+  for (int face = 0; face < 3; ++face) EXPECT_LT(noiseIn(face), 3) << face;
+  EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20103: 0"));
+}
+
+TEST_F(GtrTest, sendsNoEyeRegionsWhenOneIsBroken) {
+  testing::LogCapture log;
+  context_.selected.silkworm[1].pointNum = 25;
+  context_.selected.glass[2].labelNum = -1;
+  EXPECT_EQ(run(), kFenxOk);
+  const auto calls = takePowerCalls();
+  EXPECT_THAT(calls, Contains("setParam 0x20106: 0"));
+  EXPECT_THAT(calls, Contains("setParam 0x20107: 0"));
+  EXPECT_EQ(log.count("There are too many points for silkworm(25 > 24)"), 1);
+}
+
+TEST_F(GtrTest, copiesTheCompanionThrough) {
+  testing::GuardedImage in(kPixelGray, 16, 4), out(kPixelGray, 16, 4);
+  in.fill(0, 5);
+  frame_.companionType = kFenxCompanionPair;
+  frame_.companionIn = VImage2VImageF(*in);
+  frame_.companionOut = VImage2VImageF(*out);
+  ASSERT_EQ(run(), kFenxOk);
+  EXPECT_EQ(out->ppu8Plane[0][3], 5);
+  EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20109: 1"));
+}
+
+TEST_F(GtrTest, refusesCallsOutOfOrder) {
+  testing::LogCapture log;
+  EXPECT_EQ(algo_.create(&create_), kFenxWrongState);
+  EXPECT_EQ(algo_.abort(), kFenxWrongState);
+  EXPECT_EQ(algo_.process(&frame_), kFenxWrongState);
+  EXPECT_EQ(algo_.setParam(1, ""), kFenxUnsupported);
+  context_.selected.faceNum = 0;
+  EXPECT_EQ(algo_.init(&frame_), kFenxBadArgument);
+  context_.selected.faceNum = 3;
+  ASSERT_EQ(algo_.init(&frame_), kFenxOk);
+  frame_.gtrParams = nullptr;
+  EXPECT_EQ(algo_.process(&frame_), kFenxBadArgument);
+  EXPECT_EQ(algo_.destroy(), kFenxWrongState);
+}
+
+TEST_F(GtrTest, canBeAbortedAtAnyMoment) {
+  testing::LogCapture log;
+  std::atomic<bool> stop = false;
+  std::thread aborter([&] {
+    while (!stop) algo_.abort();
+  });
+  for (int frame = 0; frame < 50; ++frame) {
+    ASSERT_EQ(algo_.init(&frame_), kFenxOk);
+    algo_.process(&frame_);
+    ASSERT_EQ(algo_.deinit(), kFenxOk);
+  }
+  ASSERT_EQ(algo_.destroy(), kFenxOk);
+  stop = true;
+  aborter.join();
+}
+
+TEST(PowerTool, choosesTheNetworksByScene) {
+  struct Case {
+    int32_t scene, hdNetType, faceNetType, hdNet, faceNet;
+  };
+  for (const Case& c : {Case{5, 7, 0, 2, 3}, Case{4, 2, 0, 0, 3}, Case{1, 0, 1, 3, 0}, Case{9, 0, 2, -1, 2},
+                        Case{0, 7, 9, -1, -1}, Case{3, -1, 1, -1, 1}}) {
+    KeloFenxGtrParam param = {};
+    param.hdNetParam.scene = c.scene;
+    param.hdNetParam.hdNetType = c.hdNetType;
+    param.faceNetParam.faceNetType = c.faceNetType;
+    const PowerToolEntry entry = toolEntry(param);
+    EXPECT_EQ(entry.hdNet, c.hdNet) << c.scene << ", " << c.hdNetType;
+    EXPECT_EQ(entry.faceNet, c.faceNet) << c.scene << ", " << c.hdNetType;
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,166 @@
+#include "standins/kelo_power/power.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+constexpr int32_t kAborted = 7;
+constexpr int32_t kBadImage = 3;
+
+std::mutex callsLock;
+std::vector<std::string> calls;
+
+__attribute__((format(printf, 1, 2))) void record(const char* format, ...) {
+  char line[128];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(line, sizeof line, format, arguments);
+  va_end(arguments);
+  std::lock_guard guard(callsLock);
+  calls.push_back(line);
+}
+
+struct Retoucher {
+  std::vector<kelo::FaceEntry> faces;
+  std::vector<int32_t> faceIds;  // of all faces, in the order of the tool's entries
+  int32_t skinSoften = 0;
+  std::atomic<bool> aborted = false;
+};
+
+// The mean of the samples around a pixel that hardly differ from it, so that edges stay. `step` pixels lie between the
+// samples.
+int smoothed(const std::vector<uint8_t>& luma, int width, int height, int x, int y, int step) {
+  constexpr int kReach = 2, kEdge = 16;
+  const int centre = luma[size_t{1} * y * width + x];
+  int sum = 0, count = 0;
+  for (int dy = -kReach; dy <= kReach; ++dy)
+    for (int dx = -kReach; dx <= kReach; ++dx) {
+      const int row = std::clamp(y + dy * step, 0, height - 1), column = std::clamp(x + dx * step, 0, width - 1);
+      const int value = luma[size_t{1} * row * width + column];
+      if (std::abs(value - centre) > kEdge) continue;
+      sum += value;
+      ++count;
+    }
+  return sum / count;
+}
+
+void smoothFace(const VImage& image, const VRECT& rect, int level) {
+  const int left = std::clamp(rect.left, 0, image.i32Width), right = std::clamp(rect.right, left, image.i32Width);
+  const int top = std::clamp(rect.top, 0, image.i32Height), bottom = std::clamp(rect.bottom, top, image.i32Height);
+  const int width = right - left, height = bottom - top;
+  if (width == 0 || height == 0) return;
+  const auto row = [&](int y) { return image.ppu8Plane[0] + int64_t{top + y} * image.pi32Pitch[0] + left; };
+  std::vector<uint8_t> luma(size_t{1} * width * height);
+  for (int y = 0; y < height; ++y) std::copy_n(row(y), width, luma.begin() + size_t{1} * y * width);
+
+  const int share = std::clamp(level, 0, 100), step = 1 + width / 100;
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      // An ellipse, so that the box's corners show no edge.
+      const double dx = 2.0 * x / width - 1, dy = 2.0 * y / height - 1;
+      if (dx * dx + dy * dy > 1) continue;
+      const int old = row(y)[x];
+      row(y)[x] = static_cast<uint8_t>(old + (smoothed(luma, width, height, x, y, step) - old) * share / 100);
+    }
+}
+
+bool hasLuma(const VImage& image) {
+  return image.ppu8Plane[0] && (image.u32PixelArrayFormat == kPixelNV12 || image.u32PixelArrayFormat == kPixelNV21);
+}
+
+// levelOf(face) is the skin's level for a face.
+template <class LevelOf>
+int32_t retouch(Retoucher& retoucher, const VImage* images, LevelOf&& levelOf) {
+  if (!hasLuma(images[kPowerDestination])) return kBadImage;
+  for (const kelo::FaceEntry& face : retoucher.faces) {
+    if (retoucher.aborted) return kAborted;
+    smoothFace(images[kPowerDestination], face.faceRect, levelOf(face));
+  }
+  return retoucher.aborted ? kAborted : 0;
+}
+
+}  // namespace
+
+std::vector<std::string> takePowerCalls() {
+  std::lock_guard guard(callsLock);
+  return std::exchange(calls, {});
+}
+
+void* keloPowerCreate(const PowerCreateParam* param) {
+  record("create %s", param->confPath ? param->confPath : "");
+  return new Retoucher;
+}
+
+int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
+  auto& retoucher = *static_cast<Retoucher*>(handle);
+  switch (key) {
+    case kPowerDumpPrefix:
+      record("setParam 0x%x: %s", key, static_cast<const char*>(value));
+      return 0;
+    case kPowerAttributes: {
+      const auto& attributes = *static_cast<const PowerAttributes*>(value);
+      retoucher.faceIds.clear();
+      for (int i = 0; i < attributes.count; ++i) retoucher.faceIds.push_back(attributes.entries[i].faceID);
+      record("setParam 0x%x: %d", key, attributes.count);
+      return 0;
+    }
+    case kPowerSkinSoften:
+      retoucher.skinSoften = *static_cast<const int32_t*>(value);
+      [[fallthrough]];
+    default:
+      record("setParam 0x%x: %d", key, *static_cast<const int32_t*>(value));
+      return 0;
+  }
+}
+
+int32_t keloPowerGetParam(void*, uint32_t, void*) { return 0; }
+
+int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
+  auto& retoucher = *static_cast<Retoucher*>(handle);
+  retoucher.faces.assign(frame->faces, frame->faces + frame->faceNum);
+  retoucher.aborted = false;
+  record("init %dx%d: %d", frame->width, frame->height, frame->faceNum);
+  return 0;
+}
+
+int32_t keloPowerProcess(void* handle, const VImage* images) {
+  auto& retoucher = *static_cast<Retoucher*>(handle);
+  record("process");
+  return retouch(retoucher, images, [&](const kelo::FaceEntry&) { return retoucher.skinSoften; });
+}
+
+int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* tool) {
+  auto& retoucher = *static_cast<Retoucher*>(handle);
+  record("toolProcess: %d", tool->count);
+  return retouch(retoucher, images, [&](const kelo::FaceEntry& face) {
+    const auto found = std::find(retoucher.faceIds.begin(), retoucher.faceIds.end(), face.faceID);
+    const auto index = found - retoucher.faceIds.begin();
+    return index < tool->count ? tool->entries[index].skinSoften : 0;
+  });
+}
+
+int32_t keloPowerAbort(void* handle) {
+  static_cast<Retoucher*>(handle)->aborted = true;
+  record("abort");
+  return 0;
+}
+
+int32_t keloPowerUninit(void*) {
+  record("uninit");
+  return 0;
+}
+
+int32_t keloPowerDestroy(void* handle) {
+  delete static_cast<Retoucher*>(handle);
+  record("destroy");
+  return 0;
+}
+
+const char* keloPowerGetVersion() { return "kelo_power stand-in"; }
