@@ -1,0 +1,28 @@
+// Logs how a call ended and how long it took.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+#include "imagelib/base/log.h"
+
+namespace kelo {
+
+class CallTimer {
+ public:
+  CallTimer(const EngineLog& log, const char* function) : log_(log), function_(function) {}
+
+  // Returns the result: `return timer.end(result)`.
+  int64_t end(int64_t result) const {
+    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start_;
+    log_.progress("\t%s End! res=%d, time=%.2fms\n", function_, static_cast<int>(result), time.count());
+    return result;
+  }
+
+ private:
+  const EngineLog& log_;
+  const char* function_;
+  std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+};
+
+}  // namespace kelo
