@@ -1,0 +1,68 @@
+#include "engines/face_beauty/dumps.h"
+
+#include <sys/stat.h>
+#include <sys/time.h>
+
+#include <cstdio>
+#include <ctime>
+#include <fstream>
+
+#include "engines/face_beauty/feature.h"
+#include "imagelib/base/property.h"
+#include "imagelib/base/raw_dump.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kFolder[] = "/data/misc/camera/ozk_fb";
+
+template <class T>
+void write(std::ofstream& file, const T* values, int64_t count) {
+  if (values && count > 0) file.write(reinterpret_cast<const char*>(values), count * int64_t{sizeof(T)});
+}
+
+}  // namespace
+
+bool imageDumpsEnabled() { return intProperty("camera.ozk.fb.in.dumpPreProcess", 0) == 1; }
+bool processDumpsEnabled() { return intProperty("camera.ozk.fb.in.dumpAllProcess", 0) == 1; }
+
+std::string newDumpBase() {
+  mkdir(kFolder, 0775);
+  timeval now;
+  gettimeofday(&now, nullptr);
+  tm local;
+  localtime_r(&now.tv_sec, &local);
+  char base[128];
+  snprintf(base, sizeof base, "%s/%d_%d_%d_%d_%d_%ld", kFolder, local.tm_mon + 1, local.tm_mday, local.tm_hour,
+           local.tm_min, local.tm_sec, static_cast<long>(now.tv_usec));
+  beautyLog.progress("%s = %s\n", "_vgetBasePath", base);
+  return base;
+}
+
+void dumpPicture(const VImage& image, const std::string& base) {
+  const std::string path = dumpRaw(image, base);
+  if (!path.empty()) beautyLog.progress("_imgSaveRawToFile = %s\n", path.c_str());
+}
+
+void dumpFaces(const VFACES& faces, const VOUTLINES& outlines, const std::string& path) {
+  std::ofstream file(path, std::ios::binary);
+  if (!file) {
+    beautyLog.error("%s faild to open \n", "_saveFaceOutlineInfo");
+    return;
+  }
+  beautyLog.progress("_saveFaceOutlineInfo = %s\n", path.c_str());
+  write(file, &faces.iFaceNum, 1);
+  write(file, faces.pFaceData0, faces.iFaceNum);
+  write(file, faces.pRects, faces.iFaceNum);
+
+  const int64_t count = outlines.iFacesNum;
+  write(file, &outlines.iFacesNum, 1);
+  write(file, &outlines.iOutlineNumOneFace, 1);
+  write(file, outlines.pptOutlines, count * outlines.iOutlineNumOneFace * 2);
+  write(file, &outlines.iConfidNum, 1);
+  write(file, outlines.pOutConfidence, count * outlines.iConfidNum);
+  write(file, &outlines.iPoseNum, 1);
+  write(file, outlines.pOutPose, count * outlines.iPoseNum);
+}
+
+}  // namespace kelo

@@ -1,0 +1,188 @@
+#include <gmock/gmock.h>
+
+#include <numeric>
+
+#include "engines/face_beauty/process.h"
+#include "engines/face_beauty/test_engine.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/base/result.h"
+#include "standins/mempool/counting_pool.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::Each;
+using ::testing::ElementsAre;
+using testing::GuardedBlock;
+using testing::GuardedImage;
+using ::testing::IsEmpty;
+using testing::Portrait;
+using testing::TestEngine;
+
+VImage asImage(const VBLK& mask) { return VBlk2Img(&mask); }
+
+class PreProcess : public ::testing::Test {
+ protected:
+  int64_t run(Portrait& portrait, const FBPreProcessOption* option = nullptr, const VImage* mask = nullptr) {
+    GuardedImage image = portrait.nv21();
+    const VFACES faces = portrait.faces();
+    const VOUTLINES outlines = portrait.outlines();
+    return OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, option, mask);
+  }
+
+  TestEngine engine;
+  Portrait pair = Portrait(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
+};
+
+TEST(FaceBeautyEngine, returnsItsMemoryToThePool) {
+  int pool;
+  FaceBeautyEngine* engine = nullptr;
+  ASSERT_EQ(OZKFB_CreateEngine_EXT(&engine, &pool, 0), kOk);
+  EXPECT_THAT(liveBlocks(&pool), ElementsAre("OZKFB_CreateEngine_EXT"));
+  Portrait portrait(160, 208);
+  GuardedImage image = portrait.nv21();
+  const VFACES faces = portrait.faces();
+  const VOUTLINES outlines = portrait.outlines();
+  const VImage mask = asImage(*portrait.person);
+  const FBPreProcessOption option = {.bUsingSkinSegment = 1};
+  EXPECT_EQ(OZKFB_PreProcess(engine, image.get(), &faces, &outlines, &option, &mask), kOk);
+  EXPECT_GT(liveBlocks(&pool).size(), 1);
+  EXPECT_EQ(OZKFB_ReleaseEngine(engine), kOk);
+  EXPECT_THAT(liveBlocks(&pool), IsEmpty());
+  EXPECT_EQ(OZKFB_ReleaseEngine(nullptr), kOk);
+}
+
+TEST_F(PreProcess, hidesNothingOfTheFacesFromTheFeatures) {
+  ASSERT_EQ(run(pair), kOk);
+  const BeautyFrame frame = engine.frame();
+  const VOUTLINES expected = pair.outlines();
+  ASSERT_EQ(frame.faces->iFaceNum, 2);
+  EXPECT_EQ(frame.faces->pRects[1].left, pair.faces().pRects[1].left);
+  ASSERT_EQ(frame.outlines->iFacesNum, 2);
+  ASSERT_EQ(frame.outlines->iOutlineNumOneFace, 103);
+  EXPECT_TRUE(std::equal(expected.pptOutlines, expected.pptOutlines + 2 * 2 * 103, frame.outlines->pptOutlines));
+  EXPECT_EQ(frame.outlines->iConfidNum, expected.iConfidNum);
+  EXPECT_EQ(frame.outlines->iPoseNum, expected.iPoseNum);
+}
+
+TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
+  GuardedImage image(kPixelNV21, 40, 30);
+  VRECT rect = {-5, -6, 70, 80};
+  std::vector<int32_t> points(2 * 320 * 2);
+  std::iota(points.begin(), points.end(), -10);
+  std::vector<float> confidences(2 * 40);
+  std::iota(confidences.begin(), confidences.end(), 0);
+  const VFACES faces = {&rect, 1};
+  const VOUTLINES outlines = {points.data(), 320, 2, confidences.data(), 40};
+  ASSERT_EQ(OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+
+  const BeautyFrame frame = engine.frame();
+  const VRECT& inside = frame.faces->pRects[0];
+  EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
+  EXPECT_EQ(frame.outlines->iOutlineNumOneFace, 300);
+  EXPECT_THAT(std::vector(frame.outlines->pptOutlines + 10, frame.outlines->pptOutlines + 14), ElementsAre(0, 1, 2, 3));
+  EXPECT_THAT(std::vector(frame.outlines->pptOutlines + 600, frame.outlines->pptOutlines + 602), ElementsAre(39, 29));
+  EXPECT_EQ(frame.outlines->iConfidNum, 32);
+  EXPECT_EQ(frame.outlines->pOutConfidence[32], 40);  // the second face's first
+  EXPECT_EQ(frame.outlines->pOutPose, nullptr);
+}
+
+TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
+  GuardedImage image(kPixelNV21, 320, 160);
+  const VImage mask = asImage(*pair.person), noPixels = {kPixelNV21, 320, 160};
+  const FBPreProcessOption withMask = {.bUsingSkinSegment = 1};
+  VFACES faces = pair.faces(), tooMany = faces;
+  tooMany.iFaceNum = 9;
+  const VFACES nobody = {};
+  const VOUTLINES outlines = pair.outlines(), noOutlines = {};
+  const struct {
+    const char* name;
+    const VImage* image;
+    const VFACES* faces;
+    const VOUTLINES* outlines;
+    int64_t result;
+  } cases[] = {
+      {"nine faces", image.get(), &tooMany, &outlines, kNullArgument},
+      {"no image", nullptr, &faces, &outlines, kNullArgument},
+      {"no faces record", image.get(), nullptr, &outlines, kNullArgument},
+      {"no outlines record", image.get(), &faces, nullptr, kNullArgument},
+      {"no pixels", &noPixels, &faces, &outlines, kDisabled},
+      {"nobody there", image.get(), &nobody, &noOutlines, kOk},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(run(pair, &withMask, &mask), kOk);
+    ASSERT_NE(engine.frame().skinSegment, nullptr);
+    EXPECT_EQ(OZKFB_PreProcess(engine.get(), c.image, c.faces, c.outlines, nullptr, nullptr), c.result);
+    EXPECT_EQ(engine.frame().faces->iFaceNum, 0);
+    EXPECT_EQ(engine.frame().outlines->iFacesNum, 0);
+    EXPECT_EQ(engine.frame().skinSegment, nullptr);
+    EXPECT_EQ(engine.frame().mattedSkin, nullptr);
+  }
+  EXPECT_EQ(OZKFB_PreProcess(nullptr, image.get(), &faces, &outlines, nullptr, nullptr), kNullArgument);
+}
+
+TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
+  constexpr uint8_t kValues[] = {0, 1, 7, 200, 255};
+  const struct {
+    bool inverted, perFaceColor;
+    std::array<uint8_t, 5> expected;
+  } cases[] = {{false, false, {0, 1, 7, 200, 255}},
+               {true, false, {255, 254, 248, 55, 0}},
+               {false, true, {0, 255, 255, 255, 255}},
+               {true, true, {255, 255, 255, 255, 0}}};
+  for (const int gap : {0, 3, 12})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(::testing::Message() << "gap " << gap << " inverted " << c.inverted << " per face "
+                                        << c.perFaceColor);
+      GuardedBlock<uint8_t> mask(5, 3, gap);
+      for (int y = 0; y < 3; ++y) std::copy_n(kValues, 5, mask.plane().row(y));
+      const SkinColorParam color = {};
+      ASSERT_EQ(OZKFB_SetColorParam_EXT(engine.get(), &color, c.perFaceColor), kOk);
+      const VImage maskImage = asImage(*mask.get());
+      const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bInvertSkinSegment = c.inverted};
+      ASSERT_EQ(run(pair, &option, &maskImage), kOk);
+      const VBLK* segment = engine.frame().skinSegment;
+      ASSERT_NE(segment, nullptr);
+      ASSERT_EQ(segment->i32Width, 5);
+      for (int y = 0; y < 3; ++y)
+        EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), plane(*segment).row(y))) << "row " << y;
+      EXPECT_TRUE(mask.intact());
+    }
+}
+
+TEST_F(PreProcess, goesOnWithoutAMask) {
+  const VImage mask = asImage(*pair.person), noMask = {};
+  VImage tornMask = mask;
+  tornMask.pi32Pitch[0] = mask.i32Width - 1;
+  const struct {
+    const char* name;
+    FBPreProcessOption option;
+    const VImage* mask;
+  } cases[] = {{"switched off", {.bUsingSkinSegment = 0, .bInvertSkinSegment = 1}, &mask},
+               {"null", {.bUsingSkinSegment = 1, .bInvertSkinSegment = 1}, nullptr},
+               {"without pixels", {.bUsingSkinSegment = 1, .bInvertSkinSegment = 1}, &noMask},
+               {"rows longer than its pitch", {.bUsingSkinSegment = 1}, &tornMask}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(run(pair, &c.option, c.mask), kOk);
+    EXPECT_EQ(engine.frame().skinSegment, nullptr);
+    EXPECT_EQ(engine.frame().faces->iFaceNum, 2);
+  }
+}
+
+TEST_F(PreProcess, localRotationTakesUpToFiveFaces) {
+  GuardedImage image = pair.nv21();
+  VOUTLINES outlines = pair.outlines();
+  FBLRotParam silkworm = {}, glasses = {};
+  for (const int faces : {0, 6}) {
+    outlines.iFacesNum = faces;
+    EXPECT_EQ(OZKFB_GetLRotParam(engine.get(), image.get(), &outlines, &silkworm, &glasses), kNullArgument);
+  }
+  EXPECT_EQ(OZKFB_GetLRotParam(engine.get(), nullptr, &outlines, &silkworm, &glasses), kNullArgument);
+  EXPECT_EQ(OZKFB_GetSkinSegment(engine.get(), nullptr, nullptr, &image), kNullArgument);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,177 @@
+#include "engines/face_beauty/process.h"
+
+#include <gmock/gmock.h>
+
+#include "engines/face_beauty/test_engine.h"
+#include "imagelib/base/result.h"
+#include "standins/mempool/counting_pool.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::ElementsAre;
+using testing::GuardedImage;
+using testing::LogCapture;
+using testing::Portrait;
+using testing::samePixels;
+using testing::TestEngine;
+
+constexpr uint8_t kPaint = 200;
+
+bool always(const BeautyFrame&) { return true; }
+bool never(const BeautyFrame&) { return false; }
+
+// Makes the image's left half an even grey.
+int64_t paintLeftHalf(const BeautyFrame& frame) {
+  for (int i = 0; i < 2; ++i) {
+    const Plane pixels = plane(frame.image, i);
+    for (int y = 0; y < pixels.height; ++y) std::fill_n(pixels.row(y), pixels.width / 2, i == 0 ? kPaint : 128);
+  }
+  return kOk;
+}
+
+constexpr BeautyFeature kPainter = {"paint", "Painter", "_OutPaint", always, paintLeftHalf};
+constexpr BeautyFeature kUnwanted = {"unwanted", "Unwanted", "_OutUnwanted", never, paintLeftHalf};
+constexpr BeautyFeature kOutOfSpace = {"full", "OutOfSpace", "_OutFull", always,
+                                       [](const BeautyFrame&) -> int64_t { return kOutOfMemory; }};
+constexpr BeautyFeature kBroken = {"broken", "Broken", "_OutBroken", always,
+                                   [](const BeautyFrame&) -> int64_t { return kInvalidValue; }};
+
+int64_t process(const TestEngine& engine, GuardedImage& input, GuardedImage& output,
+                std::initializer_list<const BeautyFeature*> features) {
+  return processFrame(*engine.get(), *input, *output, {features.begin(), features.size()});
+}
+
+// Grey, so that every format holds the same picture.
+GuardedImage greyPicture(uint32_t format, int width, int height) {
+  GuardedImage image(format, width, height);
+  for (int i = 0; i < pixelFormat(format).planes; ++i) image.fill(i, i == 0 ? 90 : 128);
+  return image;
+}
+
+TEST(FaceBeautyProcess, everyFormatGoesInAndAllButBgraComeOut) {
+  const TestEngine engine;
+  constexpr uint32_t kFormats[] = {kPixelNV21, kPixelBGR, kPixelRGB, kPixelNV12, kPixelYUV444, kPixelYV12, kPixelBGRA};
+  for (const uint32_t from : kFormats)
+    for (const uint32_t to : kFormats) {
+      SCOPED_TRACE(::testing::Message() << "from " << from << " to " << to);
+      GuardedImage input = greyPicture(from, 34, 18), output(to, 34, 18);
+      const int64_t result = process(engine, input, output, {&kPainter});
+      EXPECT_TRUE(input.intact() && output.intact());
+      if (to == kPixelBGRA) {
+        EXPECT_EQ(result, kFormatMismatch);
+        continue;
+      }
+      ASSERT_EQ(result, kOk);
+      const Plane pixels = plane(*output);
+      const int pixelBytes = pixels.width / 34;
+      for (int y = 0; y < 18; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+          ASSERT_NEAR(pixels.row(y)[x], x / pixelBytes < 17 ? kPaint : 90, 1) << x << ", " << y;
+      EXPECT_TRUE(pixelFormat(to).planes == 1 || plane(*output, 1).row(8)[3] == 128);
+    }
+}
+
+TEST(FaceBeautyProcess, aFrameThatNobodyChangesKeepsItsBytes) {
+  const TestEngine engine;
+  std::mt19937 random(1);
+  for (const uint32_t format : {kPixelNV21, kPixelBGR, kPixelYV12}) {
+    SCOPED_TRACE(format);
+    GuardedImage input(format, 36, 20, 5), output(format, 36, 20, 9);
+    input.fillRandom(random);
+    EXPECT_EQ(process(engine, input, output, {&kUnwanted}), kOk);
+    for (int i = 0; i < pixelFormat(format).planes; ++i) EXPECT_TRUE(samePixels(plane(*input, i), plane(*output, i)));
+  }
+}
+
+TEST(FaceBeautyProcess, anOddLastRowAndColumnStay) {
+  const TestEngine engine;
+  for (const uint32_t format : {kPixelNV21, kPixelBGR}) {
+    SCOPED_TRACE(format);
+    GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19);
+    EXPECT_EQ(process(engine, input, output, {&kPainter}), kOk);
+    EXPECT_TRUE(output.intact());
+    const Plane pixels = plane(*output);
+    EXPECT_NEAR(pixels.row(17)[0], kPaint, 1);
+    EXPECT_EQ(pixels.row(18)[0], 90);
+    EXPECT_EQ(pixels.row(5)[pixels.width - 1], 90);
+  }
+}
+
+TEST(FaceBeautyProcess, refusesImagesThatDontFit) {
+  const TestEngine engine;
+  const struct {
+    const char* name;
+    uint32_t from, to;
+    int width, height, droppedPlane;  // of the output; -1 keeps all
+    int64_t result;
+  } cases[] = {{"another size", kPixelNV21, kPixelNV21, 32, 20, -1, kInvalidValue},
+               {"an odd size between formats", kPixelBGR, kPixelRGB, 33, 18, -1, kInvalidValue},
+               {"no pixels", kPixelNV21, kPixelNV21, 34, 18, 0, kDisabled},
+               {"no chroma", kPixelNV21, kPixelNV21, 34, 18, 1, kDisabled},
+               {"no last plane", kPixelYV12, kPixelYV12, 34, 18, 2, kDisabled},
+               {"a format without colours", kPixelGray, kPixelNV21, 34, 18, -1, kFormatMismatch},
+               {"an unknown format", 99, 99, 34, 18, -1, kDisabled}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    GuardedImage input(c.from, c.width % 2 ? c.width : 34, 18), output(c.to, c.width, c.height);
+    if (c.droppedPlane >= 0) output->ppu8Plane[c.droppedPlane] = nullptr;
+    EXPECT_EQ(process(engine, input, output, {&kPainter}), c.result);
+    EXPECT_TRUE(output.intact());
+  }
+  GuardedImage image(kPixelNV21, 34, 18);
+  EXPECT_EQ(OZKFB_Process(nullptr, image.get(), image.get()), kNullArgument);
+  EXPECT_EQ(OZKFB_Process(engine.get(), nullptr, image.get()), kNullArgument);
+  EXPECT_EQ(OZKFB_Process(engine.get(), image.get(), nullptr), kNullArgument);
+}
+
+TEST(FaceBeautyProcess, aFailingFeatureStopsNoOther) {
+  const TestEngine engine;
+  const LogCapture log;
+  GuardedImage image = greyPicture(kPixelNV21, 34, 18);
+  EXPECT_EQ(process(engine, image, image, {&kBroken, &kOutOfSpace, &kPainter}), kInvalidValue);
+  EXPECT_EQ(plane(*image).row(0)[0], kPaint);
+  EXPECT_EQ(log.count("Broken Failed! res= 2"), 1);
+  EXPECT_EQ(log.count("OutOfSpace Failed! res= -2"), 1);
+}
+
+TEST(FaceBeautyProcess, anNv21FrameNeedsNoSecondBuffer) {
+  static int pool;
+  const TestEngine engine(&pool);
+  constexpr BeautyFeature kWitness = {"witness", "Witness", "_OutWitness", always, [](const BeautyFrame& frame) {
+                                        EXPECT_EQ(frame.pool, &pool);
+                                        EXPECT_THAT(liveBlocks(&pool), ElementsAre("OZKFB_CreateEngine_EXT"));
+                                        return int64_t{kOk};
+                                      }};
+  GuardedImage input(kPixelNV21, 34, 18), output(kPixelNV21, 34, 18);
+  EXPECT_EQ(process(engine, input, output, {&kWitness}), kOk);
+}
+
+TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
+  const TestEngine engine;
+  Portrait pair(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
+  GuardedImage image = pair.nv21();
+  const VFACES faces = pair.faces();
+  const VOUTLINES outlines = pair.outlines();
+  ASSERT_EQ(OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+  const struct {
+    int face, value;
+    bool enabled;
+  } cases[] = {{-1, 1, true}, {0, 1, true}, {0, 2, true}, {1, 1, true}, {1, 2, false}, {2, 1, false}, {8, 1, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(::testing::Message() << "face " << c.face << " value " << c.value);
+    const FaceBeautyParam off = {}, on = {.bEnableEyeShine = c.value, .iEyeShineLevel = 70};
+    EXPECT_EQ(OZKFB_SetParam(engine.get(), &off), kOk);
+    EXPECT_EQ(OZKFB_SetParam_EXT(engine.get(), &on, c.face), kOk);
+    EXPECT_EQ(engine.frame().enabled(&FaceBeautyParam::bEnableEyeShine), c.enabled);
+    EXPECT_FALSE(engine.frame().enabled(&FaceBeautyParam::bEnableIrisShine));
+    for (int i = 0; i < FB_MAX_FACES; ++i)
+      EXPECT_EQ(engine.frame().params[i].iEyeShineLevel, c.face < 0 || c.face == i ? 70 : 0);
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,38 @@
+#include "imagelib/base/raw_dump.h"
+
+#include <fstream>
+
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+namespace {
+
+const char* extension(uint32_t format) {
+  switch (format) {
+    case kPixelNV21:
+      return "NV21";
+    case kPixelGray:
+      return "Gray";
+    case kPixelBGRA:
+      return "bgra";
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+std::string dumpRaw(const VImage& image, const std::string& base) {
+  const char* type = extension(image.u32PixelArrayFormat);
+  if (!type || !hasPixels(image)) return "";
+  const std::string path =
+      base + "_" + std::to_string(image.i32Width) + "X" + std::to_string(image.i32Height) + "." + type;
+  std::ofstream file(path, std::ios::binary);
+  for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i) {
+    const Plane pixels = plane(image, i);
+    for (int y = 0; y < pixels.height; ++y) file.write(reinterpret_cast<char*>(pixels.row(y)), pixels.width);
+  }
+  return file.flush() ? path : "";
+}
+
+}  // namespace kelo
