@@ -17,14 +17,6 @@ void forgetImage(FaceBeautyEngine& engine) {
   if (!engine.callerRunsLocalRotation) engine.localRotation.clear();
 }
 
-// Faces are retouched without a mask too, so only a lack of memory counts as a failure.
-int64_t takeMask(FaceBeautyEngine& engine, const VImage& image, const VImage& mask, bool inverted) {
-  const int kind = (inverted ? SkinMasks::kInverted : 0) | (engine.perFaceSkinColor ? SkinMasks::kNumbered : 0);
-  const int64_t result = engine.masks.take(engine.pool, image, engine.faces.outlines(), mask, kind);
-  if (result != kOk) beautyLog.failure("_setskinSegment", result);
-  return result == kOutOfMemory ? result : kOk;
-}
-
 void dumpImage(const FaceBeautyEngine& engine, const VImage& image, const VFACES& faces, const VOUTLINES& outlines,
                const std::string& base) {
   dumpPicture(image, base + "_ImgIn");
@@ -36,7 +28,7 @@ void dumpImage(const FaceBeautyEngine& engine, const VImage& image, const VFACES
 }  // namespace
 
 int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces, const VOUTLINES* outlines,
-                         const FBPreProcessOption* option, const VImage* mask) {
+                         const FBPreProcessOption*, const VImage*) {
   if (engine) forgetImage(*engine);  // also when this image is refused
   if (!engine || !image || !faces || !outlines) {
     beautyLog.error("ERROR ! VNull == pEngine || prtFaces == VNull || pOutlines == VNull");
@@ -57,37 +49,8 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   engine->processDumps = dumpsProcess ? dumpBase : "";
 
   engine->faces.copy(*faces, *outlines, image->i32Width, image->i32Height);
-  int64_t result = kOk;
-  if (option) {
-    if (!engine->callerRunsLocalRotation && (option->bEnableLRot1 || option->bEnableLRot2))
-      engine->localRotation.find(engine->pool, *image, *outlines);
-    if (option->bUsingSkinSegment && mask && mask->ppu8Plane[0])
-      result = takeMask(*engine, *image, *mask, option->bInvertSkinSegment != 0);
-  }
   if (dumpsImage) dumpImage(*engine, *image, *faces, *outlines, dumpBase);
-  return timer.end(result);
-}
-
-int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const VOUTLINES* outlines,
-                           FBLRotParam* silkworm, FBLRotParam* glasses) {
-  if (!engine || !image || !outlines || !silkworm || !glasses) return kNullArgument;
-  if (outlines->iFacesNum < 1) {
-    beautyLog.error("VFaceOutline_LRot don't support the face number <= 0\n");
-    return kNullArgument;
-  }
-  if (outlines->iFacesNum > LocalRotation::kMaxFaces) {
-    beautyLog.error("VFaceOutline_LRot don't support the face number more than %d\n", LocalRotation::kMaxFaces);
-    return kNullArgument;
-  }
-  const CallTimer timer(beautyLog, __func__);
-  const ProbeSection section(__func__);
-  engine->callerRunsLocalRotation = true;
-  const int64_t result = engine->localRotation.find(engine->pool, *image, *outlines);
-  if (result == kOk)
-    engine->localRotation.handOut(outlines->iFacesNum, *silkworm, *glasses);
-  else
-    beautyLog.error("VFaceOutline_LRot failed with res = %d\n", static_cast<int>(result));
-  return timer.end(result);
+  return timer.end(kOk);
 }
 
 int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void*, const void* mask) {
