@@ -37,7 +37,7 @@ struct BeautyFeature {
   const char* section;     // its name in the performance probes
   const char* entry;       // its name in the log
   const char* dumpSuffix;  // of the picture after it
-  // Whether there is anything to do in this frame.
+  // Whether there is anything to do. The frame may not have its image yet.
   bool (*wanted)(const BeautyFrame& frame);
   // Takes its levels from the frame's parameters, parses its document if it has one, and retouches the image.
   int64_t (*run)(const BeautyFrame& frame);

@@ -1,7 +1,6 @@
 #include "engines/face_beauty/local_rotation.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "imagelib/base/result.h"
 #include "kelo/outline.h"
@@ -32,7 +31,7 @@ int64_t LocalRotation::find(void* pool, const VImage& image, const VOUTLINES& ou
 }
 
 void LocalRotation::handOut(int faces, FBLRotParam& silkworms, FBLRotParam& glasses) {
-  const int count = std::min(faces, kMaxFaces);
+  const int count = std::min<int>(faces, LROT_MAX_FACES);
   silkworms = gather(silkworms_.data(), count, &VLROT_SILKWORM::fProb, forSilkworms_);
   glasses = gather(glasses_.data(), count, &VLROT_GLASS::fValue, forGlasses_);
 }

@@ -5,13 +5,12 @@
 #include <cstdint>
 
 #include "kelo/face_beauty.h"
+#include "kelo/face_lrot.h"
 
 namespace kelo {
 
 class LocalRotation {
  public:
-  static constexpr int kMaxFaces = 5;
-
   // Nothing of an earlier image stays, also when it fails.
   int64_t find(void* pool, const VImage& image, const VOUTLINES& outlines);
   void clear() { found_ = false, silkworms_ = {}, glasses_ = {}; }
@@ -29,9 +28,9 @@ class LocalRotation {
   std::array<VLROT_GLASS, FB_MAX_FACES> glasses_ = {};
 
   struct Arrays {
-    int32_t classes[kMaxFaces][2];
-    int32_t points[kMaxFaces * 24][2];
-    float probabilities[kMaxFaces][2];
+    int32_t classes[LROT_MAX_FACES][2];
+    int32_t points[LROT_MAX_FACES * 24][2];
+    float probabilities[LROT_MAX_FACES][2];
   };
   Arrays forSilkworms_;
   Arrays forGlasses_;

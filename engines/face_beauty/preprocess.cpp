@@ -28,7 +28,7 @@ void dumpImage(const FaceBeautyEngine& engine, const VImage& image, const VFACES
 }  // namespace
 
 int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces, const VOUTLINES* outlines,
-                         const FBPreProcessOption*, const VImage*) {
+                         const FBPreProcessOption* option, const VImage*) {
   if (engine) forgetImage(*engine);  // also when this image is refused
   if (!engine || !image || !faces || !outlines) {
     beautyLog.error("ERROR ! VNull == pEngine || prtFaces == VNull || pOutlines == VNull");
@@ -49,8 +49,34 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   engine->processDumps = dumpsProcess ? dumpBase : "";
 
   engine->faces.copy(*faces, *outlines, image->i32Width, image->i32Height);
+  if (option) {
+    if (!engine->callerRunsLocalRotation && (option->bEnableLRot1 || option->bEnableLRot2))
+      engine->localRotation.find(engine->pool, *image, *outlines);
+  }
   if (dumpsImage) dumpImage(*engine, *image, *faces, *outlines, dumpBase);
   return timer.end(kOk);
+}
+
+int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const VOUTLINES* outlines,
+                           FBLRotParam* silkworm, FBLRotParam* glasses) {
+  if (!engine || !image || !outlines || !silkworm || !glasses) return kNullArgument;
+  if (outlines->iFacesNum < 1) {
+    beautyLog.error("VFaceOutline_LRot don't support the face number <= 0\n");
+    return kNullArgument;
+  }
+  if (outlines->iFacesNum > LROT_MAX_FACES) {
+    beautyLog.error("VFaceOutline_LRot don't support the face number more than %d\n", LROT_MAX_FACES);
+    return kNullArgument;
+  }
+  const CallTimer timer(beautyLog, __func__);
+  const ProbeSection section(__func__);
+  engine->callerRunsLocalRotation = true;
+  const int64_t result = engine->localRotation.find(engine->pool, *image, *outlines);
+  if (result == kOk)
+    engine->localRotation.handOut(outlines->iFacesNum, *silkworm, *glasses);
+  else
+    beautyLog.error("VFaceOutline_LRot failed with res = %d\n", static_cast<int>(result));
+  return timer.end(result);
 }
 
 int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void*, const void* mask) {

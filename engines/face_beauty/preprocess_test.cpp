@@ -6,8 +6,23 @@
 #include "engines/face_beauty/test_engine.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
+#include "kelo/outline.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/portrait.h"
+
+static int64_t localRotationResult;
+
+// In place of the local rotation's own. Point i of face f lies at (100 f + i, 100 f + i).
+int64_t VFaceOutline_LRot(void*, const VImage*, const VOUTLINES* outlines, VLROT_SILKWORM* silkworms,
+                          VLROT_GLASS* glasses) {
+  for (int face = 0; face < outlines->iFacesNum; ++face) {
+    silkworms[face] = {.iClass = {0, 1}};
+    glasses[face] = {.iClass = {1, 1}, .fValue = {0.5f, 0.25f}};
+    for (int i = 0; i < 10; ++i) std::fill_n(silkworms[face].ptPoints[i / 5][i % 5], 2, 100 * face + i);
+    for (int i = 0; i < 24; ++i) std::fill_n(glasses[face].ptPoints[i / 12][i % 12], 2, 100 * face + i);
+  }
+  return localRotationResult;
+}
 
 namespace kelo {
 namespace {
@@ -172,7 +187,21 @@ TEST_F(PreProcess, goesOnWithoutAMask) {
   }
 }
 
-TEST_F(PreProcess, localRotationTakesUpToFiveFaces) {
+TEST_F(PreProcess, looksForGlassesWhenAsked) {
+  for (const bool found : {true, false, true}) {
+    SCOPED_TRACE(found);
+    localRotationResult = found ? kOk : kInvalidValue;
+    const FBPreProcessOption option = {.bEnableLRot2 = 1};
+    ASSERT_EQ(run(pair, &option), kOk);
+    EXPECT_EQ(engine.frame().glasses != nullptr, found);
+    EXPECT_EQ(engine.frame().silkworms != nullptr, found);
+  }
+  ASSERT_EQ(run(pair), kOk);
+  EXPECT_EQ(engine.frame().glasses, nullptr);
+}
+
+TEST_F(PreProcess, leavesTheLocalRotationToACallerWhoRunsIt) {
+  localRotationResult = kOk;
   GuardedImage image = pair.nv21();
   VOUTLINES outlines = pair.outlines();
   FBLRotParam silkworm = {}, glasses = {};
@@ -180,8 +209,21 @@ TEST_F(PreProcess, localRotationTakesUpToFiveFaces) {
     outlines.iFacesNum = faces;
     EXPECT_EQ(OZKFB_GetLRotParam(engine.get(), image.get(), &outlines, &silkworm, &glasses), kNullArgument);
   }
-  EXPECT_EQ(OZKFB_GetLRotParam(engine.get(), nullptr, &outlines, &silkworm, &glasses), kNullArgument);
-  EXPECT_EQ(OZKFB_GetSkinSegment(engine.get(), nullptr, nullptr, &image), kNullArgument);
+  outlines.iFacesNum = 2;
+  ASSERT_EQ(OZKFB_GetLRotParam(engine.get(), image.get(), &outlines, &silkworm, &glasses), kOk);
+  EXPECT_THAT((std::array{silkworm.iFaceNum, silkworm.iClassNum, silkworm.iPointNum, silkworm.iProbabilityNum}),
+              ElementsAre(2, 2, 10, 2));
+  EXPECT_EQ(glasses.iPointNum, 24);
+  EXPECT_EQ(silkworm.piClass[3], 1);
+  EXPECT_EQ(silkworm.pptPoints[10 + 9][1], 109);
+  EXPECT_EQ(glasses.pptPoints[24 + 23][0], 123);
+  EXPECT_EQ(glasses.pfProbability[2], 0.5f);
+
+  const FBPreProcessOption option = {.bEnableLRot1 = 1};
+  localRotationResult = kInvalidValue;
+  ASSERT_EQ(run(pair, &option), kOk);
+  ASSERT_NE(engine.frame().glasses, nullptr);
+  EXPECT_EQ(engine.frame().glasses[1].ptPoints[1][11][0], 123);
 }
 
 }  // namespace

@@ -99,24 +99,24 @@ int64_t processFrame(const FaceBeautyEngine& engine, const VImage& input, VImage
   const ProbeSection section("FaceBeauty");
 
   const BeautyFrame frame = frameOf(engine);
-  const bool idle = std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); });
   const bool sameFormat = input.u32PixelArrayFormat == output.u32PixelArrayFormat;
+  if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {
+    copyPlanes(input, output);
+    return timer.end(kOk);
+  }
   VImage evenOutput = evenPart(output);
-
   if (output.u32PixelArrayFormat == kPixelNV21) {
     VImgFmtTransfer(&input, &output);
-    return timer.end(idle ? kOk : retouch(frame, evenOutput, features, engine.processDumps));
+    return timer.end(retouch(frame, evenOutput, features, engine.processDumps));
   }
-  // On the way through NV21 colours lose precision, and a last odd row or column is left out.
-  if (sameFormat && (idle || isOdd(input))) copyPlanes(input, output);
-  if (sameFormat && idle) return timer.end(kOk);
 
   OwnedImage nv21;
   const int64_t created = nv21.create(engine.pool, evenOutput.i32Width, evenOutput.i32Height, kPixelNV21);
   if (created != kOk) return timer.end(beautyLog.failure("OZKFB_Process", created));
+  if (isOdd(input)) copyPlanes(input, output);  // for the last row and column, which no conversion reaches
   const VImage evenInput = evenPart(input);
   VImgFmtTransfer(&evenInput, nv21.get());
-  const int64_t result = idle ? kOk : retouch(frame, *nv21, features, engine.processDumps);
+  const int64_t result = retouch(frame, *nv21, features, engine.processDumps);
   VImgFmtTransfer(nv21.get(), &evenOutput);
   return timer.end(result);
 }
