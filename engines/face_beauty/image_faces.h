@@ -10,6 +10,10 @@ namespace kelo {
 
 class ImageFaces {
  public:
+  ImageFaces() = default;
+  ImageFaces(const ImageFaces&) = delete;
+  ImageFaces& operator=(const ImageFaces&) = delete;
+
   // Takes what the records have, up to what fits, with every place moved into an image of this size.
   void copy(const VFACES& faces, const VOUTLINES& outlines, int width, int height);
   void clear() { faces_ = {}, outlines_ = {}; }
