@@ -1,5 +1,6 @@
 #include "fenx/algo_table.h"
 
+#include "fenx/beauty/beauty_algo.h"
 #include "fenx/gtr/gtr_algo.h"
 
 namespace kelo {
@@ -10,7 +11,8 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
   return std::make_unique<Algo>(allocator, context);
 }
 
-constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, "GTRAlgo", make<GTRAlgo>}};
+constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, "GTRAlgo", make<GTRAlgo>},
+                               {kKFABeautyMask, "BeautyAlgo", make<BeautyAlgo>}};
 
 }  // namespace
 
