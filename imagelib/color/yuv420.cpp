@@ -133,6 +133,10 @@ struct PackedPixels {
     static_assert(kPixelBytes == 3);
     Interleaver3::store(kBlue == 0 ? colors.b : colors.r, colors.g, kBlue == 0 ? colors.r : colors.b, at(x, y));
   }
+  void prefetch(int x, int y) const {
+    __builtin_prefetch(at(x, y), 1);
+    __builtin_prefetch(at(x, y) + 64, 1);
+  }
   void set(int x, int y, const Colors<uint8_t>& color) const {
     at(x, y)[kBlue] = color.b;
     at(x, y)[1] = color.g;
@@ -147,6 +151,9 @@ struct SeparatePlanes {
     hn::StoreU(colors.b, kBytes, b.row(y) + x);
     hn::StoreU(colors.g, kBytes, g.row(y) + x);
     hn::StoreU(colors.r, kBytes, r.row(y) + x);
+  }
+  void prefetch(int x, int y) const {
+    for (const Plane& plane : {b, g, r}) __builtin_prefetch(plane.row(y) + x, 1);
   }
   void set(int x, int y, const Colors<uint8_t>& color) const {
     b.row(y)[x] = color.b;
@@ -204,6 +211,9 @@ void fromYuv420(const ConstPlane& luma, const ChromaPlanes& chroma, const Pixels
       for (int row = y; row < y + 2; ++row) {
         const Bytes part = hn::LoadU(kBytes, luma.row(row) + x);
         pixels.store(x, row, {b.addTo(part), g.addTo(part), r.addTo(part)});
+        // Written two at a time, rows outrun the processor's own prefetching.
+        __builtin_prefetch(luma.row(row + 2) + x);
+        pixels.prefetch(x, row + 2);
       }
     }
     for (; x + 1 < luma.width; x += 2) {
