@@ -1,0 +1,179 @@
+#include "fenx/base/image_operations.h"
+
+#include <algorithm>
+
+#include "fenx/base/image_descriptor.h"
+#include "fenx/base/image_text.h"
+#include "fenx/base/log.h"
+#include "imagelib/base/interleave.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+constexpr uint32_t kRgb48 = 4100;
+
+void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows,
+                      int32_t destinationPitch, int32_t sourcePitch) {
+  for (int y = 0; y < rows; ++y)
+    swapPairs(source + int64_t{y} * sourcePitch, pairs, destination + int64_t{y} * destinationPitch);
+}
+
+int32_t ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
+                            uint8_t threshold) {
+  const int width = destination.i32Width;
+  if (source.i32Width < width || source.i32Height < destination.i32Height) return kFenxUnsupported;
+  for (int y = 0; y < destination.i32Height; ++y) {
+    const uint8_t* in = plane(source).row(y);
+    uint8_t* out = plane(destination).row(y);
+    for (int x = 0; x < width; ++x) out[x] = in[x] > threshold ? above : otherwise;
+  }
+  return kFenxOk;
+}
+
+// A position between two samples of the source.
+struct Tap {
+  int first, second;
+  float weight;  // of the second
+
+  Tap(int target, float scale, int sourceSize) {
+    const float position = static_cast<float>(target) * scale;
+    first = static_cast<int>(position);
+    second = std::min(first + 1, sourceSize - 1);
+    weight = position - static_cast<float>(first);
+  }
+};
+
+int32_t ImgOpsCpu_resizeBilinearGray(const VImageF& source, const VImageF& destination) {
+  if (source.width < 1 || source.height < 1) return kFenxUnsupported;
+  const ConstPlane from = {source.data[0], source.width, source.height, source.stride[0]};
+  const Plane to = {destination.data[0], destination.width, destination.height, destination.stride[0]};
+  const float scaleX = static_cast<float>(from.width) / static_cast<float>(to.width);
+  const float scaleY = static_cast<float>(from.height) / static_cast<float>(to.height);
+  for (int y = 0; y < to.height; ++y) {
+    const Tap vertical(y, scaleY, from.height);
+    const uint8_t *top = from.row(vertical.first), *bottom = from.row(vertical.second);
+    const float wy = vertical.weight;
+    for (int x = 0; x < to.width; ++x) {
+      const auto [left, right, wx] = Tap(x, scaleX, from.width);
+      const float value = (1 - wy) * (1 - wx) * top[left] + (1 - wy) * wx * top[right] + wy * (1 - wx) * bottom[left] +
+                          wy * wx * bottom[right] + 0.5f;
+      to.row(y)[x] = saturate<uint8_t>(value);
+    }
+  }
+  return kFenxOk;
+}
+
+int32_t ImgOpsCpu_resizeNearest(const VImageF& source, const VImageF& destination) {
+  const VImage from = VImageF2VImage(source);
+  VImage to = VImageF2VImage(destination);
+  return keloResizeNearest(&from, &to, nullptr);
+}
+
+int32_t ImgOpsCpu_resizeBilinear(const VImageF& source, const VImageF& destination) {
+  const VImage from = VImageF2VImage(source);
+  VImage to = VImageF2VImage(destination);
+  return keloResizeBilinear(&from, &to, nullptr);
+}
+
+// Chroma comes from whole 2 x 2 blocks, so that an odd size fits neither conversion.
+bool canPack(const VImageF& rgb, uint32_t rgbFormat, const VImageF& yuv, uint32_t yuvFormat, const char* yuvName) {
+  if (rgb.format == rgbFormat && yuv.format == yuvFormat && rgb.width == yuv.width && rgb.height == yuv.height &&
+      rgb.width % 2 == 0 && rgb.height % 2 == 0)
+    return true;
+  FENX_LOG(Error, "unsupport image!");
+  FENX_LOG(Error, "%s %s", yuvName, imageToString(yuv).c_str());
+  FENX_LOG(Error, "rgbImg %s", imageToString(rgb).c_str());
+  return false;
+}
+
+struct YuvPixel {
+  int y, u, v;
+};
+
+// Full-range BT.601 with 6 bits of fraction.
+YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
+  const auto part = [](int value, int factor) { return value * factor >> 15; };
+  constexpr int kChromaZero = 8224;  // 128.5
+  const int luma = part(b, 239072) + part(g, 1230976) + part(r, 627040);
+  const int u = 32 * b - (part(g, 694784) + part(r, 353776));
+  const int v = 32 * r - (part(g, 878048) + part(b, 170496));
+  return {(luma + 32) >> 6, std::min((u + kChromaZero) >> 6, 255), std::min((v + kChromaZero) >> 6, 255)};
+}
+
+int32_t ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
+  if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return kFenxUnsupported;
+  const int width = rgba.width;
+  for (int y = 0; y < rgba.height; y += 2) {
+    const uint8_t* in[2];
+    uint8_t* luma[2];
+    for (int i = 0; i < 2; ++i) {
+      in[i] = rgba.data[0] + int64_t{y + i} * rgba.stride[0];
+      luma[i] = nv21.data[0] + int64_t{y + i} * nv21.stride[0];
+    }
+    uint8_t* vu = nv21.data[1] + int64_t{y / 2} * nv21.stride[1];
+    for (int x = 0; x < width; x += 2) {
+      int u = 2, v = 2;
+      for (int i = 0; i < 4; ++i) {
+        const int column = x + i % 2;
+        const uint8_t* pixel = in[i / 2] + 4 * column;
+        const YuvPixel yuv = ImgOpsCpu_rgbPixelToYuv(pixel[2], pixel[1], pixel[0]);
+        luma[i / 2][column] = static_cast<uint8_t>(yuv.y);
+        u += yuv.u;
+        v += yuv.v;
+      }
+      vu[x] = static_cast<uint8_t>(v >> 2);
+      vu[x + 1] = static_cast<uint8_t>(u >> 2);
+    }
+  }
+  return kFenxOk;
+}
+
+int tenBits(float value) { return std::clamp(static_cast<int>(value), 0, 1023); }
+
+// A P010 sample fills the upper bits of its word.
+uint16_t upperBits(int value) { return static_cast<uint16_t>(value << 6); }
+
+uint16_t* samples(const VImageF& image, int plane, int y) {
+  return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
+}
+
+int32_t ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
+  if (!canPack(rgb, kRgb48, p010, kPixelP010, "p010Img")) return kFenxUnsupported;
+  const int width = rgb.width;
+  for (int y = 0; y < rgb.height; y += 2) {
+    const uint16_t* in[2];
+    for (int i = 0; i < 2; ++i) {
+      const uint16_t* __restrict pixels = in[i] = samples(rgb, 0, y + i);
+      uint16_t* __restrict luma = samples(p010, 0, y + i);
+      for (int x = 0; x < width; ++x) {
+        const float r = pixels[3 * x], g = pixels[3 * x + 1], b = pixels[3 * x + 2];
+        luma[x] = upperBits(tenBits(0.299f * r + 0.587f * g + 0.114f * b + 0.5f));
+      }
+    }
+    uint16_t* __restrict uv = samples(p010, 1, y / 2);
+    for (int x = 0; x < width; x += 2) {
+      int u = 0, v = 0;
+      for (int i = 0; i < 4; ++i) {
+        const uint16_t* pixel = in[i / 2] + 3 * (x + i % 2);
+        const float r = pixel[0], g = pixel[1], b = pixel[2];
+        u += tenBits(512.0f - 0.168736f * r - 0.331264f * g + 0.5f * b + 0.5f);
+        v += tenBits(512.0f + 0.5f * r - 0.418688f * g - 0.081312f * b + 0.5f);
+      }
+      uv[x] = static_cast<uint16_t>((u * 16 + 32) & 0xFFC0);
+      uv[x + 1] = static_cast<uint16_t>((v * 16 + 32) & 0xFFC0);
+    }
+  }
+  return kFenxOk;
+}
+
+}  // namespace
+
+void ImgOpsCpu_fillTable(ImageOperations* table) {
+  *table = {ImgOpsCpu_swapUV,         ImgOpsCpu_threshold,  ImgOpsCpu_resizeBilinearGray, ImgOpsCpu_resizeNearest,
+            ImgOpsCpu_resizeBilinear, ImgOpsCpu_rgbaToNV21, ImgOpsCpu_rgb48ToP010};
+}
+
+}  // namespace kelo

@@ -1,0 +1,99 @@
+#include "fenx/base/image_operations.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <vector>
+
+#include "fenx/base/image_descriptor.h"
+#include "imagelib/base/plane.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+ImageOperations operations() {
+  ImageOperations table;
+  ImgOpsCpu_fillTable(&table);
+  return table;
+}
+
+VImageF descriptor(GuardedImage& image) { return VImage2VImageF(*image); }
+
+TEST(ImageOperations, PacksRgbaIntoNv21) {
+  const struct {
+    uint8_t r, g, b, y, u, v;
+  } colors[] = {{255, 255, 255, 255, 128, 128}, {0, 0, 255, 29, 255, 107}, {255, 0, 0, 76, 85, 255}};
+  for (const auto& color : colors) {
+    GuardedImage rgba(kPixelRGBA, 4, 4), nv21(kPixelNV21, 4, 4);
+    for (int y = 0; y < 4; ++y)
+      for (int x = 0; x < 4; ++x) {
+        const uint8_t pixel[] = {color.r, color.g, color.b, 9};
+        std::copy_n(pixel, 4, plane(*rgba).row(y) + 4 * x);
+      }
+    VImageF target = descriptor(nv21);
+    std::vector<uint8_t> chroma(2 * 20, 0);  // its rows are longer than those of luma
+    target.data[1] = chroma.data();
+    target.stride[1] = 20;
+    ASSERT_EQ(operations().rgbaToNV21(descriptor(rgba), target), kFenxOk);
+    EXPECT_TRUE(nv21.intact());
+    EXPECT_EQ(plane(*nv21).row(3)[3], color.y);
+    for (const int row : {0, 1}) {
+      EXPECT_EQ(chroma[20 * row + 2], color.v);
+      EXPECT_EQ(chroma[20 * row + 3], color.u);
+      EXPECT_EQ(chroma[20 * row + 4], 0);
+    }
+  }
+}
+
+TEST(ImageOperations, PacksWhiteIntoP010) {
+  std::vector<uint16_t> white(2 * 2 * 3, 1023), luma(4), chroma(2);
+  VImageF rgb = {0, 4100, 2, 2}, p010 = {0, kPixelP010, 2, 2};
+  rgb.data[0] = reinterpret_cast<uint8_t*>(white.data());
+  rgb.stride[0] = 12;
+  p010.data[0] = reinterpret_cast<uint8_t*>(luma.data());
+  p010.data[1] = reinterpret_cast<uint8_t*>(chroma.data());
+  p010.stride[0] = p010.stride[1] = 4;
+  ASSERT_EQ(operations().rgb48ToP010(rgb, p010), kFenxOk);
+  EXPECT_EQ(luma, std::vector<uint16_t>(4, 65472));
+  EXPECT_EQ(chroma, std::vector<uint16_t>(2, 32768));
+}
+
+TEST(ImageOperations, RefusesToPackWhatDoesNotFit) {
+  GuardedImage rgba(kPixelRGBA, 4, 4), nv21(kPixelNV21, 4, 4), wide(kPixelNV21, 6, 4);
+  VImageF oddRgba = descriptor(rgba), oddNv21 = descriptor(nv21);
+  oddRgba.height = oddNv21.height = 3;
+  testing::LogCapture log;
+  EXPECT_EQ(operations().rgbaToNV21(descriptor(rgba), descriptor(wide)), kFenxUnsupported);
+  EXPECT_EQ(log.lines().size(), 3u);
+  EXPECT_EQ(operations().rgbaToNV21(oddRgba, oddNv21), kFenxUnsupported);
+  EXPECT_EQ(operations().rgb48ToP010(descriptor(rgba), descriptor(nv21)), kFenxUnsupported);
+}
+
+TEST(ImageOperations, GrayWork) {
+  std::vector<uint8_t> samples(34);
+  std::iota(samples.begin(), samples.end(), uint8_t{0});
+  operations().swapUV(samples.data(), samples.data(), 17, 1, 34, 34);
+  for (int i = 0; i < 34; ++i) EXPECT_EQ(samples[i], i ^ 1);
+
+  GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2), twice(kPixelGray, 8, 4);
+  for (int y = 0; y < 4; ++y)
+    for (int x = 0; x < 4; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(40 * y + 10 * x);
+  ASSERT_EQ(operations().resizeBilinearGray(descriptor(source), descriptor(half)), kFenxOk);
+  EXPECT_EQ(plane(*half).row(0)[1], 20);
+  EXPECT_EQ(plane(*half).row(1)[1], 100);
+  ASSERT_EQ(operations().resizeBilinearGray(descriptor(source), descriptor(twice)), kFenxOk);
+  EXPECT_EQ(plane(*twice).row(1)[1], 45);
+  EXPECT_EQ(plane(*twice).row(1)[7], 70);  // past the last column the source goes on as it ends
+
+  ASSERT_EQ(operations().threshold(*source, *half, 200, 3, 10), kFenxOk);
+  EXPECT_EQ(plane(*half).row(0)[1], 3);
+  EXPECT_EQ(plane(*half).row(1)[0], 200);
+  EXPECT_EQ(operations().threshold(*half, *source, 200, 3, 10), kFenxUnsupported);
+}
+
+}  // namespace
+}  // namespace kelo
