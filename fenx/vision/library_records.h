@@ -1,0 +1,32 @@
+// What the steps of the vision stage share to fill and read the vision library's records.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "fenx/vision/vision_stage.h"
+#include "standins/zapt/zapt.h"
+
+namespace kelo {
+
+inline ZAPTFrame libraryFrame(const KeloFenxProcParam& frame) {
+  return {visionImage(frame), frame.uiZoom, frame.devRotation};
+}
+
+// A list of the library, as much of it as there is room for.
+template <class T>
+std::span<const T> libraryList(const T* items, int32_t count, int32_t limit) {
+  return {items, items ? static_cast<size_t>(std::clamp(count, 0, limit)) : 0};
+}
+
+// Takes a step, unless it has succeeded on this frame.
+template <class Step>
+int32_t once(FenxContext& context, VisionStep step, Step take) {
+  if (context.isDone(step)) return kFenxOk;
+  const int32_t result = take();
+  if (result == kFenxOk) context.visionState |= step;
+  return result;
+}
+
+}  // namespace kelo

@@ -1,0 +1,66 @@
+#include "fenx/vision/result_document.h"
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_descriptor.h"
+#include "fenx/base/image_file.h"
+#include "fenx/base/log.h"
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+
+void ResultWriter::image(const std::string& fileName, const FenxImage& image) {
+  if (!image->data[0]) return;
+  const std::string path = dumpImageIfEnabled(fileName, *image, true, true);
+  mRecord.add(FIELD(*image, width), FIELD(*image, height), FIELD(*image, format), FIELD(*image, stride), "name",
+              oqe::FileOps::basename(path.c_str()));
+}
+
+void ResultReader::count(const char* key, int32_t& count, int32_t limit) {
+  value(key, count);
+  if (count < 0 || count > limit) throw DamagedResults(std::string(key) + " is out of range");
+}
+
+void ResultReader::list(const char* key, int32_t* values, int32_t count) {
+  if (count > 0 && mSource.json.getIntSubArray(mNode, key, values, count) != 0)
+    throw DamagedResults("Read node failed!");
+}
+
+void ResultReader::list(const char* key, float* values, int32_t count) {
+  if (count > 0 && mSource.json.getFloatSubArray(mNode, key, values, count) != 0)
+    throw DamagedResults("Read node failed!");
+}
+
+void ResultReader::image(const std::string&, FenxImage& image) {
+  if (!has("width", true)) {
+    FENX_LOG(Warning, "no width field in %s", mName.c_str());
+    return;
+  }
+  int32_t format;
+  value("format", format);
+  VImage stored = {.u32PixelArrayFormat = static_cast<uint32_t>(format)};
+  value("width", stored.i32Width);
+  value("height", stored.i32Height);
+  list("stride", stored.pi32Pitch, 4);
+  const std::string path = mSource.folder + oqe::FileOps::basename(mSource.json.getStringSubData(mNode, "name", ""));
+  FENX_LOG(Debug, "load file: %s, format=%d", path.c_str(), format);
+
+  const auto create = [&] {
+    const int32_t result = image.create(mSource.allocator, stored.i32Width, stored.i32Height, format);
+    if (result != kFenxOk) throw DamagedResults("createImage failed! ret " + std::to_string(result));
+  };
+  if (format == kPixelGray || format == kPixelU16) {
+    // The rows lie in the file as they lay in memory, with the gaps between them.
+    const oqe::FileReader file(path.c_str());
+    stored.ppu8Plane[0] = file.data;
+    if (!hasPixels(stored) || file.size < int64_t{stored.pi32Pitch[0]} * stored.i32Height)
+      throw DamagedResults("oqe::FileReader failed");
+    create();
+    copyPlanes(stored, VImageF2VImage(*image));
+  } else {
+    create();
+    const int32_t result = oqe::ImgOps::loadImage(VImageF2VImage(*image), path);
+    if (result != kFenxOk) throw DamagedResults("createImage failed! ret " + std::to_string(result));
+  }
+}
+
+}  // namespace kelo

@@ -1,0 +1,71 @@
+// Vision results as a JSON document with image files beside it. The writer and the reader have the same members, so
+// that one list of fields serves both ways.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+#include "fenx/base/image_buffer.h"
+#include "fenx/base/json_record.h"
+#include "standins/oqe/oqe.h"
+
+namespace kelo {
+
+class ResultWriter {
+ public:
+  explicit ResultWriter(const JsonRecord& record) : mRecord(record) {}
+
+  ResultWriter object(const std::string& key) { return ResultWriter(mRecord.object(key)); }
+  // Whether a member that may be missing is there.
+  bool has(const char*, bool wanted) const { return wanted; }
+
+  template <class Number>
+  void value(const char* key, Number value) {
+    mRecord.add(key, value);
+  }
+  void count(const char* key, int32_t count, int32_t /*limit*/) { mRecord.add(key, count); }
+  template <class Number>
+  void list(const char* key, const Number* values, int32_t count) {
+    mRecord.addArray(key, values, count);
+  }
+  void image(const std::string& fileName, const FenxImage& image);
+
+ private:
+  JsonRecord mRecord;
+};
+
+// Says why a document can't be used.
+struct DamagedResults : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// Whatever the document holds, nothing is read or written out of bounds: it throws DamagedResults instead.
+class ResultReader {
+ public:
+  struct Source {
+    oqe::JsonReader json;
+    std::string folder;
+    oqe::MemAlloctor* allocator;  // of the images
+  };
+
+  ResultReader(Source& source, oqe::JsonNode* node, std::string name) : mSource(source), mNode(node), mName(name) {}
+
+  ResultReader object(const std::string& key) { return {mSource, mSource.json.getNode(mNode, key.c_str()), key}; }
+  bool has(const char* key, bool) const { return mSource.json.getNode(mNode, key); }
+
+  // A missing number is 0.
+  void value(const char* key, int32_t& value) { value = mSource.json.getIntSubData(mNode, key, 0); }
+  void value(const char* key, float& value) { value = mSource.json.getFloatSubData(mNode, key, 0); }
+  void count(const char* key, int32_t& count, int32_t limit);
+  void list(const char* key, int32_t* values, int32_t count);
+  void list(const char* key, float* values, int32_t count);
+  // Left without pixels where the document has none.
+  void image(const std::string&, FenxImage& image);
+
+ private:
+  Source& mSource;
+  oqe::JsonNode* mNode;  // null: every member is missing
+  std::string mName;
+};
+
+}  // namespace kelo

@@ -1,0 +1,80 @@
+#include "fenx/vision/zapt_client.h"
+
+#include <string>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+
+namespace kelo {
+namespace {
+
+enum Symbol {
+  kClientCreate,
+  kClientDestroy,
+  kClientProcess,
+  kClientGetData,
+  kClientPreload,
+  kClientUnload,
+  kSessionCreate,
+  kSessionDestroy,
+  kPlatformInit,
+  kPlatformDeinit
+};
+
+}  // namespace
+
+ZaptClient::~ZaptClient() {
+  if (mClient) mLibrary.function<decltype(zaptClientDestroy)>(kClientDestroy)(mSession, &mClient);
+  if (mSession) mLibrary.function<decltype(zaptSessionDestroy)>(kSessionDestroy)(&mSession);
+}
+
+void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
+  mLibrary =
+      openLibrary("libzapt.so", {"zaptClientCreate", "zaptClientDestroy", "zaptClientProcess", "zaptClientGetData",
+                                 "zaptClientPreload", "zaptClientUnload", "zaptSessionCreate", "zaptSessionDestroy",
+                                 "zaptPlatformInit", "zaptPlatformDeinit"});
+  if (!mLibrary.loaded()) return;
+
+  const ZAPTSessionParam session = {.name = "fenx_session", .flags = 0x1000};
+  mSession = mLibrary.function<decltype(zaptSessionCreate)>(kSessionCreate)(&session);
+  if (!mSession) {
+    FENX_LOG(Error, "zaptSessionCreate failed");
+    return;
+  }
+  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
+  const std::string dumpPath = debugger.getDumpPath(kDumpKey), dumpPrefix = debugger.getDumpFilePrefix(kDumpKey);
+  const ZAPTClientParam client = {.name = "fenx",
+                                  .dumpPath = dumpPath.c_str(),
+                                  .dumpPrefix = dumpPrefix.c_str(),
+                                  .cpuMask = param.cpuMask,
+                                  .logLevel = param.logLevel,
+                                  .dump = dumpEnable};
+  mClient = mLibrary.function<decltype(zaptClientCreate)>(kClientCreate)(mSession, &client);
+  if (!mClient) FENX_LOG(Error, "zaptClientCreate failed");
+}
+
+bool ZaptClient::ready() const {
+  if (!mClient) FENX_LOG(Error, "ZAPTClient is nullptr!");
+  return mClient;
+}
+
+int32_t ZaptClient::process(const ZaptQuestion& question, const void* input, ZAPTResult*& result) {
+  if (!ready()) return kFenxFailed;
+  result = mLibrary.function<decltype(zaptClientProcess)>(kClientProcess)(mClient, question.ability, input);
+  if (result) return kFenxOk;
+  FENX_LOG(Error, "%s", question.failure);
+  return kFenxBadArgument;
+}
+
+const void* ZaptClient::getData(ZAPTResult* result, uint32_t identifier) {
+  return mLibrary.function<decltype(zaptClientGetData)>(kClientGetData)(mClient, result, identifier, nullptr);
+}
+
+int32_t ZaptClient::nothing(const ZaptQuestion& question) {
+  FENX_LOG(Error, "%s", question.noAnswer);
+  return kFenxFailed;
+}
+
+}  // namespace kelo

@@ -1,0 +1,55 @@
+// A client of the phone's vision library, and the questions that it answers.
+#pragma once
+
+#include <cstdint>
+
+#include "imagelib/base/symbol_library.h"
+#include "kelo/fenx.h"
+#include "standins/zapt/zapt.h"
+
+namespace kelo {
+
+struct ZaptQuestion {
+  uint32_t ability;
+  const char* failure;   // logged when the library can't answer
+  const char* noAnswer;  // and when it has nothing to say
+};
+
+class ZaptClient {
+ public:
+  ZaptClient() = default;
+  ~ZaptClient();
+  ZaptClient(const ZaptClient&) = delete;
+  ZaptClient& operator=(const ZaptClient&) = delete;
+
+  // Opens the library. Where that fails, so does every question, and frames go on without faces.
+  void create(const KeloFenxCreateParam& param, bool dumpEnable);
+  // Logged where there is none.
+  bool ready() const;
+
+  // Records hold until the next question.
+  template <class Record, class Input>
+  int32_t ask(const ZaptQuestion& question, const Input& input, const Record*& record) {
+    ZAPTResult* result = nullptr;
+    if (const int32_t failure = process(question, &input, result)) return failure;
+    record = data<Record>(result, question.ability);
+    return record ? kFenxOk : nothing(question);
+  }
+
+  // For a question with several records.
+  int32_t process(const ZaptQuestion& question, const void* input, ZAPTResult*& result);
+  template <class Record>
+  const Record* data(ZAPTResult* result, uint32_t identifier) {
+    return static_cast<const Record*>(getData(result, identifier));
+  }
+
+ private:
+  const void* getData(ZAPTResult* result, uint32_t identifier);
+  static int32_t nothing(const ZaptQuestion& question);
+
+  SymbolLibrary mLibrary;
+  ZAPTSession* mSession = nullptr;
+  ZAPTClient* mClient = nullptr;
+};
+
+}  // namespace kelo
