@@ -1,5 +1,5 @@
-// Pixels of 3 bytes taken apart into a vector or a row for each channel, and put together again; g++'s own vector code
-// lags behind here. Include this for Highway too.
+// Pixels of 3 bytes taken apart into a vector for each channel and put together again, where g++'s own vector code lags
+// behind. Include this for Highway too.
 #pragma once
 
 // x86-64-v3 doesn't promise these instructions, and without them Highway would fall back to an older processor.
@@ -31,7 +31,8 @@ constexpr auto threeBlocks(Value value) {
 }
 
 // Highway moves every byte with nine shuffles. Three are enough: since 3 and 16 have no common factor, byte i of a
-// channel can lie at 3 i + channel (modulo 16) for all three parts of the pixels at once, which then only select.
+// channel can lie at 3 i + channel (modulo 16) for all three parts of the pixels at once, which then only select. There
+// 11 undoes the 3.
 class Interleaver3 {
  public:
   static void store(ByteVector first, ByteVector second, ByteVector third, uint8_t* pixels) {
@@ -84,37 +85,6 @@ struct Interleaver3 {
 };
 
 #endif
-inline void splitRow3(const uint8_t* pixels, int width, uint8_t* first, uint8_t* second, uint8_t* third) {
-  constexpr hn::ScalableTag<uint8_t> bytes;
-  constexpr int kStep = hn::MaxLanes(bytes);
-  int x = 0;
-  for (; x + kStep <= width; x += kStep) {
-    hn::Vec<decltype(bytes)> a, b, c;
-    Interleaver3::load(pixels + 3 * x, a, b, c);
-    hn::StoreU(a, bytes, first + x);
-    hn::StoreU(b, bytes, second + x);
-    hn::StoreU(c, bytes, third + x);
-  }
-  for (; x < width; ++x) {
-    first[x] = pixels[3 * x];
-    second[x] = pixels[3 * x + 1];
-    third[x] = pixels[3 * x + 2];
-  }
-}
-
-inline void joinRow3(const uint8_t* first, const uint8_t* second, const uint8_t* third, int width, uint8_t* pixels) {
-  constexpr hn::ScalableTag<uint8_t> bytes;
-  constexpr int kStep = hn::MaxLanes(bytes);
-  int x = 0;
-  for (; x + kStep <= width; x += kStep)
-    hn::StoreInterleaved3(hn::LoadU(bytes, first + x), hn::LoadU(bytes, second + x), hn::LoadU(bytes, third + x), bytes,
-                          pixels + 3 * x);
-  for (; x < width; ++x) {
-    pixels[3 * x] = first[x];
-    pixels[3 * x + 1] = second[x];
-    pixels[3 * x + 2] = third[x];
-  }
-}
 
 // Exchanges the two bytes of each pair, which turns NV12 chroma into NV21 and back; in place too.
 inline void swapPairs(const uint8_t* source, int pairs, uint8_t* destination) {

@@ -193,6 +193,7 @@ TEST(FormatTransfer, LeavesTheDestinationWhereItCannotConvert) {
   const VImage oddView = imagePart(*tall, 0, 0, 6, 3);
   VImage target = imagePart(*bgr, 0, 0, 6, 3);
   EXPECT_EQ(VImgFmtTransfer(&oddView, &target), kOk);
+  EXPECT_EQ(log.lines().size(), 3u);
   EXPECT_EQ(bgr->ppu8Plane[0][0], kUnwritten);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imagelib/base/interleave.h"
+#include "imagelib/base/log.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
 #include "imagelib/base/saturate.h"
@@ -15,13 +16,13 @@ namespace {
 
 // A vector of bytes holds a part of one row. Its 16-bit lanes are the pairs of columns that share a chroma sample; its
 // 32-bit lanes hold two such pairs.
-constexpr hn::ScalableTag<uint8_t> kBytes;
+constexpr auto kBytes = kByteVector;
 constexpr hn::Repartition<uint16_t, decltype(kBytes)> kPairs;
 constexpr hn::Repartition<int16_t, decltype(kBytes)> kShorts;
 constexpr hn::Repartition<int32_t, decltype(kBytes)> kInts;
 constexpr int kColumns = hn::MaxLanes(kBytes);
 
-using Bytes = hn::Vec<decltype(kBytes)>;
+using Bytes = ByteVector;
 using Pairs = hn::Vec<decltype(kPairs)>;
 using Shorts = hn::Vec<decltype(kShorts)>;
 
@@ -37,46 +38,6 @@ Ints operator-(Ints a, Ints b) { return hn::Sub(a.lanes, b.lanes); }
 Ints operator*(Ints a, Ints b) { return hn::Mul(a.lanes, b.lanes); }
 Ints operator>>(Ints a, int bits) { return hn::ShiftRightSame(a.lanes, bits); }
 Ints min(Ints a, Ints b) { return hn::Min(a.lanes, b.lanes); }
-
-// What a chroma sample adds to the luma of its pixels, in fixed point.
-struct OffsetFactors {
-  int bits, half;
-  int bFromU, gFromU, gFromV, rFromV;
-};
-
-constexpr int fixed23(double factor) { return static_cast<int>(factor * (1 << 23) + 0.5); }
-
-// Fine enough to give the float formula's bytes for every colour. The 64 lifts ties that a factor's rounding lowered.
-constexpr OffsetFactors kJfifOffsets = {
-    23, (1 << 22) + 64, fixed23(1.772), fixed23(0.34413), fixed23(0.71414), fixed23(1.402)};
-constexpr OffsetFactors kSplitOffsets = {14, 1 << 13, 29049, 5635, 11697, 22987};
-
-template <class Int>
-struct Offsets {
-  Int b, g, r;
-};
-
-template <OffsetFactors k, class Int>
-Offsets<Int> offsetsOf(Int v, Int u) {
-  v = v - 128;
-  u = u - 128;
-  return {(u * k.bFromU + k.half) >> k.bits, (Int(k.half) - u * k.gFromU - v * k.gFromV) >> k.bits,
-          (v * k.rFromV + k.half) >> k.bits};
-}
-
-template <class Int>
-struct Chroma {
-  Int v, u;
-};
-
-// From the sums of a block's four pixels.
-template <class Int>
-Chroma<Int> chromaOf(Int b, Int g, Int r) {
-  using std::min;
-  const Int v = r * fixed23(0.5 / 4) - g * fixed23(0.41869 / 4) - b * fixed23(0.08131 / 4);
-  const Int u = b * fixed23(0.5 / 4) - g * fixed23(0.33126 / 4) - r * fixed23(0.16875 / 4);
-  return {min((v + (1 << 22)) >> 23, Int(127)) + 128, min((u + (1 << 22)) >> 23, Int(127)) + 128};
-}
 
 Pairs evenBytes(Bytes row) { return hn::And(hn::BitCast(kPairs, row), hn::Set(kPairs, 0xFF)); }
 Pairs oddBytes(Bytes row) { return hn::ShiftRight<8>(hn::BitCast(kPairs, row)); }
@@ -198,6 +159,8 @@ struct PlanarChroma {
   }
 };
 
+constexpr OffsetFactors kSplitOffsets = {14, 1 << 13, 29049, 5635, 11697, 22987};
+
 template <OffsetFactors kFactors, class ChromaPlanes, class Pixels>
 void fromYuv420(const ConstPlane& luma, const ChromaPlanes& chroma, const Pixels& pixels) {
   for (int y = 0; y + 1 < luma.height; y += 2) {
@@ -237,9 +200,9 @@ Ints pairProducts(Pairs a, int even, int odd) {
   return hn::RearrangeToOddPlusEven(sums, rest);
 }
 
-// As `lumaOf`. A sum of thousandths has 18 bits; without its lowest 3, which can't change the quotient, it fits 16, and
-// 33555 / 2^22 is 1 / 125.
-Pairs lumaOf(Pairs b, Pairs g, Pairs r) {
+// As lumaOf, in thousandths. Their sum has 18 bits; without the lowest 3, which can't change the quotient, it fits 16,
+// and 33555 / 2^22 is 1 / 125.
+Pairs pairLuma(Pairs b, Pairs g, Pairs r) {
   const Pairs one = hn::Set(kPairs, 1);
   const Ints low = pairProducts(hn::InterleaveLower(kPairs, b, g), 114, 587) +
                    pairProducts(hn::InterleaveLower(kPairs, r, one), 299, 500);
@@ -259,14 +222,14 @@ void toYuv420(const Pixels& pixels, const Plane& luma, const ChromaPlanes& chrom
         const Colors<Bytes> part = pixels.load(x, row);
         const Colors<Pairs> even = {evenBytes(part.b), evenBytes(part.g), evenBytes(part.r)};
         const Colors<Pairs> odd = {oddBytes(part.b), oddBytes(part.g), oddBytes(part.r)};
-        const Bytes value = joinBytes(lumaOf(even.b, even.g, even.r), lumaOf(odd.b, odd.g, odd.r));
+        const Bytes value = joinBytes(pairLuma(even.b, even.g, even.r), pairLuma(odd.b, odd.g, odd.r));
         hn::StoreU(value, kBytes, luma.row(row) + x);
         sums.b = hn::Add(sums.b, hn::Add(even.b, odd.b));
         sums.g = hn::Add(sums.g, hn::Add(even.g, odd.g));
         sums.r = hn::Add(sums.r, hn::Add(even.r, odd.r));
       }
-      const auto even = chromaOf(evenPairs(sums.b), evenPairs(sums.g), evenPairs(sums.r));
-      const auto odd = chromaOf(oddPairs(sums.b), oddPairs(sums.g), oddPairs(sums.r));
+      const auto even = blockChroma(evenPairs(sums.b), evenPairs(sums.g), evenPairs(sums.r));
+      const auto odd = blockChroma(oddPairs(sums.b), oddPairs(sums.g), oddPairs(sums.r));
       const Pairs v = hn::BitCast(kPairs, joinPairs(even.v, odd.v)), u = hn::BitCast(kPairs, joinPairs(even.u, odd.u));
       chroma.store(x, y, hn::BitCast(kPairs, joinBytes(v, u)));
     }
@@ -275,10 +238,10 @@ void toYuv420(const Pixels& pixels, const Plane& luma, const ChromaPlanes& chrom
       for (int row = y; row < y + 2; ++row)
         for (int column = x; column < x + 2; ++column) {
           const auto [b, g, r] = pixels.get(column, row);
-          luma.row(row)[column] = kelo::lumaOf(b, g, r);
+          luma.row(row)[column] = lumaOf(b, g, r);
           sums = {sums.b + b, sums.g + g, sums.r + r};
         }
-      chroma.set(x, y, chromaOf(sums.b, sums.g, sums.r));
+      chroma.set(x, y, blockChroma(sums.b, sums.g, sums.r));
     }
   }
 }
@@ -333,7 +296,10 @@ void pixelsToYuv420(const VImage& pixels, const VImage& yuv) {
 }
 
 void yuv420ToPixels(const VImage& yuv, const VImage& pixels) {
-  if (yuv.u32PixelArrayFormat == kPixelNV21 && hasOddSize(yuv.i32Width, yuv.i32Height)) return;
+  if (yuv.u32PixelArrayFormat == kPixelNV21 && hasOddSize(yuv.i32Width, yuv.i32Height)) {
+    imageLog.failure("yuv420ToPixels", kInvalidValue);
+    return;
+  }
   withChroma(yuv, [&](const auto& chroma) {
     withPixels(pixels, [&](const auto& packed) { fromYuv420<kJfifOffsets>(plane(yuv), chroma, packed); });
   });
