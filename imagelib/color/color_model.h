@@ -48,13 +48,13 @@ constexpr uint8_t lumaOf(int b, int g, int r) {
 }
 
 template <class Int>
-struct Chroma {
+struct ChromaSample {
   Int v, u;
 };
 
 // The chroma of a 2 x 2 block, from the sums of its pixels.
 template <class Int>
-constexpr Chroma<Int> blockChroma(Int b, Int g, Int r) {
+constexpr ChromaSample<Int> blockChroma(Int b, Int g, Int r) {
   using std::min;
   const Int v = r * fixedPoint(0.5 / 4) - g * fixedPoint(0.41869 / 4) - b * fixedPoint(0.08131 / 4);
   const Int u = b * fixedPoint(0.5 / 4) - g * fixedPoint(0.33126 / 4) - r * fixedPoint(0.16875 / 4);

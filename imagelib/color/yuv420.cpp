@@ -132,8 +132,8 @@ struct PairedChroma {
   uint8_t* at(int x, int y) const { return data + y / 2 * pitch + x; }
   Pairs load(int x, int y) const { return hn::BitCast(kPairs, hn::LoadU(kBytes, at(x, y))); }
   void store(int x, int y, Pairs vu) const { hn::StoreU(hn::BitCast(kBytes, vu), kBytes, at(x, y)); }
-  Chroma<int> get(int x, int y) const { return {at(x, y)[0], at(x, y)[1]}; }
-  void set(int x, int y, const Chroma<int>& chroma) const {
+  ChromaSample<int> get(int x, int y) const { return {at(x, y)[0], at(x, y)[1]}; }
+  void set(int x, int y, const ChromaSample<int>& chroma) const {
     at(x, y)[0] = static_cast<uint8_t>(chroma.v);
     at(x, y)[1] = static_cast<uint8_t>(chroma.u);
   }
@@ -152,8 +152,8 @@ struct PlanarChroma {
     hn::StoreU(hn::TruncateTo(kHalf, vu), kHalf, v.row(y / 2) + x / 2);
     hn::StoreU(hn::TruncateTo(kHalf, hn::ShiftRight<8>(vu)), kHalf, u.row(y / 2) + x / 2);
   }
-  Chroma<int> get(int x, int y) const { return {v.row(y / 2)[x / 2], u.row(y / 2)[x / 2]}; }
-  void set(int x, int y, const Chroma<int>& chroma) const {
+  ChromaSample<int> get(int x, int y) const { return {v.row(y / 2)[x / 2], u.row(y / 2)[x / 2]}; }
+  void set(int x, int y, const ChromaSample<int>& chroma) const {
     v.row(y / 2)[x / 2] = static_cast<uint8_t>(chroma.v);
     u.row(y / 2)[x / 2] = static_cast<uint8_t>(chroma.u);
   }
