@@ -1,22 +1,96 @@
-// demo OUT.png [PHOTO]: writes the drawn portrait with its outline and masks over it, beside the photo.
+// demo OUT.png PHOTO: takes the photo through the main interface and writes it before, after, and with what the vision
+// stage found in it: faces, outlines, and the masks of skin, hair, lips and background.
 #include <cstdio>
-#include <exception>
+#include <stdexcept>
 
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_descriptor.h"
+#include "fenx/vision/vision_stage.h"
+#include "kelo/color.h"
+#include "standins/properties/system_properties.h"
+#include "testing/log_capture.h"
+#include "testing/temp_folder.h"
 #include "tools/overlay.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
 
+namespace kelo {
+namespace {
+
+// Retouches the frame in place. The vision results stay in the folder.
+void process(const VImage& frame, const std::string& folder) {
+  const testing::LogCapture quiet;
+  setSystemProperty(kDumpKey, std::to_string(kDumpSteps).c_str());
+  const KeloFenxCreateParam create = {.dumpPath = folder.c_str(),
+                                      .dumpPrefix = "demo",
+                                      .logLevel = 1,
+                                      .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
+  const KeloFenxInitParam init = {};
+  KeloFenxBeautyParams beauty = {.skinColor = 50, .basicBeautyNum = 1};
+  beauty.basicBeauty[0] = {.eyeShine = 60, .eyeClarity = 60, .irisShine = 60};
+  KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1, .beautyParams = &beauty};
+  param.dstImg = param.srcImg;
+  param.faces.faceNum = -1;
+
+  void* handle = keloFenxCreate(&create);
+  int32_t result = keloFenxInit(handle, &init);
+  if (result == kFenxOk) result = keloFenxProcess(handle, &param);
+  keloFenxDestroy(handle);
+  if (result != kFenxOk) throw std::runtime_error("the library failed with " + std::to_string(result));
+}
+
+void drawOutline(const VImage& picture, const FaceEntry& face) {
+  drawOutlines(picture,
+               {.pptOutlines = &face.keyPoints->x, .iOutlineNumOneFace = face.keyPartPointNum[0], .iFacesNum = 1});
+}
+
+void drawResults(const VImage& picture, const std::string& path) {
+  FenxContext context(nullptr);
+  context.acquireFaceBuffers();
+  if (!VisionStage(context).loadZaptResult(path)) throw std::runtime_error(path + ": no vision results");
+  const auto samples = [](const VImageF& mask) { return plane(VImageF2VImage(mask)); };
+  tint(picture, samples(*context.segImages[kSegBody]), {0, 60, 255});
+  tint(picture, samples(*context.segImages[kSegSkin]), {0, 255, 90});
+  tint(picture, samples(*context.segImages[kSegHair]), {255, 200, 0});
+  for (int i = 0; i < context.detected.faceNum; ++i) {
+    const FaceLips& lips = context.detected.lips[i];
+    if (lips.status == 0) tint(VImgCrop(&picture, &lips.box), samples(lips.image), {255, 0, 60});
+    drawOutline(picture, context.detected.faces[i]);
+  }
+}
+
+// The library takes frames with even sides.
+VImage evenPart(const VImage& picture) {
+  const VRECT rect = {0, 0, picture.i32Width / 2 * 2, picture.i32Height / 2 * 2};
+  return VImgCrop(&picture, &rect);
+}
+
+void run(const char* out, const char* photo) {
+  const OwnedImage picture = readPicture(photo);
+  VImage before = evenPart(*picture);
+  OwnedImage frame;
+  frame.create(nullptr, before.i32Width, before.i32Height, kPixelNV21);
+  VImgFmtTransfer(&before, frame.get());
+  const testing::TempFolder folder;
+  process(*frame, folder.path());
+
+  OwnedImage after = createRgb(before.i32Width, before.i32Height);
+  VImgFmtTransfer(frame.get(), after.get());
+  const OwnedImage found = copyOf(*after);
+  drawResults(*found, folder.file("demo_fenx_zapt_res.json"));
+  writePng(out, *sideBySide({&before, after.get(), found.get()}));
+}
+
+}  // namespace
+}  // namespace kelo
+
 int main(int argc, char** argv) {
-  using namespace kelo;
-  if (argc < 2 || argc > 3) {
-    std::fprintf(stderr, "usage: demo OUT.png [PHOTO]\n");
+  if (argc != 3) {
+    std::fprintf(stderr, "usage: demo OUT.png PHOTO\n");
     return 2;
   }
   try {
-    testing::Portrait portrait(512, 512);
-    const OwnedImage before = argc > 2 ? readPicture(argv[2]) : copyOf(*portrait.rgb);
-    drawFindings(*portrait.rgb, portrait);
-    writePng(argv[1], *sideBySide({before.get(), portrait.rgb.get()}));
+    kelo::run(argv[1], argv[2]);
     std::printf("%s\n", argv[1]);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "demo: %s\n", error.what());

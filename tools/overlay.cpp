@@ -11,10 +11,11 @@ namespace {
 using testing::Colour;
 
 void lay(const VImage& picture, ConstPlane coverage, Colour colour, int opacity) {
-  for (int y = 0; y < coverage.height; ++y) {
+  for (int y = 0; y < picture.i32Height; ++y) {
     uint8_t* pixel = plane(picture).row(y);
-    for (int x = 0; x < coverage.width; ++x, pixel += 3) {
-      const int covered = coverage.row(y)[x] * opacity / 255;
+    const uint8_t* row = coverage.row(int64_t{y} * coverage.height / picture.i32Height);
+    for (int x = 0; x < picture.i32Width; ++x, pixel += 3) {
+      const int covered = row[int64_t{x} * coverage.width / picture.i32Width] * opacity / 255;
       const auto mix = [&](int under, int over) {
         return static_cast<uint8_t>(under + (over - under) * covered / 255);
       };
@@ -51,7 +52,7 @@ void drawDots(Plane coverage, const Path& points) {
 
 }  // namespace
 
-void tint(const VImage& picture, const VBLK& mask, Colour colour) { lay(picture, plane(mask), colour, 110); }
+void tint(const VImage& picture, ConstPlane mask, Colour colour) { lay(picture, mask, colour, 110); }
 
 void drawOutlines(const VImage& picture, const VOUTLINES& outlines) {
   if (outlines.iOutlineNumOneFace != kFacePoints) return;
@@ -71,10 +72,10 @@ void drawOutlines(const VImage& picture, const VOUTLINES& outlines) {
 }
 
 void drawFindings(const VImage& picture, testing::Portrait& portrait) {
-  tint(picture, *portrait.skin, {90, 220, 120});
-  tint(picture, *portrait.hair, {90, 120, 255});
-  tint(picture, *portrait.lips, {255, 60, 200});
-  tint(picture, *portrait.eyes, {255, 230, 60});
+  tint(picture, plane(*portrait.skin), {90, 220, 120});
+  tint(picture, plane(*portrait.hair), {90, 120, 255});
+  tint(picture, plane(*portrait.lips), {255, 60, 200});
+  tint(picture, plane(*portrait.eyes), {255, 230, 60});
   drawOutlines(picture, portrait.outlines());
 }
 

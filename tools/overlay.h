@@ -1,6 +1,7 @@
 // Draws what was found in a picture over it.
 #pragma once
 
+#include "imagelib/base/plane.h"
 #include "kelo/faces.h"
 #include "kelo/image.h"
 #include "testing/portrait.h"
@@ -8,8 +9,8 @@
 
 namespace kelo {
 
-// Tints the picture where the mask, which has its size, covers.
-void tint(const VImage& picture, const VBLK& mask, testing::Colour colour);
+// Tints the picture where the mask, of any size, covers when it is stretched over it.
+void tint(const VImage& picture, ConstPlane mask, testing::Colour colour);
 // Lines along contour, brows, eyes, nose and lips, and a dot at every point; of outlines with 103 points.
 void drawOutlines(const VImage& picture, const VOUTLINES& outlines);
 

@@ -1,5 +1,7 @@
 #include "fenx/vision/result_document.h"
 
+#include <algorithm>
+
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
@@ -7,6 +9,11 @@
 #include "imagelib/base/plane.h"
 
 namespace kelo {
+namespace {
+
+constexpr int32_t kFarthest = 1 << 16;  // no frame is so large, and the engines can calculate with what is nearer
+
+}  // namespace
 
 void ResultWriter::image(const std::string& fileName, const FenxImage& image) {
   if (!image->data[0]) return;
@@ -23,6 +30,8 @@ void ResultReader::count(const char* key, int32_t& count, int32_t limit) {
 void ResultReader::list(const char* key, int32_t* values, int32_t count) {
   if (count > 0 && mSource.json.getIntSubArray(mNode, key, values, count) != 0)
     throw DamagedResults("Read node failed!");
+  if (std::any_of(values, values + count, [](int32_t value) { return value < -kFarthest || value > kFarthest; }))
+    throw DamagedResults(std::string(key) + " is out of range");
 }
 
 void ResultReader::list(const char* key, float* values, int32_t count) {

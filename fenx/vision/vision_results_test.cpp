@@ -114,25 +114,14 @@ TEST_F(VisionResultsTest, membersThatMayBeMissing) {
 }
 
 TEST_F(VisionResultsTest, aDamagedDocumentIsRefusedWhole) {
-  for (const auto& [member, value] : {std::pair{"faceNum", "31"},
-                                      {"faceNum", "-1"},
-                                      {"faceNum", "3"},
-                                      {"silkwormGlassNum", "3"},
-                                      {"headNum", "31"},
-                                      {"keyPointNum", "201"},
-                                      {"keyPointNum", "128"},
-                                      {"keyPointConfsNum", "21"},
-                                      {"keyPartNum", "11"},
-                                      {"labelNum", "3"},
-                                      {"pointNum", "25"},
-                                      {"confidenceNum", "-2"},
-                                      {"mattingObjNum", "31"},
-                                      {"stride", "[4"},
-                                      {"stride", "[100000"},
-                                      {"height", "2000000000"},
-                                      {"format", "99"},
-                                      {"format", "18"},
-                                      {"name", "\"missing\""}}) {
+  for (const auto& [member, value] :
+       {std::pair{"faceNum", "31"}, {"faceNum", "-1"},        {"faceNum", "3"},
+        {"silkwormGlassNum", "3"},  {"headNum", "31"},        {"keyPoints", "[2147483647"},
+        {"keyPointNum", "201"},     {"keyPointNum", "128"},   {"keyPointConfsNum", "21"},
+        {"keyPartNum", "11"},       {"labelNum", "3"},        {"pointNum", "25"},
+        {"confidenceNum", "-2"},    {"mattingObjNum", "31"},  {"stride", "[4"},
+        {"stride", "[100000"},      {"height", "2000000000"}, {"format", "99"},
+        {"format", "18"},           {"name", "\"missing\""}}) {
     SCOPED_TRACE(std::string(member) + " " + value);
     ASSERT_TRUE(replay(document_));
     EXPECT_FALSE(replay(with(document_, member, value)));

@@ -77,14 +77,13 @@ void VisionStage::create(const KeloFenxCreateParam& param) { mClient.create(para
 
 int32_t VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
   fenx::ScopeTrace trace;
-  return once(mContext, kVisionDetection, [&] {
+  return once(mContext, kVisionDetection, [&]() -> int32_t {
     forgetFaces();
     const ZAPTObjects* found;
-    const int32_t result = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
-    if (result != kFenxOk) return result;
+    if (const int32_t result = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found)) return result;
     FenxFaceInfo& faces = mContext.detected;
     faces.orientation = rotation;
-    if (!found->isValid) return result;
+    if (!found->isValid) return kFenxOk;
     for (const ZAPTObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
       const VRECT& box = object.box;
       FENX_LOG(Debug, "mod obj type %d isValid %d ltrb %d %d %d %d", object.type, object.isValid, box.left, box.top,
@@ -98,7 +97,7 @@ int32_t VisionStage::processMod(const VImageF& image, float zoom, int32_t rotati
       if (object.type == kZAPTObjectHead) mHeads.add(box);
       if (object.type == kZAPTObjectBody) mBodies.add(box);
     }
-    return result;
+    return kFenxOk;
   });
 }
 
@@ -129,7 +128,7 @@ int32_t VisionStage::processOutline(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   FenxFaceInfo& faces = mContext.detected;
   if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionOutline, [&] {
+  return once(mContext, kVisionOutline, [&]() -> int32_t {
     std::array<VRECT, kMaxFaces> rects;
     for (int i = 0; i < faces.faceNum; ++i) rects[i] = faces.faces[i].faceRect;
 
@@ -155,7 +154,7 @@ int32_t VisionStage::processOutline(const KeloFenxProcParam& frame) {
       storePose(pose, faces.faces[i]);
       mOutlines[i].assign(points.begin(), points.end());
     }
-    return int32_t{kFenxOk};
+    return kFenxOk;
   });
 }
 
@@ -176,20 +175,22 @@ int32_t VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   FenxFaceInfo& faces = mContext.detected;
   if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionLips, [&] {
+  return once(mContext, kVisionLips, [&]() -> int32_t {
     const std::vector<ZAPTFace> entries = facesToAsk();
     const ZAPTLips* found;
     const ZAPTFaceInput input = {.frame = libraryFrame(frame), .faceNum = faces.faceNum, .faces = entries.data()};
     if (const int32_t result = mClient.ask(kFindLips, input, found)) return result;
     dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
-    if (found->objNum != faces.faceNum) FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
-    const bool fits = found->objNum == faces.faceNum;
-    const auto lips = libraryList(found->objs, fits ? found->objNum : 0, faces.faceNum);
+    if (found->objNum != faces.faceNum) {
+      FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
+      return kFenxOk;
+    }
+    const auto lips = libraryList(found->objs, found->objNum, faces.faceNum);
     for (size_t i = 0; i < lips.size(); ++i) {
       FenxImage& holder = mContext.lipImages[i];
       if (lips[i].isValid && keep(lips[i].image, holder) == kFenxOk) faces.lips[i] = {*holder, lips[i].box, 0};
     }
-    return int32_t{kFenxOk};
+    return kFenxOk;
   });
 }
 
@@ -197,14 +198,14 @@ int32_t VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   FenxFaceInfo& faces = mContext.detected;
   if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionAttributes, [&] {
+  return once(mContext, kVisionAttributes, [&]() -> int32_t {
     const std::vector<ZAPTFace> entries = facesToAsk();
     const ZAPTAttributes* found;
     const ZAPTFaceInput input = {.frame = libraryFrame(frame), .faceNum = faces.faceNum, .faces = entries.data()};
     if (const int32_t result = mClient.ask(kClassify, input, found)) return result;
     std::ranges::transform(libraryList(found->objTags, found->faceNum, kMaxFaces), faces.attributes.begin(),
                            attributesOf);
-    return int32_t{kFenxOk};
+    return kFenxOk;
   });
 }
 

@@ -11,16 +11,7 @@
 namespace kelo {
 namespace {
 
-// Tints where a mask of any size covers the picture.
-void tintStretched(const VImage& picture, const VImageF& mask, testing::Colour colour) {
-  const OwnedBlock stretched = testing::filledBlock(picture.i32Width, picture.i32Height, 0);
-  const Plane target = plane(*stretched);
-  for (int y = 0; y < target.height; ++y) {
-    const uint8_t* row = mask.data[0] + int64_t{y} * mask.height / target.height * mask.stride[0];
-    for (int x = 0; x < target.width; ++x) target.row(y)[x] = row[int64_t{x} * mask.width / target.width];
-  }
-  tint(picture, *stretched, colour);
-}
+ConstPlane samples(const VImageF& mask) { return {mask.data[0], mask.width, mask.height, mask.stride[0]}; }
 
 void drawOutline(const VImage& picture, const ZAPTOutline& outline) {
   std::vector<int32_t> points;
@@ -35,16 +26,16 @@ void drawWhatIsSeen(const VImage& picture) {
   zapt::Caller caller;
   caller.show(*seen);
   const std::vector<VRECT> faces = caller.boxes(kZAPTObjectFace);
-  tintStretched(picture, caller.portraitMask(kZAPTPortraitBody)->mask, {0, 60, 255});  // all but people
-  tintStretched(picture, caller.portraitMask(kZAPTPortraitHair)->mask, {255, 200, 0});
-  tintStretched(picture, caller.portraitMask(kZAPTPortraitSkin)->mask, {0, 255, 90});
+  tint(picture, samples(caller.portraitMask(kZAPTPortraitBody)->mask), {0, 60, 255});  // all but people
+  tint(picture, samples(caller.portraitMask(kZAPTPortraitHair)->mask), {255, 200, 0});
+  tint(picture, samples(caller.portraitMask(kZAPTPortraitSkin)->mask), {0, 255, 90});
   const ZAPTOutlines* outlines = caller.outlines(faces);
   std::vector<ZAPTFace> entries;
   for (size_t i = 0; i < faces.size(); ++i) {
     const ZAPTOutline& outline = outlines->objPtses[i];
     entries.push_back({.faceRect = faces[i], .pointNum = outline.pointNum, .points = outline.points});
   }
-  tintStretched(picture, caller.lips(entries)->mask, {255, 0, 60});
+  tint(picture, samples(caller.lips(entries)->mask), {255, 0, 60});
   for (size_t i = 0; i < faces.size(); ++i) drawOutline(picture, outlines->objPtses[i]);
 }
 

@@ -1,0 +1,88 @@
+// Real photos through the main interface: what reaches the algorithm objects. Places were read off by eye.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "fenx/base/image_descriptor.h"
+#include "fenx/fake_algos.h"
+#include "kelo/color.h"
+#include "tools/picture.h"
+
+namespace kelo {
+namespace {
+
+OwnedImage photo() {
+  OwnedImage rgb = readPicture(PORTRAIT_PHOTO);
+  OwnedImage frame;
+  frame.create(nullptr, rgb->i32Width, rgb->i32Height, kPixelNV21);
+  VImgFmtTransfer(rgb.get(), frame.get());
+  return frame;
+}
+
+// The frame mirrored, so that its face lies elsewhere.
+OwnedImage mirrored(const VImage& frame) {
+  OwnedImage mirror;
+  mirror.create(nullptr, frame.i32Width, frame.i32Height, kPixelNV21);
+  for (int y = 0; y < frame.i32Height; ++y)
+    std::reverse_copy(plane(frame).row(y), plane(frame).row(y) + frame.i32Width, plane(*mirror).row(y));
+  for (int y = 0; y < frame.i32Height / 2; ++y) {
+    const auto* from = reinterpret_cast<const uint16_t*>(plane(frame, 1).row(y));
+    std::reverse_copy(from, from + frame.i32Width / 2, reinterpret_cast<uint16_t*>(plane(*mirror, 1).row(y)));
+  }
+  return mirror;
+}
+
+int sample(const VImageF& mask, int x, int y, const VImage& frame) {
+  return mask.data[0][y * mask.height / frame.i32Height * mask.stride[0] + x * mask.width / frame.i32Width];
+}
+
+TEST(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
+  testing::FakeAlgos algos;
+  testing::fakeAlgos = &algos;
+  const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
+  const KeloFenxInitParam init = {};
+  void* handle = keloFenxCreate(&create);
+  ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
+
+  const OwnedImage upright = photo(), mirror = mirrored(*upright);
+  const int width = upright->i32Width;
+  for (const bool isMirror : {false, true, false}) {
+    SCOPED_TRACE(isMirror);
+    const VImage& frame = isMirror ? *mirror : *upright;
+    const auto column = [&](int x) { return isMirror ? width - 1 - x : x; };
+    int looks = 0;
+    algos.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
+      ++looks;
+      const FenxFaceInfo& faces = context.selected;
+      ASSERT_EQ(faces.faceNum, 1);
+      constexpr int kNoseTip = 102;
+      EXPECT_NEAR(faces.faces[0].keyPoints[kNoseTip].x, column(225), 4);
+      EXPECT_NEAR(faces.faces[0].keyPoints[kNoseTip].y, 128, 4);
+      EXPECT_EQ(faces.lips[0].status, 0);
+      EXPECT_TRUE(context.mattingValid);
+      struct Part {
+        const char* name;
+        int x, y, skin, hair, body;
+      };
+      for (const Part& part :
+           {Part{"nose", 222, 120, 255, 0, 0}, {"hair", 230, 40, 0, 255, 0}, {"backdrop", 340, 60, 0, 0, 255}}) {
+        SCOPED_TRACE(part.name);
+        const auto at = [&](SegmentationType type) {
+          return sample(*context.segImages[type], column(part.x), part.y, frame);
+        };
+        EXPECT_NEAR(at(kSegSkin), part.skin, 25);
+        EXPECT_NEAR(at(kSegHair), part.hair, 25);
+        EXPECT_EQ(at(kSegBody), part.body);
+      }
+    };
+    KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1};
+    param.dstImg = param.srcImg;
+    param.faces.faceNum = -1;
+    EXPECT_EQ(keloFenxProcess(handle, &param), kFenxOk);
+    EXPECT_EQ(looks, 2);  // beauty and blur
+  }
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+}  // namespace
+}  // namespace kelo
