@@ -17,18 +17,25 @@ void forgetImage(FaceBeautyEngine& engine) {
   if (!engine.callerRunsLocalRotation) engine.localRotation.clear();
 }
 
+// Faces are retouched without a mask too, so only a lack of memory counts as a failure.
+int64_t takeMask(FaceBeautyEngine& engine, const VImage& mask, bool inverted) {
+  const int kind = (inverted ? SkinMasks::kInverted : 0) | (engine.perFaceSkinColor ? SkinMasks::kNumbered : 0);
+  const int64_t result = engine.masks.take(engine.pool, mask, kind);
+  if (result != kOk) beautyLog.failure("_setskinSegment", result);
+  return result == kOutOfMemory ? result : kOk;
+}
+
 void dumpImage(const FaceBeautyEngine& engine, const VImage& image, const VFACES& faces, const VOUTLINES& outlines,
                const std::string& base) {
   dumpPicture(image, base + "_ImgIn");
   if (const VBLK* mask = engine.masks.segment()) dumpPicture(VBlk2Img(mask), base + "_SkinSegment");
-  if (const VBLK* mask = engine.masks.matted()) dumpPicture(VBlk2Img(mask), base + "_MattedSkin");
   dumpFaces(faces, outlines, base + ".txt");
 }
 
 }  // namespace
 
 int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces, const VOUTLINES* outlines,
-                         const FBPreProcessOption* option, const VImage*) {
+                         const FBPreProcessOption* option, const VImage* mask) {
   if (engine) forgetImage(*engine);  // also when this image is refused
   if (!engine || !image || !faces || !outlines) {
     beautyLog.error("ERROR ! VNull == pEngine || prtFaces == VNull || pOutlines == VNull");
@@ -49,12 +56,15 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   engine->processDumps = dumpsProcess ? dumpBase : "";
 
   engine->faces.copy(*faces, *outlines, image->i32Width, image->i32Height);
+  int64_t result = kOk;
   if (option) {
     if (!engine->callerRunsLocalRotation && (option->bEnableLRot1 || option->bEnableLRot2))
       engine->localRotation.find(engine->pool, *image, *outlines);
+    if (option->bUsingSkinSegment && mask && mask->ppu8Plane[0])
+      result = takeMask(*engine, *mask, option->bInvertSkinSegment != 0);
   }
   if (dumpsImage) dumpImage(*engine, *image, *faces, *outlines, dumpBase);
-  return timer.end(kOk);
+  return timer.end(result);
 }
 
 int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const VOUTLINES* outlines,

@@ -133,7 +133,6 @@ TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
     EXPECT_EQ(engine.frame().faces->iFaceNum, 0);
     EXPECT_EQ(engine.frame().outlines->iFacesNum, 0);
     EXPECT_EQ(engine.frame().skinSegment, nullptr);
-    EXPECT_EQ(engine.frame().mattedSkin, nullptr);
   }
   EXPECT_EQ(OZKFB_PreProcess(nullptr, image.get(), &faces, &outlines, nullptr, nullptr), kNullArgument);
 }

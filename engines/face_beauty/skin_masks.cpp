@@ -1,11 +1,7 @@
 #include "engines/face_beauty/skin_masks.h"
 
-#include "kelo/outline.h"
-
 namespace kelo {
 namespace {
-
-constexpr int kMattedSize = 512;
 
 // `flip` is 255 to invert the mask, else 0.
 void copyFlipped(ConstPlane mask, uint8_t flip, Plane copy) {
@@ -25,7 +21,8 @@ void binarise(Plane mask) {
 
 }  // namespace
 
-int64_t SkinMasks::copyMask(void* pool, const VImage& mask, int kind) {
+int64_t SkinMasks::take(void* pool, const VImage& mask, int kind) {
+  clear();
   VImage gray = mask;
   gray.u32PixelArrayFormat = kPixelGray;
   if (!hasPixels(gray)) return kInvalidValue;
@@ -34,14 +31,6 @@ int64_t SkinMasks::copyMask(void* pool, const VImage& mask, int kind) {
   copyFlipped(plane(gray), kind & kInverted ? 255 : 0, plane(*segment_));
   if (kind & kNumbered) binarise(plane(*segment_));
   return kOk;
-}
-
-int64_t SkinMasks::take(void* pool, const VImage& image, const VOUTLINES& outlines, const VImage& mask, int kind) {
-  int64_t result = copyMask(pool, mask, kind);
-  if (result == kOk) result = matted_.create(pool, kMattedSize, kMattedSize);
-  if (result == kOk) result = VGuideMatting(pool, &image, &outlines, matted_.get(), segment_.get());
-  if (result != kOk) clear();
-  return result;
 }
 
 }  // namespace kelo

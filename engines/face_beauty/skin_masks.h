@@ -2,7 +2,6 @@
 #pragma once
 
 #include "imagelib/base/owned.h"
-#include "kelo/faces.h"
 
 namespace kelo {
 
@@ -13,20 +12,15 @@ class SkinMasks {
     kNumbered = 2,  // it has another value for each face, and 0 elsewhere
   };
 
-  // Takes over the first plane of the mask. There are no masks after a failure.
-  int64_t take(void* pool, const VImage& image, const VOUTLINES& outlines, const VImage& mask, int kind);
-  void clear() { *this = SkinMasks(); }
+  // Takes over the first plane of the mask. There is no mask after a failure.
+  int64_t take(void* pool, const VImage& mask, int kind);
+  void clear() { segment_.release(); }
 
   // 255 on the skin; null without a mask.
   const VBLK* segment() const { return segment_->pu8Data ? segment_.get() : nullptr; }
-  // The same with its edges on those of the picture.
-  const VBLK* matted() const { return matted_->pu8Data ? matted_.get() : nullptr; }
 
  private:
-  int64_t copyMask(void* pool, const VImage& mask, int kind);
-
   OwnedBlock segment_;
-  OwnedBlock matted_;
 };
 
 }  // namespace kelo
