@@ -54,14 +54,16 @@ class VisionResultsTest : public VisionTest {
   FenxContext replayed_{nullptr};
 };
 
+std::string quoted(const char* text) { return std::string("\"").append(text).append("\""); }
+
 // The document with another value for the first such member. Of an array, its first number.
-std::string with(std::string document, const std::string& member, const std::string& value) {
-  const size_t start = document.find('"' + member + "\":") + member.size() + 3;
+std::string with(std::string document, const char* member, const char* value) {
+  const size_t start = document.find(':', document.find(quoted(member))) + 1;
   return document.replace(start, document.find_first_of(",\n", start) - start, value);
 }
 
-std::string without(std::string document, const std::string& member) {
-  for (size_t at; (at = document.find('"' + member + '"')) != std::string::npos;) document.replace(at + 1, 1, "?");
+std::string without(std::string document, const char* member) {
+  for (size_t at; (at = document.find(quoted(member))) != std::string::npos;) document[at + 1] = '?';
   return document;
 }
 
