@@ -3,9 +3,12 @@
 
 #include <algorithm>
 
+#include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/fake_algos.h"
 #include "kelo/color.h"
+#include "standins/properties/system_properties.h"
+#include "testing/temp_folder.h"
 #include "tools/picture.h"
 
 namespace kelo {
@@ -36,14 +39,35 @@ int sample(const VImageF& mask, int x, int y, const VImage& frame) {
   return mask.data[0][y * mask.height / frame.i32Height * mask.stride[0] + x * mask.width / frame.i32Width];
 }
 
-TEST(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
-  testing::FakeAlgos algos;
-  testing::fakeAlgos = &algos;
-  const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
-  const KeloFenxInitParam init = {};
-  void* handle = keloFenxCreate(&create);
-  ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
+class FenxPhoto : public ::testing::Test {
+ protected:
+  FenxPhoto() { testing::fakeAlgos = &algos_; }
+  ~FenxPhoto() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
 
+  void start(const char* dumpPath = nullptr) {
+    if (handle_) keloFenxDestroy(handle_);
+    const KeloFenxCreateParam create = {.dumpPath = dumpPath,
+                                        .dumpPrefix = "p",
+                                        .logLevel = 1,
+                                        .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
+    const KeloFenxInitParam init = {};
+    handle_ = keloFenxCreate(&create);
+    ASSERT_EQ(keloFenxInit(handle_, &init), kFenxOk);
+  }
+
+  void process(const VImage& frame) {
+    KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1};
+    param.dstImg = param.srcImg;
+    param.faces.faceNum = -1;
+    EXPECT_EQ(keloFenxProcess(handle_, &param), kFenxOk);
+  }
+
+  testing::FakeAlgos algos_;
+  void* handle_ = nullptr;
+};
+
+TEST_F(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
+  start();
   const OwnedImage upright = photo(), mirror = mirrored(*upright);
   const int width = upright->i32Width;
   for (const bool isMirror : {false, true, false}) {
@@ -51,7 +75,7 @@ TEST(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
     const VImage& frame = isMirror ? *mirror : *upright;
     const auto column = [&](int x) { return isMirror ? width - 1 - x : x; };
     int looks = 0;
-    algos.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
+    algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
       ++looks;
       const FenxFaceInfo& faces = context.selected;
       ASSERT_EQ(faces.faceNum, 1);
@@ -75,13 +99,30 @@ TEST(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
         EXPECT_EQ(at(kSegBody), part.body);
       }
     };
-    KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1};
-    param.dstImg = param.srcImg;
-    param.faces.faceNum = -1;
-    EXPECT_EQ(keloFenxProcess(handle, &param), kFenxOk);
+    process(frame);
     EXPECT_EQ(looks, 2);  // beauty and blur
   }
-  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+TEST_F(FenxPhoto, storedResultsTakeThePlaceOfTheVisionStage) {
+  const testing::TempFolder folder;
+  std::vector<VRECT> rects;
+  algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
+    ASSERT_EQ(context.selected.faceNum, 1);
+    rects.push_back(context.selected.faces[0].faceRect);
+  };
+  setSystemProperty(kDumpKey, "2");
+  start(folder.path().c_str());
+  process(*photo());
+  setSystemProperty(kDumpKey, nullptr);
+
+  start(folder.path().c_str());
+  ASSERT_EQ(keloFenxSetParam(handle_, kFenxKeyVisionResults, folder.file("p_fenx_zapt_res.json").c_str()), kFenxOk);
+  OwnedImage blank = photo();
+  VImgSet(blank.get(), 0);
+  process(*blank);
+  ASSERT_EQ(rects.size(), 4u);
+  EXPECT_EQ(rects.front().left, rects.back().left);
 }
 
 }  // namespace
