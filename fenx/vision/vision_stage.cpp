@@ -158,8 +158,10 @@ int32_t VisionStage::processOutline(const KeloFenxProcParam& frame) {
   });
 }
 
-// What the library is told about the faces that it is to look at closely.
-std::vector<ZAPTFace> VisionStage::facesToAsk() const {
+// For what takes a close look at each face.
+template <class Record>
+int32_t VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame,
+                                   const Record*& record) {
   std::vector<ZAPTFace> entries;
   for (int i = 0; i < mContext.detected.faceNum; ++i) {
     const FaceEntry& face = mContext.detected.faces[i];
@@ -168,7 +170,9 @@ std::vector<ZAPTFace> VisionStage::facesToAsk() const {
                        .pointNum = static_cast<int32_t>(mOutlines[i].size()),
                        .points = mOutlines[i].data()});
   }
-  return entries;
+  const ZAPTFaceInput input = {
+      .frame = libraryFrame(frame), .faceNum = mContext.detected.faceNum, .faces = entries.data()};
+  return mClient.ask(question, input, record);
 }
 
 int32_t VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
@@ -176,10 +180,8 @@ int32_t VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   FenxFaceInfo& faces = mContext.detected;
   if (faces.faceNum < 1) return kFenxOk;
   return once(mContext, kVisionLips, [&]() -> int32_t {
-    const std::vector<ZAPTFace> entries = facesToAsk();
     const ZAPTLips* found;
-    const ZAPTFaceInput input = {.frame = libraryFrame(frame), .faceNum = faces.faceNum, .faces = entries.data()};
-    if (const int32_t result = mClient.ask(kFindLips, input, found)) return result;
+    if (const int32_t result = askAboutFaces(kFindLips, frame, found)) return result;
     dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
     if (found->objNum != faces.faceNum) {
       FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
@@ -199,10 +201,8 @@ int32_t VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   FenxFaceInfo& faces = mContext.detected;
   if (faces.faceNum < 1) return kFenxOk;
   return once(mContext, kVisionAttributes, [&]() -> int32_t {
-    const std::vector<ZAPTFace> entries = facesToAsk();
     const ZAPTAttributes* found;
-    const ZAPTFaceInput input = {.frame = libraryFrame(frame), .faceNum = faces.faceNum, .faces = entries.data()};
-    if (const int32_t result = mClient.ask(kClassify, input, found)) return result;
+    if (const int32_t result = askAboutFaces(kClassify, frame, found)) return result;
     std::ranges::transform(libraryList(found->objTags, found->faceNum, kMaxFaces), faces.attributes.begin(),
                            attributesOf);
     return kFenxOk;

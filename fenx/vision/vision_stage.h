@@ -53,7 +53,8 @@ class VisionStage {
 
   void forgetFaces();
   void forgetResults();
-  std::vector<ZAPTFace> facesToAsk() const;
+  template <class Record>
+  int32_t askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record);
   int32_t processPortraitSeg(const KeloFenxProcParam& frame);
   int32_t processSOD(const KeloFenxProcParam& frame);
   int32_t processPortraitMatting(const KeloFenxProcParam& frame);
