@@ -14,7 +14,8 @@ struct Segmenter {
   std::vector<uint8_t> mask;
 };
 
-bool isSkinColour(int cb, int cr) { return cb >= 77 && cb <= 127 && cr >= 133 && cr <= 173; }
+// Pale walls have a little less red.
+bool isSkinColour(int cb, int cr) { return cb >= 77 && cb <= 127 && cr >= 138 && cr <= 173; }
 
 std::vector<uint8_t> skinByColour(const VImage& nv21) {
   std::vector<uint8_t> mask;
