@@ -107,6 +107,8 @@ int64_t findSkin(void* pool, const VImage* image, VBLK* mask, const VOUTLINES* o
   OwnedImage converted;
   if (image->u32PixelArrayFormat != kPixelNV21) {
     int64_t result = converted.create(pool, image->i32Width, image->i32Height, kPixelNV21);
+    // A format without a conversion leaves the target as it is: grey, in which there is no skin.
+    if (result == kOk) result = VImgSet(converted.get(), 128);
     if (result == kOk) result = VImgFmtTransfer(image, converted.get());
     if (result != kOk) return imageLog.failure(kFunction, result);
     image = converted.get();

@@ -1,0 +1,228 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "imagelib/base/log.h"
+#include "imagelib/base/owned.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/outline/face_points.h"
+#include "kelo/curves.h"
+#include "kelo/masks.h"
+#include "kelo/outline.h"
+
+using namespace kelo;
+
+namespace {
+
+// From temple to temple around the chin.
+using Contour = std::array<OutlinePoint, 19>;
+
+// Leads from places in the outlines' picture to samples of a mask.
+struct ToMask {
+  int width, height;
+  float scaleX, scaleY;
+
+  ToMask(const VBLK& mask, int pictureWidth, int pictureHeight)
+      : width(mask.i32Width),
+        height(mask.i32Height),
+        scaleX(static_cast<float>(width) / static_cast<float>(pictureWidth)),
+        scaleY(static_cast<float>(height) / static_cast<float>(pictureHeight)) {}
+  OutlinePoint operator()(OutlinePoint point) const {
+    return {std::clamp(saturate<int>(scaleX * static_cast<float>(point.x)), 0, width - 1),
+            std::clamp(saturate<int>(scaleY * static_cast<float>(point.y)), 0, height - 1)};
+  }
+};
+
+void clear(const VBLK& mask) {
+  for (int y = 0; y < mask.i32Height; ++y) std::fill_n(plane(mask).row(y), mask.i32Width, 0);
+}
+
+bool isEmpty(const VRECT& box) { return box.right <= box.left || box.bottom <= box.top; }
+
+// Widens a box in a mask by a share of its size on every side. Left and top stay even, and a side that was widened by
+// its double is a multiple of 4.
+VRECT widened(const VRECT& box, float share, const VBLK& mask) {
+  const int width = box.right - box.left, height = box.bottom - box.top;
+  const float aside = static_cast<float>(width) * share, above = static_cast<float>(height) * share;
+  const auto before = [](int edge, float margin) { return std::max(saturate<int>(edge - margin) & ~1, 0); };
+  const auto behind = [](int edge, float margin, int size, int end) {
+    return std::min(saturate<int>(edge + margin) - size % 4, end);
+  };
+  return {before(box.left, aside), before(box.top, above), behind(box.right, aside, width, mask.i32Width),
+          behind(box.bottom, above, height, mask.i32Height)};
+}
+
+// Whether a mask found the face itself: small ones it misses even where it found something.
+bool findsFace(const VBLK& mask, const VRECT& box) {
+  const int64_t area = (int64_t{box.right} - box.left) * (box.bottom - box.top);
+  if (area <= int64_t{mask.i32Width} * mask.i32Height / 30) return false;
+  int64_t found = 0;
+  for (int y = box.top; y < box.bottom; ++y) {
+    const uint8_t* row = plane(mask).row(y);
+    found += std::count_if(row + box.left, row + box.right, [](uint8_t sample) { return sample != 0; });
+  }
+  return 4 * found > area;
+}
+
+void fillEmptySamples(const VBLK& mask, const VBLK& filling, const VRECT& part) {
+  for (int y = part.top; y < part.bottom; ++y) {
+    const uint8_t* in = plane(filling).row(y);
+    uint8_t* out = plane(mask).row(y);
+    for (int x = part.left; x < part.right; ++x) out[x] = out[x] ? out[x] : in[x];
+  }
+}
+
+bool isClear(const VOUTLINES& outlines, int face) {
+  constexpr float kClearFace = 0.3f;
+  int64_t x = 0, y = 0;
+  for (const OutlinePoint& point : facePoints(outlines, face)) {
+    x += point.x;
+    y += point.y;
+  }
+  return x != 0 && y != 0 && faceConfidence(outlines, face) > kClearFace;
+}
+
+// A place inside the contour: half-way between two of its points that lie across from each other.
+std::optional<OutlinePoint> placeInside(const Contour& contour) {
+  constexpr size_t kAcross = 10;
+  for (size_t i = 0; i + kAcross < contour.size(); ++i) {
+    const OutlinePoint a = contour[i], b = contour[i + kAcross];
+    if (std::abs(a.x - b.x) > 2 || std::abs(a.y - b.y) > 2) return OutlinePoint{(a.x + b.x) / 2, (a.y + b.y) / 2};
+  }
+  return {};
+}
+
+// Fills the contour, joined at the temples, in an otherwise empty mask. An invalid value for a face too small to have
+// an inside.
+int64_t drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask) {
+  constexpr uint8_t kInside = 255;
+  const std::optional<OutlinePoint> inside = placeInside(contour);
+  if (!inside) return kInvalidValue;
+  const int count = 8 * std::max(box.right - box.left, box.bottom - box.top);
+  const OwnedBuffer<OutlinePoint> curve(pool, count, "VCombineSkinMsk");
+  if (!curve) return imageLog.allocationFailure(count);
+  const int64_t result = CurveByPoints(pool, &contour[0].x, contour.size(), &curve[0].x, count);
+  if (result != kOk) return result;
+
+  clear(*mask);
+  for (int i = 0; i < count; ++i)
+    curve[i] = {std::clamp(curve[i].x, 0, mask->i32Width - 1), std::clamp(curve[i].y, 0, mask->i32Height - 1)};
+  for (int i = 0; i < count; ++i) VMskDrawLine(mask, &curve[i].x, &curve[(i + 1) % count].x, kInside, 0);
+  VMskFillBySeed(pool, mask, mask, inside->x, inside->y, 0, kInside);
+  return kOk;
+}
+
+// The share of a drawn face that the segmentation found.
+float shareFound(const VBLK& face, const VBLK& segmentation, const VRECT& box) {
+  int inside = 1, found = 0;
+  for (int y = box.top; y < box.bottom; ++y)
+    for (int x = box.left; x < box.right; ++x) {
+      const bool isFace = plane(face).row(y)[x] != 0;
+      inside += isFace;
+      found += isFace && plane(segmentation).row(y)[x] != 0;
+    }
+  return static_cast<float>(found) / static_cast<float>(inside);
+}
+
+// 255 at the box's centre, falling to 0 at a distance of `reach` and a half of its shorter side.
+void drawCone(const VBLK& cones, const VRECT& box, float reach) {
+  const VRECT part = widened(box, reach, cones);
+  const int centreX = (box.left + box.right) / 2, centreY = (box.top + box.bottom) / 2;
+  const int shorter = std::min(box.right - box.left, box.bottom - box.top);
+  const auto radius = static_cast<float>(static_cast<int>((reach + 0.5f) * static_cast<float>(shorter)));
+  for (int y = part.top; y < part.bottom; ++y) {
+    uint8_t* out = plane(cones).row(y);
+    for (int x = part.left; x < part.right; ++x) {
+      const double dx = x - centreX, dy = y - centreY;
+      const auto distance = static_cast<float>(static_cast<int>(std::sqrt(dx * dx + dy * dy)));
+      const int height = static_cast<int>(std::max(1 - distance / radius, 0.0f) * 255);
+      out[x] = static_cast<uint8_t>(std::max<int>(out[x], height));
+    }
+  }
+}
+
+void multiply(ConstPlane weights, ConstPlane mask, Plane out) {
+  for (int y = 0; y < out.height; ++y)
+    for (int x = 0; x < out.width; ++x)
+      out.row(y)[x] = static_cast<uint8_t>(static_cast<float>(weights.row(y)[x]) / 255 * mask.row(y)[x]);
+}
+
+// The output holds the segmentation, and keeps it when no face is clear enough.
+int64_t fadeFromFaces(void* pool, const VImage& image, const VOUTLINES& outlines, VBLK* out) {
+  constexpr int kMostFaces = 20;
+  constexpr float kWellFound = 0.8f;
+  const int faces = std::min(outlines.iFacesNum, kMostFaces);
+  const ToMask toMask(*out, image.i32Width, image.i32Height);
+  OwnedBlock work, cones;
+  for (OwnedBlock* block : {&work, &cones})
+    if (const int64_t result = block->create(pool, out->i32Width, out->i32Height); result != kOk) return result;
+  clear(*cones);
+
+  bool faded = false, wellFound = false;
+  int64_t tooSmall = kOk;
+  for (int i = 0; i < faces; ++i) {
+    if (!isClear(outlines, i)) continue;
+    Contour contour;
+    for (size_t k = 0; k < contour.size(); ++k) contour[k] = toMask(facePoints(outlines, i)[k]);
+    const VRECT box = boxOf(contour);
+    if (isEmpty(box)) continue;
+    const int64_t result = drawFace(pool, contour, box, work.get());
+    if (result == kInvalidValue) {
+      tooSmall = result;
+      continue;
+    }
+    if (result != kOk) return result;
+    wellFound = faces == 1 && shareFound(*work, *out, box) > kWellFound;
+    drawCone(*cones, box, faces > 1 || wellFound ? 3 : 2);
+    faded = true;
+  }
+  if (!faded) return tooSmall;
+  if (!wellFound)
+    if (const int64_t result = VSkinMask_Bayes_RGB(pool, &image, work.get()); result != kOk) return result;
+  multiply(plane(*cones), plane(wellFound ? *out : *work), plane(*out));
+  return kOk;
+}
+
+}  // namespace
+
+int64_t VUpdateSkinSegMskByOutline(void* pool, VBLK* mask, const VOUTLINES* outlines, const VImage* image,
+                                   int32_t width, int32_t height) {
+  constexpr float kAround = 2;
+  const auto failure = [](int64_t result) { return imageLog.failure("VUpdateSkinSegMskByOutline", result); };
+  if (!mask || !image || !mask->pu8Data || !image->ppu8Plane[0]) return failure(kNullArgument);
+  if (width < 1 || height < 1 || mask->i32Width < 1 || mask->i32Height < 1) return failure(kInvalidValue);
+  if (const int64_t result = checkOutlines(outlines, width, height); result != kOk) return failure(result);
+
+  const ToMask toMask(*mask, width, height);
+  OwnedBlock skin;
+  for (int face = 0; face < outlines->iFacesNum; ++face) {
+    const VRECT outer = boxOf(facePoints(*outlines, face));
+    const OutlinePoint topLeft = toMask({outer.left, outer.top}), bottomRight = toMask({outer.right, outer.bottom});
+    const VRECT box = {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
+    if (isEmpty(box) || findsFace(*mask, box)) continue;
+    if (!skin->pu8Data) {
+      int64_t result = skin.create(pool, mask->i32Width, mask->i32Height);
+      if (result == kOk) result = VSkinMask_Bayes_RGB(pool, image, skin.get());
+      if (result != kOk) return failure(result);
+    }
+    fillEmptySamples(*mask, *skin, widened(box, kAround, *mask));
+  }
+  return kOk;
+}
+
+int64_t VCombineSkinMsk(void* pool, const VBLK* segMask, const VImage* image, const VOUTLINES* outlines,
+                        VBLK* outMask) {
+  const auto failure = [](int64_t result) { return imageLog.failure("VCombineSkinMsk", result); };
+  if (!segMask || !image || !outlines || !outMask || !segMask->pu8Data || !image->ppu8Plane[0] || !outMask->pu8Data)
+    return failure(kNullArgument);
+  if (outlines->iFacesNum < 1 || outlines->iOutlineNumOneFace < static_cast<int>(Contour().size()) ||
+      image->i32Width < 1 || image->i32Height < 1 || segMask->i32Width < 1 || segMask->i32Height < 1 ||
+      outMask->i32Width != segMask->i32Width || outMask->i32Height != segMask->i32Height)
+    return failure(kInvalidValue);
+  int64_t result = VBlkCopy(segMask, outMask);
+  if (result != kOk) return failure(result);
+  if (!outlines->pptOutlines || !outlines->pOutConfidence) return failure(kNullArgument);
+  result = fadeFromFaces(pool, *image, *outlines, outMask);
+  return result == kOk ? result : failure(result);
+}
