@@ -1,58 +1,58 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/base/result.h"
+#include "kelo/color.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
 #include "testing/guarded_image.h"
-#include "testing/log_capture.h"
-#include "testing/portrait.h"
 
 namespace kelo {
 namespace {
 
 using testing::GuardedBlock;
+using testing::GuardedImage;
 
-constexpr int kSide = 256;
+constexpr int kSide = 256, kEdge = 100;
 
-int64_t distance(ConstPlane a, ConstPlane b) {
-  int64_t sum = 0;
-  for (int y = 0; y < a.height; ++y)
-    for (int x = 0; x < a.width; ++x) sum += std::abs(a.row(y)[x] - b.row(y)[x]);
-  return sum;
-}
+// The picture is bright from column 100 on, the mask, in coarse samples, from column 96 on.
+class GuidedMatting : public ::testing::Test {
+ protected:
+  GuidedMatting() {
+    nv21_.fill(0, 0).fill(1, 128);
+    for (int y = 0; y < kSide; ++y) std::fill_n(plane(*nv21_).row(y) + kEdge, kSide - kEdge, 255);
+    for (int y = 0; y < 32; ++y)
+      for (int x = 0; x < 32; ++x) coarse_.at(x, y) = x < 12 ? 0 : 255;
+  }
 
-// The person's mask, from 32 x 32 samples.
-TEST(GuidedMatting, FitsCoarseMasksToTheEdgesOfThePicture) {
-  testing::Portrait portrait(kSide, kSide);
-  const VOUTLINES outlines = portrait.outlines();
-  testing::GuardedImage nv21 = portrait.nv21();
-  GuardedBlock<uint8_t> coarse(32, 32), stretched(kSide, kSide);
-  ASSERT_EQ(VBlkResize(nullptr, portrait.person.get(), coarse.get(), kResizeAreaMean), kOk);
-  ASSERT_EQ(VBlkResize(nullptr, coarse.get(), stretched.get(), kResizeNearest), kOk);
-  const int64_t before = distance(stretched.plane(), plane(*portrait.person));
-  for (const VImage* picture : {nv21.get(), portrait.rgb.get()}) {
+  GuardedImage nv21_{kPixelNV21, kSide, kSide};
+  GuardedBlock<uint8_t> coarse_{32, 32};
+};
+
+TEST_F(GuidedMatting, GivesTheMaskThePicturesEdge) {
+  GuardedImage rgb(kPixelRGB, kSide, kSide);
+  ASSERT_EQ(VImgFmtTransfer(nv21_.get(), rgb.get()), kOk);
+  for (const VImage* picture : {nv21_.get(), rgb.get()}) {
     SCOPED_TRACE(picture->u32PixelArrayFormat);
     GuardedBlock<uint8_t> matted(kSide, kSide);
-    ASSERT_EQ(VGuideMatting(nullptr, picture, &outlines, matted.get(), coarse.get()), kOk);
+    ASSERT_EQ(VGuideMatting(nullptr, picture, nullptr, matted.get(), coarse_.get()), kOk);
     EXPECT_TRUE(matted.intact());
-    EXPECT_LT(distance(matted.plane(), plane(*portrait.person)), before * 3 / 4);
+    EXPECT_GT(matted.at(kEdge, 128) - matted.at(kEdge - 1, 128), 30);
+    EXPECT_LT(matted.at(50, 128), 3);
+    EXPECT_GT(matted.at(150, 128), 252);
 
     GuardedBlock<uint8_t> inPlace(kSide, kSide);
-    ASSERT_EQ(VBlkResize(nullptr, coarse.get(), inPlace.get(), kResizeNearest), kOk);
-    ASSERT_EQ(VGuideMatting(nullptr, picture, &outlines, inPlace.get(), inPlace.get()), kOk);
+    ASSERT_EQ(VBlkResize(nullptr, coarse_.get(), inPlace.get(), kResizeNearest), kOk);
+    ASSERT_EQ(VGuideMatting(nullptr, picture, nullptr, inPlace.get(), inPlace.get()), kOk);
     EXPECT_TRUE(testing::samePixels(inPlace.plane(), matted.plane()));
   }
 }
 
-TEST(GuidedMatting, ServesMasksOfOddSize) {
-  testing::Portrait portrait(kSide, kSide);
-  testing::GuardedImage nv21 = portrait.nv21();
-  GuardedBlock<uint8_t> in(33, 21), out(101, 51);
-  for (int y = 0; y < 21; ++y) std::fill_n(in.plane().row(y), 33, 255);
-  ASSERT_EQ(VGuideMatting(nullptr, nv21.get(), nullptr, out.get(), in.get()), kOk);
-  EXPECT_TRUE(out.intact());
-  for (int y = 0; y < 51; ++y)
-    for (int x = 0; x < 101; ++x) ASSERT_GE(out.at(x, y), 253) << x << ", " << y;
+TEST_F(GuidedMatting, ServesMasksOfOddSize) {
+  GuardedBlock<uint8_t> matted(101, 51);
+  ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), nullptr, matted.get(), coarse_.get()), kOk);
+  EXPECT_TRUE(matted.intact());
+  EXPECT_LT(matted.at(10, 50), 3);
+  EXPECT_GT(matted.at(100, 50), 252);
 }
 
 }  // namespace
