@@ -1,0 +1,137 @@
+#include <gmock/gmock.h>
+
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+#include <random>
+#include <set>
+#include <vector>
+
+#include "kelo/curves.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::Pointwise;
+
+std::vector<float> samplesX(const std::vector<int32_t>& points, int count) {
+  std::vector<float> samples(2 * count), x;
+  EXPECT_EQ(CurveByPointsF(nullptr, points.data(), static_cast<int64_t>(points.size() / 2), samples.data(), count), 0);
+  for (int i = 0; i < count; ++i) x.push_back(samples[2 * i]);
+  return x;
+}
+
+TEST(Curve, SharesSamplesOutAmongSegments) {
+  EXPECT_THAT(samplesX({0, 0, 10, 0}, 5), Pointwise(::testing::FloatNear(0.001f), {0, 2, 4, 6, 8}));
+  EXPECT_THAT(samplesX({0, 0, 10, 0, 20, 0}, 5),
+              Pointwise(::testing::FloatNear(0.02f), {0.f, 5.f, 10.f, 10 + 10 / 3.f, 10 + 20 / 3.f}));
+  EXPECT_THAT(samplesX({0, 0, 10, 0, 20, 0, 30, 0}, 2), Pointwise(::testing::FloatNear(0.02f), {20, 25}));
+}
+
+TEST(Curve, RepeatedPointsMakeNoSpur) {
+  const std::vector<float> x = samplesX({0, 0, 50, 30, 50, 30, 100, 0}, 60);
+  EXPECT_TRUE(std::ranges::is_sorted(x));
+  EXPECT_EQ(x[20], 50);
+  EXPECT_EQ(x[40], 50);
+  EXPECT_THAT(samplesX({7, 7, 7, 7}, 3), ElementsAre(7, 7, 7));
+}
+
+TEST(Curve, WholePixelsAreTruncated) {
+  const std::array<int32_t, 4> points = {-1, 2, 2, 3};
+  std::array<int32_t, 8> samples;
+  ASSERT_EQ(CurveByPoints(nullptr, points.data(), 2, samples.data(), 4), 0);
+  EXPECT_THAT(samples, ElementsAre(-1, 2, 0, 2, 0, 2, 1, 2));
+  EXPECT_EQ(CurveByPoints(nullptr, points.data(), 1, samples.data(), 4), 2);
+  EXPECT_EQ(CurveByPoints(nullptr, points.data(), 2, samples.data(), 0), -2);
+}
+
+struct Triangulation {
+  int64_t result;
+  std::vector<std::array<int32_t, 3>> triangles;
+};
+
+Triangulation triangulate(const std::vector<int32_t>& points) {
+  VTRILIST list = {};
+  Triangulation found = {VCreateTriDelaunay(nullptr, points.data(), static_cast<int64_t>(points.size() / 2), &list),
+                         {}};
+  for (int64_t i = 0; list.pi32Tri && i < list.i64TriNum; ++i)
+    found.triangles.push_back({list.pi32Tri[3 * i], list.pi32Tri[3 * i + 1], list.pi32Tri[3 * i + 2]});
+  std::free(list.pi32Tri);
+  return found;
+}
+
+TEST(Delaunay, KeepsTheOrderOfInsertion) {
+  EXPECT_THAT(triangulate({0, 0, 10, 0, 10, 10, 0, 10}).triangles,
+              ElementsAre(ElementsAre(0, 2, 3), ElementsAre(0, 1, 2)));
+}
+
+TEST(Delaunay, RefusesPointsWithoutArea) {
+  for (const std::vector<int32_t>& points :
+       {std::vector<int32_t>{}, {3, 4}, {0, 0, 0, 0, 0, 0}, {0, 0, 5, 5, 9, 9}, {1, 1, 4, 2, 1, 1}})
+    EXPECT_EQ(triangulate(points).result, -2);
+}
+
+int64_t doubleArea(const std::vector<int32_t>& p, int a, int b, int c) {
+  return int64_t{p[2 * b] - p[2 * a]} * (p[2 * c + 1] - p[2 * a + 1]) -
+         int64_t{p[2 * b + 1] - p[2 * a + 1]} * (p[2 * c] - p[2 * a]);
+}
+
+int64_t hullArea(const std::vector<int32_t>& p) {
+  // Gift wrapping.
+  const int count = static_cast<int>(p.size() / 2);
+  int start = 0;
+  for (int i = 1; i < count; ++i)
+    if (std::pair(p[2 * i], p[2 * i + 1]) < std::pair(p[2 * start], p[2 * start + 1])) start = i;
+  int64_t area = 0;
+  int at = start;
+  do {
+    int next = at == 0 ? 1 : 0;
+    for (int i = 0; i < count; ++i) {
+      const int64_t side = doubleArea(p, at, next, i);
+      const auto distance = [&](int j) { return std::hypot(p[2 * j] - p[2 * at], p[2 * j + 1] - p[2 * at + 1]); };
+      if (side < 0 || (side == 0 && distance(i) > distance(next))) next = i;
+    }
+    area += doubleArea(p, start, at, next);
+    at = next;
+  } while (at != start);
+  return area;
+}
+
+TEST(Delaunay, CoversTheHullWithEmptyCircles) {
+  std::mt19937 random(5);
+  std::vector<std::vector<int32_t>> sets = {{0, 0, 100, 0, 50, 1, 50, 100}};  // a flat triangle on the hull
+  for (const int range : {8, 300, 4000})
+    for (int i = 0; i < 40; ++i) {
+      std::vector<int32_t> points(2 * (4 + random() % 40));
+      for (int32_t& value : points) value = static_cast<int32_t>(random() % range);
+      sets.push_back(points);
+    }
+  for (const std::vector<int32_t>& p : sets) {
+    SCOPED_TRACE(::testing::PrintToString(p));
+    const Triangulation found = triangulate(p);
+    ASSERT_EQ(found.result, 0);
+    int64_t area = 0;
+    for (const auto& [a, b, c] : found.triangles) {
+      ASSERT_GT(doubleArea(p, a, b, c), 0);
+      area += doubleArea(p, a, b, c);
+      for (size_t d = 0; d < p.size() / 2; ++d) {
+        std::array<long double, 9> m;
+        for (int row = 0; const int vertex : {a, b, c}) {
+          m[row] = p[2 * vertex] - p[2 * d];
+          m[row + 1] = p[2 * vertex + 1] - p[2 * d + 1];
+          m[row + 2] = m[row] * m[row] + m[row + 1] * m[row + 1];
+          row += 3;
+        }
+        EXPECT_LE(m[0] * (m[4] * m[8] - m[5] * m[7]) - m[1] * (m[3] * m[8] - m[5] * m[6]) +
+                      m[2] * (m[3] * m[7] - m[4] * m[6]),
+                  0);
+      }
+    }
+    EXPECT_EQ(area, hullArea(p));
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,142 @@
+#include "imagelib/warp/triangle_warper.h"
+
+#include <algorithm>
+#include <climits>
+#include <utility>
+
+namespace kelo {
+namespace {
+
+struct Vertex {
+  int x, y;
+};
+
+// Columns of a row, both included; empty when the last comes first.
+struct Span {
+  int first = INT_MAX;
+  int last = INT_MIN;
+
+  void add(const Span& other) {
+    first = std::min(first, other.first);
+    last = std::max(last, other.last);
+  }
+};
+
+bool isServed(uint32_t format) {
+  switch (format) {
+    case kPixelBGR:
+    case kPixelRGB:
+    case kPixelBGRA:
+    case kPixelGray:
+    case kPixelNV12:
+    case kPixelNV21:
+    case kPixelYUV444:
+    case kPixelYV12:
+      return true;
+    default:
+      return false;
+  }
+}
+
+TriangleWeights weightsOf(const std::array<Vertex, 3>& v, int64_t area) {
+  const auto share = [area](int64_t value) { return static_cast<double>(value) / static_cast<double>(area); };
+  const auto cross = [](const Vertex& a, const Vertex& b) { return int64_t{a.x} * b.y - int64_t{a.y} * b.x; };
+  return {{share(v[0].y - v[2].y), share(v[2].x - v[0].x), share(cross(v[0], v[2]))},
+          {share(v[1].y - v[0].y), share(v[0].x - v[1].x), share(cross(v[1], v[0]))}};
+}
+
+double edgeAt(const Vertex& a, const Vertex& b, int y) {
+  return a.x + static_cast<double>(int64_t{b.x - a.x} * (y - a.y)) / (b.y - a.y);
+}
+
+// The vertices are sorted from top to bottom.
+Span spanAt(const std::array<Vertex, 3>& v, int y) {
+  const double longEdge = edgeAt(v[0], v[2], y);
+  const double shortEdge = y < v[1].y ? edgeAt(v[0], v[1], y) : edgeAt(v[1], v[2], y);
+  return {static_cast<int>(std::min(longEdge, shortEdge)), static_cast<int>(std::max(longEdge, shortEdge) + 0.5)};
+}
+
+}  // namespace
+
+bool TriangleWeights::contains(int x, int y) const {
+  constexpr double kTolerance = 0.0001;
+  const auto isShare = [&](const std::array<double, 3>& weight) {
+    const double value = weight[0] * x + weight[1] * y + weight[2];
+    return value >= -kTolerance && value <= 1 + kTolerance;
+  };
+  return isShare(first) && isShare(second);
+}
+
+AffineMap TriangleWeights::mapTo(const float* s) const {
+  const double x1 = s[2] - s[0], y1 = s[3] - s[1], x2 = s[4] - s[0], y2 = s[5] - s[1];
+  return {first[0] * x1 + second[0] * x2, first[1] * x1 + second[1] * x2, first[2] * x1 + second[2] * x2 + s[0],
+          first[0] * y1 + second[0] * y2, first[1] * y1 + second[1] * y2, first[2] * y1 + second[2] * y2 + s[1]};
+}
+
+void warpTriangleRow(ConstPlane source, int channels, const TriangleWeights& weights, const AffineMap& map,
+                     uint8_t* row, int y, int first, int last) {
+  if (last - first >= 2) {
+    if (!weights.contains(first, y)) ++first;
+    if (!weights.contains(last, y)) --last;
+  }
+  warpRow(source, channels, map, row, y, first, last);
+}
+
+int64_t TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
+  if (source.u32PixelArrayFormat != destination.u32PixelArrayFormat || !isServed(source.u32PixelArrayFormat))
+    return kInvalidValue;
+  if (!hasPixels(source) || !hasPixels(destination)) return kNullArgument;
+  const VImage* original = &source;
+  if (source.ppu8Plane[0] == destination.ppu8Plane[0]) {
+    const int64_t result = copy_.create(pool, source.i32Width, source.i32Height, int64_t{source.u32PixelArrayFormat});
+    if (result != kOk) return result;
+    copyPlanes(source, *copy_);
+    original = copy_.get();
+  }
+
+  const PixelFormat& format = pixelFormat(source.u32PixelArrayFormat);
+  layerCount_ = format.planes;
+  for (int i = 0; i < layerCount_; ++i) {
+    const bool halved = i > 0 && format.needsEvenSize();
+    // Chroma rows as wide as those of luma hold pairs.
+    const int channels = i == 0 ? format.pixelBits / 8 : halved && format.chromaWidthShift == 0 ? 2 : 1;
+    layers_[i] = {plane(*original, i), plane(destination, i), channels, halved};
+  }
+  width_ = destination.i32Width;
+  height_ = destination.i32Height;
+  return kOk;
+}
+
+int64_t TriangleWarper::fill(const float* sourceTriangle, const float* destinationTriangle, RowRange rows) const {
+  std::array<Vertex, 3> v;
+  for (int i = 0; i < 3; ++i) {
+    v[i] = {saturate<int>(destinationTriangle[2 * i] + 0.5f), saturate<int>(destinationTriangle[2 * i + 1] + 0.5f)};
+    if (v[i].x < 0 || v[i].x >= width_ || v[i].y < 0 || v[i].y >= height_) return kInvalidValue;
+  }
+  const int64_t area = int64_t{v[1].x - v[0].x} * (v[0].y - v[2].y) + int64_t{v[2].x - v[0].x} * (v[1].y - v[0].y);
+  if (area == 0) return kOk;
+  const TriangleWeights weights = weightsOf(v, area);
+  const AffineMap map = weights.mapTo(sourceTriangle);
+
+  std::ranges::sort(v, [](const Vertex& a, const Vertex& b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); });
+  const int end = std::min(v[2].y + (v[1].y < v[2].y ? 1 : 0), rows.end);
+  Span pair;  // what two rows of luma cover together
+  for (int y = std::max(v[0].y, rows.first); y < end; ++y) {
+    const Span span = spanAt(v, y);
+    pair.add(span);
+    const bool endsPair = y % 2 == 1 || y == end - 1;
+    for (int i = 0; i < layerCount_; ++i) {
+      const Layer& layer = layers_[i];
+      if (!layer.halved) {
+        warpTriangleRow(layer.source, layer.channels, weights, map, layer.target.row(y), y, span.first, span.last);
+      } else if (endsPair && y / 2 < layer.target.height) {
+        warpRow(layer.source, layer.channels, map.halved(), layer.target.row(y / 2), y / 2, pair.first / 2,
+                std::min(pair.last / 2, layer.target.width / layer.channels - 1));
+      }
+    }
+    if (endsPair) pair = {};
+  }
+  return kOk;
+}
+
+}  // namespace kelo
