@@ -1,0 +1,216 @@
+#include <gmock/gmock.h>
+
+#include <array>
+#include <random>
+#include <vector>
+
+#include "imagelib/base/owned.h"
+#include "kelo/warp.h"
+#include "standins/ozk_cv/ozk_cv.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::ElementsAre;
+using testing::GuardedImage;
+
+// A regular mesh over an image, whose inner points have moved at random.
+struct GridMesh {
+  std::vector<int32_t> from, to;
+  std::vector<uint32_t> triangles;
+
+  GridMesh(int width, int height, int cells, std::mt19937& random) {
+    for (int y = 0; y <= cells; ++y)
+      for (int x = 0; x <= cells; ++x) {
+        const int32_t point[] = {x * (width - 1) / cells, y * (height - 1) / cells};
+        const bool isInner = x % cells && y % cells;
+        for (const int32_t value : point) {
+          from.push_back(value);
+          to.push_back(value + (isInner ? static_cast<int32_t>(random() % 7) - 3 : 0));
+        }
+      }
+    for (uint32_t y = 0; y < static_cast<uint32_t>(cells); ++y)
+      for (uint32_t x = 0; x < static_cast<uint32_t>(cells); ++x) {
+        const uint32_t row = cells + 1, corner = y * row + x;
+        triangles.insert(triangles.end(),
+                         {corner, corner + 1, corner + row, corner + 1, corner + row + 1, corner + row});
+      }
+  }
+
+  int64_t warp(void* tasks, const VImage* source, VImage* target, bool removeIdentity = false) const {
+    return WarpInTriSeries(nullptr, tasks, from.data(), to.data(), static_cast<int64_t>(from.size() / 2),
+                           triangles.data(), static_cast<int64_t>(triangles.size() / 3), source, target, removeIdentity,
+                           0);
+  }
+};
+
+TEST(MeshWarp, TasksMakeTheSamePicture) {
+  std::mt19937 random(1);
+  void* const tasks = ozkMultithreadInit(nullptr, 4);
+  for (const uint32_t format : {kPixelGray, kPixelBGR, kPixelNV21, kPixelYV12}) {
+    SCOPED_TRACE(format);
+    GuardedImage source(format, 202, 146), alone(format, 202, 146), together(format, 202, 146);
+    source.fillRandom(random);
+    const GridMesh mesh(202, 146, 7, random);
+    ASSERT_EQ(mesh.warp(nullptr, source.get(), alone.get()), 0);
+    ASSERT_EQ(mesh.warp(tasks, source.get(), together.get()), 0);
+    EXPECT_EQ(WarpInTriSeries_MultiThreads(nullptr, nullptr, mesh.from.data(), mesh.to.data(), 64,
+                                           mesh.triangles.data(), 98, source.get(), together.get()),
+              0);
+    for (int i = 0; i < pixelFormat(format).planes; ++i)
+      EXPECT_TRUE(testing::samePixels(plane(*alone, i), plane(*together, i)));
+    EXPECT_TRUE(together.intact());
+    EXPECT_EQ(mesh.warp(tasks, source.get(), source.get()), -1);
+  }
+  ozkMultithreadUninit(tasks);
+}
+
+TEST(MeshWarp, HasNoHoles) {
+  std::mt19937 random(2);
+  for (int round = 0; round < 20; ++round) {
+    GuardedImage source(kPixelNV21, 120, 90), target(kPixelNV21, 120, 90);
+    source.fill(0, 10).fill(1, 20);
+    ASSERT_EQ(GridMesh(120, 90, 1 + round % 9, random).warp(nullptr, source.get(), target.get()), 0);
+    // The lower border's own row is nobody's.
+    const Plane luma = plane(*target).rows(0, 89), chroma = plane(*target, 1);
+    for (int y = 0; y < luma.height; ++y) ASSERT_EQ(std::count(luma.row(y), luma.row(y) + 120, 10), 120) << y;
+    for (int y = 0; y < chroma.height; ++y) ASSERT_EQ(std::count(chroma.row(y), chroma.row(y) + 120, 20), 120) << y;
+  }
+}
+
+struct OneTriangle {
+  std::array<int32_t, 6> from = {0, 0, 9, 0, 0, 9}, to = from;
+  std::array<uint32_t, 3> indices = {0, 1, 2};
+  GuardedImage source{kPixelGray, 10, 10}, target{kPixelGray, 10, 10};
+
+  OneTriangle() { source.fill(0, 1); }
+  int64_t warp(int removeIdentity, int removeFlipped, void* tasks = nullptr) {
+    return WarpInTriSeries(nullptr, tasks, from.data(), to.data(), 3, indices.data(), 1, source.get(), target.get(),
+                           removeIdentity, removeFlipped);
+  }
+  bool isWarped() { return plane(*target).row(1)[1] == 1; }
+};
+
+TEST(MeshWarp, LeavesOutTrianglesOnRequest) {
+  for (const bool remove : {false, true}) {
+    OneTriangle unmoved;
+    EXPECT_EQ(unmoved.warp(remove, false), 0);
+    EXPECT_EQ(unmoved.isWarped(), !remove);
+
+    OneTriangle flipped;
+    flipped.to = {0, 0, 0, 9, 9, 0};
+    EXPECT_EQ(flipped.warp(true, remove), 0);
+    EXPECT_EQ(flipped.isWarped(), !remove);
+  }
+}
+
+TEST(MeshWarp, ReportsBadMeshes) {
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  testing::LogCapture log;
+  OneTriangle mesh;
+  mesh.indices[1] = 3;
+  EXPECT_EQ(mesh.warp(0, 0), 2);
+  mesh.indices[1] = 1;
+  mesh.to[2] = 10;
+  EXPECT_EQ(mesh.warp(0, 0), 2);
+  EXPECT_EQ(mesh.warp(0, 0, tasks), 2);
+  EXPECT_EQ(WarpInTriSeries(nullptr, nullptr, mesh.from.data(), mesh.to.data(), 3, mesh.indices.data(), 0,
+                            mesh.source.get(), mesh.target.get(), 0, 0),
+            -2);
+  EXPECT_EQ(log.count("Alloc 0 mem failed"), 1);
+  ozkMultithreadUninit(tasks);
+}
+
+TEST(WarpedImage, FitsTheDestinationPoints) {
+  const std::array<int32_t, 6> from = {0, 0, 9, 0, 0, 9}, to = {-3, 3, 7, 3, -3, 12};
+  const std::array<uint32_t, 3> triangle = {0, 1, 2};
+  for (const uint32_t format : {kPixelGray, kPixelBGRA, kPixelNV21, kPixelYUV444, kPixelYV12}) {
+    SCOPED_TRACE(format);
+    GuardedImage source(format, 10, 10);
+    for (int i = 0; i < pixelFormat(format).planes; ++i) source.fill(i, 200);
+    OwnedImage image;
+    std::array<int32_t, 2> origin;
+    ASSERT_EQ(CreateWarpedImgByTriSeries(nullptr, nullptr, from.data(), to.data(), 3, triangle.data(), 1, source.get(),
+                                         7, image.get(), origin.data()),
+              0);
+    EXPECT_THAT(origin, ElementsAre(-4, 2));
+    EXPECT_EQ(image->i32Width, 12);
+    EXPECT_EQ(image->i32Height, 12);
+    EXPECT_EQ(plane(*image).row(4)[3 * pixelFormat(format).pixelBits / 8], 200);
+    for (int i = 0; i < pixelFormat(format).planes; ++i) {
+      const Plane pixels = plane(*image, i);
+      EXPECT_EQ(pixels.row(pixels.height - 1)[pixels.width - 1], 7);
+    }
+  }
+}
+
+struct Mask {
+  testing::GuardedBlock<uint8_t> source{8, 8};
+  OwnedBlock warped;
+  std::array<int32_t, 2> origin;
+
+  Mask() {
+    std::mt19937 random(4);
+    testing::fillRandom(source.plane(), random);
+  }
+};
+
+TEST(WarpedMask, FitsTheDestinationPoints) {
+  const std::array<int32_t, 6> from = {0, 0, 7, 0, 0, 7}, to = {-3, 0, 7, 0, -3, 7};
+  const std::array<uint32_t, 3> triangle = {0, 1, 2};
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  for (void* handle : {static_cast<void*>(nullptr), tasks}) {
+    Mask mask;
+    ASSERT_EQ(CreateWarpedMaskByTriSeries(nullptr, handle, from.data(), to.data(), 3, triangle.data(), 1,
+                                          mask.source.get(), 7, mask.warped.get(), mask.origin.data()),
+              0);
+    EXPECT_THAT(mask.origin, ElementsAre(-3, 0));
+    EXPECT_EQ(mask.warped->i32Width, 11);
+    EXPECT_EQ(mask.warped->i32Height, 8);
+    EXPECT_EQ(plane(*mask.warped).row(0)[0], mask.source.at(0, 0));
+    EXPECT_EQ(plane(*mask.warped).row(7)[10], 7);
+  }
+  ozkMultithreadUninit(tasks);
+}
+
+TEST(WarpedMask, FollowsThreePoints) {
+  const std::array<int32_t, 6> points = {1, 1, 6, 2, 3, 7}, moved = {4, 3, 9, 4, 6, 9}, line = {0, 0, 2, 2, 5, 5};
+  Mask mask;
+  for (const auto& [to, place] : {std::pair(points, std::array{0, 0}), std::pair(moved, std::array{3, 2})}) {
+    mask.warped.release();
+    ASSERT_EQ(CreateWarpedMaskBy3Pts(nullptr, points.data(), to.data(), mask.source.get(), 0, mask.warped.get(),
+                                     mask.origin.data()),
+              0);
+    EXPECT_EQ(mask.origin, place);
+    EXPECT_TRUE(testing::samePixels(plane(*mask.warped), mask.source.plane()));
+  }
+  EXPECT_EQ(CreateWarpedMaskBy3Pts(nullptr, line.data(), points.data(), mask.source.get(), 0, mask.warped.get(),
+                                   mask.origin.data()),
+            2);
+}
+
+TEST(Matrix, TimesItsInverseIsOne) {
+  std::mt19937 random(9);
+  for (const int order : {1, 2, 3, 4, 7}) {
+    SCOPED_TRACE(order);
+    std::vector<float> matrix(order * order), inverse(order * order), product(order * order);
+    for (float& value : matrix) value = static_cast<float>(random() % 200) / 10 - 10;
+    ASSERT_EQ(VMatrixInverse(matrix.data(), inverse.data(), order), 0);
+    VMatrixMulti(matrix.data(), order, order, inverse.data(), order, order, product.data());
+    for (int i = 0; i < order * order; ++i) EXPECT_NEAR(product[i], i % (order + 1) == 0, 1e-4) << i;
+  }
+}
+
+TEST(Matrix, WithoutInverseLeavesTheDestinationAlone) {
+  const std::array<float, 4> nearlyFlat = {1e-7f, 0, 0, 1};
+  const std::array<float, 9> flat = {1, 2, 3, 2, 4, 6, 1, 1, 1};
+  std::array<float, 9> out = {5};
+  EXPECT_EQ(VMatrixInverse(nearlyFlat.data(), out.data(), 2), 2);
+  EXPECT_EQ(VMatrixInverse(flat.data(), out.data(), 3), 2);
+  EXPECT_EQ(out, (std::array<float, 9>{5}));
+}
+
+}  // namespace
+}  // namespace kelo

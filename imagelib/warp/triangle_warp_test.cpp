@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <random>
+
+#include "kelo/warp.h"
+#include "testing/guarded_image.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+constexpr uint32_t kServed[] = {kPixelBGR,  kPixelRGB,  kPixelBGRA,   kPixelGray,
+                                kPixelNV12, kPixelNV21, kPixelYUV444, kPixelYV12};
+constexpr uint8_t kUnwritten = 0xCD;
+
+using Triangle = std::array<float, 6>;
+
+// The columns that a warp of the triangle onto itself fills in each row of a 16 x 16 gray image.
+std::array<int, 16> filledColumns(const Triangle& triangle) {
+  GuardedImage source(kPixelGray, 16, 16), target(kPixelGray, 16, 16);
+  source.fill(0, 9);
+  EXPECT_EQ(WarpInTriangle(nullptr, triangle.data(), triangle.data(), source.get(), target.get()), 0);
+  std::array<int, 16> columns;
+  for (int y = 0; y < 16; ++y)
+    columns[y] = static_cast<int>(std::count(plane(*target).row(y), plane(*target).row(y) + 16, 9));
+  return columns;
+}
+
+TEST(TriangleWarp, LeavesAFlatBottomEdgeToTheTriangleBelow) {
+  EXPECT_EQ(filledColumns({0, 0, 10, 0, 0, 10}), (std::array<int, 16>{11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}));
+  EXPECT_EQ(filledColumns({0, 0, 0, 10, 10, 10}), (std::array<int, 16>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
+  EXPECT_EQ(filledColumns({0, 0, 5, 5, 10, 10}), (std::array<int, 16>{}));
+}
+
+TEST(TriangleWarp, RefusesWhatItCannotFill) {
+  const Triangle inside = {0, 0, 7, 0, 0, 7}, outside = {0, 0, 8, 0, 0, 7};
+  GuardedImage gray(kPixelGray, 8, 8), target(kPixelGray, 8, 8), rgba(kPixelRGBA, 8, 8), nv21(kPixelNV21, 8, 8),
+      nv12(kPixelNV12, 8, 8);
+  EXPECT_EQ(WarpInTriangle(nullptr, inside.data(), outside.data(), gray.get(), target.get()), 2);
+  EXPECT_EQ(WarpInTriangle(nullptr, inside.data(), inside.data(), rgba.get(), rgba.get()), 2);
+  EXPECT_EQ(WarpInTriangle(nullptr, inside.data(), inside.data(), nv21.get(), nv12.get()), 2);
+}
+
+struct Gradient {
+  float atOrigin, perColumn, perRow;
+
+  float at(float x, float y) const { return atOrigin + perColumn * x + perRow * y; }
+};
+
+// Each channel has a gradient of its own, in steps of luma pixels.
+Gradient gradientOf(int plane, int channel) {
+  const auto shift = static_cast<float>(3 * plane + channel);
+  return {20 + 7 * shift, 0.9f - 0.1f * shift, 0.5f + 0.05f * shift};
+}
+
+int channelsOf(const VImage& image, int index) {
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  return index == 0 ? format.pixelBits / 8 : format.planes == 2 ? 2 : 1;
+}
+
+void draw(const VImage& image) {
+  for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i) {
+    const Plane pixels = plane(image, i);
+    const int channels = channelsOf(image, i), step = image.i32Height / pixels.height;
+    for (int y = 0; y < pixels.height; ++y)
+      for (int x = 0; x < pixels.width; ++x)
+        pixels.row(y)[x] = saturate<uint8_t>(
+            gradientOf(i, x % channels).at(static_cast<float>(x / channels * step), static_cast<float>(y * step)) +
+            0.5f);
+  }
+}
+
+TEST(TriangleWarp, FollowsTheMapInEveryFormat) {
+  const Triangle from = {8, 9, 90, 20, 25, 70}, to = {3, 2, 99, 8, 16, 77};
+  for (const uint32_t format : kServed) {
+    SCOPED_TRACE(format);
+    GuardedImage source(format, 100, 80, 5), target(format, 102, 78, 11);
+    draw(*source);
+    ASSERT_EQ(WarpInTriangle(nullptr, from.data(), to.data(), source.get(), target.get()), 0);
+    EXPECT_TRUE(target.intact());
+
+    for (int i = 0; i < pixelFormat(format).planes; ++i) {
+      const Plane pixels = plane(*target, i);
+      const int channels = channelsOf(*target, i), step = target->i32Height / pixels.height;
+      for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x) {
+          // The share of each vertex, from the areas that the pixel spans with the other two.
+          const auto px = static_cast<float>(x / channels * step), py = static_cast<float>(y * step);
+          const auto area = [&](int a, int b) {
+            return (to[2 * a] - px) * (to[2 * b + 1] - py) - (to[2 * b] - px) * (to[2 * a + 1] - py);
+          };
+          const float areas[] = {area(1, 2), area(2, 0), area(0, 1)}, whole = areas[0] + areas[1] + areas[2];
+          if (std::min({areas[0], areas[1], areas[2]}) < 0) continue;
+          float sourceX = 0, sourceY = 0;
+          for (int k = 0; k < 3; ++k) {
+            sourceX += areas[k] / whole * from[2 * k];
+            sourceY += areas[k] / whole * from[2 * k + 1];
+          }
+          ASSERT_NEAR(pixels.row(y)[x], gradientOf(i, x % channels).at(sourceX, sourceY), 2)
+              << i << ": " << x << ", " << y;
+        }
+    }
+  }
+}
+
+TEST(TriangleWarp, InPlaceChangesOnlyTheTriangle) {
+  std::mt19937 random(3);
+  const Triangle from = {4, 4, 50, 6, 10, 40}, to = {8, 3, 44, 12, 2, 38};
+  for (const uint32_t format : kServed) {
+    SCOPED_TRACE(format);
+    GuardedImage image(format, 60, 48), apart(format, 60, 48);
+    image.fillRandom(random);
+    copyPlanes(*image, *apart);
+    ASSERT_EQ(WarpInTriangle(nullptr, from.data(), to.data(), image.get(), apart.get()), 0);
+    ASSERT_EQ(WarpInTriangle(nullptr, from.data(), to.data(), image.get(), image.get()), 0);
+    for (int i = 0; i < pixelFormat(format).planes; ++i)
+      EXPECT_TRUE(testing::samePixels(plane(*image, i), plane(*apart, i)));
+  }
+}
+
+// The fast rows beside the plain one, on maps that also leave the source.
+TEST(TriangleRows, AgreeWithThePlainRow) {
+  std::mt19937 random(11);
+  const auto number = [&random](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
+  for (int round = 0; round < 300; ++round) {
+    SCOPED_TRACE(round);
+    const bool isGray = round % 2;
+    const uint32_t format = isGray ? kPixelGray : kPixelBGRA;
+    GuardedImage source(format, number(1, 40), number(1, 30)), fast(format, 61, 1), plain(format, 61, 1);
+    draw(*source);
+    const auto place = [&] { return static_cast<float>(number(-100, 500)) / 10; };
+    const Triangle triangle = {place(), place(), place(), place(), place(), place()};
+    const float coefficients[] = {1 / 60.f, 0, 0, 0, 1 / 50.f, 0};
+    const int first = number(0, 30), last = number(first, 60);
+    const auto warp = [&](decltype(_WarpSect_line)* row, VImage& target) {
+      row(0, first, last, coefficients, triangle.data(), source->ppu8Plane[0], source->pi32Pitch[0],
+          target.ppu8Plane[0], target.pi32Pitch[0], source->i32Width, source->i32Height, isGray ? 1 : 4);
+    };
+    warp(isGray ? WarpSect_line_Gray_opt : WarpSect_line_bgra_opt, *fast);
+    warp(_WarpSect_line, *plain);
+    EXPECT_LE(testing::largestDifference(plane(*fast), plane(*plain)), 2);
+    EXPECT_TRUE(fast.intact());
+  }
+}
+
+TEST(TriangleRows, LongEvenRowsLeaveChromaToTheOddRowBelow) {
+  const Triangle triangle = {0, 0, 40, 0, 0, 40};
+  const float coefficients[] = {1 / 40.f, 0, 0, 0, 1 / 40.f, 0};
+  const struct {
+    int y, last;
+    bool hasChroma;
+  } kCases[] = {{4, 30, false}, {5, 30, true}, {4, 12, true}};
+  for (const auto& [y, last, hasChroma] : kCases) {
+    SCOPED_TRACE(::testing::Message() << y << ", " << last);
+    GuardedImage source(kPixelNV21, 64, 64, 4), target(kPixelNV21, 64, 64, 4);
+    source.fill(0, 50).fill(1, 90);
+    WarpSect_line_nv21_opt(y, 2, last, coefficients, triangle.data(), source.get(), target.get(), 2);
+    EXPECT_EQ(plane(*target).row(y)[last], 50);
+    EXPECT_EQ(plane(*target, 1).row(2)[last], hasChroma ? 90 : kUnwritten);
+    EXPECT_TRUE(target.intact());
+  }
+}
+
+}  // namespace
+}  // namespace kelo
