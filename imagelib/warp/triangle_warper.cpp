@@ -11,16 +11,10 @@ struct Vertex {
   int x, y;
 };
 
-// Columns of a row, both included; empty when the last comes first.
-struct Span {
-  int first = INT_MAX;
-  int last = INT_MIN;
+constexpr int kRowsAtOnce = 64;  // even: two rows of luma share their chroma
+constexpr Span kEmpty = {INT_MAX, INT_MIN};
 
-  void add(const Span& other) {
-    first = std::min(first, other.first);
-    last = std::max(last, other.last);
-  }
-};
+Span united(const Span& a, const Span& b) { return {std::min(a.first, b.first), std::max(a.last, b.last)}; }
 
 bool isServed(uint32_t format) {
   switch (format) {
@@ -67,19 +61,15 @@ bool TriangleWeights::contains(int x, int y) const {
   return isShare(first) && isShare(second);
 }
 
+Span TriangleWeights::trimmed(Span span, int y) const {
+  if (span.last - span.first < 2) return span;
+  return {span.first + !contains(span.first, y), span.last - !contains(span.last, y)};
+}
+
 AffineMap TriangleWeights::mapTo(const float* s) const {
   const double x1 = s[2] - s[0], y1 = s[3] - s[1], x2 = s[4] - s[0], y2 = s[5] - s[1];
   return {first[0] * x1 + second[0] * x2, first[1] * x1 + second[1] * x2, first[2] * x1 + second[2] * x2 + s[0],
           first[0] * y1 + second[0] * y2, first[1] * y1 + second[1] * y2, first[2] * y1 + second[2] * y2 + s[1]};
-}
-
-void warpTriangleRow(ConstPlane source, int channels, const TriangleWeights& weights, const AffineMap& map,
-                     uint8_t* row, int y, int first, int last) {
-  if (last - first >= 2) {
-    if (!weights.contains(first, y)) ++first;
-    if (!weights.contains(last, y)) --last;
-  }
-  warpRow(source, channels, map, row, y, first, last);
 }
 
 int64_t TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
@@ -120,21 +110,27 @@ int64_t TriangleWarper::fill(const float* sourceTriangle, const float* destinati
 
   std::ranges::sort(v, [](const Vertex& a, const Vertex& b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); });
   const int end = std::min(v[2].y + (v[1].y < v[2].y ? 1 : 0), rows.end);
-  Span pair;  // what two rows of luma cover together
-  for (int y = std::max(v[0].y, rows.first); y < end; ++y) {
-    const Span span = spanAt(v, y);
-    pair.add(span);
-    const bool endsPair = y % 2 == 1 || y == end - 1;
+  for (int y = std::max(v[0].y, rows.first); y < end;) {
+    std::array<Span, kRowsAtOnce> spans;
+    std::array<Span, kRowsAtOnce / 2> chromaSpans;
+    chromaSpans.fill(kEmpty);
+    const int first = y, firstChroma = first / 2;
+    const int stop = std::min(end, firstChroma * 2 + kRowsAtOnce);
+    for (; y < stop; ++y) {
+      const Span span = spanAt(v, y);
+      spans[y - first] = weights.trimmed(span, y);
+      Span& chroma = chromaSpans[y / 2 - firstChroma];
+      chroma = united(chroma, {span.first / 2, std::min(span.last / 2, width_ / 2 - 1)});
+    }
+    const int chromaRows = std::min((stop + 1) / 2, height_ / 2) - firstChroma;
     for (int i = 0; i < layerCount_; ++i) {
       const Layer& layer = layers_[i];
-      if (!layer.halved) {
-        warpTriangleRow(layer.source, layer.channels, weights, map, layer.target.row(y), y, span.first, span.last);
-      } else if (endsPair && y / 2 < layer.target.height) {
-        warpRow(layer.source, layer.channels, map.halved(), layer.target.row(y / 2), y / 2, pair.first / 2,
-                std::min(pair.last / 2, layer.target.width / layer.channels - 1));
-      }
+      if (layer.halved)
+        warpSpans(layer.source, layer.channels, map.halved(), layer.target, firstChroma,
+                  std::span(chromaSpans).first(chromaRows));
+      else
+        warpSpans(layer.source, layer.channels, map, layer.target, first, std::span(spans).first(y - first));
     }
-    if (endsPair) pair = {};
   }
   return kOk;
 }

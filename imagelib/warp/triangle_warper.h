@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "imagelib/base/owned.h"
-#include "imagelib/warp/warp_row.h"
+#include "imagelib/warp/warp_spans.h"
 
 namespace kelo {
 
@@ -15,14 +15,13 @@ namespace kelo {
 struct TriangleWeights {
   std::array<double, 3> first, second;
 
-  // With some tolerance for rounding.
-  bool contains(int x, int y) const;
+  // Leaves out an end that lies outside the triangle, if there is something between the ends.
+  Span trimmed(Span span, int y) const;
   AffineMap mapTo(const float* sourceTriangle) const;
-};
 
-// Fills pixels first to last of a row of a triangle. Long rows leave out an end that lies outside the triangle.
-void warpTriangleRow(ConstPlane source, int channels, const TriangleWeights& weights, const AffineMap& map,
-                     uint8_t* row, int y, int first, int last);
+ private:
+  bool contains(int x, int y) const;
+};
 
 struct RowRange {
   int first, end;

@@ -1,7 +1,8 @@
-// Rows of a warped plane: each destination pixel pulls a bilinear sample from where an affine map takes it.
+// Fills rows of pixels, each pulling a bilinear sample from where an affine map takes it.
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "imagelib/base/plane.h"
 
@@ -18,8 +19,13 @@ struct AffineMap {
   AffineMap halved() const { return {xx, xy, x0 / 2, yx, yy, y0 / 2}; }
 };
 
-// Fills pixels first to last, both included, of row y. The last row and column of the source aren't interpolated; a
+// Columns of a row, both included; empty when the last comes first.
+struct Span {
+  int first, last;
+};
+
+// Fills a span in each row of the target, from row y on. The last row and column of the source aren't interpolated; a
 // pixel whose source lies outside keeps its value. A pixel has 1 to 4 channels.
-void warpRow(ConstPlane source, int channels, const AffineMap& map, uint8_t* row, int y, int first, int last);
+void warpSpans(ConstPlane source, int channels, const AffineMap& map, Plane target, int y, std::span<const Span> spans);
 
 }  // namespace kelo
