@@ -121,6 +121,15 @@ TEST(TriangleWarp, InPlaceChangesOnlyTheTriangle) {
   }
 }
 
+TEST(TriangleWarp, ReachesTheEndOfWideSources) {
+  const Triangle from = {39900, 0, 39920, 0, 39900, 20}, to = {0, 0, 20, 0, 0, 20};
+  GuardedImage source(kPixelBGR, 40000, 24), target(kPixelBGR, 24, 24);
+  std::mt19937 random(6);
+  source.fillRandom(random);
+  ASSERT_EQ(WarpInTriangle(nullptr, from.data(), to.data(), source.get(), target.get()), 0);
+  EXPECT_TRUE(std::equal(plane(*target).row(2), plane(*target).row(2) + 3 * 18, plane(*source).row(2) + 3 * 39900));
+}
+
 // The fast rows beside the plain one, on maps that also leave the source.
 TEST(TriangleRows, AgreeWithThePlainRow) {
   std::mt19937 random(11);

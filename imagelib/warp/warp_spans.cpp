@@ -13,7 +13,7 @@ constexpr int kPlaceBits = 16;
 constexpr int kWeightBits = 7;
 constexpr int kWeightOne = 1 << kWeightBits;
 constexpr int kRounding = 1 << (kPlaceBits - kWeightBits - 1);
-constexpr int kLargestSide = INT16_MAX;
+constexpr int kLargestSide = INT16_MAX;  // whose places fit 32 bits
 
 // Pixels placed by steps from a common start: so few that the rounding of a step adds up to less than kMargin, in
 // pixels.
@@ -36,6 +36,7 @@ class SpanWarper {
   SpanWarper(const ConstPlane& source, const AffineMap& map)
       : source_(source), map_(map), columns_(source.width / kChannels), stepX_(fixed(map.xx)), stepY_(fixed(map.yx)) {
     const bool isHuge = std::max(columns_, source.height) > kLargestSide || source.pitch * source.height > INT32_MAX;
+    // Pixels of a huge source are filled one by one.
     innerRight_ = isHuge ? 0 : columns_ - 1 - kMargin;
     innerBottom_ = source.height - 1 - kMargin;
   }
@@ -77,7 +78,7 @@ class SpanWarper {
     int count;
   };
 
-  // Whether all four neighbours are in the source, and 32 bits hold their addresses.
+  // Whether all four neighbours are in the source.
   bool isInner(int x, int y) const {
     const double sourceX = map_.sourceX(x, y), sourceY = map_.sourceY(x, y);
     return sourceX >= kMargin && sourceY >= kMargin && sourceX < innerRight_ && sourceY < innerBottom_;
