@@ -9,29 +9,35 @@
 
 namespace kelo {
 
+// Fills a table of a row and a column more than the source, whose samples lie `kStep` bytes apart. Entry x of row y is
+// the sum of all samples left of column x in the rows above row y.
+template <int kStep = 1>
+void sumArea(ConstPlane source, uint32_t* table, int64_t pitch) {
+  std::fill_n(table, pitch, 0);
+  for (int y = 0; y < source.height; ++y) {
+    const uint8_t* row = source.row(y);
+    const uint32_t* above = table + y * pitch + 1;
+    uint32_t* sums = table + (y + 1) * pitch;
+    *sums++ = 0;
+    uint32_t rowSum = 0;
+    for (int x = 0; x < source.width; ++x) {
+      rowSum += row[kStep * x];
+      sums[x] = above[x] + rowSum;
+    }
+  }
+}
+
 class SummedArea {
  public:
   // False when there is no memory left.
-  bool build(void* pool, const ConstPlane& source, const char* tag) {
+  bool build(void* pool, ConstPlane source, const char* tag) {
     pitch_ = int64_t{source.width} + 1;
     table_ = OwnedBuffer<uint32_t>(pool, pitch_ * (int64_t{source.height} + 1), tag);
     if (!table_) return false;
-    std::fill_n(table_.get(), pitch_, 0);
-    for (int y = 0; y < source.height; ++y) {
-      const uint8_t* row = source.row(y);
-      const uint32_t* above = table_.get() + y * pitch_ + 1;
-      uint32_t* sums = table_.get() + (y + 1) * pitch_;
-      *sums++ = 0;
-      uint32_t rowSum = 0;
-      for (int x = 0; x < source.width; ++x) {
-        rowSum += row[x];
-        sums[x] = above[x] + rowSum;
-      }
-    }
+    sumArea(source, table_.get(), pitch_);
     return true;
   }
 
-  // Entry x of row y is the sum of all samples left of column x in the rows above row y.
   const uint32_t* row(int y) const { return table_.get() + y * pitch_; }
 
   // The sum over columns [left, right) of rows [top, bottom).

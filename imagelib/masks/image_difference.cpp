@@ -1,0 +1,111 @@
+#include <algorithm>
+
+#include "imagelib/base/plane.h"
+#include "imagelib/base/result.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/color.h"
+#include "kelo/masks.h"
+
+using namespace kelo;
+
+namespace {
+
+// A plane of an image that is laid out as NV21, whatever its samples mean.
+template <class T>
+PlaneOf<T> samplesOf(const VImage& image, int index) {
+  return {reinterpret_cast<T*>(image.ppu8Plane[index]), image.i32Width, image.i32Height >> index,
+          image.pi32Pitch[index]};
+}
+
+// Planes by value, so that the compiler knows the bounds to stay the same. The output may be one of the inputs.
+template <class A, class B, class Out, class Combine>
+void combinePlanes(PlaneOf<A> a, PlaneOf<B> b, PlaneOf<Out> out, Combine combine) {
+  for (int y = 0; y < out.height; ++y) {
+    const A* first = a.row(y);
+    const B* second = b.row(y);
+    Out* target = out.row(y);
+#pragma GCC ivdep
+    for (int x = 0; x < out.width; ++x) target[x] = combine(first[x], second[x]);
+  }
+}
+
+// Combines whole pairs of rows and of columns from the region's top left corner on.
+template <class B, class Out, class Combine>
+void combineImages(const VImage& a, const VImage& b, const VImage& out, const VRECT& region, Combine combine) {
+  const int left = std::clamp(region.left, 0, a.i32Width), right = std::clamp(region.right, 0, a.i32Width);
+  const int top = std::clamp(region.top, 0, a.i32Height), bottom = std::clamp(region.bottom, 0, a.i32Height);
+  const int columns = (right - left) & ~1, rows = (bottom - top) & ~1;
+  if (columns <= 0 || rows <= 0) return;
+  for (int i = 0; i < 2; ++i) {
+    const auto part = [&](auto samples) { return samples.part(left, top >> i, columns, rows >> i); };
+    combinePlanes(part(samplesOf<uint8_t>(a, i)), part(samplesOf<B>(b, i)), part(samplesOf<Out>(out, i)), combine);
+  }
+}
+
+bool sameSize(const VImage& a, const VImage& b, const VImage& c) {
+  return a.i32Width == b.i32Width && a.i32Width == c.i32Width && a.i32Height == b.i32Height &&
+         a.i32Height == c.i32Height;
+}
+
+template <class B, class Out, class Combine>
+int64_t combineWhole(const VImage* a, const VImage* b, const VImage* out, Combine combine) {
+  if (!a || !b || !out) return kNullArgument;
+  if (a->u32PixelArrayFormat != kPixelNV21) return kFormatMismatch;
+  if (!sameSize(*a, *b, *out)) return kInvalidValue;
+  combineImages<B, Out>(*a, *b, *out, {0, 0, a->i32Width, a->i32Height}, combine);
+  return kOk;
+}
+
+constexpr auto kSubtract = [](int a, int b) { return static_cast<int16_t>(a - b); };
+constexpr auto kSubtractToByte = [](int a, int b) { return saturate<int8_t>(a - b); };
+constexpr auto kAdd = [](int a, int b) { return saturateU8(a + b); };
+
+}  // namespace
+
+int64_t VImgSub_NEON(const VImage* a, const VImage* b, VImage* difference) {
+  return combineWhole<uint8_t, int8_t>(a, b, difference, kSubtractToByte);
+}
+
+int64_t VImgAdd_NEON(const VImage* image, const VImage* difference, VImage* sum) {
+  return combineWhole<int8_t, uint8_t>(image, difference, sum, kAdd);
+}
+
+int64_t VImgSub_I16_NEON(const VImage* a, const VImage* b, VImage* difference) {
+  if (a && a->u32PixelArrayFormat == kPixelNV21 && difference && difference->u32PixelArrayFormat != kPixelNV21_16)
+    return kNullArgument;  // what callers know for it
+  return combineWhole<uint8_t, int16_t>(a, b, difference, kSubtract);
+}
+
+int64_t VImgAdd_I16_NEON(const VImage* image, const VImage* difference, VImage* sum) {
+  return combineWhole<int16_t, uint8_t>(image, difference, sum, kAdd);
+}
+
+int64_t VImgSub_I16_ROI_opt(const VImage* a, const VImage* b, const VRECT* region, VImage* difference) {
+  if (!a || !b || !region || !difference || !a->ppu8Plane[0] || !b->ppu8Plane[0] || !difference->ppu8Plane[0])
+    return kNullArgument;
+  if (!sameSize(*a, *b, *difference) || a->u32PixelArrayFormat != kPixelNV21 ||
+      difference->u32PixelArrayFormat != kPixelNV21_16 || b->u32PixelArrayFormat != kPixelNV21)
+    return kInvalidValue;
+  combineImages<uint8_t, int16_t>(*a, *b, *difference, *region, kSubtract);
+  return kOk;
+}
+
+int64_t VImgSub(const VImage* a, const VImage* b, VImage* difference) { return VImgSub_NEON(a, b, difference); }
+
+int64_t VImgAdd(const VImage* image, const VImage* difference, VImage* sum) {
+  return VImgAdd_NEON(image, difference, sum);
+}
+
+int64_t VImgSub_I16(const VImage* a, const VImage* b, VImage* difference) { return VImgSub_I16_NEON(a, b, difference); }
+
+int64_t VImgAdd_I16(const VImage* image, const VImage* difference, VImage* sum) {
+  return VImgAdd_I16_NEON(image, difference, sum);
+}
+
+int64_t VImgSub_I16_ROI(const VImage* a, const VImage* b, const VRECT* region, VImage* difference) {
+  return VImgSub_I16_ROI_opt(a, b, region, difference);
+}
+
+int64_t VImgNV212HSV(const VImage* nv21, float* hsv) { return _NV212HSV_NEON(nv21, hsv); }
+
+int64_t VImgHSV2NV21(const float* hsv, VImage* nv21) { return _HSV2NV21_NEON(hsv, nv21); }
