@@ -70,6 +70,28 @@ BENCHMARK(analysisOpenCV)->Unit(benchmark::kMillisecond);
 BENCHMARK(synthesis)->Unit(benchmark::kMillisecond);
 BENCHMARK(synthesisOpenCV)->Unit(benchmark::kMillisecond);
 
+void boxSmooth(benchmark::State& state) {
+  run(state, [&](Planes& p) {
+    const VBLK source = block(p.source);
+    VBLK output = block(p.output);
+    VBlkSmooth(nullptr, &source, &output, state.range(0), 0);
+  });
+}
+void boxSmoothNeon(benchmark::State& state) {
+  run(state, [&](Planes& p) {
+    const VBLK source = block(p.source);
+    VBLK output = block(p.output);
+    VBlkSmooth_neon(nullptr, &source, &output, state.range(0));
+  });
+}
+void boxSmoothOpenCV(benchmark::State& state) {
+  const int side = 2 * static_cast<int>(state.range(0)) + 1;
+  run(state, [&](Planes& p) { cv::blur(mat(p.source), mat(p.output), {side, side}); });
+}
+BENCHMARK(boxSmooth)->Arg(3)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(boxSmoothNeon)->Arg(3)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(boxSmoothOpenCV)->Arg(3)->Arg(12)->Unit(benchmark::kMillisecond);
+
 void guided(benchmark::State& state) {
   run(state, [](Planes& p) { VGuidedfilter(p.source.get(), p.source.get(), p.output.get(), 5, 1, 0.01f); });
 }

@@ -1,0 +1,179 @@
+// Box means. Where a window isn't clipped at the sides, each function divides by a reciprocal of its own, which may
+// round otherwise than the division near the edges.
+#include <algorithm>
+#include <cstdint>
+
+#include "imagelib/base/log.h"
+#include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/mask_level.h"
+#include "imagelib/filters/reciprocal.h"
+#include "kelo/filters.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr int64_t kWindowMisfit = 4;
+
+// Smoothing reads rows that it has already written when both blocks share memory.
+bool overlap(const ConstPlane& a, const ConstPlane& b) { return a.data < b.row(b.height) && b.data < a.row(a.height); }
+
+// The end of the groups of columns that start at `first` and then below `limit`.
+int endOfGroups(int first, int limit, int size) {
+  return first < limit ? first + (limit - first + size - 1) / size * size : first;
+}
+
+// A row of one-sample-wide windows' sums, and what it takes to divide them.
+struct SummedRow {
+  const uint32_t* sums;
+  int width;
+  int radius;
+  int rows;  // that the windows cover
+
+  int area(int x) const { return windowLength(x, width, radius) * rows; }
+  uint8_t mean(int x) const {
+    const uint32_t count = area(x);
+    return static_cast<uint8_t>((sums[x] + count / 2) / count);
+  }
+};
+
+// use(y, row) takes the rows top down.
+template <class Use>
+int64_t sumWindows(void* pool, const ConstPlane& source, int64_t radius, const char* tag, Use&& use) {
+  const int reach = static_cast<int>(std::min<int64_t>(radius, std::max(source.width, source.height)));
+  BoxSums<uint32_t> windows(pool, source.width, source.height, reach, Border::kNothing, tag);
+  if (!windows) return imageLog.allocationFailure(2 * (int64_t{source.width} + reach));
+  const auto values = [&](int y) { return [row = source.row(y)](int x) { return uint32_t{row[x]}; }; };
+  for (int y = 0; y < source.height; ++y)
+    use(y, SummedRow{windows.at(y, values), source.width, reach, windowLength(y, source.height, reach)});
+  return kOk;
+}
+
+// Runs smooth(plane) on the source, or on a copy where the destination would overwrite it.
+template <class Smooth>
+int64_t withSource(void* pool, const VBLK& source, const VBLK& destination, const char* function, Smooth&& smooth) {
+  if (!overlap(plane(source), plane(destination))) return smooth(plane(source));
+  OwnedBlock copy;
+  if (const int64_t result = copy.create(pool, source.i32Width, source.i32Height); result != kOk)
+    return imageLog.failure(function, result);
+  VBlkCopy(&source, copy.get());
+  return smooth(plane(*copy));
+}
+
+int64_t checkPair(const VBLK* source, const VBLK* destination) {
+  if (!source || !destination || !source->pu8Data || !destination->pu8Data) return kNullArgument;
+  const bool sameSize = source->i32Width == destination->i32Width && source->i32Height == destination->i32Height;
+  return sameSize ? kOk : kInvalidValue;
+}
+
+// Means by a 31-bit reciprocal, rounded half up.
+void divideWhole(const SummedRow& row, int first, int end, uint8_t* out) {
+  const auto share = static_cast<uint32_t>(2147483648.0f / static_cast<float>((2 * row.radius + 1) * row.rows));
+  for (int x = first; x < end; ++x) out[x] = static_cast<uint8_t>((uint64_t{row.sums[x]} * share + (1u << 30)) >> 31);
+}
+
+// Means by the vector units' reciprocal.
+void divideStepped(const SummedRow& row, int first, int end, uint8_t* out) {
+  const int32_t area = (2 * row.radius + 1) * row.rows;
+  const float share = steppedReciprocal(static_cast<float>(area));
+  for (int x = first; x < end; ++x)
+    out[x] = static_cast<uint8_t>(static_cast<int32_t>(static_cast<float>(row.sums[x] + area / 2) * share));
+}
+
+template <class Divide>
+void smoothRow(const SummedRow& row, int groupsEnd, Divide&& divide, uint8_t* out) {
+  const int first = std::min(row.radius, row.width);
+  for (int x = 0; x < first; ++x) out[x] = row.mean(x);
+  divide(row, first, groupsEnd, out);
+  for (int x = std::max(first, groupsEnd); x < row.width; ++x) out[x] = row.mean(x);
+}
+
+}  // namespace
+
+int64_t VBlkSmooth(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode) {
+  return VBlkSmooth_opt(pool, source, destination, radius, mode);
+}
+
+int64_t VBlkSmooth_opt(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode) {
+  if (const int64_t result = checkPair(source, destination); result != kOk) return result;
+  return withSource(pool, *source, *destination, "VBlkSmooth_opt", [&](const Plane& from) {
+    const VBLK block = {from.data, static_cast<int32_t>(from.pitch), from.width, from.height};
+    return VBlkSmoothProcess(pool, &block, destination, radius, mode);
+  });
+}
+
+int64_t VBlkSmoothProcess(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode) {
+  if (radius < 1) return kNullArgument;
+  if (const int64_t result = checkPair(source, destination); result != kOk) return result;
+  if (source->pu8Data == destination->pu8Data || mode > 1 || radius > source->i32Width ||
+      2 * radius + 1 > source->i32Width || 2 * radius + 1 >= source->i32Height)
+    return kWindowMisfit;
+  const int reach = static_cast<int>(radius);
+  const int end = endOfGroups(reach, source->i32Width - 7 - reach, 8);
+  return sumWindows(pool, plane(*source), radius, "VBlkSmoothProcess",
+                    [&](int y, const SummedRow& row) { smoothRow(row, end, divideWhole, plane(*destination).row(y)); });
+}
+
+int64_t VBlkSmooth_neon(void* pool, const VBLK* source, VBLK* destination, int64_t radius) {
+  if (const int64_t result = checkPair(source, destination); result != kOk) return result;
+  if (radius < 0) return kInvalidValue;
+  return withSource(pool, *source, *destination, "VBlkSmooth_neon", [&](const Plane& from) {
+    return sumWindows(pool, from, radius, "VBlkSmooth_neon", [&](int y, const SummedRow& row) {
+      const int end = endOfGroups(row.radius, row.width - 5 - row.radius, 4);
+      smoothRow(row, end, divideStepped, plane(*destination).row(y));
+    });
+  });
+}
+
+int64_t VBlkSmooth_neon_ext(void* pool, const VBLK* source, const VBLK* mask, const VRECT* position, VBLK* destination,
+                            int64_t radius) {
+  if (radius < 1 || !mask || !position || !mask->pu8Data) return kNullArgument;
+  if (const int64_t result = checkPair(source, destination); result != kOk) return result;
+  const MaskLevel level(*mask, source->i32Width);
+  if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
+  // At full size a group is smoothed for the mask's next eight pixels, its own four and those of the group after it.
+  const int reach = level.level() == MaskLevel::kFullSize ? 8 : 1;
+
+  return withSource(pool, *source, *destination, "VBlkSmooth_neon_ext", [&](const Plane& from) {
+    return sumWindows(pool, from, radius, "VBlkSmooth_neon_ext", [&](int y, const SummedRow& row) {
+      const uint8_t* masked = level.row(position->top + y);
+      uint8_t* out = plane(*destination).row(y);
+      const int first = std::min((row.radius + 3) / 4 * 4, row.width);
+      const int end = endOfGroups(first, row.width - 5 - row.radius, 4);
+      const auto single = [&](int x) {
+        if (masked[level.column(x)]) out[x] = row.mean(x);
+      };
+      for (int x = 0; x < first; ++x) single(x);
+      for (int x = first; x < end; x += 4) {
+        const uint8_t* from = masked + level.column(x);
+        const uint8_t* to = std::min(from + reach, masked + mask->i32Width);
+        if (std::any_of(from, to, [](uint8_t value) { return value != 0; })) divideStepped(row, x, x + 4, out);
+      }
+      for (int x = end; x < row.width; ++x) single(x);
+    });
+  });
+}
+
+int64_t VImgSmooth(void* pool, const VImage* source, VImage* destination, int64_t radius) {
+  constexpr int kChannels = 3;
+  if (!source || !destination || !source->ppu8Plane[0] || !destination->ppu8Plane[0]) return kNullArgument;
+  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height || radius < 0)
+    return kInvalidValue;
+  if (source->u32PixelArrayFormat != destination->u32PixelArrayFormat ||
+      (source->u32PixelArrayFormat != kPixelBGR && source->u32PixelArrayFormat != kPixelRGB))
+    return kFormatMismatch;
+
+  OwnedBlock channel;  // of the source, so that the image may be smoothed in place
+  if (const int64_t result = channel.create(pool, source->i32Width, source->i32Height); result != kOk) return result;
+  const Plane from = plane(*source), to = plane(*destination), samples = plane(*channel);
+  for (int c = 0; c < kChannels; ++c) {
+    for (int y = 0; y < samples.height; ++y)
+      for (int x = 0; x < samples.width; ++x) samples.row(y)[x] = from.row(y)[kChannels * x + c];
+    const int64_t result = sumWindows(pool, samples, radius, "VImgSmooth", [&](int y, const SummedRow& row) {
+      for (int x = 0; x < row.width; ++x)
+        to.row(y)[kChannels * x + c] = static_cast<uint8_t>(row.sums[x] / static_cast<uint32_t>(row.area(x)));
+    });
+    if (result != kOk) return result;
+  }
+  return kOk;
+}
