@@ -51,8 +51,8 @@ class BoxSums {
   const Sum* at(int y, Values&& values) {
     if (y_ == y) return sums();
     if (y_ < 0) {
-      for (int row = -radius_; row <= radius_; ++row) add(row, values);
-      y_ = 0;
+      for (int row = y - radius_; row <= y + radius_; ++row) add(row, values);
+      y_ = y;
     }
     for (; y_ < y; ++y_) exchange(y_ - radius_, y_ + radius_ + 1, values);
     sumAcross();

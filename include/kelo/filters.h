@@ -46,10 +46,9 @@ KELO_API int64_t Beaty_Box_Blur_f32_Stripe(void* pool, const float* source, int3
 KELO_API int32_t Beaty_Box_Blur_f32(void* pool, const float* source, int32_t width, int32_t height, int32_t sourcePitch,
                                     float* destination, int32_t destinationPitch, int32_t radius, int32_t firstRow,
                                     int32_t endRow);
-// `work` holds width + 2 * radius + 101 floats.
 KELO_API int32_t Beaty_Image_BoxBlur_Stripe_neon_f32(const float* source, int32_t width, int32_t height,
                                                      int32_t sourcePitch, float* destination, int32_t destinationPitch,
-                                                     int32_t firstRow, int32_t endRow, int32_t radius, float* work);
+                                                     int32_t firstRow, int32_t endRow, int32_t radius, float* unused);
 KELO_API int64_t _vSmoothf32Radius1(void* pool, const VVAR* source, VVAR* destination);
 
 // 0 for fewer than two values.
