@@ -67,17 +67,30 @@ int64_t checkPair(const VBLK* source, const VBLK* destination) {
 }
 
 // Means by a 31-bit reciprocal, rounded half up.
-void divideWhole(const SummedRow& row, int first, int end, uint8_t* out) {
-  const auto share = static_cast<uint32_t>(2147483648.0f / static_cast<float>((2 * row.radius + 1) * row.rows));
-  for (int x = first; x < end; ++x) out[x] = static_cast<uint8_t>((uint64_t{row.sums[x]} * share + (1u << 30)) >> 31);
+void divideWhole(const SummedRow& row, int first, int end, uint8_t* __restrict out) {
+  constexpr uint32_t kHalf = 1u << 30;
+  constexpr int kLargestSplit = (UINT32_MAX - kHalf) / 256 / 255;  // window whose product fits into two 32-bit halves
+  const int area = (2 * row.radius + 1) * row.rows;
+  const auto share = static_cast<uint32_t>(2147483648.0f / static_cast<float>(area));
+  const uint32_t high = share >> 8, low = share & 255;
+  const uint32_t* __restrict sums = row.sums;
+  if (area <= kLargestSplit)
+    for (int x = first; x < end; ++x)
+      out[x] = static_cast<uint8_t>((sums[x] * high + ((sums[x] * low + kHalf) >> 8)) >> 23);
+  else
+    for (int x = first; x < end; ++x) out[x] = static_cast<uint8_t>((uint64_t{sums[x]} * share + kHalf) >> 31);
 }
 
 // Means by the vector units' reciprocal.
-void divideStepped(const SummedRow& row, int first, int end, uint8_t* out) {
-  const int32_t area = (2 * row.radius + 1) * row.rows;
+void divideStepped(const SummedRow& row, int first, int end, uint8_t* __restrict out) {
+  const int area = (2 * row.radius + 1) * row.rows;
   const float share = steppedReciprocal(static_cast<float>(area));
-  for (int x = first; x < end; ++x)
-    out[x] = static_cast<uint8_t>(static_cast<int32_t>(static_cast<float>(row.sums[x] + area / 2) * share));
+  const uint32_t* __restrict sums = row.sums;
+  if (area <= INT32_MAX / 256)  // signed numbers convert faster
+    for (int x = first; x < end; ++x)
+      out[x] = static_cast<uint8_t>(static_cast<int>(static_cast<float>(static_cast<int>(sums[x] + area / 2)) * share));
+  else
+    for (int x = first; x < end; ++x) out[x] = row.mean(x);
 }
 
 template <class Divide>

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <numeric>
 
 #include "imagelib/base/owned.h"
 
@@ -88,28 +89,37 @@ class BoxSums {
   }
 
   void sumAcross() {
-    constexpr int kFewColumns = 7;  // so many are added faster side by side than by a running sum
-    const int window = 2 * radius_ + 1;
     if (border_ != Border::kNothing) {
       for (int i = 1; i <= radius_; ++i) {
         columns()[-i] = columns()[insideBorder(-i, width_, border_)];
         columns()[width_ - 1 + i] = columns()[insideBorder(width_ - 1 + i, width_, border_)];
       }
     }
+    switch (radius_) {  // a few columns are added faster side by side than by a running sum
+      case 0:
+        return sumFew<1>();
+      case 1:
+        return sumFew<3>();
+      case 2:
+        return sumFew<5>();
+      case 3:
+        return sumFew<7>();
+    }
+    const Sum* __restrict first = memory_.get();
+    const Sum* __restrict last = first + 2 * int64_t{radius_};
+    Sum* __restrict out = sums();
+    Sum sum = out[0] = std::accumulate(first, last + 1, Sum{0});
+    for (int x = 1; x < width_; ++x) out[x] = sum += last[x] - first[x - 1];
+  }
+
+  template <int kWindow>
+  void sumFew() {
     const Sum* __restrict first = memory_.get();
     Sum* __restrict out = sums();
-    if (window <= kFewColumns) {
-      std::copy_n(first, width_, out);
-      for (int i = 1; i < window; ++i)
-        for (int x = 0; x < width_; ++x) out[x] += first[x + i];
-      return;
-    }
-    Sum sum = 0;
-    for (int i = 0; i < window - 1; ++i) sum += first[i];
     for (int x = 0; x < width_; ++x) {
-      sum += first[x + window - 1];
+      Sum sum = first[x];
+      for (int i = 1; i < kWindow; ++i) sum += first[x + i];
       out[x] = sum;
-      sum -= first[x];
     }
   }
 
