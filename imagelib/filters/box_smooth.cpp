@@ -38,15 +38,22 @@ struct SummedRow {
 };
 
 // use(y, row) takes the rows top down.
+template <class Column, class Use>
+int64_t sumWindowsBy(void* pool, const ConstPlane& source, int radius, const char* tag, Use&& use) {
+  BoxSums<uint32_t, Column> windows(pool, source.width, source.height, radius, Border::kNothing, tag);
+  if (!windows) return imageLog.allocationFailure(2 * (int64_t{source.width} + radius));
+  const auto values = [&](int y) { return [row = source.row(y)](int x) { return row[x]; }; };
+  for (int y = 0; y < source.height; ++y)
+    use(y, SummedRow{windows.at(y, values), source.width, radius, windowLength(y, source.height, radius)});
+  return kOk;
+}
+
 template <class Use>
 int64_t sumWindows(void* pool, const ConstPlane& source, int64_t radius, const char* tag, Use&& use) {
+  constexpr int kLowWindow = 128;  // radius up to which a column's sum fits into 16 bits
   const int reach = static_cast<int>(std::min<int64_t>(radius, std::max(source.width, source.height)));
-  BoxSums<uint32_t> windows(pool, source.width, source.height, reach, Border::kNothing, tag);
-  if (!windows) return imageLog.allocationFailure(2 * (int64_t{source.width} + reach));
-  const auto values = [&](int y) { return [row = source.row(y)](int x) { return uint32_t{row[x]}; }; };
-  for (int y = 0; y < source.height; ++y)
-    use(y, SummedRow{windows.at(y, values), source.width, reach, windowLength(y, source.height, reach)});
-  return kOk;
+  return reach <= kLowWindow ? sumWindowsBy<uint16_t>(pool, source, reach, tag, use)
+                             : sumWindowsBy<uint32_t>(pool, source, reach, tag, use);
 }
 
 // Runs smooth(plane) on the source, or on a copy where the destination would overwrite it.

@@ -31,8 +31,36 @@ inline int windowLength(int at, int size, int radius) {
   return std::min(at + radius + 1, size) - std::max(at - radius, 0);
 }
 
-// Sum must hold the sum over a whole window. Windows move down the plane.
-template <class Sum>
+// The sums of `window` neighbours, from each of the first `width` on. Few are added faster side by side than by a
+// running sum. Not inlined, as that would lose what the compiler knows about the pointers.
+template <int kWindow, class Column, class Sum>
+[[gnu::noinline]] void sumFew(const Column* __restrict columns, int width, Sum* __restrict out) {
+  for (int x = 0; x < width; ++x) {
+    Column sum = columns[x];
+    for (int i = 1; i < kWindow; ++i) sum += columns[x + i];
+    out[x] = sum;
+  }
+}
+
+template <class Column, class Sum>
+[[gnu::noinline]] void sumMany(const Column* __restrict columns, int window, int width, Sum* __restrict out) {
+  const Column* __restrict last = columns + window - 1;
+  Sum sum = out[0] = std::accumulate(columns, columns + window, Sum{0});
+  int x = 1;
+  for (; x + 3 < width; x += 4) {  // four at a time wait for each other once
+    const Sum one = Sum{last[x]} - columns[x - 1], two = one + (Sum{last[x + 1]} - columns[x]);
+    const Sum three = two + (Sum{last[x + 2]} - columns[x + 1]), four = three + (Sum{last[x + 3]} - columns[x + 2]);
+    out[x] = sum + one;
+    out[x + 1] = sum + two;
+    out[x + 2] = sum + three;
+    out[x + 3] = sum += four;
+  }
+  for (; x < width; ++x) out[x] = sum += Sum{last[x]} - columns[x - 1];
+}
+
+// Sum must hold the sum over a whole window, Column that over its height and over the whole window up to radius 3.
+// Windows move down the plane.
+template <class Sum, class Column = Sum>
 class BoxSums {
  public:
   // Tests false afterwards when there was no memory left.
@@ -41,35 +69,35 @@ class BoxSums {
         height_(height),
         radius_(radius),
         border_(border),
-        memory_(pool, 2 * int64_t{width} + 2 * int64_t{radius}, tag) {
-    if (memory_) std::fill_n(memory_.get(), width + 2 * int64_t{radius}, Sum{0});
+        columns_(pool, width + 2 * int64_t{radius}, tag),
+        sums_(pool, width, tag) {
+    if (columns_) std::fill_n(columns_.get(), width + 2 * int64_t{radius}, Column{0});
   }
-  explicit operator bool() const { return static_cast<bool>(memory_); }
+  explicit operator bool() const { return columns_ && sums_; }
 
   // The sums of the windows around row y, which is at or below the last call's row. values(row) gives a function from a
   // column to what is summed there.
   template <class Values>
   const Sum* at(int y, Values&& values) {
-    if (y_ == y) return sums();
+    if (y_ == y) return sums_.get();
     if (y_ < 0) {
       for (int row = y - radius_; row <= y + radius_; ++row) add(row, values);
       y_ = y;
     }
     for (; y_ < y; ++y_) exchange(y_ - radius_, y_ + radius_ + 1, values);
     sumAcross();
-    return sums();
+    return sums_.get();
   }
 
  private:
-  Sum* columns() const { return memory_.get() + radius_; }
-  Sum* sums() const { return memory_.get() + width_ + 2 * int64_t{radius_}; }
+  Column* columns() const { return columns_.get() + radius_; }
 
   template <class Values>
   void add(int row, Values& values) {
     row = insideBorder(row, height_, border_);
     if (row < 0) return;
     const auto value = values(row);
-    Sum* __restrict column = columns();
+    Column* __restrict column = columns();
     for (int x = 0; x < width_; ++x) column[x] += value(x);
   }
 
@@ -79,7 +107,7 @@ class BoxSums {
     if (oldRow < 0) return add(newRow, values);
     newRow = insideBorder(newRow, height_, border_);
     const auto leaving = values(oldRow);
-    Sum* __restrict column = columns();
+    Column* __restrict column = columns();
     if (newRow < 0) {
       for (int x = 0; x < width_; ++x) column[x] -= leaving(x);
       return;
@@ -95,38 +123,25 @@ class BoxSums {
         columns()[width_ - 1 + i] = columns()[insideBorder(width_ - 1 + i, width_, border_)];
       }
     }
-    switch (radius_) {  // a few columns are added faster side by side than by a running sum
+    switch (radius_) {
       case 0:
-        return sumFew<1>();
+        return sumFew<1>(columns_.get(), width_, sums_.get());
       case 1:
-        return sumFew<3>();
+        return sumFew<3>(columns_.get(), width_, sums_.get());
       case 2:
-        return sumFew<5>();
+        return sumFew<5>(columns_.get(), width_, sums_.get());
       case 3:
-        return sumFew<7>();
-    }
-    const Sum* __restrict first = memory_.get();
-    const Sum* __restrict last = first + 2 * int64_t{radius_};
-    Sum* __restrict out = sums();
-    Sum sum = out[0] = std::accumulate(first, last + 1, Sum{0});
-    for (int x = 1; x < width_; ++x) out[x] = sum += last[x] - first[x - 1];
-  }
-
-  template <int kWindow>
-  void sumFew() {
-    const Sum* __restrict first = memory_.get();
-    Sum* __restrict out = sums();
-    for (int x = 0; x < width_; ++x) {
-      Sum sum = first[x];
-      for (int i = 1; i < kWindow; ++i) sum += first[x + i];
-      out[x] = sum;
+        return sumFew<7>(columns_.get(), width_, sums_.get());
+      default:
+        return sumMany(columns_.get(), 2 * radius_ + 1, width_, sums_.get());
     }
   }
 
   int width_, height_, radius_;
   Border border_;
   int y_ = -1;
-  OwnedBuffer<Sum> memory_;  // column sums with a margin on each side, then the windows' sums
+  OwnedBuffer<Column> columns_;  // sums over the windows' rows, with a margin on each side
+  OwnedBuffer<Sum> sums_;
 };
 
 }  // namespace kelo
