@@ -23,7 +23,7 @@ int endOfGroups(int first, int limit, int size) {
   return first < limit ? first + (limit - first + size - 1) / size * size : first;
 }
 
-// A row of one-sample-wide windows' sums, and what it takes to divide them.
+// The sums of the windows around a row's samples, and what it takes to divide them.
 struct SummedRow {
   const uint32_t* sums;
   int width;
@@ -149,8 +149,8 @@ int64_t VBlkSmooth_neon_ext(void* pool, const VBLK* source, const VBLK* mask, co
                             int64_t radius) {
   if (radius < 1 || !mask || !position || !mask->pu8Data) return kNullArgument;
   if (const int64_t result = checkPair(source, destination); result != kOk) return result;
-  const MaskLevel level(*mask, source->i32Width);
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
+  const MaskLevel level(*mask, source->i32Width);
   // At full size a group is smoothed for the mask's next eight pixels, its own four and those of the group after it.
   const int reach = level.level() == MaskLevel::kFullSize ? 8 : 1;
 

@@ -14,17 +14,14 @@ namespace {
 constexpr char kTag[] = "vozkGuidedfilter_F32Blk";
 constexpr int kOne = 256;
 
-// The mask's samples of one row after the other. The mask covers a frame of its own scale, and `region` is the block's
-// place there, whose left edge doesn't count.
+// A mask that covers a frame at a scale of its own. `region` is the block's place in that frame; its left edge doesn't
+// count, and neither does its top for a mask that fits the block.
 class RegionMask {
  public:
-  RegionMask(const VBLK& mask, const VRECT& region) : mask_(mask), top_(region.top) {
+  RegionMask(const VBLK& mask, const VRECT& region, const VVAR& block) : mask_(mask), top_(region.top) {
     const int64_t width = int64_t{region.right} - region.left;
     scale_ = width > 0 ? int64_t{mask.i32Width} * kOne / width : 0;
-  }
-  void direct() { top_ = 0; }
-  bool fits(const VVAR& block) const {
-    return scale_ == kOne && mask_.i32Width == block.i32Width && mask_.i32Height == block.i32Height;
+    if (scale_ == kOne && mask.i32Width == block.i32Width && mask.i32Height == block.i32Height) top_ = 0;
   }
   const uint8_t* row(int y) const { return plane(mask_).row(at(int64_t{top_} + y, mask_.i32Height)); }
   int column(int x) const { return at(x, mask_.i32Width); }
@@ -98,8 +95,7 @@ int64_t vozkGuidedfilter_F32Blk(void* pool, const VVAR* guide, const VVAR* input
       for (int x = 0; x < width; ++x) target[x] = lines[0][x] * samples[x] + lines[1][x];
       return;
     }
-    RegionMask place(*mask, *region);
-    if (place.fits(*guide)) place.direct();
+    const RegionMask place(*mask, *region, *guide);
     const uint8_t* weights = place.row(y);
     for (int x = 0; x < width; ++x) {
       const float filtered = lines[0][x] * samples[x] + lines[1][x], weight = weights[place.column(x)];

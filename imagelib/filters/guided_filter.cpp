@@ -17,6 +17,7 @@ namespace {
 constexpr char kTag[] = "vozkGuidedfilter";
 constexpr float kFullScale = 255 * 255;  // from the variance of samples in 0 to 1 to that of bytes
 constexpr int kColours = 3;
+constexpr int kWidestRadius = 90;  // at the reduced size; the squares of a larger window may not fit into 31 bits
 
 // The fixed-point forms. `a` has slopeBits fraction bits, b eight fewer; window means multiply by 1 / count with
 // meanBits.
@@ -47,7 +48,7 @@ std::optional<Setup> setUp(const ozkImage& guide, const ozkImage& input, const o
                            float eps) {
   const int width = guide.i32Width, height = guide.i32Height;
   if (factor < 1 || radius < 0 || width < factor || height < factor || !holds(guide, width, height) ||
-      !holds(input, width, height) || !holds(output, width, height))
+      !holds(input, width, height) || !holds(output, width, height) || radius / factor / 2 > kWidestRadius)
     return {};
   return Setup{width, height, width / factor, height / factor, radius / factor / 2, eps * kFullScale};
 }
