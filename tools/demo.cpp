@@ -59,12 +59,6 @@ void drawResults(const VImage& picture, const std::string& path) {
   }
 }
 
-// The library takes frames with even sides.
-VImage evenPart(const VImage& picture) {
-  const VRECT rect = {0, 0, picture.i32Width / 2 * 2, picture.i32Height / 2 * 2};
-  return VImgCrop(&picture, &rect);
-}
-
 void run(const char* out, const char* photo) {
   const OwnedImage picture = readPicture(photo);
   VImage before = evenPart(*picture);

@@ -4,7 +4,9 @@
 
 namespace kelo {
 
-FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {}
+FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {
+  ImgOpsCpu_fillTable(&imageOperations);
+}
 
 int32_t FenxContext::acquireFaceBuffers() {
   if (faceBuffers_) return kFenxOk;

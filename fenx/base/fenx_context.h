@@ -6,6 +6,7 @@
 
 #include "fenx/base/face_info.h"
 #include "fenx/base/image_buffer.h"
+#include "fenx/base/image_operations.h"
 #include "imagelib/base/owned.h"
 #include "kelo/fenx.h"
 #include "standins/oqe/oqe.h"
@@ -44,6 +45,7 @@ struct FenxContext {
   uint32_t ability = 0;
   KeloFenxCallback* callback = nullptr;
   void* userData = nullptr;
+  ImageOperations imageOperations;
 
   // VisionStep bits. The depth stage and the frame after it share one detection, so they last until a frame is over.
   uint64_t visionState = 0;

@@ -50,7 +50,7 @@ int32_t BeautyAlgo::process(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->beautyParams, kFenxBadArgument);
   dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
   {
-    const WorkingFrame frame(param->dstImg);
+    const WorkingFrame frame(param->dstImg, mContext.imageOperations);
     runModules(*frame, *param->beautyParams);
     if (param->beautyParams->basicBeautyNum > 0) {
       const int32_t result = processLUT(*frame, *param->beautyParams);

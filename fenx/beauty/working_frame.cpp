@@ -2,25 +2,12 @@
 
 #include <utility>
 
-#include "fenx/base/image_descriptor.h"
-#include "imagelib/base/plane.h"
-
 namespace kelo {
-namespace {
 
-void swapPairs(const VImageF& frame) {
-  const Plane chroma = plane(VImageF2VImage(frame), 1);
-  for (int y = 0; y < chroma.height; ++y) {
-    uint8_t* row = chroma.row(y);
-    for (int x = 0; x + 1 < chroma.width; x += 2) std::swap(row[x], row[x + 1]);
-  }
-}
-
-}  // namespace
-
-WorkingFrame::WorkingFrame(const VImageF& frame) : image_(frame) {
+WorkingFrame::WorkingFrame(const VImageF& frame, const ImageOperations& operations)
+    : operations_(operations), image_(frame) {
   if (frame.format == kPixelNV12) {
-    swapPairs(frame);
+    swapChroma();
     swapped_ = true;
     image_.format = kPixelNV21;
   } else if (frame.format == kPixelI420) {
@@ -31,7 +18,12 @@ WorkingFrame::WorkingFrame(const VImageF& frame) : image_(frame) {
 }
 
 WorkingFrame::~WorkingFrame() {
-  if (swapped_) swapPairs(image_);
+  if (swapped_) swapChroma();
+}
+
+void WorkingFrame::swapChroma() const {
+  const auto pitch = static_cast<int32_t>(image_.stride[1]);
+  operations_.swapUV(image_.data[1], image_.data[1], image_.width / 2, image_.height / 2, pitch, pitch);
 }
 
 }  // namespace kelo

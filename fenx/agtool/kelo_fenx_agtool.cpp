@@ -1,0 +1,163 @@
+#include "kelo/fenx_agtool.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "fenx/agtool/agtool_config.h"
+#include "fenx/agtool/agtool_json_parser.h"
+#include "fenx/agtool/json_schema.h"
+#include "fenx/base/log.h"
+#include "fenx/exception_guard.h"
+#include "standins/oqe/oqe.h"
+
+namespace kelo {
+namespace {
+
+constexpr int64_t kLongestConfig = 16384;
+constexpr size_t kLongestJson = 65536;
+constexpr int32_t kLongestSchema = 1048576;
+
+constexpr int32_t kSchemaBadSize = -kFenxBadArgument;
+constexpr int32_t kSchemaBufferTooSmall = -kFenxFileTooLarge;
+constexpr int32_t kSchemaMissing = -kFenxFileNotOpened;
+
+struct AGToolImpl {
+  AGToolSettings settings;
+  void* inner = nullptr;
+  ~AGToolImpl() {
+    if (inner) keloFenxDestroy(inner);
+  }
+};
+
+const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
+
+int32_t readSettings(const char* path, AGToolSettings& settings) {
+  const int64_t size = oqe::FileOps::size(path);
+  std::string text(static_cast<size_t>(std::clamp<int64_t>(size, 0, kLongestConfig)), '\0');
+  if (size < 0 || size > kLongestConfig || oqe::FileOps::read(path, text.data(), size) != 0) {
+    FENX_LOG(Error, "AGToolInit: cannot read confPath=%s", path);
+    return kFenxFileNotOpened;
+  }
+  const auto parsed = parseAGToolConfig(text);
+  if (!parsed) {
+    FENX_LOG(Error, "AGToolInit: no <{gtr,depth,bokeh,aiRefine}ConfPath/makeupBaseDir> in %s", path);
+    return kFenxBadArgument;
+  }
+  settings = *parsed;
+  return kFenxOk;
+}
+
+int32_t init(AGToolImpl& tool, const AGToolConfig& config) {
+  if (const int32_t result = readSettings(config.confPath, tool.settings); result != kFenxOk) return result;
+  KeloFenxCreateParam param = {};
+  param.memAllocator = config.memAllocator;
+  param.gtrConfPath = orNull(tool.settings.gtrConfPath);
+  param.depthConfPath = orNull(tool.settings.depthConfPath);
+  param.bokehConfPath = orNull(tool.settings.bokehConfPath);
+  param.aiRefineConfPath = orNull(tool.settings.aiRefineConfPath);
+  param.dumpPath = config.dumpPath;
+  param.dumpPrefix = config.dumpPrefix;
+  param.cpuMask = config.cpuMask;
+  param.logLevel = config.logLevel;
+  param.bokehMode = config.usage;
+  param.ability = config.ability;
+  param.reserved = config.reserved;
+  tool.inner = keloFenxCreate(&param);
+  if (!tool.inner) {
+    FENX_LOG(Error, "AGToolInit: keloFenxCreate failed");
+    return kFenxFailed;
+  }
+  const KeloFenxInitParam initParam = {};
+  const int32_t result = keloFenxInit(tool.inner, &initParam);
+  if (result != kFenxOk) FENX_LOG(Error, "AGToolInit: keloFenxInit failed ret=%d", result);
+  return result;
+}
+
+bool slotPresent(const VImageF& image) { return image.width >= 1 && image.height >= 1; }
+
+int32_t process(const AGToolImpl& tool, const VImageF* images, std::string_view json) {
+  KeloFenxProcParam param = {};
+  param.srcImg = images[kAGToolIn];
+  param.dstImg = images[kAGToolOut];
+  const bool hasIn = slotPresent(images[kAGToolCompanionIn]), hasOut = slotPresent(images[kAGToolCompanionOut]);
+  if (hasIn) param.companionIn = images[kAGToolCompanionIn];
+  if (hasOut) param.companionOut = images[kAGToolCompanionOut];
+  if (hasIn || hasOut)
+    param.companionType = param.srcImg.colorSpace == kFenxColorSpaceHDR ? kFenxCompanionSDR : kFenxCompanionPair;
+
+  AGToolParamBlock block;
+  block.makeupBaseDir = tool.settings.makeupBaseDir;
+  block.faceTiers = tool.settings.faceTiers;
+  parseAndApply(json, param, block);
+  if (param.bokehParams && slotPresent(images[kAGToolDepth])) block.bokeh.depthData = images[kAGToolDepth];
+
+  const int32_t result = keloFenxProcess(tool.inner, &param);
+  if (result != kFenxOk) FENX_LOG(Error, "AGToolProcess: keloFenxProcess failed ret=%d", result);
+  return result;
+}
+
+}  // namespace
+
+int32_t readJsonSchema(const char* path, char* buffer, int32_t size) {
+  const int64_t length = oqe::FileOps::size(path);
+  if (length < 0 || length > kLongestSchema) {
+    FENX_LOG(Error, "AGToolGetJsonSchema: implausible size %ld for %s", static_cast<long>(length), path);
+    return kSchemaMissing;
+  }
+  const auto needed = static_cast<int32_t>(length + 1);
+  if (!buffer) return needed;
+  if (size < 1) {
+    FENX_LOG(Error, "AGToolGetJsonSchema: invalid bufSize=%d", size);
+    return kSchemaBadSize;
+  }
+  if (size < needed) {
+    FENX_LOG(Error, "AGToolGetJsonSchema: bufSize=%d < required=%d", size, needed);
+    return kSchemaBufferTooSmall;
+  }
+  if (oqe::FileOps::read(path, buffer, length) != 0) return kSchemaMissing;
+  buffer[length] = '\0';
+  return needed;
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+int32_t keloFenxAGToolInit(void** outHandle, const AGToolConfig* cfg) {
+  FENX_CHECK_OR_RETURN(outHandle != nullptr, kFenxBadArgument);
+  *outHandle = nullptr;
+  FENX_CHECK_OR_RETURN(cfg != nullptr, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(cfg->confPath != nullptr, kFenxBadArgument);
+  return guarded([&] {
+    auto tool = std::make_unique<AGToolImpl>();
+    const int32_t result = init(*tool, *cfg);
+    if (result == kFenxOk) *outHandle = tool.release();
+    return result;
+  });
+}
+
+int32_t keloFenxAGToolProcess(void* handle, const VImageF* images, const char* json) {
+  FENX_CHECK_OR_RETURN(handle != nullptr, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(images != nullptr, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(slotPresent(images[kAGToolIn]), kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(slotPresent(images[kAGToolOut]), kFenxBadArgument);
+  const size_t length = json ? strnlen(json, kLongestJson + 1) : 0;
+  if (length > kLongestJson) {
+    FENX_LOG(Error, "AGToolProcess: jsonParams too long (>%zu bytes)", kLongestJson);
+    return kFenxBadArgument;
+  }
+  return guarded([&] { return process(*static_cast<AGToolImpl*>(handle), images, {json ? json : "", length}); });
+}
+
+int32_t keloFenxAGToolUninit(void* handle) {
+  FENX_CHECK_OR_RETURN(handle != nullptr, kFenxBadArgument);
+  const std::unique_ptr<AGToolImpl> tool(static_cast<AGToolImpl*>(handle));
+  const int32_t result = keloFenxUninit(tool->inner);
+  if (result != kFenxOk) FENX_LOG(Warning, "AGToolUninit: keloFenxUninit ret=%d", result);
+  return result;
+}
+
+int32_t keloFenxAGToolGetJsonSchema(char* buffer, int32_t size) {
+  return guarded([&] { return readJsonSchema(KELO_TOOL_SCHEMA, buffer, size); });
+}
