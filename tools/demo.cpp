@@ -27,7 +27,7 @@ void process(const VImage& frame, const std::string& folder) {
                                       .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
   const KeloFenxInitParam init = {};
   KeloFenxBeautyParams beauty = {.skinColor = 50, .basicBeautyNum = 1};
-  beauty.basicBeauty[0] = {.eyeShine = 60, .eyeClarity = 60, .irisShine = 60};
+  beauty.basicBeauty[0] = {.eyeShine = 100, .eyeClarity = 100, .irisShine = 100};
   KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1, .beautyParams = &beauty};
   param.dstImg = param.srcImg;
   param.faces.faceNum = -1;

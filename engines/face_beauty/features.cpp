@@ -1,11 +1,12 @@
 #include <array>
 
+#include "engines/face_beauty/eyes/eye_feature.h"
 #include "engines/face_beauty/process.h"
 
 namespace kelo {
 
 BeautyFeatures beautyFeatures() {
-  static constexpr std::array<const BeautyFeature*, 0> kFeatures = {};
+  static constexpr std::array kFeatures = {&kEyeFeature};
   return kFeatures;
 }
 

@@ -36,6 +36,13 @@ class Owned {
 
   void release() { kRelease(pool_, &record_); }
 
+  // The empty record, for a function that creates it with memory from this pool.
+  Record* receive(void* pool) {
+    release();
+    pool_ = pool;
+    return &record_;
+  }
+
   Record* get() { return &record_; }
   const Record* get() const { return &record_; }
   Record& operator*() { return record_; }

@@ -1,0 +1,20 @@
+// Colour tables for parts of a face.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "kelo/image.h"
+
+namespace kelo {
+
+inline constexpr int kTableNodes = 17;  // in each direction, 16 values apart
+
+// The colour in the place of each (blue, green, red) node, red fastest, as three bytes B, G and R.
+using ColorTable = std::array<uint8_t, 3 * kTableNodes * kTableNodes * kTableNodes>;
+
+// Sends an NV21 image through the table and leaves its fine detail alone: only colours over 4 x 4 pixels change. Its
+// sides are multiples of 4.
+int64_t eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image);
+
+}  // namespace kelo

@@ -1,0 +1,108 @@
+#include "engines/face_beauty/eyes/eye_colors.h"
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+
+#include "engines/face_beauty/eyes/eye_tables.h"
+#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/masked_blend.h"
+#include "imagelib/base/owned.h"
+
+namespace kelo {
+namespace {
+
+// The luma where a mask isn't 0.
+struct Histogram {
+  std::array<int, 256> bins = {};
+  int count = 0;
+  int mean = 0;
+
+  Histogram(ConstPlane luma, ConstPlane mask) {
+    for (int y = 0; y < mask.height; ++y)
+      for (int x = 0; x < mask.width; ++x)
+        if (mask.row(y)[x]) ++bins[luma.row(y)[x]];
+    count = std::accumulate(bins.begin(), bins.end(), 0);
+    int64_t sum = 0;
+    for (int i = 0; i < 256; ++i) sum += int64_t{i} * bins[i];
+    if (count > 0) mean = static_cast<int>(sum / count);
+  }
+  float shareBelow(int value) const {
+    return static_cast<float>(std::accumulate(bins.begin(), bins.begin() + value, 0)) / static_cast<float>(count);
+  }
+};
+
+// Equalises the histogram, its peaks cut and their excess spread over the values from the mean on.
+std::array<uint8_t, 256> contrastCurve(Histogram luma) {
+  const int limit = static_cast<int>(static_cast<float>(luma.count) * (3.5f / 256));
+  int excess = 0;
+  for (int& bin : luma.bins) {
+    excess += std::max(bin - limit, 0);
+    bin = std::min(bin, limit);
+  }
+  for (int i = luma.mean; i < 256; ++i) luma.bins[i] += excess / (255 - luma.mean);
+
+  std::array<uint8_t, 256> curve;
+  int64_t sum = 0;
+  for (int i = 0; i < 256; ++i) {
+    sum += luma.bins[i];
+    curve[i] = static_cast<uint8_t>(std::min<int64_t>(sum * 255 / luma.count, 255));
+  }
+  return curve;
+}
+
+void applyCurve(const std::array<uint8_t, 256>& curve, ConstPlane mask, int level, Plane luma) {
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) {
+      uint8_t& pixel = luma.row(y)[x];
+      const int a = mask.row(y)[x] * level / 100;
+      pixel = static_cast<uint8_t>((a * curve[pixel] + (255 - a) * pixel) / 255);
+    }
+}
+
+// Colours the copy and lays it over the eye.
+int64_t colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
+  const int64_t result = eyeBrighten_colorAdjust_neon(pool, eyeTable(part, level), copy);
+  if (result == kOk) BlendImgByMsk(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
+  return result;
+}
+
+int64_t copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
+  const int64_t result = copy.create(pool, eye.i32Width, eye.i32Height, eye.u32PixelArrayFormat);
+  if (result == kOk) copyPlanes(eye, *copy);
+  return result;
+}
+
+}  // namespace
+
+int64_t pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
+  constexpr int kBrightIris = 128, kDark = 50;
+  constexpr float kEnoughDark = 0.15f;
+  if (level < 1) return kInvalidValue;
+  const Histogram luma(plane(eye), plane(pupil));
+  if (luma.count == 0 || luma.mean > kBrightIris) return kOk;
+
+  OwnedImage copy;
+  if (const int64_t result = copyTo(pool, eye, copy); result != kOk)
+    return beautyLog.failure("pupilBeautyCore", result);
+  darkShare = luma.shareBelow(kDark);
+  if (darkShare >= kEnoughDark) applyCurve(contrastCurve(luma), plane(pupil), level, plane(*copy));
+  return colour(pool, EyePart::kPupil, level, *copy, pupil, eye);
+}
+
+int64_t eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
+  if (level < 1) return kInvalidValue;
+  OwnedImage copy;
+  OwnedBlock white;
+  int64_t result = copyTo(pool, eye, copy);
+  if (result == kOk) result = white.create(pool, open.i32Width, open.i32Height);
+  if (result != kOk) return beautyLog.failure("eyeWhiteProcessCore", result);
+  for (int y = 0; y < open.i32Height; ++y) {
+    const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
+    std::transform(covered, covered + open.i32Width, iris, plane(*white).row(y),
+                   [](uint8_t eyeOpen, uint8_t inIris) { return inIris ? uint8_t{0} : eyeOpen; });
+  }
+  return colour(pool, EyePart::kWhite, level, *copy, *white, eye);
+}
+
+}  // namespace kelo

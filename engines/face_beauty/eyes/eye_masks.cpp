@@ -1,0 +1,175 @@
+#include "engines/face_beauty/eyes/eye_masks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/feature.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/point.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/filters.h"
+#include "kelo/outline.h"
+#include "kelo/warp.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kEyePoints = 12;
+constexpr int kVertices = kEyePoints + 4;  // and the corners of a box around them
+constexpr int kTriangles = 26;
+constexpr int kSmallestSide = 12;
+
+using Vertices = std::array<int32_t, 2 * kVertices>;
+using Triangles = std::array<uint32_t, 3 * kTriangles>;
+
+// The template holds both eyes of one face.
+constexpr int kTemplateWidth = 320, kTemplateHeight = 60;
+constexpr float kFade = 6;  // pixels around an open eye
+constexpr int32_t kTemplateEyes[2][2 * kEyePoints] = {
+    {24, 32, 34, 25, 46, 20, 61, 18, 77, 20, 90, 26, 98, 38, 87, 41, 74, 43, 60, 44, 46, 42, 34, 38},
+    {219, 38, 228, 28, 242, 23, 258, 22, 273, 24, 286, 29, 295, 37, 284, 42, 271, 45, 257, 46, 243, 45, 230, 42}};
+
+// They differ in how they split the open eye.
+constexpr Triangles kMeshes[2] = {
+    {13, 9,  14, 9,  8,  14, 8, 7,  14, 7,  6,  14, 0,  1,  11, 1, 10, 11, 1,  2,  10, 2,  9,  10, 2,  3,
+     9,  3,  8,  9,  3,  4,  8, 4,  7,  8,  4,  5,  7,  5,  6,  7, 14, 6,  15, 6,  5,  15, 5,  4,  15, 4,
+     3,  15, 3,  12, 15, 12, 0, 13, 0,  11, 13, 11, 10, 13, 10, 9, 13, 3,  2,  12, 2,  1,  12, 1,  0,  12},
+    {13, 9,  14, 9,  8,  14, 8, 7,  14, 7,  6,  14, 0,  1,  11, 1, 2,  11, 2,  10, 11, 2,  3,  10, 3,  9,
+     10, 3,  8,  9,  3,  4,  8, 4,  7,  8,  4,  5,  7,  5,  6,  7, 14, 6,  15, 6,  5,  15, 5,  4,  15, 4,
+     3,  15, 3,  12, 15, 12, 0, 13, 0,  11, 13, 11, 10, 13, 10, 9, 13, 3,  2,  12, 2,  1,  12, 1,  0,  12}};
+
+float distanceToLine(PointF point, PointF from, PointF to) {
+  const PointF way = to - from, offset = point - from;
+  const float share = (offset.x * way.x + offset.y * way.y) / (way.x * way.x + way.y * way.y);
+  return length(offset - way * std::clamp(share, 0.0f, 1.0f));
+}
+
+// How much of the eye mask a point gets: 1 inside the eye's outline, 0 further than the fade outside it.
+float openness(PointF point, const int32_t* eye) {
+  float distance = kFade;
+  bool inside = false;
+  for (int i = 0, before = kEyePoints - 1; i < kEyePoints; before = i++) {
+    const PointF a = {static_cast<float>(eye[2 * before]), static_cast<float>(eye[2 * before + 1])};
+    const PointF b = {static_cast<float>(eye[2 * i]), static_cast<float>(eye[2 * i + 1])};
+    distance = std::min(distance, distanceToLine(point, a, b));
+    if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
+      inside = !inside;
+  }
+  return inside ? 1 : 1 - distance / kFade;
+}
+
+VBLK eyeTemplate() {
+  static auto pixels = [] {
+    std::array<uint8_t, kTemplateWidth * kTemplateHeight> drawn;
+    for (int y = 0; y < kTemplateHeight; ++y)
+      for (int x = 0; x < kTemplateWidth; ++x) {
+        const PointF point = {static_cast<float>(x), static_cast<float>(y)};
+        const float open = openness(point, kTemplateEyes[x > kTemplateWidth / 2]);
+        drawn[y * kTemplateWidth + x] = saturate<uint8_t>(255 * open + 0.5f);
+      }
+    return drawn;
+  }();
+  return {pixels.data(), kTemplateWidth, kTemplateWidth, kTemplateHeight};
+}
+
+void clampInto(int32_t* points, int count, int width, int height) {
+  for (int i = 0; i < count; ++i) {
+    points[2 * i] = std::clamp(points[2 * i], 0, width - 1);
+    points[2 * i + 1] = std::clamp(points[2 * i + 1], 0, height - 1);
+  }
+}
+
+// The eye's points and the box around them, which stands along the line from the upper to the lower lid.
+Vertices verticesOf(const int32_t* eye, int width, int height) {
+  constexpr int kUpperLid = 3, kLowerLid = 9;
+  Vertices vertices;
+  std::copy_n(eye, 2 * kEyePoints, vertices.data());
+  clampInto(vertices.data(), kEyePoints, width, height);
+  const int32_t axis[] = {vertices[2 * kUpperLid], vertices[2 * kUpperLid + 1], vertices[2 * kLowerLid],
+                          vertices[2 * kLowerLid + 1]};
+  int32_t* box = vertices.data() + 2 * kEyePoints;
+  CalcQuadVertexBox(nullptr, vertices.data(), kEyePoints, axis, box, 0.25f, 0.25f, 0.4f, 0.4f);
+  clampInto(box, 4, width, height);
+  return vertices;
+}
+
+VRECT rectAround(const int32_t* corners) {
+  const auto [left, right] = std::minmax({corners[0], corners[2], corners[4], corners[6]});
+  const auto [top, bottom] = std::minmax({corners[1], corners[3], corners[5], corners[7]});
+  VRECT rect = {left + left % 2, top + top % 2, right, bottom};
+  rect.right -= (rect.right - rect.left) % 4;
+  rect.bottom -= (rect.bottom - rect.top) % 4;
+  return rect;
+}
+
+float distance(int dx, int dy) { return std::sqrt(static_cast<float>(dx * dx + dy * dy)); }
+
+// The pupil's centre inside the eye's rectangle and half the width of the iris.
+struct Iris {
+  int x, y, radius;
+
+  Iris(const int32_t* outline, Eye eye, const VRECT& rect) {
+    int32_t points[6];  // one edge, centre, other edge
+    const int first = eye == kLeftOfPicture ? kLeftIris.first : kRightIris.first;
+    for (int i = 0; i < 6; ++i) points[i] = outline[2 * first + i] - (i % 2 ? rect.top : rect.left);
+    clampInto(points, 3, rect.right - rect.left, rect.bottom - rect.top);
+    x = points[2];
+    y = points[3];
+    const float oneSide = std::trunc(distance(points[0] - x, points[1] - y));
+    radius = static_cast<int>(oneSide + distance(points[4] - x, points[5] - y)) / 2;
+  }
+  int distanceTo(int column, int row) const { return static_cast<int>(distance(column - x, row - y)); }
+};
+
+}  // namespace
+
+int64_t createWarpedMask(void* pool, const int32_t* outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
+  const VBLK templ = eyeTemplate();
+  const int32_t* points = outline + 2 * (eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first);
+  const Vertices from = verticesOf(kTemplateEyes[eye], kTemplateWidth, kTemplateHeight);
+  const Vertices to = verticesOf(points, frameWidth, frameHeight);
+  mask.rect = rectAround(to.data() + 2 * kEyePoints);
+  const int width = mask.rect.right - mask.rect.left, height = mask.rect.bottom - mask.rect.top;
+  if (width < kSmallestSide || height < kSmallestSide) return kInvalidValue;
+
+  OwnedBlock warped;
+  int32_t origin[2];
+  int64_t result = CreateWarpedMaskByTriSeries(pool, nullptr, from.data(), to.data(), kVertices, kMeshes[eye].data(),
+                                               kTriangles, &templ, 0, warped.receive(pool), origin);
+  if (result == kOk) result = mask.open.create(pool, width, height);
+  if (result != kOk) return beautyLog.failure("createWarpedMask", result);
+  copyPlane<uint8_t>(plane(*warped).part(mask.rect.left - origin[0], mask.rect.top - origin[1], width, height),
+                     plane(*mask.open));
+  return kOk;
+}
+
+int64_t createPupilAndSharpenMsk(void* pool, const int32_t* outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
+  constexpr int kSurelyOpen = 250, kOpen = 201, kHalf = 128;
+  constexpr int64_t kSoftness = 3;
+  const ConstPlane open = plane(*mask.open);
+  for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
+    if (const int64_t result = part->create(pool, open.width, open.height); result != kOk)
+      return beautyLog.failure("_CreatePupilAndSharpenMsk", result);
+
+  const Iris place(outline, eye, mask.rect);
+  const auto radius = static_cast<float>(place.radius);
+  const int edgeFrom = static_cast<int>(0.8f * radius), edgeTo = static_cast<int>(1.2f * radius);
+  for (int y = 0; y < open.height; ++y) {
+    const uint8_t* covered = open.row(y);
+    uint8_t *pupil = plane(*iris.pupil).row(y), *sharpen = plane(*iris.sharpen).row(y);
+    for (int x = 0; x < open.width; ++x) {
+      const int away = place.distanceTo(x, y);
+      const bool inIris = away < place.radius && covered[x] >= kSurelyOpen;
+      pupil[x] = inIris ? static_cast<uint8_t>((1 - static_cast<float>(away) / radius) * 255) : 0;
+      const bool onEdge = covered[x] >= kOpen && edgeFrom < away && away < edgeTo;
+      sharpen[x] = onEdge ? kHalf : covered[x];
+    }
+  }
+  for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
+    if (const int64_t result = VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness); result != kOk)
+      return beautyLog.failure("_CreatePupilAndSharpenMsk", result);
+  return kOk;
+}
+
+}  // namespace kelo

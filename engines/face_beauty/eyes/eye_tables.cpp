@@ -1,0 +1,52 @@
+#include "engines/face_beauty/eyes/eye_tables.h"
+
+#include <algorithm>
+
+namespace kelo {
+namespace {
+
+// What becomes of the values 0, 64, 128, 192 and 256, straight in between.
+struct Curve {
+  int values[5];
+
+  constexpr int operator()(int value) const {
+    const int piece = std::min(value / 64, 3), part = value - 64 * piece;
+    return (values[piece] * (64 - part) + values[piece + 1] * part + 32) / 64;
+  }
+};
+
+struct Tone {
+  Curve b, g, r;
+  int reddest;  // redness above this is cut by a quarter
+};
+
+constexpr Curve kDeeper = {{0, 53, 159, 223, 255}}, kLifted = {{0, 74, 142, 202, 255}};
+constexpr Tone kStrong = {kDeeper, kDeeper, kDeeper, 255};
+constexpr Tone kPupilMild = {kLifted, kLifted, kLifted, 60};
+constexpr Tone kWhiteMild = {{{0, 69, 139, 205, 255}}, {{0, 69, 138, 204, 255}}, {{0, 66, 132, 201, 255}}, 255};
+
+ColorTable tableOf(const Tone& tone) {
+  ColorTable table;
+  uint8_t* entry = table.data();
+  for (int b = 0; b <= 256; b += 16)
+    for (int g = 0; g <= 256; g += 16)
+      for (int r = 0; r <= 256; r += 16) {
+        const int redness = r - std::max(b, g);
+        const int red = r - std::max(redness - tone.reddest, 0) / 4;
+        for (const int value : {tone.b(b), tone.g(g), tone.r(red)}) *entry++ = static_cast<uint8_t>(value);
+      }
+  return table;
+}
+
+}  // namespace
+
+ColorTable eyeTable(EyePart part, int level) {
+  static const ColorTable strong = tableOf(kStrong), pupil = tableOf(kPupilMild), white = tableOf(kWhiteMild);
+  ColorTable table = part == EyePart::kPupil ? pupil : white;
+  const int more = std::clamp(level - 50, 0, 50);
+  for (size_t i = 0; i < table.size(); ++i)
+    table[i] = static_cast<uint8_t>(((50 - more) * table[i] + more * strong[i]) / 50);
+  return table;
+}
+
+}  // namespace kelo
