@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cstdio>
 #include <memory>
 
 #include "engines/face_lrot/copy_list.h"
@@ -39,7 +38,7 @@ int64_t detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* s
   if (const int64_t result = check(image, outlines, silkworm, glass); result != kOk) return result;
   const std::unique_ptr<LROT_ENGINE, Unload> engine(ozkflrotLoadEngine());
   if (!engine) {
-    std::fputs(" null pointer!!!", stdout);
+    imageLog.error(" null pointer!!!");
     return kNullArgument;
   }
   const int faces = std::min<int>(outlines->iFacesNum, LROT_MAX_FACES);

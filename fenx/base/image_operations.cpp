@@ -33,37 +33,12 @@ int32_t ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uin
   return kFenxOk;
 }
 
-// A position between two samples of the source.
-struct Tap {
-  int first, second;
-  float weight;  // of the second
-
-  Tap(int target, float scale, int sourceSize) {
-    const float position = static_cast<float>(target) * scale;
-    first = static_cast<int>(position);
-    second = std::min(first + 1, sourceSize - 1);
-    weight = position - static_cast<float>(first);
-  }
-};
-
 int32_t ImgOpsCpu_resizeBilinearGray(const VImageF& source, const VImageF& destination) {
   if (source.width < 1 || source.height < 1) return kFenxUnsupported;
-  const ConstPlane from = {source.data[0], source.width, source.height, source.stride[0]};
-  const Plane to = {destination.data[0], destination.width, destination.height, destination.stride[0]};
-  const float scaleX = static_cast<float>(from.width) / static_cast<float>(to.width);
-  const float scaleY = static_cast<float>(from.height) / static_cast<float>(to.height);
-  for (int y = 0; y < to.height; ++y) {
-    const Tap vertical(y, scaleY, from.height);
-    const uint8_t *top = from.row(vertical.first), *bottom = from.row(vertical.second);
-    const float wy = vertical.weight;
-    for (int x = 0; x < to.width; ++x) {
-      const auto [left, right, wx] = Tap(x, scaleX, from.width);
-      const float value = (1 - wy) * (1 - wx) * top[left] + (1 - wy) * wx * top[right] + wy * (1 - wx) * bottom[left] +
-                          wy * wx * bottom[right] + 0.5f;
-      to.row(y)[x] = saturate<uint8_t>(value);
-    }
-  }
-  return kFenxOk;
+  const int64_t result =
+      VImgResize_Bilinear_NEON(source.data[0], source.stride[0], source.width, source.height, destination.data[0],
+                               destination.stride[0], destination.width, destination.height, 1);
+  return result == 0 ? kFenxOk : kFenxUnsupported;
 }
 
 int32_t ImgOpsCpu_resizeNearest(const VImageF& source, const VImageF& destination) {

@@ -98,11 +98,8 @@ int32_t VisionStage::processSOD(const KeloFenxProcParam& frame) {
   if (const int32_t result = acquireSegImages(found->mask.width, found->mask.height)) return result;
   VImageF& gray = *mContext.segImages[kSegBodyGray];
   if (const int32_t result = copyImage(found->mask, gray)) return result;
-  const Plane from = plane(VImageF2VImage(gray)), to = plane(VImageF2VImage(*mContext.segImages[kSegBody]));
-  for (int y = 0; y < from.height; ++y)
-    std::transform(from.row(y), from.row(y) + from.width, to.row(y),
-                   [](uint8_t sample) { return sample > kThreshold ? 255 : 0; });
-  return kFenxOk;
+  return mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mContext.segImages[kSegBody]), 255, 0,
+                                            kThreshold);
 }
 
 // Masks without people: all of them 255.
