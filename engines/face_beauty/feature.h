@@ -21,6 +21,7 @@ struct BeautyFrame {
   const VFACES* faces;
   const VOUTLINES* outlines;        // at most FB_MAX_FACES faces, their points inside the image
   const VBLK* skinSegment;          // 255 on the person, of any size; null without a mask
+  const VBLK* mattedSkin;           // the same with its edges fitted to the image's
   const VLROT_SILKWORM* silkworms;  // one a face; null when the local rotation has no results
   const VLROT_GLASS* glasses;
   const FaceBeautyParam* params;  // one a face

@@ -18,9 +18,10 @@ void forgetImage(FaceBeautyEngine& engine) {
 }
 
 // Faces are retouched without a mask too, so only a lack of memory counts as a failure.
-int64_t takeMask(FaceBeautyEngine& engine, const VImage& mask, bool inverted) {
+int64_t takeMask(FaceBeautyEngine& engine, const VImage& image, const VImage& mask, bool inverted) {
   const int kind = (inverted ? SkinMasks::kInverted : 0) | (engine.perFaceSkinColor ? SkinMasks::kNumbered : 0);
-  const int64_t result = engine.masks.take(engine.pool, mask, kind);
+  int64_t result = engine.masks.take(engine.pool, mask, kind);
+  if (result == kOk) result = engine.masks.matte(engine.pool, image, engine.faces.outlines());
   if (result != kOk) beautyLog.failure("_setskinSegment", result);
   return result == kOutOfMemory ? result : kOk;
 }
@@ -29,6 +30,7 @@ void dumpImage(const FaceBeautyEngine& engine, const VImage& image, const VFACES
                const std::string& base) {
   dumpPicture(image, base + "_ImgIn");
   if (const VBLK* mask = engine.masks.segment()) dumpPicture(VBlk2Img(mask), base + "_SkinSegment");
+  if (const VBLK* mask = engine.masks.matted()) dumpPicture(VBlk2Img(mask), base + "_SkinMatted");
   dumpFaces(faces, outlines, base + ".txt");
 }
 
@@ -61,7 +63,7 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
     if (!engine->callerRunsLocalRotation && (option->bEnableLRot1 || option->bEnableLRot2))
       engine->localRotation.find(engine->pool, *image, *outlines);
     if (option->bUsingSkinSegment && mask && mask->ppu8Plane[0])
-      result = takeMask(*engine, *mask, option->bInvertSkinSegment != 0);
+      result = takeMask(*engine, *image, *mask, option->bInvertSkinSegment != 0);
   }
   if (dumpsImage) dumpImage(*engine, *image, *faces, *outlines, dumpBase);
   return timer.end(result);

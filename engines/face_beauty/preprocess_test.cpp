@@ -159,6 +159,7 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       ASSERT_EQ(run(pair, &option, &maskImage), kOk);
       const VBLK* segment = engine.frame().skinSegment;
       ASSERT_NE(segment, nullptr);
+      EXPECT_NE(engine.frame().mattedSkin, nullptr);
       ASSERT_EQ(segment->i32Width, 5);
       for (int y = 0; y < 3; ++y)
         EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), plane(*segment).row(y))) << "row " << y;

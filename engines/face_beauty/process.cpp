@@ -84,6 +84,7 @@ BeautyFrame frameOf(const FaceBeautyEngine& engine) {
           .faces = &engine.faces.faces(),
           .outlines = &engine.faces.outlines(),
           .skinSegment = engine.masks.segment(),
+          .mattedSkin = engine.masks.matted(),
           .silkworms = engine.localRotation.silkworms(),
           .glasses = engine.localRotation.glasses(),
           .params = engine.params.data()};

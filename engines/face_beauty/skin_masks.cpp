@@ -1,5 +1,7 @@
 #include "engines/face_beauty/skin_masks.h"
 
+#include "kelo/outline.h"
+
 namespace kelo {
 namespace {
 
@@ -31,6 +33,14 @@ int64_t SkinMasks::take(void* pool, const VImage& mask, int kind) {
   copyFlipped(plane(gray), kind & kInverted ? 255 : 0, plane(*segment_));
   if (kind & kNumbered) binarise(plane(*segment_));
   return kOk;
+}
+
+int64_t SkinMasks::matte(void* pool, const VImage& image, const VOUTLINES& outlines) {
+  constexpr int kSide = 512;
+  int64_t result = matted_.create(pool, kSide, kSide);
+  if (result == kOk) result = VGuideMatting(pool, &image, &outlines, matted_.get(), segment_.get());
+  if (result != kOk) clear();
+  return result;
 }
 
 }  // namespace kelo

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "imagelib/base/owned.h"
+#include "kelo/faces.h"
 
 namespace kelo {
 
@@ -14,13 +15,22 @@ class SkinMasks {
 
   // Takes over the first plane of the mask. There is no mask after a failure.
   int64_t take(void* pool, const VImage& mask, int kind);
-  void clear() { segment_.release(); }
+  // Fits the mask's edges to the image's. After a failure there is no mask at all.
+  int64_t matte(void* pool, const VImage& image, const VOUTLINES& outlines);
+  void clear() {
+    segment_.release();
+    matted_.release();
+  }
 
   // 255 on the skin; null without a mask.
-  const VBLK* segment() const { return segment_->pu8Data ? segment_.get() : nullptr; }
+  const VBLK* segment() const { return blockOf(segment_); }
+  // The same with soft edges, in a size of its own.
+  const VBLK* matted() const { return blockOf(matted_); }
 
  private:
-  OwnedBlock segment_;
+  static const VBLK* blockOf(const OwnedBlock& mask) { return mask->pu8Data ? mask.get() : nullptr; }
+
+  OwnedBlock segment_, matted_;
 };
 
 }  // namespace kelo
