@@ -33,20 +33,18 @@ struct Histogram {
 };
 
 // Equalises the histogram, its peaks cut and their excess spread over the values from the mean on.
-std::array<uint8_t, 256> contrastCurve(Histogram luma) {
-  const int limit = static_cast<int>(static_cast<float>(luma.count) * (3.5f / 256));
-  int excess = 0;
-  for (int& bin : luma.bins) {
-    excess += std::max(bin - limit, 0);
-    bin = std::min(bin, limit);
-  }
-  for (int i = luma.mean; i < 256; ++i) luma.bins[i] += excess / (255 - luma.mean);
+std::array<uint8_t, 256> contrastCurve(const Histogram& luma) {
+  constexpr int64_t kParts = 256;  // of a pixel, so that the limit of a small iris isn't rounded away
+  const int64_t all = luma.count * kParts, limit = all * 7 / 512;  // 3.5 times an even bin
+  int64_t excess = 0;
+  for (const int bin : luma.bins) excess += std::max<int64_t>(bin * kParts - limit, 0);
+  const int64_t share = excess / (255 - luma.mean);
 
   std::array<uint8_t, 256> curve;
   int64_t sum = 0;
   for (int i = 0; i < 256; ++i) {
-    sum += luma.bins[i];
-    curve[i] = static_cast<uint8_t>(std::min<int64_t>(sum * 255 / luma.count, 255));
+    sum += std::min(luma.bins[i] * kParts, limit) + (i < luma.mean ? 0 : share);
+    curve[i] = static_cast<uint8_t>(std::min<int64_t>(sum * 255 / all, 255));
   }
   return curve;
 }

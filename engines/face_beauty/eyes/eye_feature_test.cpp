@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/color_table.h"
+#include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/masked_blend.h"
 #include "engines/face_beauty/test_engine.h"
 #include "testing/log_capture.h"
@@ -112,6 +113,20 @@ TEST_F(Eyes, facesOfEveryKindAreSafe) {
   outlines = portrait.outlines();
   for (int i = 39; i < 63; ++i) outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * 39 + 1];  // closed eyes
   retouch(portrait, outlines, kBoth);
+}
+
+TEST(PupilBeauty, aSmallDarkIrisGainsLight) {
+  GuardedImage eye(kPixelNV21, 8, 8);
+  eye.fill(1, 128);
+  testing::GuardedBlock<uint8_t> pupil(8, 8);
+  for (int i = 0; i < 64; ++i) {
+    plane(*eye).row(i / 8)[i % 8] = static_cast<uint8_t>(20 + 3 * i / 2);
+    pupil.at(i % 8, i / 8) = 255;
+  }
+  float darkShare = 1;
+  ASSERT_EQ(pupilBeautyCore(nullptr, 100, *pupil.get(), *eye, darkShare), 0);
+  EXPECT_NEAR(darkShare, 20.0f / 64, 0.01f);
+  EXPECT_GT(plane(*eye).row(7)[7], 140);  // was 114
 }
 
 TEST(ColorTableTest, aNeutralTableKeepsThePicture) {
