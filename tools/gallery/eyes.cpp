@@ -1,7 +1,7 @@
 // The eyes of the first face before, and with each level of each eye feature.
 #include <initializer_list>
 
-#include "kelo/color.h"
+#include "face_model/standard_face.h"
 #include "kelo/face_beauty.h"
 #include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
@@ -11,7 +11,9 @@ namespace {
 
 // The box around both eyes, as wide against its height as a strip of the picture.
 VRECT eyeRect(const VOUTLINES& outlines, const VImage& strip) {
-  const int32_t *left = outlines.pptOutlines + 2 * 39, *right = outlines.pptOutlines + 2 * 57;
+  constexpr int kOuterCorner = 6;  // of the right eye, counted from its first point
+  const int32_t* left = outlines.pptOutlines + 2 * kLeftEye.first;
+  const int32_t* right = outlines.pptOutlines + 2 * (kRightEye.first + kOuterCorner);
   const int margin = (right[0] - left[0]) / 6, width = right[0] - left[0] + 2 * margin;
   const int height = width * strip.i32Height / strip.i32Width, top = (left[1] + right[1] - height) / 2;
   return {left[0] - margin, top, left[0] - margin + width, top + height};

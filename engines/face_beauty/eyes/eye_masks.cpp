@@ -103,7 +103,7 @@ VRECT rectAround(const int32_t* corners) {
   return rect;
 }
 
-float distance(int dx, int dy) { return std::sqrt(static_cast<float>(dx * dx + dy * dy)); }
+float distance(int dx, int dy) { return length({static_cast<float>(dx), static_cast<float>(dy)}); }
 
 // The pupil's centre inside the eye's rectangle and half the width of the iris.
 struct Iris {
