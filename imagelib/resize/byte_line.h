@@ -22,25 +22,28 @@ class ByteLine {
   void resample(const uint8_t* row, uint16_t* line) const;
 
  private:
-  // Both source bytes of eight samples lie in 32 bytes of the row, unless it is reduced a lot. A byte's place is told
-  // to the half of the window that it lies in, kElsewhere to the other.
+  static constexpr int kGroup = 8;
+
+  // 16 bytes of the row, and which of them go where among the eight pairs of source bytes of a group.
   struct Window {
+    static constexpr int kBytes = 2 * kGroup;
+    static constexpr uint8_t kNone = 0x80;
     uint32_t start;
-    uint8_t low[16];
-    uint8_t high[16];
+    uint8_t from[kBytes];
   };
-  static constexpr int kWindowBytes = 32;
-  static constexpr uint8_t kElsewhere = 0x80;
+
+  bool fits(int windows) const;
+  template <int kWindows>
+  void resampleGroups(const uint8_t* row, uint16_t* line) const;
 
   int count_ = 0;
   int groups_ = 0;
   int step_ = 0;
   int rowBytes_ = 0;
-  bool usesWindows_ = false;
+  int windowsPerGroup_ = 0;  // the more the row is reduced, the fewer samples lie in one window
   CvBuffer<uint32_t> starts_;
   CvBuffer<uint16_t> weights_;
   CvBuffer<Window> windows_;
-  CvBuffer<uint8_t> pairs_;  // where there are no windows, the source bytes are collected here first
 };
 
 }  // namespace kelo

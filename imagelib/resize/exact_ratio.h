@@ -18,6 +18,7 @@
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/cv_memory.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/resize/halve_bytes.h"
 #include "imagelib/resize/taps.h"
 
 namespace kelo {
@@ -50,6 +51,8 @@ constexpr Sum mean4(Sum a, Sum b, Sum c, Sum d) {
 // Each target pixel is the rounded mean of its 2 x 2 block.
 template <int kChannels, class T>
 void halve(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
+  if constexpr (std::is_same_v<T, uint8_t> && kChannels <= 2)
+    return halveBytes<kChannels>(source, target, firstRow, endRow);
   for (int y = firstRow; y < endRow; ++y) {
     const T *top = source.row(2 * y), *bottom = source.row(2 * y + 1);
     T* out = target.row(y);
@@ -58,42 +61,6 @@ void halve(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow)
         const int left = 2 * kChannels * x + k, right = left + kChannels;
         out[kChannels * x + k] = static_cast<T>(mean4<SumOf<T>>(top[left], top[right], bottom[left], bottom[right]));
       }
-  }
-}
-
-// The same for bytes, a word of both columns at a time, which the compiler turns into much faster code.
-template <>
-inline void halve<1, uint8_t>(ConstPlane source, Plane target, int firstRow, int endRow) {
-  for (int y = firstRow; y < endRow; ++y) {
-    const uint8_t *top = source.row(2 * y), *bottom = source.row(2 * y + 1);
-    uint8_t* out = target.row(y);
-    for (int x = 0; x < target.width; ++x) {
-      uint16_t a, b;
-      memcpy(&a, top + 2 * x, sizeof a);
-      memcpy(&b, bottom + 2 * x, sizeof b);
-      const auto sum = static_cast<uint16_t>((a & 255) + (a >> 8) + (b & 255) + (b >> 8) + 2);
-      out[x] = static_cast<uint8_t>(sum >> 2);
-    }
-  }
-}
-
-template <>
-inline void halve<2, uint8_t>(ConstPlane source, Plane target, int firstRow, int endRow) {
-  constexpr uint32_t kFirstBytes = 0x00FF00FF;
-  for (int y = firstRow; y < endRow; ++y) {
-    const uint8_t *top = source.row(2 * y), *bottom = source.row(2 * y + 1);
-    uint8_t* out = target.row(y);
-    for (int x = 0; x < target.width / 2; ++x) {
-      uint32_t a, b;
-      memcpy(&a, top + 4 * x, sizeof a);
-      memcpy(&b, bottom + 4 * x, sizeof b);
-      const uint32_t first = (a & kFirstBytes) + (b & kFirstBytes);
-      const uint32_t second = (a >> 8 & kFirstBytes) + (b >> 8 & kFirstBytes);
-      const uint32_t firstMean = ((first & 0xFFFF) + (first >> 16) + 2) >> 2;
-      const uint32_t secondMean = ((second & 0xFFFF) + (second >> 16) + 2) >> 2;
-      const auto pair = static_cast<uint16_t>(firstMean | secondMean << 8);
-      memcpy(out + 2 * x, &pair, sizeof pair);
-    }
   }
 }
 

@@ -104,14 +104,19 @@ TEST(Resize, keepsFlatImagesFlatAndStaysInside) {
       }
 }
 
-// Odd widths and heights, against the definition written out for one pixel.
+// From rows of a few bytes to reductions of ten times, against the definition written out for one pixel.
 TEST(Resize, blendsTheFourNeighboursByTheirDistance) {
   std::mt19937 random(3);
-  for (const auto& [width, height] : {std::pair{31, 23}, {17, 40}, {90, 11}, {1, 1}}) {
-    GuardedImage source(kPixelBGR, 37, 29), target(kPixelBGR, width, height);
+  const struct {
+    int sourceWidth, sourceHeight, width, height;
+  } cases[] = {{37, 29, 31, 23}, {37, 29, 17, 40}, {37, 29, 90, 11}, {37, 29, 1, 1},
+               {4, 3, 9, 7},     {121, 5, 40, 3},  {401, 5, 39, 3}};
+  for (const auto& [sourceWidth, sourceHeight, width, height] : cases) {
+    SCOPED_TRACE(::testing::Message() << sourceWidth << " to " << width);
+    GuardedImage source(kPixelBGR, sourceWidth, sourceHeight), target(kPixelBGR, width, height);
     source.fillRandom(random);
     ASSERT_EQ(keloResizeBilinear(source.get(), target.get(), nullptr), kCvOk);
-    const CentreAxis across(37, width), down(29, height);
+    const CentreAxis across(sourceWidth, width), down(sourceHeight, height);
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < 3 * width; ++x) {
         const Tap column = across(x / 3), row = down(y);
