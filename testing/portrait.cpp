@@ -1,6 +1,7 @@
 #include "testing/portrait.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <numbers>
@@ -80,7 +81,7 @@ Portrait::Portrait(int width, int height, const std::vector<FacePlace>& faces) {
     canvas.move(kFaceCentre, face.centre, canvasUnit(face));
     for (const PointF spot : drawFigure(canvas, kClothes[rolls_.size() % std::size(kClothes)]))
       spots.push_back(canvas.placed(spot));
-    addFace(face, canvas);
+    addDrawnFace(face, canvas);
   }
   rgb = photograph(canvas);
   person = std::move(canvas.masks[kPerson]);
@@ -94,21 +95,28 @@ Portrait::Portrait(OwnedImage photo) : rgb(std::move(photo)) {
   for (OwnedBlock* mask : {&person, &skin, &hair, &lips, &eyes}) *mask = filledBlock(rgb->i32Width, rgb->i32Height, 0);
 }
 
-void Portrait::addFace(const FacePlace& place, const PortraitCanvas& canvas) {
+void Portrait::addDrawnFace(const FacePlace& place, const PortraitCanvas& canvas) {
+  std::array<PointF, kFacePoints> points;
   PointF low = canvas.placed(kHairline), high = low;
-  for (const PointF standard : kStandardFace) {
-    const PointF point = canvas.placed(standard);
-    points_.insert(points_.end(), {pixel(point.x), pixel(point.y)});
-    low = {std::min(low.x, point.x), std::min(low.y, point.y)};
-    high = {std::max(high.x, point.x), std::max(high.y, point.y)};
+  for (int i = 0; i < kFacePoints; ++i) {
+    points[i] = canvas.placed(kStandardFace[i]);
+    low = {std::min(low.x, points[i].x), std::min(low.y, points[i].y)};
+    high = {std::max(high.x, points[i].x), std::max(high.y, points[i].y)};
   }
   const Plane picture = plane(*canvas.masks[kPerson]);
-  rects_.push_back({std::clamp(pixel(low.x), 0, picture.width), std::clamp(pixel(low.y), 0, picture.height),
-                    std::clamp(pixel(high.x) + 1, 0, picture.width), std::clamp(pixel(high.y) + 1, 0, picture.height)});
-  rolls_.push_back(pixel(place.roll + 0.5f));
+  addFace(points,
+          {std::clamp(pixel(low.x), 0, picture.width), std::clamp(pixel(low.y), 0, picture.height),
+           std::clamp(pixel(high.x) + 1, 0, picture.width), std::clamp(pixel(high.y) + 1, 0, picture.height)},
+          place.roll);
+}
+
+void Portrait::addFace(std::span<const PointF> points, const VRECT& rect, float roll) {
+  for (const PointF point : points) points_.insert(points_.end(), {pixel(point.x), pixel(point.y)});
+  rects_.push_back(rect);
+  rolls_.push_back(pixel(roll + 0.5f));
   scores_.push_back(std::bit_cast<int32_t>(kCertain));
   confidences_.insert(confidences_.end(), kConfidences, kCertain);
-  poses_.insert(poses_.end(), {place.roll, 0, 0});
+  poses_.insert(poses_.end(), {roll, 0, 0});
 }
 
 VOUTLINES Portrait::outlines() {

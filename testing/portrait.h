@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "imagelib/base/owned.h"
@@ -26,8 +27,10 @@ class Portrait {
   Portrait(int width, int height);
   // People later in the list stand in front.
   Portrait(int width, int height, const std::vector<FacePlace>& faces);
-  // A real photo, in which nobody has been found.
+  // A real photo: its faces are to be added, its masks are empty.
   explicit Portrait(OwnedImage photo);
+  // `points` are the 103 of the outline, in pixels.
+  void addFace(std::span<const PointF> points, const VRECT& rect, float roll = 0);
 
   // Records on the portrait's own arrays: 103 points, 10 confidences and 3 pose values a face. A point outside the
   // picture keeps its place.
@@ -48,7 +51,7 @@ class Portrait {
   std::vector<PointF> spots;  // on the skin, in pixels
 
  private:
-  void addFace(const FacePlace& place, const PortraitCanvas& canvas);
+  void addDrawnFace(const FacePlace& place, const PortraitCanvas& canvas);
 
   std::vector<int32_t> points_;
   std::vector<float> confidences_;

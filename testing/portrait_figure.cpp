@@ -116,13 +116,13 @@ void drawEye(PortraitCanvas& canvas, PointRange eye, int pupil) {
   const auto disc = [&](PointF at, float size, Colour colour) {
     canvas.paint(ellipse(at, {size, 0}, size), {.colour = colour, .inside = kEyes});
   };
-  disc(centre, radius, {44, 58, 62});
-  disc(centre, radius * 0.86f, {92, 120, 118});
+  disc(centre, radius, {44, 30, 26});
+  disc(centre, radius * 0.86f, {98, 64, 42});
   const Path rim = ellipse(centre, {radius * 0.8f, 0}, radius * 0.8f);
   for (size_t i = 0; i < rim.size(); i += 4)
     canvas.paint(stroke({centre + (rim[i] - centre) * 0.5f, rim[i]}, {0.7f, 0.3f}),
-                 {.colour = i % 8 ? Colour{66, 92, 92} : Colour{134, 160, 152}, .inside = kEyes});
-  canvas.softEllipse(centre + PointF{0, 3}, 5, 4, {.colour = {150, 176, 166}, .opacity = 0.6f, .inside = kEyes});
+                 {.colour = i % 8 ? Colour{66, 42, 30} : Colour{140, 98, 62}, .inside = kEyes});
+  canvas.softEllipse(centre + PointF{0, 3}, 5, 4, {.colour = {140, 98, 62}, .opacity = 0.6f, .inside = kEyes});
   disc(centre, radius * 0.4f, {14, 12, 14});
   canvas.paint(stroke(upperLid, {3, 6, 3}), {.colour = kDark, .opacity = 0.5f, .softness = 1.5f, .inside = kEyes});
   disc(centre + PointF{-2.6f, -3}, 1.5f, kWhite);

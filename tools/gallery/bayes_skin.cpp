@@ -6,7 +6,7 @@
 namespace kelo {
 namespace {
 
-const GalleryRow kBayesSkin("skin_by_colour", [](testing::Portrait&, VImage& picture) {
+const GalleryRow kBayesSkin("skin_by_colour", kResult, [](testing::Portrait&, VImage& picture) {
   OwnedBlock mask;
   mask.create(nullptr, picture.i32Width, picture.i32Height);
   VSkinMask_Bayes_RGB(nullptr, &picture, mask.get());

@@ -33,7 +33,7 @@ OwnedImage roseTemplate(int width, int height) {
   return templ;
 }
 
-const GalleryRow kMergeModes("merge_modes", [](testing::Portrait&, VImage& picture) {
+const GalleryRow kMergeModes("merge_modes", kResult, [](testing::Portrait&, VImage& picture) {
   const int width = picture.i32Width / kColumns / 2 * 2, height = picture.i32Height / kColumns / 2 * 2;
   OwnedImage small, frame;
   small.create(nullptr, width, height, kPixelRGB);

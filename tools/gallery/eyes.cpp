@@ -44,17 +44,17 @@ void showLevels(testing::Portrait& portrait, VImage& picture, FaceBeautyParam (*
   OZKFB_ReleaseEngine(engine);
 }
 
-const GalleryRow kShine("eye_shine", [](testing::Portrait& portrait, VImage& picture) {
+const GalleryRow kShine("eye_shine", kResult, [](testing::Portrait& portrait, VImage& picture) {
   showLevels(portrait, picture,
              [](int level) { return FaceBeautyParam{.bEnableEyeShine = 1, .iEyeShineLevel = level}; });
 });
-const GalleryRow kClarity("eye_clarity", [](testing::Portrait& portrait, VImage& picture) {
+const GalleryRow kClarity("eye_clarity", kResult, [](testing::Portrait& portrait, VImage& picture) {
   // Without any shine there is no sharpening.
   showLevels(portrait, picture, [](int level) {
     return FaceBeautyParam{.bEnableEyeShine = level > 0, .iEyeShineLevel = 1, .iEyeShineClarity = level};
   });
 });
-const GalleryRow kIris("iris_shine", [](testing::Portrait& portrait, VImage& picture) {
+const GalleryRow kIris("iris_shine", kResult, [](testing::Portrait& portrait, VImage& picture) {
   showLevels(portrait, picture,
              [](int level) { return FaceBeautyParam{.bEnableIrisShine = 1, .iIrisShineLevel = level}; });
 });

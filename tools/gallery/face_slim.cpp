@@ -53,7 +53,7 @@ Mesh meshOf(const int32_t* outline, const VImage& picture) {
   return mesh;
 }
 
-const GalleryRow kFaceSlim("face_slim", [](testing::Portrait& portrait, VImage& picture) {
+const GalleryRow kFaceSlim("face_slim", kBeforeAndAfter, [](testing::Portrait& portrait, VImage& picture) {
   const VOUTLINES outlines = portrait.outlines();
   for (int face = 0; face < outlines.iFacesNum; ++face) {
     const Mesh mesh = meshOf(outlines.pptOutlines + 2 * face * outlines.iOutlineNumOneFace, picture);

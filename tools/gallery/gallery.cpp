@@ -1,13 +1,16 @@
-// gallery OUTDIR [PHOTO]: runs each ability on the photo, or on the drawn portrait, and writes a picture with before,
-// after and their amplified difference side by side.
+// gallery OUTDIR [PHOTO]: runs each ability on the photo, or on the drawn portrait, and writes a picture of its own for
+// each: what the ability shows, or before, after and their amplified difference side by side.
 #include "tools/gallery/gallery.h"
 
+#include <array>
 #include <cstdio>
 #include <exception>
 #include <filesystem>
 #include <string>
 #include <vector>
 
+#include "face_model/standard_face.h"
+#include "standins/zapt/caller.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
 
@@ -19,18 +22,39 @@ std::vector<GalleryRow>& rows() {
   return rows;
 }
 
+// The photo with the faces that the vision library finds in it.
+testing::Portrait portraitOf(OwnedImage photo) {
+  zapt::Caller caller;
+  caller.show(*photo);
+  const std::vector<VRECT> boxes = caller.boxes(kZAPTObjectFace);
+  const ZAPTOutlines* outlines = caller.outlines(boxes);
+  testing::Portrait portrait(std::move(photo));
+  for (size_t i = 0; i < boxes.size(); ++i) {
+    std::array<PointF, kFacePoints> points;
+    for (int k = 0; k < kFacePoints; ++k)
+      points[k] = {outlines->objPtses[i].points[k].x, outlines->objPtses[i].points[k].y};
+    portrait.addFace(points, boxes[i]);
+  }
+  return portrait;
+}
+
 void show(const GalleryRow& row, testing::Portrait& portrait, const std::string& path) {
   const VImage& before = *portrait.rgb;
   OwnedImage after = copyOf(before);
   row.ability(portrait, *after);
-  const OwnedImage difference = amplifiedDifference(before, *after);
-  writePng(path, *sideBySide({&before, after.get(), difference.get()}));
+  if (row.view == kResult)
+    writePng(path, *after);
+  else
+    writePng(path, *sideBySide({&before, after.get(), amplifiedDifference(before, *after).get()}));
   std::printf("%s\n", path.c_str());
 }
 
 }  // namespace
 
-GalleryRow::GalleryRow(const char* name, Ability* ability) : name(name), ability(ability) { rows().push_back(*this); }
+GalleryRow::GalleryRow(const char* name, GalleryView view, Ability* ability)
+    : name(name), view(view), ability(ability) {
+  rows().push_back(*this);
+}
 
 }  // namespace kelo
 
@@ -41,7 +65,7 @@ int main(int argc, char** argv) {
     return 2;
   }
   try {
-    testing::Portrait portrait = argc > 2 ? testing::Portrait(readPicture(argv[2])) : testing::Portrait(900, 1000);
+    testing::Portrait portrait = argc > 2 ? portraitOf(readPicture(argv[2])) : testing::Portrait(1800, 2000);
     const std::filesystem::path folder = argv[1];
     std::filesystem::create_directories(folder);
     for (const GalleryRow& row : rows()) show(row, portrait, folder / (std::string(row.name) + ".png"));

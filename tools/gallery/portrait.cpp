@@ -4,7 +4,7 @@
 namespace kelo {
 namespace {
 
-const GalleryRow kFindings("outlines_and_masks",
+const GalleryRow kFindings("outlines_and_masks", kResult,
                            [](testing::Portrait& portrait, VImage& picture) { drawFindings(picture, portrait); });
 
 }  // namespace

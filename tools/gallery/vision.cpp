@@ -55,8 +55,8 @@ void crowd(const VImage& picture) {
   }
 }
 
-const GalleryRow kVision("vision", [](testing::Portrait&, VImage& picture) { drawWhatIsSeen(picture); });
-const GalleryRow kCrowd("vision_of_several", [](testing::Portrait&, VImage& picture) {
+const GalleryRow kVision("vision", kResult, [](testing::Portrait&, VImage& picture) { drawWhatIsSeen(picture); });
+const GalleryRow kCrowd("vision_of_several", kResult, [](testing::Portrait&, VImage& picture) {
   crowd(picture);
   drawWhatIsSeen(picture);
 });

@@ -115,6 +115,42 @@ TEST_F(Eyes, facesOfEveryKindAreSafe) {
   retouch(portrait, outlines, kBoth);
 }
 
+// How much luma changed altogether.
+int64_t changeOf(const Portrait& portrait, GuardedImage& image) {
+  GuardedImage before = portrait.nv21();
+  int64_t sum = 0;
+  for (int y = 0; y < image->i32Height; ++y)
+    for (int x = 0; x < image->i32Width; ++x) sum += std::abs(plane(*image).row(y)[x] - plane(*before).row(y)[x]);
+  return sum;
+}
+
+TEST_F(Eyes, changeHalfAsMuchWhereTheyAreHalfCertain) {
+  Portrait portrait(600, 700);
+  GuardedImage certain = retouch(portrait, portrait.outlines(), kShine);
+  const VOUTLINES outlines = portrait.outlines();
+  for (const int eye : {4, 5}) outlines.pOutConfidence[eye] = 0.6f;
+  GuardedImage doubtful = retouch(portrait, outlines, kShine);
+  EXPECT_NEAR(static_cast<double>(changeOf(portrait, doubtful)) / static_cast<double>(changeOf(portrait, certain)), 0.5,
+              0.1);
+}
+
+TEST(PupilBeauty, growsWithItsLevelAndLeavesBrightIrisesAlone) {
+  const struct {
+    int luma, level, expected;
+  } cases[] = {{128, 25, 135}, {128, 50, 142}, {128, 75, 150}, {128, 100, 159}, {129, 100, 129}};
+  for (const auto& [luma, level, expected] : cases) {
+    SCOPED_TRACE(level);
+    GuardedImage eye(kPixelNV21, 16, 16);
+    eye.fill(0, static_cast<uint8_t>(luma));
+    eye.fill(1, 128);
+    testing::GuardedBlock<uint8_t> pupil(16, 16);
+    for (int i = 0; i < 256; ++i) pupil.at(i % 16, i / 16) = 255;
+    float darkShare = 1;
+    ASSERT_EQ(pupilBeautyCore(nullptr, level, *pupil.get(), *eye, darkShare), 0);
+    EXPECT_NEAR(plane(*eye).row(8)[8], expected, 1);
+  }
+}
+
 TEST(PupilBeauty, aSmallDarkIrisGainsLight) {
   GuardedImage eye(kPixelNV21, 8, 8);
   eye.fill(1, 128);

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "imagelib/base/saturate.h"
+
 namespace kelo {
 namespace {
 
-// What becomes of the values 0, 64, 128, 192 and 256, straight in between.
+// What becomes of the greys 0, 64, 128, 192 and 256, straight in between.
 struct Curve {
   int values[5];
 
@@ -15,6 +17,8 @@ struct Curve {
   }
 };
 
+// Other colours change as much as a grey of their brightness, which keeps them: curves for each channel would turn the
+// brown where lids and lashes meet the white to orange.
 struct Tone {
   Curve b, g, r;
   int reddest;  // redness above this is cut by a quarter
@@ -33,7 +37,9 @@ ColorTable tableOf(const Tone& tone) {
       for (int r = 0; r <= 256; r += 16) {
         const int redness = r - std::max(b, g);
         const int red = r - std::max(redness - tone.reddest, 0) / 4;
-        for (const int value : {tone.b(b), tone.g(g), tone.r(red)}) *entry++ = static_cast<uint8_t>(value);
+        const int grey = std::max((b + 2 * g + red) / 4, 1);
+        for (const int value : {b * tone.b(grey), g * tone.g(grey), red * tone.r(grey)})
+          *entry++ = saturateU8(value / grey);
       }
   return table;
 }
