@@ -1,5 +1,7 @@
-// demo OUT.png PHOTO: takes the photo through the main interface and writes it before, after, and with what the vision
-// stage found in it: faces, outlines, and the masks of skin, hair, lips and background.
+// demo OUT.png PHOTO: takes the photo through the main interface and writes the first face before and after, then the
+// whole photo with what the vision stage found in it: faces, outlines, and the masks of skin, hair, lips and
+// background.
+#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 
@@ -7,6 +9,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/vision/vision_stage.h"
 #include "kelo/color.h"
+#include "kelo/resize.h"
 #include "standins/properties/system_properties.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"
@@ -44,10 +47,20 @@ void drawOutline(const VImage& picture, const FaceEntry& face) {
                {.pptOutlines = &face.keyPoints->x, .iOutlineNumOneFace = face.keyPartPointNum[0], .iFacesNum = 1});
 }
 
-void drawResults(const VImage& picture, const std::string& path) {
-  FenxContext context(nullptr);
-  context.acquireFaceBuffers();
-  if (!VisionStage(context).loadZaptResult(path)) throw std::runtime_error(path + ": no vision results");
+// The first face with as much around it as gives it the picture's shape and size; all of a picture without faces.
+OwnedImage closeUp(const VImage& picture, const FenxFaceInfo& detected) {
+  const VRECT face = detected.faceNum > 0 ? detected.faces[0].faceRect : VRECT{0, 0, picture.i32Width, 0};
+  const int width = std::clamp(face.right - face.left, 2, picture.i32Width);
+  const int height = std::max(width * picture.i32Height / picture.i32Width, 2);
+  const int left = std::clamp(face.left, 0, picture.i32Width - width);
+  const int top = std::clamp((face.top + face.bottom - height) / 2, 0, picture.i32Height - height);
+  const VImage part = imagePart(picture, left, top, width, height);
+  OwnedImage enlarged = createRgb(picture.i32Width, picture.i32Height);
+  VImgResize(nullptr, &part, enlarged.get(), kResizeBilinear);
+  return enlarged;
+}
+
+void drawFindings(const VImage& picture, const FenxContext& context) {
   const auto samples = [](const VImageF& mask) { return plane(VImageF2VImage(mask)); };
   tint(picture, samples(*context.segImages[kSegBody]), {0, 60, 255});
   tint(picture, samples(*context.segImages[kSegSkin]), {0, 255, 90});
@@ -67,12 +80,16 @@ void run(const char* out, const char* photo) {
   VImgFmtTransfer(&before, frame.get());
   const testing::TempFolder folder;
   process(*frame, folder.path());
-
   OwnedImage after = createRgb(before.i32Width, before.i32Height);
   VImgFmtTransfer(frame.get(), after.get());
-  const OwnedImage found = copyOf(*after);
-  drawResults(*found, folder.file("demo_fenx_zapt_res.json"));
-  writePng(out, *sideBySide({&before, after.get(), found.get()}));
+
+  FenxContext context(nullptr);
+  context.acquireFaceBuffers();
+  const std::string results = folder.file("demo_fenx_zapt_res.json");
+  if (!VisionStage(context).loadZaptResult(results)) throw std::runtime_error(results + ": no vision results");
+  const OwnedImage faceBefore = closeUp(before, context.detected), faceAfter = closeUp(*after, context.detected);
+  drawFindings(*after, context);
+  writePng(out, *sideBySide({faceBefore.get(), faceAfter.get(), after.get()}));
 }
 
 }  // namespace
