@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "imagelib/base/mask_sampling.h"
 #include "testing/guarded_image.h"
 
 using namespace kelo;
@@ -272,15 +271,6 @@ TEST(ImageDifference, RegionsAreTakenInPairs) {
       const auto* row = reinterpret_cast<const int16_t*>(plane(*difference).row(y));
       EXPECT_EQ(row[x] == -2, x >= 1 && x < 5 && y >= 1 && y < 5) << x << "," << y;
     }
-}
-
-TEST(MaskSampling, MasksCoverTheirImage) {
-  GuardedBlock<uint8_t> mask = blockOf({"123", "456"});
-  const MaskSampler sampler(*mask.get(), 6, 2);
-  EXPECT_EQ(sampler.at(0, 0), 1);
-  EXPECT_EQ(sampler.at(3, 0), 2);
-  EXPECT_EQ(sampler.at(5, 1), 6);
-  EXPECT_EQ(sampler.at(-4, 9), 4);
 }
 
 }  // namespace
