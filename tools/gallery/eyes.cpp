@@ -1,45 +1,43 @@
-// The eyes of the first face before, and with each level of each eye feature.
-#include <initializer_list>
-
+// An eye of the first face before and with three levels of each eye feature: 25, 50 and 100.
 #include "face_model/standard_face.h"
 #include "kelo/face_beauty.h"
 #include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
+#include "tools/sheet.h"
 
 namespace kelo {
 namespace {
 
-// The box around both eyes, as wide against its height as a strip of the picture.
-VRECT eyeRect(const VOUTLINES& outlines, const VImage& strip) {
-  constexpr int kOuterCorner = 6;  // of the right eye, counted from its first point
-  const int32_t* left = outlines.pptOutlines + 2 * kLeftEye.first;
-  const int32_t* right = outlines.pptOutlines + 2 * (kRightEye.first + kOuterCorner);
-  const int margin = (right[0] - left[0]) / 6, width = right[0] - left[0] + 2 * margin;
-  const int height = width * strip.i32Height / strip.i32Width, top = (left[1] + right[1] - height) / 2;
-  return {left[0] - margin, top, left[0] - margin + width, top + height};
+constexpr int kTiles = 2;  // on each axis
+constexpr int kLevels[kTiles * kTiles] = {0, 25, 50, 100};
+
+// The box around the left eye, in the shape of the picture.
+VRECT eyeRect(const VOUTLINES& outlines, const VImage& picture) {
+  constexpr int kInnerCorner = 6;  // counted from the eye's first point
+  const int32_t* outer = outlines.pptOutlines + 2 * kLeftEye.first;
+  const int32_t* inner = outer + 2 * kInnerCorner;
+  const int width = (inner[0] - outer[0]) * 5 / 4, height = width * picture.i32Height / picture.i32Width;
+  const int left = (outer[0] + inner[0] - width) / 2, top = (outer[1] + inner[1] - height) / 2;
+  return {left, top, left + width, top + height};
 }
 
 void showLevels(testing::Portrait& portrait, VImage& picture, FaceBeautyParam (*paramOf)(int level)) {
   const VFACES faces = portrait.faces();
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
+  const VRECT rect = eyeRect(outlines, picture);
+  const int width = picture.i32Width / kTiles, height = picture.i32Height / kTiles;
+  OwnedImage retouched = copyOf(picture);
   FaceBeautyEngine* engine = nullptr;
   OZKFB_CreateEngine(&engine, 0);
-  int top = 0;
-  for (const int level : {0, 25, 50, 100}) {
-    const FaceBeautyParam param = paramOf(level);
-    OwnedImage retouched;
-    retouched.create(nullptr, picture.i32Width, picture.i32Height, kPixelRGB);
+  for (int i = 0; i < kTiles * kTiles; ++i) {
+    const FaceBeautyParam param = paramOf(kLevels[i]);
     OZKFB_SetParam(engine, &param);
     OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
     OZKFB_Process(engine, portrait.rgb.get(), retouched.get());
-
-    const int height = picture.i32Height / 4;
-    VImage strip = imagePart(picture, 0, top, picture.i32Width, height);
-    const VRECT rect = eyeRect(outlines, strip);
-    const VImage eyes = VImgCrop(retouched.get(), &rect);
-    VImgResize(nullptr, &eyes, &strip, kResizeBilinear);
-    top += height;
+    const VImage eye = VImgCrop(retouched.get(), &rect);
+    VImage tile = imagePart(picture, i % kTiles * width, i / kTiles * height, width, height);
+    VImgResize(nullptr, &eye, &tile, kResizeBilinear);
   }
   OZKFB_ReleaseEngine(engine);
 }
