@@ -125,7 +125,7 @@ void drawEye(PortraitCanvas& canvas, PointRange eye, int pupil) {
   canvas.softEllipse(centre + PointF{0, 3}, 5, 4, {.colour = {140, 98, 62}, .opacity = 0.6f, .inside = kEyes});
   disc(centre, radius * 0.4f, {14, 12, 14});
   canvas.paint(stroke(upperLid, {3, 6, 3}), {.colour = kDark, .opacity = 0.5f, .softness = 1.5f, .inside = kEyes});
-  canvas.softEllipse(centre + PointF{-1.6f, -1.8f}, 2.4f, 2.4f, {.colour = {214, 218, 222}, .inside = kEyes});
+  canvas.softEllipse(centre + PointF{-1.6f, -1.8f}, 2.4f, 2.4f, {.colour = {190, 194, 198}, .inside = kEyes});
 
   canvas.paint(stroke(lowerLid, {1.2f, 0.8f, 1.2f}), {.colour = kSkinShadow, .opacity = 0.8f});
   canvas.paint(stroke(upperLid, {1.2f, 2.6f, 1.6f}), {.colour = kDark, .opacity = 0.9f});
