@@ -74,20 +74,21 @@ void drawFindings(const VImage& picture, const FenxContext& context) {
 
 void run(const char* out, const char* photo) {
   const OwnedImage picture = readPicture(photo);
-  VImage before = evenPart(*picture);
-  OwnedImage frame;
-  frame.create(nullptr, before.i32Width, before.i32Height, kPixelNV21);
-  VImgFmtTransfer(&before, frame.get());
+  const VImage pixels = evenPart(*picture);
+  OwnedImage frame, before = createRgb(pixels.i32Width, pixels.i32Height);
+  OwnedImage after = createRgb(pixels.i32Width, pixels.i32Height);
+  frame.create(nullptr, pixels.i32Width, pixels.i32Height, kPixelNV21);
+  VImgFmtTransfer(&pixels, frame.get());
+  VImgFmtTransfer(frame.get(), before.get());  // so that a frame's coarser colours aren't taken for retouching
   const testing::TempFolder folder;
   process(*frame, folder.path());
-  OwnedImage after = createRgb(before.i32Width, before.i32Height);
   VImgFmtTransfer(frame.get(), after.get());
 
   FenxContext context(nullptr);
   context.acquireFaceBuffers();
   const std::string results = folder.file("demo_fenx_zapt_res.json");
   if (!VisionStage(context).loadZaptResult(results)) throw std::runtime_error(results + ": no vision results");
-  const OwnedImage faceBefore = closeUp(before, context.detected), faceAfter = closeUp(*after, context.detected);
+  const OwnedImage faceBefore = closeUp(*before, context.detected), faceAfter = closeUp(*after, context.detected);
   drawFindings(*after, context);
   writePng(out, *sideBySide({faceBefore.get(), faceAfter.get(), after.get()}));
 }
