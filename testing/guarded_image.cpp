@@ -46,8 +46,7 @@ GuardedImage& GuardedImage::fillRandom(std::mt19937& random) {
 }
 
 GuardedImage& GuardedImage::fill(int index, uint8_t value) {
-  const Plane pixels = plane(image_, index);
-  for (int y = 0; y < pixels.height; ++y) std::fill_n(pixels.row(y), pixels.width, value);
+  fillPlane(plane(image_, index), value);
   return *this;
 }
 

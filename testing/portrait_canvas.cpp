@@ -14,8 +14,7 @@ uint8_t covering(const Paint& paint) { return saturate<uint8_t>(paint.opacity * 
 OwnedBlock filledBlock(int width, int height, uint8_t value) {
   OwnedBlock block;
   if (block.create(nullptr, width, height) != kOk) throw std::bad_alloc();
-  const Plane pixels = plane(*block);
-  for (int y = 0; y < height; ++y) std::fill_n(pixels.row(y), width, value);
+  fillPlane(plane(*block), value);
   return block;
 }
 

@@ -41,7 +41,7 @@ int CalcFaceYMean(void* pool, const VImage& image, const int32_t* outline) {
   Path contour;
   for (int i = 0; i < kPoints; ++i) contour.push_back({x.onGrid(outline[2 * i]), y.onGrid(outline[2 * i + 1])});
   const Plane mask = plane(*inside);
-  for (int row = 0; row < kSide; ++row) std::fill_n(mask.row(row), kSide, uint8_t{0});
+  fillPlane(mask, 0);
   fill(mask, smoothCurve(contour, false));
 
   const ConstPlane luma = plane(image);

@@ -35,10 +35,6 @@ VImage view(const VImage& image, int x, int y, int width, int height) {
   return imagePart(image, moves ? x : 0, moves ? y : 0, width, height);
 }
 
-void fillRows(const Plane& plane, uint8_t value) {
-  for (int y = 0; y < plane.height; ++y) std::fill_n(plane.row(y), plane.width, value);
-}
-
 }  // namespace
 
 int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int64_t code) {
@@ -91,7 +87,7 @@ int64_t VImgSet(VImage* image, int32_t value) {
     case kPixelNV21:
     case kPixelNV21_16:
       for (int i = 0; i < pixelFormat(image->u32PixelArrayFormat).planes; ++i)
-        fillRows(plane(*image, i), static_cast<uint8_t>(value));
+        fillPlane(plane(*image, i), static_cast<uint8_t>(value));
       return kOk;
     default:
       return kFormatMismatch;

@@ -37,6 +37,12 @@ void copyPlane(const PlaneOf<T>& source, const PlaneOf<std::remove_const_t<T>>& 
   }
 }
 
+// Sets every sample, and nothing between the rows.
+template <class T>
+void fillPlane(const PlaneOf<T>& plane, std::type_identity_t<T> value) {
+  for (int y = 0; y < plane.height; ++y) std::fill_n(plane.row(y), plane.width, value);
+}
+
 using Plane = PlaneOf<uint8_t>;
 using ConstPlane = PlaneOf<const uint8_t>;
 

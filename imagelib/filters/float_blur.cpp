@@ -15,20 +15,6 @@ namespace {
 
 constexpr int64_t kSizesDiffer = 3, kNoData = 4;
 
-// Pixel centres of both sizes lie on each other.
-struct FloatTap {
-  int first, second;
-  float weight;  // of the second
-
-  FloatTap(int position, int source, int target) {
-    const float scale = static_cast<float>(source) / static_cast<float>(target);
-    const float at = scale * (static_cast<float>(position) + 0.5f) - 0.5f;
-    first = std::min(static_cast<int>(std::max(at, 0.0f)), source - 1);
-    second = at < 0 ? 0 : std::min(first + 1, source - 1);
-    weight = std::abs(at - static_cast<float>(first));
-  }
-};
-
 int64_t blurRows(void* pool, const PlaneOf<const float>& source, const PlaneOf<float>& destination, int firstRow,
                  int endRow, int radius, Border border, const char* tag) {
   if (radius < 0 || firstRow < 0 || endRow > source.height) return kInvalidValue;
@@ -52,15 +38,16 @@ int64_t _Resize_Bilinear_F32_neon(void* pool, const VVAR* source, VVAR* destinat
   if (!source || !destination || !source->pData || !destination->pData) return kNoData;
   if (sameSize(*source, *destination)) return VBlkCopy_f32(source, destination);
   const PlaneOf<float> from = planeOf<float>(*source), to = planeOf<float>(*destination);
-  const OwnedBuffer<FloatTap> columns(pool, to.width, "_Resize_Bilinear_F32_neon");
+  const OwnedBuffer<ExactTap> columns(pool, to.width, "_Resize_Bilinear_F32_neon");
   const OwnedBuffer<float> memory(pool, 2 * int64_t{to.width}, "_Resize_Bilinear_F32_neon");
   if (!columns || !memory) return imageLog.allocationFailure(2 * int64_t{to.width});
-  for (int x = 0; x < to.width; ++x) columns[x] = FloatTap(x, from.width, to.width);
+  const CentreAxis across(from.width, to.width), down(from.height, to.height);
+  for (int x = 0; x < to.width; ++x) columns[x] = across.exact(x);
 
   LinePair<float> lines(memory.get(), memory.get() + to.width);
   for (int y = 0; y < to.height; ++y) {
-    const FloatTap down(y, from.height, to.height);
-    lines.moveTo(down.first, down.second, [&](int row, float* line) {
+    const ExactTap tap = down.exact(y);
+    lines.moveTo(tap.first, tap.second, [&](int row, float* line) {
       const float* samples = from.row(row);
       for (int x = 0; x < to.width; ++x) {
         const float left = samples[columns[x].first], right = samples[columns[x].second];
@@ -69,7 +56,7 @@ int64_t _Resize_Bilinear_F32_neon(void* pool, const VVAR* source, VVAR* destinat
     });
     const float *upper = lines.upper(), *lower = lines.lower();
     float* out = to.row(y);
-    for (int x = 0; x < to.width; ++x) out[x] = upper[x] + down.weight * (lower[x] - upper[x]);
+    for (int x = 0; x < to.width; ++x) out[x] = upper[x] + tap.weight * (lower[x] - upper[x]);
   }
   return kOk;
 }

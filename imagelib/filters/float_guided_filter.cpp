@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "imagelib/base/log.h"
 #include "imagelib/filters/box_sums.h"
@@ -87,18 +88,19 @@ int64_t vozkGuidedfilter_F32Blk(void* pool, const VVAR* guide, const VVAR* input
     }
   };
 
-  const bool masked = mask && region && mask->pu8Data && mask->i32Width > 0 && mask->i32Height > 0;
+  std::optional<RegionMask> place;
+  if (mask && region && mask->pu8Data && mask->i32Width > 0 && mask->i32Height > 0)
+    place.emplace(*mask, *region, *guide);
   const auto apply = [&](int y, const Lines& lines) {
     const float* samples = full.row(y);
     float* target = out.row(y);
-    if (!masked) {
+    if (!place) {
       for (int x = 0; x < width; ++x) target[x] = lines[0][x] * samples[x] + lines[1][x];
       return;
     }
-    const RegionMask place(*mask, *region, *guide);
-    const uint8_t* weights = place.row(y);
+    const uint8_t* weights = place->row(y);
     for (int x = 0; x < width; ++x) {
-      const float filtered = lines[0][x] * samples[x] + lines[1][x], weight = weights[place.column(x)];
+      const float filtered = lines[0][x] * samples[x] + lines[1][x], weight = weights[place->column(x)];
       target[x] = (target[x] * 255 + (filtered - target[x]) * weight) * (1.0f / 255);
     }
   };

@@ -46,10 +46,6 @@ const SkinTable& skinTable() {
   return table;
 }
 
-void clear(const VBLK& mask) {
-  for (int y = 0; y < mask.i32Height; ++y) std::fill_n(plane(mask).row(y), mask.i32Width, 0);
-}
-
 // Two pixels share a chroma sample; `u` and `v` hold one every `step` bytes.
 void lookUpRow(const uint8_t* luma, const uint8_t* u, const uint8_t* v, int step, uint8_t* mask, int pairs) {
   const uint8_t* table = skinTable().data();
@@ -89,7 +85,7 @@ int64_t fitToMask(void* pool, const VImage& image, const VBLK& mask, OwnedImage&
 
 int64_t makeSkinMask(void* pool, const VImage* image, const VBLK* mask, bool convert) {
   if (!image || !mask || !mask->pu8Data) return kNullArgument;
-  clear(*mask);
+  fillPlane(plane(*mask), 0);
   const uint32_t format = image->u32PixelArrayFormat;
   if (!isYuv420(format) && !(convert && becomesNv21(format))) return kFormatMismatch;
   if (!hasPixels(*image)) return kNullArgument;

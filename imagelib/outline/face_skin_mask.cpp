@@ -34,10 +34,6 @@ struct ToMask {
   }
 };
 
-void clear(const VBLK& mask) {
-  for (int y = 0; y < mask.i32Height; ++y) std::fill_n(plane(mask).row(y), mask.i32Width, 0);
-}
-
 bool isEmpty(const VRECT& box) { return box.right <= box.left || box.bottom <= box.top; }
 
 // Widens a box in a mask by a share of its size on every side. Left and top stay even, and a side that was widened by
@@ -105,7 +101,7 @@ int64_t drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mas
   const int64_t result = CurveByPoints(pool, &contour[0].x, contour.size(), &curve[0].x, count);
   if (result != kOk) return result;
 
-  clear(*mask);
+  fillPlane(plane(*mask), 0);
   for (int i = 0; i < count; ++i)
     curve[i] = {std::clamp(curve[i].x, 0, mask->i32Width - 1), std::clamp(curve[i].y, 0, mask->i32Height - 1)};
   for (int i = 0; i < count; ++i) VMskDrawLine(mask, &curve[i].x, &curve[(i + 1) % count].x, kInside, 0);
@@ -157,7 +153,7 @@ int64_t fadeFromFaces(void* pool, const VImage& image, const VOUTLINES& outlines
   OwnedBlock work, cones;
   for (OwnedBlock* block : {&work, &cones})
     if (const int64_t result = block->create(pool, out->i32Width, out->i32Height); result != kOk) return result;
-  clear(*cones);
+  fillPlane(plane(*cones), 0);
 
   bool faded = false, wellFound = false;
   int64_t tooSmall = kOk;

@@ -70,7 +70,7 @@ int64_t segment(void* pool, const VImage& input, OwnedBlock& mask) {
   const int height = results.empty() ? kInputSize : results[0].i32Height;
   if (const int64_t result = mask.create(pool, width, height); result != kOk) return result;
   const Plane merged = plane(*mask);
-  for (int y = 0; y < height; ++y) std::fill_n(merged.row(y), width, 0);
+  fillPlane(merged, 0);
   for (const VImage& found : results) {
     if (found.i32Width != width || found.i32Height != height || !found.ppu8Plane[0] || found.pi32Pitch[0] < width)
       return kInvalidValue;

@@ -32,7 +32,7 @@ class ByteLine {
     uint8_t from[kBytes];
   };
 
-  bool fits(int windows) const;
+  bool fits(int windowsPerGroup) const;
   template <int kWindows>
   void resampleGroups(const uint8_t* row, uint16_t* line) const;
 

@@ -15,6 +15,12 @@ struct Tap {
   int weight;
 };
 
+struct ExactTap {
+  int first;
+  int second;
+  float weight;
+};
+
 // Pixel centres of both images lie on each other; weights count 256ths.
 class CentreAxis {
  public:
@@ -23,11 +29,14 @@ class CentreAxis {
   CentreAxis(int source, int target)
       : scale_(static_cast<float>(source) / static_cast<float>(target)), last_(source - 1) {}
 
-  Tap operator()(int position) const {
+  ExactTap exact(int position) const {
     const float at = scale_ * (static_cast<float>(position) + 0.5f) - 0.5f;
     const int first = std::min(static_cast<int>(std::max(at, 0.0f)), last_);
-    const int weight = static_cast<int>(std::abs(at - static_cast<float>(first)) * 256);
-    return {first, at < 0 ? 0 : std::min(first + 1, last_), weight};
+    return {first, at < 0 ? 0 : std::min(first + 1, last_), std::abs(at - static_cast<float>(first))};
+  }
+  Tap operator()(int position) const {
+    const auto [first, second, weight] = exact(position);
+    return {first, second, static_cast<int>(weight * 256)};
   }
 
   // The sample next to the position; half-way lies the second.

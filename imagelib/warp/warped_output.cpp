@@ -71,10 +71,7 @@ int64_t CreateWarpedImgByTriSeries(void* pool, void* taskPool, const int32_t* so
   const int64_t right = (box.right + 2) / 2 * 2, bottom = (box.bottom + 2) / 2 * 2;
   int64_t result = VImgCreate(pool, output, right - left, bottom - top, source->u32PixelArrayFormat);
   if (result != kOk) return imageLog.failure(kName, result);
-  for (int i = 0; i < pixelFormat(output->u32PixelArrayFormat).planes; ++i) {
-    const Plane pixels = plane(*output, i);
-    for (int y = 0; y < pixels.height; ++y) std::fill_n(pixels.row(y), pixels.width, fill);
-  }
+  for (int i = 0; i < pixelFormat(output->u32PixelArrayFormat).planes; ++i) fillPlane(plane(*output, i), fill);
 
   const LocalPoints points(pool, destinationPoints, pointCount, left, top, origin, kName);
   if (!points.get()) return imageLog.allocationFailure(pointCount);

@@ -4,6 +4,7 @@
 #include "imagelib/base/owned.h"
 #include "kelo/color.h"
 #include "kelo/resize.h"
+#include "testing/portrait_canvas.h"
 #include "tools/gallery/gallery.h"
 
 namespace kelo {
@@ -16,9 +17,7 @@ constexpr uint32_t kModes[] = {kMergeMultiply,      kMergeAlpha,     kMergeSoftL
                                kMergeColor,         kMergeLighten,   kMergeFacialLight, kMergeFacialDark};
 
 OwnedImage roseTemplate(int width, int height) {
-  OwnedBlock coverage;
-  coverage.create(nullptr, width, height);
-  for (int y = 0; y < height; ++y) std::fill_n(plane(*coverage).row(y), width, 0);
+  const OwnedBlock coverage = testing::filledBlock(width, height, 0);
   const PointF centre = {static_cast<float>(width) / 2, static_cast<float>(height) / 2};
   fill(plane(*coverage), ellipse(centre, {0, centre.y * 0.7f}, centre.x * 0.7f));
   feather(plane(*coverage), width / 12);

@@ -30,10 +30,10 @@ void showLevels(testing::Portrait& portrait, VImage& picture, FaceBeautyParam (*
   OwnedImage retouched = copyOf(picture);
   FaceBeautyEngine* engine = nullptr;
   OZKFB_CreateEngine(&engine, 0);
+  OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
   for (int i = 0; i < kTiles * kTiles; ++i) {
     const FaceBeautyParam param = paramOf(kLevels[i]);
     OZKFB_SetParam(engine, &param);
-    OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
     OZKFB_Process(engine, portrait.rgb.get(), retouched.get());
     const VImage eye = VImgCrop(retouched.get(), &rect);
     VImage tile = imagePart(picture, i % kTiles * width, i / kTiles * height, width, height);

@@ -66,7 +66,7 @@ void show(const VImage& sheet, int column, int row, const VImage& tile, const VI
 
 const GalleryRow kSkinMasks("skin_masks", kResult, [](testing::Portrait& portrait, VImage& picture) {
   const OwnedImage original = copyOf(picture);
-  std::fill_n(picture.ppu8Plane[0], int64_t{picture.pi32Pitch[0]} * picture.i32Height, 64);
+  VImgSet(&picture, 64);
   for (int row = 0; row < kTiles; ++row) {
     const auto [turn, angle] = kPoses[row];
     const OwnedImage photo = turned(*original, turn);

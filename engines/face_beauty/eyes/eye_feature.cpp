@@ -10,6 +10,7 @@
 #include "engines/face_beauty/masked_blend.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/outline/face_points.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
@@ -33,8 +34,8 @@ EyeLevels levelsOf(const FaceBeautyParam& param) {
 
 float confidenceOf(const VOUTLINES& outlines, int face, int eye) {
   constexpr int kWithEyes = 10, kFirstEye = 4;  // then the eyes have confidences of their own
-  const float* confidences = outlines.pOutConfidence + face * outlines.iConfidNum;
-  return confidences[outlines.iConfidNum == kWithEyes ? kFirstEye + eye : 0];
+  if (outlines.iConfidNum != kWithEyes) return faceConfidence(outlines, face);
+  return outlines.pOutConfidence[face * kWithEyes + kFirstEye + eye];
 }
 
 bool areEyesSeen(const VOUTLINES& outlines, int face) {
@@ -55,29 +56,28 @@ struct RetouchedEye {
   const VBLK* cover = nullptr;  // null until the eye is done
 };
 
-int64_t processOneFaceEye(const BeautyFrame& frame, int face, Eye eye, const EyeLevels& levels, double light,
-                          RetouchedEye& out) {
+void processOneFaceEye(const BeautyFrame& frame, int face, Eye eye, const EyeLevels& levels, double light,
+                       RetouchedEye& out) {
   const int points = frame.outlines->iOutlineNumOneFace;
   const int32_t* outline = frame.outlines->pptOutlines + 2 * face * points;
-  int64_t result = createWarpedMask(frame.pool, outline, eye, frame.image.i32Width, frame.image.i32Height, out.mask);
-  if (result != kOk) return result;
+  if (createWarpedMask(frame.pool, outline, eye, frame.image.i32Width, frame.image.i32Height, out.mask) != kOk) return;
   const VRECT& rect = out.mask.rect;
   const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-  result = out.image.create(frame.pool, width, height, kPixelNV21);
-  if (result != kOk) return beautyLog.failure("processOneFaceEye", result);
+  if (const int64_t result = out.image.create(frame.pool, width, height, kPixelNV21); result != kOk) {
+    beautyLog.failure("processOneFaceEye", result);
+    return;
+  }
   copyPlanes(imagePart(frame.image, rect.left, rect.top, width, height), *out.image);
 
   if (levels.shine > 0) sharpenPyramid(frame.pool, levels.clarity, *out.image);
   out.cover = out.mask.open.get();
-  if (points != kFacePoints || createPupilAndSharpenMsk(frame.pool, outline, eye, out.mask, out.iris) != kOk)
-    return kOk;
+  if (points != kFacePoints || createPupilAndSharpenMsk(frame.pool, outline, eye, out.mask, out.iris) != kOk) return;
   out.cover = out.iris.sharpen.get();
   float darkShare = 1;
   pupilBeautyCore(frame.pool, static_cast<int>(light * levels.iris), *out.iris.pupil, *out.image, darkShare);
   // Where the pupil isn't dark, the points may have missed the iris.
   const int white = static_cast<int>(logistic(darkShare, 0.1, 80) * static_cast<int>(light * levels.shine));
   eyeWhiteProcessCore(frame.pool, white, *out.iris.pupil, *out.mask.open, *out.image);
-  return kOk;
 }
 
 void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
