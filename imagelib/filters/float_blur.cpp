@@ -1,6 +1,4 @@
 // Float blocks: resize and box means.
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
 
 #include "imagelib/base/log.h"
