@@ -4,7 +4,7 @@
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/exception_guard.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 namespace {

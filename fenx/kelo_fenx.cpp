@@ -10,7 +10,7 @@
 #include "fenx/fenx_app.h"
 #include "imagelib/threads/affinity.h"
 #include "imagelib/threads/process_pool.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kelo/fenx.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

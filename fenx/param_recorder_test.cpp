@@ -11,7 +11,7 @@
 #include "fenx/base/debugger.h"
 #include "fenx/base/face_info.h"
 #include "fenx/base/image_descriptor.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/guarded_image.h"
 #include "testing/temp_folder.h"
 

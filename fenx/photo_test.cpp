@@ -7,7 +7,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/fake_algos.h"
 #include "kelo/color.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/temp_folder.h"
 #include "tools/picture.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "standins/log/log_wrapper.h"
+#include "standins/log/log_sink.h"
 
 namespace kelo::testing {
 

@@ -10,7 +10,7 @@
 #include "fenx/vision/vision_stage.h"
 #include "kelo/color.h"
 #include "kelo/resize.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"
 #include "tools/overlay.h"

@@ -13,7 +13,7 @@
 #include "imagelib/base/owned.h"
 #include "kelo/color.h"
 #include "kelo/fenx_agtool.h"
-#include "standins/log/log_wrapper.h"
+#include "standins/log/log_sink.h"
 #include "tools/picture.h"
 
 namespace kelo {

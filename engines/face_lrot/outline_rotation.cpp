@@ -5,7 +5,7 @@
 #include "imagelib/base/call_timer.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

@@ -7,7 +7,7 @@
 #include "imagelib/base/result.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 #include "testing/log_capture.h"
 
 struct LROT_ENGINE {

@@ -9,7 +9,7 @@
 #include "fenx/agtool/json_schema.h"
 #include "fenx/base/log.h"
 #include "fenx/exception_guard.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "fenx/agtool/json_schema.h"
 #include "fenx/base/image_descriptor.h"
-#include "standins/kelo_power/power.h"
+#include "phone/power.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "kelo/fenx.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

@@ -11,7 +11,7 @@
 #include "fenx/base/image_file.h"
 #include "fenx/base/log.h"
 #include "imagelib/base/plane.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"

@@ -8,7 +8,7 @@
 
 #include "fenx/base/draw_text.h"
 #include "kelo/fenx.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe {
 

@@ -4,7 +4,7 @@
 
 #include "fenx/base/debugger.h"
 #include "imagelib/base/plane.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 

@@ -9,7 +9,7 @@
 #include "fenx/base/image_operations.h"
 #include "imagelib/base/owned.h"
 #include "kelo/fenx.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "fenx/base/image_descriptor.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe::ImgOps {
 

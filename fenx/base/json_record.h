@@ -8,7 +8,7 @@
 #include <span>
 #include <string>
 
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

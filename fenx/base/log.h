@@ -6,7 +6,7 @@
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/source_name.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe {
 

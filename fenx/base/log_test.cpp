@@ -4,7 +4,7 @@
 
 #include "fenx/base/scope_trace.h"
 #include "standins/cutils/trace.h"
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 
 namespace kelo {

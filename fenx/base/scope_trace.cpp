@@ -3,8 +3,8 @@
 #include "fenx/base/runtime_library.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/property.h"
-#include "standins/log/log_wrapper.h"
-#include "standins/oqe/oqe.h"
+#include "phone/log_wrapper.h"
+#include "phone/oqe.h"
 
 namespace fenx {
 namespace {

@@ -4,7 +4,7 @@
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/skin_tone.h"
-#include "standins/ct_lut/ct_lut.h"
+#include "phone/ct_lut.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
 

@@ -6,7 +6,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
-#include "standins/ct_lut/ct_lut.h"
+#include "phone/ct_lut.h"
 
 namespace kelo {
 namespace {

@@ -11,7 +11,7 @@
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/gtr/power_tool.h"
-#include "standins/kelo_power/power.h"
+#include "phone/power.h"
 
 namespace kelo {
 namespace {

@@ -6,9 +6,10 @@
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/gtr/power_tool.h"
-#include "standins/kelo_power/power.h"
+#include "phone/power.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+#include "standins/kelo_power/power_calls.h"
 
 namespace kelo {
 namespace {

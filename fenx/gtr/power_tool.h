@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kelo/fenx.h"
-#include "standins/kelo_power/power.h"
+#include "phone/power.h"
 
 namespace kelo {
 

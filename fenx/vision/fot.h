@@ -6,7 +6,7 @@
 
 #include "fenx/base/face_info.h"
 #include "kelo/fenx.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "fenx/vision/vision_stage.h"
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 namespace kelo {
 

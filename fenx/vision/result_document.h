@@ -7,7 +7,7 @@
 
 #include "fenx/base/image_buffer.h"
 #include "fenx/base/json_record.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace kelo {
 

@@ -5,7 +5,7 @@
 
 #include "imagelib/base/symbol_library.h"
 #include "kelo/fenx.h"
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 namespace kelo {
 

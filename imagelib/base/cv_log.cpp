@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "imagelib/base/source_name.h"
-#include "standins/log/log_wrapper.h"
+#include "phone/log_wrapper.h"
 
 namespace kelo {
 

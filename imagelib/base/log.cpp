@@ -5,7 +5,7 @@
 
 #include "imagelib/base/saturate.h"
 #include "kelo/image.h"
-#include "standins/log/log_wrapper.h"
+#include "phone/log_wrapper.h"
 
 int32_t g_RI30_debug_level = 1;
 

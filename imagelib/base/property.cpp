@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "standins/properties/system_properties.h"
+#include "phone/system_properties.h"
 
 namespace kelo {
 

@@ -8,7 +8,7 @@
 #include "imagelib/blend/blend_modes.h"
 #include "kelo/blend.h"
 #include "kelo/resize.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

@@ -5,7 +5,7 @@
 #include "imagelib/base/result.h"
 #include "imagelib/filters/pyramid.h"
 #include "kelo/filters.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

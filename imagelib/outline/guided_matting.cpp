@@ -4,7 +4,7 @@
 #include "kelo/filters.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

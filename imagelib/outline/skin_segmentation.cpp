@@ -6,8 +6,8 @@
 #include "kelo/color.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
-#include "standins/hairskinseg/hairskinseg.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/hairskinseg.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

@@ -7,8 +7,8 @@
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
 #include "kelo/outline.h"
-#include "standins/hairskinseg/hairskinseg.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/hairskinseg.h"
+#include "phone/ozk_cv.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 

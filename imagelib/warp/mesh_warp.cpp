@@ -6,7 +6,7 @@
 #include "imagelib/base/log.h"
 #include "imagelib/warp/triangle_warper.h"
 #include "kelo/warp.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 using namespace kelo;
 

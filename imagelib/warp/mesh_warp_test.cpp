@@ -6,7 +6,7 @@
 
 #include "imagelib/base/owned.h"
 #include "kelo/warp.h"
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 

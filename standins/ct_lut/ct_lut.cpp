@@ -1,4 +1,4 @@
-#include "standins/ct_lut/ct_lut.h"
+#include "phone/ct_lut.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "standins/ct_lut/ct_lut.h"
+#include "phone/ct_lut.h"
 
 namespace {
 

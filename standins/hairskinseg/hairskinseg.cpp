@@ -1,5 +1,5 @@
 // Finds skin by its colour; hair isn't told from the background.
-#include "standins/hairskinseg/hairskinseg.h"
+#include "phone/hairskinseg.h"
 
 #include <algorithm>
 #include <new>

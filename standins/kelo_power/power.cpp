@@ -1,4 +1,5 @@
-#include "standins/kelo_power/power.h"
+#include "phone/power.h"
+#include "standins/kelo_power/power_calls.h"
 
 #include <algorithm>
 #include <atomic>

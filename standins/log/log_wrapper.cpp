@@ -1,4 +1,5 @@
-#include "standins/log/log_wrapper.h"
+#include "phone/log_wrapper.h"
+#include "standins/log/log_sink.h"
 
 #include <cstdarg>
 #include <cstdio>

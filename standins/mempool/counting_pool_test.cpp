@@ -4,7 +4,7 @@
 
 #include "imagelib/base/cv_memory.h"
 #include "imagelib/base/owned.h"
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe {
 namespace {

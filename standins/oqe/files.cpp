@@ -3,7 +3,7 @@
 #include <memory>
 #include <string_view>
 
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe {
 namespace {

@@ -6,7 +6,7 @@
 #include <memory>
 #include <utility>
 
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 namespace oqe {
 namespace {

@@ -1,10 +1,10 @@
-#include "standins/oqe/oqe.h"
+#include "phone/oqe.h"
 
 #include <gmock/gmock.h>
 
 #include <string_view>
 
-#include "standins/properties/system_properties.h"
+#include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"
 

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <ctime>
 
-#include "standins/log/log_wrapper.h"
-#include "standins/oqe/oqe.h"
-#include "standins/properties/system_properties.h"
+#include "phone/log_wrapper.h"
+#include "phone/oqe.h"
+#include "phone/system_properties.h"
 
 namespace oqe {
 

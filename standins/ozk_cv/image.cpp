@@ -2,7 +2,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 #include <gmock/gmock.h>
 

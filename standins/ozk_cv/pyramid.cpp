@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 namespace {
 

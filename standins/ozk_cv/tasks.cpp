@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "standins/ozk_cv/ozk_cv.h"
+#include "phone/ozk_cv.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
-#include "standins/properties/system_properties.h"
+#include "phone/system_properties.h"
+#include "standins/properties/set_property.h"
 
 #include <cctype>
 #include <cstdio>

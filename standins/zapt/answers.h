@@ -8,7 +8,7 @@
 
 #include "standins/zapt/scene.h"
 #include "standins/zapt/script.h"
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 // The records of one answer and everything that they point to.
 class ZAPTResult {

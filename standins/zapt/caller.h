@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 namespace kelo::zapt {
 

@@ -6,7 +6,7 @@
 
 #include "imagelib/base/plane.h"
 #include "imagelib/base/point.h"
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 namespace kelo::zapt {
 

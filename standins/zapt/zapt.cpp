@@ -1,4 +1,4 @@
-#include "standins/zapt/zapt.h"
+#include "phone/zapt.h"
 
 #include <cstdlib>
 #include <exception>

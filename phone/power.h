@@ -1,8 +1,5 @@
-// The retouch library that a phone brings along. This one smooths the skin of each face as far as its level says.
+// The retouch library that a phone brings along.
 #pragma once
-
-#include <string>
-#include <vector>
 
 #include "fenx/base/face_info.h"
 #include "kelo/fenx.h"
@@ -107,6 +104,3 @@ KELO_API int32_t keloPowerAbort(void* handle);
 KELO_API int32_t keloPowerUninit(void* handle);
 KELO_API int32_t keloPowerDestroy(void* handle);
 KELO_API const char* keloPowerGetVersion(void);
-
-// Only in this stand-in: what was called since the last time, like "setParam 0x20101: 3".
-KELO_EXPORT std::vector<std::string> takePowerCalls();
