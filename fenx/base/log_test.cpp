@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fenx/base/scope_trace.h"
-#include "standins/cutils/trace.h"
+#include "standins/cutils/trace_control.h"
 #include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 

@@ -1,12 +1,11 @@
-// Opens the libraries that a phone may lack, and logs what was missing.
+// Says in the log what a phone lacks.
 #pragma once
-
-#include <initializer_list>
 
 #include "imagelib/base/symbol_library.h"
 
 namespace kelo {
 
-SymbolLibrary openLibrary(const char* path, std::initializer_list<const char*> names);
+// Whether the library that was opened from this path is complete.
+bool isComplete(const SymbolLibrary& library, const char* path);
 
 }  // namespace kelo

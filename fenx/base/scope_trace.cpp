@@ -5,47 +5,45 @@
 #include "imagelib/base/property.h"
 #include "phone/log_wrapper.h"
 #include "phone/oqe.h"
+#include "phone/trace.h"
 
 namespace fenx {
 namespace {
 
 constexpr uint64_t kCameraTags = 0x400 | 0x800;  // the system's trace tags of the camera and of hardware layers
 
-// The phone's tracer; without it scopes aren't logged either.
-class FenxTrace {
- public:
-  static const FenxTrace& instance() {
-    static const FenxTrace trace;
-    return trace;
-  }
-
-  bool loaded() const { return library_.loaded(); }
-  void begin(const char* name) const { library_.function<void(const char*)>(0)(name); }
-  void end() const { library_.function<void()>(1)(); }
-  bool collectsCamera() const { return library_.function<uint64_t()>(2)() & kCameraTags; }
-
- private:
-  kelo::SymbolLibrary library_ =
-      kelo::openLibrary("libcutils.so", {"atrace_begin_body", "atrace_end_body", "atrace_get_enabled_tags"});
+struct Tracer : kelo::SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(atrace_begin_body);
+  KELO_SYMBOL(atrace_end_body);
+  KELO_SYMBOL(atrace_get_enabled_tags);
 };
+
+// Null where the phone has none; then scopes aren't logged either.
+const Tracer* tracer() {
+  constexpr char kPath[] = "libcutils.so";
+  static const Tracer library(kPath);
+  static const bool complete = kelo::isComplete(library, kPath);
+  return complete ? &library : nullptr;
+}
 
 }  // namespace
 
 ScopeTrace::ScopeTrace(const char* property, const char* name) : name_(name) {
   if (!*property || !kelo::intProperty(property, 0)) return;
-  const FenxTrace& trace = FenxTrace::instance();
-  if (!trace.loaded()) return;
+  const Tracer* trace = tracer();
+  if (!trace) return;
 
   traced_ = true;
   start_ = oqe::TimeCounter::getUTime();
-  inSystemTrace_ = trace.collectsCamera();
-  if (inSystemTrace_) trace.begin(name_);
+  inSystemTrace_ = (trace->atrace_get_enabled_tags() & kCameraTags) != 0;
+  if (inSystemTrace_) trace->atrace_begin_body(name_);
   __v_android_log_print(kelo::kLogInfo, "Trace", "%s scope trace...Beg", name_);
 }
 
 ScopeTrace::~ScopeTrace() {
   if (!traced_) return;
-  if (inSystemTrace_) FenxTrace::instance().end();
+  if (inSystemTrace_) tracer()->atrace_end_body();
   __v_android_log_print(kelo::kLogInfo, "Trace", "%s scope trace...End. timecost %.2f ms", name_,
                         static_cast<double>(oqe::TimeCounter::getUTime() - start_) / 1000);
 }

@@ -16,8 +16,6 @@
 namespace kelo {
 namespace {
 
-enum Symbol { kCreate, kSetParam, kGetParam, kInit, kProcess, kToolProcess, kAbort, kUninit, kDestroy, kGetVersion };
-
 constexpr const char* kAges[] = {"kPowerAgeUnknown", "kPowerAgeChild",  "kPowerAgeTeenager", "kPowerAgeYouth",
                                  "kPowerAgeMidAge",  "kPowerAgeSenior", "kPowerAgeElderly"};
 constexpr const char* kGenders[] = {"kPowerGenderFemale", "kPowerGenderMale"};
@@ -49,16 +47,14 @@ int32_t GTRAlgo::create(const KeloFenxCreateParam* param) {
   fenx::ScopeTrace trace;
   FENX_CHECK_OR_RETURN(mState == kASDestroyed, kFenxWrongState);
   FENX_CHECK_OR_RETURN(param, kFenxBadArgument);
-  SymbolLibrary library =
-      openLibrary("libkelo_power.so", {"keloPowerCreate", "keloPowerSetParam", "keloPowerGetParam", "keloPowerInit",
-                                       "keloPowerProcess", "keloGTRToolProcess", "keloPowerAbort", "keloPowerUninit",
-                                       "keloPowerDestroy", "keloPowerGetVersion"});
-  if (!library.loaded()) return kFenxOutOfMemory;
+  constexpr char kPath[] = "libkelo_power.so";
+  PowerLibrary library(kPath);
+  if (!isComplete(library, kPath)) return kFenxOutOfMemory;
 
   const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
   const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumpPath.c_str(),
                                    param->cpuMask,    param->logLevel,    0};
-  void* power = library.function<decltype(keloPowerCreate)>(kCreate)(&create);
+  void* power = library.keloPowerCreate(&create);
   if (!power) {
     FENX_LOG(Error, "keloPowerCreate failed");
     return kFenxFailed;
@@ -76,7 +72,7 @@ int32_t GTRAlgo::setParam(uint32_t key, const void* value) {
 }
 
 void GTRAlgo::setPowerParam(uint32_t key, const void* value) {
-  mLibrary.function<decltype(keloPowerSetParam)>(kSetParam)(mPower, key, value);
+  mLibrary.keloPowerSetParam(mPower, key, value);
 }
 
 int32_t GTRAlgo::init(const KeloFenxProcParam* param) {
@@ -106,7 +102,7 @@ int32_t GTRAlgo::init(const KeloFenxProcParam* param) {
   frame.uiZoom = param->uiZoom;
   frame.faceNum = count;
   frame.faces = living.data();
-  const int32_t result = mLibrary.function<decltype(keloPowerInit)>(kInit)(mPower, &frame);
+  const int32_t result = mLibrary.keloPowerInit(mPower, &frame);
   if (result != 0) {
     FENX_LOG(Error, "keloPowerInit failed! ret = %d", result);
     return result;
@@ -193,14 +189,14 @@ int32_t GTRAlgo::runEffect(const KeloFenxGtrParams& params, const VImage* images
   setPowerParam(kPowerSkinSoften, &level);
   setPowerParam(kPowerMoleSwitch, &keepsMoles);
   FENX_LOG(Debug, "skinSoftLevel=%d, moleSwitch=%d", level, keepsMoles);
-  return mLibrary.function<decltype(keloPowerProcess)>(kProcess)(mPower, images);
+  return mLibrary.keloPowerProcess(mPower, images);
 }
 
 int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) {
   PowerTool tool;
   tool.count = std::min<int32_t>(params.gtrParamNum, kFenxGtrFaces);
   std::transform(params.gtrParam, params.gtrParam + tool.count, tool.entries, toolEntry);
-  return mLibrary.function<decltype(keloGTRToolProcess)>(kToolProcess)(mPower, images, &tool);
+  return mLibrary.keloGTRToolProcess(mPower, images, &tool);
 }
 
 int32_t GTRAlgo::deinit() {
@@ -209,7 +205,7 @@ int32_t GTRAlgo::deinit() {
   if (mState == kASDeinited) return kFenxOk;
   FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
   mState = kASDeinited;
-  mLibrary.function<decltype(keloPowerUninit)>(kUninit)(mPower);
+  mLibrary.keloPowerUninit(mPower);
   return kFenxOk;
 }
 
@@ -219,7 +215,7 @@ int32_t GTRAlgo::destroy() {
   if (mState == kASDestroyed) return kFenxOk;
   FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, kFenxWrongState);
   mState = kASDestroyed;
-  mLibrary.function<decltype(keloPowerDestroy)>(kDestroy)(std::exchange(mPower, nullptr));
+  mLibrary.keloPowerDestroy(std::exchange(mPower, nullptr));
   mLibrary = {};
   return kFenxOk;
 }
@@ -227,7 +223,7 @@ int32_t GTRAlgo::destroy() {
 int32_t GTRAlgo::abort() {
   std::lock_guard guard(mAbortLock);
   FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
-  mLibrary.function<decltype(keloPowerAbort)>(kAbort)(mPower);
+  mLibrary.keloPowerAbort(mPower);
   return kFenxOk;
 }
 

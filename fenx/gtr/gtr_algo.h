@@ -6,8 +6,23 @@
 #include "fenx/base/algo_interface.h"
 #include "fenx/base/fenx_context.h"
 #include "imagelib/base/symbol_library.h"
+#include "phone/power.h"
 
 namespace kelo {
+
+struct PowerLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(keloPowerCreate);
+  KELO_SYMBOL(keloPowerSetParam);
+  KELO_SYMBOL(keloPowerGetParam);
+  KELO_SYMBOL(keloPowerInit);
+  KELO_SYMBOL(keloPowerProcess);
+  KELO_SYMBOL(keloGTRToolProcess);
+  KELO_SYMBOL(keloPowerAbort);
+  KELO_SYMBOL(keloPowerUninit);
+  KELO_SYMBOL(keloPowerDestroy);
+  KELO_SYMBOL(keloPowerGetVersion);
+};
 
 class GTRAlgo : public AlgoInterface {
  public:
@@ -32,7 +47,7 @@ class GTRAlgo : public AlgoInterface {
   FenxContext& mContext;
   // An abort may reach the library at any moment of a frame, but not after the frame or the library has gone.
   std::mutex mAbortLock;
-  SymbolLibrary mLibrary;
+  PowerLibrary mLibrary;
   void* mPower = nullptr;
 };
 

@@ -8,37 +8,18 @@
 #include "fenx/base/runtime_library.h"
 
 namespace kelo {
-namespace {
-
-enum Symbol {
-  kClientCreate,
-  kClientDestroy,
-  kClientProcess,
-  kClientGetData,
-  kClientPreload,
-  kClientUnload,
-  kSessionCreate,
-  kSessionDestroy,
-  kPlatformInit,
-  kPlatformDeinit
-};
-
-}  // namespace
-
 ZaptClient::~ZaptClient() {
-  if (mClient) mLibrary.function<decltype(zaptClientDestroy)>(kClientDestroy)(mSession, &mClient);
-  if (mSession) mLibrary.function<decltype(zaptSessionDestroy)>(kSessionDestroy)(&mSession);
+  if (mClient) mLibrary.zaptClientDestroy(mSession, &mClient);
+  if (mSession) mLibrary.zaptSessionDestroy(&mSession);
 }
 
 void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
-  mLibrary =
-      openLibrary("libzapt.so", {"zaptClientCreate", "zaptClientDestroy", "zaptClientProcess", "zaptClientGetData",
-                                 "zaptClientPreload", "zaptClientUnload", "zaptSessionCreate", "zaptSessionDestroy",
-                                 "zaptPlatformInit", "zaptPlatformDeinit"});
-  if (!mLibrary.loaded()) return;
+  constexpr char kPath[] = "libzapt.so";
+  mLibrary = Library(kPath);
+  if (!isComplete(mLibrary, kPath)) return;
 
   const ZAPTSessionParam session = {.name = "fenx_session", .flags = 0x1000};
-  mSession = mLibrary.function<decltype(zaptSessionCreate)>(kSessionCreate)(&session);
+  mSession = mLibrary.zaptSessionCreate(&session);
   if (!mSession) {
     FENX_LOG(Error, "zaptSessionCreate failed");
     return;
@@ -51,7 +32,7 @@ void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
                                   .cpuMask = param.cpuMask,
                                   .logLevel = param.logLevel,
                                   .dump = dumpEnable};
-  mClient = mLibrary.function<decltype(zaptClientCreate)>(kClientCreate)(mSession, &client);
+  mClient = mLibrary.zaptClientCreate(mSession, &client);
   if (!mClient) FENX_LOG(Error, "zaptClientCreate failed");
 }
 
@@ -62,14 +43,14 @@ bool ZaptClient::ready() const {
 
 int32_t ZaptClient::process(const ZaptQuestion& question, const void* input, ZAPTResult*& result) {
   if (!ready()) return kFenxFailed;
-  result = mLibrary.function<decltype(zaptClientProcess)>(kClientProcess)(mClient, question.ability, input);
+  result = mLibrary.zaptClientProcess(mClient, question.ability, input);
   if (result) return kFenxOk;
   FENX_LOG(Error, "%s", question.failure);
   return kFenxBadArgument;
 }
 
 const void* ZaptClient::getData(ZAPTResult* result, uint32_t identifier) {
-  return mLibrary.function<decltype(zaptClientGetData)>(kClientGetData)(mClient, result, identifier, nullptr);
+  return mLibrary.zaptClientGetData(mClient, result, identifier, nullptr);
 }
 
 int32_t ZaptClient::nothing(const ZaptQuestion& question) {

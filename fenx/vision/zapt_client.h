@@ -44,10 +44,24 @@ class ZaptClient {
   }
 
  private:
+  struct Library : SymbolLibrary {
+    using SymbolLibrary::SymbolLibrary;
+    KELO_SYMBOL(zaptClientCreate);
+    KELO_SYMBOL(zaptClientDestroy);
+    KELO_SYMBOL(zaptClientProcess);
+    KELO_SYMBOL(zaptClientGetData);
+    KELO_SYMBOL(zaptClientPreload);
+    KELO_SYMBOL(zaptClientUnload);
+    KELO_SYMBOL(zaptSessionCreate);
+    KELO_SYMBOL(zaptSessionDestroy);
+    KELO_SYMBOL(zaptPlatformInit);
+    KELO_SYMBOL(zaptPlatformDeinit);
+  };
+
   const void* getData(ZAPTResult* result, uint32_t identifier);
   static int32_t nothing(const ZaptQuestion& question);
 
-  SymbolLibrary mLibrary;
+  Library mLibrary;
   ZAPTSession* mSession = nullptr;
   ZAPTClient* mClient = nullptr;
 };

@@ -3,25 +3,34 @@
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/guarded_memory.h"
 #include "imagelib/base/symbol_library.h"
+#include "phone/mempool.h"
 
 namespace kelo {
 namespace {
 
 constexpr char kLibrary[] = "libkelo.mempool.so";
 
-enum Symbol { kAlloc = 3, kFree = 4 };
+// Two of them are called; a library without the others is not the one that this code knows.
+struct MemoryLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(ozkLegacyMemMgrCreate);
+  KELO_SYMBOL(ozkLegacyMemMgrCreateV1);
+  KELO_SYMBOL(ozkLegacyMemMgrCreateV2);
+  KELO_SYMBOL(ozkLegacyMemAlloc);
+  KELO_SYMBOL(ozkLegacyMemFree);
+  KELO_SYMBOL(ozkLegacyMemMgrDestroy);
+  KELO_SYMBOL(ozkLegacyGetMaxAllocMemSize);
+  KELO_SYMBOL(ozkLegacyMemGetUsedSize);
+  KELO_SYMBOL(ozkLegacyMemDumpMemMgrStack);
+};
 
 // Looked for once in the life of the process, so that a block always returns to the allocator that made it.
-const SymbolLibrary& memoryManager() {
-  static const SymbolLibrary library = [] {
-    // Two of them are called; a library without the others is not the one that this code knows.
-    SymbolLibrary opened(
-        kLibrary, {"ozkLegacyMemMgrCreate", "ozkLegacyMemMgrCreateV1", "ozkLegacyMemMgrCreateV2", "ozkLegacyMemAlloc",
-                   "ozkLegacyMemFree", "ozkLegacyMemMgrDestroy", "ozkLegacyGetMaxAllocMemSize",
-                   "ozkLegacyMemGetUsedSize", "ozkLegacyMemDumpMemMgrStack"});
+const MemoryLibrary& memoryManager() {
+  static const MemoryLibrary library = [] {
+    MemoryLibrary opened(kLibrary);
     if (!opened.missing().empty())
       cvPrint(kLogDebug, "Failed to load symbol  %s", opened.missing().c_str());
-    else if (!opened.loaded())
+    else if (!opened.complete())
       cvPrint(kLogDebug, "Failed to dlopen %s", kLibrary);
     return opened;
   }();
@@ -32,17 +41,16 @@ const SymbolLibrary& memoryManager() {
 
 void* ozkMemAlloc(void* manager, int64_t size, const char* tag, std::source_location at) {
   if (size < 1 || size > INT32_MAX) return nullptr;
-  using Alloc = void*(void*, int32_t, int32_t, int32_t, const char*, int32_t);
-  const SymbolLibrary& library = memoryManager();
-  return library.loaded() ? library.function<Alloc>(kAlloc)(manager, static_cast<int32_t>(size), 0, 0, tag,
-                                                            static_cast<int32_t>(at.line()))
-                          : ozkGuardedMalloc(size);
+  const MemoryLibrary& library = memoryManager();
+  return library.complete() ? library.ozkLegacyMemAlloc(manager, static_cast<int32_t>(size), 0, 0, tag,
+                                                        static_cast<int32_t>(at.line()))
+                            : ozkGuardedMalloc(size);
 }
 
 void ozkMemFree(void* manager, void* block) {
-  const SymbolLibrary& library = memoryManager();
-  if (library.loaded())
-    library.function<void(void*, void*)>(kFree)(manager, block);
+  const MemoryLibrary& library = memoryManager();
+  if (library.complete())
+    library.ozkLegacyMemFree(manager, block);
   else
     ozkGuardedFree(block);
 }

@@ -7,16 +7,13 @@
 
 namespace {
 
-enum Symbol { kAlloc, kFree, kCacheSyncStart, kCacheSyncEnd };
-
 constexpr char kModule[] = "FBCommon";
 constexpr int32_t kAllocKind = 6;  // what the pool library expects of this module
 
 }  // namespace
 
-VFaceMemPoolSymbols::VFaceMemPoolSymbols(const char* path)
-    : library_(path, {"MemPoolAlloc", "MemPoolFree", "MemPoolCpuCacheSyncStart", "MemPoolCpuCacheSyncEnd"}) {
-  if (library_.loaded())
+VFaceMemPoolSymbols::VFaceMemPoolSymbols(const char* path) : library_(path) {
+  if (library_.complete())
     kelo::imageLog.error("dlopen %s ok && load symbol OK handle %p!!!", path, library_.handle());
   else if (library_.missing().empty())
     kelo::imageLog.error("Failed to dlopen %s", path);
@@ -26,27 +23,26 @@ VFaceMemPoolSymbols::VFaceMemPoolSymbols(const char* path)
 
 VFaceMemPoolSymbols* VFaceMemPoolSymbols::instance() {
   static VFaceMemPoolSymbols symbols("libkelo.mempool.so");
-  if (symbols.library_.loaded()) return &symbols;
+  if (symbols.library_.complete()) return &symbols;
   kelo::imageLog.error("VFaceMemPoolSymbols instance fail !!!\r\n");
   return nullptr;
 }
 
 void* VFaceMemPoolSymbols::alloc(void* pool, uint32_t size, const char* tag, int64_t flags) const {
-  using Alloc = void*(void*, uint32_t, const char*, const char*, int64_t, int32_t, uint32_t*);
   uint32_t ignored = 0;
-  return library_.function<Alloc>(kAlloc)(pool, size, kModule, tag, flags, kAllocKind, &ignored);
+  return library_.MemPoolAlloc(pool, size, kModule, tag, flags, kAllocKind, &ignored);
 }
 
 int32_t VFaceMemPoolSymbols::free(void* pool, void* memory) const {
-  return library_.function<int32_t(void*, void*)>(kFree)(pool, memory);
+  return library_.MemPoolFree(pool, memory);
 }
 
 int32_t VFaceMemPoolSymbols::cacheSyncStart(void* pool, void* memory) const {
-  return library_.function<int32_t(void*, void*)>(kCacheSyncStart)(pool, memory);
+  return library_.MemPoolCpuCacheSyncStart(pool, memory);
 }
 
 int32_t VFaceMemPoolSymbols::cacheSyncEnd(void* pool, void* memory) const {
-  return library_.function<int32_t(void*, void*)>(kCacheSyncEnd)(pool, memory);
+  return library_.MemPoolCpuCacheSyncEnd(pool, memory);
 }
 
 void* keloMemPoolAlloc(void* pool, uint32_t size, int64_t flags, const char* tag) {

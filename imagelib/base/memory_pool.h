@@ -5,6 +5,7 @@
 
 #include "imagelib/base/symbol_library.h"
 #include "kelo/api.h"
+#include "phone/mempool.h"
 
 // The functions of the optional memory-pool library, looked for once in the life of the process.
 class VFaceMemPoolSymbols {
@@ -18,9 +19,17 @@ class VFaceMemPoolSymbols {
   int32_t cacheSyncEnd(void* pool, void* memory) const;
 
  private:
+  struct Library : kelo::SymbolLibrary {
+    using SymbolLibrary::SymbolLibrary;
+    KELO_SYMBOL(MemPoolAlloc);
+    KELO_SYMBOL(MemPoolFree);
+    KELO_SYMBOL(MemPoolCpuCacheSyncStart);
+    KELO_SYMBOL(MemPoolCpuCacheSyncEnd);
+  };
+
   explicit VFaceMemPoolSymbols(const char* path);
 
-  kelo::SymbolLibrary library_;
+  Library library_;
 };
 
 namespace kelo {

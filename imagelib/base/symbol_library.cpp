@@ -14,23 +14,8 @@ std::string loaderError() {
 
 }  // namespace
 
-SymbolLibrary::SymbolLibrary(const char* path, std::initializer_list<const char*> names)
-    : handle_(dlopen(path, RTLD_NOW)) {
-  if (!handle_) {
-    error_ = loaderError();
-    return;
-  }
-  for (const char* name : names) {
-    void* symbol = dlsym(handle_, name);
-    if (!symbol) {
-      missing_ = name;
-      error_ = loaderError();
-      symbols_.clear();
-      dlclose(std::exchange(handle_, nullptr));
-      return;
-    }
-    symbols_.push_back(symbol);
-  }
+SymbolLibrary::SymbolLibrary(const char* path) : handle_(dlopen(path, RTLD_NOW)) {
+  if (!handle_) error_ = loaderError();
 }
 
 SymbolLibrary::~SymbolLibrary() {
@@ -41,10 +26,19 @@ SymbolLibrary::SymbolLibrary(SymbolLibrary&& other) noexcept { *this = std::move
 
 SymbolLibrary& SymbolLibrary::operator=(SymbolLibrary&& other) noexcept {
   std::swap(handle_, other.handle_);
-  std::swap(symbols_, other.symbols_);
   std::swap(missing_, other.missing_);
   std::swap(error_, other.error_);
   return *this;
+}
+
+void* SymbolLibrary::findSymbol(const char* name) {
+  if (!handle_) return nullptr;  // the loader would look in the whole program
+  void* symbol = dlsym(handle_, name);
+  if (!symbol && missing_.empty()) {
+    missing_ = name;
+    error_ = loaderError();
+  }
+  return symbol;
 }
 
 }  // namespace kelo

@@ -1,35 +1,47 @@
-// A library opened at run time, with all of a list of functions or none.
+// A library opened at run time and the functions that are called in it. One list gives names and types:
+//
+//   struct TracerLibrary : SymbolLibrary {
+//     using SymbolLibrary::SymbolLibrary;
+//     KELO_SYMBOL(atrace_begin_body);
+//     KELO_SYMBOL(atrace_end_body);
+//   };
+//   const TracerLibrary tracer("libcutils.so");
+//   if (tracer.complete()) tracer.atrace_begin_body("section");
 #pragma once
 
-#include <initializer_list>
 #include <string>
-#include <vector>
+
+// A pointer to a function that a header declares, looked up in the library.
+#define KELO_SYMBOL(function) decltype(&::function) function = find<decltype(&::function)>(#function)
 
 namespace kelo {
 
 class SymbolLibrary {
  public:
   SymbolLibrary() = default;
-  SymbolLibrary(const char* path, std::initializer_list<const char*> names);
+  explicit SymbolLibrary(const char* path);
   ~SymbolLibrary();
   SymbolLibrary(SymbolLibrary&& other) noexcept;
   SymbolLibrary& operator=(SymbolLibrary&& other) noexcept;
 
-  bool loaded() const { return handle_ != nullptr; }
-  void* handle() const { return handle_; }
-  // Why nothing is loaded: the first missing name (empty when the file itself didn't open) and the loader's own words.
+  // Whether the library is open and has every function.
+  bool complete() const { return handle_ && missing_.empty(); }
+  const void* handle() const { return handle_; }
+  // Why it isn't: the first missing name (empty when the file itself didn't open) and the loader's own words.
   const std::string& missing() const { return missing_; }
   const std::string& error() const { return error_; }
 
-  // The function at a place of the list of names: library.function<int(void*)>(2)(object).
-  template <class Signature>
-  Signature* function(size_t index) const {
-    return reinterpret_cast<Signature*>(symbols_[index]);
+ protected:
+  // Null for a function that the library lacks.
+  template <class Function>
+  Function find(const char* name) {
+    return reinterpret_cast<Function>(findSymbol(name));
   }
 
  private:
+  void* findSymbol(const char* name);
+
   void* handle_ = nullptr;
-  std::vector<void*> symbols_;
   std::string missing_;
   std::string error_;
 };

@@ -1,8 +1,10 @@
-#include "standins/cutils/trace.h"
+#include "phone/trace.h"
 
 #include <atomic>
 #include <string>
 #include <vector>
+
+#include "standins/cutils/trace_control.h"
 
 namespace {
 

@@ -6,6 +6,8 @@
 #include <map>
 #include <mutex>
 
+#include "phone/mempool.h"
+
 namespace {
 
 struct Block {
@@ -60,31 +62,31 @@ std::vector<std::string> liveBlocks(const void* pool) {
   return tags;
 }
 
-KELO_API void* MemPoolAlloc(void* pool, uint32_t size, const char*, const char* tag, int64_t, int32_t, uint32_t*) {
+void* MemPoolAlloc(void* pool, uint32_t size, const char*, const char* tag, int64_t, int32_t, uint32_t*) {
   return allocate(pool, size, tag);
 }
 
-KELO_API int32_t MemPoolFree(void* pool, void* memory) {
+int32_t MemPoolFree(void* pool, void* memory) {
   release(pool, memory);
   return 0;
 }
 
-KELO_API int32_t MemPoolCpuCacheSyncStart(void* pool, void* memory) { return synchronize(pool, memory); }
-KELO_API int32_t MemPoolCpuCacheSyncEnd(void* pool, void* memory) { return synchronize(pool, memory); }
+int32_t MemPoolCpuCacheSyncStart(void* pool, void* memory) { return synchronize(pool, memory); }
+int32_t MemPoolCpuCacheSyncEnd(void* pool, void* memory) { return synchronize(pool, memory); }
 
-KELO_API void* ozkLegacyMemAlloc(void* manager, int32_t size, int32_t, int32_t, const char* tag, int32_t) {
+void* ozkLegacyMemAlloc(void* manager, int32_t size, int32_t, int32_t, const char* tag, int32_t) {
   return allocate(manager, static_cast<uint32_t>(size), tag);
 }
 
-KELO_API void ozkLegacyMemFree(void* manager, void* memory) { release(manager, memory); }
+void ozkLegacyMemFree(void* manager, void* memory) { release(manager, memory); }
 
 // The rest of the older family must be there, but nobody calls it.
-KELO_API void ozkLegacyMemMgrCreate() { abort(); }
-KELO_API void ozkLegacyMemMgrCreateV1() { abort(); }
-KELO_API void ozkLegacyMemMgrCreateV2() { abort(); }
-KELO_API void ozkLegacyMemMgrDestroy() { abort(); }
-KELO_API void ozkLegacyGetMaxAllocMemSize() { abort(); }
-KELO_API void ozkLegacyMemGetUsedSize() { abort(); }
+void ozkLegacyMemMgrCreate() { abort(); }
+void ozkLegacyMemMgrCreateV1() { abort(); }
+void ozkLegacyMemMgrCreateV2() { abort(); }
+void ozkLegacyMemMgrDestroy() { abort(); }
+void ozkLegacyGetMaxAllocMemSize() { abort(); }
+void ozkLegacyMemGetUsedSize() { abort(); }
 #ifndef LACKS_STACK_DUMP
-KELO_API void ozkLegacyMemDumpMemMgrStack() { abort(); }
+void ozkLegacyMemDumpMemMgrStack() { abort(); }
 #endif
