@@ -8,6 +8,7 @@
 #include "fenx/fake_algos.h"
 #include "kelo/color.h"
 #include "standins/properties/set_property.h"
+#include "testing/new_image.h"
 #include "testing/temp_folder.h"
 #include "tools/picture.h"
 
@@ -16,16 +17,14 @@ namespace {
 
 OwnedImage photo() {
   OwnedImage rgb = readPicture(PORTRAIT_PHOTO);
-  OwnedImage frame;
-  frame.create(nullptr, rgb->i32Width, rgb->i32Height, kPixelNV21);
+  OwnedImage frame = testing::newImage(rgb->i32Width, rgb->i32Height, kPixelNV21);
   VImgFmtTransfer(rgb.get(), frame.get());
   return frame;
 }
 
 // The frame mirrored, so that its face lies elsewhere.
 OwnedImage mirrored(const VImage& frame) {
-  OwnedImage mirror;
-  mirror.create(nullptr, frame.i32Width, frame.i32Height, kPixelNV21);
+  OwnedImage mirror = testing::newImage(frame.i32Width, frame.i32Height, kPixelNV21);
   for (int y = 0; y < frame.i32Height; ++y)
     std::reverse_copy(plane(frame).row(y), plane(frame).row(y) + frame.i32Width, plane(*mirror).row(y));
   for (int y = 0; y < frame.i32Height / 2; ++y) {

@@ -12,6 +12,7 @@
 #include "kelo/resize.h"
 #include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
+#include "testing/new_image.h"
 #include "testing/temp_folder.h"
 #include "tools/overlay.h"
 #include "tools/picture.h"
@@ -75,9 +76,9 @@ void drawFindings(const VImage& picture, const FenxContext& context) {
 void run(const char* out, const char* photo) {
   const OwnedImage picture = readPicture(photo);
   const VImage pixels = evenPart(*picture);
-  OwnedImage frame, before = createRgb(pixels.i32Width, pixels.i32Height);
+  OwnedImage frame = testing::newImage(pixels.i32Width, pixels.i32Height, kPixelNV21);
+  OwnedImage before = createRgb(pixels.i32Width, pixels.i32Height);
   OwnedImage after = createRgb(pixels.i32Width, pixels.i32Height);
-  frame.create(nullptr, pixels.i32Width, pixels.i32Height, kPixelNV21);
   VImgFmtTransfer(&pixels, frame.get());
   VImgFmtTransfer(frame.get(), before.get());  // so that a frame's coarser colours aren't taken for retouching
   const testing::TempFolder folder;

@@ -26,12 +26,12 @@ class Owned {
 
   // Lets go of what it held before. An image takes (pool, width, height, format), a block (pool, width, height).
   template <class... Size>
-  int64_t create(void* pool, Size... size) {
+  Status create(void* pool, Size... size) {
     release();
     pool_ = pool;
-    const int64_t result = kCreate(pool, &record_, size...);
-    if (result != kOk) release();
-    return result;
+    const Status status = statusOf(kCreate(pool, &record_, size...));
+    if (!status.ok()) release();
+    return status;
   }
 
   void release() { kRelease(pool_, &record_); }

@@ -32,6 +32,7 @@ struct [[nodiscard]] Status {
   }
 
   constexpr bool ok() const { return cause == Cause::kNone; }
+  constexpr operator int64_t() const;  // for routines that still pass result codes on
   friend constexpr bool operator==(const Status&, const Status&) = default;
 };
 

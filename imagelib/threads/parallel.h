@@ -1,41 +1,62 @@
-// Loops spread over a pool's threads.
+// Loops spread over threads.
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <type_traits>
 
+#include "imagelib/base/result.h"
 #include "kelo/thread_pool.h"
 
 namespace kelo {
 
-// Calls body(item) for each item below `items` and returns when all are done. Null pools run them in order.
+// Where the items of a loop run. Inside the library every routine takes this, whoever owns the threads.
+class Threads {
+ public:
+  Threads() = default;  // the calling thread alone
+  Threads(vthreadpool_handle* pool) : pool_(pool) {}
+  // Those of a task pool of the camera stack's computer-vision library; null stands for the calling thread.
+  static Threads ofTaskPool(void* taskPool);
+
+  int count() const;
+  // Runs every item below `items` and returns when all are done. Inside of such an item it runs them in place, since
+  // the threads are taken.
+  void run(int items, void (*function)(void* argument, int item), void* argument) const;
+
+ private:
+  vthreadpool_handle* pool_ = nullptr;
+  void* taskPool_ = nullptr;
+};
+
+// Calls body(item) for each item below `items`. A body that returns a Status makes the loop return a failure, and once
+// one item has failed no further one begins.
 template <class Body>
-void parallelFor(vthreadpool_handle* pool, int items, Body&& body) {
-  if (items < 1) return;
-  using Function = std::remove_reference_t<Body>;
-  const auto run = [](void* argument, uint32_t item, uint32_t) {
-    (*static_cast<Function*>(argument))(static_cast<int>(item));
-  };
-  void* argument = const_cast<void*>(static_cast<const void*>(&body));
-  int32_t id = vthreadpool_enqueue_task(pool, run, argument, static_cast<uint32_t>(items));
-  if (id < 0) {  // too many tasks are waiting
-    vthreadpool_sync_task(pool, -1);
-    id = vthreadpool_enqueue_task(pool, run, argument, static_cast<uint32_t>(items));
+auto parallelFor(Threads threads, int items, Body&& body) {
+  if constexpr (std::is_void_v<std::invoke_result_t<Body&, int>>) {
+    using Function = std::remove_reference_t<Body>;
+    const auto run = [](void* argument, int item) { (*static_cast<Function*>(argument))(item); };
+    threads.run(items, run, const_cast<void*>(static_cast<const void*>(&body)));
+  } else {
+    Status failure;
+    std::atomic<bool> failed = false;
+    parallelFor(threads, items, [&](int item) {
+      if (failed) return;
+      const Status status = body(item);
+      if (!status.ok() && !failed.exchange(true)) failure = status;
+    });
+    return failure;
   }
-  vthreadpool_sync_task(pool, id);
 }
 
 // Splits [0, rows) into one strip for each thread, cut at multiples of `alignment`, and calls body(first, end) on each.
 template <class Body>
-void parallelRows(vthreadpool_handle* pool, int rows, int alignment, Body&& body) {
-  const int threads = static_cast<int>(vthreadpool_get_num_threads(pool));
+auto parallelRows(Threads threads, int rows, int alignment, Body&& body) {
   const int groups = (rows + alignment - 1) / alignment;
-  const int stripRows = (groups + threads - 1) / threads * alignment;
-  if (stripRows == 0) return;
-  parallelFor(pool, (rows + stripRows - 1) / stripRows, [&](int strip) {
+  const int stripRows = std::max((groups + threads.count() - 1) / threads.count(), 1) * alignment;
+  return parallelFor(threads, (rows + stripRows - 1) / stripRows, [&](int strip) {
     const int first = strip * stripRows;
-    body(first, std::min(first + stripRows, rows));
+    return body(first, std::min(first + stripRows, rows));
   });
 }
 

@@ -14,6 +14,7 @@
 #include "imagelib/threads/soc.h"
 #include "imagelib/threads/task_pool.h"
 #include "kelo/thread_pool.h"
+#include "phone/ozk_cv.h"
 #include "testing/temp_folder.h"
 
 namespace kelo {
@@ -64,6 +65,29 @@ TEST(ThreadPool, losesNoWakeUpInManyShortRounds) {
   for (int i = 0; i < kRounds; ++i) parallelFor(pool, 4, [&](int) { ++runs; });
   EXPECT_EQ(runs, 4 * kRounds);
   vthreadpool_destroy(pool);
+}
+
+TEST(Threads, loopsInsideOfLoopsRunInPlace) {
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  vthreadpool_handle* const pool = vthreadpool_create(4, 0, "test", 0);
+  for (const Threads& threads : {Threads(), Threads(pool), Threads::ofTaskPool(tasks)}) {
+    std::vector<std::atomic<int>> runs(100);
+    parallelFor(threads, 10, [&](int row) { parallelFor(threads, 10, [&](int x) { ++runs[10 * row + x]; }); });
+    EXPECT_TRUE(std::ranges::all_of(runs, [](const auto& run) { return run == 1; }));
+  }
+  vthreadpool_destroy(pool);
+  ozkMultithreadUninit(tasks);
+}
+
+TEST(Threads, aFailureEndsTheLoopAndIsReturned) {
+  int begun = 0;
+  EXPECT_EQ(parallelFor({}, 10,
+                        [&](int item) -> Status {
+                          ++begun;
+                          return item == 2 ? Cause::kNoMemory : Cause::kNone;
+                        }),
+            Status(Cause::kNoMemory));
+  EXPECT_EQ(begun, 3);
 }
 
 TEST(ThreadPool, runsAsManyItemsAtOnceAsItHasThreads) {

@@ -5,6 +5,7 @@
 #include <array>
 
 #include "standins/zapt/caller.h"
+#include "testing/new_image.h"
 #include "tools/picture.h"
 
 namespace kelo::zapt {
@@ -15,8 +16,7 @@ OwnedImage photo() { return readPicture(PORTRAIT_PHOTO); }
 // Turned anticlockwise, as a phone on its side takes it.
 OwnedImage lyingPhoto() {
   const OwnedImage upright = photo();
-  OwnedImage lying;
-  lying.create(nullptr, upright->i32Height, upright->i32Width, kPixelRGB);
+  OwnedImage lying = testing::newImage(upright->i32Height, upright->i32Width, kPixelRGB);
   for (int y = 0; y < lying->i32Height; ++y)
     for (int x = 0; x < lying->i32Width; ++x)
       std::copy_n(plane(*upright).row(x) + 3 * (upright->i32Width - 1 - y), 3, plane(*lying).row(y) + 3 * x);
@@ -27,8 +27,7 @@ OwnedImage lyingPhoto() {
 OwnedImage twoPeople() {
   const OwnedImage one = photo();
   const int width = one->i32Width;
-  OwnedImage two;
-  two.create(nullptr, 2 * width, one->i32Height, kPixelRGB);
+  OwnedImage two = testing::newImage(2 * width, one->i32Height, kPixelRGB);
   for (int y = 0; y < two->i32Height; ++y) {
     for (int x = 0; x < width; ++x) {
       const uint8_t* pixel = plane(*one).row(y) + 3 * x;

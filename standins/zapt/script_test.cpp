@@ -7,6 +7,7 @@
 #include "standins/zapt/caller.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
+#include "testing/new_image.h"
 
 namespace kelo::zapt {
 namespace {
@@ -15,8 +16,7 @@ using testing::Portrait;
 
 // A script's answers don't depend on pixels.
 OwnedImage blank(int width, int height) {
-  OwnedImage picture;
-  picture.create(nullptr, width, height, kPixelGray);
+  OwnedImage picture = testing::newImage(width, height, kPixelGray);
   return picture;
 }
 

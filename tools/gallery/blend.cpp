@@ -4,6 +4,7 @@
 #include "imagelib/base/owned.h"
 #include "kelo/color.h"
 #include "kelo/resize.h"
+#include "testing/new_image.h"
 #include "testing/portrait_canvas.h"
 #include "tools/gallery/gallery.h"
 
@@ -22,8 +23,7 @@ OwnedImage roseTemplate(int width, int height) {
   fill(plane(*coverage), ellipse(centre, {0, centre.y * 0.7f}, centre.x * 0.7f));
   feather(plane(*coverage), width / 12);
 
-  OwnedImage templ;
-  templ.create(nullptr, width, height, kPixelBGRA);
+  OwnedImage templ = testing::newImage(width, height, kPixelBGRA);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) {
       const uint8_t pixel[] = {120, 90, 210, plane(*coverage).row(y)[x]};
@@ -34,12 +34,11 @@ OwnedImage roseTemplate(int width, int height) {
 
 const GalleryRow kMergeModes("merge_modes", kResult, [](testing::Portrait&, VImage& picture) {
   const int width = picture.i32Width / kColumns / 2 * 2, height = picture.i32Height / kColumns / 2 * 2;
-  OwnedImage small, frame;
-  small.create(nullptr, width, height, kPixelRGB);
+  OwnedImage small = testing::newImage(width, height, kPixelRGB);
+  OwnedImage frame = testing::newImage(width, height, kPixelNV21);
   VImgResize(nullptr, &picture, small.get(), kResizeBilinear);
   const OwnedImage templ = roseTemplate(width, height);
   for (int i = 0; i < kColumns * kColumns; ++i) {
-    frame.create(nullptr, width, height, kPixelNV21);
     VImgFmtTransfer(small.get(), frame.get());
     VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), nullptr, 1, 70, kModes[i], frame.get(), 1);
     const int left = i % kColumns * width, top = i / kColumns * height;
