@@ -5,18 +5,11 @@
 #include <cstdint>
 #include <span>
 
+#include "imagelib/base/face.h"
 #include "imagelib/base/result.h"
 #include "kelo/faces.h"
 
 namespace kelo {
-
-struct OutlinePoint {
-  int32_t x;
-  int32_t y;
-};
-static_assert(sizeof(OutlinePoint) == 2 * sizeof(int32_t));
-
-using OutlinePoints = std::span<const OutlinePoint>;
 
 inline OutlinePoints facePoints(const VOUTLINES& outlines, int face) {
   const auto count = static_cast<size_t>(outlines.iOutlineNumOneFace);

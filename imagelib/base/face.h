@@ -1,0 +1,88 @@
+// A face and all that is known of it: the one record of faces inside the library. All places are pixels of its frame,
+// left and right are the picture's.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "imagelib/base/list.h"
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+
+struct OutlinePoint {
+  int32_t x;
+  int32_t y;
+
+  friend bool operator==(const OutlinePoint&, const OutlinePoint&) = default;
+};
+static_assert(sizeof(OutlinePoint) == 2 * sizeof(int32_t));
+
+using OutlinePoints = std::span<const OutlinePoint>;
+
+// A mask of any size over a part of the frame. Somebody else owns its samples.
+struct Mask {
+  ConstPlane samples;   // none when nobody looked
+  VRECT area = {};      // what it covers
+  uint8_t subject = 0;  // the sample value on what it names, 0 or 255
+
+  explicit operator bool() const { return samples.data != nullptr; }
+};
+
+struct FaceAttributes {
+  int32_t gender = 0;  // 0 female, else male
+  float genderScore = 0;
+  int32_t age = 0;  // classes 1 (child) to 6 (elderly); 0 unknown
+  float ageScore = 0;
+  int32_t statue = 0;  // 1: no living face
+};
+
+// What lies around both eyes: of each list, the first half belongs to the left eye.
+struct EyeRegions {
+  List<int32_t, 2> labels;  // not 0 where the eye has it
+  List<OutlinePoint, 24> points;
+  List<float, 2> confidences;
+
+  bool isAt(int eye) const { return eye < labels.count && labels[eye] != 0; }
+  OutlinePoints pointsOf(int eye) const {
+    const auto half = static_cast<size_t>(points.count / 2);
+    return {points.begin() + eye * half, half};
+  }
+};
+
+struct Face {
+  int32_t id = -1;
+  VRECT box = {};
+  float score = 0;
+  std::array<float, 3> pose = {};  // roll, yaw and pitch in degrees
+
+  List<OutlinePoint, 300> points;
+  int32_t landmarks = 0;        // how many of the points, from the first on, are those that the engines know: 95 or 103
+  List<float, 300> scores;      // one a point
+  List<float, 32> confidences;  // the first is the face's own; of ten, 4 and 5 are the eyes' and 7 is the lips'
+
+  FaceAttributes attributes;
+  bool eyesSearched = false;  // whether somebody looked for these two
+  EyeRegions folds;           // under the eyes, 5 points each
+  EyeRegions glasses;         // 12 points each
+  Mask lips;
+
+  int32_t maskFlag = 0;
+  VRECT maskRect = {};
+
+  OutlinePoints outline() const { return {points.begin(), static_cast<size_t>(landmarks)}; }
+  // Of a part of the face, or its own where the parts have none. 0 without any.
+  float confidence(int part = 0) const {
+    constexpr int kWithParts = 10;
+    if (confidences.empty()) return 0;
+    return confidences[confidences.count == kWithParts ? part : 0];
+  }
+};
+
+using Faces = std::span<const Face>;
+
+// Indices of Face::confidence.
+enum FacePart { kWholeFace = 0, kLeftEyePart = 4, kRightEyePart = 5, kLipsPart = 7 };
+
+}  // namespace kelo

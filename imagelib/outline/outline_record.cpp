@@ -1,0 +1,49 @@
+#include "imagelib/outline/outline_record.h"
+
+#include <algorithm>
+
+namespace kelo {
+namespace {
+
+// The values of one face; none where the record has no such list.
+template <class T>
+std::span<const T> valuesOf(const T* values, int32_t perFace, int face) {
+  if (!values || perFace < 1) return {};
+  return {values + int64_t{perFace} * face, static_cast<size_t>(perFace)};
+}
+
+}  // namespace
+
+int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
+  if (!outlines.pptOutlines || outlines.iOutlineNumOneFace < 1) return 0;
+  const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
+  for (int i = 0; i < count; ++i) {
+    Face& face = faces[i];
+    const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines);
+    face.points.assign(valuesOf(points, outlines.iOutlineNumOneFace, i));
+    face.landmarks = face.points.count;
+    face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
+    const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
+    std::copy_n(pose.begin(), std::min(pose.size(), face.pose.size()), face.pose.begin());
+  }
+  return count;
+}
+
+OutlineRecord::OutlineRecord(Faces faces) : record_() {
+  if (faces.empty()) return;
+  const int points = faces[0].landmarks, confidences = faces[0].confidences.count;
+  for (const Face& face : faces) {
+    points_.insert(points_.end(), face.points.begin(), face.points.begin() + points);
+    confidences_.insert(confidences_.end(), face.confidences.begin(), face.confidences.begin() + confidences);
+    poses_.insert(poses_.end(), face.pose.begin(), face.pose.end());
+  }
+  record_ = {.pptOutlines = points ? &points_[0].x : nullptr,
+             .iOutlineNumOneFace = points,
+             .iFacesNum = static_cast<int32_t>(faces.size()),
+             .pOutConfidence = confidences_.data(),
+             .iConfidNum = confidences,
+             .pOutPose = poses_.data(),
+             .iPoseNum = 3};
+}
+
+}  // namespace kelo

@@ -1,0 +1,27 @@
+// Where outlines change their form: exported functions take and give VOUTLINES, the library itself works on faces.
+#pragma once
+
+#include <vector>
+
+#include "imagelib/base/face.h"
+#include "kelo/faces.h"
+
+namespace kelo {
+
+// The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
+// record without points.
+int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);
+
+// Faces as a record. They all have as many points as the first one; what a face lacks is 0.
+class OutlineRecord {
+ public:
+  explicit OutlineRecord(Faces faces);
+  const VOUTLINES& operator*() const { return record_; }
+
+ private:
+  std::vector<OutlinePoint> points_;
+  std::vector<float> confidences_, poses_;
+  VOUTLINES record_;
+};
+
+}  // namespace kelo
