@@ -1,18 +1,20 @@
 // Keeps exceptions inside the library: its callers can't catch them.
 #pragma once
 
-#include <cstdint>
 #include <exception>
+#include <type_traits>
 
 #include "fenx/base/log.h"
+#include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 
 namespace kelo {
 
-// The operation's own result, or kFenxFailed for an exception.
+// The operation's own result, a Status or a code of the main interface, or a failure for an exception.
 template <class Operation>
-int32_t guarded(Operation operation) {
+auto guarded(Operation operation) {
   constexpr int kExceptionCaught = 0x8;
+  using Result = std::invoke_result_t<Operation&>;
   try {
     return operation();
   } catch (const std::exception& exception) {
@@ -20,7 +22,10 @@ int32_t guarded(Operation operation) {
   } catch (...) {
     FENX_LOG(Error, "Errorcode = 0x%x", kExceptionCaught);
   }
-  return kFenxFailed;
+  if constexpr (std::is_same_v<Result, Status>)
+    return Result(Cause::kFailed);
+  else
+    return Result{kFenxFailed};
 }
 
 }  // namespace kelo

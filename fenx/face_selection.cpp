@@ -1,6 +1,7 @@
 #include "fenx/face_selection.h"
 
 #include <algorithm>
+#include <array>
 
 namespace kelo {
 namespace {
@@ -12,50 +13,39 @@ uint64_t overlap(const VRECT& a, const VRECT& b) {
 }
 
 // The first of those that overlap most; -1 when none does.
-int bestFace(const VRECT& wanted, const FenxFaceInfo& detected) {
+int bestFace(const VRECT& wanted, Faces detected) {
   int best = -1;
   uint64_t largest = 0;
-  for (int i = 0; i < detected.faceNum; ++i) {
-    const uint64_t area = overlap(wanted, detected.faces[i].faceRect);
+  for (size_t i = 0; i < detected.size(); ++i) {
+    const uint64_t area = overlap(wanted, detected[i].box);
     if (area <= largest) continue;
     largest = area;
-    best = i;
+    best = static_cast<int>(i);
   }
   return best;
 }
 
 }  // namespace
 
-FenxFaceInfo selectFaces(const KeloFenxFaces& wanted, const FenxFaceInfo& detected, int32_t rotation) {
-  if (wanted.faceNum < 0 && detected.faceNum > 0) return detected;
-
-  FenxFaceInfo selected = {};
-  if (wanted.faceNum == 0 || !wanted.faceRect || detected.faceNum < 1) {
-    selected.orientation = rotation;
-    return selected;
-  }
-  selected.orientation = detected.orientation;
-
+void selectFaces(const KeloFenxFaces& wanted, int32_t rotation, Vision& vision) {
+  const Faces detected(vision.faces.begin(), vision.faces.end());
   std::array<bool, kMaxFaces> keep = {};
-  for (int i = 0; i < std::min(wanted.faceNum, kMaxFaces); ++i) {
-    const int32_t* rect = wanted.faceRect + 4 * i;
-    const int face = bestFace({rect[0], rect[1], rect[2], rect[3]}, detected);
-    if (face >= 0) keep[face] = true;
+  if (wanted.faceNum < 0) {
+    keep.fill(true);
+  } else if (wanted.faceRect) {
+    for (int i = 0; i < std::min(wanted.faceNum, kMaxFaces); ++i) {
+      const int32_t* rect = wanted.faceRect + 4 * i;
+      if (const int face = bestFace({rect[0], rect[1], rect[2], rect[3]}, detected); face >= 0) keep[face] = true;
+    }
   }
-
-  const bool tracked = detected.silkwormGlassNum == detected.faceNum;
-  for (int i = 0; i < detected.faceNum; ++i) {
+  Face* const faces = vision.faces.begin();
+  vision.wanted = 0;
+  for (int i = 0; i < vision.faces.count; ++i) {
     if (!keep[i]) continue;
-    const int place = selected.faceNum++;
-    selected.faces[place] = detected.faces[i];
-    selected.attributes[place] = detected.attributes[i];
-    selected.lips[place] = detected.lips[i];
-    if (!tracked) continue;
-    selected.silkworm[place] = detected.silkworm[i];
-    selected.glass[place] = detected.glass[i];
-    selected.silkwormGlassNum = selected.faceNum;
+    if (i != vision.wanted) std::rotate(faces + vision.wanted, faces + i, faces + i + 1);
+    ++vision.wanted;
   }
-  return selected;
+  if (vision.wanted == 0) vision.orientation = rotation;
 }
 
 }  // namespace kelo

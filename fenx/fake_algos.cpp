@@ -9,11 +9,11 @@ namespace testing {
 
 FakeAlgos* fakeAlgos = nullptr;
 
-int32_t FakeAlgos::call(const std::string& name) {
+Status FakeAlgos::call(const std::string& name) {
   calls.push_back(name);
   if (name == throws) throw std::runtime_error("thrown by " + name);
   const auto found = results.find(name);
-  return found == results.end() ? kFenxOk : found->second;
+  return found == results.end() ? Status() : found->second;
 }
 
 namespace {
@@ -23,23 +23,23 @@ class FakeAlgo : public AlgoInterface {
   FakeAlgo(void* allocator, const char* name, FenxContext& context)
       : AlgoInterface(allocator, name), mContext(context) {}
 
-  int32_t create(const KeloFenxCreateParam*) override { return call("create"); }
-  int32_t init(const KeloFenxProcParam*) override { return call("init"); }
-  int32_t process(KeloFenxProcParam* param) override {
+  Status create(const KeloFenxCreateParam*) override { return call("create"); }
+  Status init(const KeloFenxProcParam*) override { return call("init"); }
+  Status process(KeloFenxProcParam* param) override {
     if (fakeAlgos->onProcess) fakeAlgos->onProcess(*param, mContext);
     return call("process");
   }
-  int32_t deinit() override { return call("deinit"); }
-  int32_t doSparseDepth(const KeloFenxSparseDepthParam&) override { return call("doSparseDepth"); }
-  int32_t doPreProcess(const KeloFenxPreProcParam&) override { return call("doPreProcess"); }
-  int32_t destroy() override { return call("destroy"); }
-  int32_t abort() override {
+  Status deinit() override { return call("deinit"); }
+  Status doSparseDepth(const KeloFenxSparseDepthParam&) override { return call("doSparseDepth"); }
+  Status doPreProcess(const KeloFenxPreProcParam&) override { return call("doPreProcess"); }
+  Status destroy() override { return call("destroy"); }
+  Status abort() override {
     ++fakeAlgos->aborts;
     return AlgoInterface::abort();
   }
 
  private:
-  int32_t call(const char* operation) { return fakeAlgos->call(mName + "." + operation); }
+  Status call(const char* operation) { return fakeAlgos->call(mName + "." + operation); }
 
   FenxContext& mContext;
 };
@@ -58,9 +58,9 @@ constexpr char kBokeh[] = "fenx_bokeh";
 
 std::span<const AlgoKind> algoTable() {
   using namespace testing;
-  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, "GTRAlgo", make<kGtr>},
-                                        {kKFABeautyMask, "BeautyAlgo", make<kBeauty>},
-                                        {kKFABokehMask, "BokehAlgo", make<kBokeh>}};
+  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, "GTRAlgo", false, make<kGtr>},
+                                        {kKFABeautyMask, "BeautyAlgo", false, make<kBeauty>},
+                                        {kKFABokehMask, "BokehAlgo", true, make<kBokeh>}};
   return kTable;
 }
 

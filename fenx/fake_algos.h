@@ -13,13 +13,13 @@
 namespace kelo::testing {
 
 struct FakeAlgos {
-  std::vector<std::string> calls;          // "fenx_gtr.init" and so on
-  std::map<std::string, int32_t> results;  // of calls that don't succeed
-  std::string throws;                      // the call that throws
+  std::vector<std::string> calls;         // "fenx_gtr.init" and so on
+  std::map<std::string, Status> results;  // of calls that don't succeed
+  std::string throws;                     // the call that throws
   std::function<void(const KeloFenxProcParam&, const FenxContext&)> onProcess;
   std::atomic<int> aborts = 0;
 
-  int32_t call(const std::string& name);
+  Status call(const std::string& name);
 };
 
 // Belongs to the test that runs.

@@ -5,6 +5,7 @@
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/exception_guard.h"
 #include "fenx/face_selection.h"
@@ -18,42 +19,38 @@ bool samePixels(const VImageF& a, const VImageF& b) {
 }
 
 // Planar frames, which copyImage refuses, are retouched too.
-int32_t copyFrame(const VImageF& from, const VImageF& to) {
+Status copyFrame(const VImageF& from, const VImageF& to) {
   if (from.format != kPixelI420 && from.format != kPixelYV12) {
-    const int32_t result = copyImage(from, to);
-    return result == kFenxMismatch ? kFenxBadArgument : result;
+    const Status status = fenxStatusOf(copyImage(from, to));
+    return status == Cause::kMismatch ? Cause::kInvalid : status;
   }
   const VImage source = VImageF2VImage(from);
   const VImage destination = VImageF2VImage(to);
-  FENX_CHECK_OR_RETURN(hasPixels(source) && hasPixels(destination), kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(hasPixels(source) && hasPixels(destination), Cause::kInvalid);
   copyPlanes(source, destination);
-  return kFenxOk;
+  return {};
 }
 
-// The next frame finds its own faces, however this one ends.
-class FrameEnd {
+// Runs when its block is left, however that happens.
+template <class Action>
+class AtEnd {
  public:
-  explicit FrameEnd(FenxContext& context) : context_(context) {}
-  ~FrameEnd() { context_.endFrame(); }
+  explicit AtEnd(Action action) : action_(action) {}
+  ~AtEnd() { action_(); }
 
  private:
-  FenxContext& context_;
+  Action action_;
 };
 
 // Each object gets its own record, so that what one leaves in it can't hurt the next.
 void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame) {
-  if (const int32_t result = algo.init(&frame); result != kFenxOk) {
-    FENX_LOG(Error, "%s init failed, ret=%d", algo.name().c_str(), result);
+  if (const Status status = algo.init(&frame); !status.ok()) {
+    FENX_LOG(Error, "%s init failed, ret=%d", algo.name().c_str(), fenxResultOf(status));
     return;
   }
-  try {
-    const int32_t result = algo.process(&frame);
-    if (result != kFenxOk) FENX_LOG(Error, "%s process failed, ret=%d", algo.name().c_str(), result);
-  } catch (...) {
-    algo.deinit();  // else it would refuse the next frame
-    throw;
-  }
-  algo.deinit();
+  const AtEnd deinit([&] { (void)guarded([&] { return algo.deinit(); }); });  // else it would refuse the next frame
+  if (const Status status = algo.process(&frame); !status.ok())
+    FENX_LOG(Error, "%s process failed, ret=%d", algo.name().c_str(), fenxResultOf(status));
 }
 
 }  // namespace
@@ -61,10 +58,10 @@ void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame) {
 FenxAlgo::FenxAlgo(void* allocator) : mContext(allocator), mVision(mContext) {}
 
 FenxAlgo::~FenxAlgo() {
-  guarded([this] { return destroy(); });
+  (void)guarded([this] { return destroy(); });
 }
 
-int32_t FenxAlgo::create(const KeloFenxCreateParam& param) {
+Status FenxAlgo::create(const KeloFenxCreateParam& param) {
   fenx::ScopeTrace trace;
   mContext.ability = param.ability;
   mContext.callback = param.callback;
@@ -73,119 +70,126 @@ int32_t FenxAlgo::create(const KeloFenxCreateParam& param) {
   for (const AlgoKind& kind : algoTable()) {
     if (!(param.ability & kind.abilities)) continue;
     std::unique_ptr<AlgoInterface> algo = kind.make(param.memAllocator, mContext);
-    const int32_t result = algo->create(&param);
-    if (result == kFenxOk)
-      mAlgos.push_back({kind.abilities, std::move(algo)});
+    const Status status = algo->create(&param);
+    if (status.ok())
+      mAlgos.push_back({kind, std::move(algo)});
     else
-      FENX_LOG(Error, "%s::create failed, ret=%d", kind.className, result);
+      FENX_LOG(Error, "%s::create failed, ret=%d", kind.className, fenxResultOf(status));
   }
-  return kFenxOk;
+  return {};
 }
 
-int32_t FenxAlgo::setParam(uint32_t key, const char* value) {
+Status FenxAlgo::setParam(uint32_t key, const char* value) {
   if (key != kFenxKeyVisionResults) {
     FENX_LOG(Error, "unsupported key 0x%x", key);
-    return kFenxUnsupported;
+    return Cause::kUnsupported;
   }
   mReplayPath = value;
-  return kFenxOk;
+  return {};
 }
 
-int32_t FenxAlgo::init(const KeloFenxInitParam&) {
+Status FenxAlgo::init(const KeloFenxInitParam&) {
   fenx::ScopeTrace trace;
   return mContext.acquireFaceBuffers();
 }
 
-int32_t FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
+Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
   fenx::ScopeTrace trace;
   AlgoInterface* bokeh = findBokeh();
-  if (!bokeh) return kFenxUnsupported;
-  mContext.endFrame();  // a new capture begins, even where the last one's frame never came
-  mVision.processMod(param.mainImage, param.uiZoom, param.devRotation);
+  if (!bokeh) return Cause::kUnsupported;
+  mVision.endFrame();  // a new capture begins, even where the last one's frame never came
+  (void)mVision.processMod(param.mainImage, param.uiZoom, param.devRotation);
 
   KeloFenxProcParam frame = {};
   frame.devRotation = param.devRotation;
   frame.uiZoom = param.uiZoom;
-  if (const int32_t result = bokeh->init(&frame); result != kFenxOk) {
-    FENX_LOG(Error, "%s init failed, ret=%d", bokeh->name().c_str(), result);
-    return result;
+  if (const Status status = bokeh->init(&frame); !status.ok()) {
+    FENX_LOG(Error, "%s init failed, ret=%d", bokeh->name().c_str(), fenxResultOf(status));
+    return status;
   }
   mAwaitsFrame = true;
   return bokeh->doSparseDepth(param);
 }
 
-int32_t FenxAlgo::doPreProcess(const KeloFenxPreProcParam& param) {
+Status FenxAlgo::doPreProcess(const KeloFenxPreProcParam& param) {
   fenx::ScopeTrace trace;
   AlgoInterface* bokeh = findBokeh();
-  return bokeh ? bokeh->doPreProcess(param) : kFenxUnsupported;
+  return bokeh ? bokeh->doPreProcess(param) : Status(Cause::kUnsupported);
 }
 
-int32_t FenxAlgo::process(const KeloFenxProcParam& param) {
+Status FenxAlgo::process(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace;
-  const FrameEnd frameEnd(mContext);
-  if (const int32_t result = copySource(param); result != kFenxOk) return result;
+  const AtEnd endFrame([this] {
+    mVision.endFrame();
+    mContext.sourceImage = {};
+    mOriginal.release();
+  });
+  if (const Status status = copySource(param); !status.ok()) return status;
   runVisionStage(param);
-  mContext.selected = selectFaces(param.faces, mContext.detected, param.devRotation);
   mVision.dumpZAPTParam();
+  selectFaces(param.faces, param.devRotation, *mContext.vision);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;
   for (const Algo& algo : mAlgos) runAlgo(*algo.object, frame);
   mAwaitsFrame = false;
-  return kFenxOk;
+  return {};
 }
 
-// Fills the destination, on which the algorithm objects work in place, and keeps the frame as it came.
-int32_t FenxAlgo::copySource(const KeloFenxProcParam& param) {
+// Fills the destination, on which the algorithm objects work in place, and keeps the frame as it came for those who
+// read it later.
+Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   mContext.sourceImage = param.srcImg;
   if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg);
-  if (!findAlgo(kKFABeautyMask | kKFAGtrMask)) return kFenxOk;
+  const auto readsOriginal = [](const Algo& algo) { return algo.kind.readsOriginal; };
+  if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
 
   const VImageF& source = param.srcImg;
-  const int32_t result = mContext.sourceCopy.create(&mContext.allocator, source.width, source.height, source.format);
-  if (result != kFenxOk) {
-    FENX_LOG(Error, "createVImageF failed ret %d", result);
-    return result;
+  const Status status = fenxStatusOf(mOriginal.create(&mContext.allocator, source.width, source.height, source.format));
+  if (!status.ok()) {
+    FENX_LOG(Error, "createVImageF failed ret %d", fenxResultOf(status));
+    return status;
   }
-  mContext.sourceImage = *mContext.sourceCopy;
-  return copyFrame(source, *mContext.sourceCopy);
+  mContext.sourceImage = *mOriginal;
+  return copyFrame(source, *mOriginal);
 }
 
+// A step that fails is logged and leaves its results empty.
 void FenxAlgo::runVisionStage(const KeloFenxProcParam& param) {
   if (!mReplayPath.empty() && mVision.loadZaptResult(mReplayPath)) return;
-  mVision.processMod(visionImage(param), param.uiZoom, param.devRotation);
+  (void)mVision.processMod(visionImage(param), param.uiZoom, param.devRotation);
   if (findAlgo(kKFABeautyMask | kKFAGtrMask)) {
-    mVision.processOutline(param);
-    if (mContext.ability & kKFAMakeup) mVision.processPortraitLipSeg(param);
-    mVision.processFaceAttrs(param);
-    mVision.processFot(param);
+    (void)mVision.processOutline(param);
+    if (mContext.ability & kKFAMakeup) (void)mVision.processPortraitLipSeg(param);
+    (void)mVision.processFaceAttrs(param);
   }
-  mVision.processSeg(param, mContext.ability & kKFABokehMask);
+  if (findAlgo(kKFAGtrMask)) (void)mVision.processFot(param);  // the beauty modules look when they need it
+  (void)mVision.processSeg(param, mContext.ability & kKFABokehMask);
 }
 
-int32_t FenxAlgo::abort() {
-  for (const Algo& algo : mAlgos) algo.object->abort();
-  return kFenxOk;
+Status FenxAlgo::abort() {
+  for (const Algo& algo : mAlgos) (void)algo.object->abort();
+  return {};
 }
 
-int32_t FenxAlgo::deinit() {
+Status FenxAlgo::deinit() {
   fenx::ScopeTrace trace;
   // The depth stage leaves its object initialised for the frame.
-  if (std::exchange(mAwaitsFrame, false)) findAlgo(kKFABokehMask)->deinit();
-  mContext.releaseSegImages();
+  if (std::exchange(mAwaitsFrame, false)) (void)findAlgo(kKFABokehMask)->deinit();
+  mVision.forgetResults();
   mContext.releaseFaceBuffers();
-  return kFenxOk;
+  return {};
 }
 
-int32_t FenxAlgo::destroy() {
+Status FenxAlgo::destroy() {
   fenx::ScopeTrace trace;
-  for (const Algo& algo : mAlgos) algo.object->destroy();
+  for (const Algo& algo : mAlgos) (void)algo.object->destroy();
   mAlgos.clear();
-  return kFenxOk;
+  return {};
 }
 
 AlgoInterface* FenxAlgo::findAlgo(uint32_t abilities) const {
-  const auto found = std::ranges::find_if(mAlgos, [=](const Algo& algo) { return algo.abilities & abilities; });
+  const auto found = std::ranges::find_if(mAlgos, [=](const Algo& algo) { return algo.kind.abilities & abilities; });
   return found == mAlgos.end() ? nullptr : found->object.get();
 }
 

@@ -20,33 +20,34 @@ class FenxAlgo {
   ~FenxAlgo();
 
   // Leaves out the algorithm objects that can't be created.
-  int32_t create(const KeloFenxCreateParam& param);
-  int32_t setParam(uint32_t key, const char* value);
-  int32_t init(const KeloFenxInitParam& param);
+  Status create(const KeloFenxCreateParam& param);
+  Status setParam(uint32_t key, const char* value);
+  Status init(const KeloFenxInitParam& param);
   // The background blur's stages before a frame.
-  int32_t doSparseDepth(const KeloFenxSparseDepthParam& param);
-  int32_t doPreProcess(const KeloFenxPreProcParam& param);
+  Status doSparseDepth(const KeloFenxSparseDepthParam& param);
+  Status doPreProcess(const KeloFenxPreProcParam& param);
   // Fails when the frame can't be copied. An algorithm object that fails leaves the frame to the next.
-  int32_t process(const KeloFenxProcParam& param);
-  int32_t abort();  // from any thread
-  int32_t deinit();
-  int32_t destroy();
+  Status process(const KeloFenxProcParam& param);
+  Status abort();  // from any thread
+  Status deinit();
+  Status destroy();
 
  private:
   struct Algo {
-    uint32_t abilities;
+    AlgoKind kind;
     std::unique_ptr<AlgoInterface> object;
   };
 
   AlgoInterface* findAlgo(uint32_t abilities) const;  // null where there is none
   AlgoInterface* findBokeh() const;                   // the same, logged
   void runVisionStage(const KeloFenxProcParam& param);
-  int32_t copySource(const KeloFenxProcParam& param);
+  Status copySource(const KeloFenxProcParam& param);
 
   FenxContext mContext;
   VisionStage mVision;
   std::string mReplayPath;  // of vision results that take the place of the vision stage
   std::vector<Algo> mAlgos;
+  FenxImage mOriginal;        // the frame's pixels as they came, where the destination is the caller's source
   bool mAwaitsFrame = false;  // the depth stage has run, its frame hasn't
 };
 

@@ -2,6 +2,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/exception_guard.h"
 #include "phone/oqe.h"
@@ -11,14 +12,14 @@ namespace {
 
 // Runs an operation of the dispatcher, and logs how long it took or that it failed.
 template <class Operation>
-int32_t timed(const char* name, Operation operation) {
+Status timed(const char* name, Operation operation) {
   const int64_t start = oqe::TimeCounter::getUTime();
-  const int32_t result = operation();
-  if (result == kFenxOk)
+  const Status status = operation();
+  if (status.ok())
     FENX_LOG(Debug, "%s total timecost %6.3f ms", name, (oqe::TimeCounter::getUTime() - start) / 1000.0);
   else
-    FENX_LOG(Error, "mAlgo->%s failed! ret %d", name, result);
-  return result;
+    FENX_LOG(Error, "mAlgo->%s failed! ret %d", name, fenxResultOf(status));
+  return status;
 }
 
 // The record of a stage, when it is one: a caller built against an older header may hand over a shorter record.
@@ -40,97 +41,97 @@ const Param* stageParam(const void* untyped, uint32_t stage) {
 }  // namespace
 
 FenxApp::~FenxApp() {
-  guarded([this]() -> int32_t {
-    if (mState == kASInited) deinit();
-    return mState == kASDestroyed ? kFenxOk : destroy();
+  (void)guarded([this]() -> Status {
+    if (mState == kASInited) (void)deinit();
+    return mState == kASDestroyed ? Status() : destroy();
   });
 }
 
-int32_t FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& version) {
+Status FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& version) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
   mRecorder.recordParam(param, version);
   auto algo = std::make_unique<FenxAlgo>(param.memAllocator);
-  const int32_t result = timed("create", [&] { return algo->create(param); });
-  if (result != kFenxOk) return result;
+  const Status status = timed("create", [&] { return algo->create(param); });
+  if (!status.ok()) return status;
   mAlgo = std::move(algo);
   mState = kASCreated;
-  return kFenxOk;
+  return {};
 }
 
-int32_t FenxApp::setParam(uint32_t key, const char* value) {
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASInited, kFenxWrongState);
+Status FenxApp::setParam(uint32_t key, const char* value) {
+  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASInited, Cause::kWrongState);
   return mAlgo->setParam(key, value);
 }
 
-int32_t FenxApp::init(const KeloFenxInitParam& param) {
+Status FenxApp::init(const KeloFenxInitParam& param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASCreated, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASCreated, Cause::kWrongState);
   mRecorder.recordParam(param);
-  const int32_t result = timed("init", [&] { return mAlgo->init(param); });
-  if (result == kFenxOk) mState = kASInited;
-  return result;
+  const Status status = timed("init", [&] { return mAlgo->init(param); });
+  if (status.ok()) mState = kASInited;
+  return status;
 }
 
-int32_t FenxApp::runStage(uint32_t stage, const void* param) {
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
+Status FenxApp::runStage(uint32_t stage, const void* param) {
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   if (stage == kFenxStagePreProc) return doPreProcess(param);
   if (stage == kFenxStageSparseDepth) return doSparseDepth(param);
   FENX_LOG(Debug, "unsupport stage: %#x", stage);
-  return kFenxUnsupported;
+  return Cause::kUnsupported;
 }
 
-int32_t FenxApp::doSparseDepth(const void* param) {
+Status FenxApp::doSparseDepth(const void* param) {
   fenx::ScopeTrace trace;
   const auto* procParam = stageParam<KeloFenxSparseDepthParam>(param, kFenxStageSparseDepth);
-  if (!procParam) return kFenxBadArgument;
+  if (!procParam) return Cause::kInvalid;
   FENX_CHECK_OR_RETURN(
       procParam->mainImage.width > 0 && procParam->mainImage.height > 0 && procParam->mainImage.data[0],
-      kFenxBadArgument);
+      Cause::kInvalid);
   FENX_CHECK_OR_RETURN(procParam->auxImage.width > 0 && procParam->auxImage.height > 0 && procParam->auxImage.data[0],
-                       kFenxBadArgument);
+                       Cause::kInvalid);
   mRecorder.recordParam(*procParam);
   return timed("doSparseDepth", [&] { return mAlgo->doSparseDepth(*procParam); });
 }
 
-int32_t FenxApp::doPreProcess(const void* param) {
+Status FenxApp::doPreProcess(const void* param) {
   fenx::ScopeTrace trace;
   const auto* procParam = stageParam<KeloFenxPreProcParam>(param, kFenxStagePreProc);
-  if (!procParam) return kFenxBadArgument;
+  if (!procParam) return Cause::kInvalid;
   mRecorder.recordParam(*procParam);
   return timed("doPreProcess", [&] { return mAlgo->doPreProcess(*procParam); });
 }
 
-int32_t FenxApp::process(const KeloFenxProcParam& param) {
+Status FenxApp::process(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   mRecorder.recordParam(param);
-  const int32_t result = timed("process", [&] { return mAlgo->process(param); });
-  if (result == kFenxOk) dumpImageIfEnabled("fenx_dstImg", param.dstImg, mRecorder.enabled(), false);
-  return result;
+  const Status status = timed("process", [&] { return mAlgo->process(param); });
+  if (status.ok()) dumpImageIfEnabled("fenx_dstImg", param.dstImg, mRecorder.enabled(), false);
+  return status;
 }
 
-int32_t FenxApp::abort() {
+Status FenxApp::abort() {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   return mAlgo->abort();
 }
 
-int32_t FenxApp::deinit() {
+Status FenxApp::deinit() {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
-  const int32_t result = timed("deinit", [&] { return mAlgo->deinit(); });
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  const Status status = timed("deinit", [&] { return mAlgo->deinit(); });
   mState = kASDeinited;
-  return result;
+  return status;
 }
 
-int32_t FenxApp::destroy() {
+Status FenxApp::destroy() {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, kFenxWrongState);
-  timed("destroy", [&] { return mAlgo->destroy(); });
+  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
+  (void)timed("destroy", [&] { return mAlgo->destroy(); });
   mAlgo.reset();
   mState = kASDestroyed;
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace kelo

@@ -12,24 +12,24 @@
 
 namespace kelo {
 
-// Every operation returns a KeloFenxResult; kFenxWrongState where the state forbids it, and then nothing has happened.
+// Every operation returns kWrongState where the state forbids it, and then nothing has happened.
 class FenxApp {
  public:
   FenxApp() = default;
   ~FenxApp();  // from any state
 
-  int32_t create(const KeloFenxCreateParam& param, const VVersion2& version);
-  int32_t setParam(uint32_t key, const char* value);
-  int32_t init(const KeloFenxInitParam& param);
-  int32_t runStage(uint32_t stage, const void* param);
-  int32_t process(const KeloFenxProcParam& param);
-  int32_t abort();  // from any thread
-  int32_t deinit();
-  int32_t destroy();
+  Status create(const KeloFenxCreateParam& param, const VVersion2& version);
+  Status setParam(uint32_t key, const char* value);
+  Status init(const KeloFenxInitParam& param);
+  Status runStage(uint32_t stage, const void* param);
+  Status process(const KeloFenxProcParam& param);
+  Status abort();  // from any thread
+  Status deinit();
+  Status destroy();
 
  private:
-  int32_t doSparseDepth(const void* param);
-  int32_t doPreProcess(const void* param);
+  Status doSparseDepth(const void* param);
+  Status doPreProcess(const void* param);
 
   std::unique_ptr<FenxAlgo> mAlgo;
   std::atomic<ObjectState> mState = kASDestroyed;

@@ -26,10 +26,11 @@ class FenxAppTest : public ::testing::Test {
   // Takes a new object to a state.
   void reach(FenxApp& app, ObjectState state) {
     if (state == kASDestroyed) return;
-    app.create(create_, {});
+    ASSERT_TRUE(app.create(create_, {}).ok());
     if (state == kASCreated) return;
-    app.init({});
-    if (state == kASDeinited) app.deinit();
+    ASSERT_TRUE(app.init({}).ok());
+    const Status last = state == kASDeinited ? app.deinit() : Status();
+    ASSERT_TRUE(last.ok());
   }
 
   LogCapture log_;
@@ -44,7 +45,7 @@ class FenxAppTest : public ::testing::Test {
 TEST_F(FenxAppTest, eachStateAllowsItsOperations) {
   struct Operation {
     const char* name;
-    std::function<int32_t(FenxApp&)> run;
+    std::function<Status(FenxApp&)> run;
     std::vector<ObjectState> allowed;
     const char* condition;
   };
@@ -79,7 +80,7 @@ TEST_F(FenxAppTest, eachStateAllowsItsOperations) {
       log_.clear();
       algos_.calls.clear();
       const bool allowed = std::ranges::count(operation.allowed, state);
-      EXPECT_EQ(operation.run(app), allowed ? kFenxOk : kFenxWrongState);
+      EXPECT_EQ(operation.run(app), Status(allowed ? Cause::kNone : Cause::kWrongState));
       EXPECT_EQ(log_.count(std::string("check cond '") + operation.condition + "' failed!"), !allowed);
       EXPECT_TRUE(allowed || algos_.calls.empty());
     }
@@ -89,30 +90,30 @@ TEST_F(FenxAppTest, anObjectIsCreatedAgainAfterDestroy) {
   FenxApp app;
   for (int i = 0; i < 2; ++i) {
     reach(app, kASDeinited);
-    EXPECT_EQ(app.init({}), kFenxWrongState);
-    EXPECT_EQ(app.destroy(), kFenxOk);
+    EXPECT_EQ(app.init({}), Status(Cause::kWrongState));
+    EXPECT_TRUE(app.destroy().ok());
   }
 }
 
 TEST_F(FenxAppTest, stagesCheckTheirRecord) {
   FenxApp app;
   reach(app, kASInited);
-  EXPECT_EQ(app.runStage(0x3000, &preProc_), kFenxUnsupported);
+  EXPECT_EQ(app.runStage(0x3000, &preProc_), Status(Cause::kUnsupported));
 
   --preProc_.size;
-  EXPECT_EQ(app.runStage(kFenxStagePreProc, &preProc_), kFenxBadArgument);
+  EXPECT_EQ(app.runStage(kFenxStagePreProc, &preProc_), Status(Cause::kInvalid));
   EXPECT_EQ(log_.count("param size mismatch, expect >= 8, got 7"), 1);
 
-  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), kFenxOk);
+  EXPECT_TRUE(app.runStage(kFenxStageSparseDepth, &depth_).ok());
   --depth_.size;
-  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), kFenxBadArgument);
+  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), Status(Cause::kInvalid));
   ++depth_.size;
   depth_.stage = kFenxStagePreProc;
-  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), kFenxBadArgument);
+  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), Status(Cause::kInvalid));
   EXPECT_EQ(log_.count("stage error, expect stage: 0x1000, param->stage: 0x2000"), 1);
   depth_.stage = kFenxStageSparseDepth;
   depth_.auxImage.data[0] = nullptr;
-  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), kFenxBadArgument);
+  EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), Status(Cause::kInvalid));
 }
 
 TEST_F(FenxAppTest, theDepthStageInitialisesItsObjectOnce) {
@@ -120,10 +121,11 @@ TEST_F(FenxAppTest, theDepthStageInitialisesItsObjectOnce) {
     SCOPED_TRACE(frameComes);
     FenxApp app;
     reach(app, kASInited);
-    app.runStage(kFenxStageSparseDepth, &depth_);
-    if (frameComes) app.process(frame_);
+    EXPECT_TRUE(app.runStage(kFenxStageSparseDepth, &depth_).ok());
+    const Status frame = frameComes ? app.process(frame_) : Status();
+    EXPECT_TRUE(frame.ok());
     algos_.calls.clear();
-    app.deinit();
+    EXPECT_TRUE(app.deinit().ok());
     EXPECT_EQ(std::ranges::count(algos_.calls, "fenx_bokeh.deinit"), !frameComes);
   }
 }

@@ -6,6 +6,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/exception_guard.h"
 #include "fenx/fenx_app.h"
 #include "imagelib/threads/affinity.h"
@@ -21,6 +22,12 @@ constexpr uint32_t kProcessThreads = 2;
 constexpr uint32_t kVIFormatP010 = kPixelP010;  // the name that its check is logged under
 
 FenxApp& appOf(void* handle) { return *static_cast<FenxApp*>(handle); }
+
+// Runs an operation behind a handle.
+template <class Operation>
+int32_t run(Operation operation) {
+  return fenxResultOf(guarded(operation));
+}
 
 // Logging, dumps, the worker pool and the thread's CPUs belong to the process: each new handle sets them for all.
 void setUpProcess(const KeloFenxCreateParam& param) {
@@ -46,21 +53,21 @@ void setUpProcess(const KeloFenxCreateParam& param) {
 void* keloFenxCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param != nullptr, nullptr);
   std::unique_ptr<FenxApp> app;
-  const int32_t result = guarded([&] {
+  const Status status = guarded([&] {
     setUpProcess(*param);
     app = std::make_unique<FenxApp>();
     return app->create(*param, kVersion);
   });
-  return result == kFenxOk ? app.release() : nullptr;
+  return status.ok() ? app.release() : nullptr;
 }
 
 int32_t keloFenxSetParam(void* handle, uint32_t key, const char* value) {
   FENX_CHECK_OR_RETURN(handle && value, kFenxBadArgument);
-  return guarded([&]() -> int32_t {
-    if (key == kFenxKeyIgnored) return kFenxOk;
+  return run([&]() -> Status {
+    if (key == kFenxKeyIgnored) return {};
     if (key != kFenxKeyDumpPrefix) return appOf(handle).setParam(key, value);
     oqe::DefaultEx::getDebugger()->setDumpFilePrefix(kDumpKey, value);
-    return kFenxOk;
+    return {};
   });
 }
 
@@ -71,12 +78,12 @@ int32_t keloFenxGetParam(void* handle, uint32_t, void* value) {
 
 int32_t keloFenxInit(void* handle, const KeloFenxInitParam* param) {
   FENX_CHECK_OR_RETURN(handle != nullptr && param != nullptr, kFenxBadArgument);
-  return guarded([&] { return appOf(handle).init(*param); });
+  return run([&] { return appOf(handle).init(*param); });
 }
 
 int32_t keloFenxRunStage(void* handle, uint32_t stage, const void* param) {
   FENX_CHECK_OR_RETURN(handle != nullptr && param != nullptr, kFenxBadArgument);
-  return guarded([&] { return appOf(handle).runStage(stage, param); });
+  return run([&] { return appOf(handle).runStage(stage, param); });
 }
 
 int32_t keloFenxProcess(void* handle, const KeloFenxProcParam* param) {
@@ -92,17 +99,17 @@ int32_t keloFenxProcess(void* handle, const KeloFenxProcParam* param) {
     FENX_CHECK_OR_RETURN(param->companionIn.width > 0 && param->companionIn.height > 0 && param->companionIn.data[0],
                          kFenxBadArgument);
   }
-  return guarded([&] { return appOf(handle).process(*param); });
+  return run([&] { return appOf(handle).process(*param); });
 }
 
 int32_t keloFenxAbort(void* handle) {
   FENX_CHECK_OR_RETURN(handle != nullptr, kFenxBadArgument);
-  return guarded([&] { return appOf(handle).abort(); });
+  return run([&] { return appOf(handle).abort(); });
 }
 
 int32_t keloFenxUninit(void* handle) {
   FENX_CHECK_OR_RETURN(handle != nullptr, kFenxBadArgument);
-  return guarded([&] { return appOf(handle).deinit(); });
+  return run([&] { return appOf(handle).deinit(); });
 }
 
 int32_t keloFenxDestroy(void* handle) {

@@ -7,6 +7,7 @@
 #include <random>
 #include <thread>
 
+#include "fenx/base/image_descriptor.h"
 #include "fenx/fake_algos.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -104,7 +105,7 @@ TEST_F(KeloFenx, algorithmObjectsRunInOrderOnEachFrame) {
   }
 
   // One that fails leaves the frame to the next.
-  algos_.results = {{"fenx_gtr.init", kFenxOutOfMemory}, {"fenx_beauty.process", kFenxFailed}};
+  algos_.results = {{"fenx_gtr.init", Cause::kNoMemory}, {"fenx_beauty.process", Cause::kFailed}};
   algos_.calls.clear();
   EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
   EXPECT_THAT(algos_.calls,
@@ -144,7 +145,7 @@ TEST_F(KeloFenx, aHandleHoldsTheObjectsThatItsAbilitiesAskFor) {
     keloFenxDestroy(handle);
   }
 
-  algos_.results = {{"fenx_gtr.create", kFenxOutOfMemory}};
+  algos_.results = {{"fenx_gtr.create", Cause::kNoMemory}};
   start(kKFAGtrMask | kKFABasicBeauty);
   GuardedImage image(kPixelNV21, 16, 8);
   KeloFenxProcParam frame = frameOf(*image, *image);

@@ -5,10 +5,10 @@
 
 #include "fenx/base/debugger.h"
 #include "fenx/base/dump_switch.h"
-#include "fenx/base/face_info.h"
 #include "fenx/base/json_record.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
+#include "fenx/base/vision.h"
 
 namespace kelo {
 namespace {

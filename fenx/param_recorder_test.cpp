@@ -9,8 +9,8 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
-#include "fenx/base/face_info.h"
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/vision.h"
 #include "standins/properties/set_property.h"
 #include "testing/guarded_image.h"
 #include "testing/temp_folder.h"
@@ -26,9 +26,7 @@ class ParamRecorderTest : public ::testing::Test {
     oqe::DefaultEx::getDebugger()->setDumpFilePrefix(kDumpKey, "p");
     frame_.srcImg = frame_.dstImg = VImage2VImageF(*picture_);
   }
-  ~ParamRecorderTest() override {
-    switchDumps(nullptr);
-  }
+  ~ParamRecorderTest() override { switchDumps(nullptr); }
 
   static void switchDumps(const char* level) {
     setSystemProperty(kDumpKey, level);

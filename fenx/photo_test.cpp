@@ -34,8 +34,8 @@ OwnedImage mirrored(const VImage& frame) {
   return mirror;
 }
 
-int sample(const VImageF& mask, int x, int y, const VImage& frame) {
-  return mask.data[0][y * mask.height / frame.i32Height * mask.stride[0] + x * mask.width / frame.i32Width];
+int sample(const Mask& mask, int x, int y, const VImage& frame) {
+  return mask.samples.row(y * mask.samples.height / frame.i32Height)[x * mask.samples.width / frame.i32Width];
 }
 
 class FenxPhoto : public ::testing::Test {
@@ -43,12 +43,10 @@ class FenxPhoto : public ::testing::Test {
   FenxPhoto() { testing::fakeAlgos = &algos_; }
   ~FenxPhoto() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
 
-  void start(const char* dumpPath = nullptr) {
+  void start(const char* dumpPath = nullptr, uint32_t makeup = kKFAMakeup) {
     if (handle_) keloFenxDestroy(handle_);
-    const KeloFenxCreateParam create = {.dumpPath = dumpPath,
-                                        .dumpPrefix = "p",
-                                        .logLevel = 1,
-                                        .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
+    const KeloFenxCreateParam create = {
+        .dumpPath = dumpPath, .dumpPrefix = "p", .logLevel = 1, .ability = kKFABasicBeauty | makeup | kKFABokehMask};
     const KeloFenxInitParam init = {};
     handle_ = keloFenxCreate(&create);
     ASSERT_EQ(keloFenxInit(handle_, &init), kFenxOk);
@@ -76,13 +74,13 @@ TEST_F(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
     int looks = 0;
     algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
       ++looks;
-      const FenxFaceInfo& faces = context.selected;
-      ASSERT_EQ(faces.faceNum, 1);
+      ASSERT_EQ(context.vision->wanted, 1);
+      const Face& face = context.vision->faces[0];
       constexpr int kNoseTip = 102;
-      EXPECT_NEAR(faces.faces[0].keyPoints[kNoseTip].x, column(225), 4);
-      EXPECT_NEAR(faces.faces[0].keyPoints[kNoseTip].y, 128, 4);
-      EXPECT_EQ(faces.lips[0].status, 0);
-      EXPECT_TRUE(context.mattingValid);
+      EXPECT_NEAR(face.points[kNoseTip].x, column(225), 4);
+      EXPECT_NEAR(face.points[kNoseTip].y, 128, 4);
+      EXPECT_TRUE(face.lips);
+      EXPECT_TRUE(context.vision->mask(kSegMatting));
       struct Part {
         const char* name;
         int x, y, skin, hair, body;
@@ -91,7 +89,7 @@ TEST_F(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
            {Part{"nose", 222, 120, 255, 0, 0}, {"hair", 230, 40, 0, 255, 0}, {"backdrop", 340, 60, 0, 0, 255}}) {
         SCOPED_TRACE(part.name);
         const auto at = [&](SegmentationType type) {
-          return sample(*context.segImages[type], column(part.x), part.y, frame);
+          return sample(context.vision->mask(type), column(part.x), part.y, frame);
         };
         EXPECT_NEAR(at(kSegSkin), part.skin, 25);
         EXPECT_NEAR(at(kSegHair), part.hair, 25);
@@ -101,14 +99,20 @@ TEST_F(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
     process(frame);
     EXPECT_EQ(looks, 2);  // beauty and blur
   }
+
+  start(nullptr, 0);
+  algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
+    EXPECT_FALSE(context.vision->faces[0].lips) << "nobody but makeup reads them";
+  };
+  process(*upright);
 }
 
 TEST_F(FenxPhoto, storedResultsTakeThePlaceOfTheVisionStage) {
   const testing::TempFolder folder;
   std::vector<VRECT> rects;
   algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
-    ASSERT_EQ(context.selected.faceNum, 1);
-    rects.push_back(context.selected.faces[0].faceRect);
+    ASSERT_EQ(context.vision->wanted, 1);
+    rects.push_back(context.vision->faces[0].box);
   };
   setSystemProperty(kDumpKey, "2");
   start(folder.path().c_str());

@@ -1,7 +1,6 @@
 // The retouch library that a phone brings along.
 #pragma once
 
-#include "fenx/base/face_info.h"
 #include "kelo/fenx.h"
 
 enum PowerKey : uint32_t {
@@ -24,6 +23,44 @@ struct PowerCreateParam {
 };
 static_assert(sizeof(PowerCreateParam) == 40);
 
+struct PowerPoint {
+  int32_t x;
+  int32_t y;
+};
+
+struct PowerFace {
+  int32_t faceID;
+  VRECT faceRect;
+  float score;
+  int32_t roll;  // degrees
+  int32_t yaw;
+  int32_t pitch;
+  int32_t maskFlag;
+  VRECT maskRect;
+  const PowerPoint* keyPoints;
+  const float* keyPointsScore;  // one a point
+  int32_t keyPointNum;
+  const float* keyPointConfs;
+  int32_t keyPointConfsNum;
+  float keyPoses[3];  // roll, yaw, pitch
+  int32_t keyPartNum;
+  int32_t keyPartType[10];
+  int32_t keyPartPointNum[10];  // part 0 is the landmarks: 95, 103 or 127
+};
+static_assert(sizeof(PowerFace) == 192);
+
+// What face-outline tracking finds around both eyes of one face.
+struct PowerEyes {
+  int32_t faceID;
+  int32_t labelNum;
+  int32_t label[2];
+  int32_t pointNum;
+  PowerPoint points[24];
+  int32_t confidenceNum;
+  float confidences[2];
+};
+static_assert(sizeof(PowerEyes) == 224);
+
 struct PowerFrame {
   uint64_t reserved;
   int32_t width;
@@ -34,7 +71,7 @@ struct PowerFrame {
   uint32_t reserved28[3];
   float uiZoom;
   int32_t faceNum;
-  const kelo::FaceEntry* faces;  // living ones only
+  const PowerFace* faces;  // living ones only
 };
 static_assert(sizeof(PowerFrame) == 56 && offsetof(PowerFrame, uiZoom) == 40);
 
@@ -55,7 +92,7 @@ struct PowerList {
   const Entry* entries;
 };
 using PowerAttributes = PowerList<PowerFaceAttributes>;  // all faces, statues too
-using PowerEyeRegions = PowerList<kelo::EyeRegions>;
+using PowerEyeRegions = PowerList<PowerEyes>;
 
 struct PowerCompanion {
   int32_t type;

@@ -8,6 +8,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/vision/vision_stage.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/color.h"
 #include "kelo/resize.h"
 #include "standins/properties/set_property.h"
@@ -43,14 +44,9 @@ void process(const VImage& frame, const std::string& folder) {
   if (result != kFenxOk) throw std::runtime_error("the library failed with " + std::to_string(result));
 }
 
-void drawOutline(const VImage& picture, const FaceEntry& face) {
-  drawOutlines(picture,
-               {.pptOutlines = &face.keyPoints->x, .iOutlineNumOneFace = face.keyPartPointNum[0], .iFacesNum = 1});
-}
-
 // The first face with as much around it as gives it the picture's shape and size; all of a picture without faces.
-OwnedImage closeUp(const VImage& picture, const FenxFaceInfo& detected) {
-  const VRECT face = detected.faceNum > 0 ? detected.faces[0].faceRect : VRECT{0, 0, picture.i32Width, 0};
+OwnedImage closeUp(const VImage& picture, const Vision& vision) {
+  const VRECT face = vision.faces.empty() ? VRECT{0, 0, picture.i32Width, 0} : vision.faces[0].box;
   const int width = std::clamp(face.right - face.left, 2, picture.i32Width);
   const int height = std::max(width * picture.i32Height / picture.i32Width, 2);
   const int left = std::clamp(face.left, 0, picture.i32Width - width);
@@ -61,16 +57,13 @@ OwnedImage closeUp(const VImage& picture, const FenxFaceInfo& detected) {
   return enlarged;
 }
 
-void drawFindings(const VImage& picture, const FenxContext& context) {
-  const auto samples = [](const VImageF& mask) { return plane(VImageF2VImage(mask)); };
-  tint(picture, samples(*context.segImages[kSegBody]), {0, 60, 255});
-  tint(picture, samples(*context.segImages[kSegSkin]), {0, 255, 90});
-  tint(picture, samples(*context.segImages[kSegHair]), {255, 200, 0});
-  for (int i = 0; i < context.detected.faceNum; ++i) {
-    const FaceLips& lips = context.detected.lips[i];
-    if (lips.status == 0) tint(VImgCrop(&picture, &lips.box), samples(lips.image), {255, 0, 60});
-    drawOutline(picture, context.detected.faces[i]);
-  }
+void drawFindings(const VImage& picture, const Vision& vision) {
+  tint(picture, vision.mask(kSegBody).samples, {0, 60, 255});
+  tint(picture, vision.mask(kSegSkin).samples, {0, 255, 90});
+  tint(picture, vision.mask(kSegHair).samples, {255, 200, 0});
+  for (const Face& face : vision.faces)
+    if (face.lips) tint(VImgCrop(&picture, &face.lips.area), face.lips.samples, {255, 0, 60});
+  drawOutlines(picture, *OutlineRecord({vision.faces.begin(), vision.faces.end()}));
 }
 
 void run(const char* out, const char* photo) {
@@ -86,11 +79,12 @@ void run(const char* out, const char* photo) {
   VImgFmtTransfer(frame.get(), after.get());
 
   FenxContext context(nullptr);
-  context.acquireFaceBuffers();
+  VisionStage stage(context);
   const std::string results = folder.file("demo_fenx_zapt_res.json");
-  if (!VisionStage(context).loadZaptResult(results)) throw std::runtime_error(results + ": no vision results");
-  const OwnedImage faceBefore = closeUp(*before, context.detected), faceAfter = closeUp(*after, context.detected);
-  drawFindings(*after, context);
+  if (!context.acquireFaceBuffers().ok() || !stage.loadZaptResult(results))
+    throw std::runtime_error(results + ": no vision results");
+  const OwnedImage faceBefore = closeUp(*before, *context.vision), faceAfter = closeUp(*after, *context.vision);
+  drawFindings(*after, *context.vision);
   writePng(out, *sideBySide({faceBefore.get(), faceAfter.get(), after.get()}));
 }
 

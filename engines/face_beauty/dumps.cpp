@@ -7,9 +7,11 @@
 #include <ctime>
 #include <fstream>
 
-#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 namespace {
@@ -44,25 +46,30 @@ void dumpPicture(const VImage& image, const std::string& base) {
   if (!path.empty()) beautyLog.progress("_imgSaveRawToFile = %s\n", path.c_str());
 }
 
-void dumpFaces(const VFACES& faces, const VOUTLINES& outlines, const std::string& path) {
+void dumpFaces(Faces faces, const std::string& path) {
   std::ofstream file(path, std::ios::binary);
   if (!file) {
     beautyLog.error("%s faild to open \n", "_saveFaceOutlineInfo");
     return;
   }
   beautyLog.progress("_saveFaceOutlineInfo = %s\n", path.c_str());
-  write(file, &faces.iFaceNum, 1);
-  write(file, faces.pFaceData0, faces.iFaceNum);
-  write(file, faces.pRects, faces.iFaceNum);
+  const auto count = static_cast<int32_t>(faces.size());
+  write(file, &count, 1);
+  for (const Face& face : faces) {
+    const auto roll = saturate<int32_t>(face.pose[0]);
+    write(file, &roll, 1);
+  }
+  for (const Face& face : faces) write(file, &face.box, 1);
 
-  const int64_t count = outlines.iFacesNum;
+  const OutlineRecord record(faces);
+  const VOUTLINES& outlines = *record;
   write(file, &outlines.iFacesNum, 1);
   write(file, &outlines.iOutlineNumOneFace, 1);
-  write(file, outlines.pptOutlines, count * outlines.iOutlineNumOneFace * 2);
+  write(file, outlines.pptOutlines, int64_t{2} * count * outlines.iOutlineNumOneFace);
   write(file, &outlines.iConfidNum, 1);
-  write(file, outlines.pOutConfidence, count * outlines.iConfidNum);
+  write(file, outlines.pOutConfidence, int64_t{count} * outlines.iConfidNum);
   write(file, &outlines.iPoseNum, 1);
-  write(file, outlines.pOutPose, count * outlines.iPoseNum);
+  write(file, outlines.pOutPose, int64_t{count} * outlines.iPoseNum);
 }
 
 }  // namespace kelo

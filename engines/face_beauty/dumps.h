@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "kelo/faces.h"
+#include "imagelib/base/face.h"
 
 namespace kelo {
 
@@ -15,7 +15,7 @@ bool processDumpsEnabled();  // the frame after each feature
 std::string newDumpBase();
 
 void dumpPicture(const VImage& image, const std::string& base);
-// The records' counts and arrays back to back; an array that is missing is left out.
-void dumpFaces(const VFACES& faces, const VOUTLINES& outlines, const std::string& path);
+// Their number, rolls, rectangles, outlines, confidences and poses back to back, each list behind its length.
+void dumpFaces(Faces faces, const std::string& path);
 
 }  // namespace kelo

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <bit>
 #include <fstream>
 #include <vector>
 
@@ -32,12 +33,12 @@ TEST(FaceBeautyDumps, picturesHaveNoGaps) {
 
 TEST(FaceBeautyDumps, facesComeWithWhatTheyHave) {
   const testing::TempFolder folder;
-  VRECT rect = {1, 2, 3, 4};
-  int32_t roll = 5, points[] = {6, 7, 8, 9};
-  const VFACES faces = {&rect, 1, &roll};
-  const VOUTLINES outlines = {.pptOutlines = points, .iOutlineNumOneFace = 2, .iFacesNum = 1, .iPoseNum = 3};
-  dumpFaces(faces, outlines, folder.file("faces"));
-  EXPECT_THAT(read<int32_t>(folder.file("faces")), ElementsAre(1, 5, 1, 2, 3, 4, 1, 2, 6, 7, 8, 9, 0, 3));
+  std::vector<Face> faces(1);
+  faces[0] = {.box = {1, 2, 3, 4}, .pose = {5, 0, 0}, .points = {2, {{{6, 7}, {8, 9}}}}, .landmarks = 2};
+  dumpFaces(faces, folder.file("faces"));
+  const std::vector<int32_t> written = read<int32_t>(folder.file("faces"));
+  const int32_t roll = std::bit_cast<int32_t>(5.0f);
+  EXPECT_THAT(written, ElementsAre(1, 5, 1, 2, 3, 4, 1, 2, 6, 7, 8, 9, 0, 3, roll, 0, 0));
 }
 
 }  // namespace

@@ -1,44 +1,177 @@
 #include "engines/face_beauty/engine.h"
 
-#include <memory>
+#include <algorithm>
 
-#include "engines/face_beauty/feature.h"
-#include "imagelib/base/memory_pool.h"
-#include "imagelib/base/result.h"
+#include "engines/face_beauty/dumps.h"
+#include "engines/face_lrot/eye_regions.h"
+#include "imagelib/base/call_timer.h"
 #include "imagelib/threads/probe_section.h"
+#include "kelo/color.h"
 
 using namespace kelo;
 
 namespace {
 
-constexpr FBVersionInfo kVersion = {3, 2, 81, 0, "OZK_FaceBeauty3.2.81", "Aug 16 2024"};
+constexpr uint32_t kThreads = 4;
+
+class FrameThreads {
+ public:
+  FrameThreads() : pool_(vthreadpool_create(kThreads, 0, "KELOfb_cap", 0)) {
+    int32_t ids[kThreads] = {};
+    const uint32_t count = std::min(vthreadpool_get_num_threads(pool_), kThreads);
+    vthreadpool_get_tids(pool_, ids, count);
+    PerfProbeAttachThreads(ids, static_cast<int32_t>(count));
+  }
+  ~FrameThreads() { vthreadpool_destroy(pool_); }
+  FrameThreads(const FrameThreads&) = delete;
+  FrameThreads& operator=(const FrameThreads&) = delete;
+
+  operator Threads() const { return pool_; }
+
+ private:
+  vthreadpool_handle* pool_;
+};
+
+// A face with every place moved into an image of this size.
+Face inside(Face face, int width, int height) {
+  const auto move = [=](int32_t& x, int32_t& y) {
+    x = std::clamp(x, 0, width - 1);
+    y = std::clamp(y, 0, height - 1);
+  };
+  move(face.box.left, face.box.top);
+  move(face.box.right, face.box.bottom);
+  for (OutlinePoint& point : face.points) move(point.x, point.y);
+  return face;
+}
+
+// The formats that VImgFmtTransfer turns into NV21 and back.
+bool isReadable(uint32_t format) {
+  constexpr uint32_t kFormats[] = {kPixelNV21, kPixelBGR, kPixelRGB, kPixelBGRA, kPixelNV12, kPixelYUV444, kPixelYV12};
+  return std::ranges::find(kFormats, format) != std::end(kFormats);
+}
+bool isWritable(uint32_t format) { return isReadable(format) && format != kPixelBGRA; }
+
+bool isOdd(const VImage& image) { return image.i32Width % 2 != 0 || image.i32Height % 2 != 0; }
+
+Status checkImages(const VImage& source, const VImage& target) {
+  if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return Cause::kNoPixels;
+  if (!isReadable(source.u32PixelArrayFormat) || !isWritable(target.u32PixelArrayFormat)) return Cause::kUnsupported;
+  if (!hasPixels(source) || !hasPixels(target)) return Cause::kNoPixels;
+  if (source.i32Width != target.i32Width || source.i32Height != target.i32Height) return Cause::kInvalid;
+  // A conversion leaves the last odd row and column out.
+  if (isOdd(source) && source.u32PixelArrayFormat != target.u32PixelArrayFormat) return Cause::kInvalid;
+  return {};
+}
+
+// Without a last odd column or row; the planes stay the same.
+VImage evenPart(const VImage& image) { return imagePart(image, 0, 0, image.i32Width & ~1, image.i32Height & ~1); }
+
+Status retouch(BeautyFrame frame, const VImage& nv21, BeautyFeatures features) {
+  ProbeSection step("init");
+  const FrameThreads threads;
+  BeautyFindings findings;
+  frame.threads = threads;
+  frame.image = nv21;
+  frame.findings = &findings;
+  if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
+  Status firstFailure;
+  for (const BeautyFeature* feature : features) {
+    if (!feature->wanted(frame)) continue;
+    step.next(feature->section);
+    const Status status = feature->run(frame);
+    if (!status.ok()) beautyLog.error("%s Failed! res= %d\n", feature->entry, static_cast<int>(resultOf(status)));
+    if (firstFailure.ok()) firstFailure = status;
+    if (!frame.dumps.empty() && feature->dumpSuffix) dumpPicture(nv21, frame.dumps + feature->dumpSuffix);
+  }
+  return firstFailure;
+}
 
 }  // namespace
 
-const FBVersionInfo* OZKFB_GetVersion() { return &kVersion; }
-
-int64_t OZKFB_CreateEngine(FaceBeautyEngine** engine, int64_t mode) {
-  const ProbeSection section("OZKFB_CreateEngine");
-  return OZKFB_CreateEngine_EXT(engine, nullptr, mode);
+BeautyFrame FaceBeautyEngine::frame() const {
+  return {.pool = pool,
+          .faces = {faces_.begin(), faces_.end()},
+          .settings = &settings,
+          .skinSegment = masks_.segment(),
+          .mattedSkin = masks_.matted(),
+          .instances = masks_.instances(),
+          .dumps = processDumps_};
 }
 
-int64_t OZKFB_CreateEngine_EXT(FaceBeautyEngine** engine, void* pool, int64_t /*mode*/) {
-  beautyLog.progress("%s %s\n", __func__, kVersion.name);
-  if (!engine) return kNullArgument;
-  *engine = nullptr;
-  void* memory = poolAlloc(pool, sizeof(FaceBeautyEngine), __func__);
-  if (!memory) return beautyLog.allocationFailure(1);
-  *engine = new (memory) FaceBeautyEngine{pool};
-  return kOk;
+BeautyFrame FaceBeautyEngine::planFor(Faces faces) const {
+  return {.faces = faces.first(std::min<size_t>(faces.size(), FB_MAX_FACES)), .settings = &settings};
 }
 
-int64_t OZKFB_ReleaseEngine(FaceBeautyEngine* engine) {
-  beautyLog.progress("%s\n", __func__);
-  if (!engine) return kOk;
-  void* pool = engine->pool;
-  std::destroy_at(engine);
-  poolFree(pool, engine);
-  return kOk;
+bool FaceBeautyEngine::hasWork(Faces faces) const {
+  const BeautyFrame frame = planFor(faces);
+  return std::ranges::any_of(beautyFeatures(), [&](auto* feature) { return feature->wanted(frame); });
 }
 
-void OZKFB_SetDebugLevel(int32_t level) { g_RI30_debug_level = level; }
+uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
+  const BeautyFrame frame = planFor(faces);
+  uint32_t needs = 0;
+  for (const BeautyFeature* feature : beautyFeatures())
+    if (feature->wanted(frame)) needs |= feature->needs;
+  return needs;
+}
+
+void FaceBeautyEngine::forgetImage() {
+  faces_.count = 0;
+  masks_.clear();
+  processDumps_.clear();
+}
+
+Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs) {
+  forgetImage();
+  const bool dumpsImage = imageDumpsEnabled(), dumpsProcess = processDumpsEnabled();
+  const std::string dumpBase = dumpsImage || dumpsProcess ? newDumpBase() : "";
+  if (dumpsProcess) processDumps_ = dumpBase;
+
+  for (const Face& face : faces)
+    if (!faces_.add(inside(face, image.i32Width, image.i32Height))) break;
+  const std::span<Face> kept(faces_.begin(), faces_.end());
+  if (localRotation.isCallers())
+    localRotation.writeTo(kept);
+  else if (needs & kNeedsEyeRegions && std::ranges::none_of(kept, &Face::eyesSearched))
+    if (const Status status = findEyeRegions(image, kept); !status.ok()) beautyLog.failure("findEyeRegions", status);
+
+  Status status;
+  if (people) {
+    status = masks_.take(pool, people, settings.perFaceSkinColor);
+    if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, image, kept);
+    if (!status.ok()) beautyLog.failure("_setskinSegment", status);
+  }
+  if (dumpsImage) {
+    dumpPicture(image, dumpBase + "_ImgIn");
+    if (const VBLK* mask = masks_.segment()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinSegment");
+    if (const VBLK* mask = masks_.matted()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinMatted");
+    dumpFaces(faces, dumpBase + ".txt");
+  }
+  return status == Cause::kNoMemory ? status : Status();
+}
+
+Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
+  if (const Status status = checkImages(source, target); !status.ok()) return status;
+  const BeautyFrame frame = this->frame();
+  const bool sameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
+  if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {
+    copyPlanes(source, target);
+    return {};
+  }
+  VImage evenTarget = evenPart(target);
+  if (target.u32PixelArrayFormat == kPixelNV21) {
+    VImage whole = target;
+    VImgFmtTransfer(&source, &whole);
+    return retouch(frame, evenTarget, features);
+  }
+
+  OwnedImage nv21;
+  if (const Status status = nv21.create(pool, evenTarget.i32Width, evenTarget.i32Height, kPixelNV21); !status.ok())
+    return status;
+  if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
+  const VImage evenSource = evenPart(source);
+  VImgFmtTransfer(&evenSource, nv21.get());
+  const Status status = retouch(frame, *nv21, features);
+  VImgFmtTransfer(nv21.get(), &evenTarget);
+  return status;
+}

@@ -1,32 +1,59 @@
-// What a face-beauty engine remembers between calls.
+// What stands behind a FaceBeautyEngine, and what the library itself calls: retouches the faces of a frame.
+//
+//   FaceBeautyEngine engine;
+//   engine.settings = ...;                                                   // stay until they are replaced
+//   engine.prepare(image, faces, peopleMask, engine.neededFor(faces));       // once for each image
+//   engine.process(image, image);
 #pragma once
 
 #include <array>
+#include <span>
 #include <string>
 
-#include "engines/face_beauty/image_faces.h"
+#include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/local_rotation.h"
 #include "engines/face_beauty/skin_masks.h"
 #include "kelo/face_beauty.h"
 
+namespace kelo {
+
+using BeautyFeatures = std::span<const BeautyFeature* const>;
+
+// All features, in the order in which they work on a frame.
+BeautyFeatures beautyFeatures();
+
+}  // namespace kelo
+
 struct FaceBeautyEngine {
-  void* pool;  // may be null
+  explicit FaceBeautyEngine(void* memoryPool = nullptr) : pool(memoryPool) {}
 
-  // What the caller has set
-  std::array<FaceBeautyParam, FB_MAX_FACES> params = {};
-  std::array<SkinColorParam, FB_MAX_FACES> skinColors = {};  // the first is for all faces
-  bool perFaceSkinColor = false;
-  SkinConsistencyParam skinConsistency = {};
-  AdvancedSoftenParam advancedSoften = {};
-  std::array<AdvancedDespotParam, FB_MAX_FACES> advancedDespot = {};
-  FBGtrParam retouchedFaces = {};
-  AISkinEngine** aiSkin = nullptr;
+  // Whether the settings ask for anything on these faces.
+  bool hasWork(kelo::Faces faces) const;
+  // What the wanted features will read: BeautyNeeds.
+  uint32_t neededFor(kelo::Faces faces) const;
 
-  // What the pre-process found in the image
-  kelo::ImageFaces faces = {};
-  kelo::SkinMasks masks = {};
-  kelo::LocalRotation localRotation = {};
-  bool callerRunsLocalRotation = false;
+  // Takes over the image's first faces and makes what is needed. Nothing of an earlier image stays. Faces are retouched
+  // without a mask too, so only a lack of memory counts as a failure.
+  kelo::Status prepare(const VImage& image, kelo::Faces faces, const kelo::Mask& people, uint32_t needs);
+  void forgetImage();
 
-  std::string processDumps = {};  // how the paths of dumps after each feature begin; empty when they are off
+  // Source and target may be one image. Every feature gets its turn, whatever becomes of the others; the first failure
+  // is returned.
+  kelo::Status process(const VImage& source, const VImage& target,
+                       kelo::BeautyFeatures features = kelo::beautyFeatures()) const;
+
+  // The frame without its image, its threads and findings.
+  kelo::BeautyFrame frame() const;
+
+  void* const pool;  // may be null
+  kelo::BeautySettings settings;
+  kelo::LocalRotation localRotation;  // what the caller found itself
+
+ private:
+  // A frame of which only faces and settings are known.
+  kelo::BeautyFrame planFor(kelo::Faces faces) const;
+
+  kelo::List<kelo::Face, FB_MAX_FACES> faces_;
+  kelo::SkinMasks masks_;
+  std::string processDumps_;  // how the paths of dumps after each feature begin; empty when they are off
 };

@@ -1,7 +1,7 @@
 #include <array>
 
+#include "engines/face_beauty/engine.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
-#include "engines/face_beauty/process.h"
 
 namespace kelo {
 

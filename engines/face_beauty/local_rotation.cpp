@@ -2,38 +2,44 @@
 
 #include <algorithm>
 
+#include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/result.h"
-#include "kelo/outline.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
-namespace {
 
-template <class Face, class Arrays>
-FBLRotParam gather(const Face* found, int faces, float (Face::*probabilities)[2], Arrays& arrays) {
-  constexpr int kPoints = sizeof(Face::ptPoints) / sizeof(arrays.points[0]);
-  auto* points = arrays.points;
-  for (int i = 0; i < faces; ++i) {
-    std::copy_n(found[i].iClass, 2, arrays.classes[i]);
-    for (const auto& eye : found[i].ptPoints)
-      for (const auto& point : eye) std::copy_n(point, 2, *points++);
-    std::copy_n(found[i].*probabilities, 2, arrays.probabilities[i]);
+int64_t LocalRotation::find(const VImage& image, const VOUTLINES& outlines) {
+  isCallers_ = true;
+  faces_.assign(LROT_MAX_FACES, {});
+  faces_.resize(static_cast<size_t>(readOutlines(outlines, faces_)));
+  return resultOf(findEyeRegions(image, faces_));
+}
+
+void LocalRotation::writeTo(std::span<Face> faces) const {
+  for (size_t i = 0; i < std::min(faces.size(), faces_.size()); ++i) {
+    faces[i].eyesSearched = faces_[i].eyesSearched;
+    faces[i].folds = faces_[i].folds;
+    faces[i].glasses = faces_[i].glasses;
   }
-  return {faces, 2, arrays.classes[0], kPoints, arrays.points, 2, arrays.probabilities[0]};
 }
 
-}  // namespace
-
-int64_t LocalRotation::find(void* pool, const VImage& image, const VOUTLINES& outlines) {
-  clear();
-  const int64_t result = VFaceOutline_LRot(pool, &image, &outlines, silkworms_.data(), glasses_.data());
-  found_ = result == kOk;
-  return result;
+FBLRotParam LocalRotation::gather(std::span<const Face> faces, EyeRegions Face::*regions, int points, Arrays& arrays) {
+  int32_t(*point)[2] = arrays.points;
+  for (size_t i = 0; i < faces.size(); ++i) {
+    const EyeRegions& found = faces[i].*regions;
+    std::ranges::copy(found.labels.items, arrays.classes[i]);
+    std::ranges::copy(found.confidences.items, arrays.probabilities[i]);
+    for (int k = 0; k < points; ++k, ++point) {
+      (*point)[0] = found.points[k].x;
+      (*point)[1] = found.points[k].y;
+    }
+  }
+  return {static_cast<int32_t>(faces.size()), 2, arrays.classes[0], points, arrays.points, 2, arrays.probabilities[0]};
 }
 
-void LocalRotation::handOut(int faces, FBLRotParam& silkworms, FBLRotParam& glasses) {
-  const int count = std::min<int>(faces, LROT_MAX_FACES);
-  silkworms = gather(silkworms_.data(), count, &VLROT_SILKWORM::fProb, forSilkworms_);
-  glasses = gather(glasses_.data(), count, &VLROT_GLASS::fValue, forGlasses_);
+void LocalRotation::handOut(FBLRotParam& silkworms, FBLRotParam& glasses) {
+  silkworms = gather(faces_, &Face::folds, 10, forSilkworms_);
+  glasses = gather(faces_, &Face::glasses, 24, forGlasses_);
 }
 
 }  // namespace kelo

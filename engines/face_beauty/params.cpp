@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engines/face_beauty/engine.h"
-#include "engines/face_beauty/feature.h"
 #include "imagelib/base/result.h"
 
 using namespace kelo;
@@ -48,7 +47,7 @@ int64_t OZKFB_SetParam(FaceBeautyEngine* engine, const FaceBeautyParam* param) {
 
 int64_t OZKFB_SetParam_EXT(FaceBeautyEngine* engine, const FaceBeautyParam* param, int32_t face) {
   if (!engine || !param) return kNullArgument;
-  setFace(engine->params, face, *param);
+  setFace(engine->settings.faces, face, *param);
   logFields(__func__, {{"FaceID", face},
                        {"iSkinSoftLevel", param->iSkinSoftLevel},
                        {"iAISkinFullFusionTag", param->iAISkinFullFusionTag},
@@ -62,7 +61,7 @@ int64_t OZKFB_SetParam_EXT(FaceBeautyEngine* engine, const FaceBeautyParam* para
 
 int64_t OZKFB_SetColorParam(FaceBeautyEngine* engine, const SkinColorParam* param) {
   if (!engine || !param) return kNullArgument;
-  engine->skinColors[0] = *param;
+  engine->settings.skinColors[0] = *param;
   logColor(__func__, *param);
   return kOk;
 }
@@ -71,14 +70,14 @@ int64_t OZKFB_SetColorParam_EXT(FaceBeautyEngine* engine, const SkinColorParam* 
   if (!engine || !param) return kNullArgument;
   logColor(__func__, *param);
   if (face >= FB_MAX_FACES) return kOk;
-  engine->skinColors[std::max(face, 0)] = *param;
-  engine->perFaceSkinColor = face > 0;
+  engine->settings.skinColors[std::max(face, 0)] = *param;
+  engine->settings.perFaceSkinColor = face > 0;
   return kOk;
 }
 
 int64_t OZKFB_SetSkinConsistencyParam(FaceBeautyEngine* engine, const SkinConsistencyParam* param) {
   if (!engine || !param) return kNullArgument;
-  engine->skinConsistency = *param;
+  engine->settings.skinConsistency = *param;
   logFields(__func__, {{"bEnabledSkinConsistency", param->bEnabledSkinConsistency},
                        {"iConsistencyLevelH", param->iConsistencyLevelH},
                        {"iConsistencyLevelS", param->iConsistencyLevelS},
@@ -88,7 +87,7 @@ int64_t OZKFB_SetSkinConsistencyParam(FaceBeautyEngine* engine, const SkinConsis
 
 int64_t OZKFB_SetAdvancedSoftenParam(FaceBeautyEngine* engine, const AdvancedSoftenParam* param) {
   if (!engine || !param) return kNullArgument;
-  engine->advancedSoften = *param;
+  engine->settings.advancedSoften = *param;
   logFields(__func__, {{"bEnAdvancedOption", param->bEnAdvancedOption},
                        {"bModifyColorBlock", param->bModifyColorBlock},
                        {"iDeColorBlockLevel1", param->iDeColorBlockLevel1},
@@ -113,7 +112,7 @@ int64_t OZKFB_SetAdvancedDespotParam(FaceBeautyEngine* engine, const AdvancedDes
 
 int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const AdvancedDespotParam* param, int32_t face) {
   if (!engine || !param) return kNullArgument;
-  setFace(engine->advancedDespot, face, *param);
+  setFace(engine->settings.advancedDespot, face, *param);
   logFields(__func__, {{"FaceID", face},
                        {"bEnAdvancedOption", param->bEnAdvancedOption},
                        {"bDespotProtectMustache", param->bDespotProtectMustache},
@@ -127,7 +126,7 @@ int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const Advance
 
 int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
   if (!engine || !param) return kNullArgument;
-  engine->retouchedFaces = *param;
+  engine->settings.retouchedFaces = *param;
   logFields(__func__, {{"bEnable", param->bEnable}, {"nFace", param->nFace}});
   for (int i = 0; i < std::min<int>(param->nFace, FB_MAX_FACES); ++i) {
     const VImage& image = param->imgGtr[i];
@@ -144,7 +143,7 @@ int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
 
 int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin) {
   if (!engine || !aiSkin || !*aiSkin) return kNullArgument;
-  engine->aiSkin = aiSkin;
+  engine->settings.aiSkin = aiSkin;
   logFields(__func__, {});
   return kOk;
 }

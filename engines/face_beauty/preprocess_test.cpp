@@ -2,38 +2,46 @@
 
 #include <numeric>
 
-#include "engines/face_beauty/process.h"
-#include "engines/face_beauty/test_engine.h"
-#include "imagelib/base/plane.h"
-#include "imagelib/base/result.h"
-#include "kelo/outline.h"
+#include "engines/face_beauty/engine.h"
+#include "kelo/face_lrot.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/portrait.h"
 
-static int64_t localRotationResult;
+struct LROT_ENGINE {
+  int32_t points[LROT_MAX_FACES][24][2];
+  int32_t fold[2] = {0, 1}, glasses[2] = {1, 1};
+  float probabilities[2] = {0.5f, 0.25f};
+  LROT_FACE_RESULT faces[LROT_MAX_FACES];
+};
+
+static LROT_ENGINE localRotation;
+static int searches = 0;
+static int32_t searchResult = 0;
 
 // In place of the local rotation's own. Point i of face f lies at (100 f + i, 100 f + i).
-int64_t VFaceOutline_LRot(void*, const VImage*, const VOUTLINES* outlines, VLROT_SILKWORM* silkworms,
-                          VLROT_GLASS* glasses) {
+LROT_ENGINE* ozkflrotLoadEngine() { return &localRotation; }
+int32_t ozkflrotUnloadEngine(LROT_ENGINE*) { return 0; }
+int32_t ozkflrotDetectLocalRegion(LROT_ENGINE* engine, const VImage*, const VOUTLINES* outlines, void*,
+                                  LROT_FACE_RESULT** results) {
+  ++searches;
   for (int face = 0; face < outlines->iFacesNum; ++face) {
-    silkworms[face] = {.iClass = {0, 1}};
-    glasses[face] = {.iClass = {1, 1}, .fValue = {0.5f, 0.25f}};
-    for (int i = 0; i < 10; ++i) std::fill_n(silkworms[face].ptPoints[i / 5][i % 5], 2, 100 * face + i);
-    for (int i = 0; i < 24; ++i) std::fill_n(glasses[face].ptPoints[i / 12][i % 12], 2, 100 * face + i);
+    auto& points = engine->points[face];
+    for (int i = 0; i < 24; ++i) points[i][0] = points[i][1] = 100 * face + i;
+    engine->faces[face] = {points[0], 10, engine->probabilities, 2, engine->fold,    2,
+                           points[0], 24, engine->probabilities, 2, engine->glasses, 2};
+    results[face] = &engine->faces[face];
   }
-  return localRotationResult;
+  return searchResult;
 }
 
 namespace kelo {
 namespace {
 
-using ::testing::Each;
 using ::testing::ElementsAre;
 using testing::GuardedBlock;
 using testing::GuardedImage;
 using ::testing::IsEmpty;
 using testing::Portrait;
-using testing::TestEngine;
 
 VImage asImage(const VBLK& mask) { return VBlk2Img(&mask); }
 
@@ -43,10 +51,10 @@ class PreProcess : public ::testing::Test {
     GuardedImage image = portrait.nv21();
     const VFACES faces = portrait.faces();
     const VOUTLINES outlines = portrait.outlines();
-    return OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, option, mask);
+    return OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, option, mask);
   }
 
-  TestEngine engine;
+  FaceBeautyEngine engine;
   Portrait pair = Portrait(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
 };
 
@@ -72,13 +80,15 @@ TEST_F(PreProcess, hidesNothingOfTheFacesFromTheFeatures) {
   ASSERT_EQ(run(pair), kOk);
   const BeautyFrame frame = engine.frame();
   const VOUTLINES expected = pair.outlines();
-  ASSERT_EQ(frame.faces->iFaceNum, 2);
-  EXPECT_EQ(frame.faces->pRects[1].left, pair.faces().pRects[1].left);
-  ASSERT_EQ(frame.outlines->iFacesNum, 2);
-  ASSERT_EQ(frame.outlines->iOutlineNumOneFace, 103);
-  EXPECT_TRUE(std::equal(expected.pptOutlines, expected.pptOutlines + 2 * 2 * 103, frame.outlines->pptOutlines));
-  EXPECT_EQ(frame.outlines->iConfidNum, expected.iConfidNum);
-  EXPECT_EQ(frame.outlines->iPoseNum, expected.iPoseNum);
+  ASSERT_EQ(frame.faces.size(), 2u);
+  for (int i = 0; i < 2; ++i) {
+    const Face& face = frame.faces[i];
+    EXPECT_EQ(face.box.left, pair.faces().pRects[i].left);
+    ASSERT_EQ(face.landmarks, 103);
+    EXPECT_TRUE(std::equal(&face.points[0].x, &face.points[103].x, expected.pptOutlines + 2 * 103 * i));
+    EXPECT_EQ(face.confidences.count, expected.iConfidNum);
+    EXPECT_EQ(face.pose[1], expected.pOutPose[3 * i + 1]);
+  }
 }
 
 TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
@@ -90,17 +100,17 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   std::iota(confidences.begin(), confidences.end(), 0);
   const VFACES faces = {&rect, 1};
   const VOUTLINES outlines = {points.data(), 320, 2, confidences.data(), 40};
-  ASSERT_EQ(OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+  ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
 
-  const BeautyFrame frame = engine.frame();
-  const VRECT& inside = frame.faces->pRects[0];
+  const Faces found = engine.frame().faces;
+  const VRECT& inside = found[0].box;
   EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
-  EXPECT_EQ(frame.outlines->iOutlineNumOneFace, 300);
-  EXPECT_THAT(std::vector(frame.outlines->pptOutlines + 10, frame.outlines->pptOutlines + 14), ElementsAre(0, 1, 2, 3));
-  EXPECT_THAT(std::vector(frame.outlines->pptOutlines + 600, frame.outlines->pptOutlines + 602), ElementsAre(39, 29));
-  EXPECT_EQ(frame.outlines->iConfidNum, 32);
-  EXPECT_EQ(frame.outlines->pOutConfidence[32], 40);  // the second face's first
-  EXPECT_EQ(frame.outlines->pOutPose, nullptr);
+  EXPECT_EQ(found[0].landmarks, 300);
+  EXPECT_EQ(found[0].points[5], (OutlinePoint{0, 1}));
+  EXPECT_EQ(found[0].points[6], (OutlinePoint{2, 3}));
+  EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));
+  EXPECT_EQ(found[0].confidences.count, 32);
+  EXPECT_EQ(found[1].confidence(), 40);
 }
 
 TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
@@ -129,9 +139,8 @@ TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
     SCOPED_TRACE(c.name);
     ASSERT_EQ(run(pair, &withMask, &mask), kOk);
     ASSERT_NE(engine.frame().skinSegment, nullptr);
-    EXPECT_EQ(OZKFB_PreProcess(engine.get(), c.image, c.faces, c.outlines, nullptr, nullptr), c.result);
-    EXPECT_EQ(engine.frame().faces->iFaceNum, 0);
-    EXPECT_EQ(engine.frame().outlines->iFacesNum, 0);
+    EXPECT_EQ(OZKFB_PreProcess(&engine, c.image, c.faces, c.outlines, nullptr, nullptr), c.result);
+    EXPECT_TRUE(engine.frame().faces.empty());
     EXPECT_EQ(engine.frame().skinSegment, nullptr);
   }
   EXPECT_EQ(OZKFB_PreProcess(nullptr, image.get(), &faces, &outlines, nullptr, nullptr), kNullArgument);
@@ -153,7 +162,7 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       GuardedBlock<uint8_t> mask(5, 3, gap);
       for (int y = 0; y < 3; ++y) std::copy_n(kValues, 5, mask.plane().row(y));
       const SkinColorParam color = {};
-      ASSERT_EQ(OZKFB_SetColorParam_EXT(engine.get(), &color, c.perFaceColor), kOk);
+      ASSERT_EQ(OZKFB_SetColorParam_EXT(&engine, &color, c.perFaceColor), kOk);
       const VImage maskImage = asImage(*mask.get());
       const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bInvertSkinSegment = c.inverted};
       ASSERT_EQ(run(pair, &option, &maskImage), kOk);
@@ -163,6 +172,8 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       ASSERT_EQ(segment->i32Width, 5);
       for (int y = 0; y < 3; ++y)
         EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), plane(*segment).row(y))) << "row " << y;
+      const VBLK* instances = engine.frame().instances;
+      EXPECT_EQ(instances ? plane(*instances).row(1)[2] : -1, !c.perFaceColor ? -1 : c.inverted ? 248 : 7);
       EXPECT_TRUE(mask.intact());
     }
 }
@@ -183,34 +194,37 @@ TEST_F(PreProcess, goesOnWithoutAMask) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(run(pair, &c.option, c.mask), kOk);
     EXPECT_EQ(engine.frame().skinSegment, nullptr);
-    EXPECT_EQ(engine.frame().faces->iFaceNum, 2);
+    EXPECT_EQ(engine.frame().faces.size(), 2u);
   }
 }
 
 TEST_F(PreProcess, looksForGlassesWhenAsked) {
   for (const bool found : {true, false, true}) {
     SCOPED_TRACE(found);
-    localRotationResult = found ? kOk : kInvalidValue;
+    searchResult = found ? 0 : 5;
     const FBPreProcessOption option = {.bEnableLRot2 = 1};
     ASSERT_EQ(run(pair, &option), kOk);
-    EXPECT_EQ(engine.frame().glasses != nullptr, found);
-    EXPECT_EQ(engine.frame().silkworms != nullptr, found);
+    EXPECT_EQ(engine.frame().faces[1].eyesSearched, found);
+    EXPECT_EQ(engine.frame().faces[1].glasses.isAt(0), found);
+    EXPECT_FALSE(engine.frame().faces[1].folds.isAt(0));
   }
+  searches = 0;
   ASSERT_EQ(run(pair), kOk);
-  EXPECT_EQ(engine.frame().glasses, nullptr);
+  EXPECT_EQ(searches, 0);
+  EXPECT_FALSE(engine.frame().faces[1].glasses.isAt(0));
 }
 
 TEST_F(PreProcess, leavesTheLocalRotationToACallerWhoRunsIt) {
-  localRotationResult = kOk;
+  searchResult = 0;
   GuardedImage image = pair.nv21();
   VOUTLINES outlines = pair.outlines();
   FBLRotParam silkworm = {}, glasses = {};
   for (const int faces : {0, 6}) {
     outlines.iFacesNum = faces;
-    EXPECT_EQ(OZKFB_GetLRotParam(engine.get(), image.get(), &outlines, &silkworm, &glasses), kNullArgument);
+    EXPECT_EQ(OZKFB_GetLRotParam(&engine, image.get(), &outlines, &silkworm, &glasses), kNullArgument);
   }
   outlines.iFacesNum = 2;
-  ASSERT_EQ(OZKFB_GetLRotParam(engine.get(), image.get(), &outlines, &silkworm, &glasses), kOk);
+  ASSERT_EQ(OZKFB_GetLRotParam(&engine, image.get(), &outlines, &silkworm, &glasses), kOk);
   EXPECT_THAT((std::array{silkworm.iFaceNum, silkworm.iClassNum, silkworm.iPointNum, silkworm.iProbabilityNum}),
               ElementsAre(2, 2, 10, 2));
   EXPECT_EQ(glasses.iPointNum, 24);
@@ -220,10 +234,10 @@ TEST_F(PreProcess, leavesTheLocalRotationToACallerWhoRunsIt) {
   EXPECT_EQ(glasses.pfProbability[2], 0.5f);
 
   const FBPreProcessOption option = {.bEnableLRot1 = 1};
-  localRotationResult = kInvalidValue;
+  searches = 0;
   ASSERT_EQ(run(pair, &option), kOk);
-  ASSERT_NE(engine.frame().glasses, nullptr);
-  EXPECT_EQ(engine.frame().glasses[1].ptPoints[1][11][0], 123);
+  EXPECT_EQ(searches, 0);
+  EXPECT_EQ(engine.frame().faces[1].glasses.pointsOf(1)[11].x, 123);
 }
 
 }  // namespace

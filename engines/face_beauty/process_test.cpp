@@ -1,9 +1,6 @@
-#include "engines/face_beauty/process.h"
-
 #include <gmock/gmock.h>
 
-#include "engines/face_beauty/test_engine.h"
-#include "imagelib/base/result.h"
+#include "engines/face_beauty/engine.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -12,12 +9,11 @@
 namespace kelo {
 namespace {
 
-using ::testing::ElementsAre;
 using testing::GuardedImage;
+using ::testing::IsEmpty;
 using testing::LogCapture;
 using testing::Portrait;
 using testing::samePixels;
-using testing::TestEngine;
 
 constexpr uint8_t kPaint = 200;
 
@@ -25,24 +21,24 @@ bool always(const BeautyFrame&) { return true; }
 bool never(const BeautyFrame&) { return false; }
 
 // Makes the image's left half an even grey.
-int64_t paintLeftHalf(const BeautyFrame& frame) {
+Status paintLeftHalf(const BeautyFrame& frame) {
   for (int i = 0; i < 2; ++i) {
     const Plane pixels = plane(frame.image, i);
     for (int y = 0; y < pixels.height; ++y) std::fill_n(pixels.row(y), pixels.width / 2, i == 0 ? kPaint : 128);
   }
-  return kOk;
+  return {};
 }
 
-constexpr BeautyFeature kPainter = {"paint", "Painter", "_OutPaint", always, paintLeftHalf};
-constexpr BeautyFeature kUnwanted = {"unwanted", "Unwanted", "_OutUnwanted", never, paintLeftHalf};
-constexpr BeautyFeature kOutOfSpace = {"full", "OutOfSpace", "_OutFull", always,
-                                       [](const BeautyFrame&) -> int64_t { return kOutOfMemory; }};
-constexpr BeautyFeature kBroken = {"broken", "Broken", "_OutBroken", always,
-                                   [](const BeautyFrame&) -> int64_t { return kInvalidValue; }};
+constexpr BeautyFeature kPainter = {"paint", "Painter", "_OutPaint", 0, always, paintLeftHalf};
+constexpr BeautyFeature kUnwanted = {"unwanted", "Unwanted", "_OutUnwanted", 0, never, paintLeftHalf};
+constexpr BeautyFeature kOutOfSpace = {
+    "full", "OutOfSpace", "_OutFull", 0, always, [](const BeautyFrame&) -> Status { return Cause::kNoMemory; }};
+constexpr BeautyFeature kBroken = {"broken", "Broken", "_OutBroken",
+                                   0,        always,   [](const BeautyFrame&) -> Status { return Cause::kInvalid; }};
 
-int64_t process(const TestEngine& engine, GuardedImage& input, GuardedImage& output,
+int64_t process(const FaceBeautyEngine& engine, GuardedImage& input, GuardedImage& output,
                 std::initializer_list<const BeautyFeature*> features) {
-  return processFrame(*engine.get(), *input, *output, {features.begin(), features.size()});
+  return resultOf(engine.process(*input, *output, {features.begin(), features.size()}));
 }
 
 // Grey, so that every format holds the same picture.
@@ -53,7 +49,7 @@ GuardedImage greyPicture(uint32_t format, int width, int height) {
 }
 
 TEST(FaceBeautyProcess, everyFormatGoesInAndAllButBgraComeOut) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   constexpr uint32_t kFormats[] = {kPixelNV21, kPixelBGR, kPixelRGB, kPixelNV12, kPixelYUV444, kPixelYV12, kPixelBGRA};
   for (const uint32_t from : kFormats)
     for (const uint32_t to : kFormats) {
@@ -76,7 +72,7 @@ TEST(FaceBeautyProcess, everyFormatGoesInAndAllButBgraComeOut) {
 }
 
 TEST(FaceBeautyProcess, aFrameThatNobodyChangesKeepsItsBytes) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   std::mt19937 random(1);
   for (const uint32_t format : {kPixelNV21, kPixelBGR, kPixelYV12}) {
     SCOPED_TRACE(format);
@@ -88,7 +84,7 @@ TEST(FaceBeautyProcess, aFrameThatNobodyChangesKeepsItsBytes) {
 }
 
 TEST(FaceBeautyProcess, anOddLastRowAndColumnStay) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   for (const uint32_t format : {kPixelNV21, kPixelBGR}) {
     SCOPED_TRACE(format);
     GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19);
@@ -102,7 +98,7 @@ TEST(FaceBeautyProcess, anOddLastRowAndColumnStay) {
 }
 
 TEST(FaceBeautyProcess, refusesImagesThatDontFit) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   const struct {
     const char* name;
     uint32_t from, to;
@@ -124,12 +120,12 @@ TEST(FaceBeautyProcess, refusesImagesThatDontFit) {
   }
   GuardedImage image(kPixelNV21, 34, 18);
   EXPECT_EQ(OZKFB_Process(nullptr, image.get(), image.get()), kNullArgument);
-  EXPECT_EQ(OZKFB_Process(engine.get(), nullptr, image.get()), kNullArgument);
-  EXPECT_EQ(OZKFB_Process(engine.get(), image.get(), nullptr), kNullArgument);
+  EXPECT_EQ(OZKFB_Process(&engine, nullptr, image.get()), kNullArgument);
+  EXPECT_EQ(OZKFB_Process(&engine, image.get(), nullptr), kNullArgument);
 }
 
 TEST(FaceBeautyProcess, aFailingFeatureStopsNoOther) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   const LogCapture log;
   GuardedImage image = greyPicture(kPixelNV21, 34, 18);
   EXPECT_EQ(process(engine, image, image, {&kBroken, &kOutOfSpace, &kPainter}), kInvalidValue);
@@ -140,23 +136,23 @@ TEST(FaceBeautyProcess, aFailingFeatureStopsNoOther) {
 
 TEST(FaceBeautyProcess, anNv21FrameNeedsNoSecondBuffer) {
   static int pool;
-  const TestEngine engine(&pool);
-  constexpr BeautyFeature kWitness = {"witness", "Witness", "_OutWitness", always, [](const BeautyFrame& frame) {
+  FaceBeautyEngine engine(&pool);
+  constexpr BeautyFeature kWitness = {"witness", "Witness", "_OutWitness", 0, always, [](const BeautyFrame& frame) {
                                         EXPECT_EQ(frame.pool, &pool);
-                                        EXPECT_THAT(liveBlocks(&pool), ElementsAre("OZKFB_CreateEngine_EXT"));
-                                        return int64_t{kOk};
+                                        EXPECT_THAT(liveBlocks(&pool), IsEmpty());
+                                        return Status();
                                       }};
   GuardedImage input(kPixelNV21, 34, 18), output(kPixelNV21, 34, 18);
   EXPECT_EQ(process(engine, input, output, {&kWitness}), kOk);
 }
 
 TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
-  const TestEngine engine;
+  FaceBeautyEngine engine;
   Portrait pair(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
   GuardedImage image = pair.nv21();
   const VFACES faces = pair.faces();
   const VOUTLINES outlines = pair.outlines();
-  ASSERT_EQ(OZKFB_PreProcess(engine.get(), image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+  ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
   const struct {
     int face, value;
     bool enabled;
@@ -164,12 +160,12 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
   for (const auto& c : cases) {
     SCOPED_TRACE(::testing::Message() << "face " << c.face << " value " << c.value);
     const FaceBeautyParam off = {}, on = {.bEnableEyeShine = c.value, .iEyeShineLevel = 70};
-    EXPECT_EQ(OZKFB_SetParam(engine.get(), &off), kOk);
-    EXPECT_EQ(OZKFB_SetParam_EXT(engine.get(), &on, c.face), kOk);
+    EXPECT_EQ(OZKFB_SetParam(&engine, &off), kOk);
+    EXPECT_EQ(OZKFB_SetParam_EXT(&engine, &on, c.face), kOk);
     EXPECT_EQ(engine.frame().enabled(&FaceBeautyParam::bEnableEyeShine), c.enabled);
     EXPECT_FALSE(engine.frame().enabled(&FaceBeautyParam::bEnableIrisShine));
     for (int i = 0; i < FB_MAX_FACES; ++i)
-      EXPECT_EQ(engine.frame().params[i].iEyeShineLevel, c.face < 0 || c.face == i ? 70 : 0);
+      EXPECT_EQ(engine.frame().levels(i).iEyeShineLevel, c.face < 0 || c.face == i ? 70 : 0);
   }
 }
 

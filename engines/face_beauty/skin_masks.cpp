@@ -1,5 +1,8 @@
 #include "engines/face_beauty/skin_masks.h"
 
+#include <utility>
+
+#include "imagelib/outline/outline_record.h"
 #include "kelo/outline.h"
 
 namespace kelo {
@@ -14,33 +17,40 @@ void copyFlipped(ConstPlane mask, uint8_t flip, Plane copy) {
   }
 }
 
-void binarise(Plane mask) {
-  for (int y = 0; y < mask.height; ++y) {
-    uint8_t* row = mask.row(y);
-    for (int x = 0; x < mask.width; ++x) row[x] = row[x] ? 255 : 0;
+void binarise(ConstPlane labels, Plane mask) {
+  for (int y = 0; y < labels.height; ++y) {
+    const uint8_t* in = labels.row(y);
+    uint8_t* out = mask.row(y);
+    for (int x = 0; x < labels.width; ++x) out[x] = in[x] ? 255 : 0;
   }
 }
 
 }  // namespace
 
-int64_t SkinMasks::take(void* pool, const VImage& mask, int kind) {
+Status SkinMasks::take(void* pool, const Mask& people, bool numbered) {
   clear();
-  VImage gray = mask;
-  gray.u32PixelArrayFormat = kPixelGray;
-  if (!hasPixels(gray)) return kInvalidValue;
-  const int64_t result = segment_.create(pool, gray.i32Width, gray.i32Height);
-  if (result != kOk) return result;
-  copyFlipped(plane(gray), kind & kInverted ? 255 : 0, plane(*segment_));
-  if (kind & kNumbered) binarise(plane(*segment_));
-  return kOk;
+  Status status = segment_.create(pool, people.samples.width, people.samples.height);
+  if (!status.ok()) return status;
+  copyFlipped(people.samples, people.subject == 0 ? 255 : 0, plane(*segment_));
+  if (!numbered) return {};
+  std::swap(segment_, instances_);
+  status = segment_.create(pool, people.samples.width, people.samples.height);
+  if (status.ok())
+    binarise(plane(*instances_), plane(*segment_));
+  else
+    clear();
+  return status;
 }
 
-int64_t SkinMasks::matte(void* pool, const VImage& image, const VOUTLINES& outlines) {
+Status SkinMasks::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
-  int64_t result = matted_.create(pool, kSide, kSide);
-  if (result == kOk) result = VGuideMatting(pool, &image, &outlines, matted_.get(), segment_.get());
-  if (result != kOk) clear();
-  return result;
+  Status status = matted_.create(pool, kSide, kSide);
+  if (status.ok()) {
+    const OutlineRecord outlines(faces);
+    status = statusOf(VGuideMatting(pool, &image, &*outlines, matted_.get(), segment_.get()));
+  }
+  if (!status.ok()) clear();
+  return status;
 }
 
 }  // namespace kelo

@@ -1,36 +1,34 @@
-// The skin of an image, from the mask that the caller passes with it.
+// The skin of an image, from the mask of its people.
 #pragma once
 
+#include "imagelib/base/face.h"
 #include "imagelib/base/owned.h"
-#include "kelo/faces.h"
 
 namespace kelo {
 
 class SkinMasks {
  public:
-  enum Kind {
-    kInverted = 1,  // the caller's mask is 0 on the skin
-    kNumbered = 2,  // it has another value for each face, and 0 elsewhere
-  };
-
-  // Takes over the first plane of the mask. There is no mask after a failure.
-  int64_t take(void* pool, const VImage& mask, int kind);
+  // A numbered mask has another value for each face, and 0 elsewhere. There is no mask after a failure.
+  Status take(void* pool, const Mask& people, bool numbered);
   // Fits the mask's edges to the image's. After a failure there is no mask at all.
-  int64_t matte(void* pool, const VImage& image, const VOUTLINES& outlines);
+  Status matte(void* pool, const VImage& image, Faces faces);
   void clear() {
     segment_.release();
     matted_.release();
+    instances_.release();
   }
 
   // 255 on the skin; null without a mask.
   const VBLK* segment() const { return blockOf(segment_); }
   // The same with soft edges, in a size of its own.
   const VBLK* matted() const { return blockOf(matted_); }
+  // A numbered mask as it came.
+  const VBLK* instances() const { return blockOf(instances_); }
 
  private:
   static const VBLK* blockOf(const OwnedBlock& mask) { return mask->pu8Data ? mask.get() : nullptr; }
 
-  OwnedBlock segment_, matted_;
+  OwnedBlock segment_, matted_, instances_;
 };
 
 }  // namespace kelo

@@ -1,8 +1,9 @@
 #include <algorithm>
-#include <memory>
+#include <vector>
 
-#include "engines/face_lrot/copy_list.h"
+#include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
 #include "phone/ozk_cv.h"
@@ -10,10 +11,6 @@
 using namespace kelo;
 
 namespace {
-
-struct Unload {
-  void operator()(LROT_ENGINE* engine) const { ozkflrotUnloadEngine(engine); }
-};
 
 int64_t check(const VImage* image, const VOUTLINES* outlines, const VLROT_SILKWORM* silkworm,
               const VLROT_GLASS* glass) {
@@ -25,30 +22,31 @@ int64_t check(const VImage* image, const VOUTLINES* outlines, const VLROT_SILKWO
 }
 
 // What wasn't found reads as no fold and no glasses.
-void take(const LROT_FACE_RESULT& found, VLROT_SILKWORM& silkworm, VLROT_GLASS& glass) {
-  copyList<int32_t>(found.pSilkwormLabels, found.iSilkwormLabelNum, silkworm.iClass);
-  copyList<int32_t>(found.pSilkwormPoints, 2 * found.iSilkwormPointNum, {silkworm.ptPoints[0][0], 20});
-  copyList<float>(found.pSilkwormConfidences, found.iSilkwormConfidenceNum, silkworm.fProb);
-  copyList<int32_t>(found.pGlassLabels, found.iGlassLabelNum, glass.iClass);
-  copyList<int32_t>(found.pGlassPoints, 2 * found.iGlassPointNum, {glass.ptPoints[0][0], 48});
-  copyList<float>(found.pGlassConfidences, found.iGlassConfidenceNum, glass.fValue);
+template <int kPoints>
+void write(const EyeRegions& regions, int32_t (&classes)[2], int32_t (&points)[2][kPoints][2], float (&values)[2]) {
+  std::ranges::copy(regions.labels.items, classes);
+  std::ranges::copy(regions.confidences.items, values);
+  for (int i = 0; i < 2 * kPoints; ++i) {
+    points[i / kPoints][i % kPoints][0] = regions.points[i].x;
+    points[i / kPoints][i % kPoints][1] = regions.points[i].y;
+  }
 }
 
 int64_t detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm, VLROT_GLASS* glass) {
   if (const int64_t result = check(image, outlines, silkworm, glass); result != kOk) return result;
-  const std::unique_ptr<LROT_ENGINE, Unload> engine(ozkflrotLoadEngine());
-  if (!engine) {
+  std::vector<Face> faces(LROT_MAX_FACES);
+  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  const Status status = findEyeRegions(*image, faces);
+  if (status == Cause::kUnsupported) {
     imageLog.error(" null pointer!!!");
     return kNullArgument;
   }
-  const int faces = std::min<int>(outlines->iFacesNum, LROT_MAX_FACES);
-  const VOUTLINES first = {
-      .pptOutlines = outlines->pptOutlines, .iOutlineNumOneFace = outlines->iOutlineNumOneFace, .iFacesNum = faces};
-  LROT_FACE_RESULT* found[LROT_MAX_FACES] = {};
-  const int64_t result = ozkflrotDetectLocalRegion(engine.get(), image, &first, nullptr, found);
-  for (int i = 0; i < faces; ++i)
-    if (found[i]) take(*found[i], silkworm[i], glass[i]);
-  return result;
+  if (!status.ok()) return resultOf(status);
+  for (size_t i = 0; i < faces.size(); ++i) {
+    write(faces[i].folds, silkworm[i].iClass, silkworm[i].ptPoints, silkworm[i].fProb);
+    write(faces[i].glasses, glass[i].iClass, glass[i].ptPoints, glass[i].fValue);
+  }
+  return kOk;
 }
 
 int64_t runTask(void* argument, void*) {

@@ -9,20 +9,18 @@ AlgoInterface::AlgoInterface(void* allocator, const char* name)
 
 AlgoInterface::~AlgoInterface() = default;
 
-int32_t AlgoInterface::create(const KeloFenxCreateParam*) { return kFenxFailed; }
-int32_t AlgoInterface::setParam(uint32_t, const void*) { return kFenxFailed; }
-int32_t AlgoInterface::init(const KeloFenxProcParam*) { return kFenxFailed; }
-int32_t AlgoInterface::prepareImage(KeloFenxProcParam*) { return kFenxOk; }
-int32_t AlgoInterface::process(KeloFenxProcParam*) { return kFenxFailed; }
-int32_t AlgoInterface::restoreImage(KeloFenxProcParam*) { return kFenxOk; }
-int32_t AlgoInterface::deinit() { return kFenxFailed; }
-int32_t AlgoInterface::doSparseDepth(const KeloFenxSparseDepthParam&) { return kFenxUnsupported; }
-int32_t AlgoInterface::doPreProcess(const KeloFenxPreProcParam&) { return kFenxUnsupported; }
-int32_t AlgoInterface::destroy() { return kFenxFailed; }
+Status AlgoInterface::create(const KeloFenxCreateParam*) { return Cause::kFailed; }
+Status AlgoInterface::setParam(uint32_t, const void*) { return Cause::kFailed; }
+Status AlgoInterface::init(const KeloFenxProcParam*) { return Cause::kFailed; }
+Status AlgoInterface::process(KeloFenxProcParam*) { return Cause::kFailed; }
+Status AlgoInterface::deinit() { return Cause::kFailed; }
+Status AlgoInterface::doSparseDepth(const KeloFenxSparseDepthParam&) { return Cause::kUnsupported; }
+Status AlgoInterface::doPreProcess(const KeloFenxPreProcParam&) { return Cause::kUnsupported; }
+Status AlgoInterface::destroy() { return Cause::kFailed; }
 
-int32_t AlgoInterface::abort() {
+Status AlgoInterface::abort() {
   mAbort = true;
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace kelo

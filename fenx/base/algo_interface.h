@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 
+#include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 #include "phone/oqe.h"
 
@@ -12,7 +13,7 @@ namespace kelo {
 
 enum ObjectState : uint32_t { kASCreated, kASInited, kASDeinited, kASDestroyed };
 
-// Every operation returns a KeloFenxResult. Those of frames run on the caller's thread; only abort comes from another.
+// The operations of frames run on the caller's thread; only abort comes from another.
 class AlgoInterface {
  public:
   // `allocator` is the caller's handle, null for the heap.
@@ -21,21 +22,18 @@ class AlgoInterface {
   AlgoInterface(const AlgoInterface&) = delete;
   AlgoInterface& operator=(const AlgoInterface&) = delete;
 
-  virtual int32_t create(const KeloFenxCreateParam* param);
-  virtual int32_t setParam(uint32_t key, const void* value);
+  virtual Status create(const KeloFenxCreateParam* param);
+  virtual Status setParam(uint32_t key, const void* value);
   // Runs before each frame, so it is allowed in kASCreated and in kASDeinited.
-  virtual int32_t init(const KeloFenxProcParam* param);
-  // Turn the frame's images into what the object works on, and back.
-  virtual int32_t prepareImage(KeloFenxProcParam* param);
-  // Works in place: srcImg and dstImg are one image, the context's sourceImage is the untouched frame.
-  virtual int32_t process(KeloFenxProcParam* param);
-  virtual int32_t restoreImage(KeloFenxProcParam* param);
-  virtual int32_t deinit();
+  virtual Status init(const KeloFenxProcParam* param);
+  // Works in place: srcImg and dstImg are one image.
+  virtual Status process(KeloFenxProcParam* param);
+  virtual Status deinit();
   // Stages before a frame, which only the background blur takes.
-  virtual int32_t doSparseDepth(const KeloFenxSparseDepthParam& param);
-  virtual int32_t doPreProcess(const KeloFenxPreProcParam& param);
-  virtual int32_t destroy();
-  virtual int32_t abort();
+  virtual Status doSparseDepth(const KeloFenxSparseDepthParam& param);
+  virtual Status doPreProcess(const KeloFenxPreProcParam& param);
+  virtual Status destroy();
+  virtual Status abort();
 
   const std::string& name() const { return mName; }
 

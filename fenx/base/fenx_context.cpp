@@ -1,5 +1,7 @@
 #include "fenx/base/fenx_context.h"
 
+#include <new>
+
 #include "fenx/base/log.h"
 
 namespace kelo {
@@ -8,41 +10,20 @@ FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fe
   ImgOpsCpu_fillTable(&imageOperations);
 }
 
-int32_t FenxContext::acquireFaceBuffers() {
-  if (faceBuffers_) return kFenxOk;
-  faceBuffers_ = OwnedBuffer<FaceBuffer>(allocator.handle, kMaxFaces, "FenxContext::acquireFaceBuffers");
-  if (!faceBuffers_) {
+Status FenxContext::acquireFaceBuffers() {
+  if (vision) return {};
+  vision_ = OwnedBuffer<Vision>(allocator.handle, 1, "FenxContext::acquireFaceBuffers");
+  if (!vision_) {
     FENX_LOG(Error, "FenxContext::acquireFaceBuffers out of memory");
-    return kFenxOutOfMemory;
+    return Cause::kNoMemory;
   }
-  for (int i = 0; i < kMaxFaces; ++i) {
-    FaceBuffer& buffer = faceBuffers_[i];
-    detected.faces[i].keyPoints = buffer.keyPoints.data();
-    detected.faces[i].keyPointsScore = buffer.keyPointsScore.data();
-    detected.faces[i].keyPointConfs = buffer.keyPointConfs.data();
-  }
-  return kFenxOk;
+  vision = new (vision_.get()) Vision;
+  return {};
 }
 
 void FenxContext::releaseFaceBuffers() {
-  detected = {};
-  selected = {};
-  faceBuffers_ = {};
-  for (FenxImage& image : lipImages) image.release();
-}
-
-void FenxContext::releaseSegImages() {
-  for (FenxImage& image : segImages) image.release();
-  mattingValid = false;
-  mattingBox = {};
-  mattingObjNum = 0;
-  mattingObj = {};
-}
-
-void FenxContext::endFrame() {
-  visionState = 0;
-  sourceImage = {};
-  sourceCopy.release();
+  vision = nullptr;
+  vision_ = {};
 }
 
 }  // namespace kelo

@@ -5,33 +5,16 @@
 namespace kelo {
 namespace {
 
-TEST(FenxContext, faceBuffersStayUntilTheyAreReleased) {
+TEST(FenxContext, facesStayUntilTheirBuffersAreReleased) {
   FenxContext context(nullptr);
-  EXPECT_EQ(context.detected.faceNum, 0);
-  ASSERT_EQ(context.acquireFaceBuffers(), kFenxOk);
-  const FaceEntry first = context.detected.faces[0];
-  const FaceEntry last = context.detected.faces[kMaxFaces - 1];
-  first.keyPoints[kMaxKeyPoints - 1] = {1, 2};
-  last.keyPointsScore[kMaxKeyPoints - 1] = 3;
-  last.keyPointConfs[kMaxKeyPointConfs - 1] = 4;
-  ASSERT_EQ(context.acquireFaceBuffers(), kFenxOk);
-  EXPECT_EQ(context.detected.faces[0].keyPoints, first.keyPoints);
-
-  context.detected.faceNum = 1;
+  EXPECT_EQ(context.vision, nullptr);
+  ASSERT_TRUE(context.acquireFaceBuffers().ok());
+  EXPECT_EQ(context.vision->faces.count, 0);
+  context.vision->faces.add({.id = 5});
+  ASSERT_TRUE(context.acquireFaceBuffers().ok());
+  EXPECT_EQ(context.vision->faces[0].id, 5);
   context.releaseFaceBuffers();
-  EXPECT_EQ(context.detected.faceNum, 0);
-  EXPECT_EQ(context.detected.faces[0].keyPoints, nullptr);
-}
-
-TEST(FenxContext, masksAreReleasedWithTheirBoxes) {
-  FenxContext context(nullptr);
-  for (FenxImage& image : context.segImages) ASSERT_EQ(image.create(&context.allocator, 8, 8, kPixelGray), kFenxOk);
-  context.mattingValid = true;
-  context.mattingObjNum = 2;
-  context.releaseSegImages();
-  for (const FenxImage& image : context.segImages) EXPECT_EQ(image->data[0], nullptr);
-  EXPECT_FALSE(context.mattingValid);
-  EXPECT_EQ(context.mattingObjNum, 0);
+  EXPECT_EQ(context.vision, nullptr);
 }
 
 }  // namespace

@@ -8,59 +8,72 @@
 namespace kelo {
 namespace {
 
-// The engine's settings are worth a warning: the frame is still processed with the others.
-void warnOnFailure(const char* function, int64_t result) {
-  if (result != 0) FENX_LOG(Warning, "%s failed, ret=%ld", function, static_cast<long>(result));
+// Of a list with room for kFenxBeautyFaces, as many entries as the engine knows faces.
+int countOf(int32_t given) { return std::clamp<int32_t>(given, 0, FB_MAX_FACES); }
+
+FaceBeautyParam levelsOf(const KeloFenxBasicBeauty& levels, bool brightenedByMakeup) {
+  FaceBeautyParam param = {};
+  param.bEnableEyeShine = !brightenedByMakeup && (levels.eyeShine > 0 || levels.eyeClarity > 0);
+  param.iEyeShineLevel = levels.eyeShine;
+  param.iEyeShineClarity = levels.eyeClarity;
+  param.bEnableIrisShine = !brightenedByMakeup && levels.irisShine > 0;
+  param.iIrisShineLevel = levels.irisShine;
+  return param;
+}
+
+SkinColorParam colorOf(const KeloFenxSkinColor& color) {
+  const auto hundredth = [](int32_t value) { return static_cast<float>(value) / 100.0f; };
+  return {.bEnabled = color.enabled,
+          .iSkinColorMode = color.skinColorMode,
+          .fTargetH = hundredth(color.targetH),
+          .fTargetS = hundredth(color.targetS),
+          .fTargetV = hundredth(color.targetV),
+          .iLevelH = color.levelH,
+          .iLevelS = color.levelS,
+          .iLevelV = color.levelV,
+          .iSkinContrastLevel = color.skinContrastLevel,
+          .iBackgroundContrastLevel = color.backgroundContrastLevel,
+          .iSkinShadingLevel = color.skinShadingLevel,
+          .bEnableHsvDistanceAdjust = color.enableHsvDistanceAdjust};
 }
 
 }  // namespace
 
-std::unique_ptr<BeautyModuleBase> BasicBeauty::make(void* pool) {
-  if (const FBVersionInfo* version = OZKFB_GetVersion()) FENX_LOG(Debug, "FB version: %s", version->name);
-  FaceBeautyEngine* engine = nullptr;
-  const int64_t result = pool ? OZKFB_CreateEngine_EXT(&engine, pool, 0) : OZKFB_CreateEngine(&engine, 0);
-  if (result != 0) {
-    FENX_LOG(Error, "OZKFB_CreateEngine failed, ret=%ld", static_cast<long>(result));
-    return nullptr;
+BeautySettings engineSettings(const KeloFenxBeautyParams& params, bool hasMakeup) {
+  BeautySettings settings;
+  for (int i = 0; i < countOf(params.basicBeautyNum); ++i) {
+    const bool brightened = hasMakeup && i < params.makeupNum && params.makeup[i].eyeBrighten >= 1;
+    settings.faces[i] = levelsOf(params.basicBeauty[i], brightened);
   }
-  return std::make_unique<BasicBeauty>(engine);
+  const int colors = countOf(params.skinColorNum);
+  std::transform(params.labSkinColor, params.labSkinColor + colors, settings.skinColors.begin(), colorOf);
+  settings.perFaceSkinColor = colors > 1;
+  const KeloFenxSkinConsistency& consistency = params.skinConsistency;
+  settings.skinConsistency = {consistency.enabled, consistency.levelH, consistency.levelS, consistency.levelV};
+  return settings;
 }
 
-BasicBeauty::~BasicBeauty() { OZKFB_ReleaseEngine(mEngine); }
-
-bool BasicBeauty::isWanted(const KeloFenxBeautyParams& params, int faceNum) const {
-  return faceNum > 0 && params.basicBeautyNum > 0;
+std::unique_ptr<BeautyModule> BasicBeauty::make(void* pool) {
+  FENX_LOG(Debug, "FB version: %s", OZKFB_GetVersion()->name);
+  return std::make_unique<BasicBeauty>(pool);
 }
 
-int32_t BasicBeauty::init(const BeautyInitParam& param) {
+bool BasicBeauty::isWanted(const Portrait& portrait) const {
+  return !portrait.faces().empty() && portrait.settings.basicBeautyNum > 0;
+}
+
+Status BasicBeauty::process(Portrait& portrait) {
   fenx::ScopeTrace trace;
-  for (int i = 0; i < param.skinColorNum; ++i)
-    warnOnFailure("OZKFB_SetColorParam", OZKFB_SetColorParam_EXT(mEngine, &param.skinColor[i], i));
-  warnOnFailure("OZKFB_SetSkinConsistencyParam", OZKFB_SetSkinConsistencyParam(mEngine, &param.skinConsistency));
-
-  const bool hasMask = param.bodyMask.data[0] != nullptr;
-  // The vision stage's masks are 0 on the person.
-  const FBPreProcessOption option = {
-      .bUsingSkinSegment = hasMask, .bEnableLRot1 = 1, .bEnableLRot2 = 1, .bInvertSkinSegment = param.visionReady};
-  const VImage source = VImageF2VImage(param.source);
-  const VImage mask = hasMask ? VImageF2VImage(param.bodyMask) : VImage{};
-  // The engine refuses more faces than it knows, so that nobody would be retouched.
-  VFACES faces = param.faces;
-  VOUTLINES outlines = param.outlinesA.record();
-  faces.iFaceNum = std::min<int32_t>(faces.iFaceNum, FB_MAX_FACES);
-  outlines.iFacesNum = std::min<int32_t>(outlines.iFacesNum, FB_MAX_FACES);
-  warnOnFailure("OZKFB_PreProcess", OZKFB_PreProcess(mEngine, &source, &faces, &outlines, &option, &mask));
-
-  for (int i = 0; i < param.basicNum; ++i)
-    warnOnFailure("OZKFB_SetParam_EXT", OZKFB_SetParam_EXT(mEngine, &param.basic[i], i));
-  return kFenxOk;
-}
-
-int32_t BasicBeauty::process(const BeautyProcParam& param) {
-  fenx::ScopeTrace trace;
-  const VImage source = VImageF2VImage(param.source);
-  VImage destination = VImageF2VImage(param.destination);
-  return static_cast<int32_t>(OZKFB_Process(mEngine, &source, &destination));
+  mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
+  if (!mEngine.hasWork(portrait.faces())) return {};
+  const uint32_t needs = mEngine.neededFor(portrait.faces());
+  if (needs & kNeedsEyeRegions) portrait.searchEyes();
+  const Status prepared =
+      mEngine.prepare(portrait.picture.measured(), portrait.faces(), portrait.vision.mask(kSegBody), needs);
+  // The frame is still retouched without what is missing.
+  if (!prepared.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(prepared)));
+  const VImage pixels = portrait.picture.pixels();
+  return mEngine.process(pixels, pixels);
 }
 
 }  // namespace kelo

@@ -1,23 +1,26 @@
-// Runs the face-beauty engine on a frame.
+// Retouches faces with the face-beauty engine.
 #pragma once
 
+#include "engines/face_beauty/engine.h"
 #include "fenx/beauty/beauty_module.h"
 
 namespace kelo {
 
-class BasicBeauty : public BeautyModuleBase {
+class BasicBeauty : public BeautyModule {
  public:
-  static std::unique_ptr<BeautyModuleBase> make(void* pool);
-  explicit BasicBeauty(FaceBeautyEngine* engine) : mEngine(engine) {}
-  ~BasicBeauty() override;
+  static std::unique_ptr<BeautyModule> make(void* pool);
+  explicit BasicBeauty(void* pool) : mEngine(pool) {}
 
   const char* name() const override { return "BasicBeauty"; }
-  bool isWanted(const KeloFenxBeautyParams& params, int faceNum) const override;
-  int32_t init(const BeautyInitParam& param) override;
-  int32_t process(const BeautyProcParam& param) override;
+  const char* dumpName() const override { return "beauty_basic"; }
+  bool isWanted(const Portrait& portrait) const override;
+  Status process(Portrait& portrait) override;
 
  private:
-  FaceBeautyEngine* mEngine;
+  FaceBeautyEngine mEngine;
 };
+
+// What the caller's settings mean to the engine. Where makeup brightens a face's eyes, the engine leaves them alone.
+BeautySettings engineSettings(const KeloFenxBeautyParams& params, bool hasMakeup);
 
 }  // namespace kelo

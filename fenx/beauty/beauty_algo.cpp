@@ -1,10 +1,11 @@
 #include "fenx/beauty/beauty_algo.h"
 
 #include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
-#include "fenx/beauty/working_frame.h"
 
 namespace kelo {
 namespace {
@@ -13,92 +14,97 @@ constexpr int32_t kEngineLogLevel = 4;  // all lines; the log itself chooses
 
 }  // namespace
 
-int32_t BeautyAlgo::create(const KeloFenxCreateParam* param) {
+Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param, kFenxBadArgument);
-  FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, kFenxBadArgument);
-  OZKFB_SetDebugLevel(kEngineLogLevel);
+  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param, Cause::kMissing);
+  FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
+  g_RI30_debug_level = kEngineLogLevel;
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
-    if (auto module = kind.make(mAllocator.handle)) mModules.push_back(std::move(module));
+    if (auto module = kind.make(mAllocator.handle)) {
+      mModules.push_back(std::move(module));
+      mAbilities |= kind.abilities;
+    }
   }
-  if (mModules.empty()) return kFenxFailed;
-  mInitParam = std::make_unique<BeautyInitParam>();
   mState = kASCreated;
-  return kFenxOk;
+  return {};
 }
 
-int32_t BeautyAlgo::init(const KeloFenxProcParam* param) {
+Status BeautyAlgo::setParam(uint32_t key, const void* value) {
+  FENX_CHECK_OR_RETURN(value, Cause::kMissing);
+  FENX_LOG(Error, "unsupported key 0x%x", key);
+  return Cause::kUnsupported;
+}
+
+Status BeautyAlgo::init(const KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param, kFenxBadArgument);
-  const char* lut = param->beautyParams ? param->beautyParams->lut : nullptr;
-  if (!lut) {
-    mLut.reset();
-  } else if (!mLut || mLutPath != lut) {
-    mLutPath = lut;
-    mLut = std::make_unique<oqe::FileReader>(lut);
-  }
+  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   mState = kASInited;
-  return kFenxOk;
+  return {};
 }
 
-int32_t BeautyAlgo::process(KeloFenxProcParam* param) {
+Status BeautyAlgo::process(KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param && param->beautyParams, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param && param->beautyParams, Cause::kMissing);
+  const KeloFenxBeautyParams& params = *param->beautyParams;
   dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
   {
-    const WorkingFrame frame(param->dstImg, mContext.imageOperations);
-    runModules(*frame, *param->beautyParams);
-    if (param->beautyParams->basicBeautyNum > 0) {
-      const int32_t result = processLUT(*frame, *param->beautyParams);
-      if (result != kFenxOk) FENX_LOG(Error, "processLUT failed, ret=%d", result);
+    Picture picture(param->dstImg, mContext.imageOperations);
+    runModules(picture, params);
+    if (params.basicBeautyNum > 0) {
+      if (const Status status = processLUT(picture, params); !status.ok())
+        FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
+      dumpImageIfEnabled("beauty_lut", picture.measured(), mDumpEnable);
     }
   }
   if (mContext.callback)
     mContext.callback(kFenxEventProcessed, &param->dstImg, sizeof param->dstImg, mContext.userData);
   dumpImageIfEnabled("beauty_dst", param->dstImg, mDumpEnable);
-  return kFenxOk;
+  return {};
 }
 
 // A module that fails leaves the frame to the next one.
-void BeautyAlgo::runModules(const VImageF& frame, const KeloFenxBeautyParams& params) {
-  bool filled = false;
+void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params) {
+  Portrait portrait = {picture, *mContext.vision, params, mAbilities};
   for (const auto& module : mModules) {
-    if (!module->isWanted(params, mContext.selected.faceNum)) continue;
-    if (!std::exchange(filled, true)) mInitParam->fill(frame, mContext, params);
-    int32_t result = module->init(*mInitParam);
-    if (result == kFenxOk) result = module->process({frame, frame});
-    if (result != kFenxOk) FENX_LOG(Error, "%s process failed, ret=%d", module->name(), result);
-    dumpImageIfEnabled(std::string("beauty_") + module->name(), frame, mDumpEnable);
+    if (!module->isWanted(portrait)) continue;
+    if (const Status status = module->process(portrait); !status.ok())
+      FENX_LOG(Error, "%s process failed, ret=%d", module->name(), fenxResultOf(status));
+    dumpImageIfEnabled(module->dumpName(), picture.measured(), mDumpEnable);
   }
 }
 
-int32_t BeautyAlgo::processLUT(const VImageF& frame, const KeloFenxBeautyParams& params) {
+Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& params) {
   fenx::ScopeTrace trace;
-  if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return kFenxOk;
-  FENX_CHECK_OR_RETURN(mLut && mLut->getData(), kFenxBadArgument);
-  return BeautyLUT::process({mLut->getData(), static_cast<int32_t>(mLut->getSize())}, frame, frame, params.skinWhiten,
-                            params.skinColor);
+  if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return {};
+  const KeloFenxBufferData tables = mLut.read(params.lut);
+  FENX_CHECK_OR_RETURN(tables.data && tables.size > 0, Cause::kInvalid);
+  VImage pixels = picture.pixels();
+  return BeautyLUT::process(tables, pixels, params.skinWhiten, params.skinColor);
 }
 
-int32_t BeautyAlgo::deinit() {
+Status BeautyAlgo::deinit() {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited || mState == kASDeinited, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASInited || mState == kASDeinited, Cause::kWrongState);
   mState = kASDeinited;
-  return kFenxOk;
+  return {};
 }
 
-int32_t BeautyAlgo::destroy() {
+Status BeautyAlgo::destroy() {
   fenx::ScopeTrace trace;
-  if (mState == kASDestroyed) return kFenxOk;
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, kFenxWrongState);
+  if (mState == kASDestroyed) return {};
+  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
   mModules.clear();
-  mLut.reset();
   mState = kASDestroyed;
-  return kFenxOk;
+  return {};
+}
+
+Status BeautyAlgo::abort() {
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  return {};
 }
 
 }  // namespace kelo

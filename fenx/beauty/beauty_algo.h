@@ -2,12 +2,12 @@
 #pragma once
 
 #include <memory>
-#include <string>
 #include <vector>
 
 #include "fenx/base/algo_interface.h"
 #include "fenx/base/fenx_context.h"
 #include "fenx/beauty/beauty_module.h"
+#include "fenx/beauty/settings_file.h"
 
 namespace kelo {
 
@@ -15,23 +15,22 @@ class BeautyAlgo : public AlgoInterface {
  public:
   BeautyAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_beauty"), mContext(context) {}
 
-  int32_t create(const KeloFenxCreateParam* param) override;
-  int32_t init(const KeloFenxProcParam* param) override;
-  int32_t process(KeloFenxProcParam* param) override;
-  int32_t deinit() override;
-  int32_t destroy() override;
+  Status create(const KeloFenxCreateParam* param) override;
+  Status setParam(uint32_t key, const void* value) override;
+  Status init(const KeloFenxProcParam* param) override;
+  Status process(KeloFenxProcParam* param) override;
+  Status deinit() override;
+  Status destroy() override;
+  Status abort() override;
 
  private:
-  void runModules(const VImageF& frame, const KeloFenxBeautyParams& params);
-  int32_t processLUT(const VImageF& frame, const KeloFenxBeautyParams& params);
+  void runModules(Picture& picture, const KeloFenxBeautyParams& params);
+  Status processLUT(Picture& picture, const KeloFenxBeautyParams& params);
 
   FenxContext& mContext;
-  std::vector<std::unique_ptr<BeautyModuleBase>> mModules;
-  std::unique_ptr<BeautyInitParam> mInitParam;  // kept between frames for its arrays
-
-  // The skin tone's tables, read again only when a frame names another file.
-  std::string mLutPath;
-  std::unique_ptr<oqe::FileReader> mLut;
+  std::vector<std::unique_ptr<BeautyModule>> mModules;
+  uint32_t mAbilities = 0;  // of the modules
+  SettingsFile mLut;        // the skin tone's tables
 };
 
 }  // namespace kelo

@@ -2,46 +2,55 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+
 #include "fenx/base/image_descriptor.h"
+#include "fenx/beauty/basic_beauty.h"
+#include "fenx/beauty/settings_file.h"
 #include "fenx/beauty/skin_tone.h"
-#include "phone/ct_lut.h"
+#include "imagelib/outline/outline_record.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
 
 using testing::GuardedImage;
 
-// A portrait, with its face among the selected ones as the vision stage leaves it.
+// A portrait, with its face among the wanted ones as the vision stage leaves it.
 class BeautyTest : public ::testing::Test {
  protected:
   BeautyTest() {
-    EXPECT_EQ(context_.acquireFaceBuffers(), kFenxOk);
-    context_.selected = context_.detected;
-    context_.selected.faceNum = 1;
-    FaceEntry& face = context_.selected.faces[0];
-    const VOUTLINES outlines = portrait_.outlines();
-    face.faceRect = portrait_.faces().pRects[0];
-    face.keyPointNum = outlines.iOutlineNumOneFace;
-    for (int i = 0; i < face.keyPointNum; ++i)
-      face.keyPoints[i] = {outlines.pptOutlines[2 * i], outlines.pptOutlines[2 * i + 1]};
-    face.keyPointConfsNum = 10;
-    std::fill_n(face.keyPointConfs, 10, 1.0f);
+    EXPECT_TRUE(context_.acquireFaceBuffers().ok());
+    Vision& vision = *context_.vision;
+    vision.faces.count = vision.wanted = readOutlines(portrait_.outlines(), vision.faces.items);
+    vision.faces[0].box = portrait_.faces().pRects[0];
     params_.skinColor = 50;
     params_.basicBeautyNum = 1;
     create_.ability = kKFABasicBeauty;
   }
 
   // Runs one frame in place on the picture.
-  int32_t run(BeautyAlgo& algo, VImage& image) {
+  Status run(BeautyAlgo& algo, VImage& image) {
     KeloFenxProcParam frame = {};
     frame.srcImg = frame.dstImg = VImage2VImageF(image);
     frame.beautyParams = &params_;
-    int32_t result = algo.init(&frame);
-    if (result == kFenxOk) result = algo.process(&frame);
-    EXPECT_EQ(algo.deinit(), kFenxOk);
-    return result;
+    Status status = algo.init(&frame);
+    if (status.ok()) status = algo.process(&frame);
+    EXPECT_TRUE(algo.deinit().ok());
+    return status;
+  }
+
+  // How many luma pixels differ from the portrait, left and right of its nose.
+  std::array<int, 2> changes(GuardedImage& image) {
+    GuardedImage original = portrait_.nv21();
+    std::array<int, 2> count = {};
+    const int nose = context_.vision->faces[0].points[101].x;
+    for (int y = 0; y < image->i32Height; ++y)
+      for (int x = 0; x < image->i32Width; ++x)
+        count[x > nose] += plane(*image).row(y)[x] != plane(*original).row(y)[x];
+    return count;
   }
 
   testing::Portrait portrait_{300, 400};
@@ -52,10 +61,10 @@ class BeautyTest : public ::testing::Test {
 
 TEST_F(BeautyTest, neutralSettingsChangeNothing) {
   BeautyAlgo algo(nullptr, context_);
-  ASSERT_EQ(algo.create(&create_), kFenxOk);
+  ASSERT_TRUE(algo.create(&create_).ok());
   params_.skinWhiten = 4;
   GuardedImage image = portrait_.nv21(), original = portrait_.nv21();
-  for (int frame = 0; frame < 2; ++frame) ASSERT_EQ(run(algo, *image), kFenxOk);
+  for (int frame = 0; frame < 2; ++frame) ASSERT_TRUE(run(algo, *image).ok());
   EXPECT_TRUE(testing::samePixels(plane(*image, 0), plane(*original, 0)));
   EXPECT_TRUE(testing::samePixels(plane(*image, 1), plane(*original, 1)));
 }
@@ -63,17 +72,17 @@ TEST_F(BeautyTest, neutralSettingsChangeNothing) {
 TEST_F(BeautyTest, skinToneNeedsItsTables) {
   testing::LogCapture log;
   BeautyAlgo algo(nullptr, context_);
-  ASSERT_EQ(algo.create(&create_), kFenxOk);
+  ASSERT_TRUE(algo.create(&create_).ok());
   params_.skinWhiten = 100;
-  context_.selected.faceNum = 0;  // the tone is for the whole frame
+  context_.vision->wanted = 0;  // the tone is for the whole frame
   GuardedImage original = portrait_.nv21(), untouched = portrait_.nv21(), white = portrait_.nv21();
-  EXPECT_EQ(run(algo, *untouched), kFenxOk);
+  EXPECT_TRUE(run(algo, *untouched).ok());
   EXPECT_TRUE(testing::samePixels(plane(*untouched), plane(*original)));
   EXPECT_EQ(log.count("processLUT failed"), 1);
 
   params_.lut = SKIN_TABLES;
-  EXPECT_EQ(run(algo, *white), kFenxOk);
-  const VRECT& face = context_.selected.faces[0].faceRect;
+  EXPECT_TRUE(run(algo, *white).ok());
+  const VRECT& face = context_.vision->faces[0].box;
   const int x = (face.left + face.right) / 2, y = face.top + (face.bottom - face.top) / 4;
   EXPECT_GT(plane(*white).row(y)[x], plane(*original).row(y)[x] + 5);
   EXPECT_TRUE(white.intact());
@@ -83,7 +92,7 @@ TEST_F(BeautyTest, framesKeepTheirFormat) {
   params_.skinWhiten = 100;
   params_.lut = SKIN_TABLES;
   BeautyAlgo algo(nullptr, context_);
-  ASSERT_EQ(algo.create(&create_), kFenxOk);
+  ASSERT_TRUE(algo.create(&create_).ok());
   GuardedImage nv21 = portrait_.nv21(), nv12 = portrait_.nv21();
   nv12->u32PixelArrayFormat = kPixelNV12;
   const auto swapPairs = [&] {
@@ -92,8 +101,8 @@ TEST_F(BeautyTest, framesKeepTheirFormat) {
       for (int x = 0; x < chroma.width; x += 2) std::swap(chroma.row(y)[x], chroma.row(y)[x + 1]);
   };
   swapPairs();
-  ASSERT_EQ(run(algo, *nv21), kFenxOk);
-  ASSERT_EQ(run(algo, *nv12), kFenxOk);
+  ASSERT_TRUE(run(algo, *nv21).ok());
+  ASSERT_TRUE(run(algo, *nv12).ok());
   swapPairs();
   EXPECT_TRUE(testing::samePixels(plane(*nv21, 0), plane(*nv12, 0)));
   EXPECT_TRUE(testing::samePixels(plane(*nv21, 1), plane(*nv12, 1)));
@@ -107,44 +116,79 @@ TEST_F(BeautyTest, tellsTheCallerOfEachFrame) {
     static_cast<std::vector<uint32_t>*>(user)->push_back(event);
   };
   BeautyAlgo algo(nullptr, context_);
-  ASSERT_EQ(algo.create(&create_), kFenxOk);
+  ASSERT_TRUE(algo.create(&create_).ok());
   GuardedImage image = portrait_.nv21();
-  ASSERT_EQ(run(algo, *image), kFenxOk);
+  ASSERT_TRUE(run(algo, *image).ok());
   EXPECT_THAT(events, ::testing::ElementsAre(kFenxEventProcessed));
 }
 
-TEST_F(BeautyTest, refusesAbilitiesWithoutAModule) {
+TEST_F(BeautyTest, withoutAModuleTheSkinToneIsLeft) {
   testing::LogCapture log;
   BeautyAlgo algo(nullptr, context_);
   create_.ability = kKFAGtrMask;
-  EXPECT_EQ(algo.create(&create_), kFenxBadArgument);
+  EXPECT_EQ(algo.create(&create_), Status(Cause::kInvalid));
   create_.ability = kKFAMakeup;  // which has none yet
-  EXPECT_EQ(algo.create(&create_), kFenxFailed);
-  EXPECT_EQ(algo.destroy(), kFenxOk);
+  ASSERT_TRUE(algo.create(&create_).ok());
+  params_.skinWhiten = 100;
+  params_.lut = SKIN_TABLES;
+  params_.basicBeauty[0] = {.eyeShine = 100};
+  GuardedImage image = portrait_.nv21();
+  EXPECT_TRUE(run(algo, *image).ok());
+  const VRECT& face = context_.vision->faces[0].box;
+  EXPECT_GT(plane(*image).row(face.top + (face.bottom - face.top) / 4)[(face.left + face.right) / 2],
+            plane(*portrait_.nv21()).row(face.top + (face.bottom - face.top) / 4)[(face.left + face.right) / 2] + 5);
 }
 
-TEST_F(BeautyTest, recordsTellTheModulesOfTheFrame) {
-  context_.selected.faceNum = 12;
-  for (int i = 0; i < 12; ++i) context_.selected.faces[i] = context_.selected.faces[0];
-  context_.selected.faces[0].keyPointNum = 127;
-  params_.basicBeautyNum = 11;
-  params_.makeupNum = 1;
-  params_.makeup[0].eyeBrighten = 1;
-  for (auto& levels : params_.basicBeauty) levels = {.eyeShine = 30, .eyeClarity = 0, .irisShine = 20};
-  params_.skinColorNum = 1;
-  params_.labSkinColor[0].targetS = 25;
+// Each frame's settings replace those of the last one whole.
+TEST_F(BeautyTest, noLevelOutlivesItsFrame) {
+  BeautyAlgo algo(nullptr, context_);
+  ASSERT_TRUE(algo.create(&create_).ok());
+  params_.basicBeauty[0] = {.eyeShine = 100, .irisShine = 100};
+  GuardedImage bright = portrait_.nv21(), plain = portrait_.nv21();
+  ASSERT_TRUE(run(algo, *bright).ok());
+  EXPECT_GT(std::ranges::min(changes(bright)), 10);
+  context_.vision->faces.add(context_.vision->faces[0]);
+  context_.vision->wanted = 2;
+  params_.basicBeauty[0] = {};
+  params_.basicBeauty[1] = {.eyeShine = 100};
+  ASSERT_TRUE(run(algo, *bright).ok());
+  params_.basicBeauty[1] = {};
+  ASSERT_TRUE(run(algo, *plain).ok());
+  EXPECT_EQ(std::ranges::max(changes(plain)), 0);
+}
 
-  const auto record = std::make_unique<BeautyInitParam>();
-  record->fill(VImageF{}, context_, params_);
-  EXPECT_EQ(record->faces.iFaceNum, 10);
-  EXPECT_EQ(record->outlinesA.record().iOutlineNumOneFace, 103);
-  EXPECT_EQ(record->outlinesB.record().iOutlineNumOneFace, 127);
-  EXPECT_EQ(record->basicNum, 10);
-  EXPECT_EQ(record->basic[0].bEnableEyeShine, 0);  // the makeup does it
-  EXPECT_EQ(record->basic[0].bEnableIrisShine, 0);
-  EXPECT_EQ(record->basic[1].bEnableEyeShine, 1);
-  EXPECT_EQ(record->basic[1].iIrisShineLevel, 20);
-  EXPECT_FLOAT_EQ(record->skinColor[0].fTargetS, 0.25f);
+TEST(EngineSettings, followTheFaces) {
+  KeloFenxBeautyParams params = {.skinColorNum = 1, .basicBeautyNum = 11, .makeupNum = 1};
+  for (auto& levels : params.basicBeauty) levels = {.eyeShine = 30, .eyeClarity = 70, .irisShine = 20};
+  params.makeup[0].eyeBrighten = 1;
+  params.labSkinColor[0].targetS = 25;
+  for (const bool hasMakeup : {false, true}) {
+    SCOPED_TRACE(hasMakeup);
+    const BeautySettings settings = engineSettings(params, hasMakeup);
+    EXPECT_EQ(settings.faces[0].bEnableEyeShine, !hasMakeup);
+    EXPECT_EQ(settings.faces[0].bEnableIrisShine, !hasMakeup);
+    EXPECT_EQ(settings.faces[7].bEnableEyeShine, 1);
+    EXPECT_EQ(settings.faces[7].iEyeShineLevel, 30);
+    EXPECT_EQ(settings.faces[7].iEyeShineClarity, 70);
+    EXPECT_EQ(settings.faces[7].iIrisShineLevel, 20);
+    EXPECT_FLOAT_EQ(settings.skinColors[0].fTargetS, 0.25f);
+    EXPECT_FALSE(settings.perFaceSkinColor);
+  }
+}
+
+TEST(SettingsFile, isReadAgainWhenItHasChanged) {
+  const testing::TempFolder folder;
+  const std::string path = folder.file("tables");
+  SettingsFile file;
+  EXPECT_EQ(file.read(path.c_str()).data, nullptr);
+  std::ofstream(path) << "a";
+  ASSERT_EQ(file.read(path.c_str()).size, 1);
+  const uint8_t* first = file.read(path.c_str()).data;
+  EXPECT_EQ(file.read(path.c_str()).data, first);
+  std::ofstream(path) << "bc";
+  std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
+  EXPECT_EQ(file.read(path.c_str()).size, 2);
+  EXPECT_EQ(file.read(nullptr).data, nullptr);
 }
 
 TEST(SkinTone, levelsLeadFromNeutralToTheTables) {
@@ -153,18 +197,19 @@ TEST(SkinTone, levelsLeadFromNeutralToTheTables) {
   GuardedImage gray(kPixelNV21, 16, 2);
   const auto toned = [&](int whiten, int color) {
     gray.fill(0, 120).fill(1, 128);
-    const VImageF image = VImage2VImageF(*gray);
-    EXPECT_EQ(BeautyLUT::process(tables, image, image, whiten, color), kFenxOk);
+    EXPECT_TRUE(BeautyLUT::process(tables, *gray, whiten, color).ok());
     return std::pair(plane(*gray, 0).row(0)[0], plane(*gray, 1).row(0)[0]);  // luma, V
   };
   EXPECT_NEAR(toned(5, 50).first, 120, 1);
   EXPECT_GT(toned(50, 50).first, 125);
   EXPECT_GT(toned(100, 50).first, toned(50, 50).first);
+  EXPECT_NEAR(toned(100, 50).second, 128, 1);
   EXPECT_NEAR(toned(0, 43).second, 128, 1);
+  EXPECT_NEAR(toned(0, 0).first, 120, 6);
   EXPECT_LT(toned(0, 0).second, 127);    // cooler
   EXPECT_GT(toned(0, 100).second, 129);  // warmer
   testing::LogCapture log;
-  EXPECT_EQ(BeautyLUT::process({tables.data, tables.size - 1}, {}, {}, 100, 50), kFenxWrongState);
+  EXPECT_EQ(BeautyLUT::process({tables.data, tables.size - 1}, *gray, 100, 50), Status(Cause::kWrongState));
 }
 
 }  // namespace

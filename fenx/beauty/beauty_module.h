@@ -5,28 +5,41 @@
 #include <memory>
 #include <span>
 
-#include "fenx/beauty/beauty_records.h"
+#include "fenx/base/vision.h"
+#include "fenx/beauty/picture.h"
 #include "kelo/fenx.h"
 
 namespace kelo {
 
-class BeautyModuleBase {
- public:
-  virtual ~BeautyModuleBase() = default;
+// A frame on its way through the modules.
+struct Portrait {
+  Picture& picture;
+  Vision& vision;
+  const KeloFenxBeautyParams& settings;
+  uint32_t abilities;  // KeloFenxAbility bits that have a module in this handle
 
-  // What it is called in logs and dumps.
+  Faces faces() const { return vision.wantedFaces(); }
+  // Folds under the eyes and glasses, looked for when somebody first asks.
+  void searchEyes();
+};
+
+// Owns its engine, and in it all that outlives a frame.
+class BeautyModule {
+ public:
+  virtual ~BeautyModule() = default;
+
+  // What it is called in logs, and the name of the dump after it.
   virtual const char* name() const = 0;
-  // Whether the frame's settings ask for it; `faceNum` is that of the selected faces.
-  virtual bool isWanted(const KeloFenxBeautyParams& params, int faceNum) const = 0;
-  // Both return a KeloFenxResult or the engine's own code.
-  virtual int32_t init(const BeautyInitParam& param) = 0;
-  virtual int32_t process(const BeautyProcParam& param) = 0;
+  virtual const char* dumpName() const = 0;
+  // By settings and faces alone.
+  virtual bool isWanted(const Portrait& portrait) const = 0;
+  virtual Status process(Portrait& portrait) = 0;
 };
 
 struct BeautyModuleKind {
   uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the module
   // Null, with a log line, when its engine can't be made. `pool` is the caller's memory pool or null.
-  std::unique_ptr<BeautyModuleBase> (*make)(void* pool);
+  std::unique_ptr<BeautyModule> (*make)(void* pool);
 };
 
 // In the order in which they work on a frame.

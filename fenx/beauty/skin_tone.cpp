@@ -3,7 +3,6 @@
 #include <array>
 #include <vector>
 
-#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "phone/ct_lut.h"
@@ -29,12 +28,11 @@ bool BeautyLUT::isNeutral(int whiten, int color) {
   return whiten < kLeastWhitening && color > kCoolest && color < kWarmest;
 }
 
-int32_t BeautyLUT::process(const KeloFenxBufferData& lut, const VImageF& source, const VImageF& destination, int whiten,
-                           int color) {
+Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whiten, int color) {
   fenx::ScopeTrace trace;
   if (!lut.data || lut.size < kFileTables * kLutTableBytes) {
     FENX_LOG(Error, "No lut data");
-    return kFenxWrongState;
+    return Cause::kWrongState;
   }
   if (const OzkLutVersion* version = OZKCT_LUT_GetVersion())
     FENX_LOG(Debug, "lut version: %s -- %s", version->name, version->build);
@@ -57,25 +55,23 @@ int32_t BeautyLUT::process(const KeloFenxBufferData& lut, const VImageF& source,
   int32_t result = whiten < kLeastWhitening
                        ? smooth(whitening, kNeutral, 1, 1)
                        : smooth(whitening, kWhite, 1 - static_cast<float>(whiten - kLeastWhitening) / 95.0f, 1);
-  if (result != 0) return result;
+  if (result != 0) return Status::ofLibrary(result);
   if (color <= kCoolest)
     result = smooth(tint, kCool, static_cast<float>(color) / 43.0f, 43);
   else if (color >= kWarmest)
     result = smooth(tint, kWarm, 1 - static_cast<float>(color - kWarmest) / 43.0f, 1);
   else
     result = smooth(tint, kNeutral, 1, 1);
-  if (result != 0) return result;
+  if (result != 0) return Status::ofLibrary(result);
 
   result = OZKCT_LUT_merge(&whitening, &tint, &both);
   if (result != 0) {
     FENX_LOG(Error, "OZKCT_LUT_merge ret=%d", result);
-    return result;
+    return Status::ofLibrary(result);
   }
-  const VImage from = VImageF2VImage(source);
-  VImage to = VImageF2VImage(destination);
-  result = OZKCT_LUT_process(&both, &from, &to);
+  result = OZKCT_LUT_process(&both, &image, &image);
   if (result != 0) FENX_LOG(Error, "OZKCT_LUT_process ret=%d", result);
-  return result;
+  return Status::ofLibrary(result);
 }
 
 }  // namespace kelo

@@ -1,8 +1,7 @@
 // Whitens and tints the skin by the colour tables that a phone carries.
 #pragma once
 
-#include <cstdint>
-
+#include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 
 namespace kelo {
@@ -12,10 +11,9 @@ class BeautyLUT {
   // Whether the levels ask for anything.
   static bool isNeutral(int whiten, int color);
 
-  // The file holds four tables. A colour level of 0 is the coolest, 100 the warmest. Source and destination may be one.
-  // kFenxWrongState without tables.
-  static int32_t process(const KeloFenxBufferData& lut, const VImageF& source, const VImageF& destination, int whiten,
-                         int color);
+  // Works in place. The file holds four tables; kWrongState without them. A colour level of 0 is the coolest, 100 the
+  // warmest.
+  static Status process(const KeloFenxBufferData& lut, VImage& image, int whiten, int color);
 };
 
 }  // namespace kelo

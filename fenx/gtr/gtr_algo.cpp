@@ -1,8 +1,8 @@
 #include "fenx/gtr/gtr_algo.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
+#include <vector>
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
@@ -11,6 +11,7 @@
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/gtr/power_tool.h"
+#include "imagelib/base/saturate.h"
 #include "phone/power.h"
 
 namespace kelo {
@@ -20,9 +21,31 @@ constexpr const char* kAges[] = {"kPowerAgeUnknown", "kPowerAgeChild",  "kPowerA
                                  "kPowerAgeMidAge",  "kPowerAgeSenior", "kPowerAgeElderly"};
 constexpr const char* kGenders[] = {"kPowerGenderFemale", "kPowerGenderMale"};
 
-PowerFaceAttributes attributesOf(const FaceEntry& face, const FaceAttributes& attributes) {
+PowerFace recordOf(const Face& face) {
+  PowerFace record = {.faceID = face.id,
+                      .faceRect = face.box,
+                      .score = face.score,
+                      .roll = saturate<int32_t>(face.pose[0]),
+                      .yaw = saturate<int32_t>(face.pose[1]),
+                      .pitch = saturate<int32_t>(face.pose[2]),
+                      .maskFlag = face.maskFlag,
+                      .maskRect = face.maskRect,
+                      .keyPoints = reinterpret_cast<const PowerPoint*>(face.points.begin()),
+                      .keyPointsScore = face.scores.begin(),
+                      .keyPointNum = face.points.count,
+                      .keyPointConfs = face.confidences.begin(),
+                      .keyPointConfsNum = face.confidences.count,
+                      .keyPartNum = face.landmarks > 0,
+                      .keyPartType = {1},
+                      .keyPartPointNum = {face.landmarks}};
+  std::ranges::copy(face.pose, record.keyPoses);
+  return record;
+}
+
+PowerFaceAttributes attributesOf(const Face& face) {
+  const FaceAttributes& attributes = face.attributes;
   PowerFaceAttributes entry = {};
-  entry.faceID = face.faceID;
+  entry.faceID = face.id;
   entry.age = attributes.age >= 1 && attributes.age <= 6 ? attributes.age : 0;
   entry.ageScore = attributes.ageScore;
   entry.gender = attributes.gender != 0;
@@ -30,26 +53,31 @@ PowerFaceAttributes attributesOf(const FaceEntry& face, const FaceAttributes& at
   return entry;
 }
 
-bool withinLimit(const char* what, const char* kind, int32_t count, size_t limit) {
-  if (count >= 0 && static_cast<size_t>(count) <= limit) return true;
-  FENX_LOG(Error, "There are too many %s for %s(%d > %zu)", what, kind, count, limit);
-  return false;
+PowerEyes recordOf(int32_t faceID, const EyeRegions& eyes) {
+  PowerEyes record = {.faceID = faceID,
+                      .labelNum = eyes.labels.count,
+                      .pointNum = eyes.points.count,
+                      .confidenceNum = eyes.confidences.count};
+  std::ranges::copy(eyes.labels, record.label);
+  std::ranges::transform(eyes.points, record.points, [](OutlinePoint point) { return PowerPoint{point.x, point.y}; });
+  std::ranges::copy(eyes.confidences, record.confidences);
+  return record;
 }
 
 }  // namespace
 
 GTRAlgo::~GTRAlgo() {
-  if (mState == kASInited) GTRAlgo::deinit();
-  GTRAlgo::destroy();
+  if (mState == kASInited) (void)GTRAlgo::deinit();
+  (void)GTRAlgo::destroy();
 }
 
-int32_t GTRAlgo::create(const KeloFenxCreateParam* param) {
+Status GTRAlgo::create(const KeloFenxCreateParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
   constexpr char kPath[] = "libkelo_power.so";
   PowerLibrary library(kPath);
-  if (!isComplete(library, kPath)) return kFenxOutOfMemory;
+  if (!isComplete(library, kPath)) return Cause::kNoMemory;
 
   const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
   const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumpPath.c_str(),
@@ -57,41 +85,38 @@ int32_t GTRAlgo::create(const KeloFenxCreateParam* param) {
   void* power = library.keloPowerCreate(&create);
   if (!power) {
     FENX_LOG(Error, "keloPowerCreate failed");
-    return kFenxFailed;
+    return Cause::kFailed;
   }
   mLibrary = std::move(library);
   mPower = power;
   mState = kASCreated;
-  return kFenxOk;
+  return {};
 }
 
-int32_t GTRAlgo::setParam(uint32_t key, const void* value) {
-  FENX_CHECK_OR_RETURN(value, kFenxBadArgument);
+Status GTRAlgo::setParam(uint32_t key, const void* value) {
+  FENX_CHECK_OR_RETURN(value, Cause::kInvalid);
   FENX_LOG(Error, "unsupported key 0x%x", key);
-  return kFenxUnsupported;
+  return Cause::kUnsupported;
 }
 
-void GTRAlgo::setPowerParam(uint32_t key, const void* value) {
-  mLibrary.keloPowerSetParam(mPower, key, value);
-}
+void GTRAlgo::setPowerParam(uint32_t key, const void* value) { mLibrary.keloPowerSetParam(mPower, key, value); }
 
-int32_t GTRAlgo::init(const KeloFenxProcParam* param) {
+Status GTRAlgo::init(const KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param, kFenxBadArgument);
-  const FenxFaceInfo& selected = mContext.selected;
-  FENX_CHECK_OR_RETURN(selected.faceNum > 0, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
+  const Faces faces = mContext.vision->wantedFaces();
+  FENX_CHECK_OR_RETURN(!faces.empty(), Cause::kInvalid);
 
   const std::string prefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey) + "_gtr";
   setPowerParam(kPowerDumpPrefix, prefix.c_str());
 
-  std::array<FaceEntry, kMaxFaces> living;
-  int32_t count = 0;
-  for (int i = 0; i < selected.faceNum; ++i) {
-    if (selected.attributes[i].statue == 1)
-      FENX_LOG(Debug, "face %d(faceId:%d) is statue, skip", i, selected.faces[i].faceID);
+  std::vector<PowerFace> living;
+  for (const Face& face : faces) {
+    if (face.attributes.statue == 1)
+      FENX_LOG(Debug, "face %td(faceId:%d) is statue, skip", &face - faces.data(), face.id);
     else
-      living[count++] = selected.faces[i];
+      living.push_back(recordOf(face));
   }
   PowerFrame frame = {};
   frame.width = param->srcImg.width;
@@ -100,67 +125,47 @@ int32_t GTRAlgo::init(const KeloFenxProcParam* param) {
   frame.isoValue = param->isoValue;
   frame.luxIndex = param->luxIndex;
   frame.uiZoom = param->uiZoom;
-  frame.faceNum = count;
+  frame.faceNum = static_cast<int32_t>(living.size());
   frame.faces = living.data();
   const int32_t result = mLibrary.keloPowerInit(mPower, &frame);
   if (result != 0) {
     FENX_LOG(Error, "keloPowerInit failed! ret = %d", result);
-    return result;
+    return Status::ofLibrary(result);
   }
   mState = kASInited;
 
-  sendAttributes();
-  sendEyeRegions(kPowerSilkworm, "silkworm", selected.silkworm.data());
-  sendEyeRegions(kPowerGlasses, "glasses", selected.glass.data());
-  return kFenxOk;
+  sendAttributes(faces);
+  sendEyeRegions(kPowerSilkworm, faces, &Face::folds);
+  sendEyeRegions(kPowerGlasses, faces, &Face::glasses);
+  return {};
 }
 
-void GTRAlgo::sendAttributes() {
-  const FenxFaceInfo& selected = mContext.selected;
-  std::array<PowerFaceAttributes, kMaxFaces> entries;
-  for (int i = 0; i < selected.faceNum; ++i) {
-    entries[i] = attributesOf(selected.faces[i], selected.attributes[i]);
-    const VRECT& rect = selected.faces[i].faceRect;
-    FENX_LOG(Debug, "kelo_power face:%d [l:%d, r:%d, t:%d, b:%d], age=%s, gender=%s", i, rect.left, rect.right,
-             rect.top, rect.bottom, kAges[entries[i].age], kGenders[entries[i].gender]);
+void GTRAlgo::sendAttributes(Faces faces) {
+  std::vector<PowerFaceAttributes> entries;
+  for (const Face& face : faces) {
+    const VRECT& rect = face.box;
+    entries.push_back(attributesOf(face));
+    FENX_LOG(Debug, "kelo_power face:%zu [l:%d, r:%d, t:%d, b:%d], age=%s, gender=%s", entries.size() - 1, rect.left,
+             rect.right, rect.top, rect.bottom, kAges[entries.back().age], kGenders[entries.back().gender]);
   }
-  const PowerAttributes attributes = {selected.faceNum, entries.data()};
+  const PowerAttributes attributes = {static_cast<int32_t>(entries.size()), entries.data()};
   setPowerParam(kPowerAttributes, &attributes);
 }
 
 // The library takes the regions of all faces or of none.
-void GTRAlgo::sendEyeRegions(uint32_t key, const char* kind, const EyeRegions* regions) {
-  const FenxFaceInfo& selected = mContext.selected;
-  bool valid = selected.silkwormGlassNum == selected.faceNum;
-  if (!valid)
-    FENX_LOG(Error, "The number(%d) of faces with silkworm is not equal to the actual number(%d) of faces",
-             selected.silkwormGlassNum, selected.faceNum);
-
-  std::array<EyeRegions, kMaxFaces> entries = {};
-  for (int i = 0; valid && i < selected.faceNum; ++i) {
-    const EyeRegions& from = regions[i];
-    EyeRegions& to = entries[i];
-    valid = withinLimit("labels", kind, from.labelNum, from.label.size()) &&
-            withinLimit("points", kind, from.pointNum, from.points.size()) &&
-            withinLimit("confidences", kind, from.confidenceNum, from.confidences.size());
-    if (!valid) break;
-    to.faceID = selected.faces[i].faceID;
-    to.labelNum = from.labelNum;
-    to.pointNum = from.pointNum;
-    to.confidenceNum = from.confidenceNum;
-    std::copy_n(from.label.begin(), from.labelNum, to.label.begin());
-    std::copy_n(from.points.begin(), from.pointNum, to.points.begin());
-    std::copy_n(from.confidences.begin(), from.confidenceNum, to.confidences.begin());
-  }
-  const PowerEyeRegions list = {valid ? selected.faceNum : 0, entries.data()};
+void GTRAlgo::sendEyeRegions(uint32_t key, Faces faces, EyeRegions Face::*regions) {
+  std::vector<PowerEyes> entries;
+  if (std::ranges::all_of(faces, &Face::eyesSearched))
+    for (const Face& face : faces) entries.push_back(recordOf(face.id, face.*regions));
+  const PowerEyeRegions list = {static_cast<int32_t>(entries.size()), entries.data()};
   setPowerParam(key, &list);
 }
 
-int32_t GTRAlgo::process(KeloFenxProcParam* param) {
+Status GTRAlgo::process(KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
-  FENX_CHECK_OR_RETURN(param && param->gtrParams, kFenxBadArgument);
-  FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(param && param->gtrParams, Cause::kInvalid);
+  FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, Cause::kInvalid);
   dumpImageIfEnabled("gtr_src", param->srcImg, mDumpEnable);
 
   const bool hasCompanion = param->companionType == kFenxCompanionPair && param->companionIn.data[0];
@@ -169,9 +174,10 @@ int32_t GTRAlgo::process(KeloFenxProcParam* param) {
     const PowerCompanion companion = {kFenxCompanionPair, &image};
     setPowerParam(kPowerCompanion, &companion);
   }
-  const VImage images[kPowerImages] = {
-      VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg), VImageF2VImage(*mContext.segImages[kSegBody]),
-      VImageF2VImage(*mContext.segImages[kSegSkin]), VImageF2VImage(*mContext.segImages[kSegHair])};
+  const Vision& vision = *mContext.vision;
+  const VImage images[kPowerImages] = {VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg),
+                                       imageOf(vision.mask(kSegBody)), imageOf(vision.mask(kSegSkin)),
+                                       imageOf(vision.mask(kSegHair))};
   const KeloFenxGtrParams& params = *param->gtrParams;
   const int32_t result = params.useEffectCfg ? runEffect(params, images) : runTool(params, images);
   if (result != 0) FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
@@ -179,7 +185,7 @@ int32_t GTRAlgo::process(KeloFenxProcParam* param) {
   dumpImageIfEnabled("gtr_dst", param->srcImg, mDumpEnable);
   if (hasCompanion && param->companionOut.data[0] && param->companionOut.data[0] != param->companionIn.data[0])
     copyImage(param->companionIn, param->companionOut);
-  return result;
+  return Status::ofLibrary(result);
 }
 
 // The library's own configuration, with one level for all faces.
@@ -199,32 +205,32 @@ int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) 
   return mLibrary.keloGTRToolProcess(mPower, images, &tool);
 }
 
-int32_t GTRAlgo::deinit() {
+Status GTRAlgo::deinit() {
   fenx::ScopeTrace trace;
   std::lock_guard guard(mAbortLock);
-  if (mState == kASDeinited) return kFenxOk;
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
+  if (mState == kASDeinited) return {};
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   mState = kASDeinited;
   mLibrary.keloPowerUninit(mPower);
-  return kFenxOk;
+  return {};
 }
 
-int32_t GTRAlgo::destroy() {
+Status GTRAlgo::destroy() {
   fenx::ScopeTrace trace;
   std::lock_guard guard(mAbortLock);
-  if (mState == kASDestroyed) return kFenxOk;
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, kFenxWrongState);
+  if (mState == kASDestroyed) return {};
+  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
   mState = kASDestroyed;
   mLibrary.keloPowerDestroy(std::exchange(mPower, nullptr));
   mLibrary = {};
-  return kFenxOk;
+  return {};
 }
 
-int32_t GTRAlgo::abort() {
+Status GTRAlgo::abort() {
   std::lock_guard guard(mAbortLock);
-  FENX_CHECK_OR_RETURN(mState == kASInited, kFenxWrongState);
+  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   mLibrary.keloPowerAbort(mPower);
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace kelo

@@ -29,18 +29,18 @@ class GTRAlgo : public AlgoInterface {
   GTRAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_gtr"), mContext(context) {}
   ~GTRAlgo() override;
 
-  int32_t create(const KeloFenxCreateParam* param) override;
-  int32_t setParam(uint32_t key, const void* value) override;
-  int32_t init(const KeloFenxProcParam* param) override;
-  int32_t process(KeloFenxProcParam* param) override;
-  int32_t deinit() override;
-  int32_t destroy() override;
-  int32_t abort() override;
+  Status create(const KeloFenxCreateParam* param) override;
+  Status setParam(uint32_t key, const void* value) override;
+  Status init(const KeloFenxProcParam* param) override;
+  Status process(KeloFenxProcParam* param) override;
+  Status deinit() override;
+  Status destroy() override;
+  Status abort() override;
 
  private:
   void setPowerParam(uint32_t key, const void* value);
-  void sendAttributes();
-  void sendEyeRegions(uint32_t key, const char* kind, const EyeRegions* regions);
+  void sendAttributes(Faces faces);
+  void sendEyeRegions(uint32_t key, Faces faces, EyeRegions Face::*regions);
   int32_t runEffect(const KeloFenxGtrParams& params, const VImage* images);
   int32_t runTool(const KeloFenxGtrParams& params, const VImage* images);
 

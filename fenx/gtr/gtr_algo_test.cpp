@@ -7,9 +7,9 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/gtr/power_tool.h"
 #include "phone/power.h"
+#include "standins/kelo_power/power_calls.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
-#include "standins/kelo_power/power_calls.h"
 
 namespace kelo {
 namespace {
@@ -21,25 +21,23 @@ class GtrTest : public ::testing::Test {
  protected:
   GtrTest() {
     takePowerCalls();
-    EXPECT_EQ(algo_.create(&create_), kFenxOk);
+    EXPECT_TRUE(context_.acquireFaceBuffers().ok());
+    EXPECT_TRUE(algo_.create(&create_).ok());
     frame_.srcImg = frame_.dstImg = VImage2VImageF(*image_);
     frame_.gtrParams = &params_;
     params_.gtrParamNum = 3;
-    FenxFaceInfo& faces = context_.selected;
-    faces.faceNum = faces.silkwormGlassNum = 3;
-    for (int i = 0; i < 3; ++i) {
-      faces.faces[i].faceID = 10 + i;
-      faces.faces[i].faceRect = {40 * i, 10, 40 * i + 40, 50};
-    }
+    for (int i = 0; i < 3; ++i)
+      context_.vision->faces.add({.id = 10 + i, .box = {40 * i, 10, 40 * i + 40, 50}, .eyesSearched = true});
+    context_.vision->wanted = 3;
     // Fine noise, which smoothing takes away.
     for (int y = 0; y < image_->i32Height; ++y)
       for (int x = 0; x < image_->i32Width; ++x)
         plane(*image_).row(y)[x] = static_cast<uint8_t>(100 + (x + y) % 2 * 10);
   }
 
-  int32_t run() {
-    const int32_t result = algo_.init(&frame_);
-    return result == kFenxOk ? algo_.process(&frame_) : result;
+  Status run() {
+    const Status status = algo_.init(&frame_);
+    return status.ok() ? algo_.process(&frame_) : status;
   }
   // How much noise is left in the middle of a face.
   int noiseIn(int face) const {
@@ -57,12 +55,12 @@ class GtrTest : public ::testing::Test {
 };
 
 TEST_F(GtrTest, smoothsEachFaceByItsOwnLevelOnEveryFrame) {
-  context_.selected.attributes[1].statue = 1;  // which leaves the later faces their own entries
+  context_.vision->faces[1].attributes.statue = 1;  // which leaves the later faces their own entries
   params_.gtrParam[0].faceNetParam.skinSoften = 100;
   params_.gtrParam[1].faceNetParam.skinSoften = 100;
   for (int frame = 0; frame < 2; ++frame) {
-    ASSERT_EQ(run(), kFenxOk);
-    ASSERT_EQ(algo_.deinit(), kFenxOk);
+    ASSERT_TRUE(run().ok());
+    ASSERT_TRUE(algo_.deinit().ok());
   }
   EXPECT_LT(noiseIn(0), 3);
   EXPECT_EQ(noiseIn(1), 10);
@@ -78,20 +76,17 @@ TEST_F(GtrTest, smoothsEachFaceByItsOwnLevelOnEveryFrame) {
 TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {
   params_.useEffectCfg = 1;
   params_.simpleParam[0] = {.moleRemoval = 1, .skinSoften = 100};
-  ASSERT_EQ(run(), kFenxOk);
+  ASSERT_TRUE(run().ok());
   for (int face = 0; face < 3; ++face) EXPECT_LT(noiseIn(face), 3) << face;
   EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20103: 0"));
 }
 
-TEST_F(GtrTest, sendsNoEyeRegionsWhenOneIsBroken) {
-  testing::LogCapture log;
-  context_.selected.silkworm[1].pointNum = 25;
-  context_.selected.glass[2].labelNum = -1;
-  EXPECT_EQ(run(), kFenxOk);
+TEST_F(GtrTest, sendsEyeRegionsOfAllFacesOrOfNone) {
+  context_.vision->faces[1].eyesSearched = false;
+  EXPECT_TRUE(run().ok());
   const auto calls = takePowerCalls();
   EXPECT_THAT(calls, Contains("setParam 0x20106: 0"));
   EXPECT_THAT(calls, Contains("setParam 0x20107: 0"));
-  EXPECT_EQ(log.count("There are too many points for silkworm(25 > 24)"), 1);
 }
 
 TEST_F(GtrTest, copiesTheCompanionThrough) {
@@ -100,38 +95,38 @@ TEST_F(GtrTest, copiesTheCompanionThrough) {
   frame_.companionType = kFenxCompanionPair;
   frame_.companionIn = VImage2VImageF(*in);
   frame_.companionOut = VImage2VImageF(*out);
-  ASSERT_EQ(run(), kFenxOk);
+  ASSERT_TRUE(run().ok());
   EXPECT_EQ(out->ppu8Plane[0][3], 5);
   EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20109: 1"));
 }
 
 TEST_F(GtrTest, refusesCallsOutOfOrder) {
   testing::LogCapture log;
-  EXPECT_EQ(algo_.create(&create_), kFenxWrongState);
-  EXPECT_EQ(algo_.abort(), kFenxWrongState);
-  EXPECT_EQ(algo_.process(&frame_), kFenxWrongState);
-  EXPECT_EQ(algo_.setParam(1, ""), kFenxUnsupported);
-  context_.selected.faceNum = 0;
-  EXPECT_EQ(algo_.init(&frame_), kFenxBadArgument);
-  context_.selected.faceNum = 3;
-  ASSERT_EQ(algo_.init(&frame_), kFenxOk);
+  EXPECT_EQ(algo_.create(&create_), Status(Cause::kWrongState));
+  EXPECT_EQ(algo_.abort(), Status(Cause::kWrongState));
+  EXPECT_EQ(algo_.process(&frame_), Status(Cause::kWrongState));
+  EXPECT_EQ(algo_.setParam(1, ""), Status(Cause::kUnsupported));
+  context_.vision->wanted = 0;
+  EXPECT_EQ(algo_.init(&frame_), Status(Cause::kInvalid));
+  context_.vision->wanted = 3;
+  ASSERT_TRUE(algo_.init(&frame_).ok());
   frame_.gtrParams = nullptr;
-  EXPECT_EQ(algo_.process(&frame_), kFenxBadArgument);
-  EXPECT_EQ(algo_.destroy(), kFenxWrongState);
+  EXPECT_EQ(algo_.process(&frame_), Status(Cause::kInvalid));
+  EXPECT_EQ(algo_.destroy(), Status(Cause::kWrongState));
 }
 
 TEST_F(GtrTest, canBeAbortedAtAnyMoment) {
   testing::LogCapture log;
   std::atomic<bool> stop = false;
   std::thread aborter([&] {
-    while (!stop) algo_.abort();
+    while (!stop) (void)algo_.abort();
   });
   for (int frame = 0; frame < 50; ++frame) {
-    ASSERT_EQ(algo_.init(&frame_), kFenxOk);
-    algo_.process(&frame_);
-    ASSERT_EQ(algo_.deinit(), kFenxOk);
+    ASSERT_TRUE(algo_.init(&frame_).ok());
+    (void)algo_.process(&frame_);
+    ASSERT_TRUE(algo_.deinit().ok());
   }
-  ASSERT_EQ(algo_.destroy(), kFenxOk);
+  ASSERT_TRUE(algo_.destroy().ok());
   stop = true;
   aborter.join();
 }

@@ -20,13 +20,4 @@ std::span<const T> libraryList(const T* items, int32_t count, int32_t limit) {
   return {items, items ? static_cast<size_t>(std::clamp(count, 0, limit)) : 0};
 }
 
-// Takes a step, unless it has succeeded on this frame.
-template <class Step>
-int32_t once(FenxContext& context, VisionStep step, Step take) {
-  if (context.isDone(step)) return kFenxOk;
-  const int32_t result = take();
-  if (result == kFenxOk) context.visionState |= step;
-  return result;
-}
-
 }  // namespace kelo

@@ -5,6 +5,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/vision/library_records.h"
 #include "fenx/vision/vision_stage.h"
@@ -23,11 +24,12 @@ constexpr ZaptQuestion kCutOut = {kZAPTAbility4SegMattingBody, "client->run kZAP
 struct PortraitMask {
   uint32_t identifier;
   SegmentationType type;
+  uint8_t subject;  // the sample value on what it names
 };
-constexpr PortraitMask kPortraitMasks[] = {{kZAPTPortraitBody, kSegBody},
-                                           {kZAPTPortraitSkin, kSegSkin},
-                                           {kZAPTPortraitHair, kSegHair},
-                                           {kZAPTPortraitGrayBody, kSegBodyGray}};
+constexpr PortraitMask kPortraitMasks[] = {{kZAPTPortraitBody, kSegBody, 0},
+                                           {kZAPTPortraitSkin, kSegSkin, 255},
+                                           {kZAPTPortraitHair, kSegHair, 255},
+                                           {kZAPTPortraitGrayBody, kSegBodyGray, 0}};
 
 VRECT wholeOf(const VImageF& image) { return {0, 0, image.width, image.height}; }
 
@@ -38,39 +40,56 @@ const char* segTypeName(int32_t type) {
   return type >= 0 && type < kSegTypes ? kNames[type] : "unknown";
 }
 
-int32_t VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
+Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
   fenx::ScopeTrace trace;
-  mContext.releaseSegImages();  // what stays empty here isn't the last frame's
-  if (!mClient.ready()) return kFenxFailed;
-  const int32_t result = processPortraitSeg(frame);
-  return result == kFenxOk && matting ? processPortraitMatting(frame) : result;
+  forgetMasks();  // what stays empty here isn't the last frame's
+  if (!mClient.ready()) return Cause::kFailed;
+  Status status = processPortraitSeg(frame);
+  if (status.ok() && matting) status = processPortraitMatting(frame);
+  publishMasks();
+  return status;
 }
 
-int32_t VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
+void VisionStage::forgetMasks() {
+  for (FenxImage& image : mMasks) image.release();
+  if (!mContext.vision) return;
+  mContext.vision->masks = {};
+  mContext.vision->matted.count = 0;
+}
+
+void VisionStage::publishMasks() {
+  std::array<Mask, kSegTypes>& masks = mContext.vision->masks;
+  for (const PortraitMask& mask : kPortraitMasks)
+    if (mMasks[mask.type]->data[0]) masks[mask.type] = {plane(VImageF2VImage(*mMasks[mask.type])), {}, mask.subject};
+  if (mMasks[kSegMatting]->data[0])
+    masks[kSegMatting] = {plane(VImageF2VImage(*mMasks[kSegMatting])), masks[kSegMatting].area, 255};
+}
+
+Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   const VImageF& image = visionImage(frame);
   mCropBox = wholeOf(image);
-  if (mHeads.count + mBodies.count + mContext.detected.faceNum < 1) {
+  if (mHeads.count + mBodies.count + mContext.vision->faces.count < 1) {
     FENX_LOG(Debug, "use processSOD");
     return processSOD(frame);
   }
 
   std::vector<ZAPTBody> bodies;
-  for (int i = 0; i < mBodies.count; ++i) bodies.push_back({0, mBodies.boxes[i]});
+  for (const VRECT& box : mBodies) bodies.push_back({0, box});
   const ZAPTPortraitInput input = {.frame = libraryFrame(frame), .bodyNum = mBodies.count, .bodies = bodies.data()};
   ZAPTResult* found;
-  if (mClient.process(kFindPeople, &input, found) != kFenxOk) return processSOD(frame);
+  if (!mClient.process(kFindPeople, &input, found).ok()) return processSOD(frame);
 
-  for (const auto& [identifier, type] : kPortraitMasks) {
-    const auto* mask = mClient.data<ZAPTMask>(found, identifier);
+  for (const PortraitMask& part : kPortraitMasks) {
+    const auto* mask = mClient.data<ZAPTMask>(found, part.identifier);
     if (!mask) {
       FENX_LOG(Error, "!segBody || !segSkin || !segHair || !segGrayBody");
       return acquireSegImages(image.width / 4, image.height / 4);
     }
-    if (const int32_t result = keep(mask->mask, mContext.segImages[type])) {
+    if (const Status status = keep(mask->mask, mMasks[part.type]); !status.ok()) {
       FENX_LOG(Error, "acquire seg images failed");
-      mContext.releaseSegImages();
-      return result;
+      forgetMasks();
+      return status;
     }
   }
 
@@ -82,85 +101,81 @@ int32_t VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
   } else {
     FENX_LOG(Info, "procSegPortrait cropBox not available, use full image %dx%d", image.width, image.height);
   }
-  mContext.visionState |= kVisionSegmentation;
-  return kFenxOk;
+  return {};
 }
 
 // Where no people are known, the body is whatever catches the eye.
-int32_t VisionStage::processSOD(const KeloFenxProcParam& frame) {
+Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   constexpr uint8_t kThreshold = 128;
   const VImageF& image = visionImage(frame);
   const ZAPTMask* found;
-  if (mClient.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found) != kFenxOk)
+  if (!mClient.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
     return acquireSegImages(image.width / 4, image.height / 4);
 
-  if (const int32_t result = acquireSegImages(found->mask.width, found->mask.height)) return result;
-  VImageF& gray = *mContext.segImages[kSegBodyGray];
-  if (const int32_t result = copyImage(found->mask, gray)) return result;
-  return mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mContext.segImages[kSegBody]), 255, 0,
-                                            kThreshold);
+  if (const Status status = acquireSegImages(found->mask.width, found->mask.height); !status.ok()) return status;
+  const VImageF& gray = *mMasks[kSegBodyGray];
+  if (const int32_t result = copyImage(found->mask, gray)) return fenxStatusOf(result);
+  return fenxStatusOf(
+      mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold));
 }
 
 // Masks without people: all of them 255.
-int32_t VisionStage::acquireSegImages(int32_t width, int32_t height) {
+Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
-    FenxImage& image = mContext.segImages[mask.type];
+    FenxImage& image = mMasks[mask.type];
     if (const int32_t result = image.create(&mContext.allocator, width, height, kPixelGray)) {
       FENX_LOG(Error, "acquire seg images failed");
-      mContext.releaseSegImages();
-      return result;
+      forgetMasks();
+      return fenxStatusOf(result);
     }
     memset(image->data[0], 255, size_t{image->stride[0]} * height);
   }
-  return kFenxOk;
+  return {};
 }
 
-int32_t VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
+Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
   const VImageF& image = visionImage(frame);
+  Vision& vision = *mContext.vision;
   std::vector<ZAPTMattingTarget> targets;
-  for (int i = 0; i < mContext.detected.faceNum; ++i) targets.push_back({0, mContext.detected.faces[i].faceRect});
-  for (int i = 0; i < mHeads.count && targets.size() < kMaxFaces; ++i) targets.push_back({1, mHeads.boxes[i]});
+  for (const Face& face : vision.faces) targets.push_back({0, face.box});
+  for (int i = 0; i < mHeads.count && targets.size() < kMaxFaces; ++i) targets.push_back({1, mHeads[i]});
   const auto targetNum = static_cast<int32_t>(targets.size());
-  FENX_LOG(Info, "procSegMattingPortrait faceNum %d headNum %d objNum %d", mContext.detected.faceNum, mHeads.count,
-           targetNum);
+  FENX_LOG(Info, "procSegMattingPortrait faceNum %d headNum %d objNum %d", vision.faces.count, mHeads.count, targetNum);
 
   std::array<ZAPTMattingMask, 3> masks;
   for (const SegmentationType type : {kSegBody, kSegSkin, kSegHair})
-    masks[type] = {type, *mContext.segImages[type], image.width, image.height, mCropBox};
+    masks[type] = {type, *mMasks[type], image.width, image.height, mCropBox};
   const ZAPTMattingInput input = {.frame = libraryFrame(frame),
                                   .maskNum = masks.size(),
                                   .masks = masks.data(),
                                   .targetNum = targetNum,
                                   .targets = targets.data()};
   const ZAPTMatting* found;
-  if (const int32_t result = mClient.ask(kCutOut, input, found)) return result;
+  if (const Status status = mClient.ask(kCutOut, input, found); !status.ok()) return status;
 
   const VRECT& box = found->box;
   FENX_LOG(Debug, "matBody isValid %d mask %s box %s", found->isValid, imageToString(found->mask).c_str(),
            oqe::rectToString(box.left, box.top, box.right, box.bottom).c_str());
   const VImage mask = VImageF2VImage(found->mask);
-  FENX_CHECK_OR_RETURN(hasPixels(mask), kFenxFailed);
-  FenxImage& matte = mContext.segImages[kSegMatting];
+  FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
+  FenxImage& matte = mMasks[kSegMatting];
   if (const int32_t result =
           matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray)) {
     FENX_LOG(Error, "acquire matting failed");
-    return result;
+    return fenxStatusOf(result);
   }
   VImgResize_Bilinear_NEON(mask.ppu8Plane[0], mask.pi32Pitch[0], mask.i32Width, mask.i32Height, matte->data[0],
                            matte->stride[0], matte->width, matte->height, 1);
-
-  mContext.mattingBox = box;
+  vision.masks[kSegMatting].area = box;
   for (const ZAPTMattingObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
     if (object.isValid && object.isBoxValid)
-      mContext.mattingObj[mContext.mattingObjNum++] = object.box;
+      vision.matted.add(object.box);
     else
       FENX_LOG(Error, "matting isValid %d isBoxValid %d", object.isValid, object.isBoxValid);
   }
-  mContext.mattingValid = true;
-  mContext.visionState |= kVisionMatting;
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace kelo

@@ -6,37 +6,52 @@
 #include "fenx/base/log.h"
 #include "fenx/vision/result_document.h"
 #include "fenx/vision/vision_stage.h"
+#include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
 
 // Members is a ResultWriter or a ResultReader.
 
+template <class Members, int kMost>
+void exchangeBoxes(Members& members, const char* numberKey, const char* boxesKey, List<VRECT, kMost>& list) {
+  members.count(numberKey, list.count, kMost);
+  if (!list.empty()) members.list(boxesKey, &list[0].left, 4 * list.count);
+}
+
+// The outline's first points are a part of their own: the landmarks.
 template <class Members>
-void exchangeBoxes(Members& members, const char* numberKey, const char* boxesKey, BoxList& list) {
-  members.count(numberKey, list.count, kMaxFaces);
-  if (list.count > 0) members.list(boxesKey, &list.boxes[0].left, 4 * list.count);
+void exchangeLandmarks(Members& members, Face& face) {
+  constexpr int32_t kMostParts = 10, kEnginePoints = 103;
+  int32_t parts = face.landmarks > 0, types[kMostParts] = {1}, points[kMostParts] = {face.landmarks};
+  members.count("keyPartNum", parts, kMostParts);
+  members.list("keyPartType", types, parts);
+  members.list("keyPartPointNum", points, parts);
+  face.landmarks = parts > 0 ? std::clamp(points[0], 0, std::min(face.points.count, kEnginePoints)) : 0;
 }
 
 template <class Members>
-void exchangeFace(Members& members, FaceEntry& face, FaceAttributes& attributes) {
-  if (members.has("faceID", true)) members.value(FIELD(face, faceID));
-  members.list("faceRect", &face.faceRect.left, 4);
-  members.value(FIELD(face, roll));
-  members.value(FIELD(face, yaw));
-  members.value(FIELD(face, pitch));
+void exchangeFace(Members& members, Face& face) {
+  if (members.has("faceID", true)) members.value("faceID", face.id);
+  members.list("faceRect", &face.box.left, 4);
+  // Whole degrees for those who read the document; the pose itself follows.
+  int32_t angles[3];
+  for (int i = 0; i < 3; ++i) {
+    angles[i] = saturate<int32_t>(face.pose[i]);
+    members.value(std::array{"roll", "yaw", "pitch"}[i], angles[i]);
+  }
   members.value(FIELD(face, score));
   members.value(FIELD(face, maskFlag));
   if (members.has("maskRect", true)) members.list("maskRect", &face.maskRect.left, 4);
-  members.count(FIELD(face, keyPointNum), kMaxKeyPoints);
-  members.list("keyPoints", &face.keyPoints->x, 2 * face.keyPointNum);
-  members.list("keyPointsScore", face.keyPointsScore, face.keyPointNum);
-  members.count(FIELD(face, keyPointConfsNum), kMaxKeyPointConfs);
-  members.list("keyPointConfs", face.keyPointConfs, face.keyPointConfsNum);
-  members.list("keyPoses", face.keyPoses.data(), 3);
-  members.count(FIELD(face, keyPartNum), static_cast<int32_t>(face.keyPartType.size()));
-  members.list("keyPartType", face.keyPartType.data(), face.keyPartNum);
-  members.list("keyPartPointNum", face.keyPartPointNum.data(), face.keyPartNum);
+  members.count("keyPointNum", face.points.count, kMaxKeyPoints);
+  members.list("keyPoints", &face.points[0].x, 2 * face.points.count);
+  face.scores.count = face.points.count;
+  members.list("keyPointsScore", face.scores.begin(), face.scores.count);
+  members.count("keyPointConfsNum", face.confidences.count, kMaxKeyPointConfs);
+  members.list("keyPointConfs", face.confidences.begin(), face.confidences.count);
+  members.list("keyPoses", face.pose.data(), 3);
+  exchangeLandmarks(members, face);
+  FaceAttributes& attributes = face.attributes;
   members.value(FIELD(attributes, gender));
   members.value(FIELD(attributes, genderScore));
   members.value(FIELD(attributes, age));
@@ -45,62 +60,60 @@ void exchangeFace(Members& members, FaceEntry& face, FaceAttributes& attributes)
 }
 
 template <class Members>
-void exchangeEyes(Members members, EyeRegions& eyes) {
-  members.value(FIELD(eyes, faceID));
-  members.count(FIELD(eyes, labelNum), static_cast<int32_t>(eyes.label.size()));
-  members.list("label", eyes.label.data(), eyes.labelNum);
-  members.count(FIELD(eyes, pointNum), static_cast<int32_t>(eyes.points.size()));
-  members.list("points", &eyes.points[0].x, 2 * eyes.pointNum);
-  members.count(FIELD(eyes, confidenceNum), static_cast<int32_t>(eyes.confidences.size()));
-  members.list("confidences", eyes.confidences.data(), eyes.confidenceNum);
-}
-
-template <class Members>
-void exchangeLips(Members members, int face, FaceLips& lips, FenxImage& image) {
-  members.list("box", &lips.box.left, 4);
-  members.image("fenx_lip_seg_" + std::to_string(face), image);
-  lips.image = *image;
-  lips.status = image->data[0] ? 0 : -1;
-}
-
-template <class Members>
-void exchange(Members document, FenxContext& context, BoxList& heads, BoxList& bodies) {
-  FenxFaceInfo& faces = context.detected;
-  Members infos = document.object("faceInfos");
-  infos.count(FIELD(faces, faceNum), kMaxFaces);
-  infos.value(FIELD(faces, orientation));
-  infos.count(FIELD(faces, silkwormGlassNum), faces.faceNum);
-  exchangeBoxes(infos, "headNum", "headBoxs", heads);
-  exchangeBoxes(infos, "bodyNum", "bodyBoxs", bodies);
-  for (int i = 0; i < faces.faceNum; ++i) {
-    Members face = infos.object("face" + std::to_string(i));
-    exchangeFace(face, faces.faces[i], faces.attributes[i]);
-    if (i < faces.silkwormGlassNum) {
-      exchangeEyes(face.object("silkworm"), faces.silkworm[i]);
-      exchangeEyes(face.object("glass"), faces.glass[i]);
-    }
-    if (face.has("lipSeg", faces.lips[i].status == 0))
-      exchangeLips(face.object("lipSeg"), i, faces.lips[i], context.lipImages[i]);
-  }
-
-  context.mattingValid = document.has("mattingBox", context.mattingValid);
-  if (context.mattingValid) {
-    document.list("mattingBox", &context.mattingBox.left, 4);
-    document.count("mattingObjNum", context.mattingObjNum, kMaxFaces);
-    if (context.mattingObjNum > 0) document.list("mattingObj", &context.mattingObj[0].left, 4 * context.mattingObjNum);
-  }
-  for (int type = 0; type < kSegTypes; ++type) {
-    const std::string name = segTypeName(type);
-    document.object("seg_" + name).image("fenx_seg_" + name, context.segImages[type]);
-  }
+void exchangeEyes(Members members, int32_t faceID, EyeRegions& eyes) {
+  members.value("faceID", faceID);
+  members.count("labelNum", eyes.labels.count, eyes.labels.capacity());
+  members.list("label", eyes.labels.begin(), eyes.labels.count);
+  members.count("pointNum", eyes.points.count, eyes.points.capacity());
+  members.list("points", &eyes.points[0].x, 2 * eyes.points.count);
+  members.count("confidenceNum", eyes.confidences.count, eyes.confidences.capacity());
+  members.list("confidences", eyes.confidences.begin(), eyes.confidences.count);
 }
 
 }  // namespace
 
+template <class Members>
+void VisionStage::exchange(Members document) {
+  Vision& vision = *mContext.vision;
+  auto& faces = vision.faces;
+  Members infos = document.object("faceInfos");
+  infos.count("faceNum", faces.count, kMaxFaces);
+  infos.value(FIELD(vision, orientation));
+  auto searched = static_cast<int32_t>(std::ranges::find(faces, false, &Face::eyesSearched) - faces.begin());
+  infos.count("silkwormGlassNum", searched, faces.count);
+  exchangeBoxes(infos, "headNum", "headBoxs", mHeads);
+  exchangeBoxes(infos, "bodyNum", "bodyBoxs", mBodies);
+  for (int i = 0; i < faces.count; ++i) {
+    const std::string number = std::to_string(i);
+    Members members = infos.object("face" + number);
+    Face& face = faces[i];
+    exchangeFace(members, face);
+    if (i < searched) {
+      face.eyesSearched = true;
+      exchangeEyes(members.object("silkworm"), face.id, face.folds);
+      exchangeEyes(members.object("glass"), face.id, face.glasses);
+    }
+    if (!members.has("lipSeg", static_cast<bool>(face.lips))) continue;
+    Members lips = members.object("lipSeg");
+    lips.list("box", &face.lips.area.left, 4);
+    lips.image("fenx_lip_seg_" + number, mLips[i]);
+    if (mLips[i]->data[0]) face.lips = {plane(VImageF2VImage(*mLips[i])), face.lips.area, 255};
+  }
+
+  if (document.has("mattingBox", static_cast<bool>(vision.mask(kSegMatting)))) {
+    document.list("mattingBox", &vision.masks[kSegMatting].area.left, 4);
+    exchangeBoxes(document, "mattingObjNum", "mattingObj", vision.matted);
+  }
+  for (int type = 0; type < kSegTypes; ++type) {
+    const std::string name = segTypeName(type);
+    document.object("seg_" + name).image("fenx_seg_" + name, mMasks[type]);
+  }
+}
+
 void VisionStage::dumpZAPTParam() {
   if (!mDumpEnable) return;
   oqe::JsonWriter writer;
-  exchange(ResultWriter(JsonRecord(writer)), mContext, mHeads, mBodies);
+  exchange(ResultWriter(JsonRecord(writer)));
   const std::string path = oqe::DefaultEx::getDebugger()->dumpJsonFile(kDumpKey, "fenx_zapt_res", writer);
   FENX_LOG(Debug, "dumpZAPTParam %s", path.c_str());
 }
@@ -118,17 +131,18 @@ bool VisionStage::loadZaptResult(const std::string& path) {
   }
   forgetResults();
   try {
-    exchange(ResultReader(source, root, path), mContext, mHeads, mBodies);
+    exchange(ResultReader(source, root, path));
   } catch (const DamagedResults& damage) {
     FENX_LOG(Error, "%s", damage.what());
     forgetResults();
     return false;
   }
   // A face without an identifier goes by its place.
-  for (int i = 0; i < mContext.detected.faceNum; ++i)
-    if (mContext.detected.faces[i].faceID == kNoFace) mContext.detected.faces[i].faceID = i;
-  mContext.visionState = kVisionDetection | kVisionOutline | kVisionAttributes | kVisionTracking | kVisionSegmentation;
-  if (mContext.mattingValid) mContext.visionState |= kVisionMatting;
+  auto& faces = mContext.vision->faces;
+  for (int i = 0; i < faces.count; ++i)
+    if (faces[i].id < 0) faces[i].id = i;
+  publishMasks();
+  mDone = kAllSteps;
   return true;
 }
 

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <optional>
 #include <sstream>
 
 #include "fenx/base/debug_dumps.h"
@@ -24,19 +25,19 @@ class VisionResultsTest : public VisionTest {
     debugger.setDumpPath(kDumpKey, folder_.path().c_str());
     debugger.setDumpFilePrefix(kDumpKey, "p");
     script_.write("face 100 100 200 200\npose 5 6 7\nface 500 300 700 500\nattributes 0 3 0");
-    VisionStage stage(context_);
+    VisionStage& stage = stage_.emplace(context_);
     stage.create({});
     look(stage);
-    FenxFaceInfo& faces = context_.detected;
-    faces.faces[1].score = 0.93f;
-    faces.silkwormGlassNum = 2;
-    faces.glass[1] = {1, 2, {3, 4}, 24, {{{5, 6}}}, 2, {0.5f, 0.25f}};
+    auto& faces = context_.vision->faces;
+    faces[1].score = 0.93f;
+    faces[0].eyesSearched = faces[1].eyesSearched = true;
+    faces[1].glasses = {{2, {3, 4}}, {24, {{{5, 6}}}}, {2, {0.5f, 0.25f}}};
     stage.dumpZAPTParam();
     std::stringstream text;
     text << std::ifstream(path_).rdbuf();
     document_ = text.str();
     EXPECT_FALSE(document_.empty());
-    replayed_.acquireFaceBuffers();
+    EXPECT_TRUE(replayed_.acquireFaceBuffers().ok());
   }
   ~VisionResultsTest() override {
     setSystemProperty(kDumpKey, nullptr);
@@ -45,13 +46,15 @@ class VisionResultsTest : public VisionTest {
 
   bool replay(const std::string& document) {
     std::ofstream(path_) << document;
-    return VisionStage(replayed_).loadZaptResult(path_);
+    return replay_.loadZaptResult(path_);
   }
 
+  std::optional<VisionStage> stage_;  // made when dumps are on
   const testing::TempFolder folder_;
   const std::string path_ = folder_.file("p_fenx_zapt_res.json");
   std::string document_;
   FenxContext replayed_{nullptr};
+  VisionStage replay_{replayed_};
 };
 
 std::string quoted(const char* text) { return std::string("\"").append(text).append("\""); }
@@ -67,52 +70,48 @@ std::string without(std::string document, const char* member) {
   return document;
 }
 
-template <class T>
-std::vector<T> listOf(const T* values, int count) {
-  return {values, values + count};
-}
-
-bool operator==(const VImageF& a, const VImageF& b) {
-  return testing::samePixels(plane(VImageF2VImage(a)), plane(VImageF2VImage(b)));
+bool sameMask(const Mask& a, const Mask& b) {
+  return a && b && a.subject == b.subject && testing::samePixels(a.samples, b.samples);
 }
 
 TEST_F(VisionResultsTest, storedResultsComeBack) {
   ASSERT_TRUE(replay(document_));
-  const FenxFaceInfo &stored = context_.detected, &read = replayed_.detected;
-  ASSERT_EQ(read.faceNum, 2);
+  const Vision &stored = *context_.vision, &read = *replayed_.vision;
+  ASSERT_EQ(read.faces.count, 2);
   for (int i = 0; i < 2; ++i) {
     SCOPED_TRACE(i);
-    const FaceEntry &from = stored.faces[i], &to = read.faces[i];
-    EXPECT_EQ(to.faceID, from.faceID);
-    EXPECT_EQ(to.faceRect.bottom, from.faceRect.bottom);
+    const Face &from = stored.faces[i], &to = read.faces[i];
+    EXPECT_EQ(to.id, from.id);
+    EXPECT_EQ(to.box.bottom, from.box.bottom);
     EXPECT_EQ(to.score, from.score);
-    EXPECT_EQ(to.pitch, from.pitch);
-    EXPECT_EQ(to.keyPoses, from.keyPoses);
-    EXPECT_EQ(to.keyPartPointNum, from.keyPartPointNum);
-    ASSERT_EQ(to.keyPointNum, 127);
-    EXPECT_THAT(listOf(&to.keyPoints->x, 254), ElementsAreArray(&from.keyPoints->x, 254));
-    EXPECT_THAT(listOf(to.keyPointsScore, 127), ElementsAreArray(from.keyPointsScore, 127));
-    EXPECT_THAT(listOf(to.keyPointConfs, 10), ElementsAreArray(from.keyPointConfs, 10));
-    EXPECT_EQ(read.attributes[i].age, stored.attributes[i].age);
-    EXPECT_EQ(memcmp(&read.glass[i], &stored.glass[i], sizeof(EyeRegions)), 0);
-    EXPECT_EQ(read.lips[i].box.left, stored.lips[i].box.left);
-    EXPECT_TRUE(read.lips[i].image == stored.lips[i].image);
+    EXPECT_EQ(to.pose, from.pose);
+    EXPECT_EQ(to.landmarks, 103);
+    ASSERT_EQ(to.points.count, 127);
+    EXPECT_THAT(to.points, ElementsAreArray(from.points));
+    EXPECT_THAT(to.scores, ElementsAreArray(from.scores));
+    EXPECT_THAT(to.confidences, ElementsAreArray(from.confidences));
+    EXPECT_EQ(to.attributes.age, from.attributes.age);
+    EXPECT_TRUE(to.eyesSearched);
+    EXPECT_THAT(to.glasses.labels, ElementsAreArray(from.glasses.labels));
+    EXPECT_THAT(to.glasses.points, ElementsAreArray(from.glasses.points));
+    EXPECT_THAT(to.glasses.confidences, ElementsAreArray(from.glasses.confidences));
+    EXPECT_EQ(to.lips.area.left, from.lips.area.left);
+    EXPECT_TRUE(sameMask(to.lips, from.lips));
   }
-  EXPECT_TRUE(replayed_.mattingValid);
-  EXPECT_EQ(replayed_.mattingBox.right, context_.mattingBox.right);
-  EXPECT_EQ(replayed_.mattingObjNum, 4);
+  EXPECT_EQ(read.mask(kSegMatting).area.right, stored.mask(kSegMatting).area.right);
+  EXPECT_EQ(read.matted.count, 4);
   for (const SegmentationType type : {kSegBody, kSegSkin, kSegHair, kSegBodyGray, kSegMatting})
-    EXPECT_TRUE(*replayed_.segImages[type] == *context_.segImages[type]) << segTypeName(type);
+    EXPECT_TRUE(sameMask(read.mask(type), stored.mask(type))) << segTypeName(type);
 }
 
 TEST_F(VisionResultsTest, membersThatMayBeMissing) {
   for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin"})
     document_ = without(document_, member);
   ASSERT_TRUE(replay(document_));
-  EXPECT_EQ(replayed_.detected.faces[1].faceID, 1);
-  EXPECT_EQ(replayed_.detected.lips[1].status, -1);
-  EXPECT_EQ((*replayed_.segImages[kSegSkin]).data[0], nullptr);
-  EXPECT_NE((*replayed_.segImages[kSegHair]).data[0], nullptr);
+  EXPECT_EQ(replayed_.vision->faces[1].id, 1);
+  EXPECT_FALSE(replayed_.vision->faces[1].lips);
+  EXPECT_FALSE(replayed_.vision->mask(kSegSkin));
+  EXPECT_TRUE(replayed_.vision->mask(kSegHair));
 }
 
 TEST_F(VisionResultsTest, aDamagedDocumentIsRefusedWhole) {
@@ -127,9 +126,8 @@ TEST_F(VisionResultsTest, aDamagedDocumentIsRefusedWhole) {
     SCOPED_TRACE(std::string(member) + " " + value);
     ASSERT_TRUE(replay(document_));
     EXPECT_FALSE(replay(with(document_, member, value)));
-    EXPECT_EQ(replayed_.visionState, 0u);
-    EXPECT_EQ(replayed_.detected.faceNum, 0);
-    EXPECT_EQ((*replayed_.segImages[kSegBody]).data[0], nullptr);
+    EXPECT_EQ(replayed_.vision->faces.count, 0);
+    EXPECT_FALSE(replayed_.vision->mask(kSegBody));
   }
   EXPECT_FALSE(replay(without(document_, "faceInfos")));
   EXPECT_FALSE(replay(document_.substr(0, document_.size() / 2)));

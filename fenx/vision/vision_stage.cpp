@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
+#include "engines/face_lrot/eye_regions.h"
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/dump_switch.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
-#include "fenx/vision/fot.h"
 #include "fenx/vision/library_records.h"
 #include "imagelib/base/saturate.h"
 
@@ -28,28 +29,20 @@ constexpr ZaptQuestion kClassify = {kZAPTAbility4ClsFaceAttr, "zaptClientProcess
 // The library's coordinates are those of pixel centres.
 int32_t pixelOf(float coordinate) { return saturate<int32_t>(double{coordinate} + 0.5); }
 
-void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points, FaceEntry& face) {
+void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points, Face& face) {
   constexpr int32_t kEnginePoints = 103;  // the landmarks that the engines know; they come first
   const auto count = static_cast<int32_t>(points.size());
-  face.keyPointNum = count;
-  std::ranges::transform(points, face.keyPoints, [](ZAPTPoint point) {
-    return KeyPoint{pixelOf(point.x), pixelOf(point.y)};
+  face.points.count = face.scores.count = count;
+  std::ranges::transform(points, face.points.begin(), [](ZAPTPoint point) {
+    return OutlinePoint{pixelOf(point.x), pixelOf(point.y)};
   });
-  std::fill_n(face.keyPointsScore, count, 0.0f);
-  std::ranges::copy(libraryList(outline.scores, count, count), face.keyPointsScore);
-  const auto confidences = libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs);
-  face.keyPointConfsNum = static_cast<int32_t>(confidences.size());
-  std::ranges::copy(confidences, face.keyPointConfs);
-  face.keyPartNum = 1;
-  face.keyPartType[0] = 1;
-  face.keyPartPointNum[0] = std::min(count, kEnginePoints);
+  std::ranges::copy(libraryList(outline.scores, count, count), face.scores.begin());
+  face.confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
+  face.landmarks = std::min(count, kEnginePoints);
 }
 
-void storePose(const ZAPTPose& pose, FaceEntry& face) {
-  face.roll = pose.roll;
-  face.yaw = pose.yaw;
-  face.pitch = pose.pitch;
-  face.keyPoses = {static_cast<float>(pose.roll), static_cast<float>(pose.yaw), static_cast<float>(pose.pitch)};
+void storePose(const ZAPTPose& pose, Face& face) {
+  face.pose = {static_cast<float>(pose.roll), static_cast<float>(pose.yaw), static_cast<float>(pose.pitch)};
 }
 
 // A face that the library can't judge counts as a statue, which is left as it is.
@@ -75,73 +68,69 @@ VisionStage::VisionStage(FenxContext& context) : mContext(context), mDumpEnable(
 
 void VisionStage::create(const KeloFenxCreateParam& param) { mClient.create(param, mDumpEnable); }
 
-int32_t VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
+template <class Take>
+Status VisionStage::once(Step step, Take take) {
+  if (mDone & step) return {};
+  const Status status = take();
+  if (status.ok()) mDone |= step;
+  return status;
+}
+
+Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
   fenx::ScopeTrace trace;
-  return once(mContext, kVisionDetection, [&]() -> int32_t {
+  return once(kDetection, [&]() -> Status {
     forgetFaces();
     const ZAPTObjects* found;
-    if (const int32_t result = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found)) return result;
-    FenxFaceInfo& faces = mContext.detected;
-    faces.orientation = rotation;
-    if (!found->isValid) return kFenxOk;
+    const Status status = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
+    if (!status.ok()) return status;
+    Vision& vision = *mContext.vision;
+    vision.orientation = rotation;
+    if (!found->isValid) return {};
     for (const ZAPTObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
       const VRECT& box = object.box;
       FENX_LOG(Debug, "mod obj type %d isValid %d ltrb %d %d %d %d", object.type, object.isValid, box.left, box.top,
                box.right, box.bottom);
       if (!object.isValid) continue;
-      if (object.type == kZAPTObjectFace) {
-        FaceEntry& face = faces.faces[faces.faceNum++];
-        face.faceID = object.objID;
-        face.faceRect = box;
-      }
+      if (object.type == kZAPTObjectFace) vision.faces.add({.id = object.objID, .box = box});
       if (object.type == kZAPTObjectHead) mHeads.add(box);
       if (object.type == kZAPTObjectBody) mBodies.add(box);
     }
-    return kFenxOk;
+    return {};
   });
 }
 
-// All but the memory for their outlines.
 void VisionStage::forgetFaces() {
-  FenxFaceInfo& faces = mContext.detected;
-  faces.faceNum = 0;
-  faces.silkwormGlassNum = 0;
-  for (FaceEntry& face : faces.faces)
-    face = {.faceID = kNoFace,
-            .keyPoints = face.keyPoints,
-            .keyPointsScore = face.keyPointsScore,
-            .keyPointConfs = face.keyPointConfs};
-  faces.attributes = {};
-  faces.lips = {};
-  for (FenxImage& image : mContext.lipImages) image.release();
+  mContext.vision->faces = {};
+  mContext.vision->wanted = 0;
+  for (FenxImage& image : mLips) image.release();
   mHeads.count = mBodies.count = 0;
   mOutlines = {};
 }
 
 void VisionStage::forgetResults() {
-  forgetFaces();
-  mContext.releaseSegImages();
-  mContext.visionState = 0;
+  if (mContext.vision) forgetFaces();
+  forgetMasks();
+  mDone = 0;
 }
 
-int32_t VisionStage::processOutline(const KeloFenxProcParam& frame) {
+Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
-  FenxFaceInfo& faces = mContext.detected;
-  if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionOutline, [&]() -> int32_t {
+  auto& faces = mContext.vision->faces;
+  if (faces.empty()) return {};
+  return once(kOutline, [&]() -> Status {
     std::array<VRECT, kMaxFaces> rects;
-    for (int i = 0; i < faces.faceNum; ++i) rects[i] = faces.faces[i].faceRect;
+    std::ranges::transform(faces, rects.begin(), &Face::box);
 
     const ZAPTPoses* poses;
-    const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.faceNum, .faceRects = rects.data()};
-    if (const int32_t result = mClient.ask(kFindPoses, poseInput, poses)) return result;
-    const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.faceNum);
+    const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
+    if (const Status status = mClient.ask(kFindPoses, poseInput, poses); !status.ok()) return status;
+    const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.count);
     const std::vector<ZAPTPose> known(poseList.begin(), poseList.end());  // the next question replaces the answer
 
     const ZAPTOutlines* outlines;
     const ZAPTOutlineInput outlineInput = {
-        .frame = libraryFrame(frame), .faceNum = faces.faceNum, .faceRects = rects.data()};
-    if (const int32_t result = mClient.ask(kFindOutlines, outlineInput, outlines)) return result;
+        .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
+    if (const Status status = mClient.ask(kFindOutlines, outlineInput, outlines); !status.ok()) return status;
     const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, static_cast<int32_t>(known.size()));
     for (size_t i = 0; i < outlineList.size(); ++i) {
       const ZAPTOutline& outline = outlineList[i];
@@ -150,76 +139,85 @@ int32_t VisionStage::processOutline(const KeloFenxProcParam& frame) {
                pose.yaw, pose.pitch, outline.pointNum, outline.isValid, pose.isValid);
       if (!outline.isValid || !pose.isValid) continue;
       const auto points = libraryList(outline.points, outline.pointNum, kMaxKeyPoints);
-      storeOutline(outline, points, faces.faces[i]);
-      storePose(pose, faces.faces[i]);
+      storeOutline(outline, points, faces.items[i]);
+      storePose(pose, faces.items[i]);
       mOutlines[i].assign(points.begin(), points.end());
     }
-    return kFenxOk;
+    return {};
   });
 }
 
 // For what takes a close look at each face.
 template <class Record>
-int32_t VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame,
-                                   const Record*& record) {
+Status VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record) {
   std::vector<ZAPTFace> entries;
-  for (int i = 0; i < mContext.detected.faceNum; ++i) {
-    const FaceEntry& face = mContext.detected.faces[i];
-    entries.push_back({.faceID = face.faceID,
-                       .faceRect = face.faceRect,
-                       .pointNum = static_cast<int32_t>(mOutlines[i].size()),
-                       .points = mOutlines[i].data()});
+  for (const Face& face : mContext.vision->faces) {
+    const std::vector<ZAPTPoint>& points = mOutlines[entries.size()];
+    entries.push_back({.faceID = face.id,
+                       .faceRect = face.box,
+                       .pointNum = static_cast<int32_t>(points.size()),
+                       .points = points.data()});
   }
   const ZAPTFaceInput input = {
-      .frame = libraryFrame(frame), .faceNum = mContext.detected.faceNum, .faces = entries.data()};
+      .frame = libraryFrame(frame), .faceNum = static_cast<int32_t>(entries.size()), .faces = entries.data()};
   return mClient.ask(question, input, record);
 }
 
-int32_t VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
+Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
-  FenxFaceInfo& faces = mContext.detected;
-  if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionLips, [&]() -> int32_t {
+  auto& faces = mContext.vision->faces;
+  if (faces.empty()) return {};
+  return once(kLips, [&]() -> Status {
     const ZAPTLips* found;
-    if (const int32_t result = askAboutFaces(kFindLips, frame, found)) return result;
+    if (const Status status = askAboutFaces(kFindLips, frame, found); !status.ok()) return status;
     dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
-    if (found->objNum != faces.faceNum) {
+    if (found->objNum != faces.count) {
       FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
-      return kFenxOk;
+      return {};
     }
-    const auto lips = libraryList(found->objs, found->objNum, faces.faceNum);
-    for (size_t i = 0; i < lips.size(); ++i) {
-      FenxImage& holder = mContext.lipImages[i];
-      if (lips[i].isValid && keep(lips[i].image, holder) == kFenxOk) faces.lips[i] = {*holder, lips[i].box, 0};
-    }
-    return kFenxOk;
+    const auto lips = libraryList(found->objs, found->objNum, faces.count);
+    for (size_t i = 0; i < lips.size(); ++i)
+      if (lips[i].isValid && keep(lips[i].image, mLips[i]).ok())
+        faces.items[i].lips = {plane(VImageF2VImage(*mLips[i])), lips[i].box, 255};
+    return {};
   });
 }
 
-int32_t VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
+Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
-  FenxFaceInfo& faces = mContext.detected;
-  if (faces.faceNum < 1) return kFenxOk;
-  return once(mContext, kVisionAttributes, [&]() -> int32_t {
+  auto& faces = mContext.vision->faces;
+  if (faces.empty()) return {};
+  return once(kAttributes, [&]() -> Status {
     const ZAPTAttributes* found;
-    if (const int32_t result = askAboutFaces(kClassify, frame, found)) return result;
-    std::ranges::transform(libraryList(found->objTags, found->faceNum, kMaxFaces), faces.attributes.begin(),
-                           attributesOf);
-    return kFenxOk;
+    if (const Status status = askAboutFaces(kClassify, frame, found); !status.ok()) return status;
+    Face* face = faces.begin();
+    for (const ZAPTTags& tags : libraryList(found->objTags, found->faceNum, faces.count))
+      (face++)->attributes = attributesOf(tags);
+    return {};
   });
 }
 
-int32_t VisionStage::processFot(const KeloFenxProcParam& frame) {
+Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace;
-  return once(mContext, kVisionTracking, [&] { return FenxFOT::process(visionImage(frame), mContext.detected); });
+  auto& faces = mContext.vision->faces;
+  if (faces.empty() || mEyesCantBeSearched) return {};
+  return once(kEyes, [&] {
+    const Status status = findEyeRegions(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()});
+    mEyesCantBeSearched = status == Cause::kUnsupported;
+    if (mEyesCantBeSearched)
+      FENX_LOG(Error, "ozkflrotLoadEngine failed!");
+    else if (!status.ok())
+      FENX_LOG(Error, "ozkflrotDetectLocalRegion failed! ret=%d", fenxResultOf(status));
+    return status;
+  });
 }
 
-// Copies an image of the library into one of the context's.
-int32_t VisionStage::keep(const VImageF& image, FenxImage& holder) {
+// Copies an image of the library into one that stays.
+Status VisionStage::keep(const VImageF& image, FenxImage& holder) {
   int32_t result = holder.create(&mContext.allocator, image.width, image.height, image.format);
   if (result == kFenxOk) result = copyImage(image, *holder);
   if (result != kFenxOk) holder.release();
-  return result;
+  return fenxStatusOf(result);
 }
 
 }  // namespace kelo

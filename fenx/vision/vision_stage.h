@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "fenx/base/fenx_context.h"
+#include "fenx/base/image_buffer.h"
 #include "fenx/vision/zapt_client.h"
 #include "kelo/fenx.h"
 
@@ -20,12 +21,8 @@ inline const VImageF& visionImage(const KeloFenxProcParam& frame) {
 // The name of a SegmentationType, "unknown" for any other number.
 const char* segTypeName(int32_t type);
 
-struct BoxList {
-  int32_t count = 0;
-  std::array<VRECT, kMaxFaces> boxes;
-
-  void add(const VRECT& box) { boxes[count++] = box; }
-};
+// Of each face, as many as the documents of stored results hold.
+inline constexpr int kMaxKeyPoints = 200, kMaxKeyPointConfs = 20;
 
 class VisionStage {
  public:
@@ -34,40 +31,63 @@ class VisionStage {
   // Opens the library. Where that fails, so does every step below, and frames go on without faces.
   void create(const KeloFenxCreateParam& param);
 
-  // Each step writes its results into the context and returns a KeloFenxResult. What has succeeded isn't repeated on
-  // the same frame.
-  int32_t processMod(const VImageF& image, float zoom, int32_t rotation);  // detects faces, heads and bodies
-  int32_t processOutline(const KeloFenxProcParam& frame);
-  int32_t processPortraitLipSeg(const KeloFenxProcParam& frame);
-  int32_t processFaceAttrs(const KeloFenxProcParam& frame);
-  int32_t processFot(const KeloFenxProcParam& frame);  // looks for folds and glasses around the eyes
-  int32_t processSeg(const KeloFenxProcParam& frame, bool matting);
+  // Each step writes its results into the context's `vision`. What has succeeded isn't repeated on the same frame.
+  Status processMod(const VImageF& image, float zoom, int32_t rotation);  // detects faces, heads and bodies
+  Status processOutline(const KeloFenxProcParam& frame);
+  Status processPortraitLipSeg(const KeloFenxProcParam& frame);
+  Status processFaceAttrs(const KeloFenxProcParam& frame);
+  Status processFot(const KeloFenxProcParam& frame);  // looks for folds and glasses around the eyes
+  Status processSeg(const KeloFenxProcParam& frame, bool matting);
+  // The next frame finds its own.
+  void endFrame() { mDone = 0; }
 
   // Stored results in place of all the steps. False when the document can't be used; nothing is then kept of it.
   bool loadZaptResult(const std::string& path);
   // Stores the frame's results for loadZaptResult where dumps are on.
   void dumpZAPTParam();
+  // Lets go of all masks and forgets all faces.
+  void forgetResults();
 
  private:
-  static constexpr int32_t kNoFace = -1;  // an identifier
+  using Boxes = List<VRECT, kMaxFaces>;
+
+  enum Step : uint32_t {
+    kDetection = 0x1,
+    kOutline = 0x2,
+    kLips = 0x4,
+    kAttributes = 0x8,
+    kEyes = 0x10,
+    kAllSteps = ~0u,
+  };
+  template <class Take>
+  Status once(Step step, Take take);
 
   void forgetFaces();
-  void forgetResults();
+  void forgetMasks();
   template <class Record>
-  int32_t askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record);
-  int32_t processPortraitSeg(const KeloFenxProcParam& frame);
-  int32_t processSOD(const KeloFenxProcParam& frame);
-  int32_t processPortraitMatting(const KeloFenxProcParam& frame);
-  int32_t acquireSegImages(int32_t width, int32_t height);
-  int32_t keep(const VImageF& image, FenxImage& holder);
+  Status askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record);
+  Status processPortraitSeg(const KeloFenxProcParam& frame);
+  Status processSOD(const KeloFenxProcParam& frame);
+  Status processPortraitMatting(const KeloFenxProcParam& frame);
+  Status acquireSegImages(int32_t width, int32_t height);
+  Status keep(const VImageF& image, FenxImage& holder);
+  void publishMasks();
+  template <class Members>
+  void exchange(Members document);
 
   FenxContext& mContext;
   const bool mDumpEnable;
   ZaptClient mClient;
-  BoxList mHeads;
-  BoxList mBodies;
+  uint32_t mDone = 0;  // steps that have succeeded on this frame
+  bool mEyesCantBeSearched = false;
+  Boxes mHeads;
+  Boxes mBodies;
   std::array<std::vector<ZAPTPoint>, kMaxFaces> mOutlines;  // of the faces, as the library gave them
   VRECT mCropBox = {};                                      // the part of the frame with all people
+
+  // What the masks of `vision` show.
+  std::array<FenxImage, kSegTypes> mMasks;
+  std::array<FenxImage, kMaxFaces> mLips;
 };
 
 }  // namespace kelo

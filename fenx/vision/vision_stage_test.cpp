@@ -13,7 +13,6 @@ class VisionStageTest : public VisionTest {
  protected:
   VisionStageTest() { stage_.create({}); }
   void look() { VisionTest::look(stage_); }
-  const FenxFaceInfo& faces() const { return context_.detected; }
 
   VisionStage stage_{context_};
 };
@@ -23,29 +22,30 @@ constexpr char kOneFace[] = "face 300 300 500 500\n";
 TEST_F(VisionStageTest, eachFrameHasItsOwnFaces) {
   script_.write("face 100 100 200 200\nface 500 300 700 500\nattributes 0 3 0\npose 10 -20 5");
   look();
-  ASSERT_EQ(faces().faceNum, 2);
-  EXPECT_EQ(faces().faces[1].faceRect.left, 500);
-  EXPECT_EQ(faces().faces[1].keyPointNum, 127);
-  EXPECT_THAT(faces().faces[1].keyPoses, ElementsAre(10, -20, 5));
-  EXPECT_EQ(faces().attributes[1].age, 4);
-  EXPECT_EQ(faces().attributes[1].gender, 0);
-  EXPECT_EQ(faces().lips[1].status, 0);
+  ASSERT_EQ(faces().count, 2);
+  EXPECT_EQ(faces()[1].box.left, 500);
+  EXPECT_EQ(faces()[1].points.count, 127);
+  EXPECT_EQ(faces()[1].landmarks, 103);
+  EXPECT_THAT(faces()[1].pose, ElementsAre(10, -20, 5));
+  EXPECT_EQ(faces()[1].attributes.age, 4);
+  EXPECT_EQ(faces()[1].attributes.gender, 0);
+  EXPECT_TRUE(faces()[1].lips);
   EXPECT_EQ(sample(kSegBody, 600, 400), 0);
 
   // A detection before the frame serves the frame too.
   script_.write("face 10 10 110 110\nfail outline\nfail lip\nfail attributes");
-  stage_.processOutline(frame_);
-  stage_.processMod(frame_.srcImg, 1, 0);
-  EXPECT_EQ(faces().faceNum, 2);
-  EXPECT_EQ(faces().faces[1].keyPointNum, 127);
+  EXPECT_TRUE(stage_.processOutline(frame_).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+  EXPECT_EQ(faces().count, 2);
+  EXPECT_EQ(faces()[1].points.count, 127);
 
   // What isn't found this time isn't left over from the last.
   look();
-  ASSERT_EQ(faces().faceNum, 1);
-  EXPECT_EQ(faces().faces[0].faceRect.left, 10);
-  EXPECT_EQ(faces().faces[0].keyPointNum, 0);
-  EXPECT_EQ(faces().faces[0].keyPartPointNum[0], 0);
-  EXPECT_EQ(faces().lips[0].status, -1);
+  ASSERT_EQ(faces().count, 1);
+  EXPECT_EQ(faces()[0].box.left, 10);
+  EXPECT_EQ(faces()[0].points.count, 0);
+  EXPECT_EQ(faces()[0].landmarks, 0);
+  EXPECT_FALSE(faces()[0].lips);
   EXPECT_EQ(sample(kSegBody, 600, 400), 255);
 }
 
@@ -65,56 +65,54 @@ TEST_F(VisionStageTest, masksTellPeopleFromTheRest) {
     EXPECT_EQ(sample(kSegBody, part.x, part.y), part.body);
     EXPECT_EQ(sample(kSegSkin, part.x, part.y), part.skin);
     EXPECT_EQ(sample(kSegHair, part.x, part.y), part.hair);
-    const VRECT& box = context_.mattingBox;
-    const VImageF& matting = *context_.segImages[kSegMatting];
-    ASSERT_EQ(matting.width, box.right - box.left);
+    const Mask& matting = context_.vision->mask(kSegMatting);
+    const VRECT& box = matting.area;
+    ASSERT_EQ(matting.samples.width, box.right - box.left);
     const bool inside = part.x >= box.left && part.x < box.right && part.y >= box.top && part.y < box.bottom;
-    EXPECT_NEAR(inside ? matting.data[0][(part.y - box.top) * matting.stride[0] + part.x - box.left] : 0, part.matting,
-                2);
+    EXPECT_NEAR(inside ? matting.samples.row(part.y - box.top)[part.x - box.left] : 0, part.matting, 2);
   }
-  EXPECT_TRUE(context_.mattingValid);
-  EXPECT_EQ(context_.mattingObjNum, 2);  // face and head
+  EXPECT_EQ(context_.vision->matted.count, 2);  // face and head
 }
 
 TEST_F(VisionStageTest, aMissingAnswerLeavesItsResultsEmpty) {
   struct Case {
     const char* disturbance;
-    int32_t result;
+    Cause result;
     const char* message;
-    int32_t (VisionStage::*step)(const KeloFenxProcParam&);
+    Status (VisionStage::*step)(const KeloFenxProcParam&);
   };
   constexpr auto outline = &VisionStage::processOutline;
   constexpr auto lips = &VisionStage::processPortraitLipSeg;
   constexpr auto attributes = &VisionStage::processFaceAttrs;
   for (const Case& test :
-       {Case{"fail outline", kFenxBadArgument, "zaptClientProcess kZAPTAbility4DetFaceOutline failed!", outline},
-        {"missing outline", kFenxFailed, "data is nullptr!", outline},
-        {"invalid outline 0", kFenxOk, nullptr, outline},
-        {"fail pose", kFenxBadArgument, "zaptClientProcess kZAPTAbility4DetFacePose failed!", outline},
-        {"missing pose", kFenxFailed, "poseData is nullptr!", outline},
-        {"invalid pose 0", kFenxOk, nullptr, outline},
-        {"fail lip", kFenxBadArgument, "zaptClientProcess kZAPTAbility4SegPortraitLip failed!", lips},
-        {"missing lip", kFenxFailed, "data is nullptr!", lips},
-        {"count lip 3", kFenxOk, "data->objNum != faceInfo.faceNum", lips},
-        {"invalid lip 0", kFenxOk, nullptr, lips},
-        {"fail attributes", kFenxBadArgument, "zaptClientProcess kZAPTAbility4ClsFaceAttr failed!", attributes},
-        {"missing attributes", kFenxFailed, "data is nullptr!", attributes},
-        {"invalid attributes 0", kFenxOk, nullptr, attributes}}) {
+       {Case{"fail outline", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFaceOutline failed!", outline},
+        {"missing outline", Cause::kFailed, "data is nullptr!", outline},
+        {"invalid outline 0", Cause::kNone, nullptr, outline},
+        {"fail pose", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFacePose failed!", outline},
+        {"missing pose", Cause::kFailed, "poseData is nullptr!", outline},
+        {"invalid pose 0", Cause::kNone, nullptr, outline},
+        {"fail lip", Cause::kInvalid, "zaptClientProcess kZAPTAbility4SegPortraitLip failed!", lips},
+        {"missing lip", Cause::kFailed, "data is nullptr!", lips},
+        {"count lip 3", Cause::kNone, "data->objNum != faceInfo.faceNum", lips},
+        {"invalid lip 0", Cause::kNone, nullptr, lips},
+        {"fail attributes", Cause::kInvalid, "zaptClientProcess kZAPTAbility4ClsFaceAttr failed!", attributes},
+        {"missing attributes", Cause::kFailed, "data is nullptr!", attributes},
+        {"invalid attributes 0", Cause::kNone, nullptr, attributes}}) {
     SCOPED_TRACE(test.disturbance);
     script_.write(kOneFace);
     look();
-    EXPECT_EQ(faces().lips[0].status, 0);
-    EXPECT_EQ(faces().attributes[0].statue, 0);
-    context_.endFrame();
+    EXPECT_TRUE(faces()[0].lips);
+    EXPECT_EQ(faces()[0].attributes.statue, 0);
+    stage_.endFrame();
     log_.clear();
     script_.write(std::string(kOneFace) + test.disturbance);
-    EXPECT_EQ(stage_.processMod(frame_.srcImg, 1, 0), kFenxOk);
-    EXPECT_EQ((stage_.*test.step)(frame_), test.result);
+    EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+    EXPECT_EQ((stage_.*test.step)(frame_), Status(test.result));
     EXPECT_TRUE(!test.message || log_.count(test.message) == 1);
-    EXPECT_EQ(faces().faceNum, 1);
-    EXPECT_EQ(faces().faces[0].keyPointNum, 0);
-    EXPECT_EQ(faces().lips[0].status, -1);
-    EXPECT_EQ(faces().attributes[0].statue, test.disturbance == std::string("invalid attributes 0"));
+    EXPECT_EQ(faces().count, 1);
+    EXPECT_EQ(faces()[0].points.count, 0);
+    EXPECT_FALSE(faces()[0].lips);
+    EXPECT_EQ(faces()[0].attributes.statue, test.disturbance == std::string("invalid attributes 0"));
   }
 }
 
@@ -127,21 +125,20 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
   text += "\ncount attributes 99\ncount outline 99\ncount matting 99";
   script_.write(text);
   look();
-  ASSERT_EQ(faces().faceNum, 1);
-  const FaceEntry& face = faces().faces[0];
-  EXPECT_EQ(face.keyPointNum, kMaxKeyPoints);
-  EXPECT_EQ(face.keyPartPointNum[0], 103);
-  EXPECT_EQ(face.keyPoints[0].x, 11);
-  EXPECT_EQ(face.keyPoints[0].y, 0);
-  EXPECT_EQ(face.keyPoints[199].y, 199);
-  EXPECT_EQ(face.keyPointConfsNum, kMaxKeyPointConfs);
-  EXPECT_EQ(context_.mattingObjNum, kMaxFaces);
+  ASSERT_EQ(faces().count, 1);
+  const Face& face = faces()[0];
+  EXPECT_EQ(face.points.count, kMaxKeyPoints);
+  EXPECT_EQ(face.landmarks, 103);
+  EXPECT_EQ(face.points[0], (OutlinePoint{11, 0}));
+  EXPECT_EQ(face.points[199].y, 199);
+  EXPECT_EQ(face.confidences.count, kMaxKeyPointConfs);
+  EXPECT_EQ(context_.vision->matted.count, kMaxFaces);
 
   script_.write(std::string(kOneFace) + "count detection 99");
-  context_.endFrame();
-  stage_.processMod(frame_.srcImg, 1, 90);
-  EXPECT_EQ(faces().faceNum, 1);
-  EXPECT_EQ(faces().orientation, 90);
+  stage_.endFrame();
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 90).ok());
+  EXPECT_EQ(faces().count, 1);
+  EXPECT_EQ(context_.vision->orientation, 90);
 }
 
 TEST_F(VisionStageTest, someMaskIsThereWhateverFails) {
@@ -149,27 +146,27 @@ TEST_F(VisionStageTest, someMaskIsThereWhateverFails) {
   struct Case {
     const char* script;
     int width, person, corner;
-    int32_t result;
+    Cause result;
   };
   constexpr int kQuarter = 200;
   script_.write(kOneFace);
   look();
-  const int full = (*context_.segImages[kSegBody]).width;
-  for (const Case& test : {Case{"fail portrait", full, 0, 255, kFenxOk},
-                           {"fail portrait\nfail salient", kQuarter, 255, 255, kFenxOk},
-                           {"fail portrait\nmissing salient", kQuarter, 255, 255, kFenxOk},
-                           {"missing hair", kQuarter, 255, 255, kFenxOk},
-                           {"invalid portrait", full, 0, 255, kFenxOk},
-                           {"invalid detection", full, 0, 255, kFenxOk},
-                           {"fail matting", full, 0, 255, kFenxBadArgument},
-                           {"missing matting", full, 0, 255, kFenxFailed}}) {
+  const int full = context_.vision->mask(kSegBody).samples.width;
+  for (const Case& test : {Case{"fail portrait", full, 0, 255, Cause::kNone},
+                           {"fail portrait\nfail salient", kQuarter, 255, 255, Cause::kNone},
+                           {"fail portrait\nmissing salient", kQuarter, 255, 255, Cause::kNone},
+                           {"missing hair", kQuarter, 255, 255, Cause::kNone},
+                           {"invalid portrait", full, 0, 255, Cause::kNone},
+                           {"invalid detection", full, 0, 255, Cause::kNone},
+                           {"fail matting", full, 0, 255, Cause::kInvalid},
+                           {"missing matting", full, 0, 255, Cause::kFailed}}) {
     SCOPED_TRACE(test.script);
     script_.write(std::string(kOneFace) + test.script);
-    context_.endFrame();
-    stage_.processMod(frame_.srcImg, 1, 0);
-    EXPECT_EQ(stage_.processSeg(frame_, true), test.result);
-    EXPECT_EQ(context_.mattingValid, test.result == kFenxOk);
-    EXPECT_EQ((*context_.segImages[kSegBody]).width, test.width);
+    stage_.endFrame();
+    EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+    EXPECT_EQ(stage_.processSeg(frame_, true), Status(test.result));
+    EXPECT_EQ(static_cast<bool>(context_.vision->mask(kSegMatting)), test.result == Cause::kNone);
+    EXPECT_EQ(context_.vision->mask(kSegBody).samples.width, test.width);
     EXPECT_EQ(sample(kSegBody, 400, 400), test.person);
     EXPECT_EQ(sample(kSegBody, 10, 10), test.corner);
   }
@@ -179,11 +176,11 @@ TEST_F(VisionStageTest, withoutTheLibraryEachStepFails) {
   VisionStage blind(context_);
   script_.write(kOneFace);
   look();
-  context_.endFrame();
-  EXPECT_EQ(blind.processMod(frame_.srcImg, 1, 0), kFenxFailed);
-  EXPECT_EQ(faces().faceNum, 0);
-  EXPECT_EQ(blind.processSeg(frame_, true), kFenxFailed);
-  EXPECT_EQ((*context_.segImages[kSegBody]).data[0], nullptr);
+  stage_.endFrame();
+  EXPECT_EQ(blind.processMod(frame_.srcImg, 1, 0), Status(Cause::kFailed));
+  EXPECT_EQ(faces().count, 0);
+  EXPECT_EQ(blind.processSeg(frame_, true), Status(Cause::kFailed));
+  EXPECT_FALSE(context_.vision->mask(kSegBody));
   EXPECT_EQ(log_.count("ZAPTClient is nullptr!"), 2);
 }
 
@@ -193,7 +190,7 @@ TEST_F(VisionStageTest, anHdrFrameIsLookedAtInItsCompanion) {
   frame_.srcImg.colorSpace = kFenxColorSpaceHDR;
   script_.write("fail salient");
   look();
-  EXPECT_EQ((*context_.segImages[kSegBody]).width, 100);
+  EXPECT_EQ(context_.vision->mask(kSegBody).samples.width, 100);
 }
 
 TEST(SegTypeName, knowsTheTypes) {

@@ -16,25 +16,26 @@ namespace kelo {
 class VisionTest : public ::testing::Test {
  protected:
   VisionTest() {
-    context_.acquireFaceBuffers();
+    EXPECT_TRUE(context_.acquireFaceBuffers().ok());
     frame_.srcImg = VImage2VImageF(*picture_);
     frame_.uiZoom = 1;
   }
 
+  const decltype(Vision::faces)& faces() const { return context_.vision->faces; }
+
   // A new frame, through every step.
   void look(VisionStage& stage) {
-    context_.endFrame();
-    stage.processMod(visionImage(frame_), frame_.uiZoom, frame_.devRotation);
-    stage.processOutline(frame_);
-    stage.processPortraitLipSeg(frame_);
-    stage.processFaceAttrs(frame_);
-    stage.processSeg(frame_, true);
+    stage.endFrame();
+    (void)stage.processMod(visionImage(frame_), frame_.uiZoom, frame_.devRotation);
+    (void)stage.processOutline(frame_);
+    (void)stage.processPortraitLipSeg(frame_);
+    (void)stage.processFaceAttrs(frame_);
+    (void)stage.processSeg(frame_, true);
   }
 
   int sample(SegmentationType type, int x, int y) {
-    const VImageF& mask = *context_.segImages[type];
-    if (!mask.data[0]) return -1;
-    return mask.data[0][y * mask.height / picture_->i32Height * mask.stride[0] + x * mask.width / picture_->i32Width];
+    const ConstPlane mask = context_.vision->mask(type).samples;
+    return mask.data ? mask.row(y * mask.height / picture_->i32Height)[x * mask.width / picture_->i32Width] : -1;
   }
 
   testing::LogCapture log_;

@@ -41,21 +41,21 @@ bool ZaptClient::ready() const {
   return mClient;
 }
 
-int32_t ZaptClient::process(const ZaptQuestion& question, const void* input, ZAPTResult*& result) {
-  if (!ready()) return kFenxFailed;
+Status ZaptClient::process(const ZaptQuestion& question, const void* input, ZAPTResult*& result) {
+  if (!ready()) return Cause::kFailed;
   result = mLibrary.zaptClientProcess(mClient, question.ability, input);
-  if (result) return kFenxOk;
+  if (result) return {};
   FENX_LOG(Error, "%s", question.failure);
-  return kFenxBadArgument;
+  return Cause::kInvalid;
 }
 
 const void* ZaptClient::getData(ZAPTResult* result, uint32_t identifier) {
   return mLibrary.zaptClientGetData(mClient, result, identifier, nullptr);
 }
 
-int32_t ZaptClient::nothing(const ZaptQuestion& question) {
+Status ZaptClient::nothing(const ZaptQuestion& question) {
   FENX_LOG(Error, "%s", question.noAnswer);
-  return kFenxFailed;
+  return Cause::kFailed;
 }
 
 }  // namespace kelo

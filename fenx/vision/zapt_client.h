@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "imagelib/base/status.h"
 #include "imagelib/base/symbol_library.h"
 #include "kelo/fenx.h"
 #include "phone/zapt.h"
@@ -29,15 +30,15 @@ class ZaptClient {
 
   // Records hold until the next question.
   template <class Record, class Input>
-  int32_t ask(const ZaptQuestion& question, const Input& input, const Record*& record) {
+  Status ask(const ZaptQuestion& question, const Input& input, const Record*& record) {
     ZAPTResult* result = nullptr;
-    if (const int32_t failure = process(question, &input, result)) return failure;
+    if (const Status status = process(question, &input, result); !status.ok()) return status;
     record = data<Record>(result, question.ability);
-    return record ? kFenxOk : nothing(question);
+    return record ? Status() : nothing(question);
   }
 
   // For a question with several records.
-  int32_t process(const ZaptQuestion& question, const void* input, ZAPTResult*& result);
+  Status process(const ZaptQuestion& question, const void* input, ZAPTResult*& result);
   template <class Record>
   const Record* data(ZAPTResult* result, uint32_t identifier) {
     return static_cast<const Record*>(getData(result, identifier));
@@ -59,7 +60,7 @@ class ZaptClient {
   };
 
   const void* getData(ZAPTResult* result, uint32_t identifier);
-  static int32_t nothing(const ZaptQuestion& question);
+  static Status nothing(const ZaptQuestion& question);
 
   Library mLibrary;
   ZAPTSession* mSession = nullptr;

@@ -24,7 +24,7 @@ using OutlinePoints = std::span<const OutlinePoint>;
 // A mask of any size over a part of the frame. Somebody else owns its samples.
 struct Mask {
   ConstPlane samples;   // none when nobody looked
-  VRECT area = {};      // what it covers
+  VRECT area = {};      // what it covers; empty: the whole frame
   uint8_t subject = 0;  // the sample value on what it names, 0 or 255
 
   explicit operator bool() const { return samples.data != nullptr; }

@@ -10,6 +10,9 @@ namespace kelo {
 
 template <class T, int kMost>
 struct List {
+  using value_type = T;
+  using const_iterator = const T*;
+
   int32_t count = 0;
   std::array<T, kMost> items = {};
 

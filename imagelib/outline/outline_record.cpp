@@ -31,7 +31,11 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
 
 OutlineRecord::OutlineRecord(Faces faces) : record_() {
   if (faces.empty()) return;
-  const int points = faces[0].landmarks, confidences = faces[0].confidences.count;
+  int points = faces[0].landmarks, confidences = faces[0].confidences.count;
+  for (const Face& face : faces) {
+    points = std::min(points, face.landmarks);
+    confidences = std::min(confidences, face.confidences.count);
+  }
   for (const Face& face : faces) {
     points_.insert(points_.end(), face.points.begin(), face.points.begin() + points);
     confidences_.insert(confidences_.end(), face.confidences.begin(), face.confidences.begin() + confidences);

@@ -12,7 +12,8 @@ namespace kelo {
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);
 
-// Faces as a record. They all have as many points as the first one; what a face lacks is 0.
+// Faces as a record. Each has as many landmarks as the one with the fewest: the shorter outline is the beginning of the
+// longer one.
 class OutlineRecord {
  public:
   explicit OutlineRecord(Faces faces);

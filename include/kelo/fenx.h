@@ -211,7 +211,9 @@ KELO_LAYOUT(sizeof(KeloFenxMakeupTemplate) == 112);
 
 enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
 
-// Entry i of each array belongs to face i; the number before an array says how many are filled.
+// Entry i of each array belongs to face i; the number before an array says how many are filled. Faces count in the
+// order in which they are detected in the frame, not in that of the caller's rectangles (KeloFenxFaces). Each frame
+// brings all of its settings.
 typedef struct KeloFenxBeautyParams {
   const char* lut;  // path of the colour tables that skinWhiten and skinColor need
   int32_t skinWhiten;
@@ -363,7 +365,7 @@ typedef struct KeloFenxGtrParams {
 KELO_LAYOUT(sizeof(KeloFenxGtrParams) == 12248);
 KELO_LAYOUT(offsetof(KeloFenxGtrParams, gtrParam) == 488);
 
-// The faces that are meant; among those found, the ones that overlap these best are kept.
+// The faces that are meant; among those found, the ones that overlap these best are kept, in the order of detection.
 typedef struct KeloFenxFaces {
   const int32_t* faceRect;   // left, top, right, bottom a face
   int32_t faceNum;           // negative: all faces found

@@ -29,7 +29,7 @@ __attribute__((format(printf, 1, 2))) void record(const char* format, ...) {
 }
 
 struct Retoucher {
-  std::vector<kelo::FaceEntry> faces;
+  std::vector<PowerFace> faces;
   std::vector<int32_t> faceIds;  // of all faces, in the order of the tool's entries
   int32_t skinSoften = 0;
   std::atomic<bool> aborted = false;
@@ -80,7 +80,7 @@ bool hasLuma(const VImage& image) {
 template <class LevelOf>
 int32_t retouch(Retoucher& retoucher, const VImage* images, LevelOf&& levelOf) {
   if (!hasLuma(images[kPowerDestination])) return kBadImage;
-  for (const kelo::FaceEntry& face : retoucher.faces) {
+  for (const PowerFace& face : retoucher.faces) {
     if (retoucher.aborted) return kAborted;
     smoothFace(images[kPowerDestination], face.faceRect, levelOf(face));
   }
@@ -134,13 +134,13 @@ int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
 int32_t keloPowerProcess(void* handle, const VImage* images) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   record("process");
-  return retouch(retoucher, images, [&](const kelo::FaceEntry&) { return retoucher.skinSoften; });
+  return retouch(retoucher, images, [&](const PowerFace&) { return retoucher.skinSoften; });
 }
 
 int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* tool) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   record("toolProcess: %d", tool->count);
-  return retouch(retoucher, images, [&](const kelo::FaceEntry& face) {
+  return retouch(retoucher, images, [&](const PowerFace& face) {
     const auto found = std::find(retoucher.faceIds.begin(), retoucher.faceIds.end(), face.faceID);
     const auto index = found - retoucher.faceIds.begin();
     return index < tool->count ? tool->entries[index].skinSoften : 0;

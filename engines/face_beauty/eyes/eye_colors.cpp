@@ -4,9 +4,9 @@
 #include <array>
 #include <numeric>
 
+#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_tables.h"
-#include "engines/face_beauty/feature.h"
-#include "engines/face_beauty/masked_blend.h"
 #include "imagelib/base/owned.h"
 
 namespace kelo {
@@ -59,42 +59,39 @@ void applyCurve(const std::array<uint8_t, 256>& curve, ConstPlane mask, int leve
 }
 
 // Colours the copy and lays it over the eye.
-int64_t colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
-  const int64_t result = eyeBrighten_colorAdjust_neon(pool, eyeTable(part, level), copy);
-  if (result == kOk) BlendImgByMsk(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
-  return result;
+Status colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
+  const Status status = eyeBrighten_colorAdjust_neon(pool, eyeTable(part, level), copy);
+  if (status.ok()) BlendImgByMsk(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
+  return status;
 }
 
-int64_t copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
-  const int64_t result = copy.create(pool, eye.i32Width, eye.i32Height, eye.u32PixelArrayFormat);
-  if (result == kOk) copyPlanes(eye, *copy);
-  return result;
+Status copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
+  const Status status = copy.create(pool, eye.i32Width, eye.i32Height, eye.u32PixelArrayFormat);
+  if (status.ok()) copyPlanes(eye, *copy);
+  return status;
 }
 
 }  // namespace
 
-int64_t pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
+Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
   constexpr int kBrightIris = 128, kDark = 50;
   constexpr float kEnoughDark = 0.15f;
-  if (level < 1) return kInvalidValue;
   const Histogram luma(plane(eye), plane(pupil));
-  if (luma.count == 0 || luma.mean > kBrightIris) return kOk;
+  if (luma.count == 0 || luma.mean > kBrightIris) return {};
 
   OwnedImage copy;
-  if (const int64_t result = copyTo(pool, eye, copy); result != kOk)
-    return beautyLog.failure("pupilBeautyCore", result);
+  if (const Status status = copyTo(pool, eye, copy); !status.ok()) return status;
   darkShare = luma.shareBelow(kDark);
   if (darkShare >= kEnoughDark) applyCurve(contrastCurve(luma), plane(pupil), level, plane(*copy));
   return colour(pool, EyePart::kPupil, level, *copy, pupil, eye);
 }
 
-int64_t eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
-  if (level < 1) return kInvalidValue;
+Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
   OwnedImage copy;
   OwnedBlock white;
-  int64_t result = copyTo(pool, eye, copy);
-  if (result == kOk) result = white.create(pool, open.i32Width, open.i32Height);
-  if (result != kOk) return beautyLog.failure("eyeWhiteProcessCore", result);
+  Status status = copyTo(pool, eye, copy);
+  if (status.ok()) status = white.create(pool, open.i32Width, open.i32Height);
+  if (!status.ok()) return status;
   for (int y = 0; y < open.i32Height; ++y) {
     const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
     std::transform(covered, covered + open.i32Width, iris, plane(*white).row(y),

@@ -1,15 +1,16 @@
 // The colours of an eye: its iris and pupil, and its white.
 #pragma once
 
+#include "imagelib/base/status.h"
 #include "kelo/image.h"
 
 namespace kelo {
 
 // Gives a dark iris contrast and light. Levels go from 1 to 100. `darkShare` becomes the share of dark pixels in the
 // pupil; a bright iris stays as it is, and so does the share.
-int64_t pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare);
+Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare);
 
 // Whitens what is open and not iris.
-int64_t eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye);
+Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye);
 
 }  // namespace kelo

@@ -3,20 +3,18 @@
 #include <array>
 #include <cmath>
 
+#include "engines/face_beauty/common/face_brightness.h"
+#include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_masks.h"
 #include "engines/face_beauty/eyes/sharpen_pyramid.h"
-#include "engines/face_beauty/face_brightness.h"
-#include "engines/face_beauty/masked_blend.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/outline/face_points.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
 namespace {
 
-constexpr int kPointsWithoutIrises = 95;
 constexpr int kEyes = 2;
 
 struct EyeLevels {
@@ -32,15 +30,9 @@ EyeLevels levelsOf(const FaceBeautyParam& param) {
           level(param.bEnableIrisShine, param.iIrisShineLevel)};
 }
 
-float confidenceOf(const VOUTLINES& outlines, int face, int eye) {
-  constexpr int kWithEyes = 10, kFirstEye = 4;  // then the eyes have confidences of their own
-  if (outlines.iConfidNum != kWithEyes) return faceConfidence(outlines, face);
-  return outlines.pOutConfidence[face * kWithEyes + kFirstEye + eye];
-}
-
-bool areEyesSeen(const VOUTLINES& outlines, int face) {
+bool areEyesSeen(const Face& face) {
   constexpr float kDoubtful = 0.3f;
-  return confidenceOf(outlines, face, 0) > kDoubtful && confidenceOf(outlines, face, 1) > kDoubtful;
+  return face.confidence(kLeftEyePart) > kDoubtful && face.confidence(kRightEyePart) > kDoubtful;
 }
 
 // 0 to 1, half at the middle.
@@ -56,28 +48,34 @@ struct RetouchedEye {
   const VBLK* cover = nullptr;  // null until the eye is done
 };
 
-void processOneFaceEye(const BeautyFrame& frame, int face, Eye eye, const EyeLevels& levels, double light,
+// A step that fails leaves the eye as it was.
+void expect(const char* step, Status status) {
+  if (!status.ok()) beautyLog.failure(step, status);
+}
+
+void processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, const EyeLevels& levels, double light,
                        RetouchedEye& out) {
-  const int points = frame.outlines->iOutlineNumOneFace;
-  const int32_t* outline = frame.outlines->pptOutlines + 2 * face * points;
-  if (createWarpedMask(frame.pool, outline, eye, frame.image.i32Width, frame.image.i32Height, out.mask) != kOk) return;
+  if (!createWarpedMask(frame.pool, face.outline(), eye, frame.image.i32Width, frame.image.i32Height, out.mask).ok())
+    return;
   const VRECT& rect = out.mask.rect;
   const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-  if (const int64_t result = out.image.create(frame.pool, width, height, kPixelNV21); result != kOk) {
-    beautyLog.failure("processOneFaceEye", result);
-    return;
-  }
+  if (const Status status = out.image.create(frame.pool, width, height, kPixelNV21); !status.ok())
+    return expect("processOneFaceEye", status);
   copyPlanes(imagePart(frame.image, rect.left, rect.top, width, height), *out.image);
 
-  if (levels.shine > 0) sharpenPyramid(frame.pool, levels.clarity, *out.image);
+  if (levels.shine > 0) expect("sharpenPyramid", sharpenPyramid(frame.pool, levels.clarity, *out.image));
   out.cover = out.mask.open.get();
-  if (points != kFacePoints || createPupilAndSharpenMsk(frame.pool, outline, eye, out.mask, out.iris) != kOk) return;
+  if (face.landmarks != kFacePoints ||
+      !createPupilAndSharpenMsk(frame.pool, face.outline(), eye, out.mask, out.iris).ok())
+    return;
   out.cover = out.iris.sharpen.get();
   float darkShare = 1;
-  pupilBeautyCore(frame.pool, static_cast<int>(light * levels.iris), *out.iris.pupil, *out.image, darkShare);
+  if (const int iris = static_cast<int>(light * levels.iris); iris > 0)
+    expect("pupilBeautyCore", pupilBeautyCore(frame.pool, iris, *out.iris.pupil, *out.image, darkShare));
   // Where the pupil isn't dark, the points may have missed the iris.
   const int white = static_cast<int>(logistic(darkShare, 0.1, 80) * static_cast<int>(light * levels.shine));
-  eyeWhiteProcessCore(frame.pool, white, *out.iris.pupil, *out.mask.open, *out.image);
+  if (white > 0)
+    expect("eyeWhiteProcessCore", eyeWhiteProcessCore(frame.pool, white, *out.iris.pupil, *out.mask.open, *out.image));
 }
 
 void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
@@ -88,35 +86,39 @@ void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
 }
 
 bool isWanted(const BeautyFrame& frame) {
-  return frame.outlines->iFacesNum > 0 &&
+  return !frame.faces.empty() &&
          (frame.enabled(&FaceBeautyParam::bEnableEyeShine) || frame.enabled(&FaceBeautyParam::bEnableIrisShine));
 }
 
-int64_t process(const BeautyFrame& frame) {
-  const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
-  const VOUTLINES& outlines = *frame.outlines;
-  const int points = outlines.iOutlineNumOneFace;
-  if (!outlines.pptOutlines || !outlines.pOutConfidence || outlines.iConfidNum < 1 ||
-      (points != kFacePoints && points != kPointsWithoutIrises))
-    return timer.end(beautyLog.failure("OZKFB_eye_brighten_process", kInvalidValue));
+bool isKnown(const Face& face) {
+  constexpr int kWithoutIrises = 95;
+  return (face.landmarks == kFacePoints || face.landmarks == kWithoutIrises) && !face.confidences.empty();
+}
 
+Status process(const BeautyFrame& frame) {
+  const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
+  if (!std::ranges::all_of(frame.faces, isKnown)) return Cause::kInvalid;
+
+  const auto faces = static_cast<int>(frame.faces.size());
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
-  parallelFor(frame.threads, outlines.iFacesNum, [&](int face) {
-    const EyeLevels levels = levelsOf(frame.params[face]);
-    if (!levels.any() || !areEyesSeen(outlines, face)) return;
+  parallelFor(frame.threads, faces, [&](int i) {
+    const Face& face = frame.faces[i];
+    const EyeLevels levels = levelsOf(frame.levels(i));
+    if (!levels.any() || !areEyesSeen(face)) return;
     // Dark faces get less, half at a luma of 70.
-    const int luma = CalcFaceYMean(frame.pool, frame.image, outlines.pptOutlines + 2 * face * points);
+    const int luma = CalcFaceYMean(frame.pool, frame.image, face.outline());
     const double light = logistic(luma, 70, 0.1);
     for (const Eye eye : {kLeftOfPicture, kRightOfPicture})
-      processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * face + eye]);
+      processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * i + eye]);
   });
-  for (int i = 0; i < kEyes * outlines.iFacesNum; ++i)
-    if (eyes[i].cover) layOver(frame.image, eyes[i], confidenceOf(outlines, i / kEyes, i % kEyes));
-  return timer.end(kOk);
+  for (int i = 0; i < kEyes * faces; ++i)
+    if (eyes[i].cover) layOver(frame.image, eyes[i], frame.faces[i / kEyes].confidence(kLeftEyePart + i % kEyes));
+  timer.end(kOk);
+  return {};
 }
 
 }  // namespace
 
-const BeautyFeature kEyeFeature = {"eye_brighten", "OZKFB_eyeShine_process", "_OutEyeShine", isWanted, process};
+const BeautyFeature kEyeFeature = {"eye_brighten", "OZKFB_eyeShine_process", "_OutEyeShine", 0, isWanted, process};
 
 }  // namespace kelo

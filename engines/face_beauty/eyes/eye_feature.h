@@ -1,7 +1,7 @@
 // Eye shine and iris shine: clearer eyes with brighter whites, and irises with contrast and light.
 #pragma once
 
-#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/common/feature.h"
 
 namespace kelo {
 

@@ -1,17 +1,16 @@
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/color_table.h"
+#include "engines/face_beauty/common/color_table.h"
+#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
-#include "engines/face_beauty/masked_blend.h"
-#include "engines/face_beauty/test_engine.h"
-#include "testing/log_capture.h"
-#include "testing/portrait.h"
+#include "engines/face_beauty/eyes/eye_feature.h"
 
 namespace kelo {
 namespace {
 
 using testing::GuardedImage;
 using testing::Portrait;
+using testing::TestFrame;
 
 constexpr FaceBeautyParam kShine = {.bEnableEyeShine = 1, .iEyeShineLevel = 100};
 constexpr FaceBeautyParam kIris = {.bEnableIrisShine = 1, .iIrisShineLevel = 100};
@@ -21,117 +20,128 @@ constexpr FaceBeautyParam kBoth = {.bEnableEyeShine = 1,
                                    .bEnableIrisShine = 1,
                                    .iIrisShineLevel = 100};
 
-class Eyes : public ::testing::Test {
- protected:
-  GuardedImage retouch(Portrait& portrait, const VOUTLINES& outlines, const FaceBeautyParam& param, int face = -1) {
-    GuardedImage image = portrait.nv21();
-    const VFACES faces = portrait.faces();
-    OZKFB_SetParam_EXT(engine_.get(), &param, face);
-    EXPECT_EQ(OZKFB_PreProcess(engine_.get(), image.get(), &faces, &outlines, nullptr, nullptr), 0);
-    EXPECT_EQ(OZKFB_Process(engine_.get(), image.get(), image.get()), 0);
-    EXPECT_TRUE(image.intact());
-    return image;
-  }
-
-  testing::LogCapture log_;
-  testing::TestEngine engine_;
-};
+// The portrait retouched with the same levels for all of its faces.
+TestFrame retouched(Portrait& portrait, const FaceBeautyParam& levels) {
+  TestFrame frame(portrait);
+  frame.settings.faces.fill(levels);
+  EXPECT_TRUE(frame.run(kEyeFeature).ok());
+  EXPECT_TRUE(frame.image.intact());
+  return frame;
+}
 
 // Changed luma pixels between two columns.
-int changes(const Portrait& portrait, GuardedImage& image, int left, int right) {
-  GuardedImage before = portrait.nv21();
+int changes(TestFrame& frame, int left, int right) {
   int count = 0;
-  for (int y = 0; y < image->i32Height; ++y)
-    for (int x = left; x < right; ++x) count += plane(*image).row(y)[x] != plane(*before).row(y)[x];
+  for (int y = 0; y < frame.image->i32Height; ++y)
+    for (int x = left; x < right; ++x) count += frame.change(x, y) != 0;
   return count;
 }
 
-TEST_F(Eyes, changeAndNothingElseDoes) {
+TEST(Eyes, changeAndNothingElseDoes) {
   Portrait portrait(600, 700);
-  const VOUTLINES outlines = portrait.outlines();
-  const int32_t* points = outlines.pptOutlines;
-  for (const FaceBeautyParam& param : {kShine, kIris, kBoth}) {
-    SCOPED_TRACE(param.iEyeShineLevel + param.iIrisShineLevel);
-    GuardedImage image = retouch(portrait, outlines, param);
-    EXPECT_GT(changes(portrait, image, 0, points[2 * 101]), 50);
-    EXPECT_GT(changes(portrait, image, points[2 * 101], 600), 50);
-    GuardedImage before = portrait.nv21();
-    const int eyeWidth = points[2 * 45] - points[2 * 39];
+  for (const FaceBeautyParam& levels : {kShine, kIris, kBoth}) {
+    SCOPED_TRACE(levels.iEyeShineLevel + levels.iIrisShineLevel);
+    TestFrame frame = retouched(portrait, levels);
+    const OutlinePoints points = frame.faces[0].outline();
+    EXPECT_GT(changes(frame, 0, points[101].x), 50);
+    EXPECT_GT(changes(frame, points[101].x, 600), 50);
+    const int eyeWidth = points[45].x - points[39].x;
     for (int i = 0; i < 2; ++i)
-      for (int y = 0; y < plane(*image, i).height; ++y)
+      for (int y = 0; y < plane(*frame.image, i).height; ++y)
         for (int x = 0; x < 600; ++x) {
-          if (plane(*image, i).row(y)[x] == plane(*before, i).row(y)[x]) continue;
-          ASSERT_LT(std::abs((y << i) - points[2 * 96 + 1]), eyeWidth) << x << ", " << y;
-          ASSERT_GT(x, points[2 * 39] - eyeWidth / 2);
-          ASSERT_LT(x, points[2 * 57] + eyeWidth / 2);
+          if (plane(*frame.image, i).row(y)[x] == plane(*frame.before, i).row(y)[x]) continue;
+          ASSERT_LT(std::abs((y << i) - points[96].y), eyeWidth) << x << ", " << y;
+          ASSERT_GT(x, points[39].x - eyeWidth / 2);
+          ASSERT_LT(x, points[57].x + eyeWidth / 2);
         }
   }
 }
 
-TEST_F(Eyes, shineWhitensTheWhite) {
+TEST(Eyes, shineWhitensTheWhite) {
   Portrait portrait(600, 700);
-  const VOUTLINES outlines = portrait.outlines();
-  GuardedImage before = portrait.nv21(), after = retouch(portrait, outlines, kShine);
-  const int32_t *corner = outlines.pptOutlines + 2 * 39, *iris = outlines.pptOutlines + 2 * 95;
-  const int x = (2 * iris[0] + corner[0]) / 3;  // between the iris's edge and the corner
-  EXPECT_GT(plane(*after).row(iris[1])[x], plane(*before).row(iris[1])[x] + 5);
+  TestFrame frame = retouched(portrait, kShine);
+  const OutlinePoint corner = frame.faces[0].points[39], iris = frame.faces[0].points[95];
+  EXPECT_GT(frame.change((2 * iris.x + corner.x) / 3, iris.y), 5);  // between the iris's edge and the corner
 }
 
-TEST_F(Eyes, stayWhereNothingIsAskedOrSeen) {
+TEST(Eyes, stayWhereNothingIsAskedOrSeen) {
   Portrait portrait(600, 700);
-  const auto unchanged = [&](const VOUTLINES& outlines, const FaceBeautyParam& param) {
-    GuardedImage image = retouch(portrait, outlines, param);
-    return changes(portrait, image, 0, 600) == 0;
-  };
-  EXPECT_TRUE(unchanged(portrait.outlines(), {.bEnableEyeShine = 1}));
-  EXPECT_TRUE(unchanged(portrait.outlines(), {.bEnableEyeShine = 1, .iEyeShineClarity = 100}));
-  EXPECT_TRUE(unchanged(portrait.outlines(), {.iEyeShineLevel = 100, .iIrisShineLevel = 100}));
-  const VOUTLINES doubtful = portrait.outlines();
-  doubtful.pOutConfidence[5] = 0.3f;  // one eye's is enough
-  EXPECT_TRUE(unchanged(doubtful, kBoth));
+  for (const FaceBeautyParam& levels : {FaceBeautyParam{.bEnableEyeShine = 1},
+                                        {.bEnableEyeShine = 1, .iEyeShineClarity = 100},
+                                        {.iEyeShineLevel = 100, .iIrisShineLevel = 100}}) {
+    TestFrame frame = retouched(portrait, levels);
+    EXPECT_EQ(changes(frame, 0, 600), 0);
+  }
+  portrait.outlines().pOutConfidence[5] = 0.3f;  // one eye's is enough
+  TestFrame doubtful = retouched(portrait, kBoth);
+  EXPECT_EQ(changes(doubtful, 0, 600), 0);
 }
 
-TEST_F(Eyes, eachFaceHasItsOwnSwitch) {
+TEST(Eyes, eachFaceHasItsOwnSwitch) {
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
-  GuardedImage image = retouch(pair, pair.outlines(), kBoth, 1);
-  EXPECT_EQ(changes(pair, image, 0, 400), 0);
-  EXPECT_GT(changes(pair, image, 400, 800), 50);
+  TestFrame frame(pair);
+  frame.settings.faces[1] = kBoth;
+  EXPECT_TRUE(frame.run(kEyeFeature).ok());
+  EXPECT_EQ(changes(frame, 0, 400), 0);
+  EXPECT_GT(changes(frame, 400, 800), 50);
 }
 
-TEST_F(Eyes, facesOfEveryKindAreSafe) {
+TEST(Eyes, facesOfEveryKindAreSafe) {
   std::vector<testing::FacePlace> crowd;
   for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
   Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
                          Portrait(200, 200, {{{100, 195}, 150}}), Portrait(64, 64, {{{32, 32}, 12}})};
-  for (Portrait& portrait : pictures) retouch(portrait, portrait.outlines(), kBoth);
+  for (Portrait& portrait : pictures) retouched(portrait, kBoth);
 
   Portrait portrait(600, 700);
-  VOUTLINES outlines = portrait.outlines();
-  outlines.iOutlineNumOneFace = 95;  // without irises
-  GuardedImage image = retouch(portrait, outlines, kBoth);
-  EXPECT_GT(changes(portrait, image, 0, 600), 50);
-  outlines = portrait.outlines();
-  for (int i = 39; i < 63; ++i) outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * 39 + 1];  // closed eyes
-  retouch(portrait, outlines, kBoth);
+  TestFrame withoutIrises(portrait);
+  withoutIrises.settings.faces.fill(kBoth);
+  withoutIrises.faces[0].landmarks = 95;
+  EXPECT_TRUE(withoutIrises.run(kEyeFeature).ok());
+  EXPECT_GT(changes(withoutIrises, 0, 600), 50);
+  TestFrame closed(portrait);
+  closed.settings.faces.fill(kBoth);
+  for (int i = 39; i < 63; ++i) closed.faces[0].points[i].y = closed.faces[0].points[39].y;
+  EXPECT_TRUE(closed.run(kEyeFeature).ok());
+  closed.faces[0].landmarks = 100;
+  EXPECT_EQ(closed.run(kEyeFeature), Status(Cause::kInvalid));
 }
 
-// How much luma changed altogether.
-int64_t changeOf(const Portrait& portrait, GuardedImage& image) {
-  GuardedImage before = portrait.nv21();
-  int64_t sum = 0;
-  for (int y = 0; y < image->i32Height; ++y)
-    for (int x = 0; x < image->i32Width; ++x) sum += std::abs(plane(*image).row(y)[x] - plane(*before).row(y)[x]);
+// How much luma changed altogether, left and right of the nose.
+std::array<double, 2> changeOf(TestFrame& frame) {
+  std::array<double, 2> sum = {};
+  for (int y = 0; y < frame.image->i32Height; ++y)
+    for (int x = 0; x < frame.image->i32Width; ++x)
+      sum[x > frame.faces[0].points[101].x] += std::abs(frame.change(x, y));
   return sum;
 }
 
-TEST_F(Eyes, changeHalfAsMuchWhereTheyAreHalfCertain) {
+TEST(Eyes, eachChangesHalfAsMuchWhereItIsHalfCertain) {
   Portrait portrait(600, 700);
-  GuardedImage certain = retouch(portrait, portrait.outlines(), kShine);
-  const VOUTLINES outlines = portrait.outlines();
-  for (const int eye : {4, 5}) outlines.pOutConfidence[eye] = 0.6f;
-  GuardedImage doubtful = retouch(portrait, outlines, kShine);
-  EXPECT_NEAR(static_cast<double>(changeOf(portrait, doubtful)) / static_cast<double>(changeOf(portrait, certain)), 0.5,
-              0.1);
+  TestFrame certain = retouched(portrait, kShine);
+  for (const int eye : {0, 1}) {
+    SCOPED_TRACE(eye);
+    Portrait again(600, 700);
+    again.outlines().pOutConfidence[4 + eye] = 0.6f;
+    TestFrame doubtful = retouched(again, kShine);
+    EXPECT_NEAR(changeOf(doubtful)[eye] / changeOf(certain)[eye], 0.5, 0.1);
+    EXPECT_EQ(changeOf(doubtful)[1 - eye], changeOf(certain)[1 - eye]);
+  }
+}
+
+TEST(Eyes, gainLessInDarkFaces) {
+  Portrait portrait(600, 700), dark(600, 700);
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 3 * 600; ++x) plane(*dark.rgb).row(y)[x] /= 4;
+  TestFrame bright = retouched(portrait, kIris), dim = retouched(dark, kIris);
+  EXPECT_LT(changeOf(dim)[0], changeOf(bright)[0] / 2);
+}
+
+TEST(Eyes, clarityIsItsOwnLevel) {
+  Portrait portrait(600, 700);
+  TestFrame soft = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 1});
+  TestFrame clear = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 100});
+  EXPECT_GT(changeOf(clear)[0], 1.5 * changeOf(soft)[0]);
 }
 
 TEST(PupilBeauty, growsWithItsLevelAndLeavesBrightIrisesAlone) {
@@ -146,7 +156,7 @@ TEST(PupilBeauty, growsWithItsLevelAndLeavesBrightIrisesAlone) {
     testing::GuardedBlock<uint8_t> pupil(16, 16);
     for (int i = 0; i < 256; ++i) pupil.at(i % 16, i / 16) = 255;
     float darkShare = 1;
-    ASSERT_EQ(pupilBeautyCore(nullptr, level, *pupil.get(), *eye, darkShare), 0);
+    ASSERT_TRUE(pupilBeautyCore(nullptr, level, *pupil.get(), *eye, darkShare).ok());
     EXPECT_NEAR(plane(*eye).row(8)[8], expected, 1);
   }
 }
@@ -160,7 +170,7 @@ TEST(PupilBeauty, aSmallDarkIrisGainsLight) {
     pupil.at(i % 8, i / 8) = 255;
   }
   float darkShare = 1;
-  ASSERT_EQ(pupilBeautyCore(nullptr, 100, *pupil.get(), *eye, darkShare), 0);
+  ASSERT_TRUE(pupilBeautyCore(nullptr, 100, *pupil.get(), *eye, darkShare).ok());
   EXPECT_NEAR(darkShare, 20.0f / 64, 0.01f);
   EXPECT_GT(plane(*eye).row(7)[7], 140);  // was 114
 }
@@ -173,7 +183,7 @@ TEST(ColorTableTest, aNeutralTableKeepsThePicture) {
         for (const int node : {b, g, r}) neutral[i++] = static_cast<uint8_t>(std::min(16 * node, 255));
   Portrait portrait(200, 240);
   GuardedImage image = portrait.nv21(), before = portrait.nv21();
-  ASSERT_EQ(eyeBrighten_colorAdjust_neon(nullptr, neutral, *image), 0);
+  ASSERT_TRUE(eyeBrighten_colorAdjust_neon(nullptr, neutral, *image).ok());
   EXPECT_TRUE(image.intact());
   for (int i = 0; i < 2; ++i)
     for (int y = 0; y < plane(*image, i).height; ++y)

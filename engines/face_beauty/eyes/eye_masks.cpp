@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/common/feature.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
@@ -109,10 +109,13 @@ float distance(int dx, int dy) { return length({static_cast<float>(dx), static_c
 struct Iris {
   int x, y, radius;
 
-  Iris(const int32_t* outline, Eye eye, const VRECT& rect) {
+  Iris(OutlinePoints outline, Eye eye, const VRECT& rect) {
     int32_t points[6];  // one edge, centre, other edge
     const int first = eye == kLeftOfPicture ? kLeftIris.first : kRightIris.first;
-    for (int i = 0; i < 6; ++i) points[i] = outline[2 * first + i] - (i % 2 ? rect.top : rect.left);
+    for (int i = 0; i < 3; ++i) {
+      points[2 * i] = outline[first + i].x - rect.left;
+      points[2 * i + 1] = outline[first + i].y - rect.top;
+    }
     clampInto(points, 3, rect.right - rect.left, rect.bottom - rect.top);
     x = points[2];
     y = points[3];
@@ -124,33 +127,33 @@ struct Iris {
 
 }  // namespace
 
-int64_t createWarpedMask(void* pool, const int32_t* outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
+Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
   const VBLK templ = eyeTemplate();
-  const int32_t* points = outline + 2 * (eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first);
+  const int32_t* points = &outline[eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first].x;
   const Vertices from = verticesOf(kTemplateEyes[eye], kTemplateWidth, kTemplateHeight);
   const Vertices to = verticesOf(points, frameWidth, frameHeight);
   mask.rect = rectAround(to.data() + 2 * kEyePoints);
   const int width = mask.rect.right - mask.rect.left, height = mask.rect.bottom - mask.rect.top;
-  if (width < kSmallestSide || height < kSmallestSide) return kInvalidValue;
+  if (width < kSmallestSide || height < kSmallestSide) return Cause::kInvalid;
 
   OwnedBlock warped;
   int32_t origin[2];
-  int64_t result = CreateWarpedMaskByTriSeries(pool, nullptr, from.data(), to.data(), kVertices, kMeshes[eye].data(),
-                                               kTriangles, &templ, 0, warped.receive(pool), origin);
-  if (result == kOk) result = mask.open.create(pool, width, height);
-  if (result != kOk) return beautyLog.failure("createWarpedMask", result);
+  Status status =
+      statusOf(CreateWarpedMaskByTriSeries(pool, nullptr, from.data(), to.data(), kVertices, kMeshes[eye].data(),
+                                           kTriangles, &templ, 0, warped.receive(pool), origin));
+  if (status.ok()) status = mask.open.create(pool, width, height);
+  if (!status.ok()) return status;
   copyPlane<uint8_t>(plane(*warped).part(mask.rect.left - origin[0], mask.rect.top - origin[1], width, height),
                      plane(*mask.open));
-  return kOk;
+  return {};
 }
 
-int64_t createPupilAndSharpenMsk(void* pool, const int32_t* outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
+Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
   constexpr int kSurelyOpen = 250, kOpen = 201, kHalf = 128;
   constexpr int64_t kSoftness = 3;
   const ConstPlane open = plane(*mask.open);
   for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
-    if (const int64_t result = part->create(pool, open.width, open.height); result != kOk)
-      return beautyLog.failure("_CreatePupilAndSharpenMsk", result);
+    if (const Status status = part->create(pool, open.width, open.height); !status.ok()) return status;
 
   const Iris place(outline, eye, mask.rect);
   const auto radius = static_cast<float>(place.radius);
@@ -167,9 +170,9 @@ int64_t createPupilAndSharpenMsk(void* pool, const int32_t* outline, Eye eye, co
     }
   }
   for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
-    if (const int64_t result = VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness); result != kOk)
-      return beautyLog.failure("_CreatePupilAndSharpenMsk", result);
-  return kOk;
+    if (const Status status = statusOf(VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness)); !status.ok())
+      return status;
+  return {};
 }
 
 }  // namespace kelo

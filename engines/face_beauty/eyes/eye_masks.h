@@ -1,8 +1,8 @@
 // Where an eye is in the frame, and the masks of its parts.
 #pragma once
 
+#include "imagelib/base/face.h"
 #include "imagelib/base/owned.h"
-#include "kelo/image.h"
 
 namespace kelo {
 
@@ -13,8 +13,8 @@ struct EyeMask {
   OwnedBlock open;  // 255 on the open eye, fading out around it
 };
 
-// 2 when the eye is too small to be retouched.
-int64_t createWarpedMask(void* pool, const int32_t* outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask);
+// Fails when the eye is too small to be retouched.
+Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask);
 
 struct IrisMasks {
   OwnedBlock pupil;    // strongest at its centre, 0 outside the iris
@@ -22,6 +22,6 @@ struct IrisMasks {
 };
 
 // The outline has 103 points: those from 95 on tell the irises.
-int64_t createPupilAndSharpenMsk(void* pool, const int32_t* outline, Eye eye, const EyeMask& mask, IrisMasks& iris);
+Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris);
 
 }  // namespace kelo

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engines/face_beauty/coarse_level.h"
-#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/common/coarse_level.h"
+#include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
 
@@ -44,17 +44,17 @@ void amplify(Plane level, ConstPlane smooth, int gain) {
 
 }  // namespace
 
-int64_t sharpenPyramid(void* pool, int clarity, VImage& eye) {
+Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
   constexpr int kRadius = 3;
   if (clarity < 1) clarity = 50;
   clarity = std::min(clarity, 100);
 
   CoarseLevel half, quarter;
   OwnedBlock smooth;
-  int64_t result = half.create(pool, plane(eye));
-  if (result == kOk) result = quarter.create(pool, half.pixels());
-  if (result == kOk) result = smooth.create(pool, half.block().i32Width, half.block().i32Height);
-  if (result != kOk) return beautyLog.failure("sharpenPyramid", result);
+  Status status = half.create(pool, plane(eye));
+  if (status.ok()) status = quarter.create(pool, half.pixels());
+  if (status.ok()) status = smooth.create(pool, half.block().i32Width, half.block().i32Height);
+  if (!status.ok()) return status;
 
   const VBLK& coarse = quarter.block();
   VExpandBlock_U8(pool, smooth->pu8Data, smooth->i32Pitch, 0, smooth->i32Width, 0, smooth->i32Height, coarse.pu8Data,
@@ -63,12 +63,13 @@ int64_t sharpenPyramid(void* pool, int clarity, VImage& eye) {
   if (const int strength = byClarity(clarity, 12, 6); strength > 0) {
     const VImage level = VBlk2Img(&half.block());
     VImage filtered = VBlk2Img(smooth.get());
-    result = VGuidedfilter(&level, &level, &filtered, kRadius, 1, static_cast<float>(strength) * 0.0001f);
-    if (result != kOk) return beautyLog.failure("sharpenPyramid", result);
+    constexpr int32_t kNoMemory = 5;  // of the computer-vision family
+    const int32_t result = VGuidedfilter(&level, &level, &filtered, kRadius, 1, static_cast<float>(strength) * 0.0001f);
+    if (result != 0) return result == kNoMemory ? Cause::kNoMemory : Cause::kInvalid;
     copyPlane<uint8_t>(plane(*smooth), half.pixels());
   }
   half.applyTo(plane(eye));
-  return kOk;
+  return {};
 }
 
 }  // namespace kelo

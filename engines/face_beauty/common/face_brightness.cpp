@@ -1,4 +1,4 @@
-#include "engines/face_beauty/face_brightness.h"
+#include "engines/face_beauty/common/face_brightness.h"
 
 #include <algorithm>
 
@@ -15,14 +15,11 @@ constexpr int kUnknown = 255;
 struct Range {
   int low, high;
 
-  // Over every second value, cut to the image.
-  Range(const int32_t* values, int size) : low(values[0]), high(values[0]) {
-    for (int i = 1; i < kPoints; ++i) {
-      low = std::min(low, values[2 * i]);
-      high = std::max(high, values[2 * i]);
-    }
-    low = std::clamp(low, 0, size - 1);
-    high = std::clamp(high, 0, size - 1);
+  // Of one coordinate, cut to the image.
+  Range(OutlinePoints points, int32_t OutlinePoint::*place, int size) {
+    const auto [least, most] = std::ranges::minmax(points, {}, place);
+    low = std::clamp(least.*place, 0, size - 1);
+    high = std::clamp(most.*place, 0, size - 1);
   }
   int size() const { return high - low; }
   float onGrid(int value) const {
@@ -33,13 +30,14 @@ struct Range {
 
 }  // namespace
 
-int CalcFaceYMean(void* pool, const VImage& image, const int32_t* outline) {
-  const Range x(outline, image.i32Width), y(outline + 1, image.i32Height);
+int CalcFaceYMean(void* pool, const VImage& image, OutlinePoints outline) {
+  const OutlinePoints points = outline.first(kPoints);
+  const Range x(points, &OutlinePoint::x, image.i32Width), y(points, &OutlinePoint::y, image.i32Height);
   OwnedBlock inside;
   if (x.size() <= 0 || y.size() <= 0 || inside.create(pool, kSide, kSide) != kOk) return kUnknown;
 
   Path contour;
-  for (int i = 0; i < kPoints; ++i) contour.push_back({x.onGrid(outline[2 * i]), y.onGrid(outline[2 * i + 1])});
+  for (const OutlinePoint& point : points) contour.push_back({x.onGrid(point.x), y.onGrid(point.y)});
   const Plane mask = plane(*inside);
   fillPlane(mask, 0);
   fill(mask, smoothCurve(contour, false));

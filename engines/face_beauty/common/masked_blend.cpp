@@ -1,4 +1,4 @@
-#include "engines/face_beauty/masked_blend.h"
+#include "engines/face_beauty/common/masked_blend.h"
 
 #include "imagelib/base/plane.h"
 

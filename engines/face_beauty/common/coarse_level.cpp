@@ -1,4 +1,4 @@
-#include "engines/face_beauty/coarse_level.h"
+#include "engines/face_beauty/common/coarse_level.h"
 
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
@@ -13,17 +13,17 @@ void enlargeRow(const VBLK& block, int y, int width, uint8_t* row) {
 
 }  // namespace
 
-int64_t CoarseLevel::create(void* pool, ConstPlane source) {
+Status CoarseLevel::create(void* pool, ConstPlane source) {
   const int width = (source.width + 1) / 2, height = (source.height + 1) / 2;
-  int64_t result = level_.create(pool, width, height);
-  if (result == kOk) result = before_.create(pool, width, height);
-  if (result != kOk) return result;
+  Status status = level_.create(pool, width, height);
+  if (status.ok()) status = before_.create(pool, width, height);
+  if (!status.ok()) return status;
   rows_ = OwnedBuffer<uint8_t>(pool, 2 * int64_t{source.width}, "CoarseLevel");
-  if (!rows_) return kOutOfMemory;
+  if (!rows_) return Cause::kNoMemory;
   VReduceBlock_U8(nullptr, source.data, source.pitch, source.width, source.height, 0, width, 0, height, level_->pu8Data,
                   level_->i32Pitch);
   copyPlane<uint8_t>(plane(*level_), plane(*before_));
-  return kOk;
+  return {};
 }
 
 void CoarseLevel::applyTo(Plane source) const {

@@ -1,7 +1,7 @@
-#include "engines/face_beauty/color_table.h"
+#include "engines/face_beauty/common/color_table.h"
 
-#include "engines/face_beauty/coarse_level.h"
-#include "engines/face_beauty/feature.h"
+#include "engines/face_beauty/common/coarse_level.h"
+#include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/color/color_model.h"
 
@@ -48,15 +48,15 @@ void adjust(const ColorTable& table, Plane base, Plane chroma) {
 
 }  // namespace
 
-int64_t eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image) {
+Status eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image) {
   CoarseLevel half, quarter;
-  int64_t result = half.create(pool, plane(image));
-  if (result == kOk) result = quarter.create(pool, half.pixels());
-  if (result != kOk) return beautyLog.failure("eyeBrighten_colorAdjust_neon", result);
+  Status status = half.create(pool, plane(image));
+  if (status.ok()) status = quarter.create(pool, half.pixels());
+  if (!status.ok()) return status;
   adjust(table, quarter.pixels(), plane(image, 1));
   quarter.applyTo(half.pixels());
   half.applyTo(plane(image));
-  return kOk;
+  return {};
 }
 
 }  // namespace kelo

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "imagelib/base/status.h"
 #include "kelo/image.h"
 
 namespace kelo {
@@ -15,6 +16,6 @@ using ColorTable = std::array<uint8_t, 3 * kTableNodes * kTableNodes * kTableNod
 
 // Sends an NV21 image through the table and leaves its fine detail alone: only colours over 4 x 4 pixels change. Its
 // sides are multiples of 4.
-int64_t eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image);
+Status eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image);
 
 }  // namespace kelo

@@ -7,7 +7,7 @@ namespace kelo {
 
 class CoarseLevel {
  public:
-  int64_t create(void* pool, ConstPlane source);
+  Status create(void* pool, ConstPlane source);
 
   // To be changed in place.
   VBLK& block() { return *level_; }

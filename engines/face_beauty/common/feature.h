@@ -1,0 +1,66 @@
+// A retouch feature of the face-beauty engine, and the frame that it works on. Each feature is a room of its own above
+// this one, and joins the engine as one row of the table in features.cpp.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <string>
+
+#include "engines/face_beauty/common/settings.h"
+#include "imagelib/base/face.h"
+#include "imagelib/base/log.h"
+#include "imagelib/base/owned.h"
+#include "imagelib/threads/parallel.h"
+
+namespace kelo {
+
+inline constexpr EngineLog beautyLog("OZK_FaceBeauty");
+
+// What features leave for those after them, empty at the start of each frame.
+struct BeautyFindings {
+  OwnedBlock spots;  // 255 where spots were removed, in the frame's size; without samples when nobody looked
+  bool removesBlackHeads = false;
+};
+
+// What all features of one frame share. None of it but the findings is the feature's to change.
+struct BeautyFrame {
+  void* pool = nullptr;  // for the feature's own memory; may be null
+  Threads threads;
+  VImage image = {};  // NV21 with even sides, retouched in place
+  Faces faces;        // at most FB_MAX_FACES, their points inside the image
+  const BeautySettings* settings = nullptr;
+  const VBLK* skinSegment = nullptr;  // 255 on the person, of any size; null without a mask
+  const VBLK* mattedSkin = nullptr;   // the same with its edges fitted to the image's
+  const VBLK* instances = nullptr;    // whose skin it is, a label for each face; null when all have one colour
+  BeautyFindings* findings = nullptr;
+  std::string dumps;  // how the paths of this frame's dumps begin; empty when they are off
+
+  const FaceBeautyParam& levels(int face) const { return settings->faces[face]; }
+  // Whether a switch is on for any face. A feature still looks at each face's own switch.
+  bool enabled(int32_t FaceBeautyParam::*bEnable) const {
+    const auto* levels = settings->faces.data();
+    return levels->*bEnable != 0 ||
+           std::any_of(levels, levels + faces.size(), [&](const FaceBeautyParam& face) { return face.*bEnable == 1; });
+  }
+};
+
+// What a feature reads besides faces and settings. It is made only when a feature that needs it will run, from the
+// image as it came.
+enum BeautyNeeds : uint32_t {
+  kNeedsMattedSkin = 1,
+  kNeedsEyeRegions = 2,  // folds and glasses of the faces
+  kNeedsEverything = ~0u,
+};
+
+struct BeautyFeature {
+  const char* section;     // its name in the performance probes
+  const char* entry;       // its name in the log
+  const char* dumpSuffix;  // of the picture after it; null for none
+  uint32_t needs;          // BeautyNeeds
+  // Whether there is anything to do, by faces and settings alone.
+  bool (*wanted)(const BeautyFrame& frame);
+  // Takes its levels from the frame's settings and retouches the image.
+  Status (*run)(const BeautyFrame& frame);
+};
+
+}  // namespace kelo

@@ -1,0 +1,45 @@
+// A frame for a feature's test: a portrait with its faces, as the engine hands it over.
+#pragma once
+
+#include <vector>
+
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/outline/outline_record.h"
+#include "testing/portrait.h"
+
+namespace kelo::testing {
+
+class TestFrame {
+ public:
+  explicit TestFrame(Portrait& portrait) : faces(FB_MAX_FACES), image(portrait.nv21()), before(portrait.nv21()) {
+    faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
+    for (size_t i = 0; i < faces.size(); ++i) {
+      faces[i].box = portrait.faces().pRects[i];
+      for (OutlinePoint& point : faces[i].points) {
+        point.x = std::clamp(point.x, 0, image->i32Width - 1);
+        point.y = std::clamp(point.y, 0, image->i32Height - 1);
+      }
+    }
+  }
+
+  Status run(const BeautyFeature& feature) {
+    const BeautyFrame frame = {.image = *image,
+                               .faces = faces,
+                               .settings = &settings,
+                               .skinSegment = skin,
+                               .mattedSkin = skin,
+                               .findings = &findings};
+    return feature.wanted(frame) ? feature.run(frame) : Status();
+  }
+
+  // How much the luma of a pixel has changed.
+  int change(int x, int y) { return plane(*image).row(y)[x] - plane(*before).row(y)[x]; }
+
+  std::vector<Face> faces;
+  BeautySettings settings;
+  const VBLK* skin = nullptr;
+  BeautyFindings findings;
+  GuardedImage image, before;
+};
+
+}  // namespace kelo::testing

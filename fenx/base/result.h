@@ -1,0 +1,55 @@
+// The main interface's codes, and what they mean inside.
+#pragma once
+
+#include <cstdint>
+
+#include "imagelib/base/status.h"
+#include "kelo/fenx.h"
+
+namespace kelo {
+
+constexpr int32_t fenxResultOf(Status status) {
+  if (status.foreign != 0) return static_cast<int32_t>(status.foreign);
+  switch (status.cause) {
+    case Cause::kNone:
+      return kFenxOk;
+    case Cause::kMissing:
+    case Cause::kInvalid:
+    case Cause::kNoPixels:
+      return kFenxBadArgument;
+    case Cause::kUnsupported:
+      return kFenxUnsupported;
+    case Cause::kMismatch:
+      return kFenxMismatch;
+    case Cause::kNoMemory:
+      return kFenxOutOfMemory;
+    case Cause::kWrongState:
+      return kFenxWrongState;
+    case Cause::kFailed:
+      break;
+  }
+  return kFenxFailed;
+}
+
+constexpr Status fenxStatusOf(int32_t result) {
+  switch (result) {
+    case kFenxOk:
+      return {};
+    case kFenxFailed:
+      return Cause::kFailed;
+    case kFenxBadArgument:
+      return Cause::kInvalid;
+    case kFenxUnsupported:
+      return Cause::kUnsupported;
+    case kFenxOutOfMemory:
+      return Cause::kNoMemory;
+    case kFenxWrongState:
+      return Cause::kWrongState;
+    case kFenxMismatch:
+      return Cause::kMismatch;
+    default:
+      return Status::ofLibrary(result);
+  }
+}
+
+}  // namespace kelo

@@ -1,0 +1,20 @@
+#include "fenx/beauty/settings_file.h"
+
+namespace kelo {
+
+KeloFenxBufferData SettingsFile::read(const char* path) {
+  std::error_code missing;
+  const auto changed = path ? std::filesystem::last_write_time(path, missing) : changed_;
+  if (!path || missing) {
+    file_.reset();
+    return {};
+  }
+  if (!file_ || path_ != path || changed_ != changed) {
+    path_ = path;
+    changed_ = changed;
+    file_ = std::make_unique<oqe::FileReader>(path);
+  }
+  return {file_->getData(), static_cast<int32_t>(file_->getSize())};
+}
+
+}  // namespace kelo
