@@ -48,6 +48,14 @@ void adjust(const ColorTable& table, Plane base, Plane chroma) {
 
 }  // namespace
 
+ColorTable mixTables(const ColorTable& mild, const ColorTable& strong, int level) {
+  const int more = std::clamp(level - 50, 0, 50);
+  ColorTable mixed;
+  for (size_t i = 0; i < mixed.size(); ++i)
+    mixed[i] = static_cast<uint8_t>(((50 - more) * mild[i] + more * strong[i]) / 50);
+  return mixed;
+}
+
 Status eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage& image) {
   CoarseLevel half, quarter;
   Status status = half.create(pool, plane(image));

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engines/face_beauty/common/settings.h"
+#include "engines/skin_color/skin_color.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
@@ -20,6 +21,7 @@ inline constexpr EngineLog beautyLog("OZK_FaceBeauty");
 struct BeautyFindings {
   OwnedBlock spots;  // 255 where spots were removed, in the frame's size; without samples when nobody looked
   bool removesBlackHeads = false;
+  float flare = 0;  // how strongly stray light veils the photo, as skin soften measures it
 };
 
 // What all features of one frame share. None of it but the findings is the feature's to change.
@@ -32,6 +34,9 @@ struct BeautyFrame {
   const VBLK* skinSegment = nullptr;  // 255 on the person, of any size; null without a mask
   const VBLK* mattedSkin = nullptr;   // the same with its edges fitted to the image's
   const VBLK* instances = nullptr;    // whose skin it is, a label for each face; null when all have one colour
+  // What the skin-colour engines measured on the image as it came; null where nobody asked for it.
+  const SkinColorHandle* skinColor = nullptr;
+  const SkinColorLabHandle* skinColorLab = nullptr;
   BeautyFindings* findings = nullptr;
   std::string dumps;  // how the paths of this frame's dumps begin; empty when they are off
 
@@ -49,6 +54,7 @@ struct BeautyFrame {
 enum BeautyNeeds : uint32_t {
   kNeedsMattedSkin = 1,
   kNeedsEyeRegions = 2,  // folds and glasses of the faces
+  kNeedsSkinColor = 4,
   kNeedsEverything = ~0u,
 };
 

@@ -4,31 +4,47 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/part_template.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
-#include "kelo/outline.h"
-#include "kelo/warp.h"
 
 namespace kelo {
 namespace {
 
 constexpr int kEyePoints = 12;
-constexpr int kVertices = kEyePoints + 4;  // and the corners of a box around them
-constexpr int kTriangles = 26;
 constexpr int kSmallestSide = 12;
 
-using Vertices = std::array<int32_t, 2 * kVertices>;
-using Triangles = std::array<uint32_t, 3 * kTriangles>;
+using Triangles = std::array<uint32_t, 3 * 26>;
 
 // The template holds both eyes of one face.
 constexpr int kTemplateWidth = 320, kTemplateHeight = 60;
 constexpr float kFade = 6;  // pixels around an open eye
-constexpr int32_t kTemplateEyes[2][2 * kEyePoints] = {
-    {24, 32, 34, 25, 46, 20, 61, 18, 77, 20, 90, 26, 98, 38, 87, 41, 74, 43, 60, 44, 46, 42, 34, 38},
-    {219, 38, 228, 28, 242, 23, 258, 22, 273, 24, 286, 29, 295, 37, 284, 42, 271, 45, 257, 46, 243, 45, 230, 42}};
+constexpr OutlinePoint kTemplateEyes[2][kEyePoints] = {{{24, 32},
+                                                        {34, 25},
+                                                        {46, 20},
+                                                        {61, 18},
+                                                        {77, 20},
+                                                        {90, 26},
+                                                        {98, 38},
+                                                        {87, 41},
+                                                        {74, 43},
+                                                        {60, 44},
+                                                        {46, 42},
+                                                        {34, 38}},
+                                                       {{219, 38},
+                                                        {228, 28},
+                                                        {242, 23},
+                                                        {258, 22},
+                                                        {273, 24},
+                                                        {286, 29},
+                                                        {295, 37},
+                                                        {284, 42},
+                                                        {271, 45},
+                                                        {257, 46},
+                                                        {243, 45},
+                                                        {230, 42}}};
 
 // They differ in how they split the open eye.
 constexpr Triangles kMeshes[2] = {
@@ -46,12 +62,12 @@ float distanceToLine(PointF point, PointF from, PointF to) {
 }
 
 // How much of the eye mask a point gets: 1 inside the eye's outline, 0 further than the fade outside it.
-float openness(PointF point, const int32_t* eye) {
+float openness(PointF point, OutlinePoints eye) {
   float distance = kFade;
   bool inside = false;
   for (int i = 0, before = kEyePoints - 1; i < kEyePoints; before = i++) {
-    const PointF a = {static_cast<float>(eye[2 * before]), static_cast<float>(eye[2 * before + 1])};
-    const PointF b = {static_cast<float>(eye[2 * i]), static_cast<float>(eye[2 * i + 1])};
+    const PointF a = {static_cast<float>(eye[before].x), static_cast<float>(eye[before].y)};
+    const PointF b = {static_cast<float>(eye[i].x), static_cast<float>(eye[i].y)};
     distance = std::min(distance, distanceToLine(point, a, b));
     if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
       inside = !inside;
@@ -73,34 +89,10 @@ VBLK eyeTemplate() {
   return {pixels.data(), kTemplateWidth, kTemplateWidth, kTemplateHeight};
 }
 
-void clampInto(int32_t* points, int count, int width, int height) {
-  for (int i = 0; i < count; ++i) {
-    points[2 * i] = std::clamp(points[2 * i], 0, width - 1);
-    points[2 * i + 1] = std::clamp(points[2 * i + 1], 0, height - 1);
-  }
-}
-
-// The eye's points and the box around them, which stands along the line from the upper to the lower lid.
-Vertices verticesOf(const int32_t* eye, int width, int height) {
-  constexpr int kUpperLid = 3, kLowerLid = 9;
-  Vertices vertices;
-  std::copy_n(eye, 2 * kEyePoints, vertices.data());
-  clampInto(vertices.data(), kEyePoints, width, height);
-  const int32_t axis[] = {vertices[2 * kUpperLid], vertices[2 * kUpperLid + 1], vertices[2 * kLowerLid],
-                          vertices[2 * kLowerLid + 1]};
-  int32_t* box = vertices.data() + 2 * kEyePoints;
-  CalcQuadVertexBox(nullptr, vertices.data(), kEyePoints, axis, box, 0.25f, 0.25f, 0.4f, 0.4f);
-  clampInto(box, 4, width, height);
-  return vertices;
-}
-
-VRECT rectAround(const int32_t* corners) {
-  const auto [left, right] = std::minmax({corners[0], corners[2], corners[4], corners[6]});
-  const auto [top, bottom] = std::minmax({corners[1], corners[3], corners[5], corners[7]});
-  VRECT rect = {left + left % 2, top + top % 2, right, bottom};
-  rect.right -= (rect.right - rect.left) % 4;
-  rect.bottom -= (rect.bottom - rect.top) % 4;
-  return rect;
+const PartTemplate& templateOf(Eye eye) {
+  static const PartTemplate left(eyeTemplate(), kTemplateEyes[kLeftOfPicture], kMeshes[kLeftOfPicture]);
+  static const PartTemplate right(eyeTemplate(), kTemplateEyes[kRightOfPicture], kMeshes[kRightOfPicture]);
+  return eye == kLeftOfPicture ? left : right;
 }
 
 float distance(int dx, int dy) { return length({static_cast<float>(dx), static_cast<float>(dy)}); }
@@ -110,17 +102,17 @@ struct Iris {
   int x, y, radius;
 
   Iris(OutlinePoints outline, Eye eye, const VRECT& rect) {
-    int32_t points[6];  // one edge, centre, other edge
+    const auto inside = [&](const OutlinePoint& point) {
+      return OutlinePoint{std::clamp(point.x - rect.left, 0, rect.right - rect.left - 1),
+                          std::clamp(point.y - rect.top, 0, rect.bottom - rect.top - 1)};
+    };
     const int first = eye == kLeftOfPicture ? kLeftIris.first : kRightIris.first;
-    for (int i = 0; i < 3; ++i) {
-      points[2 * i] = outline[first + i].x - rect.left;
-      points[2 * i + 1] = outline[first + i].y - rect.top;
-    }
-    clampInto(points, 3, rect.right - rect.left, rect.bottom - rect.top);
-    x = points[2];
-    y = points[3];
-    const float oneSide = std::trunc(distance(points[0] - x, points[1] - y));
-    radius = static_cast<int>(oneSide + distance(points[4] - x, points[5] - y)) / 2;
+    const OutlinePoint edge = inside(outline[first]), centre = inside(outline[first + 1]),
+                       otherEdge = inside(outline[first + 2]);
+    x = centre.x;
+    y = centre.y;
+    const float oneSide = std::trunc(distance(edge.x - x, edge.y - y));
+    radius = static_cast<int>(oneSide + distance(otherEdge.x - x, otherEdge.y - y)) / 2;
   }
   int distanceTo(int column, int row) const { return static_cast<int>(distance(column - x, row - y)); }
 };
@@ -128,24 +120,13 @@ struct Iris {
 }  // namespace
 
 Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
-  const VBLK templ = eyeTemplate();
-  const int32_t* points = &outline[eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first].x;
-  const Vertices from = verticesOf(kTemplateEyes[eye], kTemplateWidth, kTemplateHeight);
-  const Vertices to = verticesOf(points, frameWidth, frameHeight);
-  mask.rect = rectAround(to.data() + 2 * kEyePoints);
-  const int width = mask.rect.right - mask.rect.left, height = mask.rect.bottom - mask.rect.top;
-  if (width < kSmallestSide || height < kSmallestSide) return Cause::kInvalid;
-
-  OwnedBlock warped;
-  int32_t origin[2];
-  Status status =
-      statusOf(CreateWarpedMaskByTriSeries(pool, nullptr, from.data(), to.data(), kVertices, kMeshes[eye].data(),
-                                           kTriangles, &templ, 0, warped.receive(pool), origin));
-  if (status.ok()) status = mask.open.create(pool, width, height);
-  if (!status.ok()) return status;
-  copyPlane<uint8_t>(plane(*warped).part(mask.rect.left - origin[0], mask.rect.top - origin[1], width, height),
-                     plane(*mask.open));
-  return {};
+  const int first = eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first;
+  const std::vector<OutlinePoint> placed =
+      PartTemplate::place(outline.subspan(first, kEyePoints), frameWidth, frameHeight);
+  mask.rect = PartTemplate::rectOf(placed);
+  if (mask.rect.right - mask.rect.left < kSmallestSide || mask.rect.bottom - mask.rect.top < kSmallestSide)
+    return Cause::kInvalid;
+  return templateOf(eye).lay(pool, placed, mask.rect, mask.open);
 }
 
 Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {

@@ -58,11 +58,7 @@ ColorTable tableOf(const Tone& tone) {
 
 ColorTable eyeTable(EyePart part, int level) {
   static const ColorTable strong = tableOf(kStrong), pupil = tableOf(kPupilMild), white = tableOf(kWhiteMild);
-  ColorTable table = part == EyePart::kPupil ? pupil : white;
-  const int more = std::clamp(level - 50, 0, 50);
-  for (size_t i = 0; i < table.size(); ++i)
-    table[i] = static_cast<uint8_t>(((50 - more) * table[i] + more * strong[i]) / 50);
-  return table;
+  return mixTables(part == EyePart::kPupil ? pupil : white, strong, level);
 }
 
 }  // namespace kelo

@@ -1,0 +1,79 @@
+#include "face_model/face_outline.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "kelo/outline.h"
+
+namespace kelo {
+namespace {
+
+// Integer arithmetic throughout, so that a mask's edge lies on the same pixel everywhere.
+OutlinePoint operator+(OutlinePoint a, OutlinePoint b) { return {a.x + b.x, a.y + b.y}; }
+OutlinePoint middle(OutlinePoint a, OutlinePoint b) { return {(a.x + b.x + 1) / 2, (a.y + b.y + 1) / 2}; }
+
+OutlinePoint browCentre(OutlinePoints points, int first) {
+  const OutlinePoint sum = points[first + 2] + points[first + 3] + points[first + 7] + points[first + 8];
+  return {(sum.x + 2) / 4, (sum.y + 2) / 4};
+}
+
+}  // namespace
+
+FullOutline fullOutline(OutlinePoints points) {
+  constexpr int kLandmarks = 95, kTop = 95, kTowardsLeft = 96, kTowardsRight = 97;
+  constexpr int kLeftTemple = 0, kRightTemple = 18, kLeftBrow = 19, kRightBrow = 29;
+  FullOutline full;
+  std::copy_n(points.begin(), kLandmarks, full.begin());
+  // The mouth mirrored at the brows.
+  const OutlinePoint brows = middle(browCentre(points, kLeftBrow), browCentre(points, kRightBrow));
+  const OutlinePoint mouth = middle(points[88], points[89]);
+  const OutlinePoint top = full[kTop] = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
+  // The contour bulges outward between there and the temples.
+  const OutlinePoint leftTemple = points[kLeftTemple], rightTemple = points[kRightTemple];
+  const OutlinePoint left = middle(leftTemple, top), right = middle(rightTemple, top);
+  full[kTowardsLeft] = {left.x + (left.y - leftTemple.y) / 2, left.y - (left.x - leftTemple.x) / 2};
+  full[kTowardsRight] = {right.x - (right.y - rightTemple.y) / 2, right.y + (right.x - rightTemple.x) / 2};
+  return full;
+}
+
+bool areInside(OutlinePoints points, int width, int height) {
+  return std::ranges::all_of(
+      points, [=](OutlinePoint point) { return point.x >= 0 && point.x < width && point.y >= 0 && point.y < height; });
+}
+
+bool framesItsFeatures(OutlinePoints points) {
+  constexpr int kFrame[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,
+                            16, 17, 18, 34, 33, 32, 31, 30, 29, 24, 23, 22, 21, 20, 19};
+  const auto isFramed = [&](OutlinePoint point) {
+    bool inside = false;
+    OutlinePoint a = points[kFrame[std::size(kFrame) - 1]];
+    for (const int index : kFrame) {
+      const OutlinePoint b = points[index];
+      // Which side of the edge the point lies on, 0 on its line.
+      const int64_t side = (int64_t{b.x} - a.x) * (point.y - a.y) - (int64_t{b.y} - a.y) * (point.x - a.x);
+      const auto [left, right] = std::minmax(a.x, b.x);
+      const auto [top, bottom] = std::minmax(a.y, b.y);
+      if (side == 0 && point.x >= left && point.x <= right && point.y >= top && point.y <= bottom) return false;
+      if ((a.y > point.y) != (b.y > point.y) && (side > 0) == (b.y > a.y)) inside = !inside;
+      a = b;
+    }
+    return inside;
+  };
+  return std::ranges::all_of(points.subspan(39, 95 - 39), isFramed);
+}
+
+BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins) {
+  const int32_t axis[] = {top.x, top.y, bottom.x, bottom.y};
+  BoxCorners corners;
+  CalcQuadVertexBox(nullptr, &points[0].x, static_cast<int32_t>(points.size()), axis, &corners[0].x, margins.left,
+                    margins.right, margins.top, margins.bottom);
+  return corners;
+}
+
+BoxCorners faceBox(OutlinePoints points, const BoxMargins& margins) {
+  constexpr int kInnerBrows[] = {24, 29}, kChin = 9;
+  const OutlinePoint sum = points[kInnerBrows[0]] + points[kInnerBrows[1]];
+  return boxAlong(points, {sum.x >> 1, sum.y >> 1}, points[kChin], margins);
+}
+
+}  // namespace kelo

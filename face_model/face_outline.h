@@ -1,0 +1,33 @@
+// Places on a face that its landmarks imply.
+#pragma once
+
+#include <array>
+
+#include "imagelib/base/face.h"
+
+namespace kelo {
+
+// The first 95 landmarks and three over the forehead: its top, and a point towards each temple. The face's contour is
+// closed by 0 to 18, 97, 95, 96.
+using FullOutline = std::array<OutlinePoint, 98>;
+FullOutline fullOutline(OutlinePoints landmarks);
+
+// Whether every point is a pixel of an image of this size.
+bool areInside(OutlinePoints points, int width, int height);
+// Whether eyes, nose and mouth lie inside the line along the contour and the upper edges of the brows, as they do in
+// every face that an outline was really found for.
+bool framesItsFeatures(OutlinePoints landmarks);
+
+// Shares of a box's own size that widen it on each side.
+struct BoxMargins {
+  float left, right, top, bottom;
+};
+
+// The corners of the box around some points that stands upright along a line from its top to its bottom: left top, left
+// bottom, right bottom, right top.
+using BoxCorners = std::array<OutlinePoint, 4>;
+BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins);
+// Of a whole face, along the line from between the brows to the chin.
+BoxCorners faceBox(OutlinePoints landmarks, const BoxMargins& margins);
+
+}  // namespace kelo

@@ -1,0 +1,44 @@
+// Lays what was drawn around the points of a template over the same points of a face.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/owned.h"
+
+namespace kelo {
+
+// The points of a template and the triangles between them.
+class TemplateMesh {
+ public:
+  // A Delaunay triangulation; made once for each template, since it takes its time.
+  explicit TemplateMesh(std::vector<OutlinePoint> points);
+  // `triangles` are triples of indices into the points.
+  TemplateMesh(std::vector<OutlinePoint> points, std::span<const uint32_t> triangles)
+      : points_(std::move(points)), triangles_(triangles.begin(), triangles.end()) {}
+
+  const std::vector<OutlinePoint>& points() const { return points_; }
+  const std::vector<uint32_t>& triangles() const { return triangles_; }
+
+ private:
+  std::vector<OutlinePoint> points_;
+  std::vector<uint32_t> triangles_;
+};
+
+// A mask of a part of a picture.
+struct PlacedMask {
+  OutlinePoint corner = {};  // where its first pixel lies
+  OwnedBlock mask;
+};
+
+// `target` has a place for each point of the mesh. The mask spans them all, and is `outside` where no triangle lies.
+Status layTemplate(void* pool, const VBLK& templ, const TemplateMesh& mesh, OutlinePoints target, uint8_t outside,
+                   PlacedMask& out);
+
+enum class Fuse { kMax, kMin, kReplace };
+// Only where the placed mask lies.
+void fuse(const PlacedMask& placed, Fuse how, Plane mask);
+
+}  // namespace kelo
