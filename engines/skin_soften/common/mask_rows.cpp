@@ -1,0 +1,42 @@
+#include "engines/skin_soften/common/mask_rows.h"
+
+#include <algorithm>
+
+namespace kelo {
+
+MaskRows::MaskRows(const VBLK& mask, const LevelWindow& window)
+    : mask_(plane(mask)),
+      top_(window.top),
+      frameHeight_(window.frameHeight),
+      width_(window.pixels.width),
+      down_(mask_.height, window.frameHeight),
+      columns_(width_),
+      memory_(size_t{3} * width_),
+      lines_(memory_.data(), memory_.data() + width_) {
+  const CentreAxis across(mask_.width, window.frameWidth);
+  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(window.left + x, 0, window.frameWidth - 1));
+}
+
+void MaskRows::enlarge(int maskRow, uint8_t* line) const {
+  const uint8_t* samples = mask_.row(maskRow);
+  for (int x = 0; x < width_; ++x) {
+    const auto [first, second, weight] = columns_[x];
+    line[x] = static_cast<uint8_t>((samples[first] * (256 - weight) + samples[second] * weight + 128) >> 8);
+  }
+}
+
+const uint8_t* MaskRows::row(int y) {
+  const auto [upper, lower, weight] = down_(std::clamp(top_ + y, 0, frameHeight_ - 1));
+  lines_.moveTo(upper, lower, [this](int maskRow, uint8_t* line) { enlarge(maskRow, line); });
+  uint8_t* out = memory_.data() + 2 * width_;
+  const uint8_t* above = lines_.upper();
+  const uint8_t* below = lines_.lower();
+  int any = 0;
+  for (int x = 0; x < width_; ++x) {
+    out[x] = static_cast<uint8_t>((above[x] * (256 - weight) + below[x] * weight + 128) >> 8);
+    any |= out[x];
+  }
+  return any ? out : nullptr;
+}
+
+}  // namespace kelo

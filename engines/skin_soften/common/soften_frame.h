@@ -1,0 +1,56 @@
+// What the stages of the skin soften share.
+#pragma once
+
+#include "engines/face_beauty/common/feature.h"
+#include "engines/skin_soften/common/soften_param.h"
+
+namespace kelo {
+
+// Weights from 0 to 255 over the whole frame, in the size of the coarsest pyramid level. Those that nobody needs have
+// no samples.
+struct SkinMaskSet {
+  OwnedBlock mskSkin;          // of the two finest levels
+  OwnedBlock mskSkinL;         // of the coarser ones
+  OwnedBlock mskSkinForAI;     // mskSkin, whatever level each face has
+  OwnedBlock mskSkinQuality;   // where coarse texture is evened out
+  OwnedBlock mskCF;            // where light curves work
+  OwnedBlock mskSkinColor;     // where the skin's colour is corrected
+  OwnedBlock mskSkinColorL;    // the same by luma
+  OwnedBlock mskDecolor;       // where blotches lose their colour
+  OwnedBlock mskDetailWeight;  // where texture is added
+  OwnedBlock mskBrighten;      // where light falls on the face
+  OwnedBlock mskBlackHead;
+  OwnedBlock mskSkinSeg;    // skin as the people's mask has it
+  OwnedBlock mskSkinBayes;  // and by its colour alone, in a size of its own
+};
+
+// One frame on its way through the soften. Stages that can't serve an effect switch it off in `param`.
+struct SoftenFrame {
+  const BeautyFrame& beauty;
+  SkinSoftenParam param;
+  SkinMaskSet masks;
+
+  void* pool() const { return beauty.pool; }
+  const VImage& image() const { return beauty.image; }
+};
+
+// A part of the frame at the size of one pyramid level.
+struct LevelWindow {
+  Plane pixels;
+  int left = 0, top = 0;                // where its first pixel lies in the frame of this size
+  int frameWidth = 0, frameHeight = 0;  // of that frame
+  int margin = 0;                       // pixels around it that can be read
+
+  // Wider by some rows and columns of the margin.
+  LevelWindow grown(int columns, int rows) const {
+    LevelWindow window = *this;
+    window.pixels = {pixels.data - rows * pixels.pitch - columns, pixels.width + 2 * columns, pixels.height + 2 * rows,
+                     pixels.pitch};
+    window.left -= columns;
+    window.top -= rows;
+    window.margin -= std::max(columns, rows);
+    return window;
+  }
+};
+
+}  // namespace kelo
