@@ -1,30 +1,3 @@
 #pragma once
 
-#include <vector>
-
 #include "engines/skin_soften/common/soften_frame.h"
-#include "imagelib/resize/taps.h"
-
-namespace kelo {
-
-// The weights that a window's rows have in a mask of the whole frame: interpolated, so that a small mask leaves no
-// steps in a large picture. Beyond the frame its edge goes on.
-class MaskRows {
- public:
-  MaskRows(const VBLK& mask, const LevelWindow& window);
-
-  // Of the window's row y, one weight a pixel; stays until the next call. Null where all of them are 0.
-  const uint8_t* row(int y);
-
- private:
-  void enlarge(int maskRow, uint8_t* line) const;
-
-  const ConstPlane mask_;
-  const int top_, frameHeight_, width_;
-  const CentreAxis down_;
-  std::vector<Tap> columns_;
-  std::vector<uint8_t> memory_;
-  LinePair<uint8_t> lines_;
-};
-
-}  // namespace kelo

@@ -3,6 +3,7 @@
 
 #include "engines/face_beauty/common/feature.h"
 #include "engines/skin_soften/common/soften_param.h"
+#include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 
@@ -41,6 +42,7 @@ struct LevelWindow {
   int frameWidth = 0, frameHeight = 0;  // of that frame
   int margin = 0;                       // pixels around it that can be read
 
+  operator FramePart() const { return {left, top, pixels.width, frameWidth, frameHeight}; }
   // Wider by some rows and columns of the margin.
   LevelWindow grown(int columns, int rows) const {
     LevelWindow window = *this;

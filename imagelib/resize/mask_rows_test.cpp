@@ -1,4 +1,4 @@
-#include "engines/skin_soften/common/mask_rows.h"
+#include "imagelib/resize/mask_rows.h"
 
 #include <gtest/gtest.h>
 
@@ -12,9 +12,8 @@ TEST(MaskRows, rampsSmoothlyAndGoesOnBeyondTheFrame) {
   for (int y = 0; y < 5; ++y)
     for (int x = 0; x < 10; ++x) plane(*mask).row(y)[x] = static_cast<uint8_t>(y < 2 ? 0 : 20 * x);
 
-  LevelWindow window = {.left = -8, .top = 60, .frameWidth = 160, .frameHeight = 80};
-  window.pixels.width = 100;
-  MaskRows rows(*mask, window);
+  FramePart part = {.left = -8, .top = 60, .width = 100, .frameWidth = 160, .frameHeight = 80};
+  MaskRows rows(*mask, part);
   const uint8_t* row = rows.row(30);  // below the frame
   ASSERT_TRUE(row);
   EXPECT_EQ(row[0], 0);
@@ -24,6 +23,6 @@ TEST(MaskRows, rampsSmoothlyAndGoesOnBeyondTheFrame) {
     EXPECT_LE(row[x] - row[x - 1], 2) << x;
   }
 
-  window.top = 0;
-  EXPECT_FALSE(MaskRows(*mask, window).row(3)) << "nothing lies there";
+  part.top = 0;
+  EXPECT_FALSE(MaskRows(*mask, part).row(3)) << "nothing lies there";
 }

@@ -1,20 +1,20 @@
-#include "engines/skin_soften/common/mask_rows.h"
+#include "imagelib/resize/mask_rows.h"
 
 #include <algorithm>
 
 namespace kelo {
 
-MaskRows::MaskRows(const VBLK& mask, const LevelWindow& window)
+MaskRows::MaskRows(const VBLK& mask, const FramePart& part)
     : mask_(plane(mask)),
-      top_(window.top),
-      frameHeight_(window.frameHeight),
-      width_(window.pixels.width),
-      down_(mask_.height, window.frameHeight),
+      top_(part.top),
+      frameHeight_(part.frameHeight),
+      width_(part.width),
+      down_(mask_.height, part.frameHeight),
       columns_(width_),
       memory_(size_t{3} * width_),
       lines_(memory_.data(), memory_.data() + width_) {
-  const CentreAxis across(mask_.width, window.frameWidth);
-  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(window.left + x, 0, window.frameWidth - 1));
+  const CentreAxis across(mask_.width, part.frameWidth);
+  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(part.left + x, 0, part.frameWidth - 1));
 }
 
 void MaskRows::enlarge(int maskRow, uint8_t* line) const {

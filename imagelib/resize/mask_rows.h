@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "imagelib/base/plane.h"
+#include "imagelib/resize/taps.h"
+
+namespace kelo {
+
+// Where the rows of a band, or of another part of a picture, lie in the whole frame.
+struct FramePart {
+  int left = 0, top = 0, width = 0;  // it may reach beyond the frame
+  int frameWidth = 0, frameHeight = 0;
+};
+
+// The weights that a part's rows have in a mask of the whole frame: interpolated, so that a small mask leaves no steps
+// in a large picture. Beyond the frame its edge goes on.
+class MaskRows {
+ public:
+  MaskRows(const VBLK& mask, const FramePart& part);
+
+  // Of the part's row y, one weight a pixel; stays until the next call. Null where all of them are 0.
+  const uint8_t* row(int y);
+
+ private:
+  void enlarge(int maskRow, uint8_t* line) const;
+
+  const ConstPlane mask_;
+  const int top_, frameHeight_, width_;
+  const CentreAxis down_;
+  std::vector<Tap> columns_;
+  std::vector<uint8_t> memory_;
+  LinePair<uint8_t> lines_;
+};
+
+}  // namespace kelo
