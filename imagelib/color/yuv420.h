@@ -1,9 +1,18 @@
 // 4:2:0 images against blue, green and red, a 2 x 2 block at a time: an odd last row or column isn't written.
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 #include "kelo/image.h"
 
 namespace kelo {
+
+// Whether VImgFmtTransfer makes an NV21 image of it.
+constexpr bool turnsIntoNv21(uint32_t format) {
+  constexpr uint32_t kFormats[] = {kPixelNV21, kPixelBGR, kPixelRGB, kPixelBGRA, kPixelNV12, kPixelYUV444, kPixelYV12};
+  return std::ranges::find(kFormats, format) != std::end(kFormats);
+}
 
 // From BGR, RGB or BGRA into NV21 or YV12.
 void pixelsToYuv420(const VImage& pixels, const VImage& yuv);
