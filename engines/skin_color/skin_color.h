@@ -38,7 +38,6 @@ struct SkinColorLabFaceState {
   float fSkinL = 0;  // the median colour
   float fTargetL = 0;
   float fSkinA = 20, fSkinB = 20;
-  float fAuxStat = 0;
   int64_t lLumaMin = 0, lLumaLow = 0, lLumaHigh = 100, lLumaMax = 100;  // percentiles of luma on a scale of 100
   std::array<int64_t, 101> alHistL = {};  // of the skin's L and chroma; counted when lLabHist is 1
   std::array<int64_t, 101> alHistC = {};
@@ -73,12 +72,15 @@ struct SkinColorLabHandle {
   const SkinConsistencyParam* pConsistencyParam = nullptr;
   SkinColorParam ownParam = {};
 
-  std::array<kelo::SkinColorLabFaceState, FB_MAX_FACES> faces;
-  int32_t iFaceNum = 1;                    // states that the frame's faces use
-  std::array<float, 4> afFaceZoomY = {};   // luma zoom of each face
-  std::array<int64_t, 4> alLevel = {};     // of the light templates
-  int64_t lLevelL = 0;                     // of the L pass, 0 to 100
-  std::array<int64_t, 4> lLevelLRaw = {};  // of each face's tone curve; below 0: none
+  // Where colours differ by face, the first three faces have a state each, and all other skin has the next one.
+  static constexpr int kStates = 4;
+  std::array<kelo::SkinColorLabFaceState, kStates> faces;
+  int32_t iFaceNum = 0;      // states in use; 0: nothing was measured, and nothing is corrected
+  kelo::OwnedBlock faceMap;  // whose skin it is, an index of a state; without samples: all the first one's
+  std::array<float, kStates> afFaceZoomY = {};   // luma zoom of each face
+  std::array<int64_t, kStates> alLevel = {};     // of the light template
+  int64_t lLevelL = 0;                           // of the L pass, 0 to 100
+  std::array<int64_t, kStates> lLevelLRaw = {};  // of each face's tone curve
   float fLevelFactor = 1;
   float fClarity = 1;  // 0 to 1: how clear the light on the skin is
 
@@ -91,12 +93,19 @@ struct SkinColorLabHandle {
 
 namespace kelo {
 
-// What the Lab passes of one frame read besides the handle. The masks may have any size and cover the whole frame.
+// How light falls on well-lit faces, laid over those of a frame.
+struct SkinLightMap {
+  OwnedBlock light;  // 128 changes nothing
+  OwnedBlock weight;
+};
+
+// What the Lab passes of one frame read besides the handle. The masks may have any size and cover the whole frame;
+// without one, what it weighs doesn't happen.
 struct SkinColorLabFrame {
-  const VBLK* lMask = nullptr;      // weight of the L pass
-  const VBLK* abMask = nullptr;     // weight of the a/b and shading passes
-  const VBLK* instances = nullptr;  // whose skin it is: a face's index in the top two bits; null: all the first one's
-  const VImage* lightTemplate = nullptr;  // BGR, laid over the frame's faces
+  const VBLK* lMask = nullptr;         // weight of the tone curves
+  const VBLK* abMask = nullptr;        // weight of the a/b pass and of shading
+  const VBLK* brightenMask = nullptr;  // where shading lifts shadows
+  const SkinLightMap* lightMap = nullptr;
 };
 
 }  // namespace kelo
