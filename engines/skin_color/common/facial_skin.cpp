@@ -1,0 +1,92 @@
+#include "engines/skin_color/common/facial_skin.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "face_model/face_outline.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "face_model/template_mesh.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kWidth = 400, kHeight = 560;  // the standard face's canvas
+constexpr int kLandmarks = 95;
+
+// Without the mouth's inner edge, which lies on itself when the mouth is closed: lips are left out anyway.
+std::vector<OutlinePoint> meshPoints(OutlinePoints landmarks) {
+  const FullOutline full = fullOutline(landmarks);
+  std::vector<OutlinePoint> points(full.begin(), full.begin() + kInnerLip.first);
+  points.insert(points.end(), full.begin() + kInnerLip.end, full.end());
+  return points;
+}
+
+std::vector<OutlinePoint> standardLandmarks() {
+  std::vector<OutlinePoint> points;
+  for (const PointF point : kStandardFace) points.push_back({static_cast<int>(point.x), static_cast<int>(point.y)});
+  return points;
+}
+
+Path pathOf(PointRange part) { return {kStandardFace.begin() + part.first, kStandardFace.begin() + part.end}; }
+
+// A part of the face with a rim of skin around it.
+void cutOut(Plane mask, PointRange part, float rim) {
+  Path edge = smoothCurve(pathOf(part));
+  fill(mask, edge, 0);
+  edge.push_back(edge.front());
+  fill(mask, stroke(edge, {2 * rim}), 0);
+}
+
+void drawFacialSkin(Plane mask) {
+  constexpr int kUpperBrows[] = {34, 32, 21, 19};  // from the right end to the left one
+  constexpr PointF kForehead = {204, 138};
+  constexpr PointRange kNostrils = {67, 71};
+  Path skin = pathOf(kContour);
+  for (const int brow : kUpperBrows) skin.push_back(kStandardFace[brow]);
+  skin.insert(skin.end() - 2, kForehead);
+  fill(mask, skin);
+  for (const PointRange brow : {kLeftBrow, kRightBrow}) cutOut(mask, brow, 5);
+  for (const PointRange eye : {kLeftEye, kRightEye}) cutOut(mask, eye, 9);
+  cutOut(mask, kOuterLip, 5);
+  cutOut(mask, kNostrils, 3);
+  feather(mask, 4);
+}
+
+struct SkinTemplate {
+  std::vector<uint8_t> pixels = std::vector<uint8_t>(kWidth * kHeight);
+  VBLK mask = {pixels.data(), kWidth, kWidth, kHeight};
+  TemplateMesh mesh = TemplateMesh(meshPoints(standardLandmarks()));
+
+  SkinTemplate() { drawFacialSkin(plane(mask)); }
+};
+
+bool isCertain(const Face& face, float leastConfidence) {
+  return face.landmarks >= kLandmarks && (face.confidences.empty() || face.confidence() >= leastConfidence);
+}
+
+}  // namespace
+
+Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask, float leastConfidence) {
+  static const SkinTemplate skin;
+  OwnedBlock visible;
+  if (const Status status = visible.create(pool, mask.width, mask.height); !status.ok()) return status;
+  fillPlane(plane(*visible), 0);
+  Status status = Cause::kInvalid;
+  for (const Face& face : faces) {
+    if (!isCertain(face, leastConfidence)) continue;
+    std::vector<OutlinePoint> points = meshPoints(face.outline());
+    for (OutlinePoint& point : points) {
+      point.x = static_cast<int>(int64_t{point.x} * mask.width / frameWidth);
+      point.y = static_cast<int>(int64_t{point.y} * mask.height / frameHeight);
+    }
+    PlacedMask placed;
+    const Status laid = layTemplate(pool, skin.mask, skin.mesh, points, 0, placed);
+    if (laid.ok()) fuse(placed, Fuse::kMax, plane(*visible));
+    if (!status.ok()) status = laid;
+  }
+  fuse({.mask = std::move(visible)}, Fuse::kMin, mask);
+  return status;
+}
+
+}  // namespace kelo

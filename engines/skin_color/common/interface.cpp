@@ -1,0 +1,52 @@
+#include "engines/skin_color/common/interface.h"
+
+#include "imagelib/color/yuv420.h"
+#include "kelo/color.h"
+#include "kelo/outline.h"
+
+namespace kelo {
+
+void followPreview(const SkinColorParam& given, SkinColorParam& current, bool withShading) {
+  constexpr int kOld = 80, kNew = 176;
+  current.bEnabled = given.bEnabled;
+  for (float SkinColorParam::*target :
+       {&SkinColorParam::fTargetH, &SkinColorParam::fTargetS, &SkinColorParam::fTargetV})
+    current.*target = (current.*target * kOld + given.*target * kNew) / (kOld + kNew);
+  const auto blend = [&](int32_t SkinColorParam::*level) {
+    const int64_t sum = int64_t{current.*level} * kOld + int64_t{given.*level} * kNew;
+    current.*level = static_cast<int32_t>(sum / (kOld + kNew));
+  };
+  for (int32_t SkinColorParam::*level :
+       {&SkinColorParam::iLevelH, &SkinColorParam::iLevelS, &SkinColorParam::iLevelV,
+        &SkinColorParam::iSkinContrastLevel, &SkinColorParam::iBackgroundContrastLevel})
+    blend(level);
+  if (withShading) blend(&SkinColorParam::iSkinShadingLevel);
+}
+
+Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, OwnedBlock& mask, VImage& view) {
+  view = {};
+  Status status = mask.create(nullptr, side, side);
+  if (status.ok()) status = statusOf(VSegRot_BasedOutlineAndAngle(nullptr, &frame, mask.get(), outlines, 0));
+  if (!status.ok()) {
+    mask.release();
+    return status;
+  }
+  view.i32Width = view.i32Height = side;
+  view.ppu8Plane[0] = mask->pu8Data;
+  view.pi32Pitch[0] = mask->i32Pitch;
+  return {};
+}
+
+Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view) {
+  if (!hasPixels(frame)) return Cause::kMissing;
+  view = imagePart(frame, 0, 0, frame.i32Width & ~1, frame.i32Height & ~1);
+  if (view.i32Width < 1 || view.i32Height < 1) return Cause::kInvalid;
+  if (frame.u32PixelArrayFormat == kPixelNV21) return {};
+  if (!turnsIntoNv21(frame.u32PixelArrayFormat)) return Cause::kUnsupported;
+  Status status = converted.create(nullptr, view.i32Width, view.i32Height, kPixelNV21);
+  if (status.ok()) status = statusOf(VImgFmtTransfer(&view, converted.get()));
+  view = *converted;
+  return status;
+}
+
+}  // namespace kelo

@@ -1,0 +1,21 @@
+// What the exported functions of both engines do alike.
+#pragma once
+
+#include "imagelib/base/owned.h"
+#include "kelo/face_beauty.h"
+#include "kelo/faces.h"
+
+namespace kelo {
+
+// A slider that moves during a preview reaches the picture over several frames; modes stay as they are. Only the Lab
+// engine has a shading level.
+void followPreview(const SkinColorParam& given, SkinColorParam& current, bool withShading);
+
+// Segments the skin of a frame into a square mask, which `view` then shows without owning it.
+Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, OwnedBlock& mask, VImage& view);
+
+// An NV21 view of a frame: the frame itself, or `converted` where it has another format. An odd last row or column is
+// left out.
+Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view);
+
+}  // namespace kelo

@@ -1,0 +1,28 @@
+// The curve that brightens the skin of one face: a line, bent at both ends so that black and white stay where they are.
+#pragma once
+
+#include "engines/skin_color/skin_color.h"
+
+namespace kelo {
+
+// The ends of the curve, from how the luma of the skin spreads: flat light is lifted further.
+void setToneLimits(SkinColorLabFaceState& face);
+
+class ToneCurve {
+ public:
+  // Levels are 0 to 100. At 0, and for skin of a single luma, every lightness stays.
+  ToneCurve(const SkinColorLabFaceState& face, int64_t level);
+  // Lightness is 0 to 100, and so is the result.
+  float operator()(float lightness) const;
+
+ private:
+  struct Parabola {
+    float a = 0, b = 1, c = 0;
+    float operator()(float x) const { return (a * x + b) * x + c; }
+  };
+
+  float low_ = 0, high_ = 100;  // where the line begins and ends
+  Parabola shadows_, line_, highlights_;
+};
+
+}  // namespace kelo
