@@ -14,9 +14,9 @@ constexpr int64_t paddedPitch(int64_t width) { return (width + 3) / 4 * 4; }
 // A record that already holds data is refused, so that a buffer can't be lost by creating twice; the caller's pointer
 // is cleared all the same, as callers rely on.
 template <class Block>
-int64_t createBlock(void* pool, Block* block, auto Block::*data, int64_t width, int64_t height, int64_t pitch,
-                    int64_t elementBytes, int64_t slack, const char* tag) {
-  if (!block) return kNullArgument;
+Status createBlock(void* pool, Block* block, auto Block::*data, int64_t width, int64_t height, int64_t pitch,
+                   int64_t elementBytes, int64_t slack, const char* tag) {
+  if (!block) return Cause::kMissing;
   const bool taken = block->*data != nullptr;
   block->i32Pitch = static_cast<int32_t>(pitch);
   block->i32Width = static_cast<int32_t>(width);
@@ -26,70 +26,70 @@ int64_t createBlock(void* pool, Block* block, auto Block::*data, int64_t width, 
   const int64_t bytes = inRange ? pitch * height * elementBytes + slack : 0;
   using Data = std::remove_reference_t<decltype(block->*data)>;
   block->*data = taken ? nullptr : static_cast<Data>(poolAlloc(pool, bytes, tag));
-  return block->*data ? int64_t{kOk} : imageLog.allocationFailure(bytes);
+  return block->*data ? Status() : imageLog.allocationFailure(bytes);
 }
 
 template <class Block>
-int64_t releaseBlock(void* pool, Block* block, auto Block::*data) {
-  if (!block) return kNullArgument;
+Status releaseBlock(void* pool, Block* block, auto Block::*data) {
+  if (!block) return Cause::kMissing;
   if (block->*data) poolFree(pool, block->*data);
   *block = {};
-  return kOk;
+  return {};
 }
 
 template <class T>
-int64_t copyBlock(const PlaneOf<T>& from, const PlaneOf<T>& to) {
-  if (from.width != to.width || from.height != to.height) return kInvalidValue;
+Status copyBlock(const PlaneOf<T>& from, const PlaneOf<T>& to) {
+  if (from.width != to.width || from.height != to.height) return Cause::kInvalid;
   copyPlane(from, to);
-  return kOk;
+  return {};
 }
 
 template <class T>
-int64_t copyVar(const VVAR* source, const VVAR* destination) {
-  if (!source || !destination) return kNullArgument;
+Status copyVar(const VVAR* source, const VVAR* destination) {
+  if (!source || !destination) return Cause::kMissing;
   return copyBlock(planeOf<T>(*source), planeOf<T>(*destination));
 }
 
 }  // namespace
 
 int64_t VBlkCreate(void* pool, VBLK* block, int64_t width, int64_t height) {
-  return createBlock(pool, block, &VBLK::pu8Data, width, height, paddedPitch(width), 1, kSlack, "VBlkCreate");
+  return resultOf(createBlock(pool, block, &VBLK::pu8Data, width, height, paddedPitch(width), 1, kSlack, "VBlkCreate"));
 }
 
 int64_t VBlkCreateWithStride(void* pool, VBLK* block, int32_t width, int32_t height, int32_t pitch) {
-  return createBlock(pool, block, &VBLK::pu8Data, width, height, pitch, 1, 0, "VBlkCreateWithStride");
+  return resultOf(createBlock(pool, block, &VBLK::pu8Data, width, height, pitch, 1, 0, "VBlkCreateWithStride"));
 }
 
 int64_t VBlkCreate_i16(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 2, 0, "VBlkCreate_i16");
+  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 2, 0, "VBlkCreate_i16"));
 }
 
 int64_t VBlkCreate_i32(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_i32");
+  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_i32"));
 }
 
 int64_t VBlkCreate_f32(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_f32");
+  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_f32"));
 }
 
 int64_t VVarCreate(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VVarCreate");
+  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VVarCreate"));
 }
 
-int64_t VBlkRelease(void* pool, VBLK* block) { return releaseBlock(pool, block, &VBLK::pu8Data); }
-int64_t VVarRelease(void* pool, VVAR* block) { return releaseBlock(pool, block, &VVAR::pData); }
+int64_t VBlkRelease(void* pool, VBLK* block) { return resultOf(releaseBlock(pool, block, &VBLK::pu8Data)); }
+int64_t VVarRelease(void* pool, VVAR* block) { return resultOf(releaseBlock(pool, block, &VVAR::pData)); }
 int64_t VBlkRelease_i16(void* pool, VVAR* block) { return VVarRelease(pool, block); }
 int64_t VBlkRelease_i32(void* pool, VVAR* block) { return VVarRelease(pool, block); }
 int64_t VBlkRelease_f32(void* pool, VVAR* block) { return VVarRelease(pool, block); }
 
 int64_t VBlkCopy(const VBLK* source, VBLK* destination) {
   if (!source || !destination) return kNullArgument;
-  return copyBlock(plane(*source), plane(*destination));
+  return resultOf(copyBlock(plane(*source), plane(*destination)));
 }
 
-int64_t VBlkCopy_i16(const VVAR* source, VVAR* destination) { return copyVar<int16_t>(source, destination); }
-int64_t VBlkCopy_i32(const VVAR* source, VVAR* destination) { return copyVar<int32_t>(source, destination); }
-int64_t VBlkCopy_f32(const VVAR* source, VVAR* destination) { return copyVar<float>(source, destination); }
+int64_t VBlkCopy_i16(const VVAR* source, VVAR* destination) { return resultOf(copyVar<int16_t>(source, destination)); }
+int64_t VBlkCopy_i32(const VVAR* source, VVAR* destination) { return resultOf(copyVar<int32_t>(source, destination)); }
+int64_t VBlkCopy_f32(const VVAR* source, VVAR* destination) { return resultOf(copyVar<float>(source, destination)); }
 
 VImage VBlk2Img(const VBLK* block) {
   VImage image = {};

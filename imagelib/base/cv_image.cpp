@@ -1,5 +1,6 @@
 #include "imagelib/base/cv_image.h"
 
+#include "imagelib/base/cv_log.h"
 #include "imagelib/base/plane.h"
 
 namespace kelo {
@@ -43,20 +44,20 @@ Layout ozkImageGetLayout(int32_t width, int32_t height, const PixelFormat& forma
 
 }  // namespace
 
-int32_t ozkImageCheck(const ozkImage* image) {
-  if (!image) return kCvInvalid;
-  if (usable(*image)) return kCvOk;
+bool ozkImageCheck(const ozkImage* image) {
+  if (!image) return false;
+  if (usable(*image)) return true;
   cvPrint(kLogError,
           "%s %d,ozkImage.format = %d,width = %d,height = %d,stride[0]=%d,stride[1]=%d,stride[2]=%d,data[0]=%p,"
           "data[1]=%p,data[2]=%p\n",
           __func__, __LINE__, image->u32PixelArrayFormat, image->i32Width, image->i32Height, image->pi32Pitch[0],
           image->pi32Pitch[1], image->pi32Pitch[2], static_cast<void*>(image->ppu8Plane[0]),
           static_cast<void*>(image->ppu8Plane[1]), static_cast<void*>(image->ppu8Plane[2]));
-  return kCvInvalid;
+  return false;
 }
 
-int32_t ozkCheckRowRange(int32_t height, int32_t start, int32_t end) {
-  return start >= 0 && start < end && end <= height && end <= kLongestSide ? kCvOk : kCvInvalid;
+bool ozkCheckRowRange(int32_t height, int32_t start, int32_t end) {
+  return start >= 0 && start < end && end <= height && end <= kLongestSide;
 }
 
 ozkImage ozkImageInit(int32_t width, int32_t height, uint32_t code, uint8_t* buffer, int64_t bufferSize,

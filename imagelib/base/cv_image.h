@@ -3,18 +3,17 @@
 
 #include <cstdint>
 
-#include "imagelib/base/cv_log.h"
 #include "imagelib/base/cv_memory.h"
 #include "kelo/image.h"
 
 namespace kelo {
 
-// kCvOk, or kCvInvalid with a log line. Of a format without a layout here only the size is looked at: the function that
-// was called answers for it.
-int32_t ozkImageCheck(const ozkImage* image);
+// Whether a record can be worked on; a log line says why not. Of a format without a layout here only the size is looked
+// at: the function that was called answers for it.
+bool ozkImageCheck(const ozkImage* image);
 
-// kCvOk when [start, end) are rows of an image, else kCvInvalid.
-int32_t ozkCheckRowRange(int32_t height, int32_t start, int32_t end);
+// Whether [start, end) are rows of an image.
+bool ozkCheckRowRange(int32_t height, int32_t start, int32_t end);
 
 // Pixels added on each side of a picture; even numbers where the format halves its chroma.
 struct ozkBorder {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "imagelib/base/cv_log.h"
 #include "imagelib/base/guarded_memory.h"
 #include "imagelib/base/plane.h"
 #include "testing/guarded_image.h"
@@ -33,7 +34,7 @@ TEST(CvImage, planesFollowEachOtherInOneBuffer) {
     {
       const CvImage image = ozkImageCreateV2(nullptr, 640, 480, c.format, c.border);
       ASSERT_TRUE(image.memory);
-      EXPECT_EQ(ozkImageCheck(&image.picture), kCvOk);
+      EXPECT_TRUE(ozkImageCheck(&image.picture));
       for (int i = 0; i < pixelFormat(c.format).planes; ++i) {
         EXPECT_EQ(image.picture.pi32Pitch[i], c.pitches[i]) << "plane " << i;
         EXPECT_EQ(image.picture.ppu8Plane[i] - image.memory.get(), c.starts[i]) << "plane " << i;
@@ -72,33 +73,51 @@ TEST(CvImage, checkFindsWhatWouldBreakAResize) {
     spoil(*image);
     return ozkImageCheck(image.get());
   };
-  EXPECT_EQ(ozkImageCheck(nullptr), kCvInvalid);
+  EXPECT_FALSE(ozkImageCheck(nullptr));
   for (uint32_t format : {kPixelGray, kPixelRGBA, kPixelNV21, kPixelYV12, kPixelP010, kPixelYUV444})
-    EXPECT_EQ(check(format, [](VImage&) {}), kCvOk) << format;
-  EXPECT_EQ(check(3, [](VImage&) {}), kCvOk) << "only the size of an unknown format is looked at";
+    EXPECT_TRUE(check(format, [](VImage&) {})) << format;
+  EXPECT_TRUE(check(3, [](VImage&) {})) << "only the size of an unknown format is looked at";
   EXPECT_EQ(log.lines().size(), 0u);
 
-  EXPECT_EQ(check(3, [](VImage& image) { image.i32Height = 0; }), kCvInvalid);
-  EXPECT_EQ(check(kPixelGray, [](VImage& image) { image.i32Width = image.pi32Pitch[0] = 32761; }), kCvInvalid);
-  EXPECT_EQ(check(kPixelRGBA, [](VImage& image) { image.pi32Pitch[0] = 31; }), kCvInvalid);
-  EXPECT_EQ(check(kPixelNV21, [](VImage& image) { image.i32Width = 7; }), kCvInvalid);
-  EXPECT_EQ(check(kPixelNV21, [](VImage& image) { image.ppu8Plane[1] = nullptr; }), kCvInvalid);
-  EXPECT_EQ(check(kPixelYV12, [](VImage& image) { image.pi32Pitch[2] = 3; }), kCvInvalid);
+  EXPECT_FALSE(check(3, [](VImage& image) { image.i32Height = 0; }));
+  EXPECT_FALSE(check(kPixelGray, [](VImage& image) { image.i32Width = image.pi32Pitch[0] = 32761; }));
+  EXPECT_FALSE(check(kPixelRGBA, [](VImage& image) { image.pi32Pitch[0] = 31; }));
+  EXPECT_FALSE(check(kPixelNV21, [](VImage& image) { image.i32Width = 7; }));
+  EXPECT_FALSE(check(kPixelNV21, [](VImage& image) { image.ppu8Plane[1] = nullptr; }));
+  EXPECT_FALSE(check(kPixelYV12, [](VImage& image) { image.pi32Pitch[2] = 3; }));
   EXPECT_EQ(log.count("ozkImageCheck "), 6);
 }
 
 TEST(CvImage, rowRangesLieInsideTheImage) {
-  EXPECT_EQ(ozkCheckRowRange(480, 0, 480), kCvOk);
-  EXPECT_EQ(ozkCheckRowRange(480, 10, 10), kCvInvalid);
-  EXPECT_EQ(ozkCheckRowRange(480, -1, 5), kCvInvalid);
-  EXPECT_EQ(ozkCheckRowRange(480, 0, 481), kCvInvalid);
+  EXPECT_TRUE(ozkCheckRowRange(480, 0, 480));
+  EXPECT_FALSE(ozkCheckRowRange(480, 10, 10));
+  EXPECT_FALSE(ozkCheckRowRange(480, -1, 5));
+  EXPECT_FALSE(ozkCheckRowRange(480, 0, 481));
+}
+
+TEST(CvResult, keepsItsMeaningInOtherFamilies) {
+  const struct {
+    int32_t answer;
+    Cause cause;
+  } cases[] = {{kCvOk, Cause::kNone},
+               {kCvInvalid, Cause::kInvalid},
+               {kCvUnsupported, Cause::kUnsupported},
+               {kCvOutOfMemory, Cause::kNoMemory},
+               {77, Cause::kFailed}};
+  for (const auto& [answer, cause] : cases) {
+    const Status status = cvStatusOf(answer);
+    EXPECT_EQ(status, cause) << answer;
+    EXPECT_EQ(cvResultOf(status), answer);
+    EXPECT_EQ(resultOf(status), answer) << "an engine hands the code on";
+  }
+  EXPECT_EQ(cvResultOf(statusOf(kOutOfMemory)), kCvOutOfMemory);
 }
 
 TEST(CvLog, failuresNameTheirPlace) {
   testing::LogCapture log;
-  EXPECT_EQ(cvFailure(kCvUnsupported), kCvUnsupported);
+  EXPECT_EQ(cvFailure(Cause::kUnsupported), Cause::kUnsupported);
   EXPECT_EQ(log.lines()[0].text, "cv_image_test.cpp " + std::to_string(__LINE__ - 1) + " ret=4\n");
-  EXPECT_EQ(cvAllocationFailure(), kCvOutOfMemory);
+  EXPECT_EQ(cvAllocationFailure(), Cause::kNoMemory);
   EXPECT_EQ(log.count("cv_image_test.cpp "), 2);
 }
 

@@ -20,15 +20,15 @@ void cvPrint(LogPriority priority, const char* format, ...) {
   printf("%s%s", line, text.ends_with('\n') ? "" : "\n");
 }
 
-int32_t cvFailure(int32_t result, std::source_location at) {
-  cvPrint(kLogError, "%s %d ret=%d\n", sourceName(at), static_cast<int>(at.line()), result);
-  return result;
+Status cvFailure(Status status, std::source_location at) {
+  cvPrint(kLogError, "%s %d ret=%d\n", sourceName(at), static_cast<int>(at.line()), cvResultOf(status));
+  return status;
 }
 
-int32_t cvAllocationFailure(std::source_location at) {
+Status cvAllocationFailure(std::source_location at) {
   const void* none = nullptr;
   cvPrint(kLogError, "%s %d ptr=%p\n", sourceName(at), static_cast<int>(at.line()), none);
-  return kCvOutOfMemory;
+  return Cause::kNoMemory;
 }
 
 }  // namespace kelo

@@ -54,7 +54,7 @@ int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int
     const int64_t bytes = createdBytes(format, i, pitch, height);
     image->pi32Pitch[i] = static_cast<int32_t>(std::min<int64_t>(pitch, INT32_MAX));
     image->ppu8Plane[i] = static_cast<uint8_t*>(poolAlloc(pool, bytes, "VImgCreate"));
-    if (!image->ppu8Plane[i]) return imageLog.allocationFailure(bytes);
+    if (!image->ppu8Plane[i]) return resultOf(imageLog.allocationFailure(bytes));
   }
   return kOk;
 }

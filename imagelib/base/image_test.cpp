@@ -107,7 +107,7 @@ TEST(Image, viewsStartAtTheirCorner) {
 TEST(Block, refusesARecordThatHoldsData) {
   testing::LogCapture log;
   OwnedBlock owner;
-  ASSERT_EQ(owner.create(nullptr, 5, 3), kOk);
+  ASSERT_TRUE(owner.create(nullptr, 5, 3).ok());
   VBLK taken = *owner;
   EXPECT_EQ(VBlkCreate(nullptr, &taken, 5, 3), kOutOfMemory);
   EXPECT_EQ(taken.pu8Data, nullptr);
@@ -118,10 +118,10 @@ TEST(Block, refusesARecordThatHoldsData) {
 TEST(Block, emptyEightBitBlocksHaveABufferAndWideOnesDont) {
   testing::LogCapture log;
   OwnedBlock bytes;
-  EXPECT_EQ(bytes.create(nullptr, 0, 5), kOk);
+  EXPECT_TRUE(bytes.create(nullptr, 0, 5).ok());
   EXPECT_NE(bytes->pu8Data, nullptr);
   OwnedBlockS32 words;
-  EXPECT_EQ(words.create(nullptr, 0, 5), kOutOfMemory);
+  EXPECT_EQ(words.create(nullptr, 0, 5), Cause::kNoMemory);
 }
 
 TEST(Block, copiesEveryElementType) {

@@ -40,10 +40,16 @@ int64_t EngineLog::failure(const char* function, int64_t result, std::source_loc
   return result;
 }
 
-int64_t EngineLog::allocationFailure(int64_t size, std::source_location at) const {
+const Status& EngineLog::failure(const char* function, const Status& status, std::source_location at) const {
+  failure(function, resultOf(status), at);
+  return status;
+}
+
+const Status& EngineLog::allocationFailure(int64_t size, std::source_location at) const {
+  static constexpr Status kStatus = Cause::kNoMemory;
   error("Error! Alloc %d mem failed! Line = %d, res = %ld\n", saturate<int>(size), static_cast<int>(at.line()),
-        static_cast<long>(kOutOfMemory));
-  return kOutOfMemory;
+        static_cast<long>(resultOf(kStatus)));
+  return kStatus;
 }
 
 }  // namespace kelo

@@ -18,11 +18,18 @@ class EngineLog {
  public:
   explicit constexpr EngineLog(const char* tag) : tag_(tag) {}
 
-  // Both return the result, so that a failure is logged where it leaves: `return log.failure("VImgCpy",
-  // kInvalidValue)`.
+  // All return what they log, so that a failure is logged where it leaves: `return log.failure("VImgCpy",
+  // Cause::kInvalid)`. A status comes by reference, since work may also go on after a failure.
+  const Status& failure(const char* function, const Status& status,
+                        std::source_location at = std::source_location::current()) const;
   int64_t failure(const char* function, int64_t result,
                   std::source_location at = std::source_location::current()) const;
-  int64_t allocationFailure(int64_t size, std::source_location at = std::source_location::current()) const;
+  const Status& allocationFailure(int64_t size, std::source_location at = std::source_location::current()) const;
+  // What an exported function returns. Logs a failure, and nothing else.
+  int64_t result(const char* function, const Status& status,
+                 std::source_location at = std::source_location::current()) const {
+    return status.ok() ? int64_t{kOk} : failure(function, resultOf(status), at);
+  }
 
   void error(const char* format, ...) const __attribute__((format(printf, 2, 3)));
   void progress(const char* format, ...) const __attribute__((format(printf, 2, 3)));

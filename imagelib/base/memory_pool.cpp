@@ -33,9 +33,7 @@ void* VFaceMemPoolSymbols::alloc(void* pool, uint32_t size, const char* tag, int
   return library_.MemPoolAlloc(pool, size, kModule, tag, flags, kAllocKind, &ignored);
 }
 
-int32_t VFaceMemPoolSymbols::free(void* pool, void* memory) const {
-  return library_.MemPoolFree(pool, memory);
-}
+int32_t VFaceMemPoolSymbols::free(void* pool, void* memory) const { return library_.MemPoolFree(pool, memory); }
 
 int32_t VFaceMemPoolSymbols::cacheSyncStart(void* pool, void* memory) const {
   return library_.MemPoolCpuCacheSyncStart(pool, memory);

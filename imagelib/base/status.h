@@ -19,7 +19,7 @@ enum class Cause : uint8_t {
 
 struct [[nodiscard]] Status {
   Cause cause = Cause::kNone;
-  int64_t foreign = 0;  // an outside library's own code, handed on as it is
+  int64_t foreign = 0;  // the own code of an outside library or of another family, handed on as it is
 
   constexpr Status() = default;
   constexpr Status(Cause why) : cause(why) {}
@@ -34,6 +34,7 @@ struct [[nodiscard]] Status {
   constexpr bool ok() const { return cause == Cause::kNone; }
   constexpr operator int64_t() const;  // for routines that still pass result codes on
   friend constexpr bool operator==(const Status&, const Status&) = default;
+  friend constexpr bool operator==(const Status& status, Cause cause) { return status.cause == cause; }
 };
 
 }  // namespace kelo

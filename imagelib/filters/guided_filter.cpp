@@ -113,12 +113,12 @@ void applyRow(const int16_t* a, const int16_t* b, const uint8_t* guide, int widt
 int32_t filterBySelf(const ozkImage& input, const Plane& output, const Setup& setup) {
   const ConstPlane source = {input.ppu8Plane[0], setup.width, setup.height, input.pi32Pitch[0]};
   ReducedPlane reduced;
-  if (!reduced.create(setup)) return cvAllocationFailure();
+  if (!reduced.create(setup)) return cvResultOf(cvAllocationFailure());
   const auto reducedBy = [&](int ratio) {
     return setup.width == ratio * setup.reducedWidth && setup.height == ratio * setup.reducedHeight;
   };
   if (reducedBy(2) || reducedBy(4)) {
-    if (!reduced.reduce(source)) return cvAllocationFailure();
+    if (!reduced.reduce(source)) return cvResultOf(cvAllocationFailure());
   } else {
     const VBLK from = {input.ppu8Plane[0], input.pi32Pitch[0], setup.width, setup.height};
     const VBLK to = {reduced.plane().data, setup.reducedWidth, setup.reducedWidth, setup.reducedHeight};
@@ -128,7 +128,7 @@ int32_t filterBySelf(const ozkImage& input, const Plane& output, const Setup& se
   }
 
   BoxSums<uint32_t> sums = windowsOf(setup), squares = windowsOf(setup);
-  if (!sums || !squares) return cvAllocationFailure();
+  if (!sums || !squares) return cvResultOf(cvAllocationFailure());
   const float count = setup.count(), share = 1 / count, offsetShare = 1 / (256 * count);
   const float regular = count * setup.variance;
   const auto coefficients = [&](int y, const std::array<int16_t*, 2>& lines) {
@@ -150,7 +150,7 @@ int32_t filterBySelf(const ozkImage& input, const Plane& output, const Setup& se
   return enlargeRows<int16_t, 2>(setup.reducedWidth, setup.reducedHeight, setup.width, setup.height, kTag, coefficients,
                                  apply)
              ? kCvOk
-             : cvAllocationFailure();
+             : cvResultOf(cvAllocationFailure());
 }
 
 // A coefficient of each window, and its mean over the windows that cover a sample.
@@ -254,14 +254,15 @@ int32_t filterByGuide(const std::array<ConstPlane, kChannels>& guide, const Cons
                       const Setup& setup, const Precision& precision) {
   std::array<ReducedPlane, kChannels + 1> reduced;
   for (int i = 0; i <= kChannels; ++i)
-    if (!reduced[i].create(setup) || !reduced[i].reduce(i < kChannels ? guide[i] : input)) return cvAllocationFailure();
+    if (!reduced[i].create(setup) || !reduced[i].reduce(i < kChannels ? guide[i] : input))
+      return cvResultOf(cvAllocationFailure());
 
   Statistics<kChannels> statistics(setup, reduced);
   std::array<std::optional<CoefficientPlane<T>>, kChannels + 1> coefficients;
   for (auto& plane : coefficients) plane.emplace(setup);
   if (!statistics.ready() ||
       !std::all_of(coefficients.begin(), coefficients.end(), [](const auto& p) { return bool(*p); }))
-    return cvAllocationFailure();
+    return cvResultOf(cvAllocationFailure());
 
   const bool whole = std::is_integral_v<T>;
   const float slopeScale = whole ? static_cast<float>(1 << precision.slopeBits) : 1,
@@ -299,7 +300,7 @@ int32_t filterByGuide(const std::array<ConstPlane, kChannels>& guide, const Cons
   return enlargeRows<T, kChannels + 1>(setup.reducedWidth, setup.reducedHeight, setup.width, setup.height, kTag, means,
                                        apply)
              ? kCvOk
-             : cvAllocationFailure();
+             : cvResultOf(cvAllocationFailure());
 }
 
 int32_t filterByColour(const ozkImage& guide, const ConstPlane& input, const Plane& output, const Setup& setup,
@@ -308,7 +309,7 @@ int32_t filterByColour(const ozkImage& guide, const ConstPlane& input, const Pla
   const int first = guide.u32PixelArrayFormat == kPixelARGB ? 1 : 0;  // alpha doesn't guide
   const int64_t size = int64_t{setup.width} * setup.height;
   const OwnedBuffer<uint8_t> memory(nullptr, kColours * size, kTag);
-  if (!memory) return cvAllocationFailure();
+  if (!memory) return cvResultOf(cvAllocationFailure());
   std::array<ConstPlane, kColours> channels;
   for (int i = 0; i < kColours; ++i) {
     const Plane channel = {memory.get() + i * size, setup.width, setup.height, setup.width};
@@ -338,7 +339,7 @@ enum class Method { kSelf, kFloat, kFixed, kColour };
 int32_t run(Method method, const ozkImage& guide, const ozkImage& input, ozkImage& output, int radius, int factor,
             float eps, const Precision& gray, const Precision& colour) {
   const std::optional<Setup> setup = setUp(guide, input, output, radius, factor, eps);
-  if (!setup) return cvFailure(kCvInvalid);
+  if (!setup) return cvResultOf(cvFailure(Cause::kInvalid));
   const auto pixels = [&](const ozkImage& image) {
     return Plane{image.ppu8Plane[0], setup->width, setup->height, image.pi32Pitch[0]};
   };
@@ -364,7 +365,7 @@ int32_t VGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage* ou
 
 int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius, int32_t factor,
                          int32_t mode, float eps) {
-  if (!guide || !input || !output) return cvFailure(kCvInvalid);
+  if (!guide || !input || !output) return cvResultOf(cvFailure(Cause::kInvalid));
   Method method = mode == 2 ? Method::kSelf : mode == 1 ? Method::kFloat : Method::kFixed;
   if (!isGray(*guide) || !isGray(*input)) {
     if (!isColour(*guide) || !hasLuma(*input)) return kCvUnsupported;
@@ -375,7 +376,7 @@ int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage*
 
 int32_t guideFilter_neon(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius, int32_t factor,
                          int32_t mode, float eps) {
-  if (!guide || !input || !output) return cvFailure(kCvInvalid);
+  if (!guide || !input || !output) return cvResultOf(cvFailure(Cause::kInvalid));
   Method method = mode == 0 ? Method::kFixed : Method::kFloat;
   if (!hasLuma(*guide) || !hasLuma(*input)) {
     if (!isColour(*guide) || !hasLuma(*input)) return kCvUnsupported;

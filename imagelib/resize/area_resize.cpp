@@ -51,7 +51,7 @@ int ozkResizeAreaTable(int source, int target, double scale, Cover* covers) {
   return static_cast<int>(next - covers);
 }
 
-int32_t averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
+Status averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
   const CvBuffer<Cover> memory = cvBuffer<Cover>(nullptr, 2 * (int64_t{source.width} + source.height), "resizeArea");
   const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
   if (!memory || !lines) return cvAllocationFailure();
@@ -73,7 +73,7 @@ int32_t averagePartialCells(ConstPlane source, Plane target, double scaleX, doub
     std::transform(sum, sum + target.width, target.row(row.target), roundToByte);
     std::fill_n(sum, target.width, 0.0f);
   }
-  return kCvOk;
+  return {};
 }
 
 // Weights of an enlargement count 2048ths.
@@ -93,7 +93,7 @@ struct CellTap {
   }
 };
 
-int32_t enlargeCells(ConstPlane source, Plane target) {
+Status enlargeCells(ConstPlane source, Plane target) {
   const CvBuffer<CellTap> columns = cvBuffer<CellTap>(nullptr, target.width, "resizeArea");
   const CvBuffer<int32_t> memory = cvBuffer<int32_t>(nullptr, 2 * int64_t{target.width}, "resizeArea");
   if (!columns || !memory) return cvAllocationFailure();
@@ -125,19 +125,19 @@ int32_t enlargeCells(ConstPlane source, Plane target) {
       out[x] = saturateU8(
           (((tap.firstWeight * (upper[x] >> 4)) >> 16) + ((tap.secondWeight * (lower[x] >> 4)) >> 16) + 2) >> 2);
   }
-  return kCvOk;
+  return {};
 }
 
 }  // namespace
 
-int32_t resizeArea(ConstPlane source, Plane target) {
+Status resizeArea(ConstPlane source, Plane target) {
   const double scaleX = static_cast<double>(source.width) / target.width;
   const double scaleY = static_cast<double>(source.height) / target.height;
   if (scaleX < 1 || scaleY < 1) return enlargeCells(source, target);
   if (source.width % target.width || source.height % target.height)
     return averagePartialCells(source, target, scaleX, scaleY);
   averageWholeCells(source, target, source.width / target.width, source.height / target.height);
-  return kCvOk;
+  return {};
 }
 
 }  // namespace kelo

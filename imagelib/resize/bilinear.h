@@ -119,8 +119,8 @@ class LineResampler<Axis, Type, Channels> {
 
 // Fills rows [firstRow, endRow) of the target; the widths of the planes count samples.
 template <class Axis, class Type, class Channels>
-int32_t resizeBilinear(void* manager, PlaneOf<const typename Type::Sample> source,
-                       PlaneOf<typename Type::Sample> target, int firstRow, int endRow) {
+Status resizeBilinear(void* manager, PlaneOf<const typename Type::Sample> source, PlaneOf<typename Type::Sample> target,
+                      int firstRow, int endRow) {
   using Line = typename Type::Line;
   using Sum = typename Type::Sum;
   constexpr int kBits = Axis::kWeightBits;
@@ -142,7 +142,7 @@ int32_t resizeBilinear(void* manager, PlaneOf<const typename Type::Sample> sourc
     for (int x = 0; x < target.width; ++x)
       out[x] = Type::template store<2 * kBits>(upper[x] * upperWeight + lower[x] * lowerWeight);
   }
-  return kCvOk;
+  return {};
 }
 
 }  // namespace kelo

@@ -13,20 +13,6 @@ using namespace kelo;
 
 namespace {
 
-constexpr int64_t kRatioTooSmall = 3;
-constexpr int64_t kNoLineMemory = 4;
-
-float scaleOf(int source, int target) { return static_cast<float>(source) / static_cast<float>(target); }
-
-int64_t resizeNearest(ConstPlane source, Plane target) {
-  const float scaleX = scaleOf(source.width, target.width), scaleY = scaleOf(source.height, target.height);
-  for (int y = 0; y < target.height; ++y) {
-    const uint8_t* row = source.row(static_cast<int>(static_cast<float>(y) * scaleY));
-    for (int x = 0; x < target.width; ++x) target.row(y)[x] = row[static_cast<int>(static_cast<float>(x) * scaleX)];
-  }
-  return kOk;
-}
-
 // The samples that an area mean covers on one axis: about as many as the scale, on both sides of the position.
 struct Window {
   int begin, end;
@@ -38,35 +24,34 @@ struct Window {
   }
 };
 
-int64_t resizeByAreaMean(void* pool, ConstPlane source, Plane target) {
-  if (source.width / target.width < 2) return kRatioTooSmall;
+Status resizeByAreaMean(void* pool, ConstPlane source, Plane target) {
   SummedArea sums;
   if (!sums.build(pool, source, "_Resize_Block_U8"))
     return imageLog.allocationFailure((int64_t{source.height} + 1) * (source.width + 1));
-  const float scaleX = scaleOf(source.width, target.width), scaleY = scaleOf(source.height, target.height);
+  const Scale scale(source, target);
   for (int y = 0; y < target.height; ++y) {
-    const Window rows(y, scaleY, source.height);
+    const Window rows(y, scale.y, source.height);
     for (int x = 0; x < target.width; ++x) {
-      const Window columns(x, scaleX, source.width);
+      const Window columns(x, scale.x, source.width);
       const int area = (columns.end - columns.begin) * (rows.end - rows.begin);
       const uint32_t sum = sums.sum(columns.begin, rows.begin, columns.end, rows.end);
       target.row(y)[x] = static_cast<uint8_t>(area ? sum / static_cast<uint32_t>(area) : 0);
     }
   }
-  return kOk;
+  return {};
 }
 
-int64_t resizeByMean3x3(ConstPlane source, Plane target) {
-  const float scaleX = scaleOf(source.width, target.width), scaleY = scaleOf(source.height, target.height);
-  const auto centre = [](int position, float scale, int count) {
-    return std::min(static_cast<int>(scale * static_cast<float>(position)), count - 1);
+void resizeByMean3x3(ConstPlane source, Plane target) {
+  const Scale scale(source, target);
+  const auto centre = [](int position, float step, int count) {
+    return std::min(static_cast<int>(step * static_cast<float>(position)), count - 1);
   };
   for (int y = 0; y < target.height; ++y) {
-    const int row = centre(y, scaleY, source.height);
+    const int row = centre(y, scale.y, source.height);
     const uint8_t* rows[] = {source.row(std::max(row - 1, 0)), source.row(row),
                              source.row(std::min(row + 1, source.height - 1))};
     for (int x = 0; x < target.width; ++x) {
-      const int column = centre(x, scaleX, source.width);
+      const int column = centre(x, scale.x, source.width);
       const int columns[] = {std::max(column - 1, 0), column, std::min(column + 1, source.width - 1)};
       int sum = 0;
       for (const uint8_t* samples : rows)
@@ -74,7 +59,6 @@ int64_t resizeByMean3x3(ConstPlane source, Plane target) {
       target.row(y)[x] = static_cast<uint8_t>(sum / 9);
     }
   }
-  return kOk;
 }
 
 struct FloatTap {
@@ -97,19 +81,19 @@ void blendLines(const float* upper, const float* lower, float weight, int width,
     out[x] = static_cast<uint8_t>((weight * lower[x] + (1 - weight) * upper[x]) + 0.5f);
 }
 
-int64_t resizeGeneral(ConstPlane source, Plane target) {
+Status resizeGeneral(ConstPlane source, Plane target) {
   const OwnedBuffer<float> memory(nullptr, 2 * int64_t{target.width}, "_Resize_Bilinear_U8_neon");
-  if (!memory) return kNoLineMemory;
-  const float scaleX = scaleOf(source.width, target.width), scaleY = scaleOf(source.height, target.height);
+  if (!memory) return Cause::kNoMemory;
+  const Scale scale(source, target);
   LinePair<float> lines(memory.get(), memory.get() + target.width);
   // The last row of an odd height repeats the one above it.
   const int computed = target.height == 1 ? 1 : target.height / 2 * 2;
   for (int y = 0; y < computed; ++y) {
-    const FloatTap rows(y, scaleY, source.height);
+    const FloatTap rows(y, scale.y, source.height);
     lines.moveTo(rows.first, rows.second, [&](int row, float* line) {
       const uint8_t* samples = source.row(row);
       for (int x = 0; x < target.width; ++x) {
-        const FloatTap tap(x, scaleX, source.width);
+        const FloatTap tap(x, scale.x, source.width);
         const auto difference = static_cast<float>(samples[tap.second] - samples[tap.first]);
         line[x] = static_cast<float>(samples[tap.first]) + tap.weight * difference;
       }
@@ -117,43 +101,50 @@ int64_t resizeGeneral(ConstPlane source, Plane target) {
     blendLines(lines.upper(), lines.lower(), rows.weight, target.width, target.row(y));
   }
   if (computed < target.height) std::copy_n(target.row(computed - 1), target.width, target.row(computed));
-  return kOk;
+  return {};
+}
+
+Status resizeBilinear(ConstPlane source, Plane target) {
+  switch (exactRatio(source.width, source.height, target.width, target.height)) {
+    case Ratio::kDouble:
+      enlargeTwice<1, NestedMeans>(source, target, 0, target.height);
+      return {};
+    case Ratio::kFourfold:
+      return enlargeFourTimes<1, RoundedOnce>(nullptr, source, target, 0, target.height);
+    case Ratio::kHalf:
+      halve<1>(source, target, 0, target.height);
+      return {};
+    case Ratio::kQuarter:
+      quarterByCentre<1>(source, target, 0, target.height, 2);
+      return {};
+    default:
+      return resizeGeneral(source, target);
+  }
 }
 
 }  // namespace
 
 int64_t VBlkResize(void* pool, const VBLK* source, VBLK* target, uint32_t mode) {
-  if (mode > kResizeMean3x3) return kInvalidValue;
+  constexpr int64_t kRatioTooSmall = 3;
   const Plane from = plane(*source), to = plane(*target);
   if (from.width < 1 || from.height < 1 || to.width < 1 || to.height < 1) return kInvalidValue;
   switch (mode) {
     case kResizeNearest:
-      return resizeNearest(from, to);
+      return resultOf(pickFromCorner<uint8_t>(from, to, {from, to}));
     case kResizeBilinear:
       return _Resize_Bilinear_U8_neon(pool, source, target);
     case kResizeAreaMean:
-      return resizeByAreaMean(pool, from, to);
+      return from.width / to.width < 2 ? kRatioTooSmall : resultOf(resizeByAreaMean(pool, from, to));
+    case kResizeMean3x3:
+      resizeByMean3x3(from, to);
+      return kOk;
     default:
-      return resizeByMean3x3(from, to);
+      return kInvalidValue;
   }
 }
 
 int64_t _Resize_Bilinear_U8_neon(void*, const VBLK* source, VBLK* target) {
-  const ConstPlane from = plane(*source);
-  const Plane to = plane(*target);
-  switch (exactRatio(from.width, from.height, to.width, to.height)) {
-    case Ratio::kDouble:
-      enlargeTwice<1, NestedMeans>(from, to, 0, to.height);
-      return kOk;
-    case Ratio::kFourfold:
-      return enlargeFourTimes<1, RoundedOnce>(nullptr, from, to, 0, to.height) == kCvOk ? int64_t{kOk} : kNoLineMemory;
-    case Ratio::kHalf:
-      halve<1>(from, to, 0, to.height);
-      return kOk;
-    case Ratio::kQuarter:
-      quarterByCentre<1>(from, to, 0, to.height, 2);
-      return kOk;
-    default:
-      return resizeGeneral(from, to);
-  }
+  constexpr int64_t kNoLineMemory = 4;
+  const Status status = resizeBilinear(plane(*source), plane(*target));
+  return status == Cause::kNoMemory ? kNoLineMemory : resultOf(status);
 }

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 
 #include "imagelib/base/cv_image.h"
+#include "imagelib/base/cv_log.h"
 #include "imagelib/resize/nv21_resize.h"
 
 namespace kelo {
@@ -18,7 +20,7 @@ struct Rows {
   int first, end;
 };
 
-using Kernel = int32_t(void* manager, const VImage& source, const VImage& target, Rows rows);
+using Kernel = Status(void* manager, const VImage& source, const VImage& target, Rows rows);
 
 template <class T>
 PlaneOf<T> samples(const VImage& image, int channels) {
@@ -26,122 +28,105 @@ PlaneOf<T> samples(const VImage& image, int channels) {
           static_cast<ptrdiff_t>(image.pi32Pitch[0] / int64_t{sizeof(T)})};
 }
 
-// Exact ratios whose values differ from the general path's, or that are worth a path of their own for speed.
+// Exact ratios whose values differ from the general path's, or that are worth a path of their own for speed. Nothing
+// for all other sizes.
 template <class T, int kChannels>
-bool resizeExactly(void* manager, PlaneOf<const T> source, PlaneOf<T> target, Rows rows, int32_t* result) {
+std::optional<Status> resizeExactly(void* manager, PlaneOf<const T> source, PlaneOf<T> target, Rows rows) {
   constexpr bool kOneChannelOrWide = kChannels == 1 || sizeof(T) == 4;
   constexpr bool kSigned16 = std::is_same_v<T, int16_t>;
   const int narrower = std::min(source.width, target.width) / kChannels;
-  *result = kCvOk;
   switch (exactRatio(source.width, source.height, target.width, target.height)) {
     case Ratio::kHalf:
-      if (!kOneChannelOrWide || 2 * narrower < kNarrowestReduced) return false;
+      if (!kOneChannelOrWide || 2 * narrower < kNarrowestReduced) return {};
       halve<kChannels>(source, target, rows.first, rows.end);
-      return true;
+      return Status();
     case Ratio::kQuarter:
-      if (!kOneChannelOrWide || 4 * narrower < kNarrowestReduced) return false;
+      if (!kOneChannelOrWide || 4 * narrower < kNarrowestReduced) return {};
       quarterByCentre<kChannels>(source, target, rows.first, rows.end, sizeof(T) == 2 ? 2 : 0);
-      return true;
+      return Status();
     case Ratio::kDouble:
-      if (!kOneChannelOrWide || kSigned16 || narrower < kNarrowestEnlarged) return false;
+      if (!kOneChannelOrWide || kSigned16 || narrower < kNarrowestEnlarged) return {};
       enlargeTwice<kChannels, NestedMeans>(source, target, rows.first, rows.end);
-      return true;
+      return Status();
     case Ratio::kFourfold:
-      if (!kOneChannelOrWide || narrower < kNarrowestEnlarged) return false;
-      *result = enlargeFourTimes<kChannels, RoundedTwice<T>>(manager, source, target, rows.first, rows.end);
-      return true;
+      if (!kOneChannelOrWide || narrower < kNarrowestEnlarged) return {};
+      return enlargeFourTimes<kChannels, RoundedTwice<T>>(manager, source, target, rows.first, rows.end);
     default:
-      return false;
+      return {};
   }
 }
 
 template <class Type, int kChannels>
-int32_t resizeGeneral(void* manager, const VImage& source, const VImage& target, Rows rows) {
+Status resizeGeneral(void* manager, const VImage& source, const VImage& target, Rows rows) {
   using T = typename Type::Sample;
   return resizeBilinear<CentreAxis, Type, SameChannels<kChannels>>(manager, samples<const T>(source, kChannels),
                                                                    samples<T>(target, kChannels), rows.first, rows.end);
 }
 
 template <class Type, int kChannels>
-int32_t resizeInterleaved(void* manager, const VImage& source, const VImage& target, Rows rows) {
+Status resizeInterleaved(void* manager, const VImage& source, const VImage& target, Rows rows) {
   using T = typename Type::Sample;
   const PlaneOf<const T> from = samples<const T>(source, kChannels);
   const PlaneOf<T> to = samples<T>(target, kChannels);
   if (from.width == to.width && from.height == to.height) {
     copyPlane(from.rows(rows.first, rows.end), to.rows(rows.first, rows.end));
-    return kCvOk;
+    return {};
   }
-  int32_t result;
-  if (resizeExactly<T, kChannels>(manager, from, to, rows, &result)) return result;
+  if (const auto exactly = resizeExactly<T, kChannels>(manager, from, to, rows)) return *exactly;
   return resizeGeneral<Type, kChannels>(manager, source, target, rows);
 }
 
 // In this format a doubled image's odd rows end in samples of the row below them.
-int32_t resizeGray16(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  const int32_t result = resizeInterleaved<RoundedU16, 1>(manager, source, target, rows);
+Status resizeGray16(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  const Status status = resizeInterleaved<RoundedU16, 1>(manager, source, target, rows);
   const PlaneOf<const uint16_t> from = samples<const uint16_t>(source, 1);
   const PlaneOf<uint16_t> to = samples<uint16_t>(target, 1);
   if (exactRatio(from.width, from.height, to.width, to.height) != Ratio::kDouble || from.width < kNarrowestEnlarged)
-    return result;
+    return status;
   for (int y = rows.first | 1; y < rows.end; y += 2) {
     const uint16_t* below = from.row(std::min(y / 2 + 1, from.height - 1));
     to.row(y)[0] = below[0];
     to.row(y)[to.width - 1] = below[from.width - 1];
   }
-  return result;
+  return status;
 }
 
-int32_t resizeRgbaToBgr(void* manager, const VImage& source, const VImage& target, Rows rows) {
+Status resizeRgbaToBgr(void* manager, const VImage& source, const VImage& target, Rows rows) {
   return resizeBilinear<CentreAxis, RoundedU8, RgbaToBgr>(manager, samples<const uint8_t>(source, 4),
                                                           samples<uint8_t>(target, 3), rows.first, rows.end);
 }
 
-// Picks pixels of one plane whose size is the image's >> shift.
 template <class Pixel>
-int32_t pickNearest(void* manager, const VImage& source, const VImage& target, int plane, int shift, Rows rows) {
-  const int width = target.i32Width >> shift;
-  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(manager, width, "pickNearest");
-  if (!columns) return cvAllocationFailure();
-  const CentreAxis across(source.i32Width >> shift, width);
-  for (int x = 0; x < width; ++x) columns[x] = static_cast<uint16_t>(across.nearest(x));
-  const CentreAxis down(source.i32Height >> shift, target.i32Height >> shift);
-  pickRows<Pixel>(source.ppu8Plane[plane], source.pi32Pitch[plane], target.ppu8Plane[plane], target.pi32Pitch[plane],
-                  columns.get(), width, rows.first, rows.end, [&](int y) { return down.nearest(y); });
-  return kCvOk;
-}
-
-template <class Pixel>
-int32_t pickPlane(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  return pickNearest<Pixel>(manager, source, target, 0, 0, rows);
+Status pickPlane(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  return pickNearest<Pixel>(manager, pixelPlane(source, 0, 0), pixelPlane(target, 0, 0), rows.first, rows.end);
 }
 
 template <class Pair>
-int32_t pickChroma(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  return pickNearest<Pair>(manager, source, target, 1, 1, {rows.first / 2, rows.end / 2});
+Status pickChroma(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  return pickNearest<Pair>(manager, pixelPlane(source, 1, 1), pixelPlane(target, 1, 1), rows.first / 2, rows.end / 2);
 }
 
-int32_t pickNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  const int32_t result = pickPlane<uint8_t>(manager, source, target, rows);
-  return result == kCvOk ? pickChroma<BytePair>(manager, source, target, rows) : result;
+Status pickNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  const Status status = pickPlane<uint8_t>(manager, source, target, rows);
+  return status.ok() ? pickChroma<BytePair>(manager, source, target, rows) : status;
 }
 
-int32_t resizeNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  int32_t result = kCvOk;
+Status resizeNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
   if (std::min(source.i32Width, target.i32Width) >= kNarrowestNV21) {
-    if (resizeNV21Exactly(manager, source, target, rows.first, rows.end, &result)) return result;
+    if (const auto exactly = resizeNV21Exactly(manager, source, target, rows.first, rows.end)) return *exactly;
     if (exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height) == Ratio::kQuarter) {
       quarterByCentre<1, uint8_t>(plane(source, 0), plane(target, 0), rows.first, rows.end, 0);
       quarterByCentre<2, uint8_t>(plane(source, 1), plane(target, 1), rows.first / 2, rows.end / 2, 0);
-      return result;
+      return {};
     }
   }
-  result = resizeGeneral<RoundedU8, 1>(manager, source, target, rows);
-  return result == kCvOk ? pickChroma<BytePair>(manager, source, target, rows) : result;
+  const Status status = resizeGeneral<RoundedU8, 1>(manager, source, target, rows);
+  return status.ok() ? pickChroma<BytePair>(manager, source, target, rows) : status;
 }
 
-int32_t resizeP010(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  const int32_t result = resizeGeneral<RoundedU16, 1>(manager, source, target, rows);
-  return result == kCvOk ? pickChroma<WordPair>(manager, source, target, rows) : result;
+Status resizeP010(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  const Status status = resizeGeneral<RoundedU16, 1>(manager, source, target, rows);
+  return status.ok() ? pickChroma<WordPair>(manager, source, target, rows) : status;
 }
 
 Kernel* bilinearKernel(uint32_t format) {
@@ -212,37 +197,37 @@ Kernel* nearestKernel(uint32_t format) {
   }
 }
 
-int32_t check(const ozkImage* source, const ozkImage* target, Rows rows) {
-  if (!source || !target) return kCvInvalid;
-  if (ozkImageCheck(source) != kCvOk) return cvFailure(kCvInvalid);
-  if (ozkImageCheck(target) != kCvOk) return cvFailure(kCvInvalid);
-  return ozkCheckRowRange(target->i32Height, rows.first, rows.end) == kCvOk ? int32_t{kCvOk} : cvFailure(kCvInvalid);
+Status check(const ozkImage* source, const ozkImage* target, Rows rows) {
+  if (!source || !target) return Cause::kMissing;
+  const bool sound =
+      ozkImageCheck(source) && ozkImageCheck(target) && ozkCheckRowRange(target->i32Height, rows.first, rows.end);
+  return sound ? Status() : cvFailure(Cause::kInvalid);
 }
 
 }  // namespace
 
-int32_t ozkResizeBilinearRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
-  const int32_t checked = check(source, target, {firstRow, endRow});
-  if (checked != kCvOk) return checked;
+Status ozkResizeBilinearRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
+  if (const Status status = check(source, target, {firstRow, endRow}); !status.ok()) return status;
   const uint32_t from = source->u32PixelArrayFormat, to = target->u32PixelArrayFormat;
   Kernel* kernel = from == to ? bilinearKernel(from) : conversionKernel(from, to);
-  return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : int32_t{kCvUnsupported};
+  return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : Cause::kUnsupported;
 }
 
-int32_t ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
-  const int32_t checked = check(source, target, {firstRow, endRow});
-  if (checked != kCvOk) return checked;
-  if (source->u32PixelArrayFormat != target->u32PixelArrayFormat) return kCvInvalid;
+Status ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
+  if (const Status status = check(source, target, {firstRow, endRow}); !status.ok()) return status;
+  if (source->u32PixelArrayFormat != target->u32PixelArrayFormat) return Cause::kInvalid;
   Kernel* kernel = nearestKernel(source->u32PixelArrayFormat);
-  return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : int32_t{kCvUnsupported};
+  return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : Cause::kUnsupported;
 }
 
 }  // namespace kelo
 
+using namespace kelo;
+
 int32_t keloResizeBilinear(const ozkImage* source, ozkImage* target, void* memoryManager) {
-  return kelo::ozkResizeBilinearRange(source, target, 0, target ? target->i32Height : 0, memoryManager);
+  return cvResultOf(ozkResizeBilinearRange(source, target, 0, target ? target->i32Height : 0, memoryManager));
 }
 
 int32_t keloResizeNearest(const ozkImage* source, ozkImage* target, void* memoryManager) {
-  return kelo::ozkResizeNearestRange(source, target, 0, target ? target->i32Height : 0, memoryManager);
+  return cvResultOf(ozkResizeNearestRange(source, target, 0, target ? target->i32Height : 0, memoryManager));
 }

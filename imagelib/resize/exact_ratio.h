@@ -172,7 +172,7 @@ struct RoundedOnce {
 };
 
 template <int kChannels, class Rounded, class T>
-int32_t enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
+Status enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
   using Line = typename Rounded::Line;
   using Sum = SumOf<T>;
   const CvBuffer<Line> memory = cvBuffer<Line>(manager, 2 * int64_t{target.width}, "enlargeFourTimes");
@@ -203,7 +203,7 @@ int32_t enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> targ
     T* out = target.row(y);
     for (int x = 0; x < target.width; ++x) out[x] = Rounded::blend((8 - weight) * upper[x] + weight * lower[x]);
   }
-  return kCvOk;
+  return {};
 }
 
 }  // namespace kelo

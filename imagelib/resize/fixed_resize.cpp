@@ -15,34 +15,24 @@ constexpr int kSmallestSide = 5;
 constexpr int kNarrowestFourfold = 16;  // narrower NV21 images take the general path
 
 template <class Channels>
-int32_t resizeTruncated(ConstPlane source, Plane target) {
+Status resizeTruncated(ConstPlane source, Plane target) {
   return resizeBilinear<CentreAxis, TruncatedU8, Channels>(nullptr, source, target, 0, target.height);
 }
 
-int32_t pickGray(ConstPlane source, Plane target) {
-  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, target.width, "pickGray");
-  if (!columns) return cvAllocationFailure();
-  const CentreAxis across(source.width, target.width), down(source.height, target.height);
-  for (int x = 0; x < target.width; ++x) columns[x] = static_cast<uint16_t>(across.nearest(x));
-  pickRows<uint8_t>(source.data, source.pitch, target.data, target.pitch, columns.get(), target.width, 0, target.height,
-                    [&](int y) { return down.nearest(y); });
-  return kCvOk;
-}
-
-int32_t resizeGray(ConstPlane source, Plane target, uint32_t mode) {
-  if (mode == kFixNearest) return pickGray(source, target);
+Status resizeGray(ConstPlane source, Plane target, uint32_t mode) {
+  if (mode == kFixNearest) return pickNearest<uint8_t>(nullptr, source, target, 0, target.height);
   if (mode == kFixBilinearCorner)
     return resizeBilinear<CornerAxis, TruncatedU8Wide, SameChannels<1>>(nullptr, source, target, 0, target.height);
   switch (exactRatio(source.width, source.height, target.width, target.height)) {
     case Ratio::kHalf:
       halve<1>(source, target, 0, target.height);
-      return kCvOk;
+      return {};
     case Ratio::kQuarter:
       quarterByMeans<1>(source, target);
-      return kCvOk;
+      return {};
     case Ratio::kDouble:
       enlargeTwice<1, NestedMeans>(source, target, 0, target.height);
-      return kCvOk;
+      return {};
     case Ratio::kFourfold:
       return enlargeFourTimes<1, RoundedTwice<uint8_t>>(nullptr, source, target, 0, target.height);
     default:
@@ -51,34 +41,35 @@ int32_t resizeGray(ConstPlane source, Plane target, uint32_t mode) {
 }
 
 // Chroma pairs are picked, not blended: the pair that belongs to the first luma sample next to the target's.
-int32_t pickChromaByLuma(const VImage& source, const VImage& target) {
-  const int pairs = target.i32Width / 2;
-  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, pairs, "pickChromaByLuma");
+Status pickChromaByLuma(const VImage& source, const VImage& target) {
+  const ConstPlane sourcePairs = pixelPlane(source, 1, 1);
+  const Plane targetPairs = pixelPlane(target, 1, 1);
+  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, targetPairs.width, "pickChromaByLuma");
   if (!columns) return cvAllocationFailure();
   const CentreAxis across(source.i32Width, target.i32Width), down(source.i32Height, target.i32Height);
-  for (int i = 0; i < pairs; ++i) columns[i] = static_cast<uint16_t>(across(2 * i).first / 2);
-  pickRows<BytePair>(source.ppu8Plane[1], source.pi32Pitch[1], target.ppu8Plane[1], target.pi32Pitch[1], columns.get(),
-                     pairs, 0, target.i32Height / 2, [&](int row) { return down(2 * row).first / 2; });
-  return kCvOk;
+  for (int i = 0; i < targetPairs.width; ++i) columns[i] = static_cast<uint16_t>(across(2 * i).first / 2);
+  pickRows<BytePair>(sourcePairs, targetPairs, columns.get(), 0, targetPairs.height,
+                     [&](int row) { return down(2 * row).first / 2; });
+  return {};
 }
 
 bool isWholeNV21(const VImage& image) {
   return image.ppu8Plane[0] && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
 }
 
-int32_t resizeNV21(const VImage& source, const VImage& target) {
-  if (!isWholeNV21(source) || !isWholeNV21(target)) return kCvInvalid;
+Status resizeNV21(const VImage& source, const VImage& target) {
+  if (!isWholeNV21(source) || !isWholeNV21(target)) return Cause::kInvalid;
   const Ratio ratio = exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height);
   if (ratio == Ratio::kQuarter) {
     quarterByMeans<1>(plane(source, 0), plane(target, 0));
     quarterByMeans<2>(plane(source, 1), plane(target, 1));
-    return kCvOk;
+    return {};
   }
-  int32_t result;
   const bool tooNarrow = ratio == Ratio::kFourfold && source.i32Width < kNarrowestFourfold;
-  if (!tooNarrow && resizeNV21Exactly(nullptr, source, target, 0, target.i32Height, &result)) return result;
-  result = resizeTruncated<SameChannels<1>>(plane(source, 0), plane(target, 0));
-  return result == kCvOk ? pickChromaByLuma(source, target) : result;
+  if (!tooNarrow)
+    if (const auto exactly = resizeNV21Exactly(nullptr, source, target, 0, target.i32Height)) return *exactly;
+  const Status status = resizeTruncated<SameChannels<1>>(plane(source, 0), plane(target, 0));
+  return status.ok() ? pickChromaByLuma(source, target) : status;
 }
 
 bool isGrayOrYuv(uint32_t format) { return format == kPixelGray || (format >= kPixelNV12 && format <= kPixelYV12); }
@@ -86,27 +77,43 @@ bool isGrayOrYuv(uint32_t format) { return format == kPixelGray || (format >= kP
 // The first plane of a gray or YUV image as a gray one.
 Plane luma(const VImage& image) { return {image.ppu8Plane[0], image.i32Width, image.i32Height, image.pi32Pitch[0]}; }
 
-int32_t resize(const VImage& source, const VImage& target, uint32_t mode) {
+Status resize(const VImage& source, const VImage& target, uint32_t mode) {
   const uint32_t from = source.u32PixelArrayFormat, to = target.u32PixelArrayFormat;
   const bool sameSize = source.i32Width == target.i32Width && source.i32Height == target.i32Height;
-  if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return kCvInvalid;
+  if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return Cause::kMissing;
   if (from == to && sameSize && pixelFormat(from).planes > 0) {
     copyPlanes(source, target);
-    return kCvOk;
+    return {};
   }
   if (mode == kFixArea) {
-    if (from != kPixelGray || to != kPixelGray) return kCvUnsupported;
+    if (from != kPixelGray || to != kPixelGray) return Cause::kUnsupported;
     return resizeArea(luma(source), luma(target));
   }
   if (from == kPixelNV21 && to == kPixelNV21) return resizeNV21(source, target);
   if (isGrayOrYuv(from) && isGrayOrYuv(to) && (from == kPixelGray || to == kPixelGray))
     return resizeGray(luma(source), luma(target), mode);
-  if (from != to && (from == kPixelGray || (isGrayOrYuv(from) && to != kPixelGray))) return kCvInvalid;
+  if (from != to && (from == kPixelGray || (isGrayOrYuv(from) && to != kPixelGray))) return Cause::kInvalid;
   if (from == kPixelBGR && to == kPixelBGR && mode != kFixNearest)
     return resizeTruncated<SameChannels<3>>(plane(source), plane(target));
   if (from == kPixelRGBA && to == kPixelBGR) return resizeTruncated<RgbaToBgr>(plane(source), plane(target));
   if (from != to) puts("unsupported mode");
-  return kCvUnsupported;
+  return Cause::kUnsupported;
+}
+
+// Both planes by their centres, rounded.
+Status resizeNV21Rounded(const VImage& source, const VImage& target) {
+  if (!isWholeNV21(source) || !isWholeNV21(target)) return Cause::kInvalid;
+  const ConstPlane luma = plane(source, 0), chroma = plane(source, 1);
+  const Plane targetLuma = plane(target, 0), targetChroma = plane(target, 1);
+  if (exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height) == Ratio::kHalf) {
+    halve<1>(luma, targetLuma, 0, targetLuma.height);  // the same values, faster
+    halve<2>(chroma, targetChroma, 0, targetChroma.height);
+    return {};
+  }
+  const Status status =
+      resizeBilinear<CentreAxis, RoundedU8, SameChannels<1>>(nullptr, luma, targetLuma, 0, targetLuma.height);
+  if (!status.ok()) return status;
+  return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, chroma, targetChroma, 0, targetChroma.height);
 }
 
 }  // namespace
@@ -116,19 +123,9 @@ int32_t ozkResizeFix(const ozkImage* source, ozkImage* target, uint32_t mode) {
   for (const ozkImage* image : {target, const_cast<ozkImage*>(source)})
     if (image->i32Width < kSmallestSide || image->i32Height < kSmallestSide) return kCvInvalid;
   if (vresizeParallel) puts("please open _MULTI_THREADS_ macro,run ozkReisze single thread instead.");
-  return resize(*source, *target, mode);
+  return cvResultOf(resize(*source, *target, mode));
 }
 
 int32_t ozkResizeNV21BilinearU8(const ozkImage* source, ozkImage* target) {
-  if (!source || !target || !isWholeNV21(*source) || !isWholeNV21(*target)) return kCvInvalid;
-  if (exactRatio(source->i32Width, source->i32Height, target->i32Width, target->i32Height) == Ratio::kHalf) {
-    halve<1, uint8_t>(plane(*source, 0), plane(*target, 0), 0, target->i32Height);  // the same values, faster
-    halve<2, uint8_t>(plane(*source, 1), plane(*target, 1), 0, target->i32Height / 2);
-    return kCvOk;
-  }
-  const int32_t result = resizeBilinear<CentreAxis, RoundedU8, SameChannels<1>>(
-      nullptr, plane(*source, 0), plane(*target, 0), 0, target->i32Height);
-  if (result != kCvOk) return result;
-  return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, plane(*source, 1), plane(*target, 1), 0,
-                                                                target->i32Height / 2);
+  return source && target ? cvResultOf(resizeNV21Rounded(*source, *target)) : int32_t{kCvInvalid};
 }

@@ -4,7 +4,11 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "imagelib/base/cv_log.h"
+#include "imagelib/base/cv_memory.h"
+#include "imagelib/base/owned.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/resize/taps.h"
 
 namespace kelo {
 
@@ -23,21 +27,62 @@ void gather(const Pixel* source, Pixel* target, const Index* indices, int count)
   for (int i = 0; i < count; ++i) target[i] = source[indices[i]];
 }
 
+// The planes below hold pixels of any size: their widths count pixels, but their pitches bytes, since rows of 3-byte
+// pixels needn't start a whole pixel apart.
+
+// Plane `index` of an image, whose size is the image's >> shift.
+inline Plane pixelPlane(const VImage& image, int index, int shift) {
+  return {image.ppu8Plane[index], image.i32Width >> shift, image.i32Height >> shift, image.pi32Pitch[index]};
+}
+
 // Rows [firstRow, endRow) of the target; rowOf(y) names the source row of a target row. A row that repeats its source
-// row is copied from the one above. Pitches count bytes: rows of 3-byte pixels needn't start a whole pixel apart.
+// row is copied from the one above.
 template <class Pixel, class Index, class RowOf>
-void pickRows(const uint8_t* source, int64_t sourcePitch, uint8_t* target, int64_t targetPitch, const Index* columns,
-              int width, int firstRow, int endRow, RowOf&& rowOf) {
+void pickRows(ConstPlane source, Plane target, const Index* columns, int firstRow, int endRow, RowOf&& rowOf) {
   int filledFrom = -1;
   for (int y = firstRow; y < endRow; ++y) {
-    auto* out = reinterpret_cast<Pixel*>(target + y * targetPitch);
+    auto* out = reinterpret_cast<Pixel*>(target.row(y));
     const int row = rowOf(y);
     if (row == filledFrom)
-      std::copy_n(reinterpret_cast<const Pixel*>(target + (y - 1) * targetPitch), width, out);
+      std::copy_n(reinterpret_cast<const Pixel*>(target.row(y - 1)), target.width, out);
     else
-      gather(reinterpret_cast<const Pixel*>(source + row * sourcePitch), out, columns, width);
+      gather(reinterpret_cast<const Pixel*>(source.row(row)), out, columns, target.width);
     filledFrom = row;
   }
+}
+
+// Each target pixel takes the source pixel next to its centre.
+template <class Pixel>
+Status pickNearest(void* manager, ConstPlane source, Plane target, int firstRow, int endRow) {
+  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(manager, target.width, "pickNearest");
+  if (!columns) return cvAllocationFailure();
+  const CentreAxis across(source.width, target.width), down(source.height, target.height);
+  for (int x = 0; x < target.width; ++x) columns[x] = static_cast<uint16_t>(across.nearest(x));
+  pickRows<Pixel>(source, target, columns.get(), firstRow, endRow, [&](int y) { return down.nearest(y); });
+  return {};
+}
+
+// Source pixels a target pixel.
+struct Scale {
+  float x, y;
+  Scale(ConstPlane source, ConstPlane target)
+      : x(static_cast<float>(source.width) / static_cast<float>(target.width)),
+        y(static_cast<float>(source.height) / static_cast<float>(target.height)) {}
+};
+
+// The first pixels of both planes lie on each other, and each target pixel takes the source pixel that it starts in.
+template <class Pixel>
+Status pickFromCorner(ConstPlane source, Plane target, Scale scale) {
+  if (target.width < 1 || target.height < 1 || source.width < 1 || source.height < 1) return {};
+  const OwnedBuffer<int32_t> columns(nullptr, target.width, "pickFromCorner");
+  if (!columns) return imageLog.allocationFailure(target.width);
+  const auto pick = [](int position, float step, int count) {
+    return std::min(static_cast<int>(static_cast<float>(position) * step), count - 1);
+  };
+  for (int x = 0; x < target.width; ++x) columns[x] = pick(x, scale.x, source.width);
+  pickRows<Pixel>(source, target, columns.get(), 0, target.height,
+                  [&](int y) { return pick(y, scale.y, source.height); });
+  return {};
 }
 
 }  // namespace kelo

@@ -1,7 +1,7 @@
 // What the resizes of two-plane 4:2:0 images share.
 #pragma once
 
-#include <cstdint>
+#include <optional>
 
 #include "imagelib/resize/bilinear.h"
 #include "imagelib/resize/exact_ratio.h"
@@ -10,29 +10,27 @@
 namespace kelo {
 
 // Fills target rows [firstRow, endRow) and their chroma when the sizes differ by exactly a half, two or four.
-// False when they don't: nothing is written then, and the result stays as it was.
-inline bool resizeNV21Exactly(void* manager, const VImage& source, const VImage& target, int firstRow, int endRow,
-                              int32_t* result) {
+// Nothing when they don't.
+inline std::optional<Status> resizeNV21Exactly(void* manager, const VImage& source, const VImage& target, int firstRow,
+                                               int endRow) {
   const ConstPlane luma = plane(source, 0), chroma = plane(source, 1);
   const Plane targetLuma = plane(target, 0), targetChroma = plane(target, 1);
   switch (exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height)) {
     case Ratio::kHalf:
       halve<1>(luma, targetLuma, firstRow, endRow);
       halve<2>(chroma, targetChroma, firstRow / 2, endRow / 2);
-      *result = kCvOk;
-      return true;
+      return Status();
     case Ratio::kDouble:
       enlargeTwice<1, NestedMeans>(luma, targetLuma, firstRow, endRow);
       enlargeTwice<2, OneRounding>(chroma, targetChroma, firstRow / 2, endRow / 2);
-      *result = kCvOk;
-      return true;
-    case Ratio::kFourfold:
-      *result = enlargeFourTimes<1, RoundedTwice<uint8_t>>(manager, luma, targetLuma, firstRow, endRow);
-      if (*result == kCvOk)
-        *result = enlargeFourTimes<2, RoundedTwice<uint8_t>>(manager, chroma, targetChroma, firstRow / 2, endRow / 2);
-      return true;
+      return Status();
+    case Ratio::kFourfold: {
+      const Status status = enlargeFourTimes<1, RoundedTwice<uint8_t>>(manager, luma, targetLuma, firstRow, endRow);
+      if (!status.ok()) return status;
+      return enlargeFourTimes<2, RoundedTwice<uint8_t>>(manager, chroma, targetChroma, firstRow / 2, endRow / 2);
+    }
     default:
-      return false;
+      return {};
   }
 }
 

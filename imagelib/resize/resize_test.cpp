@@ -140,7 +140,7 @@ TEST(Resize, rowRangesTogetherEqualTheWholeImage) {
       source.fillRandom(random);
       ASSERT_EQ(keloResizeBilinear(source.get(), whole.get(), nullptr), kCvOk);
       for (int row = 0; row < size; row += 4)
-        ASSERT_EQ(ozkResizeBilinearRange(source.get(), parts.get(), row, row + 4, nullptr), kCvOk);
+        ASSERT_TRUE(ozkResizeBilinearRange(source.get(), parts.get(), row, row + 4, nullptr).ok());
       for (int i = 0; i < pixelFormat(format).planes; ++i)
         EXPECT_TRUE(testing::samePixels(plane(*whole, i), plane(*parts, i))) << format << ", " << size;
     }

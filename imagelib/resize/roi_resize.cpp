@@ -63,7 +63,7 @@ int64_t VImgResize_Bilinear_ROI_opt(void*, const VImage* source, const VRECT* re
   if (left == right || top == bottom || luma.width < 2 || chroma.height < 1) return kOk;
 
   const OwnedBuffer<ByteTap> columns(nullptr, 2 * int64_t{width}, "VImgResize_Bilinear_ROI_opt");
-  if (!columns) return imageLog.allocationFailure(2 * int64_t{width});
+  if (!columns) return resultOf(imageLog.allocationFailure(2 * int64_t{width}));
   ByteTap* pairBytes = columns.get() + width;
   for (int x = 0; x < width; ++x) {
     columns[x] = tapAt(static_cast<float>(x) * scaleX, luma.width);
