@@ -77,8 +77,9 @@ Bgr recolored(const Bgr& color, const Bgr& templ) {
   const auto pull = [&](float share) {
     for (float* channel : {&result.b, &result.g, &result.r}) *channel = luma + (*channel - luma) * share;
   };
-  if (lowest < 0) pull(luma / (luma - lowest));
-  if (highest > 255) pull((255 - luma) / (highest - luma));
+  // A gray's channels differ from its luma by rounding alone.
+  if (lowest < std::min(luma, 0.0f)) pull(luma / (luma - lowest));
+  if (highest > std::max(luma, 255.0f)) pull((255 - luma) / (highest - luma));
   return result;
 }
 

@@ -2,10 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+#include <cmath>
 #include <vector>
 
 #include "imagelib/base/owned.h"
 #include "imagelib/base/result.h"
+#include "kelo/resize.h"
 #include "phone/ozk_cv.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -13,117 +16,289 @@
 namespace kelo {
 namespace {
 
+using testing::fillRandom;
 using testing::GuardedBlock;
 using testing::GuardedImage;
 
-GuardedImage frameOf(int width, int height, int y, int u, int v, uint32_t format = kPixelNV21) {
-  GuardedImage frame(format, width, height);
-  frame.fill(0, static_cast<uint8_t>(y));
-  if (format == kPixelYV12) {
-    frame.fill(1, static_cast<uint8_t>(v)).fill(2, static_cast<uint8_t>(u));
-  } else {
-    const Plane chroma = plane(*frame, 1);
-    for (int row = 0; row < chroma.height; ++row)
-      for (int x = 0; x < chroma.width; ++x)
-        chroma.row(row)[x] = static_cast<uint8_t>((x % 2 == 0) == (format == kPixelNV21) ? v : u);
-  }
+struct Pixel {
+  int y, u, v;
+};
+
+Pixel pixelAt(const VImage& image, int x, int y) {
+  const int luma = plane(image).row(y)[x];
+  const uint8_t* chroma = plane(image, 1).row(y / 2);
+  if (image.u32PixelArrayFormat == kPixelYV12) return {luma, plane(image, 2).row(y / 2)[x / 2], chroma[x / 2]};
+  const uint8_t* pair = chroma + x / 2 * 2;
+  return image.u32PixelArrayFormat == kPixelNV21 ? Pixel{luma, pair[1], pair[0]} : Pixel{luma, pair[0], pair[1]};
+}
+
+GuardedImage frameOf(int width, int height, int y) {
+  GuardedImage frame(kPixelNV21, width, height);
+  frame.fill(0, static_cast<uint8_t>(y)).fill(1, 128);
   return frame;
 }
 
-GuardedImage templateOf(int width, int height, int b, int g, int r, int a) {
+GuardedImage blackTemplate(int width, int height) {
   GuardedImage templ(kPixelBGRA, width, height);
-  const Plane pixels = plane(*templ);
   for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) {
-      const int values[] = {b, g, r, a};
-      std::copy(values, values + 4, pixels.row(y) + 4 * x);
+    for (int x = 0; x < 4 * width; ++x) plane(*templ).row(y)[x] = x % 4 == 3 ? 255 : 0;
+  return templ;
+}
+
+// A third of its pixels covers nothing and a third all; some channels are empty.
+GuardedImage randomTemplate(int width, int height, std::mt19937& random, uint32_t format = kPixelBGRA) {
+  GuardedImage templ(format, width, height);
+  templ.fillRandom(random);
+  const Plane bytes = plane(*templ);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < bytes.width; ++x) {
+      const bool isAlpha = format == kPixelGray || x % 4 == 3;
+      if (random() % (isAlpha ? 3 : 8) == 0) bytes.row(y)[x] = 0;
+      if (isAlpha && random() % 2) bytes.row(y)[x] |= bytes.row(y)[x] ? 255 : 0;
     }
   return templ;
 }
 
-struct Pixel {
-  int y, u, v;
-  bool operator==(const Pixel&) const = default;
-};
-void PrintTo(const Pixel& p, std::ostream* out) { *out << "Y " << p.y << ", U " << p.u << ", V " << p.v; }
+using Color = std::array<double, 3>;  // blue, green, red
 
-Pixel pixelAt(const VImage& image, int x, int y) {
-  const uint8_t* pair = plane(image, 1).row(y / 2) + x / 2 * 2;
-  return {plane(image).row(y)[x], pair[1], pair[0]};
+Color colorOf(const Pixel& pixel) {
+  const double u = pixel.u - 128, v = pixel.v - 128;
+  return {pixel.y + 1.772 * u, pixel.y - 0.34413 * u - 0.71414 * v, pixel.y + 1.402 * v};
+}
+double lumaOf(const Color& c) { return 0.114 * c[0] + 0.587 * c[1] + 0.299 * c[2]; }
+
+template <class Blend>
+Color eachChannel(const Color& a, const Color& b, Blend&& blend) {
+  return {blend(a[0], b[0]), blend(a[1], b[1]), blend(a[2], b[2])};
 }
 
-TEST(BlendKernels, followTheirModes) {
-  using Kernel = int64_t(void*, VImage*, const VImage*, int64_t);
-  struct Case {
-    const char* what;
-    Kernel* kernel;
-    int luma, gray, level, expected;
+// Which pixels of a 2 x 2 block its chroma comes from.
+enum class Chroma { kMean, kLowerRight, kUpperLeft };
+
+// merge(colour, luma, template pixel) gives a pixel its new colour. Every byte must be the rounded result, or the
+// truncated one where the chroma is the upper left pixel's.
+template <class Merge>
+void expectMerged(const VImage& before, const VImage& after, const VImage& templ, Chroma chroma, Merge&& merge) {
+  const int bytes = templ.u32PixelArrayFormat == kPixelGray ? 1 : 4;
+  const int stepX = (templ.i32Width << 15) / before.i32Width, stepY = (templ.i32Height << 15) / before.i32Height;
+  const auto expectByte = [&](int byte, double exact) {
+    ASSERT_NEAR(byte, std::clamp(exact, 0.0, 255.0) - (chroma == Chroma::kUpperLeft ? 0.5 : 0), 0.51);
   };
-  for (const Case& c : {Case{"multiply by mid gray", MergeImg_Multiply_NV21_NEON, 200, 128, 100, 100},
-                        Case{"multiply by white", MergeImg_Multiply_NV21_NEON, 200, 255, 100, 200},
-                        Case{"half of black", MergeImg_Alpha_NV21_NEON, 200, 0, 50, 100},
-                        Case{"all of the template", MergeImg_Alpha_NV21_NEON, 200, 30, 100, 30},
-                        Case{"overlay's darker branch", MergeImg_Overlay_NV21_NEON, 128, 64, 100, 64},
-                        Case{"overlay's brighter branch", MergeImg_Overlay_NV21_NEON, 129, 64, 100, 67},
-                        Case{"soft light of mid gray", MergeImg_SoftLight_NV21_NEON, 100, 127, 100, 99},
-                        Case{"darken to the template", MergeImg_Darken_NV21_NEON, 200, 100, 100, 100},
-                        Case{"darken keeps what is darker", MergeImg_Darken_NV21_NEON, 90, 100, 100, 90}}) {
-    GuardedImage frame = frameOf(6, 4, c.luma, 128, 128);
-    const GuardedImage templ = templateOf(3, 2, c.gray, c.gray, c.gray, 255);
-    EXPECT_EQ(c.kernel(nullptr, frame.get(), &*const_cast<GuardedImage&>(templ), c.level), kOk);
-    EXPECT_EQ(pixelAt(*frame, 3, 3), (Pixel{c.expected, 128, 128})) << c.what;
-    EXPECT_TRUE(frame.intact()) << c.what;
+  for (int y = 0; y < before.i32Height; y += 2)
+    for (int x = 0; x < before.i32Width; x += 2) {
+      SCOPED_TRACE(::testing::Message() << "block at " << x << ", " << y);
+      bool covered = false;
+      double luma[4], u = 0, v = 0;
+      for (int i = 0; i < 4; ++i) {
+        const int column = x + i % 2, row = y + i / 2;
+        const uint8_t* over = plane(templ).row(row * stepY >> 15) + bytes * (column * stepX >> 15);
+        covered |= over[bytes - 1] > 0;
+        const Pixel pixel = pixelAt(before, column, row);
+        const Color color = merge(colorOf(pixel), pixel.y, over);
+        luma[i] = lumaOf(color);
+        if (chroma == Chroma::kUpperLeft) {
+          if (i == 0) u = 0.564 * (color[0] - luma[0]) + 128, v = 0.713 * (color[2] - luma[0]) + 128;
+          continue;
+        }
+        const double share = chroma == Chroma::kMean ? 0.25 : i == 3;
+        u += share * (128 - 0.16875 * color[2] - 0.33126 * color[1] + 0.5 * color[0]);
+        v += share * (128 + 0.5 * color[2] - 0.41869 * color[1] - 0.08131 * color[0]);
+      }
+      const Pixel old = pixelAt(before, x, y), now = pixelAt(after, x, y);
+      if (!covered) {
+        ASSERT_TRUE(now.y == old.y && now.u == old.u && now.v == old.v) << "not under the template";
+        continue;
+      }
+      for (int i = 0; i < 4; ++i) expectByte(pixelAt(after, x + i % 2, y + i / 2).y, luma[i]);
+      expectByte(now.u, u);
+      expectByte(now.v, v);
+      if (::testing::Test::HasFatalFailure()) return;
+    }
+}
+
+// The template's share at a level: whole 256ths, 256ths of which an opaque template takes 255, or exact.
+double wholeShare(int level, int alpha) { return 256 * level / 100 * alpha / (256 * 255.0); }
+double nearlyWholeShare(int level, int alpha) { return level * alpha / 25600.0; }
+double exactShare(int level, int alpha) { return level * alpha / 25500.0; }
+
+double softLight(double c, double t) {
+  const double n = c / 255;
+  return t < 128 ? c * t / 128 + (255 - 2 * t) * n * n : c * (255 - t) / 128 + (2 * t - 255) * std::sqrt(n);
+}
+double overlay(double c, double t) { return c > 128 ? 255 - (255 - c) * (255 - t) / 128 : c * t / 128; }
+double colorBurn(double c, double t) { return t == 0 ? (c >= 255 ? 255 : 0) : 255 * std::max(c + t - 255, 0.0) / t; }
+
+// The template's colour with the image's luma, drawn towards gray until it fits.
+Color recolored(const Color& c, const Color& t) {
+  const double luma = lumaOf(c);
+  Color result = eachChannel(t, t, [&](double channel, double) { return channel + luma - lumaOf(t); });
+  const auto [low, high] = std::minmax({result[0], result[1], result[2]});
+  for (double& k : result) {
+    if (low < std::min(luma, 0.0)) k = luma + (k - luma) * luma / (luma - low);
+    if (high > std::max(luma, 255.0)) k = luma + (k - luma) * (255 - luma) / (high - luma);
+  }
+  return result;
+}
+
+int64_t mergeWhole(GuardedImage& image, GuardedImage& templ, int level, uint32_t mode, uint32_t meanColor = 0) {
+  return _MergeImgTempl_ROI(nullptr, nullptr, image.get(), templ.get(), 1, level, mode, image.get(), 1, nullptr,
+                            meanColor, nullptr);
+}
+
+TEST(TemplateMerge, followsTheFormulaOfEachMode) {
+  using enum Chroma;
+  const struct {
+    uint32_t mode;
+    Chroma chroma;
+    double (*share)(int level, int alpha);
+    double (*blend)(double c, double t);
+  } modes[] = {
+      {kMergeMultiply, kMean, wholeShare, [](double c, double t) { return c * t / 255; }},
+      {kMergeAlpha, kMean, exactShare, [](double, double t) { return t; }},
+      {kMergeSoftLight, kUpperLeft, nearlyWholeShare, softLight},
+      {kMergeDarken, kMean, nearlyWholeShare, [](double c, double t) { return std::min(c, t); }},
+      {kMergeScreen, kLowerRight, wholeShare, [](double c, double t) { return 255 - (255 - c) * (255 - t) / 255; }},
+      {kMergeOverlay, kMean, wholeShare, overlay},
+      {kMergeColorBurn, kLowerRight, wholeShare, colorBurn},
+      {kMergeLinearBurn, kLowerRight, wholeShare, [](double c, double t) { return std::max(c + t - 255, 0.0); }},
+      {kMergeDarkerColor, kLowerRight, wholeShare, nullptr},
+      {kMergeColor, kLowerRight, wholeShare, nullptr},
+      {kMergeLighten, kLowerRight, wholeShare, [](double c, double t) { return std::max(c, t); }},
+      {kMergeFacialLight, kMean, nearlyWholeShare, [](double c, double) { return 1.8 * c - 0.0031 * c * c - 2; }},
+      {kMergeFacialDark, kMean, nearlyWholeShare, [](double c, double) { return 0.0031 * c * c + 0.2 * c + 2; }},
+  };
+  const struct {
+    uint32_t mode, format;
+    int64_t (*merge)(void*, VImage*, const VImage*, int64_t);
+  } kernels[] = {
+      {kMergeMultiply, kPixelNV21, MergeImg_Multiply_NV21_NEON},
+      {kMergeMultiply, kPixelNV12, MergeImg_Multiply_NV12_NEON},
+      {kMergeMultiply, kPixelYV12, MergeImg_Multiply_YV12_NEON},
+      {kMergeAlpha, kPixelNV21, MergeImg_Alpha_NV21_NEON},
+      {kMergeAlpha, kPixelNV12, MergeImg_Alpha_NV12_NEON},
+      {kMergeAlpha, kPixelYV12, MergeImg_Alpha_YV12_NEON},
+      {kMergeSoftLight, kPixelNV21, MergeImg_SoftLight_NV21_NEON},
+      {kMergeSoftLight, kPixelNV12, MergeImg_SoftLight_NV12_NEON},
+      {kMergeSoftLight, kPixelYV12, MergeImg_SoftLight_YV12_NEON},
+      {kMergeOverlay, kPixelNV21, MergeImg_Overlay_NV21_NEON},
+      {kMergeOverlay, kPixelNV12, MergeImg_Overlay_NV12_NEON},
+      {kMergeOverlay, kPixelYV12, MergeImg_Overlay_YV12_NEON},
+      {kMergeDarken, kPixelNV21, MergeImg_Darken_NV21_NEON},
+  };
+  std::mt19937 random(1);
+  for (const auto& [mode, chroma, share, blend] : modes)
+    for (const int level : {35, 100, 130}) {
+      SCOPED_TRACE(::testing::Message() << "mode " << mode << ", level " << level);
+      const auto merge = [&, mode = mode, share = share, blend = blend](Color c, int, const uint8_t* templ) {
+        const Color t = {double(templ[0]), double(templ[1]), double(templ[2])};
+        if (share == nearlyWholeShare)  // these modes take negative channels for 0
+          c = eachChannel(c, c, [](double channel, double) { return std::max(channel, 0.0); });
+        Color to = c;
+        if (blend)
+          to = eachChannel(c, t, blend);
+        else if (mode == kMergeColor)
+          to = recolored(c, t);
+        else if (c[0] + c[1] + c[2] > t[0] + t[1] + t[2])
+          to = t;
+        const double part = share(level, templ[3]);
+        return eachChannel(c, to, [=](double a, double b) { return (1 - part) * a + part * b; });
+      };
+      GuardedImage templ = randomTemplate(13, 9, random), before(kPixelNV21, 38, 22), after(kPixelNV21, 38, 22, 3);
+      VImgCpy(before.fillRandom(random).get(), after.get());
+      ASSERT_EQ(mergeWhole(after, templ, level, mode), kOk);
+      ASSERT_NO_FATAL_FAILURE(expectMerged(*before, *after, *templ, chroma, merge));
+      EXPECT_TRUE(after.intact());
+
+      for (const auto& kernel : kernels) {
+        if (kernel.mode != mode) continue;
+        SCOPED_TRACE(::testing::Message() << "format " << kernel.format);
+        GuardedImage image(kernel.format, 38, 22), merged(kernel.format, 38, 22, 3),
+            large = randomTemplate(50, 31, random);
+        VImgCpy(image.fillRandom(random).get(), merged.get());
+        ASSERT_EQ(kernel.merge(nullptr, merged.get(), large.get(), level), kOk);
+        ASSERT_NO_FATAL_FAILURE(expectMerged(*image, *merged, *large, chroma, merge));
+        EXPECT_TRUE(merged.intact());
+        EXPECT_EQ(kernel.merge(nullptr, large.get(), large.get(), level), kFormatMismatch);
+      }
+    }
+}
+
+TEST(TemplateMerge, grayTemplatesLeaveBlackGray) {
+  for (int gray = 0; gray < 256; ++gray) {
+    GuardedImage frame = frameOf(2, 2, 0), templ(kPixelBGRA, 2, 2);
+    templ.fill(0, static_cast<uint8_t>(gray));
+    ASSERT_EQ(mergeWhole(frame, templ, 100, kMergeColor), kOk);
+    ASSERT_EQ(pixelAt(*frame, 0, 0).y, 0) << gray;
+    ASSERT_EQ(pixelAt(*frame, 0, 0).u, 128) << gray;
   }
 }
 
-TEST(BlendKernels, serveEveryChromaLayoutAlike) {
-  GuardedImage templ = templateOf(4, 4, 20, 60, 200, 255);
-  GuardedImage nv21 = frameOf(4, 4, 120, 100, 150), nv12 = frameOf(4, 4, 120, 100, 150, kPixelNV12),
-               yv12 = frameOf(4, 4, 120, 100, 150, kPixelYV12);
-  ASSERT_EQ(MergeImg_Multiply_NV21_NEON(nullptr, nv21.get(), templ.get(), 70), kOk);
-  ASSERT_EQ(MergeImg_Multiply_NV12_NEON(nullptr, nv12.get(), templ.get(), 70), kOk);
-  ASSERT_EQ(MergeImg_Multiply_YV12_NEON(nullptr, yv12.get(), templ.get(), 70), kOk);
-  const Pixel pixel = pixelAt(*nv21, 0, 0);
-  EXPECT_NE(pixel.u, 100);
-  EXPECT_EQ(plane(*nv12, 1).row(0)[0], pixel.u);
-  EXPECT_EQ(plane(*nv12, 1).row(0)[1], pixel.v);
-  EXPECT_EQ(plane(*yv12, 1).row(0)[0], pixel.v);
-  EXPECT_EQ(plane(*yv12, 2).row(0)[0], pixel.u);
-  EXPECT_EQ(MergeImg_Alpha_NV21_NEON(nullptr, nv12.get(), templ.get(), 70), kFormatMismatch);
+// How strongly a tint takes to a luma.
+double tintWeight(double y, bool darkening) {
+  if (!darkening) return y < 76 ? 0 : y <= 85 ? 0.08 * y - 6 : y <= 150 ? 0.8 + 0.2 * (y - 85) / 65 : 1;
+  if (y <= 180) return std::clamp(0.5 + 0.025 * (y - 150), 0.5, 1.0);
+  if (y <= 205) return 0.2304 * y - 0.00064 * y * y - 19.736;
+  return y <= 215 ? 0.6 - 0.03 * (y - 205) : 0.3;
 }
 
-TEST(BlendKernels, touchOnlyBlocksUnderTheTemplate) {
-  GuardedImage frame = frameOf(4, 2, 200, 90, 170), templ = templateOf(4, 2, 0, 0, 0, 0);
-  plane(*templ).row(1)[4 * 3 + 3] = 255;
-  ASSERT_EQ(MergeImg_Alpha_NV21_NEON(nullptr, frame.get(), templ.get(), 100), kOk);
-  EXPECT_EQ(pixelAt(*frame, 1, 1), (Pixel{200, 90, 170}));
-  EXPECT_EQ(pixelAt(*frame, 3, 1).y, 0);
-  EXPECT_EQ(pixelAt(*frame, 2, 0).y, 200);
-}
-
-TEST(TemplateMerge, takesTheTintFromTheSkin) {
-  // The mean colour counts 0.9 of the luma: this frame's is R 180, G 140, B 110.
-  GuardedImage templ = templateOf(20, 20, 0, 0, 0, 255);
-  const GuardedImage skin = frameOf(40, 40, 165, 106, 150);
-  const uint32_t mean = _GetMeanBGR(nullptr, &*const_cast<GuardedImage&>(skin), templ.get());
-  EXPECT_NEAR(mean & 255, 180, 1);
-  EXPECT_NEAR(mean >> 8 & 255, 140, 1);
-  EXPECT_NEAR(mean >> 16, 110, 1);
-
-  // At the luma where a tint takes fully, an opaque template leaves the tint itself.
-  constexpr uint32_t kMean = 180 | 140 << 8 | 110 << 16;
-  struct Case {
-    uint32_t mode;
-    int luma;
-    float b, g, r;
+TEST(TemplateMerge, tintsByLuma) {
+  const struct {
+    Color mean;  // of the skin
+    bool darkening;
+    Color tint;
+  } cases[] = {
+      {{110, 140, 180}, true, {60, 90, 180}},    // red leads: the others fall by 180 - 130
+      {{200, 90, 100}, true, {130, 20, 100}},    // blue leads
+      {{100, 220, 160}, true, {10, 130, 160}},   // green leads
+      {{250, 250, 230}, true, {250, 250, 230}},  // none does
+      {{110, 140, 180}, false, {220, 235, 255}}, {{100, 50, 160}, false, {217, 185, 255}},
+      {{0, 100, 200}, false, {179, 217, 255}},
   };
-  for (const Case& c : {Case{kMergeDarkeningTint, 175, 60, 90, 180}, Case{kMergeLightTint, 175, 220, 235, 255}}) {
-    GuardedImage frame = frameOf(40, 40, c.luma, 128, 128);
-    ASSERT_EQ(_MergeImgTempl_ROI(nullptr, nullptr, frame.get(), templ.get(), 2, 100, c.mode, frame.get(), 1, nullptr,
-                                 kMean, nullptr),
-              kOk);
-    const float r = c.mode == kMergeDarkeningTint ? 175 : c.r;  // never above the image's own 175
-    EXPECT_NEAR(pixelAt(*frame, 7, 7).y, 0.114f * c.b + 0.587f * c.g + 0.299f * r, 1) << c.mode;
+  std::mt19937 random(2);
+  for (const auto& c : cases)
+    for (const uint32_t format : {kPixelBGRA, kPixelGray}) {
+      SCOPED_TRACE(::testing::Message() << "tint of " << c.mean[0] << ", " << c.mean[1] << ", " << c.mean[2]);
+      GuardedImage templ = randomTemplate(13, 9, random, format), before(kPixelNV21, 38, 22), after(kPixelNV21, 38, 22);
+      VImgCpy(before.fillRandom(random).get(), after.get());
+      const auto packed = [](const Color& color, int blue, int red) {
+        return uint32_t(color[0]) << blue | uint32_t(color[1]) << 8 | uint32_t(color[2]) << red;
+      };
+      constexpr int kLevel = 120;
+      const int64_t result = format == kPixelGray
+                                 ? MergeImg_AlphaWithRGB_NEON(nullptr, after.get(), templ.get(), packed(c.tint, 0, 16),
+                                                              kLevel, c.darkening)
+                                 : mergeWhole(after, templ, kLevel, c.darkening ? kMergeDarkeningTint : kMergeLightTint,
+                                              packed(c.mean, 16, 0));
+      ASSERT_EQ(result, kOk);
+      expectMerged(*before, *after, *templ, Chroma::kMean, [&](const Color& color, int luma, const uint8_t* over) {
+        const int alpha = over[format == kPixelGray ? 0 : 3];
+        const double share = std::min(exactShare(kLevel, alpha), 1.0) * tintWeight(luma, c.darkening);
+        return eachChannel(color, c.tint, [&](double from, double to) {
+          const double tinted = (1 - share) * from + share * to;
+          return c.darkening ? std::min(from, tinted) : tinted;
+        });
+      });
+    }
+}
+
+TEST(TemplateMerge, meansTheSkinUnderTheTemplate) {
+  std::mt19937 random(3);
+  for (const auto& [width, height, step] : {std::tuple{38, 22, 1}, {402, 202, 2}}) {
+    GuardedImage region(kPixelNV21, width, height), templ = randomTemplate(13, 9, random);
+    region.fillRandom(random);
+    double weight = 0, y = 0, u = 0, v = 0;
+    for (int row = 0; row <= height - step; row += step)
+      for (int x = 0; x <= width - step; x += step) {
+        const Pixel pixel = pixelAt(*region, x, row);
+        const int stepX = (13 << 15) / width, stepY = (9 << 15) / height;
+        const int alpha = pixel.y < 80 ? 0 : plane(*templ).row(row * stepY >> 15)[4 * (x * stepX >> 15) + 3];
+        weight += alpha, y += alpha * pixel.y, u += alpha * pixel.u, v += alpha * pixel.v;
+      }
+    const double mean = 0.9 * y / weight, du = u / weight - 128, dv = v / weight - 128;
+    const uint32_t color = _GetMeanBGR(nullptr, region.get(), templ.get());
+    EXPECT_NEAR(color & 255, mean + 1.402 * dv, 0.51);
+    EXPECT_NEAR(color >> 8 & 255, mean - 0.34413 * du - 0.71414 * dv, 0.51);
+    EXPECT_NEAR(color >> 16, mean + 1.772 * du, 0.51);
   }
 }
 
@@ -135,7 +310,7 @@ TEST(TemplateMerge, placesAndClipsTheTemplate) {
   };
   for (const Case& c : {Case{3, 5, 2, 1, {6, 10, 26, 30}}, Case{3, 5, 2, 2, {8, 12, 24, 28}},
                         Case{-4, 0, 1, 1, {0, 0, 6, 10}}, Case{30, 30, 1, 1, {30, 30, 40, 40}}}) {
-    GuardedImage frame = frameOf(40, 40, 200, 128, 128), templ = templateOf(10, 10, 0, 0, 0, 255);
+    GuardedImage frame = frameOf(40, 40, 200), templ = blackTemplate(10, 10);
     const int32_t position[] = {c.x, c.y};
     ASSERT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), position, c.scale, 100, kMergeAlpha,
                              frame.get(), c.factor),
@@ -146,7 +321,7 @@ TEST(TemplateMerge, placesAndClipsTheTemplate) {
         ASSERT_EQ(pixelAt(*frame, x, y).y, inside ? 0 : 200) << c.x << " * " << c.scale << ": " << x << ", " << y;
       }
   }
-  GuardedImage frame = frameOf(40, 40, 200, 128, 128), templ = templateOf(10, 10, 0, 0, 0, 255);
+  GuardedImage frame = frameOf(40, 40, 200), templ = blackTemplate(10, 10);
   const int32_t beyond[] = {40, 0};
   EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 100, kMergeAlpha, frame.get(), 1),
             kInvalidValue);
@@ -181,61 +356,97 @@ TEST(TemplateMerge, givesTheSameOnAPool) {
 
 TEST(TemplateMerge, hsvPullsOnlyBrightPixelsToTheMean) {
   testing::LogCapture log;
-  GuardedImage frame = frameOf(8, 8, 100, 128, 128), templ = templateOf(8, 8, 0, 0, 0, 255),
-               clear = templateOf(8, 8, 0, 0, 0, 0);
-  for (int y = 0; y < 8; ++y) std::fill_n(plane(*frame).row(y), 4, 200);
-  EXPECT_EQ(
-      VMergeImgTempl(nullptr, nullptr, frame.get(), clear.get(), nullptr, 1, 100, kMergeAlphaInHsv, frame.get(), 1), 1);
-  EXPECT_EQ(
-      VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), nullptr, 1, 100, kMergeAlphaInHsv, frame.get(), 1),
-      kOk);
-  EXPECT_NEAR(pixelAt(*frame, 1, 1).y, 135, 1);  // 0.9 of the mean of 200 and 100
-  EXPECT_EQ(pixelAt(*frame, 6, 1).y, 100);
+  std::mt19937 random(4);
+  constexpr int kLevel = 60;
+  GuardedImage templ = randomTemplate(38, 22, random), before = frameOf(38, 22, 0), after = frameOf(38, 22, 0);
+  fillRandom(plane(*before), random);
+  VImgCpy(before.get(), after.get());
+  ASSERT_EQ(mergeWhole(after, templ, kLevel, kMergeAlphaInHsv), kOk);
+  const auto alphaAt = [&](int x, int y) { return plane(*templ).row(y)[4 * x + 3]; };
+  double sum = 0, count = 0;
+  for (int y = 0; y < 22; ++y)
+    for (int x = 0; x < 38; ++x)
+      if (alphaAt(x, y)) sum += pixelAt(*before, x, y).y, ++count;
+  const double limit = 0.9 * sum / count;
+  for (int y = 0; y < 22; ++y)
+    for (int x = 0; x < 38; ++x) {
+      const double luma = pixelAt(*before, x, y).y;  // of gray pixels, whose brightness it is
+      const double pulled = luma + exactShare(kLevel, alphaAt(x, y)) * std::min(limit - luma, 0.0);
+      ASSERT_NEAR(pixelAt(*after, x, y).y, pulled, 0.51) << x << ", " << y;
+    }
+  templ.fill(0, 0);
+  EXPECT_EQ(mergeWhole(after, templ, kLevel, kMergeAlphaInHsv), 1);
 }
 
 TEST(BlockMerge, mixesThroughAMaskOfAnySize) {
-  GuardedBlock<uint8_t> base(8, 6), overlay(8, 6), out(8, 6), mask(4, 2);
-  for (int y = 0; y < 6; ++y) {
-    std::fill_n(base.plane().row(y), 8, 10);
-    std::fill_n(overlay.plane().row(y), 8, 210);
+  std::mt19937 random(5);
+  for (const auto& [maskWidth, maskHeight] : {std::pair{11, 5}, {37, 21}, {50, 60}}) {
+    GuardedBlock<uint8_t> base(37, 21), overlay(37, 21), out(37, 21), mask(maskWidth, maskHeight);
+    for (const auto* block : {&base, &overlay, &mask}) fillRandom(block->plane(), random);
+    mask.at(0, 0) = 0, mask.at(maskWidth / 2, maskHeight / 2) = 255;
+    const VRECT part = {3, 2, 30, 19};  // sees its own part of the mask
+    for (const VRECT* rect : {&part, static_cast<const VRECT*>(nullptr)}) {
+      ASSERT_EQ(rect ? VMergeBlkByMaskEx(base.get(), overlay.get(), out.get(), mask.get(), rect)
+                     : VMergeBlkByMask(base.get(), overlay.get(), out.get(), mask.get()),
+                kOk);
+      for (int y = 0; y < 21; ++y)
+        for (int x = 0; x < 37; ++x) {
+          const int share = mask.at(x * ((maskWidth << 16) / 37) >> 16, y * ((maskHeight << 16) / 21) >> 16);
+          const int mixed = ((255 - share) * base.at(x, y) + share * overlay.at(x, y) + 128) / 255;
+          const bool isInside = !rect || (x >= 3 && x < 30 && y >= 2 && y < 19);
+          ASSERT_EQ(out.at(x, y), isInside ? mixed : 0xCD) << x << ", " << y;
+        }
+      EXPECT_TRUE(out.intact());
+    }
+    const VBLK none = {};
+    ASSERT_EQ(VMergeBlkByMask(base.get(), overlay.get(), out.get(), &none), kOk);
+    EXPECT_TRUE(testing::samePixels(overlay.plane(), out.plane()));
   }
-  const uint8_t shares[2][4] = {{0, 255, 128, 0}, {255, 0, 0, 0}};
-  for (int y = 0; y < 2; ++y) std::copy_n(shares[y], 4, mask.plane().row(y));
-  ASSERT_EQ(VMergeBlkByMask(base.get(), overlay.get(), out.get(), mask.get()), kOk);
-  for (const auto& [x, y, expected] : {std::tuple{0, 0, 10}, {2, 2, 210}, {5, 1, 110}, {1, 4, 210}, {3, 5, 10}})
-    EXPECT_EQ(out.at(x, y), expected) << x << ", " << y;
+  GuardedBlock<uint8_t> block(8, 6), other(7, 6);
+  EXPECT_EQ(VMergeBlkByMask(block.get(), other.get(), block.get(), block.get()), kInvalidValue);
+}
 
-  // A part of the block sees its own part of the mask.
-  GuardedBlock<uint8_t> part(8, 6);
-  const VRECT rect = {2, 0, 4, 3};
-  ASSERT_EQ(VMergeBlkByMaskEx(base.get(), overlay.get(), part.get(), mask.get(), &rect), kOk);
-  EXPECT_EQ(part.at(2, 1), 210);
-  EXPECT_EQ(part.at(4, 1), 0xCD);
-  const VBLK none = {};
-  ASSERT_EQ(VMergeBlkByMask(base.get(), overlay.get(), out.get(), &none), kOk);
-  EXPECT_EQ(out.at(7, 5), 210);
-  GuardedBlock<uint8_t> other(7, 6);
-  EXPECT_EQ(VMergeBlkByMask(base.get(), other.get(), out.get(), mask.get()), kInvalidValue);
+// A sample of a plane enlarged by four, the first pixels on each other.
+int fourfold(const Plane& low, int channels, int x, int y) {
+  const int column = x / channels / 4, right = std::min(column + 1, low.width / channels - 1), i = x / channels % 4;
+  const int row = y / 4, below = std::min(row + 1, low.height - 1), j = y % 4;
+  const auto at = [&](int atRow, int atColumn) { return low.row(atRow)[atColumn * channels + x % channels]; };
+  return ((4 - j) * ((4 - i) * at(row, column) + i * at(row, right)) +
+          j * ((4 - i) * at(below, column) + i * at(below, right)) + 8) /
+         16;
 }
 
 TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
   std::mt19937 random(8);
-  for (const auto& [factor, height] : {std::pair{4, 32}, {4, 16}, {2, 32}}) {
-    SCOPED_TRACE(::testing::Message() << "factor " << factor << ", " << height << " rows");
-    GuardedImage frame(kPixelNV21, 48, height), before(kPixelNV21, 48 / factor, 32 / factor),
-        after(kPixelNV21, 48 / factor, 32 / factor), out(kPixelNV21, 48, height);
-    frame.fillRandom(random);
-    before.fill(0, 100).fill(1, 128);
-    after.fill(0, 110).fill(1, 128);
-    const int lowRow = (32 - height) / factor;
+  for (const auto& [factor, height, mode] : {std::tuple{4, 32, kResizeBilinear},
+                                             {4, 16, kResizeBilinear},
+                                             {2, 16, kResizeBilinear},
+                                             {4, 16, kResizeNearest}}) {
+    SCOPED_TRACE(::testing::Message() << "factor " << factor << ", " << height << " rows, mode " << mode);
+    GuardedImage frame(kPixelNV21, 48, height), out(kPixelNV21, 48, height, 3);
+    GuardedImage before(kPixelNV21, 48 / factor, 32 / factor), after(kPixelNV21, 48 / factor, 32 / factor, 3);
+    GuardedImage enlargedBefore(kPixelNV21, 48, 32), enlargedAfter(kPixelNV21, 48, 32);
+    for (GuardedImage* image : {&frame, &before, &after}) image->fillRandom(random);
     int64_t done[2] = {};
     VSTRIPSYNC sync = {done, 1, 2};
-    ASSERT_EQ(VImgRebuild(nullptr, frame.get(), before.get(), before.get(), lowRow, 1, out.get(), &sync), kOk);
+    ASSERT_EQ(
+        VImgRebuild(nullptr, frame.get(), before.get(), after.get(), (32 - height) / factor, mode, out.get(), &sync),
+        kOk);
     EXPECT_EQ(done[1], 1);
-    for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*frame, i), plane(*out, i)));
-    ASSERT_EQ(VImgRebuild(nullptr, frame.get(), before.get(), after.get(), lowRow, 1, out.get(), nullptr), kOk);
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < 48; ++x) ASSERT_EQ(plane(*out).row(y)[x], std::min(plane(*frame).row(y)[x] + 10, 255));
+    VImgResize(nullptr, before.get(), enlargedBefore.get(), mode);
+    VImgResize(nullptr, after.get(), enlargedAfter.get(), mode);
+    for (int i = 0; i < 2; ++i)
+      for (int y = 0; y < height >> i; ++y)
+        for (int x = 0; x < 48; ++x) {
+          const int row = y + ((32 - height) >> i);
+          const auto enlarged = [&](GuardedImage& low, GuardedImage& whole) {
+            return factor == 4 && mode == kResizeBilinear ? fourfold(plane(*low, i), i + 1, x, row)
+                                                          : plane(*whole, i).row(row)[x];
+          };
+          const int edit = enlarged(after, enlargedAfter) - enlarged(before, enlargedBefore);
+          ASSERT_EQ(plane(*out, i).row(y)[x], std::clamp(plane(*frame, i).row(y)[x] + edit, 0, 255))
+              << "plane " << i << ": " << x << ", " << y;
+        }
     EXPECT_TRUE(out.intact());
   }
 }
