@@ -42,7 +42,6 @@ struct SkinColorLabFaceState {
   std::array<int64_t, 101> alHistL = {};  // of the skin's L and chroma; counted when lLabHist is 1
   std::array<int64_t, 101> alHistC = {};
   int64_t lLabHist = 0;
-  float fSkinCoverage = 0;
 };
 
 }  // namespace kelo

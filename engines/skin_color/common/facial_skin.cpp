@@ -3,30 +3,14 @@
 #include <algorithm>
 #include <vector>
 
-#include "face_model/face_outline.h"
+#include "engines/skin_color/common/face_mesh.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
-#include "face_model/template_mesh.h"
 
 namespace kelo {
 namespace {
 
-constexpr int kWidth = 400, kHeight = 560;  // the standard face's canvas
 constexpr int kLandmarks = 95;
-
-// Without the mouth's inner edge, which lies on itself when the mouth is closed: lips are left out anyway.
-std::vector<OutlinePoint> meshPoints(OutlinePoints landmarks) {
-  const FullOutline full = fullOutline(landmarks);
-  std::vector<OutlinePoint> points(full.begin(), full.begin() + kInnerLip.first);
-  points.insert(points.end(), full.begin() + kInnerLip.end, full.end());
-  return points;
-}
-
-std::vector<OutlinePoint> standardLandmarks() {
-  std::vector<OutlinePoint> points;
-  for (const PointF point : kStandardFace) points.push_back({static_cast<int>(point.x), static_cast<int>(point.y)});
-  return points;
-}
 
 Path pathOf(PointRange part) { return {kStandardFace.begin() + part.first, kStandardFace.begin() + part.end}; }
 
@@ -54,9 +38,8 @@ void drawFacialSkin(Plane mask) {
 }
 
 struct SkinTemplate {
-  std::vector<uint8_t> pixels = std::vector<uint8_t>(kWidth * kHeight);
-  VBLK mask = {pixels.data(), kWidth, kWidth, kHeight};
-  TemplateMesh mesh = TemplateMesh(meshPoints(standardLandmarks()));
+  std::vector<uint8_t> pixels = std::vector<uint8_t>(kFaceCanvasWidth * kFaceCanvasHeight);
+  VBLK mask = {pixels.data(), kFaceCanvasWidth, kFaceCanvasWidth, kFaceCanvasHeight};
 
   SkinTemplate() { drawFacialSkin(plane(mask)); }
 };
@@ -75,13 +58,10 @@ Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, 
   Status status = Cause::kInvalid;
   for (const Face& face : faces) {
     if (!isCertain(face, leastConfidence)) continue;
-    std::vector<OutlinePoint> points = meshPoints(face.outline());
-    for (OutlinePoint& point : points) {
-      point.x = static_cast<int>(int64_t{point.x} * mask.width / frameWidth);
-      point.y = static_cast<int>(int64_t{point.y} * mask.height / frameHeight);
-    }
+    const std::vector<OutlinePoint> points =
+        meshPoints(face.outline(), frameWidth, frameHeight, mask.width, mask.height);
     PlacedMask placed;
-    const Status laid = layTemplate(pool, skin.mask, skin.mesh, points, 0, placed);
+    const Status laid = layTemplate(pool, skin.mask, standardFaceMesh(), points, 0, placed);
     if (laid.ok()) fuse(placed, Fuse::kMax, plane(*visible));
     if (!status.ok()) status = laid;
   }
