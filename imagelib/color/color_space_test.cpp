@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "imagelib/color/lab_planes.h"
+#include "imagelib/color/hsv_planes.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
 
@@ -54,6 +54,19 @@ TEST(Hsv, WholeImageKeepsLumaAndEachBlocksFirstChroma) {
   ASSERT_EQ(_HSV2NV21_NEON(hsv.data(), target.get()), 0);
   for (int i = 0; i < 2; ++i) EXPECT_LE(testing::largestDifference(plane(*source, i), plane(*target, i)), 1);
   EXPECT_TRUE(target.intact());
+}
+
+TEST(Hsv, PlanesComeBackWhateverTheirColour) {
+  constexpr int kWidth = 77, kHeight = 5, kSize = kWidth * kHeight;
+  std::vector<uint8_t> yuv(3 * kSize), back(3 * kSize);
+  std::vector<float> hsv(3 * kSize);
+  std::mt19937 random(1);
+  for (uint8_t& sample : yuv) sample = static_cast<uint8_t>(random());
+  const auto bytes = [](std::vector<uint8_t>& data, int i) { return Plane{&data[i * kSize], kWidth, kHeight, kWidth}; };
+  const auto floats = [&](int i) { return PlaneOf<float>{&hsv[i * kSize], kWidth, kHeight, kWidth}; };
+  VYuv2HsvImg_neon({bytes(yuv, 0), bytes(yuv, 1), bytes(yuv, 2)}, {floats(0), floats(1), floats(2)});
+  VHsv2YuvImg_neon({floats(0), floats(1), floats(2)}, {bytes(back, 0), bytes(back, 1), bytes(back, 2)});
+  for (int i = 0; i < 3 * kSize; ++i) ASSERT_EQ(back[i], yuv[i]) << i;
 }
 
 TEST(Lab, WhiteBlackAndBack) {

@@ -5,6 +5,7 @@
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
 #include "imagelib/color/color_model.h"
+#include "imagelib/color/hsv_planes.h"
 #include "kelo/color.h"
 
 using namespace kelo;
@@ -113,4 +114,31 @@ int64_t _HSV2NV21_NEON(const float* hsv, VImage* nv21) {
     }
   }
   return kOk;
+}
+
+void kelo::VYuv2HsvImg_neon(const YuvPlanes& yuv, const HsvPlanes& hsv) {
+  for (int row = 0; row < hsv.h.height; ++row) {
+    const uint8_t* __restrict y = yuv.y.row(row), * __restrict u = yuv.u.row(row), * __restrict v = yuv.v.row(row);
+    float* __restrict hue = hsv.h.row(row), * __restrict saturation = hsv.s.row(row), * __restrict value = hsv.v.row(row);
+    for (int x = 0; x < hsv.h.width; ++x) {
+      const Yuv color = {static_cast<float>(y[x]), static_cast<float>(u[x]), static_cast<float>(v[x])};
+      const Hsv tuned = toHsv(toBgr(color), kImageHueShift);
+      hue[x] = tuned.h;
+      saturation[x] = tuned.s;
+      value[x] = tuned.v;
+    }
+  }
+}
+
+void kelo::VHsv2YuvImg_neon(const HsvPlanes& hsv, const YuvPlanes& yuv) {
+  for (int row = 0; row < hsv.h.height; ++row) {
+    const float* __restrict hue = hsv.h.row(row), * __restrict saturation = hsv.s.row(row), * __restrict value = hsv.v.row(row);
+    uint8_t* __restrict y = yuv.y.row(row), * __restrict u = yuv.u.row(row), * __restrict v = yuv.v.row(row);
+    for (int x = 0; x < hsv.h.width; ++x) {
+      const Yuv color = toYuv(toBgr(Hsv{hue[x], saturation[x], value[x]}, kImageHueShift));
+      y[x] = toByte(color.y);
+      u[x] = toByte(color.u);
+      v[x] = toByte(color.v);
+    }
+  }
 }
