@@ -7,6 +7,7 @@
 
 #include "imagelib/base/face.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
@@ -36,6 +37,10 @@ struct PlacedMask {
 // `target` has a place for each point of the mesh. The mask spans them all, and is `outside` where no triangle lies.
 Status layTemplate(void* pool, const VBLK& templ, const TemplateMesh& mesh, OutlinePoints target, uint8_t outside,
                    PlacedMask& out);
+
+// Lays a template of labels over a picture's mask, where none is mixed with its neighbour: each pixel takes the label
+// next to its place. The mask keeps its values where no triangle lies.
+void layLabels(Threads threads, ConstPlane labels, const TemplateMesh& mesh, OutlinePoints target, Plane mask);
 
 enum class Fuse { kMax, kMin, kReplace };
 // Only where the placed mask lies.

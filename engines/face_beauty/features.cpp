@@ -1,12 +1,13 @@
 #include <array>
 
+#include "engines/face_beauty/despot/despot_feature.h"
 #include "engines/face_beauty/engine.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
 
 namespace kelo {
 
 BeautyFeatures beautyFeatures() {
-  static constexpr std::array kFeatures = {&kEyeFeature};
+  static constexpr std::array kFeatures = {&kDespotFeature, &kEyeFeature};
   return kFeatures;
 }
 

@@ -19,9 +19,9 @@ inline constexpr EngineLog beautyLog("OZK_FaceBeauty");
 
 // What features leave for those after them, empty at the start of each frame.
 struct BeautyFindings {
-  OwnedBlock spots;  // 255 where spots were removed, in the frame's size; without samples when nobody looked
-  bool removesBlackHeads = false;
-  float flare = 0;  // how strongly stray light veils the photo, as skin soften measures it
+  OwnedBlock spots;  // 255 on nevi, freckles and marks that stay, in the frame's size; without samples for none
+  bool removesBlackHeads = false;  // on faces that come retouched from elsewhere
+  float flare = 0;                 // how strongly stray light veils the photo, as skin soften measures it
 };
 
 // What all features of one frame share. None of it but the findings is the feature's to change.

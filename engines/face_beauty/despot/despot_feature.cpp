@@ -1,0 +1,163 @@
+#include "engines/face_beauty/despot/despot_feature.h"
+
+#include "engines/face_beauty/despot/spot_detection.h"
+#include "imagelib/base/call_timer.h"
+#include "imagelib/resize/mask_rows.h"
+
+namespace kelo {
+namespace {
+
+constexpr float kDoubtful = 0.05f, kCertain = 0.5f;
+
+struct Bounds {
+  int left, top, right, bottom;
+
+  explicit Bounds(OutlinePoints points) {
+    const auto [least, most] = std::ranges::minmax(points, {}, &OutlinePoint::x);
+    const auto [highest, lowest] = std::ranges::minmax(points, {}, &OutlinePoint::y);
+    left = least.x, right = most.x, top = highest.y, bottom = lowest.y;
+  }
+  int width() const { return right - left; }
+  int height() const { return bottom - top; }
+};
+
+bool isUsable(const Face& face) {
+  constexpr int kSmallest = 100, kLandmarks = 95;
+  if (face.landmarks < kLandmarks || face.confidence() <= kDoubtful) return false;
+  const Bounds bounds(face.outline());
+  return bounds.width() >= kSmallest && bounds.height() >= kSmallest;
+}
+
+// The square around a face, cut to the image. Its left and top are even, its sides multiples of 4.
+VRECT adjustFaceRect(OutlinePoints outline, const VImage& image) {
+  const Bounds bounds(outline);
+  const int x = (bounds.left + bounds.right) / 2, y = (bounds.top + bounds.bottom) / 2;
+  const int half = std::max(bounds.width(), bounds.height()) * 4 / 5;
+  const int left = std::max(x - half, 0) & ~1, top = std::max(y - half, 0) & ~1;
+  const int right = std::min(x + half, image.i32Width), bottom = std::min(y + half, image.i32Height);
+  return {left, top, left + (right - left) / 4 * 4, top + (bottom - top) / 4 * 4};
+}
+
+// The part of a mask of the whole frame that covers a rectangle.
+Mask partOf(const VBLK* mask, const VRECT& rect, const VImage& frame) {
+  if (!mask) return {};
+  const auto x = [&](int place) { return static_cast<int>(int64_t{place} * mask->i32Width / frame.i32Width); };
+  const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask->i32Height / frame.i32Height); };
+  const int left = x(rect.left), top = y(rect.top);
+  const int width = std::max(x(rect.right) - left, 1), height = std::max(y(rect.bottom) - top, 1);
+  return {.samples = plane(*mask).part(left, top, width, height), .subject = 255};
+}
+
+void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
+  const Plane luma = plane(face);
+  parallelRows(threads, luma.height, 1, [&](int first, int end) {
+    MaskRows rows(lift, {.width = luma.width, .frameWidth = luma.width, .frameHeight = luma.height});
+    for (int y = first; y < end; ++y) {
+      const uint8_t* __restrict added = rows.row(y);
+      uint8_t* __restrict row = luma.row(y);
+      if (!added) continue;
+      for (int x = 0; x < luma.width; ++x) row[x] = static_cast<uint8_t>(std::min(row[x] + added[x], 255));
+    }
+  });
+}
+
+// Marks what stays, so that no later stage retouches it.
+Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const VRECT& face) {
+  OwnedBlock& spots = frame.findings->spots;
+  if (kept.empty()) return {};
+  if (!spots->pu8Data) {
+    const Status status = spots.create(frame.pool, frame.image.i32Width, frame.image.i32Height);
+    if (!status.ok()) return status;
+    fillPlane(plane(*spots), 0);
+  }
+  for (const VRECT& rect : kept)
+    fillPlane(
+        plane(*spots).part(face.left + rect.left, face.top + rect.top, rect.right - rect.left, rect.bottom - rect.top),
+        255);
+  return {};
+}
+
+// A painted mark is kept as a whole, with its faint parts.
+void protectTilak(const Face& face, const VImage& frame, Plane spots) {
+  constexpr int kInnerBrows[] = {24, 29}, kNoseRoot = 101;
+  constexpr float kClear = 0.6f;
+  if (!spots.data || face.landmarks <= kNoseRoot || face.confidence() < kClear) return;
+  const OutlinePoint left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];
+  const OutlinePoint centre = face.points[kNoseRoot];
+  const auto distance = static_cast<int>(std::hypot(right.x - left.x, right.y - left.y));
+  const int firstRow = std::max(centre.y - distance / 2, 0);
+  const int endRow = std::min(centre.y + distance * 3 / 10, frame.i32Height);
+  VRECT mark = {frame.i32Width, frame.i32Height, 0, 0};
+  for (int y = firstRow; y < endRow; ++y)
+    for (int x = std::max(centre.x - distance / 2, 0); x < std::min(centre.x + distance / 2, frame.i32Width); ++x)
+      if (spots.row(y)[x])
+        mark = {std::min(mark.left, x), std::min(mark.top, y), std::max(mark.right, x + 1),
+                std::max(mark.bottom, y + 1)};
+  if (mark.left < mark.right)
+    fillPlane(spots.part(mark.left, mark.top, mark.right - mark.left, mark.bottom - mark.top), 255);
+}
+
+// Whether the face comes retouched from elsewhere; despot then only says what has to stay.
+bool isRetouchedElsewhere(const BeautySettings& settings) {
+  return settings.retouchedFaces.bEnable != 0 || (settings.aiSkin && *settings.aiSkin);
+}
+
+bool keepsMarks(const DespotParam& param) {
+  return !param.bDespotDeBlacknevus || param.bDespotProtectfreckle || param.bDespotProtectTilak;
+}
+
+Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, bool repairs) {
+  // Of a doubtful face only small spots go.
+  if (const float confidence = face.confidence(); confidence < kCertain) {
+    const float share = (confidence - kDoubtful) / (kCertain - kDoubtful);
+    param.spotMaxSize[2] = std::max(static_cast<int>(share * static_cast<float>(param.spotMaxSize[2])), 4);
+  }
+  const VRECT rect = adjustFaceRect(face.outline(), frame.image);
+  DespotFace part = {
+      .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
+      .skin = partOf(frame.skinSegment, rect, frame.image),
+      .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
+  for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
+
+  FaceSpots spots;
+  Status status = spot_detect(frame.pool, frame.threads, part, param, spots);
+  if (status.ok()) status = protect(frame, spots.kept, rect);
+  if (!status.ok()) return status;
+  if (param.bDespotProtectTilak) protectTilak(face, frame.image, plane(*frame.findings->spots));
+  if (!repairs) return {};
+  if (spots.lift->pu8Data) liftBlackheads(frame.threads, *spots.lift, part.image);
+  for (int i = 0; i < kSpotClasses && status.ok(); ++i)
+    status = spot_repair(frame.pool, frame.threads, spots.lists[i], i, param, part.image);
+  return status;
+}
+
+bool isWanted(const BeautyFrame& frame) {
+  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableDespot);
+}
+
+Status process(const BeautyFrame& frame) {
+  const CallTimer timer(beautyLog, "OZKFB_Despot_Process");
+  const BeautySettings& settings = *frame.settings;
+  const bool optPerformance =
+      settings.advancedDespot[0].bEnAdvancedOption && settings.advancedDespot[0].bOptPerformance;
+  const bool repairs = !isRetouchedElsewhere(settings);
+  Status firstFailure;
+  for (size_t i = 0; i < frame.faces.size(); ++i) {
+    const FaceBeautyParam& levels = settings.faces[i];
+    const DespotParam param = despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, optPerformance);
+    if (i == 0 && !repairs) frame.findings->removesBlackHeads = param.bDespotDeBlackhead;
+    if (!levels.bEnableDespot || !isUsable(frame.faces[i]) || (!repairs && !keepsMarks(param))) continue;
+    const Status status = despot(frame, frame.faces[i], param, repairs);
+    if (!status.ok()) beautyLog.failure("despot_core", status);
+    if (firstFailure.ok()) firstFailure = status;
+  }
+  timer.end(resultOf(firstFailure));
+  return firstFailure;
+}
+
+}  // namespace
+
+const BeautyFeature kDespotFeature = {"Despot", "OZKFB_Despot_Process", "_OutDespot", kNeedsEyeRegions, isWanted,
+                                      process};
+
+}  // namespace kelo

@@ -1,0 +1,135 @@
+#include "engines/face_beauty/despot/despot_params.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/json_document.h"
+
+namespace kelo {
+namespace {
+
+constexpr const char* kDocument = R"({"deSpot": {
+  "bDespotProtectMustache": false,
+  "bDespotProtectTilak": false,
+  "bDespotDeBlackhead": true,
+  "bDespotDeBlacknevus": true,
+  "bDespotProtectfreckle": false,
+  "beardMapTh": 3,
+  "beardRatioTh": 0.008,
+  "spotMeanDifTh": [2, 2, 2],
+  "protectValue": [10, 14, 14],
+  "nevusMeanDifTh": 55,
+  "nevusMinSize": 305,
+  "spotMinSize": [1, 1, 1],
+  "spotMaxSize": [100, 450, 500],
+  "spotWHRatio": [0.2, 0.3, 0.4],
+  "spotAreaRatio": [0.2, 0.3, 0.4],
+  "spotDtDiffStrongTh": [40, 40, 40],
+  "spotDtDiffWeakTh": [2, 3, 2],
+  "dimpleMinSize": 500,
+  "diffBlurRadius": 2,
+  "spotDilateR_Y": [3, 7, 9],
+  "spotDilateR_UV": [2, 4, 5]}})";
+
+constexpr const char* kFastDocument = R"({"deSpot": {
+  "bDespotProtectMustache": false,
+  "bDespotProtectTilak": false,
+  "bDespotDeBlackhead": true,
+  "bDespotDeBlacknevus": true,
+  "bDespotProtectfreckle": false,
+  "beardMapTh": 15,
+  "beardRatioTh": 0.01,
+  "spotMeanDifTh": [10, 10, 10],
+  "protectValue": [10, 10, 10],
+  "nevusMeanDifTh": 40,
+  "nevusMinSize": 205,
+  "spotMinSize": [1, 1, 1],
+  "spotMaxSize": [780, 780, 780],
+  "spotWHRatio": [0.25, 0.25, 0.25],
+  "spotAreaRatio": [0.25, 0.25, 0.25],
+  "spotDtDiffStrongTh": [40, 40, 40],
+  "spotDtDiffWeakTh": [10, 10, 10],
+  "dimpleMinSize": 400,
+  "diffBlurRadius": 2,
+  "spotDilateR_Y": [9, 9, 9],
+  "spotDilateR_UV": [5, 5, 5]}})";
+
+constexpr std::pair<const char*, bool DespotParam::*> kSwitches[] = {
+    {"bDespotProtectMustache", &DespotParam::bDespotProtectMustache},
+    {"bDespotProtectTilak", &DespotParam::bDespotProtectTilak},
+    {"bDespotDeBlackhead", &DespotParam::bDespotDeBlackhead},
+    {"bDespotDeBlacknevus", &DespotParam::bDespotDeBlacknevus},
+    {"bDespotProtectfreckle", &DespotParam::bDespotProtectfreckle},
+};
+
+constexpr std::pair<const char*, int32_t DespotParam::*> kNumbers[] = {
+    {"nevusMinSize", &DespotParam::nevusMinSize},     {"nevusMeanDifTh", &DespotParam::nevusMeanDifTh},
+    {"dimpleMinSize", &DespotParam::dimpleMinSize},   {"beardMapTh", &DespotParam::beardMapTh},
+    {"diffBlurRadius", &DespotParam::diffBlurRadius},
+};
+
+constexpr std::pair<const char*, PerClass<int32_t> DespotParam::*> kLists[] = {
+    {"spotDtDiffWeakTh", &DespotParam::spotDtDiffWeakTh}, {"spotDtDiffStrongTh", &DespotParam::spotDtDiffStrongTh},
+    {"spotMeanDifTh", &DespotParam::spotMeanDifTh},       {"protectValue", &DespotParam::protectValue},
+    {"spotMinSize", &DespotParam::spotMinSize},           {"spotMaxSize", &DespotParam::spotMaxSize},
+    {"spotDilateR_Y", &DespotParam::spotDilateR_Y},       {"spotDilateR_UV", &DespotParam::spotDilateR_UV},
+};
+
+constexpr std::pair<const char*, PerClass<float> DespotParam::*> kRatios[] = {
+    {"spotWHRatio", &DespotParam::spotWHRatio},
+    {"spotAreaRatio", &DespotParam::spotAreaRatio},
+};
+
+bool readRatios(JsonValue list, PerClass<float>& ratios) {
+  if (!list) return true;
+  if (list.size() != kSpotClasses) return false;
+  for (int i = 0; i < kSpotClasses; ++i) ratios[i] = static_cast<float>(list.item(i).real(ratios[i]));
+  return true;
+}
+
+DespotParam parsed(const char* text) {
+  DespotParam param;
+  if (const Status status = OZKFB_ParseDespotJson(text, param); !status.ok())
+    beautyLog.failure("OZKFB_ParseDespotJson", status);
+  return param;
+}
+
+}  // namespace
+
+Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
+  const JsonDocument document(text);
+  const JsonValue section = document.root()["deSpot"];
+  if (!section) return Cause::kInvalid;
+  DespotParam read;
+  for (const auto& [key, member] : kSwitches) read.*member = section[key].number(read.*member) != 0;
+  for (const auto& [key, member] : kNumbers) read.*member = section[key].number(read.*member);
+  for (const auto& [key, member] : kLists)
+    if (section[key] && !section[key].read(read.*member)) return Cause::kInvalid;
+  for (const auto& [key, member] : kRatios)
+    if (!readRatios(section[key], read.*member)) return Cause::kInvalid;
+  read.beardRatioTh = static_cast<float>(section["beardRatioTh"].real(read.beardRatioTh));
+  param = read;
+  return {};
+}
+
+DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance) {
+  static const DespotParam kThorough = parsed(kDocument), kFast = parsed(kFastDocument);
+  DespotParam param = optPerformance ? kFast : kThorough;
+  param.bOptPerformance = optPerformance;
+  if (level >= 0 && level < 100)
+    for (int32_t& threshold : param.spotMeanDifTh) threshold = 50 + (threshold - 50) * level / 100;
+  if (!advanced.bEnAdvancedOption) return param;
+
+  const auto replace = [](bool& value, int32_t wanted) {
+    if (wanted == 0 || wanted == 1) value = wanted == 1;
+  };
+  replace(param.bDespotProtectMustache, advanced.bDespotProtectMustache);
+  replace(param.bDespotProtectTilak, advanced.bDespotProtectTilak);
+  replace(param.bDespotDeBlackhead, advanced.bDespotDeBlackhead);
+  replace(param.bDespotDeBlacknevus, advanced.bDespotDeBlacknevus);
+  replace(param.bDespotProtectfreckle, advanced.bDespotProtectfreckle);
+  return param;
+}
+
+}  // namespace kelo

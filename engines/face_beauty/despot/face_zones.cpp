@@ -1,0 +1,128 @@
+#include "engines/face_beauty/despot/face_zones.h"
+
+#include <cmath>
+#include <initializer_list>
+
+#include "face_model/face_outline.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "face_model/template_mesh.h"
+
+namespace kelo {
+namespace {
+
+// The zones are drawn on a face of twice the standard size.
+constexpr int kScale = 2, kWidth = 400 * kScale, kHeight = 560 * kScale;
+constexpr BoxMargins kMargins = {0.3f, 0.3f, 0.3f, 0.3f};
+constexpr int kUsedPoints = 92;  // the lower edge of a closed mouth lies on the upper one
+
+PointF at(int index) { return kStandardFace[index] * kScale; }
+
+Path through(std::initializer_list<PointRange> ranges) {
+  Path path;
+  for (const auto& [first, end] : ranges)
+    for (int i = first; i < end; ++i) path.push_back(at(i));
+  return path;
+}
+
+// The contour, closed over the forehead.
+Path faceShape() {
+  constexpr PointF kCentre = {399, 390};
+  constexpr float kHalfWidth = 221, kHalfHeight = 251;
+  constexpr int kSteps = 24;
+  Path shape = smoothCurve(through({kContour}), false);
+  for (int i = 0; i <= kSteps; ++i) {
+    const float x = 1 - 2 * static_cast<float>(i) / kSteps;
+    shape.push_back(kCentre + PointF{x * kHalfWidth, -std::sqrt(1 - x * x) * kHalfHeight});
+  }
+  return shape;
+}
+
+class ZoneCanvas {
+ public:
+  explicit ZoneCanvas(Plane zones) : zones_(zones), shape_(zones.width * size_t(zones.height)) {}
+
+  // Whole pixels only: a zone's code can't be mixed with another. `onFace` leaves out what isn't face yet.
+  void paint(FaceZone zone, const Path& shape, bool onFace = true, int firstRow = 0, int endRow = kHeight) {
+    const Plane cover = {shape_.data(), zones_.width, zones_.height, zones_.width};
+    fillPlane(cover, 0);
+    fill(cover, shape);
+    for (int y = firstRow; y < endRow; ++y)
+      for (int x = 0; x < zones_.width; ++x) {
+        uint8_t& code = zones_.row(y)[x];
+        if (cover.row(y)[x] >= 128 && (!onFace || code != kOutsideFace)) code = zone;
+      }
+  }
+  void disc(FaceZone zone, PointF centre, float radius) { paint(zone, ellipse(centre, {radius, 0}, radius)); }
+  void feature(const Path& outline, float margin) {
+    paint(kFeature, outline);
+    Path closed = outline;
+    closed.push_back(outline.front());
+    paint(kFeature, stroke(closed, {2 * margin}));
+  }
+
+ private:
+  Plane zones_;
+  std::vector<uint8_t> shape_;
+};
+
+void drawZones(Plane zones) {
+  fillPlane(zones, kOutsideFace);
+  ZoneCanvas canvas(zones);
+  const Path face = faceShape();
+  canvas.paint(kCheeks, face, false);
+  Path forehead = through({{0, 1}, {19, 25}, {29, 35}, {18, 19}});
+  forehead.insert(forehead.end(), {{kWidth, at(18).y}, {kWidth, 0}, {0, 0}, {0, at(0).y}});
+  canvas.paint(kForehead, forehead);
+  canvas.paint(kJaw, {{0, 602}, {kWidth, 602}, {kWidth, kHeight}, {0, kHeight}});
+  canvas.disc(kMouthCorner, at(75) + PointF{-6, 4}, 36);
+  canvas.disc(kMouthCorner, at(81) + PointF{6, 4}, 36);
+  canvas.paint(kUpperLip, {at(66), at(67), at(68), at(69), at(70), at(71), at(81), at(79), at(78), at(77), at(75)});
+  canvas.paint(kNoseFold, stroke({at(66) + PointF{-14, 0}, at(75) + PointF{-34, -14}}, {22}));
+  canvas.paint(kNoseFold, stroke({at(71) + PointF{14, 0}, at(81) + PointF{34, -14}}, {22}));
+  for (const int side : {63, 74}) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
+  canvas.paint(kBetweenBrows, {{341, 340}, {385, 299}, {415, 299}, {459, 340}, {428, 412}, {372, 412}});
+
+  for (const PointRange range : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip})
+    canvas.feature(through({range}), 4);
+  for (const PointF nostril : {(at(67) + at(68)) * 0.5f, (at(69) + at(70)) * 0.5f})
+    canvas.paint(kFeature, ellipse(nostril + PointF{0, -4}, {18, 0}, 11));
+
+  Path rim = face;
+  rim.push_back(face.front());
+  canvas.paint(kTemple, stroke(rim, {40}), true, 384, 614);
+  canvas.paint(kFaceRim, stroke(rim, {20}));
+}
+
+std::vector<OutlinePoint> withBox(OutlinePoints outline) {
+  const BoxCorners box = faceBox(outline, kMargins);
+  std::vector<OutlinePoint> points(outline.begin(), outline.begin() + kUsedPoints);
+  points.insert(points.end(), box.begin(), box.end());
+  return points;
+}
+
+struct ZoneTemplate {
+  std::vector<uint8_t> codes = std::vector<uint8_t>(kWidth * kHeight);
+  TemplateMesh mesh;
+
+  ZoneTemplate() : mesh(withBox(outline())) { drawZones(zones()); }
+  Plane zones() { return {codes.data(), kWidth, kHeight, kWidth}; }
+
+ private:
+  static std::vector<OutlinePoint> outline() {
+    std::vector<OutlinePoint> points;
+    for (const PointF point : kStandardFace)
+      points.push_back({static_cast<int>(point.x) * kScale, static_cast<int>(point.y) * kScale});
+    return points;
+  }
+};
+
+}  // namespace
+
+void getBasicMask_despot(Threads threads, OutlinePoints outline, Plane zones) {
+  static ZoneTemplate face;
+  fillPlane(zones, kOutsideFace);
+  layLabels(threads, face.zones(), face.mesh, withBox(outline), zones);
+}
+
+}  // namespace kelo

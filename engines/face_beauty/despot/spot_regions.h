@@ -1,0 +1,52 @@
+// Connected pixels that may be a spot, and what is known of them.
+#pragma once
+
+#include <vector>
+
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+
+// In a map of spots, what lies in dark hair and doesn't stand out from it.
+inline constexpr uint8_t kHairStrength = 255;
+
+struct DespotRegionStat {
+  int left = 0, top = 0, right = 0, bottom = 0;  // its box, the last column and row included
+  int area = 0;
+  int sum = 0;     // of its pixels in the map of spots
+  int zone = 255;  // the lowest FaceZone that it touches
+  // Its pixels that stand out from fine texture, those that do so strongly, and how much the latter do.
+  int texture = 0, dark = 0, darkness = 0;
+  float slimness = 1;     // how wide it is for its length, in whatever direction it lies
+  float roughAround = 0;  // the share of textured pixels around it
+  float redness = 0;      // how much redder than its surroundings, for how much darker
+  bool isHair = false;    // it has pixels of kHairStrength
+
+  // From its first column or row to its last.
+  int width() const { return right - left; }
+  int height() const { return bottom - top; }
+  int shorter() const { return std::min(width(), height()); }
+  int longer() const { return std::max(width(), height()); }
+  float mean() const { return static_cast<float>(sum) / static_cast<float>(std::max(area, 1)); }
+  float roundness() const { return static_cast<float>(shorter()) / static_cast<float>(std::max(longer(), 1)); }
+};
+
+// Neighbouring pixels of a row.
+struct RegionRun {
+  int y, first, end;
+  int region;
+};
+
+struct DespotLabelInfo {
+  std::vector<RegionRun> runs;  // from top to bottom
+  std::vector<DespotRegionStat> regions;
+};
+
+// The regions of all pixels above the threshold; pixels that touch at a corner belong together. Boxes and areas are
+// known afterwards.
+DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold);
+
+// Adds what the map of spots, the zones and the texture say of the regions.
+void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels);
+
+}  // namespace kelo

@@ -1,0 +1,52 @@
+#include "tools/gallery/levels.h"
+
+#include <algorithm>
+
+#include "kelo/resize.h"
+#include "tools/sheet.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kTiles = 2;  // on each axis
+constexpr int kLevels[kTiles * kTiles] = {0, 25, 50, 100};
+
+// In the shape of the picture, and inside of it.
+VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const VImage& picture) {
+  VRECT box = {picture.i32Width, picture.i32Height, 0, 0};
+  for (int i = points.first; i < points.end; ++i) {
+    const int x = outlines.pptOutlines[2 * i], y = outlines.pptOutlines[2 * i + 1];
+    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
+  }
+  const int width = std::min(static_cast<int>(static_cast<float>(box.right - box.left) * zoom), picture.i32Width);
+  const int height = width * picture.i32Height / picture.i32Width;
+  const int left = std::clamp((box.left + box.right - width) / 2, 0, picture.i32Width - width);
+  const int top = std::clamp((box.top + box.bottom - height) / 2, 0, picture.i32Height - height);
+  return {left, top, left + width, top + height};
+}
+
+}  // namespace
+
+void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
+                FaceBeautyParam (*paramOf)(int level)) {
+  const VFACES faces = portrait.faces();
+  const VOUTLINES outlines = portrait.outlines();
+  if (outlines.iFacesNum == 0) return;
+  const VRECT rect = rectAround(outlines, points, zoom, picture);
+  const int width = picture.i32Width / kTiles, height = picture.i32Height / kTiles;
+  OwnedImage retouched = copyOf(picture);
+  FaceBeautyEngine* engine = nullptr;
+  OZKFB_CreateEngine(&engine, 0);
+  OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
+  for (int i = 0; i < kTiles * kTiles; ++i) {
+    const FaceBeautyParam param = paramOf(kLevels[i]);
+    OZKFB_SetParam(engine, &param);
+    OZKFB_Process(engine, portrait.rgb.get(), retouched.get());
+    const VImage part = VImgCrop(retouched.get(), &rect);
+    VImage tile = imagePart(picture, i % kTiles * width, i / kTiles * height, width, height);
+    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+  }
+  OZKFB_ReleaseEngine(engine);
+}
+
+}  // namespace kelo
