@@ -17,8 +17,7 @@ float domeAt(float x, float halfWidth, float y, float halfHeight) {
 void setToneLimits(SkinColorLabFaceState& face) {
   const auto darkest = static_cast<float>(face.lLumaMin), dark = static_cast<float>(face.lLumaLow);
   const auto bright = static_cast<float>(face.lLumaHigh), brightest = static_cast<float>(face.lLumaMax);
-  face.fShadowLimit =
-      3.5f + 3.5f * domeAt(std::max(darkest - 4, 0.0f), 41, std::max(dark - darkest - 10, 0.0f), 50);
+  face.fShadowLimit = 3.5f + 3.5f * domeAt(std::max(darkest - 4, 0.0f), 41, std::max(dark - darkest - 10, 0.0f), 50);
   const float glow = 0.7f * domeAt(100 - brightest, 36, brightest - bright, 14);
   face.fHighlightLimit = std::max(15 * (1 - glow * glow), face.fShadowLimit + 1);
 }

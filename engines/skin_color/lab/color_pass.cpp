@@ -1,0 +1,108 @@
+#include <algorithm>
+#include <cmath>
+
+#include "engines/skin_color/lab/face_rows.h"
+#include "engines/skin_color/lab/passes.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kNeutral = 128;  // where tables of a and b have 0
+
+// Moves a or b by an offset, of which colours near grey get less and grey nothing.
+struct ShiftTable {
+  std::array<float, 2 * kNeutral + 1> values;
+
+  explicit ShiftTable(float offset) {
+    const float full = 3 * std::abs(offset);
+    for (int i = -kNeutral; i <= kNeutral; ++i) {
+      const auto color = static_cast<float>(i);
+      const float missing = std::max(1 - std::abs(color) / std::max(full, 1e-6f), 0.0f);
+      values[i + kNeutral] = color + offset * (1 - std::pow(missing, 2.2f));
+    }
+  }
+  float operator()(float color) const {
+    const float place = std::min(std::max(color + kNeutral, 0.0f), 2 * kNeutral - 0.01f);
+    const int below = static_cast<int>(place);
+    return values[below] + (values[below + 1] - values[below]) * (place - static_cast<float>(below));
+  }
+};
+
+// The target colour at each lightness: less colourful towards white, and towards black after a rise.
+struct TargetTable {
+  std::array<float, 102> a, b;
+
+  explicit TargetTable(const SkinColorLabFaceState& face) {
+    const float targetA = face.fSkinA + (face.fTargetA - face.fSkinA) * face.fABStrength;
+    const float targetB = face.fSkinB + (face.fTargetB - face.fSkinB) * face.fABStrength;
+    const float chroma = std::max(std::hypot(targetA, targetB), 1e-6f), light = face.fTargetL;
+    constexpr float kRise = 70, kWhite = 150, kBlack = -150;
+    const float most = chroma * (1 + kRise / (kWhite - light));
+    for (size_t i = 0; i < a.size(); ++i) {
+      const auto x = static_cast<float>(i);
+      const float there =
+          x < light - kRise ? most * (x - kBlack) / (light - kRise - kBlack) : chroma * (kWhite - x) / (kWhite - light);
+      a[i] = targetA * there / chroma;
+      b[i] = targetB * there / chroma;
+    }
+  }
+};
+
+class FaceColors {
+ public:
+  FaceColors(const SkinColorLabFaceState& face, const SkinColorParam& param, float levelFactor)
+      : a_((face.fTargetA - face.fSkinA) * face.fABStrength * levelFactor),
+        b_((face.fTargetB - face.fSkinB) * face.fABStrength * levelFactor),
+        target_(face),
+        pull_(levelFactor * static_cast<float>(std::clamp(param.iLevelS, 0, 100)) / 100) {}
+
+  void apply(const uint8_t* __restrict weights, const float* __restrict lightness, int width, float* __restrict a,
+             float* __restrict b) const {
+    for (int x = 0; x < width; ++x) {
+      const int below = static_cast<int>(lightness[x]);
+      const float part = lightness[x] - static_cast<float>(below);
+      const float targetA = target_.a[below] + (target_.a[below + 1] - target_.a[below]) * part;
+      const float targetB = target_.b[below] + (target_.b[below + 1] - target_.b[below]) * part;
+      const float movedA = a_(a[x]), movedB = b_(b[x]);
+      const float kept = keptDistance(movedA - targetA, movedB - targetB);
+      const float weight = weights[x] * (1 / 255.0f);
+      a[x] += weight * (targetA + (movedA - targetA) * kept - a[x]);
+      b[x] += weight * (targetB + (movedB - targetB) * kept - b[x]);
+    }
+  }
+
+ private:
+  // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it; at a
+  // distance of 2 nothing happens any more.
+  float keptDistance(float a, float b) const {
+    constexpr float kNear = 0.1f, kFar = 2;
+    const float distance = std::sqrt(0.005316f * a * a + 0.00371f * a * b + 0.001997f * b * b);
+    const float beyond = distance - kNear;
+    const float strength = pull_ * (1 - beyond / (kFar - kNear));
+    const float kept = 1 - strength * beyond / std::max(distance, kNear);
+    return distance > kNear && distance < kFar ? kept : 1;
+  }
+
+  ShiftTable a_, b_;
+  TargetTable target_;
+  float pull_;
+};
+
+}  // namespace
+
+void OSCHLAB_ImgTuneABMultifaces_opt(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame,
+                                     const LabPlanes& band, const FramePart& place) {
+  if (!frame.abMask || !handle.pParam) return;
+  FaceRows faces(handle, place);
+  MaskRows mask(*frame.abMask, place);
+  std::vector<FaceColors> colors;
+  for (int i = 0; i < faces.count(); ++i) colors.emplace_back(handle.faces[i], handle.pParam[i], handle.fLevelFactor);
+  for (int y = 0; y < band.a.height; ++y) {
+    const uint8_t* weights = mask.row(y);
+    for (int i = 0; i < faces.count(); ++i)
+      if (const uint8_t* own = faces.of(i, y, weights))
+        colors[i].apply(own, band.l.row(y), band.a.width, band.a.row(y), band.b.row(y));
+  }
+}
+
+}  // namespace kelo

@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <memory>
+#include <new>
+
+#include "engines/skin_color/common/interface.h"
+#include "engines/skin_color/lab/preprocess.h"
+#include "imagelib/base/call_timer.h"
+#include "imagelib/outline/outline_record.h"
+#include "kelo/skin_color_lab.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr EngineLog skinColorLog("OZK_FaceBeauty");
+constexpr int kMostLandmarks = 120, kLeastLandmarks = 95;
+constexpr int32_t kTooManyLandmarks = 3;
+
+int32_t codeOf(Status status) { return static_cast<int32_t>(resultOf(status)); }
+
+int32_t fail(const char* function, Status status) {
+  skinColorLog.failure(function, status);
+  return codeOf(status);
+}
+
+using FaceRecords = std::array<Face, FB_MAX_FACES>;
+
+Faces readFaces(const VOUTLINES* outlines, const VFACES* boxes, FaceRecords& records) {
+  int count = outlines ? readOutlines(*outlines, records) : 0;
+  if (count == 0 && boxes && boxes->pRects) {
+    count = std::clamp<int>(boxes->iFaceNum, 0, FB_MAX_FACES);
+    for (int i = 0; i < count; ++i) records[i].box = boxes->pRects[i];
+  }
+  return Faces(records).first(static_cast<size_t>(count));
+}
+
+}  // namespace
+
+int32_t OSCHLAB_Create(SkinColorLabHandle** handle, int32_t isVideo) {
+  if (!handle) return kNullArgument;
+  *handle = new (std::nothrow) SkinColorLabHandle;
+  if (!*handle) return codeOf(skinColorLog.allocationFailure(1));
+  (*handle)->isVideo = isVideo != 0;
+  if (isVideo) (*handle)->pParam = &(*handle)->ownParam;
+  return kOk;
+}
+
+int32_t OSCHLAB_Release(SkinColorLabHandle* handle) {
+  delete handle;
+  return kOk;
+}
+
+int32_t OSCHLAB_GetDefaultParam(SkinColorLabHandle*, SkinColorParam* param) {
+  if (!param) return kNullArgument;
+  *param = kSkinColorLabDefaults;
+  return kOk;
+}
+
+int32_t OSCHLAB_SetPreviewParam(SkinColorLabHandle* handle, const SkinColorParam* param) {
+  if (!handle || !param || !handle->isVideo) return kNullArgument;
+  if (handle->lFrameCount > 0)
+    followPreview(*param, handle->ownParam, true);
+  else
+    handle->ownParam = *param;
+  return kOk;
+}
+
+int32_t OSCHLAB_GetOutputParam(SkinColorLabHandle* handle, SkinColorLabOutputParam* output) {
+  if (!handle || !output || !handle->pParam) return kNullArgument;
+  const SkinColorLabFaceState& face = handle->faces[0];
+  *output = {.fOffsetA = (face.fTargetA - face.fSkinA) * face.fABStrength,
+             .fOffsetB = (face.fTargetB - face.fSkinB) * face.fABStrength,
+             .fShadowLimit = face.fShadowLimit,
+             .fHighlightLimit = face.fHighlightLimit,
+             .iLumaMin = static_cast<int32_t>(face.lLumaMin),
+             .iLumaMax = static_cast<int32_t>(face.lLumaMax),
+             .iLevelL = static_cast<int32_t>(handle->lLevelLRaw[0]),
+             .fLevelFactor = handle->fLevelFactor,
+             .fTargetA = face.fTargetA,
+             .fTargetB = face.fTargetB,
+             .fTargetL = face.fTargetL,
+             .lLabHist = face.lLabHist,
+             .stParam = *handle->pParam};
+  std::ranges::copy(face.alHistL, output->aiHistL);
+  std::ranges::copy(face.alHistC, output->aiHistC);
+  return kOk;
+}
+
+int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
+                               VImage* mask) {
+  if (!handle || !image || !image->ppu8Plane[0] || !outlines || !outlines->pptOutlines || !outlines->pOutConfidence ||
+      !mask)
+    return kNullArgument;
+  if (image->i32Width < 1 || image->i32Height < 1 || outlines->iOutlineNumOneFace < 1 || outlines->iFacesNum < 1)
+    return kInvalidValue;
+  constexpr int kSide = 320;
+  const Status status = segmentSkin(*image, outlines, kSide, handle->blkSegMask, *mask);
+  if (!status.ok()) return fail(__func__, status);
+  mask->u32PixelArrayFormat = kPixelGray;
+  return kOk;
+}
+
+int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
+                           const VImage* mask, const VFACES* faces) {
+  if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
+  const CallTimer timer(skinColorLog, __func__);
+  if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
+    const int landmarks = outlines->iOutlineNumOneFace;
+    if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});
+    if (landmarks < kLeastLandmarks) return fail(__func__, Cause::kInvalid);
+  }
+  const bool hasMask = mask && hasPixels(*mask);
+  const VBLK skin = hasMask ? VBLK{mask->ppu8Plane[0], mask->pi32Pitch[0], mask->i32Width, mask->i32Height} : VBLK();
+  const auto records = std::make_unique<FaceRecords>();
+  const Status status = preprocessSkin(
+      *handle, *image, readFaces(outlines, handle->isVideo ? nullptr : faces, *records), hasMask ? &skin : nullptr);
+  if (!status.ok()) skinColorLog.failure(__func__, status);
+  return static_cast<int32_t>(timer.end(resultOf(status)));
+}

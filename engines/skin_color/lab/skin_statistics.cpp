@@ -1,0 +1,124 @@
+#include "engines/skin_color/lab/skin_statistics.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "engines/skin_color/common/mask_axis.h"
+#include "engines/skin_color/lab/tone_curve.h"
+#include "imagelib/color/lab_planes.h"
+
+namespace kelo {
+namespace {
+
+constexpr uint8_t kSkin = 200;  // a mask value above it is skin
+
+struct ColorHistogram {
+  Histogram y, u, v;
+
+  void add(uint8_t luma, const uint8_t* vu) {
+    y.add(luma);
+    v.add(vu[0]);
+    u.add(vu[1]);
+  }
+};
+
+// A few samples of the frame, whatever its size. Coverage is a share of them.
+struct Grid {
+  int samples;          // on each axis, about
+  float leastCoverage;  // smaller skin tells nothing of its darkest and brightest points
+
+  int step(int size) const { return size < 2 * samples ? 1 : size / (2 * samples) * 2; }
+  float coverage(int64_t count, const VImage& frame) const {
+    return static_cast<float>(count) /
+           static_cast<float>(std::min(frame.i32Width, samples) * std::min(frame.i32Height, samples));
+  }
+};
+constexpr Grid kOneFace = {150, 0.006f}, kSeveralFaces = {200, 0.0005f};
+
+// Calls body(luma, vu, x, y) for every sample on skin.
+template <class Body>
+void forSkin(const Grid& grid, const VImage& frame, const VBLK& mask, Body&& body) {
+  const ConstPlane luma = plane(frame, 0), chroma = plane(frame, 1), weights = plane(mask);
+  const MaskAxis across(mask.i32Width, luma.width), down(mask.i32Height, luma.height);
+  const int stepX = grid.step(luma.width), stepY = grid.step(luma.height);
+  for (int y = 0; y <= luma.height - stepY; y += stepY) {
+    const uint8_t* row = weights.row(down(y));
+    for (int x = 0; x <= luma.width - stepX; x += stepX)
+      if (row[across(x)] > kSkin) body(luma.row(y)[x], chroma.row(y / 2) + (x & ~1), x, y);
+  }
+}
+
+// The skin's single colours, to be converted in one go.
+class LabHistograms {
+ public:
+  void add(uint8_t luma, const uint8_t* vu) {
+    y_.push_back(luma);
+    v_.push_back(vu[0]);
+    u_.push_back(vu[1]);
+  }
+
+  void countInto(SkinColorLabFaceState& state) {
+    const auto count = static_cast<int>(y_.size());
+    std::vector<float> lab(size_t{3} * count);
+    const auto line = [=](auto* data) { return PlaneOf<std::remove_pointer_t<decltype(data)>>{data, count, 1, count}; };
+    const LabPlanes colors = {line(lab.data()), line(lab.data() + count), line(lab.data() + 2 * count)};
+    colorTransform_yuv2LAB_opt({line(y_.data()), line(u_.data()), line(v_.data())}, colors);
+    const auto bin = [](float value) { return static_cast<size_t>(std::clamp(value + 0.5f, 0.0f, 100.0f)); };
+    for (int i = 0; i < count; ++i) {
+      const float a = colors.a.data[i], b = colors.b.data[i];
+      ++state.alHistL[bin(colors.l.data[i])];
+      ++state.alHistC[bin(std::sqrt(a * a + b * b))];
+    }
+  }
+
+ private:
+  std::vector<uint8_t> y_, u_, v_;
+};
+
+void describe(const ColorHistogram& skin, const Grid& grid, const VImage& frame, SkinColorLabFaceState& state) {
+  const bool isLarge = grid.coverage(skin.y.count(), frame) > grid.leastCoverage;
+  const auto percent = [](int luma) { return int64_t{luma} * 100 / 255; };
+  state.lLumaMin = isLarge ? percent(skin.y.fromBelow(0.001)) : 0;
+  state.lLumaLow = isLarge ? percent(skin.y.fromBelow(0.05)) : 0;
+  state.lLumaHigh = isLarge ? percent(skin.y.fromAbove(0.05)) : 100;
+  state.lLumaMax = isLarge ? percent(skin.y.fromAbove(0.005)) : 100;
+  setToneLimits(state);
+  if (skin.y.count() == 0) return;
+
+  const auto median = [](const Histogram& channel) { return static_cast<uint8_t>(channel.median()); };
+  uint8_t y = median(skin.y), u = median(skin.u), v = median(skin.v);
+  colorTransform_yuv2LAB_opt({{&y, 1, 1, 1}, {&u, 1, 1, 1}, {&v, 1, 1, 1}},
+                             {{&state.fSkinL, 1, 1, 1}, {&state.fSkinA, 1, 1, 1}, {&state.fSkinB, 1, 1, 1}});
+}
+
+}  // namespace
+
+Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, SkinColorLabFaceState& state) {
+  ColorHistogram skin;
+  LabHistograms histograms;
+  forSkin(kOneFace, frame, mask, [&](uint8_t y, const uint8_t* vu, int, int) {
+    skin.add(y, vu);
+    histograms.add(y, vu);
+  });
+  if (skin.y.count() == 0) return Cause::kInvalid;
+  if (state.lLabHist == 1) histograms.countInto(state);
+  describe(skin, kOneFace, frame, state);
+  luma = skin.y;
+  return {};
+}
+
+void GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
+                               std::span<SkinColorLabFaceState> states) {
+  std::array<ColorHistogram, SkinColorLabHandle::kStates> skins;
+  const size_t last = states.size() - 1;
+  const MaskAxis across(faceMap.i32Width, frame.i32Width), down(faceMap.i32Height, frame.i32Height);
+  forSkin(kSeveralFaces, frame, mask, [&](uint8_t luma, const uint8_t* vu, int x, int y) {
+    const size_t face = std::min<size_t>(plane(faceMap).row(down(y))[across(x)], last);
+    skins[face].add(luma, vu);
+    if (face != last) skins[last].add(luma, vu);
+  });
+  for (size_t i = 0; i < states.size(); ++i) describe(skins[i], kSeveralFaces, frame, states[i]);
+}
+
+}  // namespace kelo
