@@ -2,13 +2,14 @@
 
 #include <gmock/gmock.h>
 
-#include <numeric>
+#include <cmath>
+#include <cstring>
+#include <functional>
 #include <vector>
 
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/result.h"
 #include "imagelib/resize/cv_resize.h"
-#include "imagelib/resize/taps.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
@@ -16,120 +17,327 @@ namespace kelo {
 namespace {
 
 using ::testing::ElementsAre;
-using ::testing::ElementsAreArray;
-using testing::GuardedBlock;
 using testing::GuardedImage;
 
-template <class T>
-std::vector<int> rowOf(PlaneOf<T> plane, int y) {
-  return {plane.row(y), plane.row(y) + plane.width};
+// A channel of a plane that is resized.
+struct Channel {
+  uint32_t format;
+  bool isChroma;                                 // in pairs
+  int width, height, targetWidth, targetHeight;  // of the plane, in pixels
+  int index, count;                              // of the channel and of those in a pixel
+  int bytes;                                     // of a sample
+  std::function<int64_t(int x, int y)> at;
+
+  bool isReduced(int factor) const { return width == factor * targetWidth && height == factor * targetHeight; }
+  bool isEnlarged(int factor) const { return targetWidth == factor * width && targetHeight == factor * height; }
+  int narrower() const { return std::min(width, targetWidth); }
+};
+
+// Two neighbouring samples on one axis and the second one's share.
+struct Place {
+  int first, second;
+  float share;
+};
+
+// With the centres of the first pixels on each other, or their corners.
+Place centred(int position, int source, int target) {
+  const float scale = static_cast<float>(source) / static_cast<float>(target);
+  const float at = scale * (static_cast<float>(position) + 0.5f);
+  const int first = static_cast<int>(std::max(at - 0.5f, 0.0f));
+  return {first, static_cast<int>(std::min(at + 0.5f, static_cast<float>(source - 1))), std::abs(at - 0.5f - first)};
+}
+Place cornered(int position, int source, float target) {
+  const float at = static_cast<float>(position) * (static_cast<float>(source) / target);
+  const int first = std::min(static_cast<int>(at), source - 1);
+  return {first, std::min(first + 1, source - 1), at - first};
 }
 
-template <class T>
-void setRow(PlaneOf<T> plane, int y, std::initializer_list<int> values) {
-  std::copy(values.begin(), values.end(), plane.row(y));
+// The four samples around a place, weighed in whole parts of `one` each way.
+int64_t weighed(const Channel& c, const Place& across, const Place& down, int one) {
+  const int64_t right = static_cast<int>(across.share * one), lower = static_cast<int>(down.share * one);
+  const auto line = [&](int y) { return (one - right) * c.at(across.first, y) + right * c.at(across.second, y); };
+  return (one - lower) * line(down.first) + lower * line(down.second);
 }
-
-template <class T>
-PlaneOf<T> samples(GuardedImage& image) {
-  const Plane bytes = plane(*image);
-  return {reinterpret_cast<T*>(bytes.data), bytes.width / int{sizeof(T)}, bytes.height, bytes.pitch / int{sizeof(T)}};
+int64_t weighed(const Channel& c, int x, int y) {
+  return weighed(c, centred(x, c.width, c.targetWidth), centred(y, c.height, c.targetHeight), 256);
 }
-
-TEST(CentreAxis, putsPixelCentresOnEachOther) {
-  const auto weights = [](int source, int target, int from, int count) {
-    std::vector<int> result;
-    for (int i = from; i < from + count; ++i) result.push_back(CentreAxis(source, target)(i).weight);
-    return result;
+double exactlyBlended(const Channel& c, const Place& across, const Place& down) {
+  const auto line = [&](int y) {
+    return (1 - double{across.share}) * c.at(across.first, y) + double{across.share} * c.at(across.second, y);
   };
-  EXPECT_THAT(weights(10, 20, 1, 4), ElementsAre(64, 192, 64, 192));
-  EXPECT_THAT(weights(10, 40, 4, 4), ElementsAre(160, 224, 32, 96));
-  EXPECT_THAT(weights(10, 5, 0, 2), ElementsAre(128, 128));
-  const Tap first = CentreAxis(10, 20)(0), last = CentreAxis(10, 20)(19);
-  EXPECT_EQ(first.second, 0);
-  EXPECT_EQ(last.first, 9);
-  EXPECT_EQ(last.second, 9);
+  return (1 - double{down.share}) * line(down.first) + double{down.share} * line(down.second);
 }
 
-// Every resize of every format at awkward sizes: a flat image stays flat, and nothing but its pixels is written.
-TEST(Resize, keepsFlatImagesFlatAndStaysInside) {
-  using Resize = int64_t (*)(const VImage*, VImage*);
-  struct Case {
+// The sum of a 2 x 2 block.
+int64_t block(const Channel& c, int x, int y) {
+  return c.at(x, y) + c.at(x + 1, y) + c.at(x, y + 1) + c.at(x + 1, y + 1);
+}
+
+// A doubled image's samples lie a quarter away from the nearest one. Means of means, or one rounding.
+int64_t doubled(const Channel& c, int x, int y, bool nested) {
+  const auto farther = [](int position, int size) {
+    return std::clamp(position / 2 + (position % 2 ? 1 : -1), 0, size - 1);
+  };
+  const int nearX = x / 2, farX = farther(x, c.width), nearY = y / 2, farY = farther(y, c.height);
+  if (nearX == farX) return c.at(nearX, nearY);
+  if (!nested && nearY != farY)
+    return (9 * c.at(nearX, nearY) + 3 * (c.at(farX, nearY) + c.at(nearX, farY)) + c.at(farX, farY) + 8) >> 4;
+  const auto quarter = [](int64_t near, int64_t far) { return (near + ((near + far + 1) >> 1) + 1) >> 1; };
+  return quarter(quarter(c.at(nearX, nearY), c.at(farX, nearY)), quarter(c.at(nearX, farY), c.at(farX, farY)));
+}
+
+// Eighths between the samples, rounded for each line and again for their blend, or once.
+int64_t fourfold(const Channel& c, int x, int y, bool twice) {
+  const auto blend = [](int position, int size, auto&& at) {
+    const int before = (position + 2) / 4 - 1, weight = 2 * ((position + 2) % 4) + 1;
+    return (8 - weight) * at(std::max(before, 0)) + weight * at(std::min(before + 1, size - 1));
+  };
+  const auto rounded = [&](int64_t sum) { return c.bytes == 4 ? (sum + 4) / 8 : (sum + 4) >> 3; };
+  const int64_t sum = blend(y, c.height, [&](int row) {
+    const int64_t line = blend(x, c.width, [&](int column) { return c.at(column, row); });
+    return twice ? rounded(line) : line;
+  });
+  return twice ? rounded(sum) : (sum + 32) >> 6;
+}
+
+double nearest(const Channel& c, int x, int y) {
+  const Place across = centred(x, c.width, c.targetWidth), down = centred(y, c.height, c.targetHeight);
+  const auto pick = [](const Place& place) { return int(place.share * 256) < 128 ? place.first : place.second; };
+  return c.at(pick(across), pick(down));
+}
+
+double nearestCorner(const Channel& c, int x, int y) {
+  return c.at(cornered(x, c.width, c.targetWidth).first, cornered(y, c.height, c.targetHeight).first);
+}
+
+double baseBilinear(const Channel& c, int x, int y) {
+  const bool isNV21 = c.format == kPixelNV21 || c.format == kPixelNV12;
+  const int narrowest = isNV21 ? (c.isChroma ? 8 : 16) : c.isReduced(4) ? 4 : 8;
+  if ((c.count == 1 || c.bytes == 4 || c.isChroma) && c.format != kPixelP010 && c.narrower() >= narrowest) {
+    if (c.isReduced(2)) return (block(c, 2 * x, 2 * y) + 2) >> 2;
+    if (c.isReduced(4)) return (block(c, 4 * x + 1, 4 * y + 1) + (c.bytes == 2 ? 2 : 0)) >> 2;
+    if (c.isEnlarged(4)) return fourfold(c, x, y, true);
+    if (c.isEnlarged(2) && c.format == kPixelU16 && y % 2 && (x == 0 || x == c.targetWidth - 1))
+      return c.at(x / 2, std::min(y / 2 + 1, c.height - 1));
+    if (c.isEnlarged(2) && c.format != kPixelS16) return doubled(c, x, y, !c.isChroma);
+  }
+  if (c.isChroma) return nearest(c, x, y);
+  const int64_t sum = weighed(c, x, y);
+  return c.format == kPixelS16 && sum < 0 ? -((32768 - sum) >> 16) : (sum + 32768) >> 16;
+}
+
+double fixedBilinear(const Channel& c, int x, int y) {
+  if (c.count == 1 || c.isChroma) {
+    const int narrowest = c.format == kPixelGray ? 1 : c.isChroma ? 8 : 16;
+    const auto mean = [&](int column, int row) { return (block(c, column, row) + 2) >> 2; };
+    if (c.isReduced(2)) return mean(2 * x, 2 * y);
+    if (c.isReduced(4))
+      return (mean(4 * x, 4 * y) + mean(4 * x + 2, 4 * y) + mean(4 * x, 4 * y + 2) + mean(4 * x + 2, 4 * y + 2) + 2) >>
+             2;
+    if (c.isEnlarged(2)) return doubled(c, x, y, !c.isChroma);
+    if (c.isEnlarged(4) && c.width >= narrowest) return fourfold(c, x, y, true);
+  }
+  if (!c.isChroma) return weighed(c, x, y) >> 16;
+  return c.at(centred(2 * x, 2 * c.width, 2 * c.targetWidth).first / 2,
+              centred(2 * y, 2 * c.height, 2 * c.targetHeight).first / 2);
+}
+
+double fixedCorner(const Channel& c, int x, int y) {
+  const auto place = [](int position, int source, int target) {
+    const float at = static_cast<float>(position) * (static_cast<float>(source - 1) / static_cast<float>(target));
+    const int first = static_cast<int>(at);
+    return Place{first, std::min(first + 1, source - 1), at - first};
+  };
+  return weighed(c, place(x, c.width, c.targetWidth), place(y, c.height, c.targetHeight), 4096) >> 24;
+}
+
+// Reductions are true means of what a target pixel covers.
+double fixedArea(const Channel& c, int x, int y) {
+  if (c.targetWidth <= c.width && c.targetHeight <= c.height) {
+    const auto covered = [](int at, int position, int source, int target) {  // in parts of 1 / target
+      return std::max(std::min((at + 1) * target, (position + 1) * source) - std::max(at * target, position * source),
+                      0);
+    };
+    double sum = 0;
+    for (int row = 0; row < c.height; ++row)
+      for (int column = 0; column < c.width && covered(row, y, c.height, c.targetHeight); ++column)
+        sum += double(covered(row, y, c.height, c.targetHeight)) * covered(column, x, c.width, c.targetWidth) *
+               c.at(column, row);
+    return sum / (double(c.width) * c.height);
+  }
+  const auto place = [](int position, int source, int target) {
+    const int first = static_cast<int>(position * (double(source) / target));
+    const double past = position + 1 - (first + 1) * (double(target) / source);
+    return Place{std::min(first, source - 1), std::min(first + 1, source - 1),
+                 float(past <= 0 ? 0 : past - std::floor(past))};
+  };
+  const Place across = place(x, c.width, c.targetWidth), down = place(y, c.height, c.targetHeight);
+  const auto term = [&](int row, float share) {
+    const int64_t line = std::lround(2048 * (1 - across.share)) * c.at(across.first, row) +
+                         std::lround(2048 * across.share) * c.at(across.second, row);
+    return std::lround(2048 * share) * (line >> 4) >> 16;
+  };
+  return (term(down.first, 1 - down.share) + term(down.second, down.share) + 2) >> 2;
+}
+
+double imageBilinear(const Channel& c, int x, int y) {
+  if (c.count == 1 || c.isChroma) return (weighed(c, x, y) + 32768) >> 16;
+  return exactlyBlended(c, cornered(x, c.width, c.targetWidth), cornered(y, c.height, c.targetHeight));
+}
+
+// Whole groups of 8 bytes keep one more bit of each line.
+double regionBilinear(const Channel& c, int x, int y) {
+  const Place across = cornered(x, c.width, c.targetWidth), down = cornered(y, c.height, c.targetHeight);
+  const int right = static_cast<int>(across.share * 128), lower = static_cast<int>(down.share * 128);
+  const int shift = c.count * x + c.index < c.count * c.targetWidth / 8 * 8 ? 6 : 7;
+  const auto line = [&](int row) {
+    return (c.at(across.first, row) * (128 - right) + c.at(across.second, row) * right + (1 << shift >> 1)) >> shift;
+  };
+  return (line(down.first) * (128 - lower) + line(down.second) * lower + (1 << (14 - shift) >> 1)) >> (14 - shift);
+}
+
+double blockBilinear(const Channel& c, int x, int y) {
+  if (c.isReduced(2)) return (block(c, 2 * x, 2 * y) + 2) >> 2;
+  if (c.isReduced(4)) return (block(c, 4 * x + 1, 4 * y + 1) + 2) >> 2;
+  if (c.isEnlarged(2)) return doubled(c, x, y, true);
+  if (c.isEnlarged(4)) return fourfold(c, x, y, false);
+  if (c.targetHeight % 2 && y == c.targetHeight - 1 && y > 0) --y;  // the last row of an odd height repeats
+  return exactlyBlended(c, centred(x, c.width, c.targetWidth), centred(y, c.height, c.targetHeight));
+}
+
+double blockAreaMean(const Channel& c, int x, int y) {
+  int64_t sum = 0, count = 0;
+  const auto isNear = [](int at, int position, int source, int target) {
+    const float scale = static_cast<float>(source) / static_cast<float>(target), centre = scale * position;
+    const int reach = static_cast<int>(scale + 2) / 2;
+    return at >= static_cast<int>(std::max(centre - reach, 0.0f)) && at < static_cast<int>(centre + reach);
+  };
+  for (int row = 0; row < c.height; ++row)
+    for (int column = 0; column < c.width && isNear(row, y, c.height, c.targetHeight); ++column)
+      if (isNear(column, x, c.width, c.targetWidth)) sum += c.at(column, row), ++count;
+  return sum / count;
+}
+
+double blockMean3x3(const Channel& c, int x, int y) {
+  const int column = cornered(x, c.width, c.targetWidth).first, row = cornered(y, c.height, c.targetHeight).first;
+  int64_t sum = 0;
+  for (int i = 0; i < 9; ++i)
+    sum += c.at(std::clamp(column - 1 + i % 3, 0, c.width - 1), std::clamp(row - 1 + i / 3, 0, c.height - 1));
+  return sum / 9;
+}
+
+int64_t resizeBase(const VImage* source, VImage* target) { return keloResizeBilinear(source, target, nullptr); }
+int64_t pickBase(const VImage* source, VImage* target) { return keloResizeNearest(source, target, nullptr); }
+template <uint32_t kMode>
+int64_t resizeFixed(const VImage* source, VImage* target) {
+  return ozkResizeFix(source, target, kMode);
+}
+template <uint32_t kMode>
+int64_t resizeImage(const VImage* source, VImage* target) {
+  return VImgResize(nullptr, source, target, kMode);
+}
+template <uint32_t kMode>
+int64_t resizeBlock(const VImage* source, VImage* target) {
+  const VBLK from = {source->ppu8Plane[0], source->pi32Pitch[0], source->i32Width, source->i32Height};
+  VBLK to = {target->ppu8Plane[0], target->pi32Pitch[0], target->i32Width, target->i32Height};
+  return VBlkResize(nullptr, &from, &to, kMode);
+}
+int64_t resizeRegion(const VImage* source, VImage* target) {
+  const VRECT whole = {0, 0, target->i32Width, target->i32Height};
+  return VImgResize_Bilinear_ROI(nullptr, source, &whole, target, float(source->i32Width) / target->i32Width,
+                                 float(source->i32Height) / target->i32Height);
+}
+
+int bytesOf(uint32_t format) {
+  if (format == kPixelS32 || format == kPixelS32Alias || format == 38 || format == 39) return 4;
+  return format == kPixelS16 || format == kPixelU16 || format == 52 || format == 54 || format == kPixelP010 ? 2 : 1;
+}
+
+void expectResized(const VImage& source, const VImage& target, double (*rule)(const Channel& c, int x, int y)) {
+  const PixelFormat& format = pixelFormat(source.u32PixelArrayFormat);
+  const int bytes = bytesOf(format.code);
+  const bool isSigned = format.code == kPixelS16 || (bytes == 4 && format.code != kPixelS32Alias);
+  const auto read = [=](const uint8_t* sample) {
+    int64_t value = 0;
+    memcpy(&value, sample, bytes);
+    return isSigned ? value << (64 - 8 * bytes) >> (64 - 8 * bytes) : value;
+  };
+  for (int i = 0; i < format.planes; ++i) {
+    const Plane from = plane(source, i), to = plane(target, i);
+    const int count = i == 0 ? format.pixelBits / 8 / bytes : format.planes == 2 ? 2 : 1, pixelBytes = count * bytes;
+    for (int k = 0; k < count; ++k) {
+      SCOPED_TRACE(::testing::Message() << "plane " << i << ", channel " << k);
+      const auto at = [&](int x, int y) { return read(from.row(y) + x * pixelBytes + k * bytes); };
+      const Channel c = {format.code,
+                         i > 0 && count == 2,
+                         from.width / pixelBytes,
+                         from.height,
+                         to.width / pixelBytes,
+                         to.height,
+                         k,
+                         count,
+                         bytes,
+                         at};
+      for (int y = 0; y < c.targetHeight; ++y)
+        for (int x = 0; x < c.targetWidth; ++x)
+          ASSERT_NEAR(read(to.row(y) + x * pixelBytes + k * bytes), rule(c, x, y), 0.51) << x << ", " << y;
+    }
+  }
+}
+
+// Every resize of every format against its definition for one pixel.
+TEST(Resize, followsItsRule) {
+  const struct {
     const char* name;
-    Resize resize;
+    int smallestSide;
+    int64_t (*resize)(const VImage*, VImage*);
+    double (*rule)(const Channel&, int x, int y);
     std::vector<uint32_t> formats;
-  };
-  const Case cases[] = {
-      {"keloResizeBilinear",
-       [](const VImage* s, VImage* t) -> int64_t { return keloResizeBilinear(s, t, nullptr); },
-       {kPixelBGR, kPixelBGRA, kPixelGray, kPixelNV12, kPixelNV21, kPixelS32, kPixelS16, kPixelU16, 38, 39, 52, 54,
-        kPixelP010}},
-      {"keloResizeNearest",
-       [](const VImage* s, VImage* t) -> int64_t { return keloResizeNearest(s, t, nullptr); },
-       {kPixelGray, kPixelNV21, kPixelS16, kPixelU16}},
-      {"ozkResizeFix",
-       [](const VImage* s, VImage* t) -> int64_t { return ozkResizeFix(s, t, kFixBilinear); },
-       {kPixelBGR, kPixelGray, kPixelNV21}},
-      {"ozkResizeFix, nearest",
-       [](const VImage* s, VImage* t) -> int64_t { return ozkResizeFix(s, t, kFixNearest); },
-       {kPixelGray}},
-      {"ozkResizeFix, corner",
-       [](const VImage* s, VImage* t) -> int64_t { return ozkResizeFix(s, t, kFixBilinearCorner); },
-       {kPixelGray}},
-      {"ozkResizeFix, area",
-       [](const VImage* s, VImage* t) -> int64_t { return ozkResizeFix(s, t, kFixArea); },
-       {kPixelGray}},
-      {"VImgResize, nearest",
-       [](const VImage* s, VImage* t) { return VImgResize(nullptr, s, t, kResizeNearest); },
+  } cases[] = {
+      {"base",
+       1,
+       resizeBase,
+       baseBilinear,
+       {kPixelBGR, kPixelBGRA, kPixelGray, kPixelNV12, kPixelNV21, kPixelS32, kPixelS16, kPixelS32Alias, kPixelU16, 38,
+        39, 52, 54, kPixelP010}},
+      {"base, nearest", 1, pickBase, nearest, {kPixelGray, kPixelNV21, kPixelS16, kPixelU16}},
+      {"fixed", 5, resizeFixed<kFixBilinear>, fixedBilinear, {kPixelBGR, kPixelGray, kPixelNV21}},
+      {"fixed, nearest", 5, resizeFixed<kFixNearest>, nearest, {kPixelGray}},
+      {"fixed, corner", 5, resizeFixed<kFixBilinearCorner>, fixedCorner, {kPixelGray}},
+      {"fixed, area", 5, resizeFixed<kFixArea>, fixedArea, {kPixelGray}},
+      {"image, nearest",
+       1,
+       resizeImage<kResizeNearest>,
+       nearestCorner,
        {kPixelBGR, kPixelNV21, kPixelYUV444, kPixelYV12}},
-      {"VImgResize, bilinear",
-       [](const VImage* s, VImage* t) { return VImgResize(nullptr, s, t, kResizeBilinear); },
-       {kPixelRGB, kPixelBGRA, kPixelNV21}},
+      {"image, bilinear", 1, resizeImage<kResizeBilinear>, imageBilinear, {kPixelRGB, kPixelBGRA, kPixelNV21}},
+      {"region", 1, resizeRegion, regionBilinear, {kPixelNV21}},
+      {"block, nearest", 1, resizeBlock<kResizeNearest>, nearestCorner, {kPixelGray}},
+      {"block, bilinear", 1, resizeBlock<kResizeBilinear>, blockBilinear, {kPixelGray}},
+      {"block, area mean", 1, resizeBlock<kResizeAreaMean>, blockAreaMean, {kPixelGray}},
+      {"block, mean of 3 x 3", 1, resizeBlock<kResizeMean3x3>, blockMean3x3, {kPixelGray}},
   };
-  const std::pair<int, int> sizes[] = {{16, 12}, {32, 24}, {64, 48}, {8, 6}, {20, 14}, {50, 8}, {6, 40}, {130, 34}};
-  for (const Case& c : cases)
-    for (uint32_t format : c.formats)
-      for (const auto& [width, height] : sizes) {
-        SCOPED_TRACE(::testing::Message()
-                     << c.name << ", format " << format << ": 32 x 24 to " << width << " x " << height);
-        GuardedImage source(format, 32, 24, 8), target(format, width, height, 16);
-        for (int i = 0; i < pixelFormat(format).planes; ++i) source.fill(i, 100);
-        ASSERT_EQ(c.resize(source.get(), target.get()), 0);
-        for (int i = 0; i < pixelFormat(format).planes; ++i) {
-          const Plane result = plane(*target, i);
-          for (int y = 0; y < result.height; ++y)
-            for (int x = 0; x < result.width; ++x) ASSERT_EQ(result.row(y)[x], 100) << i << ": " << x << ", " << y;
-        }
-        EXPECT_TRUE(target.intact());
-      }
-}
-
-// From rows of a few bytes to reductions of ten times, against the definition written out for one pixel.
-TEST(Resize, blendsTheFourNeighboursByTheirDistance) {
-  std::mt19937 random(3);
   const struct {
     int sourceWidth, sourceHeight, width, height;
-  } cases[] = {{37, 29, 31, 23}, {37, 29, 17, 40}, {37, 29, 90, 11}, {37, 29, 1, 1},
-               {4, 3, 9, 7},     {121, 5, 40, 3},  {401, 5, 39, 3}};
-  for (const auto& [sourceWidth, sourceHeight, width, height] : cases) {
-    SCOPED_TRACE(::testing::Message() << sourceWidth << " to " << width);
-    GuardedImage source(kPixelBGR, sourceWidth, sourceHeight), target(kPixelBGR, width, height);
-    source.fillRandom(random);
-    ASSERT_EQ(keloResizeBilinear(source.get(), target.get(), nullptr), kCvOk);
-    const CentreAxis across(sourceWidth, width), down(sourceHeight, height);
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < 3 * width; ++x) {
-        const Tap column = across(x / 3), row = down(y);
-        const auto at = [&](int r, int c) { return int{plane(*source).row(r)[3 * c + x % 3]}; };
-        const int upper =
-            (256 - column.weight) * at(row.first, column.first) + column.weight * at(row.first, column.second);
-        const int lower =
-            (256 - column.weight) * at(row.second, column.first) + column.weight * at(row.second, column.second);
-        const uint32_t sum =
-            static_cast<uint32_t>(upper) * (256 - row.weight) + static_cast<uint32_t>(lower) * row.weight;
-        ASSERT_EQ(plane(*target).row(y)[x], (sum + 32768) >> 16) << x << ", " << y;
+  } sizes[] = {{32, 24, 16, 12}, {64, 48, 16, 12}, {32, 24, 64, 48},  {32, 24, 128, 96}, {32, 24, 20, 14},
+               {32, 24, 50, 8},  {32, 24, 6, 40},  {32, 24, 130, 34}, {37, 29, 31, 23},  {37, 29, 17, 40},
+               {37, 29, 90, 11}, {37, 29, 1, 1},   {4, 3, 9, 7},      {121, 5, 40, 3},   {401, 5, 39, 3},
+               {12, 8, 6, 4},    {12, 8, 48, 32},  {12, 8, 24, 16},   {6, 4, 12, 8},     {24, 16, 6, 4}};
+  std::mt19937 random(3);
+  for (const auto& c : cases)
+    for (const uint32_t format : c.formats)
+      for (const auto& [sourceWidth, sourceHeight, width, height] : sizes) {
+        if (pixelFormat(format).needsEvenSize() && (sourceWidth | sourceHeight | width | height) % 2) continue;
+        SCOPED_TRACE(::testing::Message() << c.name << ", format " << format << ": " << sourceWidth << " x "
+                                          << sourceHeight << " to " << width << " x " << height);
+        GuardedImage source(format, sourceWidth, sourceHeight), target(format, width, height, 16);
+        const bool isRefused = std::min({sourceWidth, sourceHeight, width, height}) < c.smallestSide ||
+                               (c.rule == blockAreaMean && sourceWidth < 2 * width);
+        ASSERT_EQ(c.resize(source.fillRandom(random).get(), target.get()), isRefused ? 3 : 0);
+        EXPECT_TRUE(target.intact());
+        if (isRefused) continue;
+        ASSERT_NO_FATAL_FAILURE(expectResized(*source, *target, c.rule));
       }
-  }
 }
 
 TEST(Resize, rowRangesTogetherEqualTheWholeImage) {
@@ -146,42 +354,6 @@ TEST(Resize, rowRangesTogetherEqualTheWholeImage) {
     }
 }
 
-TEST(Resize, roundsAsEachSampleTypeDoes) {
-  // Eight pixels a block of -1.5: 16-bit samples round it away from zero, 32-bit ones up.
-  GuardedImage shorts(kPixelS16, 6, 4), shortsHalf(kPixelS16, 3, 2), words(kPixelS32, 6, 4), wordsHalf(kPixelS32, 3, 2);
-  for (int y = 0; y < 4; ++y)
-    for (int x = 0; x < 6; ++x) {
-      samples<int16_t>(shorts).row(y)[x] = static_cast<int16_t>(-1 - x % 2);
-      samples<int32_t>(words).row(y)[x] = -1 - x % 2;
-    }
-  ASSERT_EQ(keloResizeBilinear(shorts.get(), shortsHalf.get(), nullptr), kCvOk);
-  ASSERT_EQ(keloResizeBilinear(words.get(), wordsHalf.get(), nullptr), kCvOk);
-  EXPECT_EQ(samples<int16_t>(shortsHalf).row(0)[0], -2);
-  EXPECT_EQ(samples<int32_t>(wordsHalf).row(0)[0], -1);
-
-  // A quarter is the mean of a block's centre, truncated for bytes and rounded for 16-bit samples.
-  GuardedImage bytes(kPixelGray, 16, 4), bytesQuarter(kPixelGray, 4, 1), wide(kPixelU16, 16, 4),
-      wideQuarter(kPixelU16, 4, 1);
-  for (int x = 0; x < 16; ++x) {
-    samples<uint8_t>(bytes).row(1)[x] = samples<uint8_t>(bytes).row(2)[x] = static_cast<uint8_t>(1 + x % 2);
-    samples<uint16_t>(wide).row(1)[x] = samples<uint16_t>(wide).row(2)[x] = static_cast<uint16_t>(1 + x % 2);
-  }
-  ASSERT_EQ(keloResizeBilinear(bytes.get(), bytesQuarter.get(), nullptr), kCvOk);
-  ASSERT_EQ(keloResizeBilinear(wide.get(), wideQuarter.get(), nullptr), kCvOk);
-  EXPECT_EQ(samples<uint8_t>(bytesQuarter).row(0)[0], 1);
-  EXPECT_EQ(samples<uint16_t>(wideQuarter).row(0)[0], 2);
-}
-
-TEST(Resize, nearestTakesTheLowerRightOfTwoEquallyNear) {
-  GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2), twice(kPixelGray, 8, 8);
-  for (int y = 0; y < 4; ++y) std::iota(plane(*source).row(y), plane(*source).row(y) + 4, 4 * y);
-  ASSERT_EQ(keloResizeNearest(source.get(), half.get(), nullptr), kCvOk);
-  EXPECT_THAT(rowOf(plane(*half), 0), ElementsAre(5, 7));
-  EXPECT_THAT(rowOf(plane(*half), 1), ElementsAre(13, 15));
-  ASSERT_EQ(keloResizeNearest(source.get(), twice.get(), nullptr), kCvOk);
-  EXPECT_THAT(rowOf(plane(*twice), 1), ElementsAre(0, 0, 1, 1, 2, 2, 3, 3));
-}
-
 TEST(Resize, grayStandsForLuma) {
   GuardedImage gray(kPixelGray, 20, 20), nv21(kPixelNV21, 30, 30), rgba(kPixelRGBA, 10, 10), bgr(kPixelBGR, 10, 10);
   gray.fill(0, 9);
@@ -189,8 +361,11 @@ TEST(Resize, grayStandsForLuma) {
   EXPECT_EQ(nv21->ppu8Plane[0][40], 9);
   EXPECT_EQ(nv21->ppu8Plane[1][0], 0xCD);
   for (int x = 0; x < 40; ++x) rgba->ppu8Plane[0][x] = static_cast<uint8_t>(x);
-  ASSERT_EQ(keloResizeBilinear(rgba.get(), bgr.get(), nullptr), kCvOk);
-  EXPECT_THAT(std::vector<int>(bgr->ppu8Plane[0], bgr->ppu8Plane[0] + 6), ElementsAre(2, 1, 0, 6, 5, 4));
+  for (const auto resize : {resizeBase, resizeFixed<kFixBilinear>}) {
+    bgr.fill(0, 0);
+    ASSERT_EQ(resize(rgba.get(), bgr.get()), kCvOk);
+    EXPECT_THAT(std::vector<int>(bgr->ppu8Plane[0], bgr->ppu8Plane[0] + 6), ElementsAre(2, 1, 0, 6, 5, 4));
+  }
 }
 
 TEST(Resize, refusesWhatItCantDo) {
@@ -217,56 +392,10 @@ TEST(Resize, refusesWhatItCantDo) {
            {"image, other format", VImgResize(nullptr, nv21.get(), nv12.get(), 9), kFormatMismatch},
            {"image, gray", VImgResize(nullptr, gray.get(), gray.get(), kResizeNearest), kInvalidValue},
            {"image, mode", VImgResize(nullptr, nv21.get(), nv21.get(), 2), kInvalidValue},
+           {"block, mode", resizeBlock<4>(gray.get(), gray.get()), kInvalidValue},
            {"not fourfold", VImgResizeNearestNV21_Upscale4(nv21.get(), nv21.get()), kInvalidValue},
        })
     EXPECT_EQ(c.result, c.expected) << c.what;
-}
-
-TEST(FixedResize, averagesAndPicksByItsOwnRules) {
-  GuardedImage source(kPixelGray, 10, 10), half(kPixelGray, 5, 5);
-  source.fill(0, 0);
-  plane(*source).row(1)[1] = 2;
-  plane(*source).row(1)[3] = 1;
-  ASSERT_EQ(ozkResizeFix(source.get(), half.get(), kFixBilinear), kCvOk);
-  EXPECT_THAT(rowOf(plane(*half), 0), ElementsAre(1, 0, 0, 0, 0));
-
-  // Reducing by other than a whole factor, chroma pairs are copied and luma rounds down.
-  std::mt19937 random(5);
-  GuardedImage nv21(kPixelNV21, 100, 100), smaller(kPixelNV21, 60, 60);
-  nv21.fillRandom(random);
-  ASSERT_EQ(ozkResizeFix(nv21.get(), smaller.get(), kFixBilinear), kCvOk);
-  const CentreAxis axis(100, 60);
-  for (int i = 0; i < 30; ++i) {
-    const uint8_t* pair = plane(*nv21, 1).row(axis(20).first / 2) + 2 * (axis(2 * i).first / 2);
-    EXPECT_EQ(plane(*smaller, 1).row(10)[2 * i], pair[0]);
-    EXPECT_EQ(plane(*smaller, 1).row(10)[2 * i + 1], pair[1]);
-  }
-}
-
-TEST(FixedResize, weighsAreas) {
-  GuardedImage source(kPixelGray, 10, 10), wider(kPixelGray, 15, 10);
-  for (int y = 0; y < 10; ++y) setRow(plane(*source), y, {0, 20, 40, 60, 80, 100, 120, 140, 160, 180});
-  ASSERT_EQ(ozkResizeFix(source.get(), wider.get(), kFixArea), kCvOk);
-  EXPECT_THAT(rowOf(plane(*wider), 4), ElementsAre(0, 10, 20, 40, 50, 60, 80, 90, 100, 120, 130, 140, 160, 170, 180));
-
-  GuardedImage fifteen(kPixelGray, 15, 15), ten(kPixelGray, 10, 10);
-  for (int y = 0; y < 15; ++y) setRow(plane(*fifteen), y, {90, 0, 30, 90, 0, 30, 90, 0, 30, 90, 0, 30, 90, 0, 30});
-  ASSERT_EQ(ozkResizeFix(fifteen.get(), ten.get(), kFixArea), kCvOk);
-  EXPECT_THAT(rowOf(plane(*ten), 7), ElementsAre(60, 20, 60, 20, 60, 20, 60, 20, 60, 20));
-}
-
-TEST(ImageResize, alignsTheFirstPixels) {
-  const uint8_t source[] = {0, 255};
-  uint8_t target[4];
-  EXPECT_EQ(VImgResize_Bilinear_NEON(source, 2, 2, 1, target, 4, 4, 1, 1), kOk);
-  EXPECT_THAT(target, ElementsAre(0, 128, 255, 255));
-
-  GuardedImage nv21(kPixelNV21, 2, 2), larger(kPixelNV21, 6, 6);
-  setRow(plane(*nv21), 0, {10, 20});
-  setRow(plane(*nv21), 1, {30, 40});
-  ASSERT_EQ(VImgResize(nullptr, nv21.get(), larger.get(), kResizeNearest), kOk);
-  EXPECT_THAT(rowOf(plane(*larger), 0), ElementsAre(10, 10, 10, 20, 20, 20));
-  EXPECT_THAT(rowOf(plane(*larger), 3), ElementsAre(30, 30, 30, 40, 40, 40));
 }
 
 TEST(RoiResize, fillsWholePairsOfTheRectangleOnly) {
@@ -284,74 +413,38 @@ TEST(RoiResize, fillsWholePairsOfTheRectangleOnly) {
   EXPECT_TRUE(target.intact());
 }
 
-TEST(RoiResize, blendsHalfWayAndReadsNothingBeyondTheSource) {
-  GuardedImage source(kPixelNV21, 20, 4), target(kPixelNV21, 20, 4);
-  source.fill(1, 128);
-  for (int y = 0; y < 4; ++y)
-    for (int x = 0; x < 20; ++x) plane(*source).row(y)[x] = x % 2 ? 255 : 0;
+TEST(RoiResize, readsNothingBeyondTheSource) {
+  testing::LogCapture log;
+  GuardedImage source(kPixelNV21, 20, 4), target(kPixelNV21, 20, 4), gray(kPixelGray, 20, 4);
+  source.fill(0, 50).fill(1, 60);
   const VRECT whole = {0, 0, 20, 4};
-  ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &whole, target.get(), 0.5f, 0.5f), kOk);
-  EXPECT_THAT(rowOf(plane(*target), 0),
-              ElementsAre(0, 128, 255, 128, 0, 128, 255, 128, 0, 128, 255, 128, 0, 128, 255, 128, 0, 128, 255, 128));
   ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &whole, target.get(), 3, 3), kOk);
+  EXPECT_TRUE(testing::samePixels(plane(*source), plane(*target)));
   EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &whole, target.get(), 0, 1), kInvalidValue);
   EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), nullptr, target.get(), 1, 1), kNullArgument);
-  GuardedImage gray(kPixelGray, 20, 4);
   gray->ppu8Plane[1] = source->ppu8Plane[1];
   EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, gray.get(), &whole, gray.get(), 1, 1), kFormatMismatch);
 }
 
-TEST(PlanesFromNV21, takeTheMiddleOfBlocksOfEight) {
-  GuardedImage source(kPixelNV21, 64, 16), target(kPixelYUV444, 8, 2);
-  for (int y = 0; y < 16; ++y)
-    for (int x = 0; x < 64; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(10 * (x % 8) + y % 8);
-  source.fill(1, 77);
-  EXPECT_EQ(VImgResize_nv212yuv_opt(nullptr, source.get(), target.get()), 0);
-  EXPECT_THAT(rowOf(plane(*target, 0), 1), ::testing::Each(38));  // the mean of 33 and 43
-  EXPECT_THAT(rowOf(plane(*target, 2), 1), ::testing::Each(77));
-  EXPECT_TRUE(target.intact());
-}
-
-TEST(BlockResize, blendsExactRatiosByFixedWeights) {
-  struct Case {
-    std::vector<std::vector<int>> source;
-    int width, height;
-    std::vector<int> row;
-  };
-  for (const Case& c : {Case{{{0, 100}}, 4, 2, {0, 25, 75, 100}}, Case{{{0, 80}}, 8, 4, {0, 0, 10, 30, 50, 70, 80, 80}},
-                        Case{{{10, 20}, {30, 41}}, 1, 1, {25}}}) {
-    GuardedBlock<uint8_t> source(static_cast<int>(c.source[0].size()), static_cast<int>(c.source.size()));
-    GuardedBlock<uint8_t> target(c.width, c.height);
-    for (size_t y = 0; y < c.source.size(); ++y)
-      std::copy(c.source[y].begin(), c.source[y].end(), source.plane().row(static_cast<int>(y)));
-    ASSERT_EQ(VBlkResize(nullptr, source.get(), target.get(), kResizeBilinear), kOk);
-    for (int y = 0; y < c.height; ++y) EXPECT_THAT(rowOf(target.plane(), y), ElementsAreArray(c.row));
+// Reducing by 8, whole groups of 8 columns take the means of two samples in the middle of their block.
+TEST(PlanesFromNV21, pickOneSampleOfEachBlock) {
+  std::mt19937 random(4);
+  for (const int step : {2, 4, 8}) {
+    SCOPED_TRACE(step);
+    GuardedImage source(kPixelNV21, 12 * step, 4 * step), target(kPixelYUV444, 12, 4, 3);
+    EXPECT_EQ(VImgResize_nv212yuv_opt(nullptr, source.fillRandom(random).get(), target.get()), 0);
+    for (int y = 0; y < 4; ++y)
+      for (int x = 0; x < 12; ++x) {
+        const bool isMean = step == 8 && x < 8;
+        const uint8_t* luma = plane(*source).row(y * step + (step == 8 ? 3 : 0)) + x * step + 3 * isMean;
+        const uint8_t* pair = plane(*source, 1).row(y * step / 2 + (step == 8)) + x * step + 2 * isMean;
+        const auto mean = [&](int a, int b) { return isMean ? (a + b + 1) / 2 : a; };
+        EXPECT_EQ(plane(*target, 0).row(y)[x], mean(luma[0], luma[1])) << x << ", " << y;
+        EXPECT_EQ(plane(*target, 1).row(y)[x], mean(pair[1], pair[3])) << x << ", " << y;
+        EXPECT_EQ(plane(*target, 2).row(y)[x], mean(pair[0], pair[2])) << x << ", " << y;
+      }
     EXPECT_TRUE(target.intact());
   }
-}
-
-TEST(BlockResize, servesEveryModeAtAnySize) {
-  std::mt19937 random(6);
-  for (const auto& [width, height] : {std::pair{13, 9}, {7, 1}, {40, 31}, {19, 3}}) {
-    GuardedBlock<uint8_t> source(41, 23), target(width, height);
-    std::fill_n(source.plane().data, 23 * source.plane().pitch - 3, 90);
-    for (uint32_t mode : {kResizeNearest, kResizeBilinear, kResizeAreaMean, kResizeMean3x3}) {
-      SCOPED_TRACE(::testing::Message() << width << " x " << height << ", mode " << mode);
-      const int64_t result = VBlkResize(nullptr, source.get(), target.get(), mode);
-      EXPECT_EQ(result, mode == kResizeAreaMean && width > 20 ? 3 : 0);
-      for (int y = 0; y < height && result == 0; ++y) EXPECT_THAT(rowOf(target.plane(), y), ::testing::Each(90));
-      EXPECT_TRUE(target.intact());
-    }
-  }
-  GuardedBlock<uint8_t> block(4, 4);
-  EXPECT_EQ(VBlkResize(nullptr, block.get(), block.get(), 4), kInvalidValue);
-}
-
-TEST(BlockResize, areaMeansFollowBothRatios) {
-  GuardedBlock<uint8_t> source(8, 4), target(4, 4);
-  for (int y = 0; y < 4; ++y) std::fill_n(source.plane().row(y), 8, 50 * y);
-  ASSERT_EQ(VBlkResize(nullptr, source.get(), target.get(), kResizeAreaMean), kOk);
-  for (int y = 0; y < 4; ++y) EXPECT_EQ(target.at(0, y), y == 0 ? 0 : 50 * y - 25) << y;
 }
 
 }  // namespace
