@@ -1,5 +1,8 @@
 #include "imagelib/threads/parallel.h"
 
+#include <array>
+#include <exception>
+
 #include "phone/ozk_cv.h"
 
 namespace kelo {
@@ -9,42 +12,64 @@ constexpr int kTasks = 4;  // that a loop is split into on a task pool, which do
 
 thread_local bool insideLoop = false;
 
-struct Loop {
-  void (*function)(void* argument, int item);
-  void* argument;
-  int items;
-  std::atomic<int> next = 0;
+class Loop {
+ public:
+  Loop(int items, void (*function)(void* argument, int item), void* argument)
+      : items_(items), function_(function), argument_(argument) {}
 
-  void runItem(int item) const {
+  int items() const { return items_; }
+
+  void runItem(int item) {
+    if (thrown_) return;
     insideLoop = true;
-    function(argument, item);
+    try {
+      function_(argument_, item);
+    } catch (...) {
+      if (!thrown_.exchange(true)) exception_ = std::current_exception();
+    }
     insideLoop = false;
   }
-  void runAll() {
-    for (int item; (item = next++) < items;) runItem(item);
+
+  // Takes items that nobody has begun until there are none.
+  void runRest() {
+    for (int item; (item = next_++) < items_;) runItem(item);
   }
+
+  // Once every item is done.
+  void finish() const {
+    if (exception_) std::rethrow_exception(exception_);
+  }
+
+ private:
+  const int items_;
+  void (*const function_)(void* argument, int item);
+  void* const argument_;
+  std::atomic<int> next_ = 0;
+  std::atomic<bool> thrown_ = false;
+  std::exception_ptr exception_;
 };
 
 void runOnPool(vthreadpool_handle* pool, Loop& loop) {
   const auto run = [](void* argument, uint32_t item, uint32_t) {
-    static_cast<const Loop*>(argument)->runItem(static_cast<int>(item));
+    static_cast<Loop*>(argument)->runItem(static_cast<int>(item));
   };
-  int32_t id = vthreadpool_enqueue_task(pool, run, &loop, static_cast<uint32_t>(loop.items));
+  int32_t id = vthreadpool_enqueue_task(pool, run, &loop, static_cast<uint32_t>(loop.items()));
   if (id < 0) {  // too many tasks are waiting
     vthreadpool_sync_task(pool, -1);
-    id = vthreadpool_enqueue_task(pool, run, &loop, static_cast<uint32_t>(loop.items));
+    id = vthreadpool_enqueue_task(pool, run, &loop, static_cast<uint32_t>(loop.items()));
   }
   vthreadpool_sync_task(pool, id);
 }
 
 void runOnTaskPool(void* taskPool, Loop& loop) {
   const auto run = [](void* argument, void*) -> int64_t {
-    static_cast<Loop*>(argument)->runAll();
+    static_cast<Loop*>(argument)->runRest();
     return 0;
   };
-  int32_t ids[kTasks];
-  for (int32_t& id : ids) id = ozkJoinTask(taskPool, run, &loop);
-  for (const int32_t id : ids) ozkSynchronizeTask(taskPool, id);
+  std::array<int32_t, kTasks> ids;
+  const int tasks = std::min(loop.items(), kTasks);
+  for (int i = 0; i < tasks; ++i) ids[i] = ozkJoinTask(taskPool, run, &loop);
+  for (int i = 0; i < tasks; ++i) ozkSynchronizeTask(taskPool, ids[i]);
 }
 
 }  // namespace
@@ -61,16 +86,16 @@ int Threads::count() const {
 }
 
 void Threads::run(int items, void (*function)(void* argument, int item), void* argument) const {
-  if (items < 1) return;
-  if (insideLoop || items == 1 || (!pool_ && !taskPool_)) {
+  if (items <= 1 || count() == 1) {
     for (int item = 0; item < items; ++item) function(argument, item);
     return;
   }
-  Loop loop = {function, argument, items};
+  Loop loop(items, function, argument);
   if (taskPool_)
     runOnTaskPool(taskPool_, loop);
   else
     runOnPool(pool_, loop);
+  loop.finish();
 }
 
 }  // namespace kelo

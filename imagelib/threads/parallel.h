@@ -3,7 +3,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstdint>
+#include <mutex>
 #include <type_traits>
 
 #include "imagelib/base/result.h"
@@ -16,12 +16,13 @@ class Threads {
  public:
   Threads() = default;  // the calling thread alone
   Threads(vthreadpool_handle* pool) : pool_(pool) {}
-  // Those of a task pool of the camera stack's computer-vision library; null stands for the calling thread.
+  // Those of a task pool of the camera stack's computer-vision library; null stands for the calling thread. A task that
+  // was given to the pool by itself starts no loop there: all threads might end up waiting for others.
   static Threads ofTaskPool(void* taskPool);
 
   int count() const;
   // Runs every item below `items` and returns when all are done. Inside of such an item it runs them in place, since
-  // the threads are taken.
+  // the threads are taken. An exception ends the loop and reaches the caller.
   void run(int items, void (*function)(void* argument, int item), void* argument) const;
 
  private:
@@ -29,8 +30,8 @@ class Threads {
   void* taskPool_ = nullptr;
 };
 
-// Calls body(item) for each item below `items`. A body that returns a Status makes the loop return a failure, and once
-// one item has failed no further one begins.
+// Calls body(item) for each item below `items`. A body that returns a Status makes the loop return that of the first
+// item that failed, whatever the threads, and no later one begins after it.
 template <class Body>
 auto parallelFor(Threads threads, int items, Body&& body) {
   if constexpr (std::is_void_v<std::invoke_result_t<Body&, int>>) {
@@ -39,11 +40,16 @@ auto parallelFor(Threads threads, int items, Body&& body) {
     threads.run(items, run, const_cast<void*>(static_cast<const void*>(&body)));
   } else {
     Status failure;
-    std::atomic<bool> failed = false;
+    std::atomic<int> failed = items;
+    std::mutex lock;
     parallelFor(threads, items, [&](int item) {
-      if (failed) return;
+      if (item > failed) return;
       const Status status = body(item);
-      if (!status.ok() && !failed.exchange(true)) failure = status;
+      if (status.ok()) return;
+      const std::lock_guard guard(lock);
+      if (item > failed) return;
+      failed = item;
+      failure = status;
     });
     return failure;
   }

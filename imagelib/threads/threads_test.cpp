@@ -6,6 +6,7 @@
 #include <barrier>
 #include <fstream>
 #include <numeric>
+#include <stdexcept>
 #include <vector>
 
 #include "imagelib/threads/affinity.h"
@@ -88,6 +89,42 @@ TEST(Threads, aFailureEndsTheLoopAndIsReturned) {
                         }),
             Status(Cause::kNoMemory));
   EXPECT_EQ(begun, 3);
+}
+
+TEST(Threads, theFirstFailingItemDecidesTheResult) {
+  vthreadpool_handle* const pool = vthreadpool_create(4, 0, "test", 0);
+  for (int round = 0; round < 200; ++round) {
+    std::atomic<int> begun = 0;
+    EXPECT_EQ(parallelFor(pool, 1000,
+                          [&](int item) -> Status {
+                            ++begun;
+                            if (item == 5) usleep(10);  // others fail before it
+                            return item < 5 ? Cause::kNone : item == 5 ? Cause::kNoMemory : Cause::kInvalid;
+                          }),
+              Status(Cause::kNoMemory));
+    EXPECT_LT(begun, 20);
+  }
+  vthreadpool_destroy(pool);
+}
+
+TEST(Threads, exceptionsReachTheCallerWhenAllItemsAreDone) {
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  vthreadpool_handle* const pool = vthreadpool_create(4, 0, "test", 0);
+  for (const Threads& threads : {Threads(), Threads(pool), Threads::ofTaskPool(tasks)}) {
+    const int count = threads.count();
+    std::atomic<int> running = 0;
+    const auto fail = [&](int) {
+      ++running;
+      usleep(10);
+      --running;
+      throw std::runtime_error("no");
+    };
+    EXPECT_THROW(parallelFor(threads, 100, fail), std::runtime_error);
+    EXPECT_EQ(running, 0);
+    EXPECT_EQ(threads.count(), count) << "the next loop has all threads again";
+  }
+  vthreadpool_destroy(pool);
+  ozkMultithreadUninit(tasks);
 }
 
 TEST(ThreadPool, runsAsManyItemsAtOnceAsItHasThreads) {
