@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <vector>
+
 #include "imagelib/base/result.h"
+#include "imagelib/filters/reciprocal.h"
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 
@@ -11,37 +15,84 @@ using testing::GuardedBlock;
 
 constexpr VRECT kNoMargins = {};
 
-TEST(NonLocalMeans, smoothsNoiseAndKeepsEdges) {
-  std::mt19937 random(1);
-  const VRECT region = {8, 8, 33, 29};  // not a whole number of blocks
-  for (const auto& [filter, name] : {std::pair{&VFilter_NL_U8_Ext, "NL"}, std::pair{&VFilter_SNL_U8_Ext, "SNL"}})
-    for (const int size : {4, 8}) {
-      SCOPED_TRACE(::testing::Message() << name << "_" << size);
-      GuardedBlock<uint8_t> image(48, 44);
-      for (int y = 0; y < 44; ++y)
-        for (int x = 0; x < 48; ++x) image.at(x, y) = static_cast<uint8_t>((x < 20 ? 60 : 180) + random() % 9);
-      GuardedBlock<uint8_t> before(48, 44);
-      VBlkCopy(image.get(), before.get());
-      GuardedBlock<uint8_t> mask(25, 21);
-      for (int i = 0; i < 25 * 21; ++i) mask.at(i % 25, i / 25) = i / 25 < 8 ? 0 : 255;
-      ASSERT_EQ(filter(nullptr, image.get(), &region, &kNoMargins, &kNoMargins, mask.get(), size, 3, 100, 0), kOk);
+struct Step {
+  int x, y, weight;
+};
 
-      int noiseBefore = 0, noiseAfter = 0;
-      for (int y = 0; y < 44; ++y)
-        for (int x = 0; x < 48; ++x) {
-          const bool inside = x >= 8 && x < 33 && y >= 16 && y < 29;
-          const int clean = x < 20 ? 64 : 184;
-          ASSERT_NEAR(image.at(x, y), clean, 8) << x << ", " << y;
-          if (!inside) {
-            ASSERT_EQ(image.at(x, y), before.at(x, y)) << x << ", " << y;
-            continue;
+// The displacements whose blocks a block is averaged with. Every eight pixels square around it are compared.
+std::vector<Step> visited(const Plane& image, int x, int y, int blockSize, int distanceScale, bool searchesAll) {
+  std::vector<Step> steps;
+  const auto visit = [&](int dx, int dy) {
+    const int left = x - (8 - blockSize) / 2, top = y - (8 - blockSize) / 2;
+    int difference = 0;
+    for (int i = 0; i < 64; ++i)
+      difference += std::abs(image.row(top + i / 8)[left + i % 8] - image.row(top + dy + i / 8)[left + dx + i % 8]);
+    const int distance = difference * distanceScale / 256;
+    if (distance < 256) steps.push_back({dx, dy, static_cast<int>(64 * std::exp(-distance / 64.0) + 0.5)});
+    return difference;
+  };
+  if (searchesAll) {
+    for (int i = 0; i < 49; ++i) visit(i % 7 - 3, i / 7 - 3);
+    return steps;
+  }
+  Step best = {};
+  std::vector<Step> next;
+  for (int i = 0; i < 9; ++i) next.push_back({i % 3 - 1, i / 3 - 1});
+  for (int ring = 1; ring <= 3; ++ring) {
+    int least = blockSize * blockSize * 255;
+    for (const Step& step : next)
+      if (const int difference = visit(step.x, step.y); (step.x || step.y) && difference < least)
+        least = difference, best = step;
+    const int dx = best.x <= 0 ? -1 : 1, dy = best.y <= 0 ? -1 : 1;
+    if (std::abs(best.x) == std::abs(best.y))
+      next = {{best.x + dx, best.y + dy}, {best.x, best.y + dy}, {best.x + dx, best.y}};
+    else if (std::abs(best.y) == ring)
+      next = {{best.x - 1, best.y + dy}, {best.x, best.y + dy}, {best.x + 1, best.y + dy}};
+    else
+      next = {{best.x + dx, best.y - 1}, {best.x + dx, best.y}, {best.x + dx, best.y + 1}};
+  }
+  return steps;
+}
+
+TEST(NonLocalMeans, averagesBlocksThatLookAlike) {
+  std::mt19937 random(1);
+  const VRECT region = {8, 12, 33, 33}, margins = {0, 3, 0, 2}, placement = {0, 5, 0, 0};  // not whole blocks
+  for (const int searchesAll : {0, 1})
+    for (const int size : {4, 8})
+      for (const int reduction : {0, 1, 2}) {  // 0 for no mask
+        SCOPED_TRACE(::testing::Message() << (searchesAll ? "NL_" : "SNL_") << size << ", mask " << reduction);
+        constexpr int kKeep = 20, kScale = 60;
+        GuardedBlock<uint8_t> image(48, 50), before(48, 50), mask(26 / std::max(reduction, 1), 12);
+        for (int i = 0; i < 48 * 50; ++i)
+          before.at(i % 48, i / 48) = static_cast<uint8_t>((i % 48 < 20 ? 60 : 100) + random() % 16);
+        VBlkCopy(before.get(), image.get());
+        testing::fillRandom(mask.plane(), random);
+        for (int i = 0; i < 12; ++i) mask.at(i, i) = 0;
+        const auto filter = searchesAll ? VFilter_NL_U8_Ext : VFilter_SNL_U8_Ext;
+        ASSERT_EQ(filter(nullptr, image.get(), &region, &margins, &placement, reduction ? mask.get() : nullptr, size, 3,
+                         kScale, kKeep),
+                  kOk);
+        for (int y = 0; y < 50; ++y)
+          for (int x = 0; x < 48; ++x) {
+            const int pixel = before.at(x, y);
+            if (x < 8 || x >= 33 || y < 9 || y >= 35) {
+              ASSERT_EQ(image.at(x, y), pixel) << x << ", " << y;
+              continue;
+            }
+            const int column = (x - 8) / size * size, row = (y - 9) / size * size;
+            const int share = reduction ? mask.at(column / reduction, std::min((2 + row) / reduction, 11)) : 64;
+            float sum = 0, weight = 0;
+            for (const Step& step : visited(before.plane(), 8 + column, 9 + row, size, kScale, searchesAll)) {
+              sum += static_cast<float>(step.weight * before.at(x + step.x, y + step.y));
+              weight += static_cast<float>(step.weight);
+            }
+            const int mean = static_cast<int>(sum * steppedReciprocal(weight));
+            const int kept = 256 - share * (256 - kKeep * 256 / 100) / 255;
+            ASSERT_EQ(image.at(x, y), share ? (kept * pixel + (256 - kept) * mean + 128) / 256 : pixel)
+                << x << ", " << y;
           }
-          noiseBefore += std::abs(before.at(x, y) - clean);
-          noiseAfter += std::abs(image.at(x, y) - clean);
-        }
-      EXPECT_LT(noiseAfter, noiseBefore * 2 / 3);
-      EXPECT_TRUE(image.intact());
-    }
+        EXPECT_TRUE(image.intact());
+      }
 }
 
 TEST(NonLocalMeans, flatBlocksRoundAsOnThePhone) {
@@ -68,28 +119,57 @@ TEST(NonLocalMeans, refusesBlocksWithoutRoomForTheSearch) {
   EXPECT_EQ(filter(region, kNoMargins, 8, 3), kOk);
 }
 
+// What a detail of -128 to 127 becomes under a mask's value. The extended form divides by 256, and makes up for it in
+// its last columns and in a last odd row.
+int sharpened(int detail, int mask, int strength, bool isExtended, bool isGrouped) {
+  const auto saturated = [](int value) { return std::clamp(value, -128, 127); };
+  if (isExtended && isGrouped) detail = std::max(detail, -127);
+  const int size = std::abs(detail);
+  const int growth =
+      size == 128 ? 0 : static_cast<int>(size < 4 ? 255 * size * size / 16 : 255 * std::exp(-0.05 * size));
+  const int strong = ((growth * (isExtended ? strength & 255 : strength) / 256 + 32) * detail) >> 5;
+  const int sum = mask * detail + (255 - mask) * strong;
+  if (!isExtended) return saturated(sum / 255);
+  if (isGrouped) return saturated((mask * detail + (255 - mask) * saturated(strong) + 128) >> 8);
+  return saturated(((sum + 128) >> 8) + ((sum + 32768) >> 16));
+}
+
 TEST(Sharpen, strengthensDetailWhereTheMaskLetsIt) {
-  const VRECT block = {2, 1, 22, 6}, region = {0, 0, 20, 5}, alone = {};
-  GuardedBlock<uint8_t> detail(24, 8), plain(24, 8), extended(24, 8), mask(10, 3);
-  for (int i = 0; i < 24 * 8; ++i) detail.at(i % 24, i / 24) = static_cast<uint8_t>(i % 2 ? 6 : -6);
-  for (int i = 0; i < 30; ++i) mask.at(i % 10, i / 10) = i % 10 < 5 ? 255 : 0;
-  ASSERT_EQ(VGlobalSharpenBlock(nullptr, detail.plane().data, plain.plane().data, 27, &block, mask.get(), &region,
-                                &alone, 200),
-            kOk);
-  ASSERT_EQ(VGlobalSharpenBlock_EXT(nullptr, detail.plane().data, extended.plane().data, 27, &block, mask.get(),
-                                    &region, &alone, 2, 200),
-            kOk);
-  for (const auto* result : {&plain, &extended}) {
-    const auto at = [&](int x, int y) { return static_cast<int8_t>(result->at(x, y)); };
-    EXPECT_EQ(at(5, 3), 6) << "under the mask";
-    EXPECT_GT(at(15, 3), 20);
-    EXPECT_LT(at(16, 3), -20);
-    EXPECT_EQ(result->at(15, 0), 0xCD) << "above the block";
-    EXPECT_EQ(result->at(22, 3), 0xCD) << "right of the block";
-  }
-  EXPECT_EQ(
-      VGlobalSharpenBlock(nullptr, detail.plane().data, plain.plane().data, 27, &block, nullptr, nullptr, nullptr, 0),
-      kDisabled);
+  constexpr VRECT kBlock = {2, 3, 22, 8}, kRegion = {0, 4, 20, 9}, kNeighbours = {0, 1, 0, 0};
+  std::mt19937 random(2);
+  for (const int strength : {1, 200, 300})
+    for (const bool isExtended : {false, true})
+      for (const bool isMasked : {false, true}) {
+        SCOPED_TRACE(::testing::Message()
+                     << "strength " << strength << (isExtended ? ", extended" : "") << (isMasked ? ", masked" : ""));
+        GuardedBlock<uint8_t> detail(24, 10), out(24, 10), mask(10, 6);
+        testing::fillRandom(detail.plane(), random);
+        testing::fillRandom(mask.plane(), random);
+        const uint8_t* from = detail.plane().data;
+        const int64_t pitch = detail.plane().pitch;
+        const VBLK* protection = isMasked ? mask.get() : nullptr;
+        ASSERT_EQ(isExtended ? VGlobalSharpenBlock_EXT(nullptr, from, out.plane().data, pitch, &kBlock, protection,
+                                                       &kRegion, &kNeighbours, 2, strength)
+                             : VGlobalSharpenBlock(nullptr, from, out.plane().data, pitch, &kBlock, protection,
+                                                   &kRegion, &kNeighbours, strength),
+                  kOk);
+        const int top = isMasked ? isExtended ? 1 : 2 : 3;  // the neighbour's rows are sharpened along
+        for (int y = 0; y < 10; ++y)
+          for (int x = 0; x < 24; ++x) {
+            if (x < 2 || x >= 22 || y < top || y >= 8) {
+              ASSERT_EQ(out.at(x, y), 0xCD) << x << ", " << y;
+              continue;
+            }
+            const int covered = isMasked ? mask.at((x - 2) / 2, (4 + y - 3) / 2) : 0;
+            const bool isGrouped = x < 18 && y < 8 - (8 - top) % 2;
+            ASSERT_EQ(static_cast<int8_t>(out.at(x, y)),
+                      sharpened(static_cast<int8_t>(detail.at(x, y)), covered, strength, isExtended, isGrouped))
+                << x << ", " << y;
+          }
+        EXPECT_TRUE(out.intact());
+      }
+  uint8_t pixel = 0;
+  EXPECT_EQ(VGlobalSharpenBlock(nullptr, &pixel, &pixel, 1, &kBlock, nullptr, nullptr, nullptr, 0), kDisabled);
 }
 
 }  // namespace

@@ -1,6 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
 #include "imagelib/base/result.h"
+#include "imagelib/filters/slow_filters.h"
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -8,67 +14,98 @@
 namespace kelo {
 namespace {
 
+using testing::Edge;
 using testing::GuardedBlock;
 using testing::GuardedImage;
 
-GuardedBlock<float> ramp(int width, int height) {
+GuardedBlock<float> randomBlock(int width, int height, std::mt19937& random) {
   GuardedBlock<float> block(width, height);
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) block.at(x, y) = static_cast<float>(10 * x + y);
+  for (int i = 0; i < width * height; ++i) block.at(i % width, i / width) = static_cast<float>(random() % 25501) / 100;
   return block;
 }
 
-TEST(FloatResize, keepsRampsAndComputesTheLastRow) {
-  const GuardedBlock<float> source = ramp(4, 3);
-  GuardedBlock<float> target(8, 5);
-  VVAR from = {source.plane().data, 7, 4, 3};
-  ASSERT_EQ(_Resize_Bilinear_F32_neon(nullptr, &from, target.get()), kOk);
-  EXPECT_FLOAT_EQ(target.at(0, 0), 0);
-  EXPECT_FLOAT_EQ(target.at(2, 0), 7.5f);
-  EXPECT_FLOAT_EQ(target.at(7, 4), 32);
-  EXPECT_GT(target.at(2, 4), target.at(2, 3));
-  EXPECT_TRUE(target.intact());
+double enlarged(const PlaneOf<float>& block, int x, int y, int width, int height) {
+  return testing::enlarged(block.width, block.height, x, y, width, height,
+                           [&](int i, int j) { return block.row(j)[i]; });
+}
+
+// Of the samples around, or of a power of them.
+double meanSlowly(const PlaneOf<float>& block, int x, int y, int radius, Edge edge, int power = 1) {
+  return testing::windowMean(block.width, block.height, x, y, radius, edge,
+                             [&](int i, int j) { return std::pow(double{block.row(j)[i]}, power); });
+}
+
+TEST(FloatResize, blendsTheFourNeighbours) {
+  std::mt19937 random(1);
+  for (const auto& [width, height] : {std::pair{8, 5}, {4, 9}, {31, 2}, {1, 1}, {13, 11}}) {
+    GuardedBlock<float> source = randomBlock(13, 11, random), target(width, height);
+    ASSERT_EQ(_Resize_Bilinear_F32_neon(nullptr, source.get(), target.get()), kOk);
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x)
+        ASSERT_NEAR(target.at(x, y), enlarged(source.plane(), x, y, width, height), 1e-3) << x << ", " << y;
+    EXPECT_TRUE(target.intact());
+  }
 }
 
 TEST(FloatBlur, mirrorsBeyondEveryEdge) {
-  GuardedBlock<float> source = ramp(7, 6), target(7, 6);
+  std::mt19937 random(2);
+  GuardedBlock<float> source = randomBlock(7, 6, random), target(7, 6);
+  const auto expectMeans = [&](int radius, Edge edge) {
+    for (int y = 0; y < 6; ++y)
+      for (int x = 0; x < 7; ++x)
+        EXPECT_NEAR(target.at(x, y), meanSlowly(source.plane(), x, y, radius, edge), 1e-3) << x << ", " << y;
+    EXPECT_TRUE(target.intact());
+  };
   for (const int radius : {0, 1, 2, 5}) {  // the last is wider than half the block
     SCOPED_TRACE(radius);
     ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 0, 3), kOk);
     ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 3, 6), kOk);
-    const auto mirrored = [](int at, int size) {
-      while (at < 0 || at >= size) at = at < 0 ? -1 - at : 2 * size - 1 - at;
-      return at;
-    };
-    for (int y = 0; y < 6; ++y)
-      for (int x = 0; x < 7; ++x) {
-        float sum = 0;
-        for (int j = -radius; j <= radius; ++j)
-          for (int i = -radius; i <= radius; ++i) sum += source.at(mirrored(x + i, 7), mirrored(y + j, 6));
-        EXPECT_NEAR(target.at(x, y), sum / ((2 * radius + 1) * (2 * radius + 1)), 1e-4) << x << ", " << y;
-      }
+    expectMeans(radius, Edge::kRepeated);
   }
-  EXPECT_TRUE(target.intact());
+  ASSERT_EQ(_vSmoothf32Radius1(nullptr, source.get(), target.get()), kOk);
+  expectMeans(1, Edge::kMirrored);
 }
 
 TEST(FloatGuidedFilter, smoothsUnderItsMask) {
-  const auto checked = [](GuardedBlock<float>& block) {
-    for (int y = 0; y < 32; ++y)
-      for (int x = 0; x < 40; ++x) block.at(x, y) = (x / 4 + y / 4) % 2 ? 97 : 103;
-  };
-  for (const int maskWidth : {40, 20}) {
-    GuardedBlock<float> block(40, 32);
-    checked(block);
-    GuardedBlock<uint8_t> mask(maskWidth, 32 * maskWidth / 40);
-    for (int y = 0; y < mask.plane().height; ++y)
-      for (int x = 0; x < maskWidth; ++x) mask.at(x, y) = x < maskWidth / 2 ? 0 : 255;
-    const VRECT region = {0, 0, 40, 32};
-    ASSERT_EQ(VGuidedfilter_F32Blk(nullptr, block.get(), block.get(), mask.get(), &region, block.get(), 12, 4, 1000),
-              0);
-    EXPECT_FLOAT_EQ(block.at(10, 10), 103);
-    EXPECT_NEAR(block.at(30, 10), 100, 1);
-    EXPECT_TRUE(block.intact());
-  }
+  constexpr int kWidth = 43, kHeight = 34, kTop = 6;
+  constexpr float kEps = 900;
+  std::mt19937 random(3);
+  for (const auto& [radius, factor, window] : {std::array{12, 4, 1}, {16, 4, 1}, {20, 4, 2}, {4, 4, 0}, {7, 1, 3}})
+    for (const int reduction : {0, 1, 2}) {  // 0 for no mask
+      SCOPED_TRACE(::testing::Message() << "radius " << radius << " / " << factor << ", mask " << reduction);
+      const GuardedBlock<float> guide = randomBlock(kWidth, kHeight, random);
+      GuardedBlock<float> block(kWidth, kHeight), small(kWidth / factor, kHeight / factor);
+      copyPlane<float>(guide.plane(), block.plane());
+      ASSERT_EQ(_Resize_Bilinear_F32_neon(nullptr, block.get(), small.get()), kOk);
+      const Edge edge = window == 1 ? Edge::kMirrored : Edge::kRepeated;
+      GuardedBlock<float> slope(kWidth / factor, kHeight / factor), offset(kWidth / factor, kHeight / factor);
+      for (int y = 0; y < kHeight / factor; ++y)
+        for (int x = 0; x < kWidth / factor; ++x) {
+          const double mean = meanSlowly(small.plane(), x, y, window, edge);
+          const double variance = meanSlowly(small.plane(), x, y, window, edge, 2) - mean * mean;
+          slope.at(x, y) = static_cast<float>(variance / (variance + kEps));
+          offset.at(x, y) = static_cast<float>(mean * kEps / (variance + kEps));
+        }
+
+      const int maskWidth = kWidth / std::max(reduction, 1);
+      GuardedBlock<uint8_t> mask(maskWidth, reduction == 2 ? 19 : kHeight);
+      testing::fillRandom(mask.plane(), random);
+      const VRECT region = {9, kTop, 9 + kWidth, kTop + kHeight};
+      ASSERT_EQ(VGuidedfilter_F32Blk(nullptr, block.get(), block.get(), reduction ? mask.get() : nullptr, &region,
+                                     block.get(), radius, factor, kEps),
+                0);
+      for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+          const double old = guide.at(x, y);
+          const double filtered =
+              enlarged(slope.plane(), x, y, kWidth, kHeight) * old + enlarged(offset.plane(), x, y, kWidth, kHeight);
+          // A mask of the block's own size lies on it, any other on the whole frame.
+          const int scale = maskWidth * 256 / kWidth, row = reduction == 2 ? std::min((kTop + y) * scale / 256, 18) : y;
+          const double share = reduction ? mask.at(x * scale / 256, row) / 255.0 : 1;
+          ASSERT_NEAR(block.at(x, y), old + share * (filtered - old), 0.01) << x << ", " << y;
+        }
+      EXPECT_TRUE(block.intact());
+    }
 
   GuardedBlock<float> flat(40, 32), out(40, 32, 0);
   for (int i = 0; i < 40 * 32; ++i) flat.at(i % 40, i / 40) = 55;
@@ -87,16 +124,30 @@ TEST(Median, countsHalfOfTheValues) {
 }
 
 TEST(Median, ofTheColoursUnderAMask) {
-  GuardedImage image(kPixelNV21, 16, 12);
-  image.fill(0, 10);
-  for (int y = 0; y < 6; ++y)
-    for (int x = 0; x < 16; ++x) image->ppu8Plane[1][y * image->pi32Pitch[1] + x] = x < 8 ? 1 : x % 2 ? 90 : 160;
-  GuardedBlock<uint8_t> mask(8, 6);
-  for (int i = 0; i < 48; ++i) mask.at(i % 8, i / 8) = i % 8 < 4 ? 127 : 128;
-  uint32_t colour = 1;
+  std::mt19937 random(4);
+  GuardedImage image(kPixelNV21, 38, 26);
+  GuardedBlock<uint8_t> mask(15, 9);
+  image.fillRandom(random);
+  testing::fillRandom(mask.plane(), random);
+  mask.at(3, 3) = 127, mask.at(4, 3) = 128;
+  std::vector<uint8_t> samples[3];
+  for (int y = 0; y < 9; ++y)
+    for (int x = 0; x < 15; ++x) {
+      if (mask.at(x, y) < 128) continue;
+      const int column = x * 38 / 15, row = y * 26 / 9;
+      const uint8_t* pair = plane(*image, 1).row(row / 2) + column / 2 * 2;
+      samples[0].push_back(plane(*image).row(row)[column]);
+      samples[1].push_back(pair[1]);
+      samples[2].push_back(pair[0]);
+    }
+  uint32_t expected = 0, colour = 1;
+  for (std::vector<uint8_t>& values : samples) {
+    std::sort(values.begin(), values.end());
+    expected = expected << 8 | values[values.size() / 2 - 1];
+  }
   EXPECT_EQ(VFindMidColorWithMask(image.get(), mask.get(), &colour), kOk);
-  EXPECT_EQ(colour, 10u << 16 | 90 << 8 | 160);
-  for (int i = 0; i < 48; ++i) mask.at(i % 8, i / 8) = 127;
+  EXPECT_EQ(colour, expected);
+  fillPlane(mask.plane(), 127);
   EXPECT_EQ(VFindMidColorWithMask(image.get(), mask.get(), &colour), -100);
   EXPECT_EQ(colour, 0u);
 }

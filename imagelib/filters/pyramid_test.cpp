@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "imagelib/filters/pyramid.h"
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 
@@ -15,9 +18,11 @@ GuardedImage halfOf(const VImage& image) {
   return GuardedImage(kPixelGray, (image.i32Width + 1) / 2, (image.i32Height + 1) / 2, 5);
 }
 
-int reducedSlowly(const Plane& source, int x, int y) {
+// Sixteen times the reduced sample.
+template <class T>
+double reducedSlowly(const PlaneOf<T>& source, int x, int y) {
   constexpr int kWeights[] = {1, 2, 1};
-  int sum = 0;
+  double sum = 0;
   for (int dy = -1; dy <= 1; ++dy)
     for (int dx = -1; dx <= 1; ++dx)
       sum += kWeights[dy + 1] * kWeights[dx + 1] *
@@ -25,40 +30,112 @@ int reducedSlowly(const Plane& source, int x, int y) {
   return sum;
 }
 
-// Samples in the middle of the range, so that no detail saturates.
-void fillSoftly(GuardedImage& image, std::mt19937& random) {
-  image.fillRandom(random);
-  const Plane pixels = plane(*image);
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = 64 + pixels.row(y)[x] / 2;
+// The mean of the one, two or four samples around; mean(sum, count) rounds it.
+template <class T, class Mean>
+double expandedSlowly(const PlaneOf<T>& coarse, int x, int y, Mean&& mean) {
+  const int left = x / 2, right = std::min((x + 1) / 2, coarse.width - 1);
+  const T *upper = coarse.row(y / 2), *lower = coarse.row(std::min((y + 1) / 2, coarse.height - 1));
+  const double corner = upper[left], across = corner + upper[right], down = corner + lower[left];
+  if (x % 2 == 0) return y % 2 ? mean(down, 2) : corner;
+  return y % 2 ? mean(across + lower[left] + lower[right], 4) : mean(across, 2);
 }
 
-TEST(Pyramid, givesTheSourceBack) {
+double roundedMean(double sum, int count) { return std::floor(sum / count + 0.5); }
+
+// Sharpened pyramids round the columns' means before that of the rows.
+double expandedInSteps(const Plane& coarse, int x, int y) {
+  const int left = x / 2, right = std::min((x + 1) / 2, coarse.width - 1);
+  const auto column = [&](int at) {
+    return roundedMean(coarse.row(y / 2)[at] + coarse.row(std::min((y + 1) / 2, coarse.height - 1))[at], 2);
+  };
+  return roundedMean(column(left) + column(right), 2);
+}
+
+TEST(Pyramid, splitsAnImageAndPutsItTogether) {
   std::mt19937 random(1);
   const std::pair<int, int> sizes[] = {{2, 2}, {5, 3}, {3, 5}, {34, 18}, {101, 37}, {2050, 6}, {4099, 5}};
-  for (const auto& [width, height] : sizes) {
-    SCOPED_TRACE(::testing::Message() << width << " x " << height);
-    GuardedImage source(kPixelGray, width, height), level(kPixelGray, width, height, 3);
-    fillSoftly(source, random);
-    VImgCpy(source.get(), level.get());
-    GuardedImage reduced = halfOf(*source);
-    VPyAnalysisBlk_U8(level.get(), level.get(), reduced.get());
+  for (const auto& [width, height] : sizes)
+    for (const int gain : {0, 256, 300}) {  // 0 for the plain pyramid
+      SCOPED_TRACE(::testing::Message() << width << " x " << height << ", gain " << gain);
+      GuardedImage source(kPixelGray, width, height), level(kPixelGray, width, height, 3);
+      VImgCpy(source.fillRandom(random).get(), level.get());
+      GuardedImage reduced = halfOf(*source);
+      if (gain)
+        ASSERT_EQ(VPyrLaplacian_process(level.get(), level.get(), reduced.get(), gain), 0);
+      else
+        VPyAnalysisBlk_U8(level.get(), level.get(), reduced.get());
 
-    const Plane coarse = plane(*reduced);
-    for (int y = 0; y < coarse.height; ++y)
-      for (int x = 0; x < coarse.width; ++x)
-        ASSERT_EQ(coarse.row(y)[x], reducedSlowly(plane(*source), x, y) / 16) << x << ", " << y;
-    EXPECT_FALSE(testing::samePixels(plane(*source), plane(*level)));
-    EXPECT_EQ(VPySynthesisBlk_U8(level.get(), {}, reduced.get(), level.get()), 0);
-    EXPECT_TRUE(testing::samePixels(plane(*source), plane(*level)));
-    EXPECT_TRUE(level.intact() && reduced.intact());
+      const Plane before = plane(*source), detail = plane(*level), coarse = plane(*reduced);
+      for (int y = 0; y < coarse.height; ++y)
+        for (int x = 0; x < coarse.width; ++x)
+          ASSERT_EQ(coarse.row(y)[x], std::floor(reducedSlowly(before, x, y) / 16)) << x << ", " << y;
+      const auto expanded = [&](int x, int y) {
+        return static_cast<int>(gain ? expandedInSteps(coarse, x, y) : expandedSlowly(coarse, x, y, roundedMean));
+      };
+      for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+          const int difference = (before.row(y)[x] - expanded(x, y)) * (gain ? gain : 256) / 256;
+          ASSERT_EQ(static_cast<int8_t>(detail.row(y)[x]), std::clamp(difference, -128, 127)) << x << ", " << y;
+        }
+      EXPECT_TRUE(level.intact() && reduced.intact());
+      if (gain) continue;
+
+      GuardedImage whole(kPixelGray, width, height), strips(kPixelGray, width, height);
+      EXPECT_EQ(VPySynthesisBlk_U8(level.get(), {}, reduced.get(), whole.get()), 0);
+      for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+          ASSERT_EQ(plane(*whole).row(y)[x],
+                    std::clamp(static_cast<int8_t>(detail.row(y)[x]) + expanded(x, y), 0, 255));
+
+      const auto forStrips = [&](auto&& work) {
+        for (const auto& [top, bottom] : {std::pair{0, height / 2}, {height / 2, height}}) work(top, bottom);
+      };
+      forStrips([&](int top, int bottom) {
+        VAnalysisBlock_U8(nullptr, before.data, plane(*strips).data, before.pitch, 0, width, top, bottom, coarse.data,
+                          coarse.pitch, coarse.width, coarse.height);
+      });
+      EXPECT_TRUE(testing::samePixels(plane(*strips), detail));
+      forStrips([&](int top, int bottom) {
+        VSynthesisBlock_U8(nullptr, detail.data, detail.pitch, detail.data, detail.pitch, 0, width, top, bottom,
+                           coarse.data, coarse.pitch, coarse.width, coarse.height);
+      });
+      EXPECT_TRUE(testing::samePixels(plane(*whole), detail));
+      EXPECT_TRUE(whole.intact() && strips.intact() && level.intact());
+    }
+}
+
+TEST(Pyramid, goesDownLevelByLevel) {
+  std::mt19937 random(2);
+  GuardedImage source(kPixelGray, 37, 21), half(kPixelGray, 19, 11), quarter(kPixelGray, 10, 6);
+  source.fillRandom(random);
+  for (const bool plain : {true, false}) {
+    VImage* levels = nullptr;
+    ASSERT_EQ(VBuildGaussPyramid_U8(source.get(), &levels, 3), 0);
+    if (plain) {
+      VPyAnalysisBlk_U8(source.get(), source.get(), half.get());
+      VPyAnalysisBlk_U8(half.get(), half.get(), quarter.get());
+    } else {
+      ASSERT_EQ(VPyrLaplacian(source.get(), 0, 0, &levels, 3, 200), 0);
+      VPyrLaplacian_process(source.get(), source.get(), half.get(), 200);
+      VPyrLaplacian_process(half.get(), half.get(), quarter.get(), 200);
+    }
+    const VImage* expected[] = {source.get(), half.get(), quarter.get()};
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_TRUE(testing::samePixels(plane(levels[i]), plane(*expected[i]))) << i;
+      std::free(levels[i].ppu8Plane[0]);
+    }
+    std::free(levels);
   }
+  VImage* levels = nullptr;
+  EXPECT_EQ(VBuildGaussPyramid_U8(source.get(), &levels, 0), 5);
 }
 
 TEST(Pyramid, theSkinSoftensOwnComesBackThroughTheVisionBase) {
-  std::mt19937 random(2);
+  std::mt19937 random(3);
   GuardedImage source(kPixelGray, 68, 36), level(kPixelGray, 68, 36, 3), reduced(kPixelGray, 34, 18);
-  fillSoftly(source, random);
+  source.fillRandom(random);
+  for (int y = 0; y < 36; ++y)  // in the middle of the range, so that no detail saturates
+    for (int x = 0; x < 68; ++x) plane(*source).row(y)[x] = 64 + plane(*source).row(y)[x] / 2;
   VImgCpy(source.get(), level.get());
   const auto block = [](const VImage& image) {
     return VBLK{image.ppu8Plane[0], image.pi32Pitch[0], image.i32Width, image.i32Height};
@@ -70,46 +147,39 @@ TEST(Pyramid, theSkinSoftensOwnComesBackThroughTheVisionBase) {
   EXPECT_EQ(SkinSoften_ozkPyrLaplacian_Neon(&levels[0], levels, 1, 256), 5);
 }
 
-TEST(Pyramid, aBrightDotSaturates) {
-  for (const auto& [at, restored] : {std::pair{8, 190}, std::pair{9, 142}}) {
-    GuardedImage image(kPixelGray, 20, 20);
-    image.fill(0, 0);
-    plane(*image).row(at)[at] = 255;
-    GuardedImage reduced = halfOf(*image);
-    VPyAnalysisBlk_U8(image.get(), image.get(), reduced.get());
-    VPySynthesisBlk_U8(image.get(), {}, reduced.get(), image.get());
-    EXPECT_EQ(plane(*image).row(at)[at], restored);
-  }
+// round(sum, count) is how the type divides when it is halved, mean(sum, count) when it is doubled.
+template <class T, class Reduce, class Expand, class Round, class Mean>
+void expectRange(Reduce reduce, Expand expand, Round round, Mean mean) {
+  SCOPED_TRACE(::testing::PrintToString(T{1}) + " of " + std::to_string(sizeof(T)) + " bytes");
+  std::mt19937 random(4);
+  GuardedBlock<T> source(13, 9), half(7, 5), twice(25, 17);
+  for (int i = 0; i < 13 * 9; ++i)
+    source.at(i % 13, i / 13) = static_cast<T>(static_cast<int>(random() % 60001) - 30000);
+  const PlaneOf<T> from = source.plane(), small = half.plane(), large = twice.plane();
+  reduce(nullptr, from.data, from.pitch, 13, 9, 1, 6, 2, 5, small.data, small.pitch);
+  expand(nullptr, large.data, large.pitch, 3, 25, 1, 16, from.data, from.pitch, 13, 9);
+  T unwritten;
+  memset(&unwritten, 0xCD, sizeof unwritten);
+  for (int y = 0; y < 5; ++y)
+    for (int x = 0; x < 7; ++x)
+      ASSERT_EQ(half.at(x, y), x >= 1 && x < 6 && y >= 2 ? T(round(reducedSlowly(from, x, y), 16)) : unwritten)
+          << x << ", " << y;
+  for (int y = 0; y < 17; ++y)
+    for (int x = 0; x < 25; ++x)
+      ASSERT_EQ(twice.at(x, y), x >= 3 && y >= 1 && y < 16 ? T(expandedSlowly(from, x, y, mean)) : unwritten)
+          << x << ", " << y;
+  EXPECT_TRUE(half.intact() && twice.intact());
 }
 
-TEST(Pyramid, rangesAndTypesKeepTheirRounding) {
-  GuardedBlock<uint8_t> bytes(9, 9), halfBytes(5, 5);
-  GuardedBlock<int32_t> words(9, 9), halfWords(5, 5);
-  for (int i = 0; i < 81; ++i) bytes.at(i % 9, i / 9) = 0, words.at(i % 9, i / 9) = 0;
-  bytes.at(4, 4) = 255, words.at(4, 4) = 255;
-  VReduceBlock_U8(nullptr, bytes.plane().data, 12, 9, 9, 1, 5, 2, 3, halfBytes.plane().data, 8);
-  VReduceBlock_i32(nullptr, words.plane().data, 12, 9, 9, 1, 5, 2, 3, halfWords.plane().data, 8);
-  EXPECT_EQ(halfBytes.at(2, 2), 63);
-  EXPECT_EQ(halfWords.at(2, 2), 64);
-  EXPECT_EQ(halfBytes.at(0, 2), 0xCD) << "outside the range";
-  EXPECT_EQ(halfBytes.at(2, 1), 0xCD) << "outside the range";
-
-  const int16_t below[] = {-1, -1};
-  int16_t doubled[4];
-  VExpandBlock_i16(nullptr, doubled, 4, 0, 4, 0, 1, below, 2, 2, 1);
-  EXPECT_EQ(doubled[0], -1);
-  EXPECT_EQ(doubled[1], 0);
-
-  std::mt19937 random(3);
-  GuardedBlock<uint8_t> coarse(7, 4), wide(13, 8);
-  GuardedBlock<float> coarseF(7, 4), wideF(13, 8);
-  testing::fillRandom(coarse.plane(), random);
-  for (int i = 0; i < 28; ++i) coarseF.at(i % 7, i / 7) = coarse.at(i % 7, i / 7);
-  VExpandBlock_U8(nullptr, wide.plane().data, 16, 1, 13, 0, 8, coarse.plane().data, 10, 7, 4);
-  VExpandBlock_f32(nullptr, wideF.plane().data, 16, 1, 13, 0, 8, coarseF.plane().data, 10, 7, 4);
-  for (int y = 0; y < 8; ++y)
-    for (int x = 1; x < 13; ++x) EXPECT_EQ(wide.at(x, y), static_cast<int>(wideF.at(x, y) + 0.5f)) << x << ", " << y;
-  EXPECT_EQ(wide.at(0, 0), 0xCD);
+TEST(Pyramid, eachTypeRoundsInItsOwnWay) {
+  const auto exact = [](double sum, int count) { return sum / count; };
+  const auto down = [](double sum, int count) { return std::floor(sum / count); };
+  const auto towardZero = [](double sum, int count) { return std::trunc(sum / count); };
+  const auto upThenTowardZero = [](double sum, int count) { return std::trunc((sum + count / 2) / count); };
+  expectRange<uint8_t>(VReduceBlock_U8, VExpandBlock_U8, down, roundedMean);
+  expectRange<int16_t>(VReduceBlock_i16, VExpandBlock_i16, towardZero, upThenTowardZero);
+  expectRange<int32_t>(VReduceBlock_i32, VExpandBlock_i32, roundedMean, upThenTowardZero);
+  expectRange<float>(VReduceBlock_f32, VExpandBlock_f32, exact, exact);
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <vector>
+
 #include "imagelib/base/result.h"
+#include "imagelib/filters/slow_filters.h"
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 
@@ -10,38 +14,35 @@ namespace {
 using testing::GuardedBlock;
 using testing::GuardedImage;
 
-int meanSlowly(const Plane& source, int x, int y, int radius) {
-  int sum = 0, count = 0;
-  for (int j = std::max(y - radius, 0); j < std::min(y + radius + 1, source.height); ++j)
-    for (int i = std::max(x - radius, 0); i < std::min(x + radius + 1, source.width); ++i)
-      sum += source.row(j)[i], ++count;
-  return (sum + count / 2) / count;
+double meanSlowly(const Plane& source, int x, int y, int radius) {
+  return testing::windowMean(source.width, source.height, x, y, radius, testing::Edge::kNothing,
+                             [&](int i, int j) { return source.row(j)[i]; });
 }
+
+// Rounded, where a half may go down and whole quotients may come out of a reciprocal one lower.
+constexpr double kRounded = 0.56;
 
 TEST(BoxSmooth, givesTheMeanOfEachWindow) {
   std::mt19937 random(1);
-  struct Case {
-    int width, height, radius;
-  };
-  for (const Case& c : {Case{3, 4, 1}, Case{37, 21, 2}, Case{64, 40, 3}, Case{101, 50, 11}, Case{9, 5, 20}}) {
-    SCOPED_TRACE(::testing::Message() << c.width << " x " << c.height << ", radius " << c.radius);
-    GuardedBlock<uint8_t> source(c.width, c.height), fixed(c.width, c.height), stepped(c.width, c.height);
+  for (const auto& [width, height, radius] :
+       {std::array{3, 4, 1}, {37, 21, 2}, {64, 40, 3}, {101, 50, 11}, {9, 5, 20}, {280, 270, 130}}) {
+    SCOPED_TRACE(::testing::Message() << width << " x " << height << ", radius " << radius);
+    GuardedBlock<uint8_t> source(width, height), fixed(width, height), stepped(width, height);
     testing::fillRandom(source.plane(), random);
-    const bool fits = 2 * c.radius < c.width;
-    ASSERT_EQ(VBlkSmooth(nullptr, source.get(), fixed.get(), c.radius, 0), fits ? 0 : 4);
-    ASSERT_EQ(VBlkSmooth_neon(nullptr, source.get(), stepped.get(), c.radius), kOk);
-    for (int y = 0; y < c.height; ++y)
-      for (int x = 0; x < c.width; ++x) {
-        const int mean = meanSlowly(source.plane(), x, y, c.radius);
-        if (fits) {
-          ASSERT_NEAR(fixed.at(x, y), mean, 1) << x << ", " << y;
-        }
-        ASSERT_NEAR(stepped.at(x, y), mean, 1) << x << ", " << y;
+    const bool fits = 2 * radius < width;
+    ASSERT_EQ(VBlkSmooth(nullptr, source.get(), fixed.get(), radius, 0), fits ? 0 : 4);
+    ASSERT_EQ(VBlkSmooth_neon(nullptr, source.get(), stepped.get(), radius), kOk);
+    const int skipped = width > 200 ? 13 : 1;  // large windows take long
+    for (int y = 0; y < height; y += skipped)
+      for (int x = 0; x < width; x += skipped) {
+        const double mean = meanSlowly(source.plane(), x, y, radius);
+        ASSERT_NEAR(fits ? fixed.at(x, y) : mean, mean, kRounded) << x << ", " << y;
+        ASSERT_NEAR(stepped.at(x, y), mean, kRounded) << x << ", " << y;
       }
     EXPECT_TRUE(fixed.intact() && stepped.intact());
 
     VBLK sameBuffer = *source.get();  // another record over the same pixels
-    ASSERT_EQ(VBlkSmooth_neon(nullptr, source.get(), &sameBuffer, c.radius), kOk);
+    ASSERT_EQ(VBlkSmooth_neon(nullptr, source.get(), &sameBuffer, radius), kOk);
     EXPECT_TRUE(testing::samePixels(source.plane(), stepped.plane()));
   }
 }
@@ -64,50 +65,70 @@ TEST(BoxSmooth, wholeQuotientsRoundAsOnThePhone) {
   EXPECT_EQ(out.at(30, 1), 1);
 }
 
+// In the middle of a row four pixels are smoothed together, at the mask's full size for its next eight.
 TEST(BoxSmooth, changesOnlyWhatTheMaskNames) {
+  constexpr int kWidth = 64, kHeight = 15, kTop = 9, kRadius = 3;
+  std::mt19937 random(2);
   for (const int reduction : {1, 2, 4}) {
     SCOPED_TRACE(reduction);
-    GuardedBlock<uint8_t> block(64, 16), mask(64 / reduction, 32 / reduction);
-    for (int i = 0; i < 64 * 16; ++i) block.at(i % 64, i / 64) = i % 2 ? 200 : 100;
-    for (int y = 0; y < 32 / reduction; ++y)
-      for (int x = 0; x < 64 / reduction; ++x) mask.at(x, y) = x * reduction >= 32 && y * reduction >= 20 ? 255 : 0;
-    const VRECT position = {0, 16, 64, 32};
-    ASSERT_EQ(VBlkSmooth_neon_ext(nullptr, block.get(), mask.get(), &position, block.get(), 3), kOk);
-    EXPECT_EQ(block.at(41, 2), 200) << "above the mask";
-    EXPECT_EQ(block.at(11, 8), 200) << "left of the mask";
-    EXPECT_NEAR(block.at(41, 8), 150, 8);
-    EXPECT_NEAR(block.at(63, 8), 150, 8);
-    EXPECT_TRUE(block.intact());
+    GuardedBlock<uint8_t> block(kWidth, kHeight), out(kWidth, kHeight), mask(kWidth / reduction, 24 / reduction);
+    testing::fillRandom(block.plane(), random);
+    for (int i = 0; i < kWidth * 24 / reduction / reduction; ++i)
+      mask.at(i % (kWidth / reduction), i / (kWidth / reduction)) = random() % 12 ? 0 : random() % 255 + 1;
+    const VRECT position = {0, kTop, kWidth, kTop + kHeight};
+    ASSERT_EQ(VBlkSmooth_neon_ext(nullptr, block.get(), mask.get(), &position, out.get(), kRadius), kOk);
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) {
+        const bool isGrouped = x >= 4 && x < 56;
+        const int first = isGrouped ? x / 4 * 4 : x, end = isGrouped && reduction == 1 ? first + 8 : first + 1;
+        bool isNamed = false;
+        for (int i = first; i < end; ++i) isNamed |= mask.at(i / reduction, (kTop + y) / reduction) > 0;
+        ASSERT_NEAR(out.at(x, y), isNamed ? meanSlowly(block.plane(), x, y, kRadius) : 0xCD, kRounded)
+            << x << ", " << y;
+      }
+    EXPECT_TRUE(out.intact());
   }
 }
 
-TEST(BoxSmooth, coloursStayApart) {
-  GuardedImage image(kPixelBGR, 12, 9);
-  const Plane pixels = plane(*image);
+TEST(BoxSmooth, meansOfColoursRoundDown) {
+  std::mt19937 random(3);
+  GuardedImage image(kPixelBGR, 13, 9), out(kPixelBGR, 13, 9, 5);
+  ASSERT_EQ(VImgSmooth(nullptr, image.fillRandom(random).get(), out.get(), 2), kOk);
   for (int y = 0; y < 9; ++y)
-    for (int x = 0; x < 36; ++x) pixels.row(y)[x] = 50 * (x % 3) + (x / 3 == 6 ? 9 : 0);
-  ASSERT_EQ(VImgSmooth(nullptr, image.get(), image.get(), 1), kOk);
-  for (int c = 0; c < 3; ++c) {
-    EXPECT_EQ(pixels.row(4)[3 * 6 + c], 50 * c + 3);
-    EXPECT_EQ(pixels.row(4)[3 * 2 + c], 50 * c);
-  }
-  EXPECT_TRUE(image.intact());
+    for (int x = 0; x < 39; ++x) {
+      const double mean = testing::windowMean(13, 9, x / 3, y, 2, testing::Edge::kNothing,
+                                              [&](int i, int j) { return plane(*image).row(j)[3 * i + x % 3]; });
+      EXPECT_EQ(plane(*out).row(y)[x], static_cast<int>(mean + 1e-9)) << x << ", " << y;
+    }
+  EXPECT_TRUE(out.intact());
+  ASSERT_EQ(VImgSmooth(nullptr, image.get(), image.get(), 2), kOk);
+  EXPECT_TRUE(testing::samePixels(plane(*image), plane(*out)));
 }
 
-TEST(SeparableFilter, weighsBordersByWhatIsInside) {
-  const float binomial[] = {1, 2, 1}, pair[] = {1, 1};
-  GuardedBlock<uint8_t> flat(7, 5), out(7, 5);
-  for (int i = 0; i < 35; ++i) flat.at(i % 7, i / 7) = 77;
-  ASSERT_EQ(VBlkFilter(nullptr, flat.get(), out.get(), binomial, 3), kOk);
-  EXPECT_TRUE(testing::samePixels(flat.plane(), out.plane()));
-  EXPECT_TRUE(out.intact());
-
-  flat.at(3, 2) = 177;
-  ASSERT_EQ(VBlkFilter(nullptr, flat.get(), out.get(), pair, 2), kOk);
-  EXPECT_EQ(out.at(4, 3), 102);
-  EXPECT_EQ(out.at(2, 2), 77);
-  EXPECT_EQ(out.at(0, 0), 77);
-  EXPECT_EQ(VBlkFilter(nullptr, flat.get(), out.get(), pair, 0), kInvalidValue);
+TEST(SeparableFilter, weighsWhatLiesInside) {
+  std::mt19937 random(4);
+  for (const std::vector<float>& kernel :
+       {std::vector<float>{1, 2, 1}, {1, 1}, {1, 3, 5, 2}, {1, 2, 3, 4, 5, 6, 7, 8, 9}}) {
+    SCOPED_TRACE(::testing::Message() << kernel.size() << " taps");
+    GuardedBlock<uint8_t> source(13, 7), out(13, 7);
+    testing::fillRandom(source.plane(), random);
+    const int taps = static_cast<int>(kernel.size()), radius = taps / 2;
+    ASSERT_EQ(VBlkFilter(nullptr, source.get(), out.get(), kernel.data(), taps), kOk);
+    for (int y = 0; y < 7; ++y)
+      for (int x = 0; x < 13; ++x) {
+        double sum = 0, weight = 0;
+        for (int j = 0; j < taps; ++j)
+          for (int i = 0; i < taps; ++i) {
+            const int column = x - radius + i, row = y - radius + j;
+            if (column < 0 || column >= 13 || row < 0 || row >= 7) continue;
+            weight += kernel[i] * kernel[j];
+            sum += kernel[i] * kernel[j] * source.at(column, row);
+          }
+        ASSERT_NEAR(out.at(x, y), sum / weight, 0.501) << x << ", " << y;
+      }
+    EXPECT_TRUE(out.intact());
+    EXPECT_EQ(VBlkFilter(nullptr, source.get(), out.get(), kernel.data(), 0), kInvalidValue);
+  }
 }
 
 }  // namespace
