@@ -2,8 +2,7 @@
 
 #include <utility>
 
-#include "imagelib/outline/outline_record.h"
-#include "kelo/outline.h"
+#include "imagelib/outline/guided_matting.h"
 
 namespace kelo {
 namespace {
@@ -45,10 +44,7 @@ Status SkinMasks::take(void* pool, const Mask& people, bool numbered) {
 Status SkinMasks::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
   Status status = matted_.create(pool, kSide, kSide);
-  if (status.ok()) {
-    const OutlineRecord outlines(faces);
-    status = statusOf(VGuideMatting(pool, &image, &*outlines, matted_.get(), segment_.get()));
-  }
+  if (status.ok()) status = matteByGuide(pool, image, faces, *segment_, *matted_);
   if (!status.ok()) clear();
   return status;
 }

@@ -2,6 +2,7 @@
 // left and right are the picture's.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -20,6 +21,19 @@ struct OutlinePoint {
 static_assert(sizeof(OutlinePoint) == 2 * sizeof(int32_t));
 
 using OutlinePoints = std::span<const OutlinePoint>;
+
+// Points as exported functions get them, in pairs (x, y).
+inline OutlinePoints pointsOf(const int32_t* pairs, int64_t count) {
+  return {reinterpret_cast<const OutlinePoint*>(pairs), static_cast<size_t>(std::max<int64_t>(count, 0))};
+}
+
+// Right and bottom are those of the outermost points.
+inline VRECT boxOf(OutlinePoints points) {
+  VRECT box = {points[0].x, points[0].y, points[0].x, points[0].y};
+  for (const auto [x, y] : points)
+    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
+  return box;
+}
 
 // A mask of any size over a part of the frame. Somebody else owns its samples.
 struct Mask {

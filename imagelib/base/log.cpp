@@ -45,6 +45,10 @@ const Status& EngineLog::failure(const char* function, const Status& status, std
   return status;
 }
 
+int64_t EngineLog::answer(const char* function, const Status& status, std::source_location at) const {
+  return resultOf(status.ok() ? status : failure(function, status, at));
+}
+
 const Status& EngineLog::allocationFailure(int64_t size, std::source_location at) const {
   static constexpr Status kStatus = Cause::kNoMemory;
   error("Error! Alloc %d mem failed! Line = %d, res = %ld\n", saturate<int>(size), static_cast<int>(at.line()),

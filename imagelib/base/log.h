@@ -24,12 +24,10 @@ class EngineLog {
                         std::source_location at = std::source_location::current()) const;
   int64_t failure(const char* function, int64_t result,
                   std::source_location at = std::source_location::current()) const;
+  // What an exported function answers: the code of its status, which is logged when it is a failure.
+  int64_t answer(const char* function, const Status& status,
+                 std::source_location at = std::source_location::current()) const;
   const Status& allocationFailure(int64_t size, std::source_location at = std::source_location::current()) const;
-  // What an exported function returns. Logs a failure, and nothing else.
-  int64_t result(const char* function, const Status& status,
-                 std::source_location at = std::source_location::current()) const {
-    return status.ok() ? int64_t{kOk} : failure(function, resultOf(status), at);
-  }
 
   void error(const char* format, ...) const __attribute__((format(printf, 2, 3)));
   void progress(const char* format, ...) const __attribute__((format(printf, 2, 3)));

@@ -27,24 +27,24 @@ int channelsOf(const VImage& image) {
 
 // Calls `move` with each pair of samples that image and block have in common.
 template <class Move>
-int64_t forEachSample(const VImage& image, const VBLK& block, uint64_t channel, Move move) {
+Status forEachSample(const VImage& image, const VBLK& block, uint64_t channel, Move move) {
   const int channels = channelsOf(image);
-  if (channel >= static_cast<uint64_t>(channels)) return kInvalidValue;
+  if (channel >= static_cast<uint64_t>(channels)) return Cause::kInvalid;
   const int width = std::min(image.i32Width, block.i32Width), height = std::min(image.i32Height, block.i32Height);
   for (int y = 0; y < height; ++y) {
     uint8_t* samples = plane(image).row(y) + channel;
     uint8_t* row = plane(block).row(y);
     for (int x = 0; x < width; ++x) move(samples[x * channels], row[x]);
   }
-  return kOk;
+  return {};
 }
 
 }  // namespace
 
 int64_t VImgGetChannel(const VImage* image, VBLK* block, uint64_t channel) {
-  return forEachSample(*image, *block, channel, [](uint8_t& sample, uint8_t& out) { out = sample; });
+  return resultOf(forEachSample(*image, *block, channel, [](uint8_t& sample, uint8_t& out) { out = sample; }));
 }
 
 int64_t VImgSetChannel(VImage* image, const VBLK* block, uint64_t channel) {
-  return forEachSample(*image, *block, channel, [](uint8_t& sample, uint8_t& in) { sample = in; });
+  return resultOf(forEachSample(*image, *block, channel, [](uint8_t& sample, uint8_t& in) { sample = in; }));
 }

@@ -297,7 +297,7 @@ void pixelsToYuv420(const VImage& pixels, const VImage& yuv) {
 
 void yuv420ToPixels(const VImage& yuv, const VImage& pixels) {
   if (yuv.u32PixelArrayFormat == kPixelNV21 && hasOddSize(yuv.i32Width, yuv.i32Height)) {
-    imageLog.failure("yuv420ToPixels", kInvalidValue);
+    imageLog.failure("yuv420ToPixels", Cause::kInvalid);
     return;
   }
   withChroma(yuv, [&](const auto& chroma) {

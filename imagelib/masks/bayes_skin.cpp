@@ -5,6 +5,7 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/color/yuv420.h"
 #include "kelo/color.h"
 #include "kelo/masks.h"
 #include "kelo/resize.h"
@@ -68,41 +69,37 @@ void lookUp(const VImage& image, const VBLK& mask) {
 
 bool isYuv420(uint32_t format) { return format == kPixelNV21 || format == kPixelYV12; }
 
-bool becomesNv21(uint32_t format) {
-  constexpr uint32_t kFormats[] = {kPixelBGR, kPixelRGB, kPixelBGRA, kPixelNV12, kPixelYUV444};
-  return std::find(std::begin(kFormats), std::end(kFormats), format) != std::end(kFormats);
-}
-
 // An image at the size of a mask: the image itself, or a copy in `memory`.
-int64_t fitToMask(void* pool, const VImage& image, const VBLK& mask, OwnedImage& memory, VImage& fitted) {
+Status fitToMask(void* pool, const VImage& image, const VBLK& mask, OwnedImage& memory, VImage& fitted) {
   fitted = image;
-  if (image.i32Width == mask.i32Width && image.i32Height == mask.i32Height) return kOk;
-  int64_t result = memory.create(pool, mask.i32Width, mask.i32Height, image.u32PixelArrayFormat);
-  if (result == kOk) result = VImgResize(pool, &image, memory.get(), kResizeNearest);
+  if (image.i32Width == mask.i32Width && image.i32Height == mask.i32Height) return {};
+  Status status = memory.create(pool, mask.i32Width, mask.i32Height, image.u32PixelArrayFormat);
+  if (status.ok()) status = statusOf(VImgResize(pool, &image, memory.get(), kResizeNearest));
   fitted = *memory;
-  return result;
+  return status;
 }
 
-int64_t makeSkinMask(void* pool, const VImage* image, const VBLK* mask, bool convert) {
-  if (!image || !mask || !mask->pu8Data) return kNullArgument;
+Status makeSkinMask(void* pool, const VImage* image, const VBLK* mask, bool convert) {
+  if (!image || !mask || !mask->pu8Data) return Cause::kMissing;
   fillPlane(plane(*mask), 0);
   const uint32_t format = image->u32PixelArrayFormat;
-  if (!isYuv420(format) && !(convert && becomesNv21(format))) return kFormatMismatch;
-  if (!hasPixels(*image)) return kNullArgument;
+  if (!(convert ? turnsIntoNv21(format) : isYuv420(format))) return Cause::kUnsupported;
+  if (!hasPixels(*image)) return Cause::kMissing;
 
   OwnedImage resized, converted;
   VImage fitted;
-  if (const int64_t result = fitToMask(pool, *image, *mask, resized, fitted); result != kOk) return result;
+  Status status = fitToMask(pool, *image, *mask, resized, fitted);
+  if (!status.ok()) return status;
   if (!isYuv420(format)) {
     fitted.i32Width &= ~1;
     fitted.i32Height &= ~1;
-    int64_t result = converted.create(pool, fitted.i32Width, fitted.i32Height, kPixelNV21);
-    if (result == kOk) result = VImgFmtTransfer(&fitted, converted.get());
-    if (result != kOk) return result;
+    status = converted.create(pool, fitted.i32Width, fitted.i32Height, kPixelNV21);
+    if (status.ok()) status = statusOf(VImgFmtTransfer(&fitted, converted.get()));
+    if (!status.ok()) return status;
     fitted = *converted;
   }
   lookUp(fitted, *mask);
-  return kOk;
+  return {};
 }
 
 // Skin-weighted sums of the three bytes of a pixel.
@@ -137,7 +134,7 @@ void addFace(void* pool, const VImage& rgb, const VRECT& face, SkinSums& sums) {
   const VImage square =
       imagePart(rgb, static_cast<int>(left), static_cast<int>(top), static_cast<int>(width), static_cast<int>(height));
   OwnedBlock mask;
-  if (mask.create(pool, width, height) != kOk) return;
+  if (!mask.create(pool, width, height).ok()) return;
   if (const int64_t result = VSkinMask_Bayes_RGB(pool, &square, mask.get()); result != kOk)
     imageLog.failure("VGetAverSkinRGBByFaceRect", result);
   else
@@ -153,13 +150,11 @@ int64_t VGetDefLUT(VLUTDESC* description) {
 }
 
 int64_t VSkinMask_Bayes_YUV(void* pool, const VImage* image, VBLK* mask) {
-  const int64_t result = makeSkinMask(pool, image, mask, false);
-  return result == kOk ? result : imageLog.failure("VSkinMask_Bayes_YUV", result);
+  return imageLog.answer("VSkinMask_Bayes_YUV", makeSkinMask(pool, image, mask, false));
 }
 
 int64_t VSkinMask_Bayes_RGB(void* pool, const VImage* image, VBLK* mask) {
-  const int64_t result = makeSkinMask(pool, image, mask, true);
-  return result == kOk ? result : imageLog.failure("VSkinMask_Bayes_RGB", result);
+  return imageLog.answer("VSkinMask_Bayes_RGB", makeSkinMask(pool, image, mask, true));
 }
 
 int64_t VGetAverSkinRGBByFaceRect(void* pool, const VImage* rgb, const VFACERECTS* faces, uint32_t* color) {

@@ -74,7 +74,7 @@ int64_t VBlkDilate(void* pool, const VBLK* source, VBLK* destination, int64_t ra
   const Plane out = plane(*destination);
   if (in.width < 1 || in.height < 1) return kOk;
   OwnedBlock memory;
-  if (const int64_t result = memory.create(pool, in.width, in.height); result != kOk) return result;
+  if (const Status status = memory.create(pool, in.width, in.height); !status.ok()) return resultOf(status);
 
   const Plane rows = plane(*memory);
   const int aside = static_cast<int>(std::min<int64_t>(radius, in.width - 1));

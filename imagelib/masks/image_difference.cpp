@@ -48,12 +48,12 @@ bool sameSize(const VImage& a, const VImage& b, const VImage& c) {
 }
 
 template <class B, class Out, class Combine>
-int64_t combineWhole(const VImage* a, const VImage* b, const VImage* out, Combine combine) {
-  if (!a || !b || !out) return kNullArgument;
-  if (a->u32PixelArrayFormat != kPixelNV21) return kFormatMismatch;
-  if (!sameSize(*a, *b, *out)) return kInvalidValue;
+Status combineWhole(const VImage* a, const VImage* b, const VImage* out, Combine combine) {
+  if (!a || !b || !out) return Cause::kMissing;
+  if (a->u32PixelArrayFormat != kPixelNV21) return Cause::kUnsupported;
+  if (!sameSize(*a, *b, *out)) return Cause::kInvalid;
   combineImages<B, Out>(*a, *b, *out, {0, 0, a->i32Width, a->i32Height}, combine);
-  return kOk;
+  return {};
 }
 
 constexpr auto kSubtract = [](int a, int b) { return static_cast<int16_t>(a - b); };
@@ -63,21 +63,21 @@ constexpr auto kAdd = [](int a, int b) { return saturateU8(a + b); };
 }  // namespace
 
 int64_t VImgSub_NEON(const VImage* a, const VImage* b, VImage* difference) {
-  return combineWhole<uint8_t, int8_t>(a, b, difference, kSubtractToByte);
+  return resultOf(combineWhole<uint8_t, int8_t>(a, b, difference, kSubtractToByte));
 }
 
 int64_t VImgAdd_NEON(const VImage* image, const VImage* difference, VImage* sum) {
-  return combineWhole<int8_t, uint8_t>(image, difference, sum, kAdd);
+  return resultOf(combineWhole<int8_t, uint8_t>(image, difference, sum, kAdd));
 }
 
 int64_t VImgSub_I16_NEON(const VImage* a, const VImage* b, VImage* difference) {
   if (a && a->u32PixelArrayFormat == kPixelNV21 && difference && difference->u32PixelArrayFormat != kPixelNV21_16)
     return kNullArgument;  // what callers know for it
-  return combineWhole<uint8_t, int16_t>(a, b, difference, kSubtract);
+  return resultOf(combineWhole<uint8_t, int16_t>(a, b, difference, kSubtract));
 }
 
 int64_t VImgAdd_I16_NEON(const VImage* image, const VImage* difference, VImage* sum) {
-  return combineWhole<int16_t, uint8_t>(image, difference, sum, kAdd);
+  return resultOf(combineWhole<int16_t, uint8_t>(image, difference, sum, kAdd));
 }
 
 int64_t VImgSub_I16_ROI_opt(const VImage* a, const VImage* b, const VRECT* region, VImage* difference) {

@@ -1,3 +1,5 @@
+#include "imagelib/outline/face_skin_mask.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -7,12 +9,12 @@
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/outline/face_points.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/curves.h"
 #include "kelo/masks.h"
 #include "kelo/outline.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 // From temple to temple around the chin.
@@ -69,14 +71,14 @@ void fillEmptySamples(const VBLK& mask, const VBLK& filling, const VRECT& part) 
   }
 }
 
-bool isClear(const VOUTLINES& outlines, int face) {
+bool isClear(const Face& face) {
   constexpr float kClearFace = 0.3f;
   int64_t x = 0, y = 0;
-  for (const OutlinePoint& point : facePoints(outlines, face)) {
+  for (const OutlinePoint& point : face.outline()) {
     x += point.x;
     y += point.y;
   }
-  return x != 0 && y != 0 && faceConfidence(outlines, face) > kClearFace;
+  return face.outline().size() >= Contour().size() && x != 0 && y != 0 && face.confidence() > kClearFace;
 }
 
 // A place inside the contour: half-way between two of its points that lie across from each other.
@@ -89,24 +91,24 @@ std::optional<OutlinePoint> placeInside(const Contour& contour) {
   return {};
 }
 
-// Fills the contour, joined at the temples, in an otherwise empty mask. An invalid value for a face too small to have
-// an inside.
-int64_t drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask) {
+// Fills the contour, joined at the temples, in an otherwise empty mask. Cause::kInvalid for a face too small to have an
+// inside.
+Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask) {
   constexpr uint8_t kInside = 255;
   const std::optional<OutlinePoint> inside = placeInside(contour);
-  if (!inside) return kInvalidValue;
+  if (!inside) return Cause::kInvalid;
   const int count = 8 * std::max(box.right - box.left, box.bottom - box.top);
   const OwnedBuffer<OutlinePoint> curve(pool, count, "VCombineSkinMsk");
   if (!curve) return imageLog.allocationFailure(count);
-  const int64_t result = CurveByPoints(pool, &contour[0].x, contour.size(), &curve[0].x, count);
-  if (result != kOk) return result;
+  const Status status = statusOf(CurveByPoints(pool, &contour[0].x, contour.size(), &curve[0].x, count));
+  if (!status.ok()) return status;
 
   fillPlane(plane(*mask), 0);
   for (int i = 0; i < count; ++i)
     curve[i] = {std::clamp(curve[i].x, 0, mask->i32Width - 1), std::clamp(curve[i].y, 0, mask->i32Height - 1)};
   for (int i = 0; i < count; ++i) VMskDrawLine(mask, &curve[i].x, &curve[(i + 1) % count].x, kInside, 0);
   VMskFillBySeed(pool, mask, mask, inside->x, inside->y, 0, kInside);
-  return kOk;
+  return {};
 }
 
 // The share of a drawn face that the segmentation found.
@@ -144,81 +146,99 @@ void multiply(ConstPlane weights, ConstPlane mask, Plane out) {
       out.row(y)[x] = static_cast<uint8_t>(static_cast<float>(weights.row(y)[x]) / 255 * mask.row(y)[x]);
 }
 
-// The output holds the segmentation, and keeps it when no face is clear enough.
-int64_t fadeFromFaces(void* pool, const VImage& image, const VOUTLINES& outlines, VBLK* out) {
-  constexpr int kMostFaces = 20;
+Status findSkinByColour(void* pool, const VImage& image, OwnedBlock& mask) {
+  return statusOf(VSkinMask_Bayes_RGB(pool, &image, mask.get()));
+}
+
+}  // namespace
+
+Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int width, int height, VBLK& mask) {
+  constexpr float kAround = 2;
+  if (const Status status = checkLandmarks(faces, width, height); !status.ok()) return status;
+  const ToMask toMask(mask, width, height);
+  OwnedBlock skin;
+  for (const Face& face : faces) {
+    const VRECT outer = boxOf(face.outline());
+    const OutlinePoint topLeft = toMask({outer.left, outer.top}), bottomRight = toMask({outer.right, outer.bottom});
+    const VRECT box = {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
+    if (isEmpty(box) || findsFace(mask, box)) continue;
+    if (!skin->pu8Data) {
+      Status status = skin.create(pool, mask.i32Width, mask.i32Height);
+      if (status.ok()) status = findSkinByColour(pool, image, skin);
+      if (!status.ok()) return status;
+    }
+    fillEmptySamples(mask, *skin, widened(box, kAround, mask));
+  }
+  return {};
+}
+
+Status fadeFromFaces(void* pool, const VImage& image, Faces faces, VBLK& mask) {
+  constexpr size_t kMostFaces = 20;
   constexpr float kWellFound = 0.8f;
-  const int faces = std::min(outlines.iFacesNum, kMostFaces);
-  const ToMask toMask(*out, image.i32Width, image.i32Height);
+  faces = faces.first(std::min(faces.size(), kMostFaces));
+  const ToMask toMask(mask, image.i32Width, image.i32Height);
   OwnedBlock work, cones;
   for (OwnedBlock* block : {&work, &cones})
-    if (const int64_t result = block->create(pool, out->i32Width, out->i32Height); result != kOk) return result;
+    if (const Status status = block->create(pool, mask.i32Width, mask.i32Height); !status.ok()) return status;
   fillPlane(plane(*cones), 0);
 
   bool faded = false, wellFound = false;
-  int64_t tooSmall = kOk;
-  for (int i = 0; i < faces; ++i) {
-    if (!isClear(outlines, i)) continue;
+  Status tooSmall;
+  for (const Face& face : faces) {
+    if (!isClear(face)) continue;
     Contour contour;
-    for (size_t k = 0; k < contour.size(); ++k) contour[k] = toMask(facePoints(outlines, i)[k]);
+    std::transform(face.points.begin(), face.points.begin() + contour.size(), contour.begin(), toMask);
     const VRECT box = boxOf(contour);
     if (isEmpty(box)) continue;
-    const int64_t result = drawFace(pool, contour, box, work.get());
-    if (result == kInvalidValue) {
-      tooSmall = result;
+    const Status status = drawFace(pool, contour, box, work.get());
+    if (status == Cause::kInvalid) {
+      tooSmall = status;
       continue;
     }
-    if (result != kOk) return result;
-    wellFound = faces == 1 && shareFound(*work, *out, box) > kWellFound;
-    drawCone(*cones, box, faces > 1 || wellFound ? 3 : 2);
+    if (!status.ok()) return status;
+    wellFound = faces.size() == 1 && shareFound(*work, mask, box) > kWellFound;
+    drawCone(*cones, box, faces.size() > 1 || wellFound ? 3 : 2);
     faded = true;
   }
   if (!faded) return tooSmall;
   if (!wellFound)
-    if (const int64_t result = VSkinMask_Bayes_RGB(pool, &image, work.get()); result != kOk) return result;
-  multiply(plane(*cones), plane(wellFound ? *out : *work), plane(*out));
-  return kOk;
+    if (const Status status = findSkinByColour(pool, image, work); !status.ok()) return status;
+  multiply(plane(*cones), plane(wellFound ? mask : *work), plane(mask));
+  return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+Status update(void* pool, VBLK* mask, const VOUTLINES* outlines, const VImage* image, int width, int height) {
+  if (!mask || !image || !mask->pu8Data || !image->ppu8Plane[0]) return Cause::kMissing;
+  if (width < 1 || height < 1 || mask->i32Width < 1 || mask->i32Height < 1) return Cause::kInvalid;
+  if (const Status status = checkOutlines(outlines); !status.ok()) return status;
+  return addSkinAroundFaces(pool, *image, facesOf(outlines), width, height, *mask);
+}
+
+Status combine(void* pool, const VBLK* segMask, const VImage* image, const VOUTLINES* outlines, VBLK* outMask) {
+  if (!segMask || !image || !outlines || !outMask || !segMask->pu8Data || !image->ppu8Plane[0] || !outMask->pu8Data)
+    return Cause::kMissing;
+  if (outlines->iFacesNum < 1 || outlines->iOutlineNumOneFace < static_cast<int>(Contour().size()) ||
+      image->i32Width < 1 || image->i32Height < 1 || segMask->i32Width < 1 || segMask->i32Height < 1)
+    return Cause::kInvalid;
+  if (const Status status = statusOf(VBlkCopy(segMask, outMask)); !status.ok()) return status;
+  if (!outlines->pptOutlines || !outlines->pOutConfidence) return Cause::kMissing;
+  return fadeFromFaces(pool, *image, facesOf(outlines), *outMask);
 }
 
 }  // namespace
 
 int64_t VUpdateSkinSegMskByOutline(void* pool, VBLK* mask, const VOUTLINES* outlines, const VImage* image,
                                    int32_t width, int32_t height) {
-  constexpr float kAround = 2;
-  const auto failure = [](int64_t result) { return imageLog.failure("VUpdateSkinSegMskByOutline", result); };
-  if (!mask || !image || !mask->pu8Data || !image->ppu8Plane[0]) return failure(kNullArgument);
-  if (width < 1 || height < 1 || mask->i32Width < 1 || mask->i32Height < 1) return failure(kInvalidValue);
-  if (const int64_t result = checkOutlines(outlines, width, height); result != kOk) return failure(result);
-
-  const ToMask toMask(*mask, width, height);
-  OwnedBlock skin;
-  for (int face = 0; face < outlines->iFacesNum; ++face) {
-    const VRECT outer = boxOf(facePoints(*outlines, face));
-    const OutlinePoint topLeft = toMask({outer.left, outer.top}), bottomRight = toMask({outer.right, outer.bottom});
-    const VRECT box = {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
-    if (isEmpty(box) || findsFace(*mask, box)) continue;
-    if (!skin->pu8Data) {
-      int64_t result = skin.create(pool, mask->i32Width, mask->i32Height);
-      if (result == kOk) result = VSkinMask_Bayes_RGB(pool, image, skin.get());
-      if (result != kOk) return failure(result);
-    }
-    fillEmptySamples(*mask, *skin, widened(box, kAround, *mask));
-  }
-  return kOk;
+  return imageLog.answer("VUpdateSkinSegMskByOutline", update(pool, mask, outlines, image, width, height));
 }
 
 int64_t VCombineSkinMsk(void* pool, const VBLK* segMask, const VImage* image, const VOUTLINES* outlines,
                         VBLK* outMask) {
-  const auto failure = [](int64_t result) { return imageLog.failure("VCombineSkinMsk", result); };
-  if (!segMask || !image || !outlines || !outMask || !segMask->pu8Data || !image->ppu8Plane[0] || !outMask->pu8Data)
-    return failure(kNullArgument);
-  if (outlines->iFacesNum < 1 || outlines->iOutlineNumOneFace < static_cast<int>(Contour().size()) ||
-      image->i32Width < 1 || image->i32Height < 1 || segMask->i32Width < 1 || segMask->i32Height < 1 ||
-      outMask->i32Width != segMask->i32Width || outMask->i32Height != segMask->i32Height)
-    return failure(kInvalidValue);
-  int64_t result = VBlkCopy(segMask, outMask);
-  if (result != kOk) return failure(result);
-  if (!outlines->pptOutlines || !outlines->pOutConfidence) return failure(kNullArgument);
-  result = fadeFromFaces(pool, *image, *outlines, outMask);
-  return result == kOk ? result : failure(result);
+  return imageLog.answer("VCombineSkinMsk", combine(pool, segMask, image, outlines, outMask));
 }

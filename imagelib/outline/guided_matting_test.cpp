@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "imagelib/base/result.h"
 #include "kelo/color.h"
 #include "kelo/outline.h"
@@ -53,6 +55,43 @@ TEST_F(GuidedMatting, ServesMasksOfOddSize) {
   EXPECT_TRUE(matted.intact());
   EXPECT_LT(matted.at(10, 50), 3);
   EXPECT_GT(matted.at(100, 50), 252);
+}
+
+TEST_F(GuidedMatting, TakesFinerEdgesWhereAllFacesAreSmallAndClear) {
+  GuardedBlock<uint8_t> coarseEdges(kSide, kSide), matted(kSide, kSide);
+  ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), nullptr, coarseEdges.get(), coarse_.get()), kOk);
+  struct Face {
+    int side;
+    float confidence;
+  };
+  std::vector<Face> crowd(30, {20, 0.9f});
+  crowd.push_back({60, 0.9f});
+  const struct {
+    const char* name;
+    std::vector<Face> faces;
+    int confidencesPerFace;
+    bool fine;
+  } cases[] = {{"small", {{20, 0.5f}}, 1, true},
+               {"large", {{60, 0.9f}}, 1, false},
+               {"unclear", {{20, 0.9f}, {20, 0.4f}}, 1, false},
+               {"one confidence for all", {{20, 0.9f}, {20, 0.4f}}, 0, true},
+               {"the last of many is large", crowd, 1, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<int32_t> points;
+    std::vector<float> confidences;
+    for (const auto& [side, confidence] : c.faces) {
+      points.insert(points.end(), {10, 10, 10 + side, 10 + side});
+      confidences.push_back(confidence);
+    }
+    VOUTLINES outlines = {points.data(), 2, static_cast<int32_t>(c.faces.size()), confidences.data(),
+                          c.confidencesPerFace};
+    ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), &outlines, matted.get(), coarse_.get()), kOk);
+    EXPECT_EQ(testing::samePixels(matted.plane(), coarseEdges.plane()), !c.fine);
+    outlines.pOutConfidence = nullptr;
+    ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), &outlines, matted.get(), coarse_.get()), kOk);
+    EXPECT_TRUE(testing::samePixels(matted.plane(), coarseEdges.plane())) << "without confidences";
+  }
 }
 
 }  // namespace

@@ -33,14 +33,14 @@ bool readPoint(const cJSON* pair, int32_t* point) {
 }
 
 // The function's name goes into the log and to the pool. After a failure the record may hold cleared points.
-int64_t parse(void* pool, const char* text, VOUTLINES* outlines, const char* function) {
-  if (!text || !outlines) return imageLog.failure(function, kNullArgument);
+Status parse(void* pool, const char* text, VOUTLINES* outlines, const char* function) {
+  if (!text || !outlines) return imageLog.failure(function, Cause::kMissing);
   const Json document(cJSON_Parse(text));
   const cJSON* count = cJSON_GetObjectItem(document.get(), "Num");
-  if (!count) return imageLog.failure(function, kInvalidValue);
+  if (!count) return imageLog.failure(function, Cause::kInvalid);
   const int points = outlines->iOutlineNumOneFace = count->valueint;
   if (points < 1 || outlines->pptOutlines) return imageLog.allocationFailure(points);
-  if (points > kMostPoints) return imageLog.failure(function, kInvalidValue);
+  if (points > kMostPoints) return imageLog.failure(function, Cause::kInvalid);
 
   const int64_t bytes = int64_t{points} * 2 * int64_t{sizeof(int32_t)};
   outlines->pptOutlines = static_cast<int32_t*>(poolAlloc(pool, bytes, function));
@@ -50,15 +50,15 @@ int64_t parse(void* pool, const char* text, VOUTLINES* outlines, const char* fun
   const cJSON* pairs = cJSON_GetObjectItem(document.get(), "Pts");
   const cJSON* pair = pairs ? pairs->child : nullptr;
   for (int i = 0; i < points; ++i, pair = pair->next)
-    if (!readPoint(pair, outlines->pptOutlines + 2 * i)) return imageLog.failure(function, kInvalidValue);
+    if (!readPoint(pair, outlines->pptOutlines + 2 * i)) return imageLog.failure(function, Cause::kInvalid);
   outlines->iFacesNum = 1;
-  return kOk;
+  return {};
 }
 
-int64_t load(void* pool, const char* path, VOUTLINES* outlines, const char* function) {
-  if (!path) return imageLog.failure(function, kNullArgument);
+Status load(void* pool, const char* path, VOUTLINES* outlines, const char* function) {
+  if (!path) return imageLog.failure(function, Cause::kMissing);
   const File file(fopen(path, "rb"));
-  if (!file) return kInvalidValue;
+  if (!file) return Cause::kInvalid;
   fseek(file.get(), 0, SEEK_END);
   const long length = ftell(file.get());
   rewind(file.get());
@@ -68,25 +68,10 @@ int64_t load(void* pool, const char* path, VOUTLINES* outlines, const char* func
   return parse(pool, text.get(), outlines, function);
 }
 
-}  // namespace
-
-int64_t VLoadOutlinesFromJsonStr(void* pool, const char* text, VOUTLINES* outlines) {
-  return parse(pool, text, outlines, "VLoadOutlinesFromJsonStr");
-}
-
-int64_t VLoadOutlinesFromJsonFile(void* pool, const char* path, VOUTLINES* outlines) {
-  return load(pool, path, outlines, "VLoadOutlinesFromJsonFile");
-}
-
-int64_t VLoadOutlinesFromFile(void* pool, const char* path, VOUTLINES* outlines) {
-  return load(pool, path, outlines, "VLoadOutlinesFromFile");
-}
-
-int64_t VSaveOutlinesToFile(void*, const char* path, const VOUTLINES* outlines) {
-  const auto failure = [](int64_t result) { return imageLog.failure("VSaveOutlinesToFile", result); };
-  if (!path || !outlines) return failure(kNullArgument);
-  if (outlines->iFacesNum < 1) return failure(kInvalidValue);
-  if (!outlines->pptOutlines) return failure(kNullArgument);
+Status save(const char* path, const VOUTLINES* outlines) {
+  if (!path || !outlines) return Cause::kMissing;
+  if (outlines->iFacesNum < 1) return Cause::kInvalid;
+  if (!outlines->pptOutlines) return Cause::kMissing;
 
   const Json document(cJSON_CreateObject());
   cJSON_AddNumberToObject(document.get(), "Num", outlines->iOutlineNumOneFace);
@@ -94,10 +79,28 @@ int64_t VSaveOutlinesToFile(void*, const char* path, const VOUTLINES* outlines) 
   for (int i = 0; i < outlines->iOutlineNumOneFace; ++i)
     cJSON_AddItemToArray(pairs, cJSON_CreateIntArray(outlines->pptOutlines + 2 * i, 2));
   const JsonText text(cJSON_Print(document.get()));
-  if (!text) return failure(kOutOfMemory);
+  if (!text) return Cause::kNoMemory;
 
   File file(fopen(path, "w"));
-  if (!file) return failure(kInvalidValue);
+  if (!file) return Cause::kInvalid;
   const bool written = fputs(text.get(), file.get()) >= 0;
-  return fclose(file.release()) == 0 && written ? int64_t{kOk} : failure(kInvalidValue);
+  return fclose(file.release()) == 0 && written ? Status() : Cause::kInvalid;
+}
+
+}  // namespace
+
+int64_t VLoadOutlinesFromJsonStr(void* pool, const char* text, VOUTLINES* outlines) {
+  return resultOf(parse(pool, text, outlines, __func__));
+}
+
+int64_t VLoadOutlinesFromJsonFile(void* pool, const char* path, VOUTLINES* outlines) {
+  return resultOf(load(pool, path, outlines, __func__));
+}
+
+int64_t VLoadOutlinesFromFile(void* pool, const char* path, VOUTLINES* outlines) {
+  return resultOf(load(pool, path, outlines, __func__));
+}
+
+int64_t VSaveOutlinesToFile(void*, const char* path, const VOUTLINES* outlines) {
+  return imageLog.answer(__func__, save(path, outlines));
 }

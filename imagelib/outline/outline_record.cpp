@@ -14,6 +14,12 @@ std::span<const T> valuesOf(const T* values, int32_t perFace, int face) {
 
 }  // namespace
 
+Status checkOutlines(const VOUTLINES* outlines) {
+  if (!outlines) return Cause::kMissing;
+  if (outlines->iOutlineNumOneFace != 95 && outlines->iOutlineNumOneFace != 103) return Cause::kNoPixels;
+  return outlines->iFacesNum > 0 && outlines->pptOutlines && outlines->pOutConfidence ? Status() : Cause::kMissing;
+}
+
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   if (!outlines.pptOutlines || outlines.iOutlineNumOneFace < 1) return 0;
   const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
@@ -27,6 +33,16 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
     std::copy_n(pose.begin(), std::min(pose.size(), face.pose.size()), face.pose.begin());
   }
   return count;
+}
+
+std::vector<Face> facesOf(const VOUTLINES* outlines) {
+  if (!outlines) return {};
+  std::vector<Face> faces(static_cast<size_t>(std::max(outlines->iFacesNum, 0)));
+  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  // Without a number of confidences, the one that there is belongs to every face.
+  if (outlines->pOutConfidence && outlines->iConfidNum == 0)
+    for (Face& face : faces) face.confidences.add(outlines->pOutConfidence[0]);
+  return faces;
 }
 
 OutlineRecord::OutlineRecord(Faces faces) : record_() {

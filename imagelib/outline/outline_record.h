@@ -4,13 +4,19 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
+#include "imagelib/base/status.h"
 #include "kelo/faces.h"
 
 namespace kelo {
 
+// Whether a record has faces whose landmarks and confidences the outline functions know.
+Status checkOutlines(const VOUTLINES* outlines);
+
 // The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);
+// All faces of a record, which may be null.
+std::vector<Face> facesOf(const VOUTLINES* outlines);
 
 // Faces as a record. Each has as many landmarks as the one with the fewest: the shorter outline is the beginning of the
 // longer one.

@@ -1,19 +1,22 @@
+#include "imagelib/outline/skin_segmentation.h"
+
 #include <algorithm>
 #include <span>
 
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/cv_log.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/outline/outline_record.h"
+#include "imagelib/outline/upright_turn.h"
 #include "kelo/color.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
 #include "phone/hairskinseg.h"
 #include "phone/ozk_cv.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
-constexpr char kFunction[] = "VSegRot_BasedOutlineAndAngle";
 constexpr int kInputSize = 320;  // width and height of the pictures that the segmentation library takes
 
 // An instance of the segmentation library, which owns the masks that it finds.
@@ -33,8 +36,8 @@ class Segmenter {
   Segmenter(const Segmenter&) = delete;
   Segmenter& operator=(const Segmenter&) = delete;
 
-  int64_t process(const VImage& image, HairSkinSegOutput& output) const {
-    return handle_ ? keloHairSkinSegProcess(handle_, &image, &output) : int64_t{kNullArgument};
+  Status process(const VImage& image, HairSkinSegOutput& output) const {
+    return handle_ ? Status::ofLibrary(keloHairSkinSegProcess(handle_, &image, &output)) : Cause::kMissing;
   }
 
  private:
@@ -42,92 +45,96 @@ class Segmenter {
 };
 
 // Reduces a frame to the library's size and turns it upright. The result is one of the two images, or the frame itself.
-int64_t prepareInput(void* pool, const VImage& frame, int32_t rotateType, OwnedImage& reduced, OwnedImage& turned,
-                     VImage& input) {
+Status prepareInput(void* pool, const VImage& frame, RotateType turn, OwnedImage& reduced, OwnedImage& turned,
+                    VImage& input) {
   input = frame;
   if (frame.i32Width != kInputSize || frame.i32Height != kInputSize) {
-    if (const int64_t result = reduced.create(pool, kInputSize, kInputSize, kPixelNV21); result != kOk) return result;
-    if (const int64_t result = ozkResizeFix(&frame, reduced.get(), kFixBilinear); result != kOk) return result;
+    Status status = reduced.create(pool, kInputSize, kInputSize, kPixelNV21);
+    if (status.ok()) status = cvStatusOf(ozkResizeFix(&frame, reduced.get(), kFixBilinear));
+    if (!status.ok()) return status;
     input = *reduced;
   }
-  if (rotateType == kRotateNone) return kOk;
-  if (const int64_t result = turned.create(pool, kInputSize, kInputSize, kPixelNV21); result != kOk) return result;
-  const int64_t result = VRotateImg(&input, turned.get(), static_cast<uint32_t>(rotateType));
+  if (turn == kRotateNone) return {};
+  Status status = turned.create(pool, kInputSize, kInputSize, kPixelNV21);
+  if (status.ok()) status = statusOf(VRotateImg(&input, turned.get(), turn));
   input = *turned;
-  return result;
+  return status;
 }
 
 // All results in one mask; a later one hides what earlier ones found at the same place. Empty without results.
-int64_t segment(void* pool, const VImage& input, OwnedBlock& mask) {
+Status segment(void* pool, const VImage& input, OwnedBlock& mask) {
   const Segmenter segmenter;
   HairSkinSegOutput output = {};
-  const int64_t processed = segmenter.process(input, output);
-  if (output.resultCount < 1 && processed != kOk) return processed;
-  if (output.resultCount > HAIRSKINSEG_MOST_RESULTS) return kInvalidValue;
+  const Status processed = segmenter.process(input, output);
+  if (output.resultCount < 1 && !processed.ok()) return processed;
+  if (output.resultCount > HAIRSKINSEG_MOST_RESULTS) return Cause::kInvalid;
 
   const std::span results(output.results, static_cast<size_t>(std::max(output.resultCount, 0)));
   const int width = results.empty() ? kInputSize : results[0].i32Width;
   const int height = results.empty() ? kInputSize : results[0].i32Height;
-  if (const int64_t result = mask.create(pool, width, height); result != kOk) return result;
+  if (const Status status = mask.create(pool, width, height); !status.ok()) return status;
   const Plane merged = plane(*mask);
   fillPlane(merged, 0);
   for (const VImage& found : results) {
     if (found.i32Width != width || found.i32Height != height || !found.ppu8Plane[0] || found.pi32Pitch[0] < width)
-      return kInvalidValue;
+      return Cause::kInvalid;
     for (int y = 0; y < height; ++y) {
       const uint8_t* in = found.ppu8Plane[0] + int64_t{y} * found.pi32Pitch[0];
       uint8_t* out = merged.row(y);
       for (int x = 0; x < width; ++x) out[x] = in[x] ? in[x] : out[x];
     }
   }
-  return kOk;
+  return {};
 }
 
 // Turns the mask of the upright picture back and stretches it over the caller's.
-int64_t turnBack(void* pool, const VBLK& upright, int32_t rotateType, VBLK* mask) {
-  if (rotateType == kRotateNone) return VBlkResize(pool, &upright, mask, kResizeNearest);
-  const bool lying = rotateType != kRotateFlipVertical;
+Status turnBack(void* pool, const VBLK& upright, RotateType turn, VBLK& mask) {
+  if (turn == kRotateNone) return statusOf(VBlkResize(pool, &upright, &mask, kResizeNearest));
+  const bool lying = turn != kRotateFlipVertical;
   const int width = lying ? upright.i32Height : upright.i32Width, height = lying ? upright.i32Width : upright.i32Height;
   OwnedBlock turned;
-  if (const int64_t result = turned.create(pool, width, height); result != kOk) return result;
-  auto* turn = rotateType == kRotateClockwise       ? VRotate_antiClockwise
-               : rotateType == kRotateAntiClockwise ? VRotate_Clockwise
-                                                    : VRotate_Flip_UpDown;
-  const int64_t result = turn(upright.pu8Data, upright.i32Pitch, upright.i32Width, upright.i32Height, turned->pu8Data,
-                              turned->i32Pitch, width, height, 1);
-  return result == kOk ? VBlkResize(pool, turned.get(), mask, kResizeNearest) : result;
+  if (const Status status = turned.create(pool, width, height); !status.ok()) return status;
+  auto* rotate = turn == kRotateClockwise       ? VRotate_antiClockwise
+                 : turn == kRotateAntiClockwise ? VRotate_Clockwise
+                                                : VRotate_Flip_UpDown;
+  const Status status = statusOf(rotate(upright.pu8Data, upright.i32Pitch, upright.i32Width, upright.i32Height,
+                                        turned->pu8Data, turned->i32Pitch, width, height, 1));
+  return status.ok() ? statusOf(VBlkResize(pool, turned.get(), &mask, kResizeNearest)) : status;
 }
 
-int64_t stepFailure(const char* step, int64_t result) {
-  imageLog.failure(step, result);
-  return imageLog.failure(kFunction, result);
-}
+}  // namespace
 
-int64_t findSkin(void* pool, const VImage* image, VBLK* mask, const VOUTLINES* outlines, int32_t angleDegrees) {
+Status findSkin(void* pool, const VImage& image, Faces faces, int angleDegrees, VBLK& mask) {
+  VImage frame = image;
   OwnedImage converted;
-  if (image->u32PixelArrayFormat != kPixelNV21) {
-    int64_t result = converted.create(pool, image->i32Width, image->i32Height, kPixelNV21);
+  if (image.u32PixelArrayFormat != kPixelNV21) {
+    Status status = converted.create(pool, image.i32Width, image.i32Height, kPixelNV21);
     // A format without a conversion leaves the target as it is: grey, in which there is no skin.
-    if (result == kOk) result = VImgSet(converted.get(), 128);
-    if (result == kOk) result = VImgFmtTransfer(image, converted.get());
-    if (result != kOk) return imageLog.failure(kFunction, result);
-    image = converted.get();
+    if (status.ok()) status = statusOf(VImgSet(converted.get(), 128));
+    if (status.ok()) status = statusOf(VImgFmtTransfer(&image, converted.get()));
+    if (!status.ok()) return status;
+    frame = *converted;
   }
-  int32_t rotateType = kRotateNone;
-  if (VGetRotateType_basedOutline(outlines, image->i32Width, image->i32Height, &rotateType) != kOk &&
-      VGetRotateType_basedAngle(angleDegrees, &rotateType) != kOk)
-    return imageLog.failure(kFunction, kDisabled);
+  RotateType turn = kRotateNone;
+  if (!findUprightTurn(faces, frame.i32Width, frame.i32Height, turn).ok() && !findUprightTurn(angleDegrees, turn).ok())
+    return Cause::kNoPixels;
 
   OwnedImage reduced, turned;
   VImage input;
-  int64_t result = prepareInput(pool, *image, rotateType, reduced, turned, input);
-  if (result != kOk) return stepFailure("VGetSegInputImg", result);
+  Status status = prepareInput(pool, frame, turn, reduced, turned, input);
+  if (!status.ok()) return imageLog.failure("VGetSegInputImg", status);
   OwnedBlock skin;
-  result = segment(pool, input, skin);
-  if (result != kOk) return stepFailure("VSkinSeg", result);
-  result = turnBack(pool, *skin, rotateType, mask);
-  return result == kOk ? result : stepFailure("VGetSegRotMsk", result);
+  status = segment(pool, input, skin);
+  if (!status.ok()) return imageLog.failure("VSkinSeg", status);
+  status = turnBack(pool, *skin, turn, mask);
+  return status.ok() ? status : imageLog.failure("VGetSegRotMsk", status);
 }
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
 
 int64_t runTask(void* argument, void*) {
   auto& task = *static_cast<VSegRot_TaskRec*>(argument);
@@ -139,9 +146,9 @@ int64_t runTask(void* argument, void*) {
 
 int64_t VSegRot_BasedOutlineAndAngle(void* pool, const VImage* image, VBLK* mask, const VOUTLINES* outlines,
                                      int32_t angleDegrees) {
-  const CallTimer timer(imageLog, kFunction);
+  const CallTimer timer(imageLog, __func__);
   if (!image || !mask || !image->ppu8Plane[0] || !mask->pu8Data) return kNullArgument;
-  return timer.end(findSkin(pool, image, mask, outlines, angleDegrees));
+  return timer.end(imageLog.answer(__func__, findSkin(pool, *image, facesOf(outlines), angleDegrees, *mask)));
 }
 
 int64_t VSegRot_BasedOutlineAndAngle_AddTask(void* pool, void* taskHandle, const VImage* image, VBLK* mask,

@@ -1,18 +1,13 @@
+#include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
+#include "imagelib/base/result.h"
 #include "imagelib/base/saturate.h"
-#include "imagelib/outline/face_points.h"
 #include "kelo/outline.h"
 
 using namespace kelo;
 
 namespace {
-
-constexpr int kChin = 9;
-constexpr int kInnerBrows[] = {24, 29};
-constexpr double kClearFace = 0.3;        // least confidence that decides how the picture is turned
-constexpr double kTan30 = 0.57735026919;  // a face counts as lying up to 30 degrees from the horizontal
 
 // Single precision throughout, so that corners on a whole pixel truncate as callers know it.
 struct Rotation {
@@ -31,13 +26,6 @@ float uprightAngle(const int32_t* axis) {
   if (x0 == x1) return y0 > y1 ? 3.1415925f : 0;
   const auto slope = static_cast<float>(std::atan(double{(y0 - y1) / (x0 - x1)}));
   return static_cast<float>((x0 > x1 ? -1.5707963 : 1.5707963) - slope);
-}
-
-int clearestFace(const VOUTLINES& outlines) {
-  int best = 0;
-  for (int face = 1; face < outlines.iFacesNum; ++face)
-    if (faceConfidence(outlines, face) > faceConfidence(outlines, best)) best = face;
-  return best;
 }
 
 }  // namespace
@@ -67,42 +55,4 @@ int64_t CalcQuadVertexBox(void*, const int32_t* points, int32_t count, const int
     *quad++ = saturate<int32_t>(back.y(x, y));
   }
   return kOk;
-}
-
-int64_t VGetRotateType_basedOutline(const VOUTLINES* outlines, int32_t width, int32_t height, int32_t* rotateType) {
-  constexpr int64_t kNoClearFace = 3;
-  if (const int64_t result = checkOutlines(outlines, width, height); result != kOk) return result;
-  const int face = clearestFace(*outlines);
-  if (faceConfidence(*outlines, face) < kClearFace) {
-    *rotateType = kRotateNone;
-    return kNoClearFace;
-  }
-
-  const OutlinePoints points = facePoints(*outlines, face);
-  const OutlinePoint a = points[kInnerBrows[0]], b = points[kInnerBrows[1]], chin = points[kChin];
-  const int right = ((a.x + b.x) >> 1) - chin.x, down = ((a.y + b.y) >> 1) - chin.y;  // from the chin to the brows
-  if (std::abs(down) < std::abs(right) * kTan30)
-    *rotateType = right > 0 ? kRotateAntiClockwise : kRotateClockwise;
-  else
-    *rotateType = down < 0 ? kRotateNone : kRotateFlipVertical;
-  return kOk;
-}
-
-int64_t VGetRotateType_basedAngle(int32_t angleDegrees, int32_t* rotateType) {
-  switch (angleDegrees) {
-    case 0:
-      *rotateType = kRotateNone;
-      return kOk;
-    case 90:
-      *rotateType = kRotateClockwise;
-      return kOk;
-    case 180:
-      *rotateType = kRotateFlipVertical;
-      return kOk;
-    case 270:
-      *rotateType = kRotateAntiClockwise;
-      return kOk;
-    default:
-      return kInvalidValue;
-  }
 }
