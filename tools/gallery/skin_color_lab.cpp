@@ -1,0 +1,64 @@
+// The skin moved to its target colour in CIE Lab, at the default levels.
+#include "engines/skin_color/lab/preprocess.h"
+#include "engines/skin_color/lab/test_picture.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "imagelib/outline/outline_record.h"
+#include "kelo/face_beauty.h"
+#include "kelo/outline.h"
+#include "testing/portrait_canvas.h"
+#include "tools/gallery/gallery.h"
+#include "tools/picture.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kMaskSize = 512;
+
+Path edgeOf(const Face& face, PointRange part, const VImage& picture) {
+  Path edge;
+  for (int i = part.first; i < part.end; ++i)
+    edge.push_back({static_cast<float>(face.points[i].x) * kMaskSize / picture.i32Width,
+                    static_cast<float>(face.points[i].y) * kMaskSize / picture.i32Height});
+  return edge;
+}
+
+// The skin of the people without brows, eyes and lips.
+OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces) {
+  OwnedBlock skin = testing::filledBlock(kMaskSize, kMaskSize, 0);
+  VSegRot_BasedOutlineAndAngle(nullptr, &picture, skin.get(), &outlines, 0);
+  VGuideMatting(nullptr, &picture, &outlines, skin.get(), skin.get());
+  VCombineSkinMsk(nullptr, skin.get(), &picture, &outlines, skin.get());
+  OwnedBlock features = testing::filledBlock(kMaskSize, kMaskSize, 255);
+  for (const Face& face : faces) {
+    fill(plane(*skin), edgeOf(face, kContour, picture));
+    for (const PointRange part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip})
+      fill(plane(*features), edgeOf(face, part, picture), 0);
+  }
+  feather(plane(*features), 2);
+  intersect(plane(*skin), plane(*features));
+  return skin;
+}
+
+void correct(testing::Portrait& portrait, const VImage& picture, const SkinColorParam& param) {
+  const VOUTLINES outlines = portrait.outlines();
+  std::vector<Face> faces(FB_MAX_FACES);
+  faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
+  const OwnedBlock skin = skinOf(picture, outlines, faces);
+  SkinColorLabHandle handle;
+  handle.pParam = &param;
+  SkinLightMap map;
+  if (!preprocessSkin(handle, picture, faces, skin.get()).ok() ||
+      !OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
+    return;
+  testing::LabPicture lab(picture);
+  lab.correct(handle, {.lMask = skin.get(), .abMask = skin.get(), .lightMap = &map});
+  lab.writeBack();
+}
+
+const GalleryRow kSkinColorLab("skin_color_lab", kBeforeAndAfter, [](testing::Portrait& portrait, VImage& picture) {
+  correct(portrait, evenPart(picture), kSkinColorLabDefaults);
+});
+
+}  // namespace
+}  // namespace kelo
