@@ -5,6 +5,7 @@
 
 #include "kelo/color.h"
 #include "kelo/masks.h"
+#include "kelo/resize.h"
 #include "testing/guarded_image.h"
 #include "testing/portrait.h"
 
@@ -62,6 +63,29 @@ TEST(BayesSkin, PortraitsSkinIsFoundInEveryFormat) {
   }
 }
 
+// At the mask's size, picked from the image where that is larger.
+TEST(BayesSkin, EveryPixelIsLookedUp) {
+  VLUTDESC table;
+  VGetDefLUT(&table);
+  std::mt19937 random(1);
+  for (const uint32_t format : {kPixelNV21, kPixelYV12})
+    for (const int reduction : {1, 2}) {
+      GuardedImage image(format, 36 * reduction, 22 * reduction), small(format, 36, 22);
+      VImgResize(nullptr, image.fillRandom(random).get(), small.get(), kResizeNearest);
+      GuardedBlock<uint8_t> mask(36, 22);
+      ASSERT_EQ(VSkinMask_Bayes_YUV(nullptr, image.get(), mask.get()), 0);
+      for (int y = 0; y < 22; ++y)
+        for (int x = 0; x < 36; ++x) {
+          const uint8_t* chroma = plane(*small, 1).row(y / 2);
+          const int v = format == kPixelNV21 ? chroma[x / 2 * 2] : chroma[x / 2];
+          const int u = format == kPixelNV21 ? chroma[x / 2 * 2 + 1] : plane(*small, 2).row(y / 2)[x / 2];
+          const int index = plane(*small).row(y)[x] / 16 << 14 | u / 2 << 7 | v / 2;
+          ASSERT_EQ(mask.at(x, y), table.pu8Table[index]) << format << ": " << x << "," << y;
+        }
+      EXPECT_TRUE(mask.intact());
+    }
+}
+
 TEST(BayesSkin, MasksOfOtherSizes) {
   GuardedImage bgr(kPixelBGR, 202, 102);
   for (int y = 0; y < 102; ++y)
@@ -80,22 +104,32 @@ TEST(BayesSkin, MasksOfOtherSizes) {
   EXPECT_EQ(VBlkMaxValue(mask.get()), 0u);
 }
 
+// The more a colour looks like skin, the more it counts; pixels outside the discs in the faces' middle don't.
 TEST(BayesSkin, MeanColorIsThatOfTheFacesSkin) {
+  std::mt19937 random(2);
   GuardedImage rgb(kPixelRGB, 200, 100);
-  const auto paint = [&](int left, int right, std::array<uint8_t, 3> color) {
+  for (int y = 0; y < 100; ++y)
+    for (int x = 0; x < 600; ++x)
+      plane(*rgb).row(y)[x] = static_cast<uint8_t>(std::array{170, 120, 95}[x % 3] + random() % 60);
+  GuardedBlock<uint8_t> skin(200, 100);
+  ASSERT_EQ(VSkinMask_Bayes_RGB(nullptr, rgb.get(), skin.get()), 0);
+
+  VRECT faces[] = {{0, 0, 100, 60}, {110, 20, 170, 92}, {300, 0, 400, 100}};
+  VFACERECTS list = {faces, 3};
+  uint64_t weight = 0, sums[3] = {};
+  for (const auto& [centreX, centreY] : {std::pair{50, 30}, {140, 56}})
     for (int y = 0; y < 100; ++y)
-      for (int x = left; x < right; ++x) std::copy_n(color.data(), 3, plane(*rgb).row(y) + 3 * x);
-  };
-  paint(0, 200, {0, 0, 255});
-  paint(50, 100, {200, 150, 125});
-  VRECT faces[] = {{0, 0, 100, 60}, {300, 0, 400, 100}};
+      for (int x = 0; x < 200; ++x) {
+        if ((x - centreX) * (x - centreX) + (y - centreY) * (y - centreY) > 24 * 24) continue;
+        weight += skin.at(x, y);
+        for (int i = 0; i < 3; ++i) sums[i] += skin.at(x, y) * plane(*rgb).row(y)[3 * x + i];
+      }
   uint32_t color = 1;
-  VFACERECTS list = {faces, 2};
   EXPECT_EQ(VGetAverSkinRGBByFaceRect(nullptr, rgb.get(), &list, &color), 0);
-  EXPECT_EQ(color, 0xC8967Du);
+  EXPECT_EQ(color, sums[0] / weight << 16 | sums[1] / weight << 8 | sums[2] / weight);
 
   color = 1;
-  faces[0] = {100, 0, 200, 100};
+  fillPlane(plane(*rgb), 0);
   EXPECT_EQ(VGetAverSkinRGBByFaceRect(nullptr, rgb.get(), &list, &color), -100);
   list.i32Count = 0;
   EXPECT_EQ(VGetAverSkinRGBByFaceRect(nullptr, rgb.get(), &list, &color), 2);

@@ -124,39 +124,44 @@ TEST(MaskDrawing, FillsReachEveryElementOfAMaze) {
   }
 }
 
-TEST(BlockBorder, MirrorsRepeatTheEdge) {
-  GuardedBlock<uint8_t> row = blockOf({"123"}), wide(7, 1);
-  EXPECT_EQ(VBlkExpand_Mirror(wide.get(), row.get(), 2, 0), 0);
-  EXPECT_EQ(textOf(wide), Text{"2112332"});
-  EXPECT_EQ(VBlkExpand_Mirror(wide.get(), row.get(), 4, 0), 2);
-  EXPECT_EQ(VBlkExpand_Mirror(wide.get(), row.get(), 0, 0), 2) << "the right border is wider than the source";
-
-  GuardedBlock<uint8_t> block = blockOf({"12", "34"}), larger(4, 4);
-  const int32_t margins[] = {1, 1, 1, 1};
-  EXPECT_EQ(VBlkExpand_Mirror_Ext(larger.get(), block.get(), margins), 0);
-  EXPECT_EQ(textOf(larger), (Text{"1122", "1122", "3344", "3344"}));
-  EXPECT_TRUE(larger.intact());
-
-  GuardedBlock<float> floats(2, 1), around(6, 3);
-  floats.at(0, 0) = 1;
-  floats.at(1, 0) = 2;
-  EXPECT_EQ(VBlkExpand_Mirror_f32(around.get(), floats.get(), 2, 1), 0);
-  EXPECT_EQ(textOf(around), Text(3, "211221"));
+// expand(destination, source, left, top) puts a block into the middle of a larger one.
+template <class T, class Expand>
+void expectBorder(Expand expand, bool isMirrored, int left, int top, int right, int bottom) {
+  SCOPED_TRACE("border " + std::to_string(left) + ", " + std::to_string(top));
+  std::mt19937 random(1);
+  GuardedBlock<T> block(7, 5), around(7 + left + right, 5 + top + bottom);
+  for (int i = 0; i < 35; ++i) block.at(i % 7, i / 7) = static_cast<T>(random() % 100 + 1);
+  ASSERT_EQ(expand(around.get(), block.get(), left, top), 0);
+  const auto mirrored = [](int at, int size) { return at < 0 ? -at - 1 : at < size ? at : 2 * size - 1 - at; };
+  for (int y = -top; y < 5 + bottom; ++y)
+    for (int x = -left; x < 7 + right; ++x) {
+      const bool isInside = x >= 0 && x < 7 && y >= 0 && y < 5;
+      ASSERT_EQ(around.at(x + left, y + top), isInside || isMirrored ? block.at(mirrored(x, 7), mirrored(y, 5)) : 0)
+          << x << ", " << y;
+    }
   EXPECT_TRUE(around.intact());
 }
 
-TEST(BlockBorder, ZerosFillTheWholeRest) {
-  GuardedBlock<int32_t> block(1, 1), larger(4, 3);
-  block.at(0, 0) = 7;
-  EXPECT_EQ(VBlkExpand_set0_i32(larger.get(), block.get(), 2, 1), 0) << "a border may be larger than the source";
-  EXPECT_EQ(textOf(larger), (Text{"....", "..7.", "...."}));
-  EXPECT_TRUE(larger.intact());
+TEST(BlockBorder, IsMirroredOrEmpty) {
+  expectBorder<uint8_t>(VBlkExpand_Mirror, true, 3, 5, 7, 1);
+  expectBorder<uint8_t>(VBlkExpand_Mirror_neon, true, 7, 0, 2, 5);
+  expectBorder<float>(VBlkExpand_Mirror_f32, true, 1, 2, 3, 4);
+  const auto byMargins = [](VBLK* destination, const VBLK* source, int left, int top) {
+    const int32_t margins[] = {left, top, 4, 3};
+    return VBlkExpand_Mirror_Ext(destination, source, margins);
+  };
+  expectBorder<uint8_t>(byMargins, true, 2, 5, 4, 3);
+  expectBorder<int16_t>(VBlkExpand_set0_i16, false, 7, 5, 7, 5);
+  expectBorder<int32_t>(VBlkExpand_set0_i32, false, 9, 6, 2, 8);
+  expectBorder<float>(VBlkExpand_set0_f32, false, 0, 2, 3, 1);
+}
 
+TEST(BlockBorder, IsNoWiderThanWhatItMirrors) {
+  GuardedBlock<uint8_t> row = blockOf({"123"}), wide(7, 1);
+  EXPECT_EQ(VBlkExpand_Mirror(wide.get(), row.get(), 4, 0), 2);
+  EXPECT_EQ(VBlkExpand_Mirror(wide.get(), row.get(), 0, 0), 2) << "on the right";
   GuardedBlock<int16_t> small(1, 1), around(4, 3);
-  small.at(0, 0) = 7;
   EXPECT_EQ(VBlkExpand_set0_i16(around.get(), small.get(), 2, 1), 2);
-  EXPECT_EQ(VBlkExpand_set0_i16(around.get(), small.get(), 1, 1), 0);
-  EXPECT_EQ(textOf(around), (Text{"....", ".7..", "...."}));
 }
 
 TEST(BlockValues, TablesSumWhatLiesAboveAndLeft) {
@@ -214,12 +219,20 @@ TEST(BlockValues, OneChannelLeavesAnImage) {
   GuardedImage image(kPixelBGR, 5, 3);
   std::mt19937 random(6);
   image.fillRandom(random);
-  GuardedBlock<uint8_t> green(5, 3);
-  EXPECT_EQ(VBlkExtractOneChanel(image.get(), green.get(), 1), 0);
-  EXPECT_EQ(green.at(4, 2), plane(*image).row(2)[13]);
-  EXPECT_EQ(VBlkExtractOneChanel(image.get(), green.get(), 3), 2);
+  GuardedBlock<uint8_t> channel(5, 3);
+  for (int c = 0; c < 3; ++c) {
+    ASSERT_EQ(VBlkExtractOneChanel(image.get(), channel.get(), c), 0);
+    for (int i = 0; i < 15; ++i) EXPECT_EQ(channel.at(i % 5, i / 5), plane(*image).row(i / 5)[i % 5 * 3 + c]);
+  }
+  EXPECT_TRUE(channel.intact());
+  EXPECT_EQ(VBlkExtractOneChanel(image.get(), channel.get(), 3), 2);
   image->u32PixelArrayFormat = kPixelGray;
-  EXPECT_EQ(VBlkExtractOneChanel(image.get(), green.get(), 1), -4);
+  EXPECT_EQ(VBlkExtractOneChanel(image.get(), channel.get(), 1), -4);
+
+  const VRECT rect = {1, 1, 4, 3};
+  const VBLK part = VMskCrop(channel.get(), &rect);
+  EXPECT_EQ(part.pu8Data, &channel.at(1, 1));
+  EXPECT_TRUE(part.i32Width == 3 && part.i32Height == 2 && part.i32Pitch == channel.get()->i32Pitch);
 }
 
 TEST(ImageDifference, SixteenBitsBringTheImageBack) {
@@ -240,21 +253,19 @@ TEST(ImageDifference, SixteenBitsBringTheImageBack) {
 }
 
 TEST(ImageDifference, SignedBytesSaturate) {
-  const struct {
-    uint8_t a, b, difference, sum;  // sum = b + difference
-  } cases[] = {{255, 0, 127, 127}, {0, 255, 0x80, 127}, {90, 90, 0, 90}, {100, 101, 0xFF, 100}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.a);
-    GuardedImage a(kPixelNV21, 6, 4), b(kPixelNV21, 6, 4), difference(kPixelNV21, 6, 4);
-    for (int i = 0; i < 2; ++i) {
-      a.fill(i, c.a);
-      b.fill(i, c.b);
-    }
-    ASSERT_EQ(VImgSub(a.get(), b.get(), difference.get()), 0);
-    EXPECT_EQ(plane(*difference, 1).row(1)[5], c.difference);
-    ASSERT_EQ(VImgAdd(b.get(), difference.get(), b.get()), 0);
-    EXPECT_EQ(plane(*b).row(3)[5], c.sum);
-  }
+  std::mt19937 random(8);
+  GuardedImage a(kPixelNV21, 38, 22), b(kPixelNV21, 38, 22, 2), difference(kPixelNV21, 38, 22), sum(kPixelNV21, 38, 22);
+  ASSERT_EQ(VImgSub(a.fillRandom(random).get(), b.fillRandom(random).get(), difference.get()), 0);
+  ASSERT_EQ(VImgAdd(b.get(), difference.get(), sum.get()), 0);
+  for (int i = 0; i < 2; ++i)
+    for (int y = 0; y < 22 >> i; ++y)
+      for (int x = 0; x < 38; ++x) {
+        const int from = plane(*b, i).row(y)[x], step = std::clamp(plane(*a, i).row(y)[x] - from, -128, 127);
+        ASSERT_EQ(static_cast<int8_t>(plane(*difference, i).row(y)[x]), step) << x << "," << y;
+        ASSERT_EQ(plane(*sum, i).row(y)[x], from + step) << x << "," << y;
+      }
+  ASSERT_EQ(VImgAdd(a.get(), difference.get(), a.get()), 0);
+  EXPECT_TRUE(difference.intact() && sum.intact() && a.intact());
 }
 
 TEST(ImageDifference, RegionsAreTakenInPairs) {
@@ -266,11 +277,13 @@ TEST(ImageDifference, RegionsAreTakenInPairs) {
   const VRECT region = {1, 1, 6, 6}, empty = {0, 5, 8, 6};
   ASSERT_EQ(VImgSub_I16_ROI(a.get(), b.get(), &empty, difference.get()), 0);
   ASSERT_EQ(VImgSub_I16_ROI(a.get(), b.get(), &region, difference.get()), 0);
-  for (int y = 0; y < 8; ++y)
-    for (int x = 0; x < 8; ++x) {
-      const auto* row = reinterpret_cast<const int16_t*>(plane(*difference).row(y));
-      EXPECT_EQ(row[x] == -2, x >= 1 && x < 5 && y >= 1 && y < 5) << x << "," << y;
-    }
+  for (int i = 0; i < 2; ++i)
+    for (int y = 0; y < 8 >> i; ++y)
+      for (int x = 0; x < 8; ++x) {
+        const auto* row = reinterpret_cast<const int16_t*>(plane(*difference, i).row(y));
+        const bool isInside = x >= 1 && x < 5 && (i ? y < 2 : y >= 1 && y < 5);
+        EXPECT_EQ(row[x] == -2, isInside) << "plane " << i << ": " << x << "," << y;
+      }
 }
 
 }  // namespace
