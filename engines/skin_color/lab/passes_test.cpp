@@ -1,0 +1,154 @@
+#include "engines/skin_color/lab/passes.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/skin_color/lab/tone_curve.h"
+#include "testing/guarded_image.h"
+#include "testing/portrait_canvas.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedBlock;
+using testing::samePixels;
+
+constexpr SkinColorParam kParams[SkinColorLabHandle::kStates] = {
+    {.bEnabled = 1, .iLevelH = 100, .iLevelS = 100, .iSkinShadingLevel = 100}, {.bEnabled = 1, .iLevelS = 50}};
+
+// Planes of one size for a picture in Lab.
+struct Picture {
+  Picture(int width, int height) : l(width, height), a(width, height), b(width, height) {}
+  LabPlanes planes() const { return {l.plane(), a.plane(), b.plane()}; }
+  void fill(float lightness, float valueA, float valueB) {
+    fillPlane(l.plane(), lightness), fillPlane(a.plane(), valueA), fillPlane(b.plane(), valueB);
+  }
+  bool operator==(const Picture& other) const {
+    return samePixels(l.plane(), other.l.plane()) && samePixels(a.plane(), other.a.plane()) &&
+           samePixels(b.plane(), other.b.plane());
+  }
+
+  GuardedBlock<float> l, a, b;
+};
+
+SkinLightMap lightMapOf(int width, int height, uint8_t light) {
+  return {testing::filledBlock(width, height, light), testing::filledBlock(width, height, 255)};
+}
+
+// A face whose colour and tone shall move.
+SkinColorLabHandle measuredHandle() {
+  SkinColorLabHandle handle;
+  handle.pParam = kParams;
+  handle.iFaceNum = 1;
+  handle.faces[0] = {
+      .fTargetA = 16.7536f, .fTargetB = 16.8104f, .fSkinL = 50, .fTargetL = 50, .fSkinA = 12, .fSkinB = 16};
+  return handle;
+}
+
+TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
+  const SkinColorLabHandle handle = measuredHandle();
+  for (const uint8_t weight : {255, 0}) {
+    const OwnedBlock mask = testing::filledBlock(2, 2, weight);
+    Picture picture(3, 3), before(3, 3);
+    for (Picture* each : {&picture, &before}) each->fill(70.5f, 8.25f, 20.5f);
+    OSCHLAB_ImgTuneABMultifaces_opt(handle, {.abMask = mask.get()}, picture.planes(),
+                                    {.width = 3, .frameWidth = 3, .frameHeight = 3});
+    if (weight == 0) {
+      EXPECT_TRUE(picture == before);
+    } else {
+      EXPECT_NEAR(picture.a.at(1, 1), 12.914, 1e-3);
+      EXPECT_NEAR(picture.b.at(1, 1), 16.487, 1e-3);
+      EXPECT_EQ(picture.l.at(1, 1), 70.5f);
+    }
+  }
+}
+
+TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
+  SkinColorLabHandle handle = measuredHandle();
+  handle.alLevel[0] = 100;
+  const struct {
+    uint8_t light;
+    float before, after;
+  } cases[] = {{64, 50, 37.549f},  {127, 50, 49.806f}, {128, 50, 50.149f}, {192, 50, 58.761f},
+               {255, 50, 67.239f}, {255, 11, 11},      {0, 11, 11}};
+  for (const auto& c : cases) {
+    const SkinLightMap map = lightMapOf(2, 2, c.light);
+    Picture picture(3, 3);
+    picture.fill(c.before, 0, 0);
+    OSCHLAB_ImgTuneLMultifaces_opt(handle, {.lightMap = &map}, picture.planes(),
+                                   {.width = 3, .frameWidth = 3, .frameHeight = 3});
+    EXPECT_NEAR(picture.l.at(1, 1), c.after, 0.002) << int{c.light};
+  }
+}
+
+TEST(ShadingPass, liftsShadowsAndSpreadsLightness) {
+  SkinColorLabHandle handle = measuredHandle();
+  handle.faces[0].lLabHist = 1;
+  for (int i = 55; i <= 65; ++i) handle.faces[0].alHistL[i] = 1000;
+  for (int i = 18; i <= 22; ++i) handle.faces[0].alHistC[i] = 1000;
+  handle.faces[0].fSkinL = 60;
+  const OwnedBlock skin = testing::filledBlock(4, 4, 255), none = testing::filledBlock(4, 4, 0);
+  const auto shaded = [&](float lightness, const VBLK& lifted) {
+    Picture picture(1, 1);
+    picture.fill(lightness, 14, 14);
+    OSCHLAB_ImgTuneShading2(handle, {.abMask = skin.get(), .brightenMask = &lifted}, picture.planes(),
+                            {.width = 1, .frameWidth = 1, .frameHeight = 1});
+    return picture.l.at(0, 0);
+  };
+  EXPECT_GT(shaded(66, *none) - shaded(54, *none), 14);
+  EXPECT_NEAR(shaded(60, *none), 60, 1.5);
+  EXPECT_GT(shaded(54, *skin), shaded(54, *none) + 0.5f);
+
+  handle.faces[0].lLabHist = 0;
+  EXPECT_EQ(shaded(54, *skin), 54);
+}
+
+// Also for several faces, with masks of other sizes and a map that names more faces than there are.
+TEST(Passes, bandsGiveWhatTheWholeFrameGives) {
+  constexpr int kWidth = 43, kHeight = 31;
+  std::mt19937 random(1);
+  SkinColorLabHandle handle = measuredHandle();
+  handle.faces[1] = {.fTargetA = 10, .fTargetB = 5, .fSkinL = 70, .fTargetL = 75, .fSkinA = 14, .fSkinB = 20};
+  for (SkinColorLabFaceState& face : handle.faces) setToneLimits(face);
+  handle.alLevel = {16, 8};
+  handle.lLevelLRaw = {60, 30};
+  handle.faces[0].lLabHist = 1;
+  handle.faces[0].alHistL[60] = handle.faces[0].alHistC[20] = 100;
+  const auto randomBlock = [&](int width, int height) {
+    OwnedBlock block = testing::filledBlock(width, height, 0);
+    testing::fillRandom(plane(*block), random);
+    return block;
+  };
+  const OwnedBlock skin = randomBlock(20, 16), tone = randomBlock(kWidth, kHeight), lift = randomBlock(7, 9);
+  const SkinLightMap map = {randomBlock(21, 15), randomBlock(21, 15)};
+  const SkinColorLabFrame frame = {
+      .lMask = tone.get(), .abMask = skin.get(), .brightenMask = lift.get(), .lightMap = &map};
+  const auto run = [&](const LabPlanes& band, int top) {
+    const FramePart place = {.top = top, .width = kWidth, .frameWidth = kWidth, .frameHeight = kHeight};
+    OSCHLAB_ImgTuneShading2(handle, frame, band, place);
+    OSCHLAB_ImgTuneLMultifaces_opt(handle, frame, band, place);
+    OSCHLAB_ImgTuneABMultifaces_opt(handle, frame, band, place);
+  };
+
+  for (const int faces : {1, 2}) {
+    handle.iFaceNum = faces;
+    if (faces > 1) handle.faceMap = randomBlock(13, 11);
+    Picture whole(kWidth, kHeight), inBands(kWidth, kHeight);
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) {
+        whole.l.at(x, y) = inBands.l.at(x, y) = static_cast<float>(random() % 1001) / 10;
+        whole.a.at(x, y) = inBands.a.at(x, y) = static_cast<float>(random() % 600) / 10 - 30;
+        whole.b.at(x, y) = inBands.b.at(x, y) = static_cast<float>(random() % 600) / 10 - 30;
+      }
+    run(whole.planes(), 0);
+    for (int top = 0; top < kHeight; top += 6) {
+      const int end = std::min(top + 6, kHeight);
+      const LabPlanes planes = inBands.planes();
+      run({planes.l.rows(top, end), planes.a.rows(top, end), planes.b.rows(top, end)}, top);
+    }
+    EXPECT_TRUE(whole == inBands) << faces;
+    EXPECT_TRUE(whole.l.intact() && whole.a.intact() && whole.b.intact());
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,266 @@
+#include "engines/skin_color/lab/preprocess.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/skin_color/lab/document.h"
+#include "engines/skin_color/lab/light_map.h"
+#include "engines/skin_color/lab/test_picture.h"
+#include "imagelib/outline/outline_record.h"
+#include "kelo/skin_color_lab.h"
+#include "testing/portrait.h"
+#include "testing/portrait_canvas.h"
+
+namespace kelo {
+namespace {
+
+using testing::LabPicture;
+using testing::Portrait;
+
+std::vector<Face> facesOf(Portrait& portrait) {
+  std::vector<Face> faces(FB_MAX_FACES);
+  faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
+  return faces;
+}
+
+// Another light or another skin: each channel of the picture times a factor.
+void tint(const VImage& rgb, const std::array<float, 3>& factors) {
+  for (int y = 0; y < rgb.i32Height; ++y)
+    for (int x = 0; x < 3 * rgb.i32Width; ++x) {
+      uint8_t& channel = plane(rgb).row(y)[x];
+      channel = toByte(static_cast<float>(channel) * factors[x % 3]);
+    }
+}
+
+struct LabColor {
+  float l, a, b;
+
+  float chroma() const { return std::hypot(a, b); }
+  float distanceTo(float otherA, float otherB) const { return std::hypot(a - otherA, b - otherB); }
+};
+
+// The mean of what a mask covers in full.
+LabColor meanOf(const VImage& rgb, const VBLK& mask) {
+  const LabPicture picture(rgb);
+  LabColor sum = {};
+  float count = 0;
+  for (int y = 0; y < rgb.i32Height; ++y)
+    for (int x = 0; x < rgb.i32Width; ++x) {
+      if (plane(mask).row(y)[x] < 255) continue;
+      sum.l += picture.lab.l.row(y)[x], sum.a += picture.lab.a.row(y)[x], sum.b += picture.lab.b.row(y)[x];
+      ++count;
+    }
+  return {sum.l / count, sum.a / count, sum.b / count};
+}
+
+// The whole road, on light and dark skin, in warm and cold light.
+TEST(SkinColorLab, movesSkinTowardsItsTargetAndNothingElse) {
+  const std::array<float, 3> lights[] = {{1, 1, 1}, {0.45f, 0.38f, 0.33f}, {1, 0.85f, 0.65f}, {0.85f, 0.95f, 1.1f}};
+  for (const auto& light : lights) {
+    SCOPED_TRACE(::testing::Message() << light[0] << " " << light[1] << " " << light[2]);
+    Portrait portrait(360, 400);
+    tint(*portrait.rgb, light);
+    const std::vector<Face> faces = facesOf(portrait);
+    SkinColorLabHandle handle;
+    handle.pParam = &kSkinColorLabDefaults;
+    ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+    SkinLightMap map;
+    ASSERT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, 360, 400, *portrait.skin, map).ok());
+
+    const Portrait before = [&] {
+      Portrait copy(360, 400);
+      tint(*copy.rgb, light);
+      return copy;
+    }();
+    LabPicture picture(*portrait.rgb);
+    picture.correct(handle, {.lMask = portrait.skin.get(), .abMask = portrait.skin.get(), .lightMap = &map});
+    picture.writeBack();
+
+    const SkinColorLabFaceState& face = handle.faces[0];
+    const LabColor was = meanOf(*before.rgb, *portrait.skin), is = meanOf(*portrait.rgb, *portrait.skin);
+    EXPECT_LT(was.distanceTo(face.fSkinA, face.fSkinB), 3) << "the skin was measured";
+    EXPECT_LT(is.distanceTo(face.fTargetA, face.fTargetB), 0.7f * was.distanceTo(face.fTargetA, face.fTargetB));
+    EXPECT_GT(is.chroma(), 0.7f * was.chroma()) << "grey";
+    EXPECT_GE(is.l, was.l - 0.5f);
+    EXPECT_LT(is.l, was.l + 10);
+    int largest = 0;
+    for (int y = 0; y < 400; ++y)
+      for (int x = 0; x < 360; ++x)
+        for (int c = 0; c < 3 && plane(*portrait.skin).row(y)[x] == 0; ++c)
+          largest = std::max(largest,
+                             std::abs(plane(*portrait.rgb).row(y)[3 * x + c] - plane(*before.rgb).row(y)[3 * x + c]));
+    EXPECT_LE(largest, 2);
+  }
+}
+
+// Two people with levels of their own; the labels are any values.
+TEST(SkinColorLab, givesEachFaceItsOwnColour) {
+  Portrait portrait(500, 320, {{{140, 150}, 110}, {{350, 150}, 110}});
+  const std::vector<Face> faces = facesOf(portrait);
+  OwnedBlock people = testing::filledBlock(250, 160, 0);
+  for (int y = 0; y < 160; ++y)
+    for (int x = 0; x < 250; ++x)
+      if (plane(*portrait.skin).row(2 * y)[2 * x] > 128) plane(*people).row(y)[x] = x < 125 ? 127 : 5;
+
+  std::array<SkinColorParam, SkinColorLabHandle::kStates> params;
+  params.fill(kSkinColorLabDefaults);
+  params[1].iLevelH = params[1].iLevelS = params[1].iLevelV = 0;
+  SkinColorLabHandle handle;
+  handle.pParam = params.data();
+  float target = 0;
+  for (int run = 0; run < 2; ++run) {
+    ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get(), people.get()).ok());
+    EXPECT_EQ(handle.iFaceNum, 3);
+    EXPECT_FLOAT_EQ(handle.faces[1].fTargetB, handle.faces[1].fSkinB);
+    EXPECT_EQ(run == 0 ? handle.faces[0].fTargetB : target, handle.faces[0].fTargetB) << "the second photo differs";
+    target = handle.faces[0].fTargetB;
+  }
+
+  const LabPicture before(*portrait.rgb);
+  LabPicture after(*portrait.rgb);
+  after.correct(handle, {.lMask = portrait.skin.get(), .abMask = portrait.skin.get()});
+  const auto change = [&](const Face& face, PlaneOf<float> LabPlanes::*channel) {
+    const OutlinePoint wing = face.points[66];
+    const int x = (face.points[3].x + wing.x) / 2;  // on the cheek
+    return (after.lab.*channel).row(wing.y)[x] - (before.lab.*channel).row(wing.y)[x];
+  };
+  EXPECT_GT(change(faces[0], &LabPlanes::l), 1);
+  EXPECT_LT(change(faces[0], &LabPlanes::b), -2);
+  EXPECT_NEAR(change(faces[1], &LabPlanes::l), 0, 0.01);
+  EXPECT_NEAR(change(faces[1], &LabPlanes::b), 0, 0.01);
+}
+
+TEST(SkinColorLab, aPhotoWithoutSkinStaysAsItIs) {
+  Portrait portrait(300, 320);
+  const std::vector<Face> faces = facesOf(portrait);
+  SkinColorLabHandle handle;
+  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+  EXPECT_EQ(handle.iFaceNum, 1);
+  const OwnedBlock none = testing::filledBlock(10, 10, 0);
+  EXPECT_FALSE(preprocessSkin(handle, *portrait.rgb, faces, none.get()).ok());
+  EXPECT_EQ(handle.iFaceNum, 0);
+  EXPECT_FALSE(preprocessSkin(handle, *portrait.rgb, {}, portrait.skin.get()).ok());
+
+  // A box serves too, when there are no landmarks.
+  Face box;
+  box.box = portrait.faces().pRects[0];
+  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, {&box, 1}, portrait.skin.get()).ok());
+  EXPECT_GT(handle.faces[0].fSkinL, 50);
+  EXPECT_EQ(handle.faces[0].lLabHist, 0);
+}
+
+TEST(LightMap, keepsToTheMaskAndToRealFaces) {
+  Portrait portrait(300, 320);
+  std::vector<Face> faces = facesOf(portrait);
+  SkinColorLabHandle handle;
+  const auto mapFor = [&](float zoom) {
+    handle.afFaceZoomY.fill(zoom);
+    SkinLightMap map;
+    EXPECT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, 300, 320, *portrait.skin, map).ok());
+    return map;
+  };
+  const SkinLightMap map = mapFor(1), half = mapFor(0.5f);
+  const OutlinePoint nose = faces[0].points[102];
+  EXPECT_EQ(plane(*map.weight).row(nose.y)[nose.x], 255);
+  EXPECT_EQ(plane(*half.weight).row(nose.y)[nose.x], 127);
+  EXPECT_GT(plane(*map.light).row(nose.y)[nose.x], 130);
+  for (int y = 0; y < 320; ++y)
+    for (int x = 0; x < 300; ++x) ASSERT_LE(plane(*map.weight).row(y)[x], plane(*portrait.skin).row(y)[x]);
+
+  faces[0].points[45] = {0, 0};  // an eye outside of the face
+  const SkinLightMap none = mapFor(1);
+  EXPECT_EQ(plane(*none.weight).row(nose.y)[nose.x], 0);
+}
+
+TEST(Document, isRefusedWhenItAsksForMoreThanThereIs) {
+  EXPECT_EQ(skinColorLabConfig().TemplNumber, 1);
+  SkinColorLabConfig config = {.TemplNumber = 1};
+  for (const char* text : {"{", R"({"SkinColorLab": {"Enable": true, "TemplNumber": 5}})",
+                           R"({"SkinColorLab": {"Enable": true, "ImgFormat": "nv21"}})"})
+    EXPECT_FALSE(OSCHLAB_ParseSkinColorLabJson(text, config).ok()) << text;
+  EXPECT_TRUE(OSCHLAB_ParseSkinColorLabJson("{}", config).ok());
+  EXPECT_EQ(config.TemplNumber, 1);
+  EXPECT_TRUE(OSCHLAB_ParseSkinColorLabJson(R"({"SkinColorLab": {"Enable": false}})", config).ok());
+  EXPECT_EQ(config.TemplNumber, 0);
+}
+
+class Preview : public ::testing::Test {
+ protected:
+  Preview() {
+    EXPECT_EQ(OSCHLAB_Create(&handle, 1), 0);
+    param.fTargetV = 1;
+    EXPECT_EQ(OSCHLAB_SetPreviewParam(handle, &param), 0);
+  }
+  ~Preview() override { OSCHLAB_Release(handle); }
+
+  SkinColorLabOutputParam show(const VOUTLINES* outlines) {
+    EXPECT_EQ(OSCHLAB_Preprocess(handle, frame.get(), outlines, nullptr, nullptr), 0);
+    SkinColorLabOutputParam output;
+    EXPECT_EQ(OSCHLAB_GetOutputParam(handle, &output), 0);
+    return output;
+  }
+
+  Portrait portrait{300, 320};
+  testing::GuardedImage frame = portrait.nv21();
+  VOUTLINES outlines = portrait.outlines();
+  SkinColorParam param = kSkinColorLabDefaults;
+  SkinColorLabHandle* handle = nullptr;
+};
+
+TEST_F(Preview, fadesInAndFollowsTheBrightnessSlider) {
+  float factor = 0;
+  SkinColorLabOutputParam output;
+  for (int i = 0; i < 40; ++i) {
+    output = show(&outlines);
+    EXPECT_LE(output.fLevelFactor, factor + 0.14f) << i;
+    factor = output.fLevelFactor;
+  }
+  EXPECT_EQ(factor, 1);
+  const int bright = output.iLevelL;
+  EXPECT_GT(bright, 20);
+
+  param.iLevelV = 0;
+  for (int i = 0; i < 80; ++i) {
+    ASSERT_EQ(OSCHLAB_SetPreviewParam(handle, &param), 0);
+    const int level = output.iLevelL;
+    output = show(&outlines);
+    EXPECT_LE(std::abs(output.iLevelL - level), bright / 4 + 1) << i;
+  }
+  EXPECT_LE(output.iLevelL, 1);
+
+  for (int i = 0; i < 40; ++i) output = show(nullptr);
+  EXPECT_EQ(output.fLevelFactor, 0);
+}
+
+TEST(Interface, refusesWhatItCannotMeasure) {
+  Portrait portrait(300, 320);
+  VOUTLINES outlines = portrait.outlines();
+  const VFACES boxes = portrait.faces();
+  SkinColorLabHandle* handle = nullptr;
+  ASSERT_EQ(OSCHLAB_Create(&handle, 0), 0);
+  SkinColorParam param;
+  SkinColorLabOutputParam output;
+  EXPECT_EQ(OSCHLAB_GetDefaultParam(handle, &param), 0);
+  EXPECT_EQ(param.iSkinShadingLevel, 75);
+  EXPECT_EQ(OSCHLAB_SetPreviewParam(handle, &param), -1);
+  EXPECT_EQ(OSCHLAB_GetOutputParam(handle, &output), -1);
+
+  const VImage* image = portrait.rgb.get();
+  EXPECT_EQ(OSCHLAB_Preprocess(handle, image, &outlines, nullptr, nullptr), 0);
+  EXPECT_EQ(OSCHLAB_Preprocess(handle, image, nullptr, nullptr, &boxes), 0);
+  EXPECT_EQ(OSCHLAB_Preprocess(handle, image, nullptr, nullptr, nullptr), 2);
+  EXPECT_EQ(OSCHLAB_Preprocess(nullptr, image, &outlines, nullptr, nullptr), -1);
+  outlines.iOutlineNumOneFace = 121;
+  EXPECT_EQ(OSCHLAB_Preprocess(handle, image, &outlines, nullptr, nullptr), 3);
+  outlines.iOutlineNumOneFace = 94;
+  EXPECT_EQ(OSCHLAB_Preprocess(handle, image, &outlines, nullptr, nullptr), 2);
+
+  VImage skin;
+  outlines = portrait.outlines();
+  ASSERT_EQ(OSCHLAB_GetSkinSegMask(handle, image, &outlines, &skin), 0);
+  EXPECT_EQ(skin.i32Width, 320);
+  EXPECT_EQ(skin.u32PixelArrayFormat, kPixelGray);
+  OSCHLAB_Release(handle);
+}
+
+}  // namespace
+}  // namespace kelo
