@@ -3,11 +3,16 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 #include "engines/face_beauty/engine.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
+#include "engines/skin_soften/soften_feature.h"
 
 namespace kelo {
 
 BeautyFeatures beautyFeatures() {
-  static constexpr std::array kFeatures = {&kDespotFeature, &kEyeFeature};
+  static constexpr std::array kFeatures = {
+      &kDespotFeature,
+      &kEyeFeature,
+      &kSoftenFeature,
+  };
   return kFeatures;
 }
 

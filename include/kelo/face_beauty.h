@@ -110,10 +110,14 @@ typedef struct AdvancedSoftenParam {
   int32_t bModifyFaceContrast;
   int32_t iSkinSoftCfLevel1;
   int32_t iSkinSoftCfLevel2;
-  int32_t aiReserved12[2];
+  int32_t bModifySharpen;
+  int32_t iSharpenMode;  // 1: everywhere, 2: outside the skin
   int32_t iSharpenLevel;
   int32_t bEnableDistanceAdjust;  // 1: small faces are softened less
-  int32_t aiReserved16[4];
+  int32_t bModifyTexture;         // 1: texture is added
+  int32_t iPressWhiteDotLevel;
+  int32_t iTextureLevel1;  // of middling texture
+  int32_t iTextureLevel2;  // of fine texture
   int32_t bEnableGPUProcess;
 } AdvancedSoftenParam;
 KELO_LAYOUT(sizeof(AdvancedSoftenParam) == 21 * 4);

@@ -1,5 +1,5 @@
-// gallery OUTDIR [PHOTO]: runs each ability on the photo, or on the drawn portrait, and writes a picture of its own for
-// each: what the ability shows, or before, after and their amplified difference side by side.
+// gallery OUTDIR [PHOTO [ABILITY]]: runs each ability, or one, on the photo or on the drawn portrait, and writes a
+// picture of its own for each: what the ability shows, or before, after and their amplified difference side by side.
 #include "tools/gallery/gallery.h"
 
 #include <array>
@@ -11,6 +11,7 @@
 
 #include "face_model/standard_face.h"
 #include "standins/zapt/caller.h"
+#include "testing/portrait_canvas.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
 
@@ -20,6 +21,15 @@ namespace {
 std::vector<GalleryRow>& rows() {
   static std::vector<GalleryRow> rows;
   return rows;
+}
+
+// 255 where a mask of what is to be left out has 0.
+OwnedBlock subjectOf(const VImageF& others) {
+  OwnedBlock subject = testing::filledBlock(others.width, others.height, 0);
+  for (int y = 0; y < others.height; ++y)
+    for (int x = 0; x < others.width; ++x)
+      plane(*subject).row(y)[x] = static_cast<uint8_t>(255 - others.data[0][y * others.stride[0] + x]);
+  return subject;
 }
 
 // The photo with the faces that the vision library finds in it.
@@ -35,6 +45,7 @@ testing::Portrait portraitOf(OwnedImage photo) {
       points[k] = {outlines->objPtses[i].points[k].x, outlines->objPtses[i].points[k].y};
     portrait.addFace(points, boxes[i]);
   }
+  portrait.person = subjectOf(caller.portraitMask(kZAPTPortraitBody)->mask);
   return portrait;
 }
 
@@ -60,15 +71,16 @@ GalleryRow::GalleryRow(const char* name, GalleryView view, Ability* ability)
 
 int main(int argc, char** argv) {
   using namespace kelo;
-  if (argc < 2 || argc > 3) {
-    std::fprintf(stderr, "usage: gallery OUTDIR [PHOTO]\n");
+  if (argc < 2 || argc > 4) {
+    std::fprintf(stderr, "usage: gallery OUTDIR [PHOTO [ABILITY]]\n");
     return 2;
   }
   try {
     testing::Portrait portrait = argc > 2 ? portraitOf(readPicture(argv[2])) : testing::Portrait(1800, 2000);
     const std::filesystem::path folder = argv[1];
     std::filesystem::create_directories(folder);
-    for (const GalleryRow& row : rows()) show(row, portrait, folder / (std::string(row.name) + ".png"));
+    for (const GalleryRow& row : rows())
+      if (argc < 4 || std::string(row.name) == argv[3]) show(row, portrait, folder / (std::string(row.name) + ".png"));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "gallery: %s\n", error.what());
     return 1;

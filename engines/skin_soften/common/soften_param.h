@@ -31,7 +31,7 @@ struct SkinSoftenParam {
   PerLevel<int32_t> deColorBlockRadius = {};
   PerLevel<int32_t> addtextureLevel = {};
   PerLevel<int32_t> sharpenLevel = {};
-  int32_t sharpenMode = 0;  // 1: everywhere, 2: on skin
+  int32_t sharpenMode = 0;  // 1: everywhere, 2: outside the skin
   int32_t PressWhiteDotLevel = 0;
 
   std::array<uint8_t, 256> noiseLut = {};  // how much of the effect a luma level gets

@@ -1,3 +1,0 @@
-#pragma once
-
-#include "engines/skin_soften/common/soften_frame.h"
