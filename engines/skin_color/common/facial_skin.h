@@ -12,4 +12,7 @@ namespace kelo {
 // other the mask is cleared and the call fails.
 Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask, float leastConfidence = 0);
 
+// Lowers a mask to 0 over the same brows, eyes, nostrils and lips, and leaves the rest as it is.
+void leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
+
 }  // namespace kelo

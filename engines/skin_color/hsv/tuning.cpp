@@ -96,9 +96,8 @@ HsvTuning::HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, fl
   }
 }
 
-HsvTuning::HsvTuning(const SkinColorHandle& handle)
-    : HsvTuning({handle.fSkinH, handle.fSkinS, handle.fSkinV},
-                {handle.pParam->fTargetH, handle.pParam->fTargetS, handle.pParam->fTargetV},
+HsvTuning::HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target)
+    : HsvTuning({handle.fSkinH, handle.fSkinS, handle.fSkinV}, {target.fTargetH, target.fTargetS, target.fTargetV},
                 {static_cast<float>(handle.stTune.lLevelH) * handle.stTune.fLevelFactor / 100,
                  static_cast<float>(handle.stTune.lLevelS) * handle.stTune.fLevelFactor / 100,
                  static_cast<float>(handle.stTune.lLevelV) * handle.stTune.fLevelFactor / 100},
@@ -147,10 +146,8 @@ void HsvTuning::tune(const uint8_t* luma, const uint8_t* weights, int width, flo
   }
 }
 
-void VTuneHSVImgByParam(const SkinColorHandle& handle, const FramePart& part, ConstPlane luma, const VBLK* mask,
-                        const HsvPlanes& hsv) {
-  if (!handle.pParam) return;
-  const HsvTuning tuning(handle);
+void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask,
+                 const HsvPlanes& hsv) {
   if (!tuning.any()) return;
   if (!mask || !mask->pu8Data) {
     for (int y = 0; y < hsv.h.height; ++y)
@@ -161,6 +158,11 @@ void VTuneHSVImgByParam(const SkinColorHandle& handle, const FramePart& part, Co
   for (int y = 0; y < hsv.h.height; ++y)
     if (const uint8_t* row = weights.row(y))
       tuning.tune(luma.row(y), row, hsv.h.width, hsv.h.row(y), hsv.s.row(y), hsv.v.row(y));
+}
+
+void VTuneHSVImgByParam(const SkinColorHandle& handle, const FramePart& part, ConstPlane luma, const VBLK* mask,
+                        const HsvPlanes& hsv) {
+  if (handle.pParam) VTuneHSVImg(HsvTuning(handle, *handle.pParam), part, luma, mask, hsv);
 }
 
 }  // namespace kelo

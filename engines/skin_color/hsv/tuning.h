@@ -48,8 +48,8 @@ class HsvTuning {
   // The zooms say how much of the way to the target is gone, from 0 to 1. `ratioLowHS` is the share of the measured
   // skin that is already below the target in both hue and saturation.
   HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, float ratioLowHS);
-  // By what the engine has measured.
-  explicit HsvTuning(const SkinColorHandle& handle);
+  // From what the engine has measured.
+  HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target);
 
   // Whether any pixel can change.
   bool any() const { return zoom_.h > 0 || zoom_.s > 0 || zoom_.v > 0; }
@@ -68,6 +68,8 @@ class HsvTuning {
 };
 
 // Tunes a part of a frame, as far as the mask says; null: everywhere. Bands give the same as the frame at once.
+void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask,
+                 const HsvPlanes& hsv);
 void VTuneHSVImgByParam(const SkinColorHandle& handle, const FramePart& part, ConstPlane luma, const VBLK* mask,
                         const HsvPlanes& hsv);
 

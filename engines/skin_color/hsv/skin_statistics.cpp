@@ -1,0 +1,113 @@
+#include "engines/skin_color/hsv/skin_statistics.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engines/skin_color/common/histogram.h"
+#include "imagelib/color/color_model.h"
+#include "kelo/color.h"
+
+namespace kelo {
+namespace {
+
+constexpr uint8_t kSkin = 128;
+constexpr int kDarkest = 80, kBrightest = 230;  // lumas that show their colour
+constexpr float kHueShift = 0.5f;
+
+Hsv toHsv(int y, int u, int v) {
+  Bgr color;
+  yuv2bgr(&color.b, &color.g, &color.r, static_cast<float>(y), static_cast<float>(u), static_cast<float>(v));
+  Hsv hsv;
+  bgr2hsv(&hsv.h, &hsv.s, &hsv.v, color.b, color.g, color.r, kHueShift);
+  // Bright skin may be redder than any screen shows.
+  return {hsv.h, std::min(hsv.s, 1.0f), std::min(hsv.v, 1.0f)};
+}
+
+// Shares of the skin that lie off the target, and its extremes.
+class ColorShares {
+ public:
+  explicit ColorShares(const Hsv& target) : target_(target) {}
+
+  void add(const Hsv& color) {
+    ++count_;
+    lowHS_ += color.h < target_.h - 0.02f && color.s < target_.s - 0.03f;
+    lowH_ += color.h < std::min(target_.h - 0.04f, 0.49f);
+    highH_ += color.h > std::max(target_.h + 0.04f, 0.58f);
+    highS_ += color.s > target_.s + 0.04f;
+    least_ = {std::min(least_.h, color.h), std::min(least_.s, color.s), std::min(least_.v, color.v)};
+    most_ = {std::max(most_.h, color.h), std::max(most_.s, color.s), std::max(most_.v, color.v)};
+  }
+
+  void writeTo(SkinColorTuneInfo& tune) const {
+    const auto share = [this](int64_t part) {
+      return static_cast<float>(part) / static_cast<float>(std::max<int64_t>(count_, 1));
+    };
+    const auto inRange = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
+    tune.fRatioLowHS = share(lowHS_);
+    tune.fRatioLowH = share(lowH_);
+    tune.fRatioHighH = share(highH_);
+    tune.fRatioHighS = share(highS_);
+    tune.fMinH = inRange(least_.h), tune.fMinS = inRange(least_.s), tune.fMinV = inRange(least_.v);
+    tune.fMaxH = inRange(most_.h), tune.fMaxS = inRange(most_.s), tune.fMaxV = inRange(most_.v);
+  }
+
+ private:
+  const Hsv target_;
+  int64_t count_ = 0, lowHS_ = 0, lowH_ = 0, highH_ = 0, highS_ = 0;
+  Hsv least_ = {1, 1, 1}, most_ = {0, 0, 0};
+};
+
+// Hues, in hundredths of a turn, on each side of a line.
+class SidedHues {
+ public:
+  explicit SidedHues(const SplitLine* line) : line_(line) {}
+
+  void add(int x, int y, float hue) {
+    if (!line_) return;
+    const auto [from, to] = *line_;
+    const int64_t side = (int64_t{x} - from.x) * (to.y - from.y) - (int64_t{y} - from.y) * (to.x - from.x);
+    hues_[side > 0].add(static_cast<uint8_t>(std::clamp(hue * 100, 0.0f, 100.0f)));
+  }
+
+  float evenness() const {
+    if (hues_[0].count() == 0 || hues_[1].count() == 0) return 1;
+    const int difference = std::abs(hues_[0].median() - hues_[1].median());
+    return along({{13, 1}, {18, 0.3f}, {30, 0}}, static_cast<float>(difference));
+  }
+
+ private:
+  const SplitLine* line_;
+  Histogram hues_[2];
+};
+
+}  // namespace
+
+Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target,
+                                 SkinColorTuneInfo& tune, SkinMeasurement& skin) {
+  Histogram luma, y, u, v;  // of all skin, then of what shows its colour
+  ColorShares shares(target);
+  SidedHues hues(split);
+  for (int row = 0; row < mask.height; ++row) {
+    const uint8_t *weights = mask.row(row), *lumas = plane(nv21).row(row), *vu = plane(nv21, 1).row(row / 2);
+    for (int x = 0; x < mask.width; ++x) {
+      if (weights[x] < kSkin) continue;
+      luma.add(lumas[x]);
+      if (lumas[x] < kDarkest || lumas[x] > kBrightest) continue;
+      const uint8_t* chroma = vu + (x & ~1);
+      y.add(lumas[x]);
+      v.add(chroma[0]);
+      u.add(chroma[1]);
+      const Hsv color = toHsv(lumas[x], chroma[1], chroma[0]);
+      shares.add(color);
+      hues.add(x, row, color.h);
+    }
+  }
+  shares.writeTo(tune);
+  tune.fSkinRatio = static_cast<float>(luma.count()) / static_cast<float>(mask.width * mask.height);
+  tune.fLumaRange = static_cast<float>(std::max(luma.fromAbove(0.05) - luma.fromBelow(0.15), 0)) / 255;
+  if (y.count() == 0) return Status::ofLibrary(kNoSkin);
+  skin = {.median = toHsv(y.median(), u.median(), v.median()), .evenness = hues.evenness()};
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,24 @@
+// Measures the colour of skin under a mask.
+#pragma once
+
+#include "engines/skin_color/hsv/tuning.h"
+
+namespace kelo {
+
+// Two points of a face's contour, in pixels of the image. The skin on both sides of the line between them is compared.
+struct SplitLine {
+  OutlinePoint from, to;
+};
+
+struct SkinMeasurement {
+  Hsv median = {};
+  float evenness = 1;  // 1 when both sides of the split line have one hue, 0 when their hues differ widely
+};
+
+// The mask has the size of the NV21 image. `tune` holds the target's offsets and takes the statistics. Skin too dark or
+// too bright to show its colour doesn't count; without any other the call ends with kNoSkin.
+inline constexpr int64_t kNoSkin = -100;
+Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target,
+                                 SkinColorTuneInfo& tune, SkinMeasurement& skin);
+
+}  // namespace kelo
