@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "face_model/face_outline.h"
+#include "testing/guarded_image.h"
 #include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
 
@@ -67,6 +68,25 @@ TEST(TemplateMesh, followsTheFace) {
   }
   EXPECT_EQ(plane(*mask).row(60)[20], 200);
   EXPECT_EQ(plane(*mask).row(60)[295], 200);
+}
+
+// A template of stripes, laid over a larger face that is turned and partly outside.
+TEST(TemplateMesh, neverMixesLabels) {
+  const TemplateMesh mesh({{0, 0}, {99, 0}, {99, 99}, {0, 99}, {40, 60}});
+  testing::GuardedBlock<uint8_t> labels(100, 100), mask(250, 200);
+  for (int y = 0; y < 100; ++y)
+    for (int x = 0; x < 100; ++x) labels.at(x, y) = x / 10 % 2 ? 7 : 200;
+  fillPlane(mask.plane(), 99);
+  const std::vector<OutlinePoint> turned = {{198, -99}, {198, 99}, {0, 99}, {0, -99}, {78, -19}};  // clockwise, doubled
+  layLabels({}, labels.plane(), mesh, turned, mask.plane());
+  EXPECT_TRUE(mask.intact());
+  for (int y = 0; y < 200; ++y)
+    for (int x = 0; x < 250; ++x) {
+      const int column = (y + 99) / 2, expected = x > 198 || y > 99 ? 99 : column / 10 % 2 ? 7 : 200;
+      if (y > 99 || (y + 100) % 20 > 1) {  // not on the edge of a stripe
+        ASSERT_EQ(mask.at(x, y), expected) << x << ", " << y;
+      }
+    }
 }
 
 }  // namespace

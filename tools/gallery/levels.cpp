@@ -28,7 +28,7 @@ VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const
 }  // namespace
 
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
-                FaceBeautyParam (*paramOf)(int level)) {
+                FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot) {
   const VFACES faces = portrait.faces();
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
@@ -37,6 +37,7 @@ void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points,
   OwnedImage retouched = copyOf(picture);
   FaceBeautyEngine* engine = nullptr;
   OZKFB_CreateEngine(&engine, 0);
+  OZKFB_SetAdvancedDespotParam(engine, &despot);
   OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
   for (int i = 0; i < kTiles * kTiles; ++i) {
     const FaceBeautyParam param = paramOf(kLevels[i]);

@@ -23,7 +23,8 @@ class TestFrame {
   }
 
   Status run(const BeautyFeature& feature) {
-    const BeautyFrame frame = {.image = *image,
+    const BeautyFrame frame = {.threads = threads,
+                               .image = *image,
                                .faces = faces,
                                .settings = &settings,
                                .skinSegment = skin,
@@ -35,6 +36,7 @@ class TestFrame {
   // How much the luma of a pixel has changed.
   int change(int x, int y) { return plane(*image).row(y)[x] - plane(*before).row(y)[x]; }
 
+  Threads threads;
   std::vector<Face> faces;
   BeautySettings settings;
   const VBLK* skin = nullptr;

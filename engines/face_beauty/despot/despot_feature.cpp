@@ -1,7 +1,9 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
 #include "engines/face_beauty/despot/spot_detection.h"
+#include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/point.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -9,43 +11,30 @@ namespace {
 
 constexpr float kDoubtful = 0.05f, kCertain = 0.5f;
 
-struct Bounds {
-  int left, top, right, bottom;
-
-  explicit Bounds(OutlinePoints points) {
-    const auto [least, most] = std::ranges::minmax(points, {}, &OutlinePoint::x);
-    const auto [highest, lowest] = std::ranges::minmax(points, {}, &OutlinePoint::y);
-    left = least.x, right = most.x, top = highest.y, bottom = lowest.y;
-  }
-  int width() const { return right - left; }
-  int height() const { return bottom - top; }
-};
+int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bottom - box.top); }
+int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
 
 bool isUsable(const Face& face) {
   constexpr int kSmallest = 100, kLandmarks = 95;
-  if (face.landmarks < kLandmarks || face.confidence() <= kDoubtful) return false;
-  const Bounds bounds(face.outline());
-  return bounds.width() >= kSmallest && bounds.height() >= kSmallest;
+  return face.landmarks >= kLandmarks && face.confidence() > kDoubtful &&
+         shorterSide(boxOf(face.outline())) >= kSmallest;
 }
 
 // The square around a face, cut to the image. Its left and top are even, its sides multiples of 4.
 VRECT adjustFaceRect(OutlinePoints outline, const VImage& image) {
-  const Bounds bounds(outline);
-  const int x = (bounds.left + bounds.right) / 2, y = (bounds.top + bounds.bottom) / 2;
-  const int half = std::max(bounds.width(), bounds.height()) * 4 / 5;
+  const VRECT box = boxOf(outline);
+  const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2, half = longerSide(box) * 4 / 5;
   const int left = std::max(x - half, 0) & ~1, top = std::max(y - half, 0) & ~1;
   const int right = std::min(x + half, image.i32Width), bottom = std::min(y + half, image.i32Height);
   return {left, top, left + (right - left) / 4 * 4, top + (bottom - top) / 4 * 4};
 }
 
 // The part of a mask of the whole frame that covers a rectangle.
-Mask partOf(const VBLK* mask, const VRECT& rect, const VImage& frame) {
-  if (!mask) return {};
-  const auto x = [&](int place) { return static_cast<int>(int64_t{place} * mask->i32Width / frame.i32Width); };
-  const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask->i32Height / frame.i32Height); };
+ConstPlane partOf(const VBLK& mask, const VRECT& rect, const VImage& frame) {
+  const auto x = [&](int place) { return static_cast<int>(int64_t{place} * mask.i32Width / frame.i32Width); };
+  const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask.i32Height / frame.i32Height); };
   const int left = x(rect.left), top = y(rect.top);
-  const int width = std::max(x(rect.right) - left, 1), height = std::max(y(rect.bottom) - top, 1);
-  return {.samples = plane(*mask).part(left, top, width, height), .subject = 255};
+  return plane(mask).part(left, top, std::max(x(rect.right) - left, 1), std::max(y(rect.bottom) - top, 1));
 }
 
 void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
@@ -84,7 +73,8 @@ void protectTilak(const Face& face, const VImage& frame, Plane spots) {
   if (!spots.data || face.landmarks <= kNoseRoot || face.confidence() < kClear) return;
   const OutlinePoint left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];
   const OutlinePoint centre = face.points[kNoseRoot];
-  const auto distance = static_cast<int>(std::hypot(right.x - left.x, right.y - left.y));
+  const PointF apart = {static_cast<float>(right.x - left.x), static_cast<float>(right.y - left.y)};
+  const auto distance = static_cast<int>(length(apart));
   const int firstRow = std::max(centre.y - distance / 2, 0);
   const int endRow = std::min(centre.y + distance * 3 / 10, frame.i32Height);
   VRECT mark = {frame.i32Width, frame.i32Height, 0, 0};
@@ -115,7 +105,7 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   const VRECT rect = adjustFaceRect(face.outline(), frame.image);
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
-      .skin = partOf(frame.skinSegment, rect, frame.image),
+      .skin = frame.skinSegment ? partOf(*frame.skinSegment, rect, frame.image) : ConstPlane(),
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 

@@ -83,8 +83,8 @@ void drawZones(Plane zones) {
   for (const int side : {63, 74}) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
   canvas.paint(kBetweenBrows, {{341, 340}, {385, 299}, {415, 299}, {459, 340}, {428, 412}, {372, 412}});
 
-  for (const PointRange range : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip})
-    canvas.feature(through({range}), 4);
+  for (const PointRange range : {kLeftBrow, kRightBrow, kOuterLip}) canvas.feature(through({range}), 4);
+  for (const PointRange range : {kLeftEye, kRightEye}) canvas.feature(through({range}), 10);  // with the lashes' roots
   for (const PointF nostril : {(at(67) + at(68)) * 0.5f, (at(69) + at(70)) * 0.5f})
     canvas.paint(kFeature, ellipse(nostril + PointF{0, -4}, {18, 0}, 11));
 

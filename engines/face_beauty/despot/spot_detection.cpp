@@ -3,7 +3,6 @@
 #include "engines/face_beauty/despot/face_zones.h"
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"
-#include "kelo/filters.h"
 #include "kelo/resize.h"
 
 namespace kelo {
@@ -17,23 +16,29 @@ struct WorkingFace {
   OwnedBlock luma, zones, texture;
 
   Status create(void* pool, Threads threads, const DespotFace& face);
-  void leaveOutHair();
 };
 
-// What isn't skin is no part of the face, unless the mask misses the whole of it.
-void keepSkin(const Mask& skin, Plane zones) {
+// What isn't skin is no part of the face, unless the mask misses most of it.
+Status keepSkin(void* pool, ConstPlane skin, Plane zones) {
   constexpr float kEnough = 0.2f;
-  const ConstPlane samples = skin.samples;
-  const auto isSkin = [&](int x, int y) {
-    return samples.row(y * samples.height / zones.height)[x * samples.width / zones.width] != 0;
-  };
+  const VBLK mask = {const_cast<uint8_t*>(skin.data), static_cast<int32_t>(skin.pitch), skin.width, skin.height};
+  OwnedBlock enlarged;
+  if (const Status status = enlarged.create(pool, zones.width, zones.height); !status.ok()) return status;
+  VBlkResize(pool, &mask, enlarged.get(), kResizeNearest);
   int count = 0;
-  for (int y = 0; y < zones.height; ++y)
-    for (int x = 0; x < zones.width; ++x) count += isSkin(x, y);
-  if (static_cast<float>(count) <= kEnough * static_cast<float>(zones.width) * static_cast<float>(zones.height)) return;
-  for (int y = 0; y < zones.height; ++y)
+  for (int y = 0; y < zones.height; ++y) {
+    const uint8_t* row = plane(*enlarged).row(y);
+    for (int x = 0; x < zones.width; ++x) count += row[x] != 0;
+  }
+  if (static_cast<float>(count) <= kEnough * static_cast<float>(zones.width) * static_cast<float>(zones.height))
+    return {};
+  for (int y = 0; y < zones.height; ++y) {
+    const uint8_t* row = plane(*enlarged).row(y);
+    uint8_t* __restrict zone = zones.row(y);
     for (int x = 0; x < zones.width; ++x)
-      if (!isSkin(x, y)) zones.row(y)[x] = kOutsideFace;
+      if (row[x] == 0) zone[x] = kOutsideFace;
+  }
+  return {};
 }
 
 Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) {
@@ -53,9 +58,8 @@ Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) 
     point.y = point.y * kWorkingHeight / face.image.i32Height;
   }
   getBasicMask_despot(threads, outline, plane(*zones));
-  if (face.skin) keepSkin(face.skin, plane(*zones));
   BoxFilterDiffData(threads, plane(*luma), 3, plane(*texture));
-  return {};
+  return face.skin.data ? keepSkin(pool, face.skin, plane(*zones)) : Status();
 }
 
 // The luma below which the forehead is hair.
@@ -92,20 +96,20 @@ void combineMask(const WorkingFace& face, int hair, int threshold, Plane map) {
 
 // Compares a region with the pixels around it that belong to none.
 void lookAround(const DespotFace& face, ConstPlane texture, ConstPlane map, int threshold, DespotRegionStat& region) {
-  constexpr int kReach = 3, kTextured = 4;
+  constexpr int kReach = 3;
   struct {
     int count = 0, rough = 0, luma = 0, chroma = 0;
   } sides[2];
-  const VImage& image = face.image;
+  const ConstPlane luma = plane(face.image), chroma = plane(face.image, 1);
   for (int y = std::max(region.top - kReach, 0); y < std::min(region.bottom + kReach + 1, map.height); ++y) {
-    const int row = y * image.i32Height / map.height;
+    const int row = y * luma.height / map.height;
     for (int x = std::max(region.left - kReach, 0); x < std::min(region.right + kReach + 1, map.width); ++x) {
-      const int column = x * image.i32Width / map.width;
-      const uint8_t* pair = plane(image, 1).row(row / 2) + column / 2 * 2;
+      const int column = x * luma.width / map.width;
+      const uint8_t* pair = chroma.row(row / 2) + column / 2 * 2;
       auto& side = sides[map.row(y)[x] > threshold];
       ++side.count;
       side.rough += texture.row(y)[x] >= kTextured;
-      side.luma += plane(image).row(row)[column];
+      side.luma += luma.row(row)[column];
       side.chroma += pair[0] + pair[1];
     }
   }
@@ -169,9 +173,16 @@ void addKept(const WeakSpots& weak, const VImage& face, ConstPlane map, std::vec
     if (isKept(weak.fates[run.region])) kept.push_back({x(run.first), y(run.y), x(run.end), y(run.y + 1)});
 }
 
-Status smooth(void* pool, OwnedBlock& map) {
-  constexpr float kBinomial[] = {0.25f, 0.5f, 0.25f};
-  return statusOf(VBlkFilter(pool, map.get(), map.get(), kBinomial, 3));
+// A binomial of 3 x 3 pixels. Nothing lies on the border.
+void smooth(ConstPlane map, Plane smoothed) {
+  fillPlane(smoothed, 0);
+  for (int y = 1; y < map.height - 1; ++y) {
+    const uint8_t *above = map.row(y - 1), *centre = map.row(y), *below = map.row(y + 1);
+    uint8_t* __restrict out = smoothed.row(y);
+    const auto column = [&](int x) { return above[x] + 2 * centre[x] + below[x]; };
+    for (int x = 1; x < map.width - 1; ++x)
+      out[x] = static_cast<uint8_t>((column(x - 1) + 2 * column(x) + column(x + 1) + 8) >> 4);
+  }
 }
 
 Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
@@ -191,8 +202,10 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
     if (i > 0) spots.lists[i] = listOf(weak[i], plane(*spots.masks[i]));
   }
   if (!param.bDespotDeBlackhead) return {};
-  std::swap(spots.lift, spots.masks[0]);
-  return smooth(pool, spots.lift);
+  const Plane blackheads = plane(*spots.masks[0]);
+  const Status status = spots.lift.create(pool, blackheads.width, blackheads.height);
+  if (status.ok()) smooth(blackheads, plane(*spots.lift));
+  return status;
 }
 
 // Leaves only what stands out in a beard. Whether there is one at all.
@@ -209,6 +222,14 @@ bool generateBeardMap(const WorkingFace& face, const DespotParam& param, Plane t
   return static_cast<float>(beard) > param.beardRatioTh * static_cast<float>(std::max(zone, 1));
 }
 
+// Where hair of a beard runs through a spot, it is repaired gently.
+void spareBeard(bool hasBeard, WeakSpots& weak) {
+  weak.fates.resize(weak.labels.regions.size(), SpotFate::kRepair);
+  for (size_t i = 0; i < weak.fates.size(); ++i)
+    if (isRepaired(weak.fates[i]))
+      weak.fates[i] = hasBeard && weak.labels.regions[i].texture > 0 ? SpotFate::kRepairGently : SpotFate::kRepair;
+}
+
 // The strongest parts of the spots are repaired first, then the spots as a whole.
 Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
                      const WorkingFace& working, FaceSpots& spots) {
@@ -218,21 +239,19 @@ Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const 
   if (!status.ok()) return status;
   const Plane map = plane(*weakMask), strong = plane(*strongMask), texture = plane(*working.texture);
   combineMask(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
-  copyPlane<const uint8_t>(map, strong);
   const bool hasBeard = generateBeardMap(working, param, texture);
-  const WeakSpots weak = findWeakSpotRegion(face, working, 1, param, map);
-  keepRepaired(weak, true, map);
-  keepRepaired(weak, false, strong);
 
-  WeakSpots strongest = {ozkConnectivityLabeling_despot(strong, param.spotDtDiffStrongTh[0]), {}};
-  getSpotRect(strong, plane(*working.zones), texture, strongest.labels);
-  for (const DespotRegionStat& region : strongest.labels.regions)
-    strongest.fates.push_back(hasBeard && region.texture > 0 ? SpotFate::kRepairGently : SpotFate::kRepair);
+  WeakSpots weak = findWeakSpotRegion(face, working, 1, param, map);
+  spareBeard(hasBeard, weak);
+  keepRepaired(weak, false, map);
+  WeakSpots strongest = {ozkConnectivityLabeling_despot(map, param.spotDtDiffStrongTh[0]), {}};
+  getSpotRect(map, plane(*working.zones), texture, strongest.labels);
+  spareBeard(hasBeard, strongest);
+
+  copyPlane<const uint8_t>(map, strong);
   keepRepaired(strongest, true, strong);
   spots.lists[0] = listOf(strongest, strong);
   spots.lists[1] = listOf(weak, map);
-  if (!hasBeard)
-    for (DespotSpotList::Spot& spot : spots.lists[1].spots) spot.gentle = false;
   return {};
 }
 

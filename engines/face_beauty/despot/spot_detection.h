@@ -12,7 +12,7 @@ namespace kelo {
 struct DespotFace {
   VImage image;                       // NV21
   std::vector<OutlinePoint> outline;  // inside of it
-  Mask skin;                          // of the same part of the frame; none: all of it may be skin
+  ConstPlane skin;                    // not 0 where there is skin, of any size; without samples when nobody knows
   bool glasses;
 };
 

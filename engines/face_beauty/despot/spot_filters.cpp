@@ -63,7 +63,7 @@ SpotFate fateInBeard(const DespotRegionStat& region, int spotClass) {
   return region.zone == kJaw ? SpotFate::kRepair : SpotFate::kRepairGently;
 }
 
-bool isInflamed(const DespotRegionStat& region) { return region.redness > 0.2f; }
+bool isInflamed(const DespotRegionStat& region) { return region.redness > 0.15f; }
 
 bool isNevus(const DespotRegionStat& region, int spotClass) {
   if (region.zone == kTemple) return false;
@@ -92,9 +92,10 @@ SpotFate fateOf(const DespotRegionStat& region, int spotClass, const DespotParam
   if (region.zone <= param.protectValue[spotClass]) return SpotFate::kLeave;
   if (param.bDespotProtectTilak && isTilak(region)) return SpotFate::kKeepTilak;
   if (!spotConfirm(region, spotClass, param, glasses)) return SpotFate::kLeave;
+  if (isInflamed(region)) return SpotFate::kRepair;
   SpotFate fate = SpotFate::kRepair;
   if (param.bDespotProtectMustache && maybeBeard(region.zone)) fate = fateInBeard(region, spotClass);
-  if (!isRepaired(fate) || isInflamed(region)) return fate;
+  if (!isRepaired(fate)) return fate;
   if (!param.bDespotDeBlacknevus && isNevus(region, spotClass))
     return spotClass == 0 ? SpotFate::kLeave : SpotFate::kKeepNevus;
   if (param.bDespotProtectfreckle && isFreckle(region, spotClass)) return SpotFate::kKeepFreckle;

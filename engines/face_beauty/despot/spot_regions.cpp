@@ -5,7 +5,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kTextured = 4, kDark = 11;
+constexpr int kDark = 11;
 
 // Groups of runs that turn out to be one.
 class Groups {

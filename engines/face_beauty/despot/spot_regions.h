@@ -10,6 +10,9 @@ namespace kelo {
 // In a map of spots, what lies in dark hair and doesn't stand out from it.
 inline constexpr uint8_t kHairStrength = 255;
 
+// How much darker than its surroundings a pixel of texture is, at least.
+inline constexpr int kTextured = 4;
+
 struct DespotRegionStat {
   int left = 0, top = 0, right = 0, bottom = 0;  // its box, the last column and row included
   int area = 0;

@@ -13,18 +13,6 @@ namespace {
 
 constexpr int kChannels = 2;  // at most, side by side
 
-// Strong detail is compressed, and none is brighter than its surroundings: a detail of -d becomes -kDetailCurve[d].
-constexpr auto kDetailCurve = [] {
-  constexpr int kSteps[] = {12, 14, 15, 17, 19, 22, 26, 31, 38, 46, 55, 67, 81, 96, 113};
-  std::array<int8_t, 256> curve = {};
-  for (int d = 0; d < 256; ++d) {
-    int value = std::min(d, 11);
-    for (const int step : kSteps) value += d >= step;
-    curve[d] = static_cast<int8_t>(value);
-  }
-  return curve;
-}();
-
 // Luma, or the chroma pairs.
 struct Samples {
   ConstPlane source;  // as it was before the first repair
@@ -36,15 +24,27 @@ struct Samples {
 };
 
 // The mask of spots as seen from the pixels of a plane.
-struct PlacedSpots {
-  ConstPlane mask;
-  int width, height;  // of the plane
-
-  bool at(int x, int y) const { return mask.row(y * mask.height / height)[x * mask.width / width] != 0; }
-  VRECT place(const VRECT& rect) const {
-    return {rect.left * width / mask.width, rect.top * height / mask.height, (rect.right + 1) * width / mask.width,
-            (rect.bottom + 1) * height / mask.height};
+class PlacedSpots {
+ public:
+  PlacedSpots(ConstPlane mask, int width, int height) : mask_(mask), height_(height), columns_(width) {
+    for (int x = 0; x < width; ++x) columns_[x] = x * mask.width / width;
   }
+
+  // From pixel (x, y) on, 1 on spots.
+  void read(int x, int y, int count, uint8_t* out) const {
+    const uint8_t* row = mask_.row(y * mask_.height / height_);
+    for (int i = 0; i < count; ++i) out[i] = row[columns_[x + i]] != 0;
+  }
+  VRECT place(const VRECT& rect) const {
+    const auto width = static_cast<int>(columns_.size());
+    return {rect.left * width / mask_.width, rect.top * height_ / mask_.height, (rect.right + 1) * width / mask_.width,
+            (rect.bottom + 1) * height_ / mask_.height};
+  }
+
+ private:
+  ConstPlane mask_;
+  int height_;
+  std::vector<int> columns_;
 };
 
 // What is to be written for one spot.
@@ -146,8 +146,7 @@ void SpotSolver::dilate(const std::vector<uint8_t>& mask, int width, int height,
 void SpotSolver::findRegion(Patch& patch) {
   const int width = patch.width(), height = patch.height();
   mask_.resize(size_t(width) * height);
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) mask_[y * width + x] = spots_.at(patch.rect.left + x, patch.rect.top + y);
+  for (int y = 0; y < height; ++y) spots_.read(patch.rect.left, patch.rect.top + y, width, &mask_[y * width]);
   dilate(mask_, width, height, reach_.margin, patch.region);
   for (int x = 0; x < width; ++x) patch.region[x] = patch.region[(height - 1) * width + x] = 0;
   for (int y = 0; y < height; ++y) patch.region[y * width] = patch.region[y * width + width - 1] = 0;
@@ -183,7 +182,7 @@ bool SpotSolver::isRingEven(int channel, const Patch& patch) {
   return variance <= 480 && contrast <= 35;
 }
 
-// How much darker each pixel is than its closest neighbours.
+// How much each pixel's fine detail changes the smooth fill; it only darkens.
 void SpotSolver::findTexture(int channel, const Patch& patch) {
   const int radius = reach_.texture, side = 2 * radius + 1, area = side * side;
   const int width = patch.width() + 2 * radius, height = patch.height() + 2 * radius;
@@ -195,17 +194,23 @@ void SpotSolver::findTexture(int channel, const Patch& patch) {
   sums_.resize(pitch * (height + 1));
   sumArea({window_.data(), width, height, width}, sums_.data(), pitch);
 
-  Dither dither(patch.rect);
   const PlaneOf<int> texture = asPlane(texture_, patch);
+  int onRing = 0, ringPixels = 0;
   for (int y = 0; y < texture.height; ++y) {
     const uint32_t *above = sums_.data() + y * pitch, *below = above + side * pitch;
     const uint8_t* pixels = window_.data() + (y + radius) * width + radius;
     for (int x = 0; x < texture.width; ++x) {
       const auto sum = static_cast<int>(below[x + side] - below[x] - above[x + side] + above[x]);
-      const int darker = (sum + area / 2) / area - pixels[x];
-      texture.row(y)[x] = dither() - kDetailCurve[std::max(darker, 0)];
+      const int darker = texture.row(y)[x] = std::max((sum + area / 2) / area - pixels[x], 0);
+      if (ring_[y * texture.width + x] == 0) continue;
+      onRing += darker;
+      ++ringPixels;
     }
   }
+  // What is stronger than in the skin around is the spot's own edge.
+  const int strongest = 5 * onRing / ringPixels + 1;
+  Dither dither(patch.rect);
+  for (int& detail : texture_) detail = dither() - std::min(detail, strongest);
 }
 
 void SpotSolver::fill(int channel, Patch& patch) {
@@ -270,7 +275,7 @@ Status repairPlane(void* pool, Threads threads, const DespotSpotList& list, Plan
   if (const Status status = copy.create(pool, target.width, target.height); !status.ok()) return status;
   copyPlane<const uint8_t>(target, plane(*copy));
   const Samples samples = {plane(*copy), target, channels};
-  const PlacedSpots placed = {list.mask, samples.width(), samples.height()};
+  const PlacedSpots placed(list.mask, samples.width(), samples.height());
 
   const auto count = static_cast<int>(list.spots.size());
   std::vector<Patch> patches(std::min(count, kGroup * kGroupsAtOnce));

@@ -1,0 +1,219 @@
+#include "engines/face_beauty/despot/despot_feature.h"
+
+#include <gmock/gmock.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "testing/skin_marks.h"
+
+namespace kelo {
+namespace {
+
+using testing::MarkPainter;
+using testing::Portrait;
+using testing::SkinMark;
+using testing::TestFrame;
+
+constexpr FaceBeautyParam kFull = {.bEnableDespot = 1, .iDespotLevel = 100};
+constexpr AdvancedDespotParam kKeepsAll = {.bEnAdvancedOption = 1,
+                                           .bDespotProtectMustache = 1,
+                                           .bDespotDeBlackhead = 1,
+                                           .bDespotDeBlacknevus = 0,
+                                           .bDespotProtectfreckle = 1};
+
+// A portrait with nevi, freckles and stubble, before and after it got its blemishes.
+class Blemished {
+ public:
+  Blemished() : portrait_(900, 1000), painter_(portrait_) {
+    painter_.paint(testing::freckles());
+    painter_.paint(testing::stubble());
+    clean_ = std::make_unique<TestFrame>(portrait_);
+    painter_.paint(testing::blemishes());
+  }
+
+  TestFrame retouched(const FaceBeautyParam& level, const AdvancedDespotParam& advanced, Threads threads = {}) {
+    TestFrame frame(portrait_);
+    frame.threads = threads;
+    frame.settings.faces.fill(level);
+    frame.settings.advancedDespot.fill(advanced);
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    EXPECT_TRUE(frame.image.intact());
+    return frame;
+  }
+
+  // How much darker a mark is than the skin without it.
+  int darkness(TestFrame& frame, PointF centre) {
+    const int x = static_cast<int>(centre.x), y = static_cast<int>(centre.y);
+    return plane(*clean_->image).row(y)[x] - plane(*frame.image).row(y)[x];
+  }
+  int blemishesIn(TestFrame& frame) {
+    return static_cast<int>(std::ranges::count_if(testing::blemishes(), [&](const SkinMark& mark) {
+      return std::abs(darkness(frame, painter_.centreOf(mark))) > 9;
+    }));
+  }
+  // How much the luma has changed at most, far from all blemishes.
+  int changeElsewhere(TestFrame& frame) {
+    int largest = 0;
+    for (int y = 0; y < frame.image->i32Height; ++y)
+      for (int x = 0; x < frame.image->i32Width; ++x) {
+        if (std::abs(frame.change(x, y)) <= largest) continue;
+        const PointF pixel = {static_cast<float>(x), static_cast<float>(y)};
+        const bool isFar = std::ranges::none_of(testing::blemishes(), [&](const SkinMark& mark) {
+          return length(painter_.centreOf(mark) - pixel) < painter_.halfWidthOf(mark) + 10;
+        });
+        if (isFar) largest = std::abs(frame.change(x, y));
+      }
+    return largest;
+  }
+
+  Portrait& portrait() { return portrait_; }
+  const MarkPainter& painter() const { return painter_; }
+
+ private:
+  Portrait portrait_;
+  MarkPainter painter_;
+  std::unique_ptr<TestFrame> clean_;
+};
+
+int changeAt(TestFrame& frame, PointF place) {
+  return frame.change(static_cast<int>(place.x), static_cast<int>(place.y));
+}
+
+int changedPixels(TestFrame& frame, int left, int right) {
+  int count = 0;
+  for (int y = 0; y < frame.image->i32Height; ++y)
+    for (int x = left; x < right; ++x) count += frame.change(x, y) != 0;
+  return count;
+}
+
+TEST(Despot, removesBlemishesAndNothingElse) {
+  Blemished face;
+  TestFrame untouched(face.portrait());
+  EXPECT_EQ(face.blemishesIn(untouched), 30);
+  TestFrame frame = face.retouched(kFull, kKeepsAll);
+  EXPECT_LE(face.blemishesIn(frame), 3);
+  EXPECT_LE(face.changeElsewhere(frame), 20);
+  // Nevi are blemishes too when nobody wants to keep them.
+  TestFrame without = face.retouched(kFull, {});
+  EXPECT_LE(face.blemishesIn(without), 3);
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_NEAR(changeAt(frame, face.portrait().spots[i]), 0, 3) << i;
+    EXPECT_GT(changeAt(without, face.portrait().spots[i]), 25) << i;
+  }
+}
+
+TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
+  Blemished face;
+  int before = 31;
+  for (const int level : {0, 50, 75, 100}) {
+    TestFrame frame = face.retouched({.bEnableDespot = 1, .iDespotLevel = level}, {});
+    const int left = face.blemishesIn(frame);
+    EXPECT_LT(left, before) << level;
+    before = left;
+  }
+}
+
+// It leaves large dark spots and those amid stubble then.
+TEST(Despot, removesMostBlemishesWhenItHurries) {
+  Blemished face;
+  TestFrame frame = face.retouched(kFull, {.bEnAdvancedOption = 1, .bOptPerformance = 1});
+  EXPECT_LE(face.blemishesIn(frame), 12);
+}
+
+TEST(Despot, staysOnTheSkin) {
+  Portrait portrait(900, 1000);
+  OwnedBlock leftHalf = testing::filledBlock(90, 100, 0);
+  for (int y = 0; y < 100; ++y) std::fill_n(plane(*leftHalf).row(y), 45, 255);
+  TestFrame frame(portrait);
+  frame.settings.faces.fill(kFull);
+  frame.skin = leftHalf.get();
+  EXPECT_TRUE(frame.run(kDespotFeature).ok());
+  for (const PointF spot : portrait.spots)
+    if (spot.x < 450)
+      EXPECT_GT(changeAt(frame, spot), 25);
+    else
+      EXPECT_EQ(changeAt(frame, spot), 0);
+}
+
+TEST(Despot, isTheSameOnAnyThreads) {
+  Blemished face;
+  TestFrame alone = face.retouched(kFull, {});
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "despot_test", 0);
+  TestFrame together = face.retouched(kFull, {}, pool);
+  vthreadpool_destroy(pool);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
+}
+
+TEST(Despot, keepsAPaintedMarkBetweenTheBrows) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  const SkinMark mark = {{200, 176}, 3, {200, 90, 80}, 1};
+  painter.paint({&mark, 1});
+  for (const int keeps : {0, 1}) {
+    TestFrame frame(portrait);
+    frame.settings.faces.fill(kFull);
+    frame.settings.advancedDespot.fill(
+        {.bEnAdvancedOption = 1, .bDespotProtectTilak = keeps, .bDespotDeBlacknevus = 1});
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    const int change = changeAt(frame, painter.centreOf(mark));
+    if (keeps)
+      EXPECT_EQ(change, 0);
+    else
+      EXPECT_GT(change, 40);
+  }
+}
+
+// Where faces were retouched elsewhere, despot only tells what that must not have touched.
+TEST(Despot, leavesRetouchedFacesButFindsTheirNevi) {
+  Portrait portrait(900, 1000);
+  for (const bool keeps : {false, true}) {
+    TestFrame frame(portrait);
+    frame.settings.retouchedFaces.bEnable = 1;
+    frame.settings.faces.fill(kFull);
+    frame.settings.advancedDespot.fill(keeps ? kKeepsAll : AdvancedDespotParam{});
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    EXPECT_EQ(changedPixels(frame, 0, 900), 0);
+    EXPECT_TRUE(frame.findings.removesBlackHeads);
+    ASSERT_EQ(frame.findings.spots->pu8Data != nullptr, keeps);
+    if (!keeps) continue;
+    const Plane marks = plane(*frame.findings.spots);
+    for (const PointF spot : portrait.spots)
+      EXPECT_EQ(marks.row(static_cast<int>(spot.y))[static_cast<int>(spot.x)], 255) << spot.x << ", " << spot.y;
+    int64_t marked = 0;
+    for (int y = 0; y < marks.height; ++y) marked += std::count(marks.row(y), marks.row(y) + marks.width, 255);
+    EXPECT_LT(marked, 900 * 1000 / 100);
+  }
+}
+
+TEST(Despot, judgesEachFaceByItself) {
+  Portrait pair(1000, 500, {{{250, 250}, 220}, {{750, 250}, 220}});
+  const auto changes = [&](auto prepare) {
+    TestFrame frame(pair);
+    frame.settings.faces.fill(kFull);
+    prepare(frame);
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    return std::pair(changedPixels(frame, 0, 500) > 100, changedPixels(frame, 500, 1000) > 100);
+  };
+  EXPECT_EQ(changes([](TestFrame&) {}), std::pair(true, true));
+  EXPECT_EQ(changes([](TestFrame& frame) { frame.settings.faces[0].bEnableDespot = 0; }), std::pair(false, true));
+  EXPECT_EQ(changes([](TestFrame& frame) { frame.faces[0].confidences.items.fill(0.05f); }), std::pair(false, true));
+  EXPECT_EQ(changes([](TestFrame& frame) { frame.faces[1].landmarks = 0; }), std::pair(true, false));
+}
+
+TEST(Despot, facesOfEveryKindAreSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{100.0f + 150 * (i % 4), 120.0f + 200 * (i / 4)}, 130, 45.0f * i});
+  Portrait pictures[] = {Portrait(700, 440, crowd), Portrait(200, 200, {{{5, 100}, 250}}),
+                         Portrait(200, 200, {{{100, 195}, 250}}), Portrait(102, 110, {{{50, 50}, 150}})};
+  for (Portrait& portrait : pictures)
+    for (const int fast : {0, 1}) {
+      TestFrame frame(portrait);
+      frame.settings.faces.fill(kFull);
+      frame.settings.advancedDespot.fill(kKeepsAll);
+      frame.settings.advancedDespot[0].bOptPerformance = fast;
+      EXPECT_TRUE(frame.run(kDespotFeature).ok());
+      EXPECT_TRUE(frame.image.intact());
+    }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,174 @@
+// What despot is made of, each against what it should be by definition.
+#include <gmock/gmock.h>
+
+#include <queue>
+
+#include "engines/face_beauty/despot/convolution_pyramid.h"
+#include "engines/face_beauty/despot/face_zones.h"
+#include "engines/face_beauty/despot/spot_map.h"
+#include "engines/face_beauty/despot/spot_regions.h"
+#include "testing/guarded_image.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedBlock;
+
+TEST(DespotParams, aLowerLevelAsksForMoreContrast) {
+  EXPECT_EQ(despotParamFor({}, 100, false).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
+  EXPECT_EQ(despotParamFor({}, 50, false).spotMeanDifTh, (PerClass<int32_t>{26, 26, 26}));
+  EXPECT_EQ(despotParamFor({}, 0, false).spotMeanDifTh, (PerClass<int32_t>{50, 50, 50}));
+  EXPECT_EQ(despotParamFor({}, 50, true).spotMeanDifTh, (PerClass<int32_t>{30, 30, 30}));
+}
+
+TEST(DespotParams, onlyRealSwitchesReplaceTheDocuments) {
+  const AdvancedDespotParam advanced = {.bEnAdvancedOption = 1, .bDespotProtectTilak = 2, .bDespotProtectfreckle = 1};
+  EXPECT_FALSE(despotParamFor(advanced, 100, false).bDespotProtectTilak);
+  EXPECT_TRUE(despotParamFor(advanced, 100, false).bDespotProtectfreckle);
+  EXPECT_FALSE(despotParamFor(advanced, 100, false).bDespotDeBlacknevus);
+  AdvancedDespotParam off = advanced;
+  off.bEnAdvancedOption = 0;
+  EXPECT_TRUE(despotParamFor(off, 100, false).bDespotDeBlacknevus);
+}
+
+TEST(DespotParams, refusesListsThatDontFit) {
+  DespotParam param;
+  param.nevusMinSize = 7;
+  for (const char* text :
+       {"", "{}", R"({"deSpot": {"spotMaxSize": [1, 2]}})", R"({"deSpot": {"spotWHRatio": [1, 2, 3, 4]}})"}) {
+    EXPECT_FALSE(OZKFB_ParseDespotJson(text, param).ok()) << text;
+    EXPECT_EQ(param.nevusMinSize, 7);
+  }
+  EXPECT_TRUE(OZKFB_ParseDespotJson(R"({"deSpot": {"spotMaxSize": [1, 2, 3]}})", param).ok());
+  EXPECT_EQ(param.spotMaxSize[1], 2);
+  EXPECT_EQ(param.nevusMinSize, DespotParam().nevusMinSize);
+}
+
+TEST(SpotMap, showsHowMuchDarkerAPixelIsThanItsSurroundings) {
+  GuardedBlock<uint8_t> skin(50, 40), difference(50, 40);
+  fillPlane(skin.plane(), 200);
+  skin.at(20, 20) = 100;
+  skin.at(30, 20) = 250;
+  for (const int radius : {3, 4}) {
+    const int area = (2 * radius + 1) * (2 * radius + 1);
+    BoxFilterDiffData({}, skin.plane(), radius, difference.plane());
+    EXPECT_NEAR(difference.at(20, 20), 100 - 100 / area, 2);
+    for (int y = 0; y < 40; ++y)
+      for (int x = 0; x < 50; ++x) {
+        const bool isNear = std::abs(y - 20) <= radius && std::abs(x - 30) <= radius;
+        if (x == 20 && y == 20) continue;
+        ASSERT_LE(difference.at(x, y), isNear ? 50 / area + 1 : 0) << x << ", " << y;
+      }
+    EXPECT_TRUE(difference.intact());
+  }
+}
+
+// Fills a region of the mask with a label, and returns what is known of it.
+DespotRegionStat flood(ConstPlane mask, int x, int y, int label, PlaneOf<int> labels) {
+  DespotRegionStat region = {.left = x, .top = y, .right = x, .bottom = y};
+  std::queue<std::pair<int, int>> open({{x, y}});
+  labels.row(y)[x] = label;
+  for (; !open.empty(); open.pop()) {
+    const auto [column, row] = open.front();
+    ++region.area;
+    region.left = std::min(region.left, column);
+    region.right = std::max(region.right, column);
+    region.bottom = std::max(region.bottom, row);
+    for (int v = std::max(row - 1, 0); v <= std::min(row + 1, mask.height - 1); ++v)
+      for (int u = std::max(column - 1, 0); u <= std::min(column + 1, mask.width - 1); ++u)
+        if (mask.row(v)[u] > 9 && labels.row(v)[u] < 0) {
+          labels.row(v)[u] = label;
+          open.push({u, v});
+        }
+  }
+  return region;
+}
+
+TEST(SpotRegions, areThoseOfAFloodFill) {
+  std::mt19937 random(1);
+  for (const unsigned share : {2u, 3u, 6u}) {
+    GuardedBlock<uint8_t> mask(61, 43);
+    for (int y = 0; y < 43; ++y)
+      for (int x = 0; x < 61; ++x) mask.at(x, y) = random() % share == 0 ? 10 : 9;
+    const DespotLabelInfo found = ozkConnectivityLabeling_despot(mask.plane(), 9);
+
+    GuardedBlock<int> labels(61, 43);
+    fillPlane(labels.plane(), -1);
+    std::vector<DespotRegionStat> expected;
+    for (int y = 0; y < 43; ++y)
+      for (int x = 0; x < 61; ++x)
+        if (mask.at(x, y) > 9 && labels.at(x, y) < 0)
+          expected.push_back(flood(mask.plane(), x, y, static_cast<int>(expected.size()), labels.plane()));
+    ASSERT_EQ(found.regions.size(), expected.size());
+    for (size_t i = 0; i < expected.size(); ++i) {
+      const DespotRegionStat &a = found.regions[i], &b = expected[i];
+      EXPECT_EQ(std::tuple(a.left, a.top, a.right, a.bottom, a.area),
+                std::tuple(b.left, b.top, b.right, b.bottom, b.area));
+    }
+    for (const RegionRun& run : found.runs)
+      for (int x = run.first; x < run.end; ++x) ASSERT_EQ(labels.at(x, run.y), run.region);
+  }
+}
+
+TEST(SpotRegions, tellLinesFromDiscsHoweverTheyLie) {
+  GuardedBlock<uint8_t> map(100, 60), texture(100, 60);
+  fillPlane(map.plane(), 0);
+  fillPlane(texture.plane(), 0);
+  for (int y = 0; y < 60; ++y)
+    for (int x = 0; x < 100; ++x) {
+      const bool inDisc = (x - 20) * (x - 20) + (y - 30) * (y - 30) <= 100, onLine = std::abs(x - y - 40) <= 2;
+      if (inDisc || onLine) map.at(x, y) = 50;
+    }
+  DespotLabelInfo labels = ozkConnectivityLabeling_despot(map.plane(), 9);
+  getSpotRect(map.plane(), map.plane(), texture.plane(), labels);
+  ASSERT_EQ(labels.regions.size(), 2u);
+  EXPECT_LT(labels.regions[0].slimness, 0.1f);
+  EXPECT_GT(labels.regions[1].slimness, 0.95f);
+  EXPECT_EQ(labels.regions[1].mean(), 50);
+}
+
+TEST(ConvolutionPyramid, fillsAHoleSmoothlyFromItsEdge) {
+  ConvolutionPyramid pyramid;
+  for (const auto& [width, height] : {std::pair(5, 4), {9, 30}, {100, 100}, {300, 180}}) {
+    SCOPED_TRACE(width);
+    const auto fill = [&, w = width, h = height](auto value) {
+      GuardedBlock<float> values(w, h);
+      for (int y = 0; y < h; ++y)
+        for (int x = 0; x < w; ++x) values.at(x, y) = x % (w - 1) == 0 || y % (h - 1) == 0 ? value(x) : 0;
+      pyramid.eval_PyramidProc(values.plane(), values.plane());
+      EXPECT_TRUE(values.intact());
+      return values;
+    };
+    const auto weights = fill([](int) { return 1.0f; }), even = fill([](int) { return 150.0f; });
+    const auto ramp = fill([&, w = width](int x) { return 100 + 100 * static_cast<float>(x) / static_cast<float>(w); });
+    for (int y = 1; y < height - 1; ++y)
+      for (int x = 1; x < width - 1; ++x) {
+        ASSERT_NEAR(even.at(x, y) / weights.at(x, y), 150, 0.01f);
+        ASSERT_NEAR(ramp.at(x, y) / weights.at(x, y), 100 + 100 * x / width, 10);
+      }
+  }
+}
+
+TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {
+  for (const float roll : {0.0f, 30.0f, -120.0f}) {
+    SCOPED_TRACE(roll);
+    testing::Portrait portrait(600, 600, {{{300, 300}, 260, roll}});
+    const auto* points = reinterpret_cast<const OutlinePoint*>(portrait.outlines().pptOutlines);
+    GuardedBlock<uint8_t> zones(600, 600);
+    getBasicMask_despot({}, {points, 103}, zones.plane());
+    EXPECT_TRUE(zones.intact());
+    const auto zoneAt = [&](OutlinePoint a, OutlinePoint b) { return zones.at((a.x + b.x) / 2, (a.y + b.y) / 2); };
+    EXPECT_EQ(zoneAt(points[96], points[96]), kFeature) << "pupil";
+    EXPECT_EQ(zoneAt(points[78], points[84]), kFeature) << "lips";
+    EXPECT_EQ(zoneAt(points[67], points[68]), kFeature) << "nostril";
+    EXPECT_EQ(zoneAt(points[24], points[29]), kBetweenBrows);
+    EXPECT_EQ(zoneAt(points[69], points[78]), kUpperLip);
+    EXPECT_EQ(zoneAt(points[84], points[9]), kJaw);
+    EXPECT_EQ(zoneAt(points[4], points[66]), kCheeks);
+    EXPECT_EQ(zones.at(5, 5), kOutsideFace);
+  }
+}
+
+}  // namespace
+}  // namespace kelo
