@@ -36,12 +36,6 @@ FullOutline fullOutline(OutlinePoints points) {
   return full;
 }
 
-VRECT boxOf(OutlinePoints points) {
-  const auto [left, right] = std::ranges::minmax(points, {}, &OutlinePoint::x);
-  const auto [top, bottom] = std::ranges::minmax(points, {}, &OutlinePoint::y);
-  return {left.x, top.y, right.x, bottom.y};
-}
-
 bool areInside(OutlinePoints points, int width, int height) {
   return std::ranges::all_of(
       points, [=](OutlinePoint point) { return point.x >= 0 && point.x < width && point.y >= 0 && point.y < height; });

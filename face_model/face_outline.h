@@ -12,9 +12,6 @@ namespace kelo {
 using FullOutline = std::array<OutlinePoint, 98>;
 FullOutline fullOutline(OutlinePoints landmarks);
 
-// The box of some points, which lie on its edges.
-VRECT boxOf(OutlinePoints points);
-
 // Whether every point is a pixel of an image of this size.
 bool areInside(OutlinePoints points, int width, int height);
 // Whether eyes, nose and mouth lie inside the line along the contour and the upper edges of the brows, as they do in
