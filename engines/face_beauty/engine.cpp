@@ -5,6 +5,7 @@
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/color/yuv420.h"
 #include "imagelib/threads/probe_section.h"
 #include "kelo/color.h"
 
@@ -44,18 +45,14 @@ Face inside(Face face, int width, int height) {
   return face;
 }
 
-// The formats that VImgFmtTransfer turns into NV21 and back.
-bool isReadable(uint32_t format) {
-  constexpr uint32_t kFormats[] = {kPixelNV21, kPixelBGR, kPixelRGB, kPixelBGRA, kPixelNV12, kPixelYUV444, kPixelYV12};
-  return std::ranges::find(kFormats, format) != std::end(kFormats);
-}
-bool isWritable(uint32_t format) { return isReadable(format) && format != kPixelBGRA; }
+// Whether VImgFmtTransfer turns NV21 into it, too.
+bool isWritable(uint32_t format) { return turnsIntoNv21(format) && format != kPixelBGRA; }
 
 bool isOdd(const VImage& image) { return image.i32Width % 2 != 0 || image.i32Height % 2 != 0; }
 
 Status checkImages(const VImage& source, const VImage& target) {
   if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return Cause::kNoPixels;
-  if (!isReadable(source.u32PixelArrayFormat) || !isWritable(target.u32PixelArrayFormat)) return Cause::kUnsupported;
+  if (!turnsIntoNv21(source.u32PixelArrayFormat) || !isWritable(target.u32PixelArrayFormat)) return Cause::kUnsupported;
   if (!hasPixels(source) || !hasPixels(target)) return Cause::kNoPixels;
   if (source.i32Width != target.i32Width || source.i32Height != target.i32Height) return Cause::kInvalid;
   // A conversion leaves the last odd row and column out.
@@ -95,6 +92,8 @@ BeautyFrame FaceBeautyEngine::frame() const {
           .skinSegment = masks_.segment(),
           .mattedSkin = masks_.matted(),
           .instances = masks_.instances(),
+          .skinColor = colors_.hsv(),
+          .skinColorLab = colors_.lab(),
           .dumps = processDumps_};
 }
 
@@ -118,6 +117,7 @@ uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
 void FaceBeautyEngine::forgetImage() {
   faces_.count = 0;
   masks_.clear();
+  colors_.clear();
   processDumps_.clear();
 }
 
@@ -141,6 +141,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, image, kept);
     if (!status.ok()) beautyLog.failure("_setskinSegment", status);
   }
+  if (needs & kNeedsSkinColor) colors_.measure(settings, image, kept, masks_);
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
     if (const VBLK* mask = masks_.segment()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinSegment");

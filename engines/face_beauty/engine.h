@@ -12,6 +12,7 @@
 
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/local_rotation.h"
+#include "engines/face_beauty/skin_colors.h"
 #include "engines/face_beauty/skin_masks.h"
 #include "kelo/face_beauty.h"
 
@@ -55,5 +56,6 @@ struct FaceBeautyEngine {
 
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
   kelo::SkinMasks masks_;
+  kelo::SkinColors colors_;
   std::string processDumps_;  // how the paths of dumps after each feature begin; empty when they are off
 };

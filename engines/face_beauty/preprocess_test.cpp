@@ -198,6 +198,25 @@ TEST_F(PreProcess, goesOnWithoutAMask) {
   }
 }
 
+TEST_F(PreProcess, measuresSkinWithTheEngineThatItsColourNames) {
+  for (const int32_t mode : {1, 0, 1}) {
+    SCOPED_TRACE(mode);
+    const SkinColorParam color = {
+        .bEnabled = 1, .iSkinColorMode = mode, .fTargetH = 0.5f, .fTargetS = 0.25f, .fTargetV = 0.8f};
+    ASSERT_EQ(OZKFB_SetColorParam(&engine, &color), kOk);
+    ASSERT_EQ(run(pair), kOk);
+    const BeautyFrame frame = engine.frame();
+    ASSERT_EQ(frame.skinColor != nullptr, mode == 0);
+    ASSERT_EQ(frame.skinColorLab != nullptr, mode == 1);
+    EXPECT_GT(mode == 0 ? frame.skinColor->fSkinS : frame.skinColorLab->faces[0].fSkinL / 100, 0.3f);
+  }
+  GuardedImage gray(kPixelGray, 320, 160);
+  const VFACES faces = pair.faces();
+  const VOUTLINES outlines = pair.outlines();
+  ASSERT_EQ(OZKFB_PreProcess(&engine, gray.get(), &faces, &outlines, nullptr, nullptr), kOk);
+  EXPECT_EQ(engine.frame().skinColorLab, nullptr) << "nothing of the photo before";
+}
+
 TEST_F(PreProcess, looksForGlassesWhenAsked) {
   for (const bool found : {true, false, true}) {
     SCOPED_TRACE(found);

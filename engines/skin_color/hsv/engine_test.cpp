@@ -47,7 +47,7 @@ class HsvEngine : public ::testing::Test {
   }
 
   Portrait portrait = Portrait(402, 522);
-  SkinColorParam param = kDefaultHsvParam;
+  SkinColorParam param = kSkinColorDefaults;
 };
 
 struct Change {

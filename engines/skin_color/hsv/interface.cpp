@@ -52,7 +52,7 @@ int32_t OSCH_Release(SkinColorHandle* handle) {
 int32_t OSCH_GetDefaultParam(SkinColorHandle*, SkinColorParam* param) {
   if (!param) return kNullArgument;
   const int32_t shading = param->iSkinShadingLevel;
-  *param = kDefaultHsvParam;
+  *param = kSkinColorDefaults;
   param->iSkinShadingLevel = shading;
   return kOk;
 }
@@ -86,7 +86,7 @@ int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const 
 }
 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
-  constexpr int kMostPoints = 120, kLeastPoints = 95;
+  constexpr int kMostPoints = 120;
   if (!handle || !image) return kNullArgument;
   imageLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
                     image->u32PixelArrayFormat);
@@ -95,13 +95,12 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
   std::vector<Face> faces;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
     if (outlines->iOutlineNumOneFace > kMostPoints) return kTooManyPoints;
-    if (outlines->iOutlineNumOneFace < kLeastPoints) return kInvalidValue;
     faces.resize(FB_MAX_FACES);
     faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
   }
-  VImage gray = mask ? *mask : VImage{};
-  gray.u32PixelArrayFormat = kPixelGray;
-  const Status status = measureSkin(*handle, *image, faces, hasPixels(gray) ? plane(gray) : Plane{});
+  const bool hasMask = mask && hasPixels(*mask);
+  const VBLK skin = hasMask ? VBLK{mask->ppu8Plane[0], mask->pi32Pitch[0], mask->i32Width, mask->i32Height} : VBLK();
+  const Status status = preprocessSkin(*handle, *image, faces, hasMask ? &skin : nullptr);
   return static_cast<int32_t>(timer.end(answer(__func__, status)));
 }
 

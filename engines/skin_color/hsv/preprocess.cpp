@@ -34,20 +34,19 @@ struct MeasuringSize {
 };
 constexpr MeasuringSize kPhotoSize = {400, 512}, kPreviewSize = {100, 200};
 
-Status shrink(const VImage& frame, ConstPlane mask, const MeasuringSize& size, SmallFrame& small) {
-  const int width = std::min({mask.data ? mask.width : size.side, size.largest, frame.i32Width}) & ~1;
-  const int height = std::min({mask.data ? mask.height : size.side, size.largest, frame.i32Height}) & ~1;
+Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, SmallFrame& small) {
+  const int width = std::min({mask ? mask->i32Width : size.side, size.largest, frame.i32Width}) & ~1;
+  const int height = std::min({mask ? mask->i32Height : size.side, size.largest, frame.i32Height}) & ~1;
   if (width < 2 || height < 2) return Cause::kInvalid;
   Status status = small.image.create(nullptr, width, height, kPixelNV21);
   if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.image.get(), kResizeBilinear));
   if (status.ok()) status = small.skin.create(nullptr, width, height);
   if (!status.ok()) return status;
-  if (!mask.data) {
+  if (!mask) {
     fillPlane(plane(*small.skin), 255);
     return {};
   }
-  const VBLK given = {const_cast<uint8_t*>(mask.data), static_cast<int32_t>(mask.pitch), mask.width, mask.height};
-  MaskRows rows(given, {.width = width, .frameWidth = width, .frameHeight = height});
+  MaskRows rows(*mask, {.width = width, .frameWidth = width, .frameHeight = height});
   for (int y = 0; y < height; ++y) {
     const uint8_t* row = rows.row(y);
     uint8_t* out = plane(*small.skin).row(y);
@@ -120,7 +119,7 @@ bool countFaces(SkinColorHandle& handle, Faces faces) {
   return !faces.empty();
 }
 
-Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, ConstPlane mask,
+Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const VBLK* mask,
                const SkinColorParam& wanted) {
   const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
   SmallFrame small;
@@ -136,7 +135,7 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, ConstP
   const SplitLine split = handle.isVideo ? splitLine(faces[0], frame, *small.image) : SplitLine{};
   status =
       GetMidColorWithMaskForHSV(*small.image, measured, handle.isVideo ? &split : nullptr, target, handle.stTune, skin);
-  if (status.ok()) status = makeSkinMask(handle, frame, faces, mask.data != nullptr, small);
+  if (status.ok()) status = makeSkinMask(handle, frame, faces, mask != nullptr, small);
   if (!status.ok()) return status;
   follow(handle, skin.median);
 
@@ -162,8 +161,10 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, ConstP
 
 }  // namespace
 
-Status measureSkin(SkinColorHandle& handle, const VImage& frame, Faces faces, ConstPlane mask) {
-  const SkinColorParam wanted = handle.pParam ? *handle.pParam : kDefaultHsvParam;
+Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces, const VBLK* skin) {
+  constexpr int kLandmarks = 95;
+  if (std::ranges::any_of(faces, [](const Face& face) { return face.landmarks < kLandmarks; })) return Cause::kInvalid;
+  const SkinColorParam wanted = handle.pParam ? *handle.pParam : kSkinColorDefaults;
   if (handle.isVideo) {
     if (!wanted.bEnabled) return {};
   } else {
@@ -176,11 +177,11 @@ Status measureSkin(SkinColorHandle& handle, const VImage& frame, Faces faces, Co
   }
   handle.stTune.fLevelFactor = 1;
   if (handle.isVideo && !countFaces(handle, faces)) return {};
-  if (faces.empty() && !mask.data) return Cause::kInvalid;
+  if (faces.empty() && !skin) return Cause::kInvalid;
   OwnedImage converted;
   VImage nv21;
-  const Status status = viewAsNv21(frame, converted, nv21);
-  return status.ok() ? measure(handle, nv21, faces, mask, wanted) : status;
+  const Status status = viewAsNv21(image, converted, nv21);
+  return status.ok() ? measure(handle, nv21, faces, skin, wanted) : status;
 }
 
 }  // namespace kelo

@@ -19,10 +19,10 @@ bool hasCurve(float measured, float target) {
 GainCurve rise(float measured, float target, float slopeLoss) {
   const float way = target - measured;
   const auto points = [=](float shape) {
-    return GainCurve::Points{{{0, way},
-                              {measured, measured + (1 - 0.2f * shape) * way},
-                              {target, target + (1 - 0.8f * shape) * way},
-                              {1, 1}}};
+    return GainCurve::Points<4>{{{0, way},
+                                 {measured, measured + (1 - 0.2f * shape) * way},
+                                 {target, target + (1 - 0.8f * shape) * way},
+                                 {1, 1}}};
   };
   return GainCurve(points(0), points(1), 1, 1 - slopeLoss);
 }
@@ -33,10 +33,10 @@ GainCurve hueCurve(float measured, float target) {
   const float slopeLoss = along({{0, 0}, {0.006f, 0.15f}, {0.01f, 0.3f}}, std::abs(way));
   if (way > 0) return rise(measured, target, slopeLoss);
   const auto points = [=](float shape) {
-    return GainCurve::Points{{{0, 0},
-                              {target, target + (1 - 0.8f * shape) * way},
-                              {measured, measured + (1 - 0.2f * shape) * way},
-                              {1, 1 + way}}};
+    return GainCurve::Points<4>{{{0, 0},
+                                 {target, target + (1 - 0.8f * shape) * way},
+                                 {measured, measured + (1 - 0.2f * shape) * way},
+                                 {1, 1 + way}}};
   };
   return GainCurve(points(0), points(1), 2, 1 - slopeLoss);
 }
@@ -47,10 +47,10 @@ GainCurve saturationCurve(float measured, float target) {
   const float slopeLoss = along({{0, 0}, {0.008f, 0.1f}, {0.015f, 0.2f}}, std::abs(way));
   if (way > 0) return rise(measured, target, slopeLoss);
   const auto points = [=](float shape) {
-    return GainCurve::Points{{{0, (1 - 0.9f * shape) * way},
-                              {target, target + (1 - 0.6f * shape) * way},
-                              {measured, measured + (1 - 0.1f * shape) * way},
-                              {1, 1 + way}}};
+    return GainCurve::Points<4>{{{0, (1 - 0.9f * shape) * way},
+                                 {target, target + (1 - 0.6f * shape) * way},
+                                 {measured, measured + (1 - 0.1f * shape) * way},
+                                 {1, 1 + way}}};
   };
   return GainCurve(points(0), points(1), 2, 1 - slopeLoss);
 }
@@ -64,17 +64,25 @@ float saturationShape(const Hsv& way, float ratioLowHS) {
 
 }  // namespace
 
-GainCurve::GainCurve(const Points& plain, const Points& shaped, size_t sloped, float slope)
-    : firstEnd_(plain[1].x),
-      secondEnd_(plain[2].x),
-      plain_(smoothThrough(plain, sloped, 1)),
-      shaping_(smoothThrough(shaped, sloped, slope)) {
-  for (size_t i = 0; i < plain_.size(); ++i) {
-    Parabola &all = plain_[i], &difference = shaping_[i];
-    difference.square -= all.square;
-    difference.slope -= all.slope;
-    difference.constant -= all.constant;
-    all.slope -= 1;
+GainCurve::GainCurve(const Points<3>& points, size_t sloped, float slope)
+    : firstEnd_(points[1].x), secondEnd_(points[2].x) {
+  const auto pieces = smoothThrough(points, sloped, slope);
+  plain_ = {pieces[0], pieces[1], pieces[1]};
+  for (Parabola& piece : plain_) piece.slope -= 1;
+}
+
+GainCurve::GainCurve(const Points<4>& points, size_t sloped, float slope)
+    : firstEnd_(points[1].x), secondEnd_(points[2].x), plain_(smoothThrough(points, sloped, slope)) {
+  for (Parabola& piece : plain_) piece.slope -= 1;
+}
+
+GainCurve::GainCurve(const Points<4>& plain, const Points<4>& shaped, size_t sloped, float slope)
+    : GainCurve(plain, sloped, 1) {
+  shaping_ = smoothThrough(shaped, sloped, slope);
+  for (size_t i = 0; i < shaping_.size(); ++i) {
+    shaping_[i].square -= plain_[i].square;
+    shaping_[i].slope -= plain_[i].slope + 1;
+    shaping_[i].constant -= plain_[i].constant;
   }
 }
 

@@ -14,21 +14,23 @@ struct Hsv {
   float h, s, v;
 };
 
-// What is added to a hue or a saturation, by its own value: most at the measured skin, less at the target and beyond
-// it.
+// What is added to a hue, a saturation or a value, by how large it is itself. It comes from a smooth curve that maps
+// all of them from 0 to 1.
 class GainCurve {
  public:
-  // From left to right, with the first at 0 and the last at 1.
-  using Points = std::array<PointF, 4>;
+  template <size_t kPoints>
+  using Points = std::array<PointF, kPoints>;
 
   GainCurve() = default;
   explicit GainCurve(float everywhere) { plain_.fill({.constant = everywhere}); }
-  // Two curves of values: one that moves all of them about as far, and one that has the full shape. The slope is that
-  // of the latter at one of its points.
-  GainCurve(const Points& plain, const Points& shaped, size_t sloped, float slope);
+  // The slope is the curve's at one of its points.
+  GainCurve(const Points<3>& points, size_t sloped, float slope);
+  GainCurve(const Points<4>& points, size_t sloped, float slope);
+  // Between two curves over the same places, of which the plain one has a slope of 1.
+  GainCurve(const Points<4>& plain, const Points<4>& shaped, size_t sloped, float slope);
 
-  // How much of the shape counts is 0 to 1.
-  float operator()(float x, float shape) const {
+  // `shape` is the share of the shaped curve, 0 to 1.
+  float operator()(float x, float shape = 0) const {
     const auto gain = [&](const std::array<Parabola, 3>& pieces) {
       const auto pick = [&](float Parabola::*factor) {
         return x <= firstEnd_ ? pieces[0].*factor : x <= secondEnd_ ? pieces[1].*factor : pieces[2].*factor;

@@ -1,0 +1,28 @@
+// The skin colours of an image, measured by the engine that the settings name.
+#pragma once
+
+#include "engines/face_beauty/common/settings.h"
+#include "engines/face_beauty/skin_masks.h"
+#include "engines/skin_color/skin_color.h"
+
+namespace kelo {
+
+class SkinColors {
+ public:
+  // The settings must outlive what is measured: their levels may still change.
+  void measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks);
+  void clear() { measured_ = kNone; }
+
+  // Null unless this engine has measured the image.
+  const SkinColorHandle* hsv() const { return measured_ == kHsv ? &hsv_ : nullptr; }
+  const SkinColorLabHandle* lab() const { return measured_ == kLab ? &lab_ : nullptr; }
+
+ private:
+  enum Measured : uint8_t { kNone, kHsv, kLab };
+
+  SkinColorHandle hsv_;
+  SkinColorLabHandle lab_;
+  Measured measured_ = kNone;
+};
+
+}  // namespace kelo

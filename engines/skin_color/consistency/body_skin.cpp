@@ -1,0 +1,183 @@
+#include "engines/skin_color/consistency/body_skin.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "engines/skin_color/common/curves.h"
+#include "engines/skin_color/common/face_mesh.h"
+#include "engines/skin_color/common/mask_axis.h"
+#include "face_model/face_outline.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "kelo/filters.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kLandmarks = 95;
+constexpr size_t kCounted = 3;  // faces whose neck and hair are looked at
+constexpr uint8_t kSkin = 200;
+
+PointF asFloat(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
+OutlinePoint truncated(PointF point) { return {static_cast<int>(point.x), static_cast<int>(point.y)}; }
+
+// Full outlines in the pixels of a mask.
+using Outlines = std::vector<FullOutline>;
+
+Outlines outlinesIn(const VBLK& mask, Faces faces, int frameWidth, int frameHeight) {
+  Outlines outlines;
+  for (const Face& face : faces) {
+    if (face.landmarks < kLandmarks) continue;
+    FullOutline outline = fullOutline(face.outline());
+    for (OutlinePoint& point : outline)
+      point = {
+          static_cast<int>(std::clamp<int64_t>(int64_t{point.x} * mask.i32Width / frameWidth, 0, mask.i32Width - 1)),
+          static_cast<int>(
+              std::clamp<int64_t>(int64_t{point.y} * mask.i32Height / frameHeight, 0, mask.i32Height - 1))};
+    outlines.push_back(outline);
+  }
+  return outlines;
+}
+
+// The contour with the forehead, and two places below the jaw, so that a template reaches a little beyond the chin.
+std::vector<OutlinePoint> faceFrame(const FullOutline& outline) {
+  constexpr int kJaw[] = {5, 13}, kBrows[] = {kLeftBrow.first, kRightBrow.first};
+  std::vector<OutlinePoint> points(outline.begin(), outline.begin() + kContour.end);
+  for (int side = 0; side < 2; ++side) {
+    PointF brow;
+    for (const int point : {2, 3, 7, 8}) brow = brow + asFloat(outline[kBrows[side] + point]) * 0.25f;
+    const PointF jaw = asFloat(outline[kJaw[side]]);
+    points.push_back(truncated(jaw + (jaw - brow) * (2 / 3.0f)));
+  }
+  points.insert(points.end(), outline.begin() + kLandmarks, outline.end());
+  return points;
+}
+
+// All of a face, fading out below its chin.
+struct FaceTemplate {
+  std::vector<uint8_t> pixels = std::vector<uint8_t>(kFaceCanvasWidth * kFaceCanvasHeight);
+  VBLK mask = {pixels.data(), kFaceCanvasWidth, kFaceCanvasWidth, kFaceCanvasHeight};
+  TemplateMesh mesh = TemplateMesh(faceFrame(standardOutline()));
+
+  FaceTemplate() {
+    constexpr float kJaw = 303, kWidth = kFaceCanvasWidth;
+    fill(plane(mask), {{0, 0}, {kWidth, 0}, {kWidth, kJaw}, {0, kJaw}});
+    fill(plane(mask), ellipse({199, kJaw}, {92, 0}, 80));
+    feather(plane(mask), 18);
+  }
+
+  static FullOutline standardOutline() {
+    std::vector<OutlinePoint> landmarks;
+    for (const PointF point : kStandardFace) landmarks.push_back(truncated(point));
+    return fullOutline(landmarks);
+  }
+};
+
+// Away from its middle by a sixth, but for the chin: what lies beside a face isn't the body's.
+FullOutline widened(const FullOutline& outline, const VBLK& mask) {
+  constexpr int kChinFirst = 5, kChinLast = 13;
+  PointF middle;
+  for (const OutlinePoint point : outline) middle = middle + asFloat(point) * (1.0f / outline.size());
+  FullOutline wide = outline;
+  for (int i = 0; i < static_cast<int>(outline.size()); ++i) {
+    if (i >= kChinFirst && i <= kChinLast) continue;
+    const PointF point = asFloat(outline[i]);
+    const OutlinePoint moved = truncated(point + (point - middle) * (1 / 6.0f));
+    wide[i] = {std::clamp(moved.x, 0, mask.i32Width - 1), std::clamp(moved.y, 0, mask.i32Height - 1)};
+  }
+  return wide;
+}
+
+// 255 on the faces. One that the mask is too small for is left out.
+Status drawFaces(void* pool, const Outlines& outlines, OwnedBlock& faces) {
+  static const FaceTemplate face;
+  fillPlane(plane(*faces), 0);
+  for (const FullOutline& outline : outlines) {
+    PlacedMask placed;
+    const Status status = layTemplate(pool, face.mask, face.mesh, faceFrame(widened(outline, *faces)), 0, placed);
+    if (status == Cause::kNoMemory) return status;
+    if (status.ok()) fuse(placed, Fuse::kMax, plane(*faces));
+  }
+  return {};
+}
+
+void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces, Plane body) {
+  const MaskAxis across(skinByColour.i32Width, body.width), down(skinByColour.i32Height, body.height);
+  for (int y = 0; y < body.height; ++y) {
+    const uint8_t *in = plane(skin).row(y), *face = plane(faces).row(y), *colour = plane(skinByColour).row(down(y));
+    uint8_t* out = body.row(y);
+    for (int x = 0; x < body.width; ++x)
+      out[x] = colour[across(x)] >= kSkin ? static_cast<uint8_t>(std::max(in[x] - face[x], 0)) : 0;
+  }
+}
+
+// From the chin on, along the line that leads there from the nose.
+Path neckOf(const FullOutline& outline) {
+  constexpr int kLowNose[] = {68, 69};
+  const PointF chin = asFloat(outline[kChin]);
+  const PointF nose = (asFloat(outline[kLowNose[0]]) + asFloat(outline[kLowNose[1]])) * 0.5f;
+  const PointF way = (chin - nose) * 0.6f;
+  const PointF side = PointF{-way.y, way.x} * 0.75f;
+  const PointF start = chin + way * 0.1f, end = chin + way;
+  return {start - side, start + side, end + side, end - side};
+}
+
+// How much of a narrow band around the upper half of the faces is skin: hair should be there.
+float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& contours, const VBLK& band) {
+  const auto isBelow = [&](const FullOutline& outline, int x, int y) {
+    const OutlinePoint from = outline[6], to = outline[12], chin = outline[kChin];
+    const auto side = [&](int px, int py) {
+      return int64_t{px - from.x} * (to.y - from.y) - int64_t{py - from.y} * (to.x - from.x);
+    };
+    return (side(x, y) > 0) == (side(chin.x, chin.y) > 0);
+  };
+  int count = 0, found = 0;
+  for (int y = 0; y < skin.i32Height; ++y) {
+    const uint8_t *inside = plane(contours).row(y), *near = plane(band).row(y), *row = plane(skin).row(y);
+    for (int x = 0; x < skin.i32Width; ++x) {
+      if (inside[x] || !near[x]) continue;
+      if (std::ranges::any_of(outlines, [&](const FullOutline& outline) { return isBelow(outline, x, y); })) continue;
+      ++count;
+      found += row[x] > kSkin;
+    }
+  }
+  return count ? static_cast<float>(found) / static_cast<float>(count) : 0;
+}
+
+Path contourOf(const FullOutline& outline) {
+  constexpr int kTop = 95, kTowardsLeft = 96, kTowardsRight = 97;
+  Path contour;
+  for (int i = 0; i < kContour.end; ++i) contour.push_back(asFloat(outline[i]));
+  for (const int i : {kTowardsRight, kTop, kTowardsLeft}) contour.push_back(asFloat(outline[i]));
+  return contour;
+}
+
+}  // namespace
+
+Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin,
+                            const VBLK& skinByColour, BodySkin& body) {
+  Outlines outlines = outlinesIn(skin, faces, frameWidth, frameHeight);
+  if (outlines.empty()) return Cause::kInvalid;
+  OwnedBlock scratch, band;
+  for (OwnedBlock* block : {&body.mask, &body.neck, &scratch, &band})
+    if (const Status status = block->create(pool, skin.i32Width, skin.i32Height); !status.ok()) return status;
+
+  if (const Status status = drawFaces(pool, outlines, scratch); !status.ok()) return status;
+  keepBodySkin(skin, skinByColour, *scratch, plane(*body.mask));
+
+  outlines.resize(std::min(outlines.size(), kCounted));
+  fillPlane(plane(*body.neck), 0);
+  for (const FullOutline& outline : outlines) fill(plane(*body.neck), neckOf(outline));
+  intersect(plane(*body.neck), plane(*body.mask));
+
+  fillPlane(plane(*scratch), 0);
+  for (const FullOutline& outline : outlines) fill(plane(*scratch), contourOf(outline));
+  constexpr int kBandWidth = 8, kSoftness = 3;
+  Status status = statusOf(VBlkSmooth_neon(pool, scratch.get(), band.get(), kBandWidth));
+  if (!status.ok()) return status;
+  body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, *scratch, *band));
+  return statusOf(VBlkSmooth_neon(pool, body.mask.get(), body.mask.get(), kSoftness));
+}
+
+}  // namespace kelo
