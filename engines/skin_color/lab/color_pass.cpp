@@ -21,8 +21,8 @@ struct ShiftTable {
       values[i + kNeutral] = color + offset * (1 - std::pow(missing, 2.2f));
     }
   }
-  float operator()(float color) const {
-    const float place = std::min(std::max(color + kNeutral, 0.0f), 2 * kNeutral - 0.01f);
+  static float place(float color) { return std::min(std::max(color + kNeutral, 0.0f), 2 * kNeutral - 0.01f); }
+  float at(float place) const {
     const int below = static_cast<int>(place);
     return values[below] + (values[below + 1] - values[below]) * (place - static_cast<float>(below));
   }
@@ -56,22 +56,36 @@ class FaceColors {
         target_(face),
         pull_(levelFactor * static_cast<float>(std::clamp(param.iLevelS, 0, 100)) / 100) {}
 
-  void apply(const uint8_t* __restrict weights, const float* __restrict lightness, int width, float* __restrict a,
-             float* __restrict b) const {
+  void apply(const uint8_t* weights, const float* lightness, int width, float* a, float* b) const {
+    for (int x = 0; x < width; x += kStrip)
+      applyStrip(weights + x, lightness + x, std::min(width - x, kStrip), a + x, b + x);
+  }
+
+ private:
+  static constexpr int kStrip = 256;
+
+  // In two loops, each of which turns into vector code.
+  void applyStrip(const uint8_t* weights, const float* lightness, int width, float* a, float* b) const {
+    float placeA[kStrip], placeB[kStrip], newA[kStrip], newB[kStrip];
+    for (int x = 0; x < width; ++x) {
+      placeA[x] = ShiftTable::place(a[x]);
+      placeB[x] = ShiftTable::place(b[x]);
+    }
     for (int x = 0; x < width; ++x) {
       const int below = static_cast<int>(lightness[x]);
       const float part = lightness[x] - static_cast<float>(below);
       const float targetA = target_.a[below] + (target_.a[below + 1] - target_.a[below]) * part;
       const float targetB = target_.b[below] + (target_.b[below + 1] - target_.b[below]) * part;
-      const float movedA = a_(a[x]), movedB = b_(b[x]);
+      const float movedA = a_.at(placeA[x]), movedB = b_.at(placeB[x]);
       const float kept = keptDistance(movedA - targetA, movedB - targetB);
       const float weight = weights[x] * (1 / 255.0f);
-      a[x] += weight * (targetA + (movedA - targetA) * kept - a[x]);
-      b[x] += weight * (targetB + (movedB - targetB) * kept - b[x]);
+      newA[x] = a[x] + weight * (targetA + (movedA - targetA) * kept - a[x]);
+      newB[x] = b[x] + weight * (targetB + (movedB - targetB) * kept - b[x]);
     }
+    std::copy_n(newA, width, a);
+    std::copy_n(newB, width, b);
   }
 
- private:
   // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it; at a
   // distance of 2 nothing happens any more.
   float keptDistance(float a, float b) const {

@@ -12,15 +12,13 @@ namespace {
 
 // The label in the middle of a face; 0 for none.
 int labelOf(ConstPlane labels, const Face& face, int frameWidth, int frameHeight) {
-  const FullOutline outline = fullOutline(face.outline());
-  const auto [left, right] = std::ranges::minmax(outline, {}, &OutlinePoint::x);
-  const auto [top, bottom] = std::ranges::minmax(outline, {}, &OutlinePoint::y);
+  const VRECT box = boxOf(fullOutline(face.outline()));
   const auto middleThird = [](int from, int to, int size, const MaskAxis& axis) {
     const int third = (to - from) / 3;
     return std::pair(axis(std::clamp(from + third, 0, size - 1)), axis(std::clamp(to - third, 0, size - 1)) + 1);
   };
-  const auto [x, endX] = middleThird(left.x, right.x, frameWidth, {labels.width, frameWidth});
-  const auto [y, endY] = middleThird(top.y, bottom.y, frameHeight, {labels.height, frameHeight});
+  const auto [x, endX] = middleThird(box.left, box.right, frameWidth, {labels.width, frameWidth});
+  const auto [y, endY] = middleThird(box.top, box.bottom, frameHeight, {labels.height, frameHeight});
   Histogram found;
   for (int row = y; row < endY; ++row)
     for (int column = x; column < endX; ++column)

@@ -50,11 +50,9 @@ float toneZoom(const Light& light, bool isOneFace) {
 // Of the whole face up to its forehead, at about 140 samples on each axis.
 Histogram lumaOf(const VImage& frame, const VBLK& mask, const Face& face) {
   constexpr int kSamples = 140;
-  const FullOutline outline = fullOutline(face.outline());
-  const auto [left, right] = std::ranges::minmax(outline, {}, &OutlinePoint::x);
-  const auto [top, bottom] = std::ranges::minmax(outline, {}, &OutlinePoint::y);
-  const int endX = std::min(right.x, frame.i32Width), endY = std::min(bottom.y, frame.i32Height);
-  const int startX = std::max(left.x, 0), startY = std::max(top.y, 0);
+  const VRECT box = boxOf(fullOutline(face.outline()));
+  const int endX = std::min(box.right, frame.i32Width), endY = std::min(box.bottom, frame.i32Height);
+  const int startX = std::max(box.left, 0), startY = std::max(box.top, 0);
   const int stepX = std::max((endX - startX) / kSamples, 1), stepY = std::max((endY - startY) / kSamples, 1);
   const MaskAxis across(mask.i32Width, frame.i32Width), down(mask.i32Height, frame.i32Height);
   Histogram luma;
