@@ -3,6 +3,7 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 #include "engines/face_beauty/engine.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
+#include "engines/face_beauty/lips/lip_feature.h"
 #include "engines/skin_soften/soften_feature.h"
 
 namespace kelo {
@@ -10,6 +11,7 @@ namespace kelo {
 BeautyFeatures beautyFeatures() {
   static constexpr std::array kFeatures = {
       &kDespotFeature,
+      &kLipFeature,
       &kEyeFeature,
       &kSoftenFeature,
   };

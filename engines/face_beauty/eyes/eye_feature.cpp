@@ -1,8 +1,8 @@
 #include "engines/face_beauty/eyes/eye_feature.h"
 
 #include <array>
-#include <cmath>
 
+#include "engines/face_beauty/common/certainty.h"
 #include "engines/face_beauty/common/face_brightness.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
@@ -33,11 +33,6 @@ EyeLevels levelsOf(const FaceBeautyParam& param) {
 bool areEyesSeen(const Face& face) {
   constexpr float kDoubtful = 0.3f;
   return face.confidence(kLeftEyePart) > kDoubtful && face.confidence(kRightEyePart) > kDoubtful;
-}
-
-// 0 to 1, half at the middle.
-double logistic(double value, double middle, double steepness) {
-  return 1 / (1 + std::exp(-steepness * (value - middle)));
 }
 
 // A retouched copy of an eye. It is laid over the frame when all eyes are done, since eyes' rectangles may overlap.
@@ -79,9 +74,8 @@ void processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, cons
 }
 
 void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
-  const auto strength = confidence >= 1 ? 1.0f : static_cast<float>(logistic(confidence, 0.6, 16));
   const VRECT& rect = eye.mask.rect;
-  BlendImgByMsk(*eye.image, *eye.cover, strength,
+  BlendImgByMsk(*eye.image, *eye.cover, strengthAt(confidence),
                 imagePart(frame, rect.left, rect.top, eye.image->i32Width, eye.image->i32Height));
 }
 

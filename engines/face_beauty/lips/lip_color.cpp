@@ -1,0 +1,66 @@
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/common/masked_blend.h"
+#include "engines/face_beauty/lips/lip_effects.h"
+#include "engines/face_beauty/lips/lip_tables.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+namespace {
+
+// A quarter of the lips, between the mouth's middle and a corner.
+using Quarter = std::array<int, 7>;
+constexpr Quarter kUpperLeft = {0, 1, 2, 3, 14, 13, 12}, kUpperRight = {3, 4, 5, 6, 16, 15, 14};
+constexpr Quarter kLowerLeft = {9, 10, 11, 0, 12, 19, 18}, kLowerRight = {6, 7, 8, 9, 18, 17, 16};
+
+constexpr int kNone = -1;
+
+}  // namespace
+
+bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture) {
+  OwnedBlock inside;
+  if (!inside.create(pool, picture.i32Width, picture.i32Height).ok()) return false;
+  const Plane quarter = plane(*inside);
+  const ConstPlane lips = plane(*mouth.lips), chroma = plane(picture, 1);
+
+  const auto redness = [&](const Quarter& vertices) {
+    constexpr int kCovered = 6, kInside = 128;
+    Path path;
+    for (const int i : vertices) {
+      const auto [x, y] = outline[kOuterLip.first + i];
+      path.push_back({static_cast<float>(x - mouth.rect.left), static_cast<float>(y - mouth.rect.top)});
+    }
+    fillPlane(quarter, 0);
+    fill(quarter, path);
+    int64_t sum = 0, count = 0;
+    for (int y = 0; y < quarter.height; ++y)
+      for (int x = 0; x < quarter.width; ++x) {
+        if (quarter.row(y)[x] < kInside || lips.row(y)[x] < kCovered) continue;
+        sum += chroma.row(y / 2)[x & ~1];
+        ++count;
+      }
+    return count > 0 ? static_cast<int>(sum / count) : kNone;
+  };
+  const int upperLeft = redness(kUpperLeft), upperRight = redness(kUpperRight);
+  const int lowerLeft = redness(kLowerLeft), lowerRight = redness(kLowerRight);
+  if (std::min({upperLeft, upperRight, lowerLeft, lowerRight}) == kNone) return false;
+
+  constexpr int kMostAcross = 20, kMostDown = 15;
+  const int left = upperLeft - lowerLeft, right = upperRight - lowerRight;
+  return std::abs(upperLeft + lowerLeft - upperRight - lowerRight) <= kMostAcross &&
+         static_cast<int>(std::hypot(left, right)) <= kMostDown;
+}
+
+Status lipBeautyCore(void* pool, const Mouth& mouth, bool isMale, int level, float strength, const VImage& picture) {
+  OwnedImage colored;
+  Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
+  if (!status.ok()) return status;
+  copyPlanes(picture, *colored);
+  status = eyeBrighten_colorAdjust_neon(pool, lipTable(isMale, level), *colored);
+  if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(level / 50.0f, 1.0f), picture);
+  return status;
+}
+
+}  // namespace kelo

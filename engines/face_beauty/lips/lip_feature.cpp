@@ -1,0 +1,77 @@
+#include "engines/face_beauty/lips/lip_feature.h"
+
+#include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/common/face_brightness.h"
+#include "engines/face_beauty/lips/lip_effects.h"
+#include "imagelib/base/call_timer.h"
+
+namespace kelo {
+namespace {
+
+struct LipLevels {
+  int color, smooth, moisten, gloss;
+
+  bool any() const { return color > 0 || smooth > 0 || moisten > 0 || gloss > 0; }
+};
+
+// 0 where the face's own switch is off.
+LipLevels levelsOf(const FaceBeautyParam& param) {
+  const auto level = [&](int value) { return param.bEnableLipBeauty ? std::clamp(value, 0, 100) : 0; };
+  return {level(param.iLipColorLevel), level(param.iLipSmoothLevel), level(param.iLipMoistenLevel),
+          level(param.iLipGlossLevel)};
+}
+
+bool areLipsSeen(const Face& face) {
+  constexpr float kDoubtful = 0.1f;
+  return face.landmarks > 0 && face.confidence(kLipsPart) > kDoubtful;
+}
+
+Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale, const LipLevels& levels) {
+  constexpr int kDark = 80;
+  Mouth mouth;
+  Status status = findMouth(frame.pool, face.outline(), frame.image.i32Width, frame.image.i32Height, mouth);
+  if (!status.ok() || !mouth.lips->pu8Data) return status;
+  const VImage picture = VImgCrop(&frame.image, &mouth.rect);
+  OwnedImage before;
+  status = before.create(frame.pool, picture.i32Width, picture.i32Height, kPixelNV21);
+  if (!status.ok()) return status;
+  copyPlanes(picture, *before);
+
+  const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);
+  const auto share = [=](int level) { return strength * static_cast<float>(level) / 100; };
+  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))) {
+    const bool isDark = CalcFaceYMean(frame.pool, frame.image, face.outline()) < kDark;
+    status = lipBeautyCore(frame.pool, mouth, isMale, levels.color, isDark ? strength / 2 : strength, picture);
+  }
+  if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
+  if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
+  if (levels.gloss > 0 && status.ok())
+    status = lipHighLightCore(frame.pool, mouth, *before, share(levels.gloss), picture);
+  return status;
+}
+
+bool isWanted(const BeautyFrame& frame) {
+  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableLipBeauty);
+}
+
+// A face that fails is no reason to leave out the others.
+Status process(const BeautyFrame& frame) {
+  const CallTimer timer(beautyLog, "OZKFB_lip_beauty_process");
+  Status firstFailure;
+  for (size_t i = 0; i < frame.faces.size(); ++i) {
+    const Face& face = frame.faces[i];
+    const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
+    const LipLevels levels = levelsOf(param);
+    if (!levels.any() || !areLipsSeen(face)) continue;
+    const Status status = processOneFaceLip(frame, face, param.iGender == 1, levels);
+    if (firstFailure.ok()) firstFailure = status;
+  }
+  timer.end(resultOf(firstFailure));
+  return firstFailure;
+}
+
+}  // namespace
+
+const BeautyFeature kLipFeature = {"lip_beauty", "OZKFB_LipBeauty_process", "_OutLipBeauty", 0, isWanted, process};
+
+}  // namespace kelo

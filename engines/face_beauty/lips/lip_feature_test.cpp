@@ -1,0 +1,223 @@
+#include "engines/face_beauty/lips/lip_feature.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/lips/lip_soften_param.h"
+#include "engines/face_beauty/lips/mouth.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+using testing::Portrait;
+using testing::TestFrame;
+
+constexpr FaceBeautyParam kColor = {.bEnableLipBeauty = 1, .iLipColorLevel = 100};
+constexpr FaceBeautyParam kMoisten = {.bEnableLipBeauty = 1, .iLipMoistenLevel = 100};
+constexpr FaceBeautyParam kSmooth = {.bEnableLipBeauty = 1, .iLipSmoothLevel = 100};
+constexpr FaceBeautyParam kAll = {.bEnableLipBeauty = 1,
+                                  .iLipColorLevel = 100,
+                                  .iLipMoistenLevel = 100,
+                                  .iLipGlossLevel = 100,
+                                  .iLipSmoothLevel = 100};
+
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
+  frame.settings.faces.fill(levels);
+  EXPECT_TRUE(frame.run(kLipFeature).ok());
+  EXPECT_TRUE(frame.image.intact());
+}
+
+// Changed pixels between two columns, in luma or chroma.
+int changes(TestFrame& frame, int left, int right) {
+  int count = 0;
+  for (int i = 0; i < 2; ++i)
+    for (int y = 0; y < plane(*frame.image, i).height; ++y)
+      for (int x = left; x < right; ++x) count += plane(*frame.image, i).row(y)[x] != plane(*frame.before, i).row(y)[x];
+  return count;
+}
+
+// How much redder the lower lip has become.
+int redness(TestFrame& frame) {
+  const auto& points = frame.faces[0].points;
+  const int x = points[84].x & ~1, y = (points[84].y + points[93].y) / 4;
+  return plane(*frame.image, 1).row(y)[x] - plane(*frame.before, 1).row(y)[x];
+}
+
+TEST(Lips, changeAndNothingElseDoes) {
+  Portrait portrait(600, 700);
+  for (const FaceBeautyParam& levels : {kColor, kMoisten, kAll}) {
+    SCOPED_TRACE(levels.iLipColorLevel + levels.iLipMoistenLevel);
+    TestFrame frame(portrait);
+    retouch(frame, levels);
+    EXPECT_GT(changes(frame, 0, 600), 500);
+    const auto& points = frame.faces[0].points;
+    const VRECT lips = {points[75].x, points[77].y, points[81].x, points[84].y};
+    const int fade = (lips.right - lips.left) / 16;
+    for (int i = 0; i < 2; ++i)
+      for (int y = 0; y < plane(*frame.image, i).height; ++y)
+        for (int x = 0; x < 600; ++x) {
+          if (plane(*frame.image, i).row(y)[x] == plane(*frame.before, i).row(y)[x]) continue;
+          ASSERT_TRUE(x > lips.left - fade && x < lips.right + fade && y << i > lips.top - fade &&
+                      y << i < lips.bottom + fade)
+              << i << ": " << x << ", " << y;
+        }
+  }
+}
+
+TEST(Lips, growRedderWithTheLevelOnLightAndDarkFaces) {
+  Portrait light(600, 700), dark(600, 700);
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 3 * 600; ++x) plane(*dark.rgb).row(y)[x] /= 2;
+  for (Portrait* portrait : {&light, &dark}) {
+    int before = 0;
+    for (const int level : {25, 50, 100}) {
+      TestFrame frame(*portrait);
+      retouch(frame, {.bEnableLipBeauty = 1, .iLipColorLevel = level});
+      EXPECT_GT(redness(frame), before) << level;
+      before = redness(frame);
+    }
+  }
+}
+
+TEST(Lips, loseWrinklesAlsoWhenTheyAreSmallAndTheSkinIsBright) {
+  for (const int width : {200, 600}) {
+    SCOPED_TRACE(width);
+    Portrait portrait(width, width * 7 / 6);
+    TestFrame frame(portrait);
+    const ConstPlane lips = plane(*portrait.lips);
+    constexpr int kLips = 110, kWrinkle = 90;
+    const auto isWrinkle = [&](int x, int y) { return x % 8 == 0 && lips.row(y)[x] == 255; };
+    for (int y = 0; y < lips.height; ++y)
+      for (int x = 0; x < width; ++x)
+        if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = isWrinkle(x, y) ? kWrinkle : kLips;
+    retouch(frame, kSmooth);
+    int count = 0, sum = 0;
+    for (int y = 0; y < lips.height; ++y)
+      for (int x = 0; x < width; ++x)
+        if (isWrinkle(x, y)) ++count, sum += plane(*frame.image).row(y)[x];
+    EXPECT_GT(sum / count, kWrinkle + (kLips - kWrinkle) / 3);
+  }
+}
+
+TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {
+  Portrait portrait(600, 700);
+  TestFrame alone(portrait), without(portrait), with(portrait);
+  retouch(alone, {.bEnableLipBeauty = 1, .iLipGlossLevel = 100});
+  EXPECT_EQ(changes(alone, 0, 600), 0);
+  retouch(without, kColor);
+  retouch(with, {.bEnableLipBeauty = 1, .iLipColorLevel = 100, .iLipGlossLevel = 100});
+  int most = 0;
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 600; ++x) {
+      EXPECT_GE(with.change(x, y), without.change(x, y));
+      most = std::max(most, with.change(x, y) - without.change(x, y));
+    }
+  EXPECT_GT(most, 15);
+}
+
+TEST(Lips, stayWhereNothingIsAskedOrSeen) {
+  Portrait portrait(600, 700);
+  for (const FaceBeautyParam& levels : {FaceBeautyParam{.bEnableLipBeauty = 1}, {.iLipColorLevel = 100}}) {
+    TestFrame frame(portrait);
+    retouch(frame, levels);
+    EXPECT_EQ(changes(frame, 0, 600), 0);
+  }
+  portrait.outlines().pOutConfidence[kLipsPart] = 0.1f;
+  TestFrame doubtful(portrait);
+  retouch(doubtful, kAll);
+  EXPECT_EQ(changes(doubtful, 0, 600), 0);
+}
+
+TEST(Lips, getNoColourWhereTheOutlineMissesThem) {
+  Portrait portrait(600, 700);
+  portrait.outlines().pOutConfidence[kLipsPart] = 0.95f;
+  TestFrame right(portrait);
+  retouch(right, kColor);
+  EXPECT_GT(changes(right, 0, 600), 500);
+  TestFrame frame(portrait);
+  const int width = frame.faces[0].points[81].x - frame.faces[0].points[75].x;
+  for (int i = kOuterLip.first; i < kInnerLip.end; ++i) frame.faces[0].points[i].y += width / 6;
+  retouch(frame, kColor);
+  EXPECT_EQ(changes(frame, 0, 600), 0);
+}
+
+TEST(Lips, eachFaceHasItsOwnSwitch) {
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  TestFrame frame(pair);
+  frame.settings.faces[1] = kAll;
+  EXPECT_TRUE(frame.run(kLipFeature).ok());
+  EXPECT_EQ(changes(frame, 0, 400), 0);
+  EXPECT_GT(changes(frame, 400, 800), 50);
+}
+
+TEST(Lips, ofFacesOfEveryKindAreSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
+  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
+                         Portrait(200, 200, {{{100, 195}, 150}}), Portrait(64, 64, {{{32, 32}, 60}}),
+                         Portrait(64, 64, {{{32, 32}, 12}})};
+  for (Portrait& portrait : pictures) {
+    TestFrame frame(portrait);
+    retouch(frame, kAll);
+    frame.faces[0].points = {};
+    frame.faces[0].landmarks = 0;
+    retouch(frame, kAll);
+  }
+}
+
+TEST(Mouth, showsItsTeethWhenOpen) {
+  for (const float scale : {0.6f, 1.0f, 4.0f})
+    for (const float opening : {0.0f, 0.15f}) {  // of the mouth's width
+      SCOPED_TRACE(::testing::Message() << scale << ", " << opening);
+      std::vector<OutlinePoint> outline;
+      for (const PointF& point : kStandardFace) {
+        const auto i = static_cast<int>(outline.size());
+        const bool isLower = (i > 81 && i < 87) || (i > 91 && i < 95);
+        const float down = isLower ? opening * 75 : 0;
+        outline.push_back({static_cast<int>(point.x * scale), static_cast<int>((point.y + down) * scale)});
+      }
+      Mouth mouth;
+      ASSERT_TRUE(findMouth(nullptr, outline, 1600, 2240, mouth).ok());
+      const auto maskAt = [&](int x, int y) { return plane(*mouth.lips).row(y - mouth.rect.top)[x - mouth.rect.left]; };
+      const OutlinePoint upper = outline[89], lower = outline[93];
+      const int between = maskAt(upper.x, (upper.y + lower.y) / 2);
+      EXPECT_EQ(between<90, opening> 0) << between;
+      EXPECT_GT(maskAt(lower.x, (lower.y + outline[84].y) / 2), 200);
+    }
+}
+
+TEST(LipSoftenParam, isMixedForALevel) {
+  const struct {
+    int level;
+    std::array<int, 3> strength, noise;
+    int guide;
+  } cases[] = {{1, {0, 0, 1}, {0, 70, 40}, 0},
+               {25, {0, 10, 30}, {0, 70, 40}, 2},
+               {50, {0, 20, 60}, {0, 70, 40}, 4},
+               {75, {0, 55, 70}, {0, 80, 35}, 27},
+               {100, {0, 90, 80}, {0, 90, 30}, 50}};
+  for (const auto& [level, strength, noise, guide] : cases) {
+    SCOPED_TRACE(level);
+    const LipSoftenParam param = lipSoftenLoadParam(level);
+    EXPECT_EQ(param.currentPyNum, 3);
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(param.NLLevel[i], strength[i]);
+      EXPECT_EQ(param.NLNoiseLevel[i], noise[i]);
+    }
+    EXPECT_EQ(param.guideLevel[0], guide);
+  }
+}
+
+TEST(LipSoftenParam, staysAfterABadDocument) {
+  LipSoftenParam param = {.currentPyNum = 2};
+  for (const char* text : {"", "{}", R"({"lipSoften": {"currentPyNum": 6}})", R"({"lipSoften": {"currentPyNum": 0}})",
+                           R"({"lipSoften": {"currentPyNum": 1, "NLFilterType": ["nl_8"]}})"}) {
+    EXPECT_EQ(ParseJson(text, param), Status(Cause::kInvalid)) << text;
+    EXPECT_EQ(param.currentPyNum, 2);
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,86 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/lips/lip_effects.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/filters.h"
+
+namespace kelo {
+namespace {
+
+// The luma above which the brightest tenth of the masked pixels lies.
+int brightFrom(ConstPlane luma, ConstPlane mask) {
+  std::array<int, 256> bins = {};
+  int count = 0;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) {
+      if (mask.row(y)[x] == 0) continue;
+      ++bins[luma.row(y)[x]];
+      ++count;
+    }
+  int value = 255;
+  for (int above = bins[value]; value > 0 && above < count / 10; above += bins[value]) --value;
+  return value;
+}
+
+// How much light bright pixels get that have been dimmed a little: most of them where that is least.
+class Shine {
+ public:
+  void add(int dimmed) { ++counts_[dimmed]; }
+
+  std::array<uint8_t, 10> byDimming() const {
+    constexpr int kGain = 3;  // since softening thins out the light
+    int count = 0, sum = 0;
+    for (int i = 1; i < 10; ++i) count += counts_[i], sum += i * counts_[i];
+    std::array<uint8_t, 10> added = {};
+    if (count == 0) return added;
+    const int mean = (7 + sum) / count, gain = std::max(8 - mean, 0);
+    int64_t squares = 1;
+    for (int i = 1; i < 10; ++i) squares += int64_t{counts_[i]} * (i - mean) * (i - mean);
+    const double variance = count > 1 ? static_cast<double>(squares / (count - 1)) : 1;
+    for (int i = 1; i < 10; ++i)
+      added[i] =
+          saturate<uint8_t>(kGain * i * (1 + gain * std::exp(-(i - mean) * (i - mean) / (2 * (variance + 5e-5)))));
+    return added;
+  }
+
+ private:
+  std::array<int, 10> counts_ = {};  // by how much
+};
+
+}  // namespace
+
+Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture) {
+  const ConstPlane mask = plane(*mouth.gloss), bright = plane(before);
+  const Plane luma = plane(picture);
+  OwnedBlock block;
+  if (const Status status = block.create(pool, luma.width, luma.height); !status.ok()) return status;
+
+  const int threshold = brightFrom(bright, mask);
+  const Plane light = plane(*block);
+  Shine shine;
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x) {
+      const int dimmed = bright.row(y)[x] - luma.row(y)[x];
+      const bool shines = mask.row(y)[x] != 0 && bright.row(y)[x] > threshold && dimmed > 0 && dimmed < 10;
+      light.row(y)[x] = shines ? static_cast<uint8_t>(dimmed) : 0;
+      if (shines) shine.add(dimmed);
+    }
+  const auto byDimming = shine.byDimming();
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x) light.row(y)[x] = byDimming[light.row(y)[x]];
+  const int64_t softness = std::max(luma.width / 64, 1);
+  for (int pass = 0; pass < 2; ++pass)
+    if (const Status status = statusOf(VBlkSmooth_neon(pool, block.get(), block.get(), softness)); !status.ok())
+      return status;
+
+  const float share = strength / 255;
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x)
+      luma.row(y)[x] =
+          saturateU8(luma.row(y)[x] + static_cast<int>(share * static_cast<float>(mask.row(y)[x] * light.row(y)[x])));
+  return {};
+}
+
+}  // namespace kelo

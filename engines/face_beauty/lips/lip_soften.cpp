@@ -1,0 +1,86 @@
+#include <array>
+#include <vector>
+
+#include "engines/face_beauty/lips/lip_effects.h"
+#include "engines/face_beauty/lips/lip_soften_param.h"
+#include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/pyramid.h"
+#include "kelo/blend.h"
+#include "kelo/filters.h"
+#include "kelo/masks.h"
+
+namespace kelo {
+namespace {
+
+// Copies a rectangle of the frame with a margin around it, mirrored where the frame ends.
+void copyAround(ConstPlane frame, const VRECT& rect, int margin, Plane out) {
+  const auto inside = [](int at, int size) { return insideBorder(at, size, Border::kMirroredTwice); };
+  std::vector<int> columns(out.width);
+  for (int x = 0; x < out.width; ++x) columns[x] = inside(rect.left - margin + x, frame.width);
+  for (int y = 0; y < out.height; ++y) {
+    const uint8_t* source = frame.row(inside(rect.top - margin + y, frame.height));
+    for (int x = 0; x < out.width; ++x) out.row(y)[x] = source[columns[x]];
+  }
+}
+
+Status guide(void* pool, VBLK& pixels, const VBLK& lips, int radius, int level) {
+  OwnedBlock smooth;
+  Status status = smooth.create(pool, pixels.i32Width, pixels.i32Height);
+  if (!status.ok()) return status;
+  const VImage source = VBlk2Img(&pixels);
+  VImage target = VBlk2Img(smooth.get());
+  status = statusOf(VGuidedfilter(&source, &source, &target, radius, 1, static_cast<float>(level) * 1e-5f));
+  return status.ok() ? statusOf(VMergeBlkByMask(&pixels, smooth.get(), &pixels, &lips)) : status;
+}
+
+// Filters the lips on one level of the pyramid, inside of its margin.
+Status soften(void* pool, const LipSoftenParam& param, int level, int margin, const VBLK& lips, VBLK& block) {
+  const VRECT region = {margin, margin, block.i32Width - margin, block.i32Height - margin};
+  if (const int filter = param.NLFilterType[level]; filter > 0 && param.NLLevel[level] > 0) {
+    constexpr int kRadius = 3;
+    const auto smooth = filter < 3 ? VFilter_NL_U8_Ext : VFilter_SNL_U8_Ext;
+    const VRECT noMargins = {}, place = {0, 0, region.right - margin, region.bottom - margin};
+    const Status status = statusOf(smooth(pool, &block, &region, &noMargins, &place, &lips, filter % 2 ? 4 : 8, kRadius,
+                                          100 - param.NLNoiseLevel[level] * 99 / 100, 100 - param.NLLevel[level]));
+    if (!status.ok()) return status;
+  }
+  if (param.guideLevel[level] == 0 || param.guideRadius[level] == 0) return {};
+  VBLK pixels = VMskCrop(&block, &region);
+  return guide(pool, pixels, lips, param.guideRadius[level], param.guideLevel[level]);
+}
+
+}  // namespace
+
+Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& frame) {
+  const LipSoftenParam param = lipSoftenLoadParam(level);
+  const int levels = param.currentPyNum, margin = 9 << levels;
+  const VRECT& rect = mouth.rect;
+  const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+
+  std::array<OwnedBlock, LipSoftenParam::kMaxLevels> pyramid;
+  for (int i = 0; i < levels; ++i)
+    if (const Status status = pyramid[i].create(pool, (width + 2 * margin) >> i, (height + 2 * margin) >> i);
+        !status.ok())
+      return status;
+  copyAround(plane(frame), rect, margin, plane(*pyramid[0]));
+  for (int i = 0; i + 1 < levels; ++i) {
+    constexpr int kUnchangedGain = 256;
+    const Plane detail = plane(*pyramid[i]);
+    analyse(detail, detail, plane(*pyramid[i + 1]), kUnchangedGain, Expansion::kOneStep);
+  }
+  for (int i = levels - 1; i >= 0; --i) {
+    const Plane detail = plane(*pyramid[i]);
+    if (i + 1 < levels)
+      for (int y = 0; y < detail.height; ++y) addExpansion(plane(*pyramid[i + 1]), y, 0, detail.width, detail.row(y));
+    if (const Status status = soften(pool, param, i, margin >> i, *mouth.lips, *pyramid[i]); !status.ok())
+      return status;
+  }
+  // Filters work in whole blocks, which reach beyond the lips.
+  const VRECT inside = {margin, margin, margin + width, margin + height};
+  const VBLK luma = {frame.ppu8Plane[0], frame.pi32Pitch[0], frame.i32Width, frame.i32Height};
+  const VBLK softened = VMskCrop(pyramid[0].get(), &inside);
+  VBLK picture = VMskCrop(&luma, &rect);
+  return statusOf(VMergeBlkByMask(&picture, &softened, &picture, mouth.lips.get()));
+}
+
+}  // namespace kelo

@@ -1,0 +1,48 @@
+#include "engines/face_beauty/lips/lip_tables.h"
+
+#include <algorithm>
+
+#include "imagelib/color/color_model.h"
+
+namespace kelo {
+namespace {
+
+// What is added to the colour of lips.
+struct Tint {
+  int b, g, r;
+};
+
+constexpr Tint kMild = {0, -11, 5}, kStrong = {-11, -17, 15};
+constexpr Tint kMaleMild = {-3, 2, 1}, kMaleStrong = {-4, -2, 9};
+
+// Black, white and all greys stay: teeth and the shine on lips.
+float shareOf(int b, int g, int r) {
+  const auto [least, most] = std::minmax({b, g, r});
+  const float saturation = static_cast<float>(most - least) / static_cast<float>(std::max(most, 1));
+  const float light = static_cast<float>(b + 2 * g + r) / (4 * 256);
+  return std::clamp(10 * saturation - 1, 0.0f, 1.0f) * std::min({5 * light, 4 * (1 - light), 1.0f});
+}
+
+ColorTable tableOf(const Tint& tint) {
+  ColorTable table;
+  uint8_t* entry = table.data();
+  for (int b = 0; b <= 256; b += 16)
+    for (int g = 0; g <= 256; g += 16)
+      for (int r = 0; r <= 256; r += 16) {
+        const float share = shareOf(b, g, r);
+        *entry++ = toByte(static_cast<float>(b) + share * static_cast<float>(tint.b));
+        *entry++ = toByte(static_cast<float>(g) + share * static_cast<float>(tint.g));
+        *entry++ = toByte(static_cast<float>(r) + share * static_cast<float>(tint.r));
+      }
+  return table;
+}
+
+}  // namespace
+
+ColorTable lipTable(bool isMale, int level) {
+  static const ColorTable mild = tableOf(kMild), strong = tableOf(kStrong);
+  static const ColorTable maleMild = tableOf(kMaleMild), maleStrong = tableOf(kMaleStrong);
+  return isMale ? mixTables(maleMild, maleStrong, level) : mixTables(mild, strong, level);
+}
+
+}  // namespace kelo

@@ -1,0 +1,88 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/lips/lip_effects.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/filters/box_sums.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kRadius = 8;
+
+// How much a pixel looks like part of a wrinkle that is darker than its surroundings by so much. What is much darker
+// lies between the lips.
+uint8_t wrinkleWeight(int darker) {
+  constexpr int kDeepest = 50;
+  static const auto table = [] {
+    std::array<uint8_t, 10> weights;
+    for (int i = 0; i < 10; ++i) weights[i] = saturate<uint8_t>(255 * std::exp(0.25 * (i - 10)));
+    return weights;
+  }();
+  return darker < 1 ? 0 : darker < 10 ? table[darker] : saturateU8(10 * (kDeepest - darker));
+}
+
+// The mean luma of the lips around each of their pixels. Skin doesn't count: it is brighter, and next to it a whole lip
+// would look like a wrinkle.
+Status smoothLips(void* pool, ConstPlane luma, ConstPlane lips, Plane smooth) {
+  constexpr int kSurely = 128;  // covered by the mask
+  using Sums = BoxSums<uint32_t>;
+  Sums light(pool, luma.width, luma.height, kRadius, Border::kNothing, "smoothLips");
+  Sums count(pool, luma.width, luma.height, kRadius, Border::kNothing, "smoothLips");
+  if (!light || !count) return Cause::kNoMemory;
+  const auto lightOf = [&](int y) {
+    return [in = luma.row(y), lip = lips.row(y)](int x) -> uint32_t { return lip[x] < kSurely ? 0 : in[x]; };
+  };
+  const auto countOf = [&](int y) { return [lip = lips.row(y)](int x) -> uint32_t { return lip[x] >= kSurely; }; };
+  for (int y = 0; y < luma.height; ++y) {
+    const uint32_t *lightRow = light.at(y, lightOf), *countRow = count.at(y, countOf);
+    uint8_t* out = smooth.row(y);
+    for (int x = 0; x < luma.width; ++x) {
+      const uint32_t pixels = std::max(countRow[x], 1u);
+      out[x] = static_cast<uint8_t>((lightRow[x] + pixels / 2) / pixels);
+    }
+  }
+  return {};
+}
+
+// How much of the effect a lip gets: half where this many of 255 pixels look like wrinkles.
+float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane smooth, int half) {
+  constexpr int kSurely = 200;
+  int pixels = 1, wrinkled = 0;
+  for (int y = 0; y < lip.height; ++y)
+    for (int x = 0; x < lip.width; ++x) {
+      if (lip.row(y)[x] == 0) continue;
+      ++pixels;
+      wrinkled += wrinkleWeight(smooth.row(y)[x] - luma.row(y)[x]) > kSurely;
+    }
+  return static_cast<float>(1 - logistic(255.0 * wrinkled / pixels, half, 0.25));
+}
+
+}  // namespace
+
+Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const VImage& picture) {
+  const Plane luma = plane(picture);
+  const ConstPlane upper = plane(*mouth.upper), lower = plane(*mouth.lower);
+  OwnedBlock smoothed;
+  Status status = smoothed.create(pool, luma.width, luma.height);
+  if (status.ok()) status = smoothLips(pool, luma, plane(*mouth.lips), plane(*smoothed));
+  if (!status.ok()) return status;
+  const ConstPlane smooth = plane(*smoothed);
+
+  const float onUpper = strengthOn(upper, luma, smooth, 55), onLower = strengthOn(lower, luma, smooth, 65);
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t *upperRow = upper.row(y), *lowerRow = lower.row(y), *target = smooth.row(y);
+    uint8_t* row = luma.row(y);
+    for (int x = 0; x < luma.width; ++x) {
+      const float cover = upperRow[x] ? onUpper * upperRow[x] : onLower * lowerRow[x];
+      const int darker = target[x] - row[x];
+      const float share = strength * cover * wrinkleWeight(darker) / (255 * 255);
+      row[x] = static_cast<uint8_t>(row[x] + static_cast<int>(share * static_cast<float>(darker) + 0.5f));
+    }
+  }
+  return {};
+}
+
+}  // namespace kelo
