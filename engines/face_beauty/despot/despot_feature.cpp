@@ -1,7 +1,6 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
 #include "engines/face_beauty/despot/spot_detection.h"
-#include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/point.h"
 #include "imagelib/resize/mask_rows.h"
