@@ -3,6 +3,7 @@
 #include "engines/skin_color/lab/test_picture.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
+#include "face_model/template_mesh.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/face_beauty.h"
 #include "kelo/outline.h"
@@ -15,26 +16,28 @@ namespace {
 
 constexpr int kMaskSize = 512;
 
-Path edgeOf(const Face& face, PointRange part, const VImage& picture) {
-  Path edge;
-  for (int i = part.first; i < part.end; ++i)
-    edge.push_back({static_cast<float>(face.points[i].x) * kMaskSize / picture.i32Width,
-                    static_cast<float>(face.points[i].y) * kMaskSize / picture.i32Height});
-  return edge;
-}
-
-// The skin of the people without brows, eyes and lips.
+// The skin of the people and their whole faces without brows, eyes and lips.
 OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces) {
+  const int width = picture.i32Width, height = picture.i32Height;
   OwnedBlock skin = testing::filledBlock(kMaskSize, kMaskSize, 0);
   VSegRot_BasedOutlineAndAngle(nullptr, &picture, skin.get(), &outlines, 0);
   VGuideMatting(nullptr, &picture, &outlines, skin.get(), skin.get());
   VCombineSkinMsk(nullptr, skin.get(), &picture, &outlines, skin.get());
-  OwnedBlock features = testing::filledBlock(kMaskSize, kMaskSize, 255);
-  for (const Face& face : faces) {
-    fill(plane(*skin), edgeOf(face, kContour, picture));
-    for (const PointRange part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip})
-      fill(plane(*features), edgeOf(face, part, picture), 0);
-  }
+
+  const OwnedBlock features = testing::filledBlock(kMaskSize, kMaskSize, 255);
+  SkinColorLabHandle handle;
+  handle.afFaceZoomY.fill(1);
+  SkinLightMap map;
+  if (OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, width, height, *features, map).ok())
+    fuse({.mask = std::move(map.weight)}, Fuse::kMax, plane(*skin));
+  for (const Face& face : faces)
+    for (const PointRange part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip}) {
+      Path edge;
+      for (int i = part.first; i < part.end; ++i)
+        edge.push_back({static_cast<float>(face.points[i].x) * kMaskSize / static_cast<float>(width),
+                        static_cast<float>(face.points[i].y) * kMaskSize / static_cast<float>(height)});
+      fill(plane(*features), edge, 0);
+    }
   feather(plane(*features), 2);
   intersect(plane(*skin), plane(*features));
   return skin;

@@ -221,12 +221,9 @@ Status measure(const VImage& image, Faces faces, const VBLK* skin, const VBLK* p
 
 Status preprocessSkin(SkinColorLabHandle& handle, const VImage& image, Faces faces, const VBLK* skin,
                       const VBLK* people) {
+  if (!handle.isVideo) handle.iFaceNum = 0;
   if (handle.pParam && !handle.pParam->bEnabled) return {};
-  if (handle.isVideo) {
-    if (!advanceVideo(!faces.empty(), handle)) return {};
-  } else {
-    handle.iFaceNum = 0;
-  }
+  if (handle.isVideo && !advanceVideo(!faces.empty(), handle)) return {};
   const Status status = measure(image, faces, skin, people, handle);
   if (status.ok()) ++handle.lFrameCount;
   return status;
