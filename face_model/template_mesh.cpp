@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
 
 #include "imagelib/base/saturate.h"
-#include "kelo/curves.h"
-#include "kelo/warp.h"
+#include "imagelib/warp/delaunay.h"
 
 namespace kelo {
 namespace {
@@ -70,19 +68,12 @@ void layTriangle(ConstPlane labels, const Corners& source, const Corners& target
 
 }  // namespace
 
-TemplateMesh::TemplateMesh(std::vector<OutlinePoint> points) : points_(std::move(points)) {
-  VTRILIST list = {};
-  if (VCreateTriDelaunay(nullptr, &points_[0].x, static_cast<int64_t>(points_.size()), &list) == kOk)
-    triangles_.assign(list.pi32Tri, list.pi32Tri + 3 * list.i64TriNum);
-  std::free(list.pi32Tri);
-}
+TemplateMesh::TemplateMesh(std::vector<OutlinePoint> points)
+    : points_(std::move(points)), triangles_(triangulate(points_)) {}
 
 Status layTemplate(void* pool, const VBLK& templ, const TemplateMesh& mesh, OutlinePoints target, uint8_t outside,
                    PlacedMask& out) {
-  if (target.size() != mesh.points().size()) return Cause::kInvalid;
-  return statusOf(CreateWarpedMaskByTriSeries(
-      pool, nullptr, &mesh.points()[0].x, &target[0].x, static_cast<int64_t>(target.size()), mesh.triangles().data(),
-      static_cast<int64_t>(mesh.triangles().size() / 3), &templ, outside, out.mask.receive(pool), &out.corner.x));
+  return warpedMask(pool, {}, {mesh.points(), target, mesh.triangles()}, templ, outside, out);
 }
 
 void layLabels(Threads threads, ConstPlane labels, const TemplateMesh& mesh, OutlinePoints target, Plane mask) {

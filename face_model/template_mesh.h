@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
-#include "imagelib/base/owned.h"
 #include "imagelib/threads/parallel.h"
+#include "imagelib/warp/warped_mask.h"
 
 namespace kelo {
 
@@ -26,12 +26,6 @@ class TemplateMesh {
  private:
   std::vector<OutlinePoint> points_;
   std::vector<uint32_t> triangles_;
-};
-
-// A mask of a part of a picture.
-struct PlacedMask {
-  OutlinePoint corner = {};  // where its first pixel lies
-  OwnedBlock mask;
 };
 
 // `target` has a place for each point of the mesh. The mask spans them all, and is `outside` where no triangle lies.

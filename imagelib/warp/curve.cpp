@@ -1,14 +1,14 @@
 // Natural cubic splines with chord-length knots, in Hermite form.
+#include "imagelib/warp/curve.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
-#include "imagelib/base/point.h"
 #include "kelo/curves.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 struct Knot {
@@ -69,21 +69,20 @@ PointF sampleAt(const Knot* knot, float t) {
          endTangent * (t * t * (t - 1));
 }
 
-}  // namespace
+PointF place(const OutlinePoint& point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 
-int64_t CurveByPointsF(void* pool, const int32_t* points, int64_t count, float* samples, int64_t sampleCount) {
-  if (count < 2) return kInvalidValue;
+// put(sample) takes each sample.
+template <class Put>
+Status sample(void* pool, OutlinePoints points, int64_t sampleCount, Put&& put) {
+  if (points.size() < 2) return Cause::kInvalid;
+  const auto count = static_cast<int64_t>(points.size());
   const OwnedBuffer<Knot> knots(pool, count, "CurveByPointsF");
   if (!knots) return imageLog.allocationFailure(count);
 
   // A point given twice is one knot; as two, it would make the curve run out to the side and back.
-  const auto isRepeated = [points](int64_t i) {
-    return std::equal(points + 2 * i, points + 2 * i + 2, points + 2 * i - 2);
-  };
   int64_t knotCount = 0;
   for (int64_t i = 0; i < count; ++i)
-    if (i == 0 || !isRepeated(i))
-      knots[knotCount++].point = {static_cast<float>(points[2 * i]), static_cast<float>(points[2 * i + 1])};
+    if (i == 0 || points[i] != points[i - 1]) knots[knotCount++].point = place(points[i]);
   if (knotCount > 1) findTangents(knots.get(), knotCount);
 
   // Every segment has its share of the samples, one without length too, and the last one what is left.
@@ -92,24 +91,43 @@ int64_t CurveByPointsF(void* pool, const int32_t* points, int64_t count, float* 
   for (int64_t segment = 0; segment < segments; ++segment) {
     const int64_t share = sampleCount / segments;
     const int64_t own = segment < segments - 1 ? share : sampleCount - share * (segments - 1);
-    const bool hasLength = !isRepeated(segment + 1);
+    const bool hasLength = points[segment] != points[segment + 1];
     for (int64_t i = 0; i < own; ++i) {
       const float t = static_cast<float>(i) * (1 / static_cast<float>(own));
-      const PointF sample = hasLength ? sampleAt(knot, t) : knot->point;
-      *samples++ = sample.x;
-      *samples++ = sample.y;
+      put(hasLength ? sampleAt(knot, t) : knot->point);
     }
     if (hasLength) ++knot;
   }
-  return kOk;
+  return {};
+}
+
+}  // namespace
+
+Status sampleCurve(void* pool, OutlinePoints points, std::span<PointF> samples) {
+  auto out = samples.begin();
+  return sample(pool, points, std::ssize(samples), [&](const PointF& sample) { *out++ = sample; });
+}
+
+Status sampleCurve(void* pool, OutlinePoints points, std::span<OutlinePoint> samples) {
+  auto out = samples.begin();
+  return sample(pool, points, std::ssize(samples), [&](const PointF& sample) {
+    *out++ = {saturate<int32_t>(sample.x), saturate<int32_t>(sample.y)};
+  });
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t CurveByPointsF(void* pool, const int32_t* points, int64_t count, float* samples, int64_t sampleCount) {
+  return resultOf(
+      sampleCurve(pool, pointsOf(points, count),
+                  {reinterpret_cast<PointF*>(samples), static_cast<size_t>(std::max<int64_t>(sampleCount, 0))}));
 }
 
 int64_t CurveByPoints(void* pool, const int32_t* points, int64_t count, int32_t* samples, int64_t sampleCount) {
-  const OwnedBuffer<float> exact(pool, 2 * sampleCount, "CurveByPoints");
-  if (!exact) return imageLog.allocationFailure(sampleCount);
-  const int64_t result = CurveByPointsF(pool, points, count, exact.get(), sampleCount);
-  if (result != kOk) return imageLog.failure("CurveByPoints", result);
-  std::transform(exact.get(), exact.get() + 2 * sampleCount, samples,
-                 [](float value) { return saturate<int32_t>(value); });
-  return kOk;
+  if (sampleCount < 1) return resultOf(imageLog.allocationFailure(sampleCount));
+  return imageLog.answer("CurveByPoints",
+                         sampleCurve(pool, pointsOf(points, count),
+                                     {reinterpret_cast<OutlinePoint*>(samples), static_cast<size_t>(sampleCount)}));
 }

@@ -1,5 +1,7 @@
 // Delaunay triangulation of small point sets: points join one by one, and edges flip until every triangle's circle is
 // empty again.
+#include "imagelib/warp/delaunay.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -11,12 +13,8 @@
 #include "imagelib/base/owned.h"
 #include "kelo/curves.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
-
-constexpr char kName[] = "VCreateTriDelaunay";
-constexpr int64_t kCannotStart = 4;
 
 // The triangle around all points, whose corners are the first three of the mesh.
 constexpr int kCorners = 3;
@@ -32,14 +30,12 @@ double cross(Vector a, Vector b) { return a.x * b.y - a.y * b.x; }
 
 class DelaunayMesh {
  public:
-  using Triangle = std::array<int32_t, 3>;  // the point that made it comes last
-  using Triangles = std::list<Triangle>;
-
   // `points` has room for the three corners and the given points.
-  DelaunayMesh(Vector* points, const int32_t* given, int64_t count) : points_(points) {
+  DelaunayMesh(Vector* points, OutlinePoints given) : points_(points) {
+    const auto count = static_cast<int64_t>(given.size());
     double reach = 0;
     for (int64_t i = 0; i < count; ++i) {
-      points_[kCorners + i] = {static_cast<double>(given[2 * i]), static_cast<double>(given[2 * i + 1])};
+      points_[kCorners + i] = {static_cast<double>(given[i].x), static_cast<double>(given[i].y)};
       reach = std::max({reach, std::abs(points_[kCorners + i].x), std::abs(points_[kCorners + i].y)});
     }
     if (reach == 0) return;
@@ -54,9 +50,18 @@ class DelaunayMesh {
     triangles_.remove_if([](const Triangle& t) { return std::ranges::min(t) < kCorners; });
   }
 
-  const Triangles& triangles() const { return triangles_; }
+  // Of the given points.
+  std::vector<uint32_t> indices() const {
+    std::vector<uint32_t> indices;
+    indices.reserve(3 * triangles_.size());
+    for (const Triangle& triangle : triangles_)
+      for (const int32_t index : triangle) indices.push_back(static_cast<uint32_t>(index - kCorners));
+    return indices;
+  }
 
  private:
+  using Triangle = std::array<int32_t, 3>;  // the point that made it comes last
+  using Triangles = std::list<Triangle>;
   using Place = Triangles::iterator;
 
   double orientation(const Triangle& t) const {
@@ -134,25 +139,32 @@ class DelaunayMesh {
 
 }  // namespace
 
+std::vector<uint32_t> triangulate(OutlinePoints points) {
+  std::vector<Vector> positions(kCorners + points.size());
+  return DelaunayMesh(positions.data(), points).indices();
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
 int64_t VCreateTriDelaunay(void* pool, const int32_t* points, int64_t count, VTRILIST* triangles) {
+  constexpr char kName[] = "VCreateTriDelaunay";
+  constexpr int64_t kCannotStart = 4;
   triangles->i64TriNum = 0;
+  // A list that arrives with indices isn't ours to free.
+  const bool taken = std::exchange(triangles->pi32Tri, nullptr) != nullptr;
   const OwnedBuffer<Vector> positions(nullptr, std::max<int64_t>(count, 0) + kCorners, kName);
   if (!positions) return imageLog.failure(kName, kCannotStart);
   try {
-    const DelaunayMesh mesh(positions.get(), points, count);
-    triangles->i64TriNum = static_cast<int64_t>(mesh.triangles().size());
-    const int64_t indices = 3 * triangles->i64TriNum;
-    // A list that arrives with indices isn't ours to free.
-    triangles->pi32Tri = triangles->pi32Tri
-                             ? nullptr
-                             : static_cast<int32_t*>(poolAlloc(pool, indices * int64_t{sizeof(int32_t)}, kName));
-    if (!triangles->pi32Tri) return imageLog.allocationFailure(indices);
-    int32_t* out = triangles->pi32Tri;
-    for (const auto& triangle : mesh.triangles())
-      out = std::ranges::transform(triangle, out, [](int32_t index) { return index - kCorners; }).out;
+    const std::vector<uint32_t> indices = DelaunayMesh(positions.get(), pointsOf(points, count)).indices();
+    triangles->i64TriNum = static_cast<int64_t>(indices.size() / 3);
+    const auto bytes = static_cast<int64_t>(indices.size() * sizeof(int32_t));
+    if (!taken) triangles->pi32Tri = static_cast<int32_t*>(poolAlloc(pool, bytes, kName));
+    if (!triangles->pi32Tri) return resultOf(imageLog.allocationFailure(std::ssize(indices)));
+    std::ranges::copy(indices, triangles->pi32Tri);
     return kOk;
   } catch (const std::bad_alloc&) {
-    triangles->pi32Tri = nullptr;
-    return imageLog.allocationFailure(3 * count);
+    return resultOf(imageLog.allocationFailure(3 * count));
   }
 }

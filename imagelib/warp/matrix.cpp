@@ -5,6 +5,7 @@
 
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
+#include "imagelib/warp/affine.h"
 #include "kelo/warp.h"
 
 using namespace kelo;
@@ -13,16 +14,16 @@ namespace {
 
 constexpr int kLargestOrder = 256;
 
-int64_t invert2(const float* m, float* out) {
+Status invert2(const float* m, float* out) {
   const double determinant = double{m[0]} * m[3] - double{m[1]} * m[2];
-  if (std::abs(determinant) < 1e-6) return kInvalidValue;
+  if (std::abs(determinant) < 1e-6) return Cause::kInvalid;
   const std::array<double, 4> adjugate = {m[3], -m[1], -m[2], m[0]};
   for (int i = 0; i < 4; ++i) out[i] = static_cast<float>(adjugate[i] / determinant);
-  return kOk;
+  return {};
 }
 
 // In double precision, so that points on one line are recognised by a determinant of exactly 0.
-int64_t invert3(const float* source, float* out) {
+Status invert3(const float* source, float* out) {
   const std::array<double, 9> m = {source[0], source[1], source[2], source[3], source[4],
                                    source[5], source[6], source[7], source[8]};
   const auto minor = [&m](int a, int b, int c, int d) { return m[a] * m[d] - m[b] * m[c]; };
@@ -30,9 +31,9 @@ int64_t invert3(const float* source, float* out) {
                                           minor(5, 3, 8, 6), minor(0, 2, 6, 8), minor(2, 0, 5, 3),
                                           minor(3, 4, 6, 7), minor(1, 0, 7, 6), minor(0, 1, 3, 4)};
   const double determinant = m[0] * adjugate[0] + m[1] * adjugate[3] + m[2] * adjugate[6];
-  if (determinant == 0) return kInvalidValue;
+  if (determinant == 0) return Cause::kInvalid;
   for (int i = 0; i < 9; ++i) out[i] = static_cast<float>(adjugate[i] / determinant);
-  return kOk;
+  return {};
 }
 
 void swapRows(PlaneOf<float> m, int a, int b) {
@@ -44,7 +45,7 @@ void swapColumns(PlaneOf<float> m, int a, int b) {
 }
 
 // Gauss-Jordan elimination in place, with full pivoting.
-int64_t invertInPlace(PlaneOf<float> m) {
+Status invertInPlace(PlaneOf<float> m) {
   const int order = m.width;
   std::array<std::pair<int, int>, kLargestOrder> pivots;  // row, column
   for (int k = 0; k < order; ++k) {
@@ -52,7 +53,7 @@ int64_t invertInPlace(PlaneOf<float> m) {
     for (int y = k; y < order; ++y)
       for (int x = k; x < order; ++x)
         if (std::abs(m.row(y)[x]) > std::abs(m.row(pivotRow)[pivotColumn])) pivots[k] = {y, x};
-    if (!(std::abs(m.row(pivotRow)[pivotColumn]) >= 1e-12)) return kInvalidValue;
+    if (!(std::abs(m.row(pivotRow)[pivotColumn]) >= 1e-12)) return Cause::kInvalid;
     swapRows(m, k, pivotRow);
     swapColumns(m, k, pivotColumn);
 
@@ -70,7 +71,7 @@ int64_t invertInPlace(PlaneOf<float> m) {
     swapRows(m, k, pivots[k].second);
     swapColumns(m, k, pivots[k].first);
   }
-  return kOk;
+  return {};
 }
 
 }  // namespace
@@ -78,11 +79,11 @@ int64_t invertInPlace(PlaneOf<float> m) {
 int64_t VMatrixInverse(const float* source, float* destination, int64_t order) {
   if (order < 1) return kOk;
   if (order > kLargestOrder) return kInvalidValue;
-  if (order == 2) return invert2(source, destination);
-  if (order == 3) return invert3(source, destination);
+  if (order == 2) return resultOf(invert2(source, destination));
+  if (order == 3) return resultOf(invert3(source, destination));
   if (source != destination) std::copy_n(source, order * order, destination);
   const int side = static_cast<int>(order);
-  return invertInPlace({destination, side, side, side});
+  return resultOf(invertInPlace({destination, side, side, side}));
 }
 
 void VMatrixMulti(const float* a, int64_t m, int64_t n, const float* b, int64_t, int64_t p, float* result) {
@@ -94,20 +95,27 @@ void VMatrixMulti(const float* a, int64_t m, int64_t n, const float* b, int64_t,
     }
 }
 
-int64_t _SetLeftMatrix(const int32_t* sourcePoints, const int32_t* destinationPoints, float* transform) {
-  std::array<float, 9> from;  // the points are columns (x, y, 1)
-  std::array<float, 6> to;
+Status AffineTransform::set(const PixelTriangle& from, const PixelTriangle& to) {
+  // The points are columns, those that it starts from (x, y, 1).
+  std::array<float, 9> start;
+  std::array<float, 6> end;
   for (int i = 0; i < 3; ++i) {
-    for (int axis = 0; axis < 2; ++axis) {
-      from[3 * axis + i] = static_cast<float>(sourcePoints[2 * i + axis]);
-      to[3 * axis + i] = static_cast<float>(destinationPoints[2 * i + axis]);
-    }
-    from[6 + i] = 1;
+    start[i] = static_cast<float>(from[i].x), start[3 + i] = static_cast<float>(from[i].y), start[6 + i] = 1;
+    end[i] = static_cast<float>(to[i].x), end[3 + i] = static_cast<float>(to[i].y);
   }
-  const int64_t result = VMatrixInverse(from.data(), from.data(), 3);
-  if (result != kOk) return result;
-  std::array<float, 6> map;
-  VMatrixMulti(to.data(), 2, 3, from.data(), 3, 3, map.data());
-  for (int i = 0; i < 6; ++i) transform[i] += map[i];
-  return kOk;
+  if (const Status status = invert3(start.data(), start.data()); !status.ok()) return status;
+  VMatrixMulti(end.data(), 2, 3, start.data(), 3, 3, rows_.data());
+  return {};
+}
+
+int64_t _SetLeftMatrix(const int32_t* sourcePoints, const int32_t* destinationPoints, float* transform) {
+  PixelTriangle from, to;
+  for (int i = 0; i < 3; ++i) {
+    from[i] = {sourcePoints[2 * i], sourcePoints[2 * i + 1]};
+    to[i] = {destinationPoints[2 * i], destinationPoints[2 * i + 1]};
+  }
+  AffineTransform map;
+  const Status status = map.set(from, to);
+  for (int i = 0; i < 6; ++i) transform[i] += map.rows()[i];
+  return resultOf(status);
 }

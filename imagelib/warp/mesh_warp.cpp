@@ -1,12 +1,116 @@
-// Warps of whole triangle meshes, on the calling thread or in tasks that each fill rows of their own.
+#include "imagelib/warp/mesh_warp.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 
 #include "imagelib/base/log.h"
+#include "imagelib/base/point.h"
 #include "imagelib/warp/triangle_warper.h"
 #include "kelo/warp.h"
 #include "phone/ozk_cv.h"
+
+namespace kelo {
+namespace {
+
+struct MovedTriangle {
+  std::array<PointF, 3> from;
+  PixelTriangle to;
+};
+
+PixelTriangle cornersOf(OutlinePoints points, const uint32_t* triangle) {
+  return {points[triangle[0]], points[triangle[1]], points[triangle[2]]};
+}
+
+PointF inSource(const OutlinePoint& point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
+
+bool isLeftOut(const WarpMesh& mesh, const PixelTriangle& from, const PixelTriangle& to) {
+  if (mesh.withoutUnmoved && from == to) return true;
+  if (!mesh.withoutFlipped) return false;
+  const double before = doubleArea(from), after = doubleArea(to);
+  return before == 0 || after == 0 || (before > 0) != (after > 0);
+}
+
+// Triangles share the pixels on their edges, so threads split the rows, not the triangles: no pixel is written by two
+// of them, and the picture doesn't depend on who comes first. The triangles cover about the same area in each part.
+class RowParts {
+ public:
+  RowParts(std::span<const MovedTriangle> triangles, int height, int count)
+      : height_(height), count_(count), bandRows_((height / kBands / 2 + 1) * 2) {
+    for (const MovedTriangle& triangle : triangles) {
+      const auto [top, bottom] = std::minmax({triangle.to[0].y, triangle.to[1].y, triangle.to[2].y});
+      const int first = top / bandRows_, last = bottom / bandRows_;
+      const double share = std::abs(doubleArea(triangle.to)) / (last - first + 1);
+      for (int band = first; band <= last; ++band) areas_[band] += share;
+    }
+    for (int band = 1; band < kBands; ++band) areas_[band] += areas_[band - 1];
+  }
+
+  int count() const { return count_; }
+  RowRange at(int part) const { return {firstRow(part), firstRow(part + 1)}; }
+
+ private:
+  static constexpr int kBands = 256;
+
+  // Even, since two rows of luma share their chroma.
+  int firstRow(int part) const {
+    if (part == 0) return 0;
+    if (part == count_) return height_;
+    const double above = areas_.back() * part / count_;
+    const auto band = static_cast<int>(std::ranges::lower_bound(areas_, above) - areas_.begin());
+    return std::min((band + 1) * bandRows_, height_);
+  }
+
+  int height_, count_, bandRows_;
+  std::array<double, kBands> areas_ = {};  // of each band with those above it
+};
+
+// Gathers the triangles to be warped, up to one that leaves the destination. `out` has room for all.
+Status gather(const WarpMesh& mesh, const VImage& destination, MovedTriangle* out, size_t& count) {
+  for (size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    const PixelTriangle from = cornersOf(mesh.from, &mesh.triangles[i]);
+    PixelTriangle to = cornersOf(mesh.to, &mesh.triangles[i]);
+    if (isLeftOut(mesh, from, to)) continue;
+    for (OutlinePoint& point : to) point = {point.x - mesh.corner.x, point.y - mesh.corner.y};
+    if (!liesIn(to, destination)) return Cause::kInvalid;
+    out[count++] = {{inSource(from[0]), inSource(from[1]), inSource(from[2])}, to};
+  }
+  return {};
+}
+
+enum class InPlace { kAllowed, kRefused };
+
+Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination,
+            InPlace inPlace) {
+  const auto isPoint = [&](uint32_t index) { return index < mesh.from.size() && index < mesh.to.size(); };
+  if (!std::ranges::all_of(mesh.triangles, isPoint)) return Cause::kInvalid;
+  if (mesh.triangles.empty()) return {};
+  const auto indices = static_cast<int64_t>(mesh.triangles.size());
+  const OwnedBuffer<MovedTriangle> memory(pool, indices / 3, "WarpInTriSeries");
+  if (!memory) return imageLog.allocationFailure(indices);
+  size_t count = 0;
+  const Status gathered = gather(mesh, destination, memory.get(), count);
+  if (count == 0) return gathered;
+
+  if (inPlace == InPlace::kRefused && source.ppu8Plane[0] == destination.ppu8Plane[0]) return Cause::kMissing;
+  TriangleWarper warper;
+  if (const Status status = warper.prepare(pool, source, destination); !status.ok()) return status;
+  const std::span<const MovedTriangle> triangles(memory.get(), count);
+  const RowParts parts(triangles, destination.i32Height, threads.count());
+  parallelFor(threads, parts.count(), [&](int part) {
+    const RowRange rows = parts.at(part);
+    for (const MovedTriangle& triangle : triangles) warper.fill(&triangle.from[0].x, triangle.to, rows);
+  });
+  return gathered;
+}
+
+}  // namespace
+
+Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
+  return warp(pool, threads, mesh, source, destination, InPlace::kAllowed);
+}
+
+}  // namespace kelo
 
 using namespace kelo;
 
@@ -14,94 +118,13 @@ namespace {
 
 constexpr int kTasks = 4;
 
-struct Mesh {
-  const int32_t* sourcePoints;
-  const int32_t* destinationPoints;
-  int64_t pointCount;
-  const uint32_t* triangles;
-  int64_t triangleCount;
-
-  bool hasPointsOf(const uint32_t* triangle) const {
-    return std::all_of(triangle, triangle + 3, [this](uint32_t index) { return index < pointCount; });
-  }
-};
-
-int64_t doubleArea(const int32_t* points, const uint32_t* triangle) {
-  const int32_t *a = points + 2 * int64_t{triangle[0]}, *b = points + 2 * int64_t{triangle[1]},
-                *c = points + 2 * int64_t{triangle[2]};
-  return (int64_t{c[1]} - a[1]) * (int64_t{b[0]} - a[0]) - (int64_t{c[0]} - a[0]) * (int64_t{b[1]} - a[1]);
+int64_t warpOnTasks(void* pool, void* taskPool, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
+  return imageLog.answer("WarpInTriSeries_MultiThreads",
+                         warp(pool, Threads::ofTaskPool(taskPool), mesh, source, destination, InPlace::kRefused));
 }
 
-bool isUnmoved(const Mesh& mesh, const uint32_t* triangle) {
-  return std::all_of(triangle, triangle + 3, [&](int64_t index) {
-    return std::equal(mesh.sourcePoints + 2 * index, mesh.sourcePoints + 2 * index + 2,
-                      mesh.destinationPoints + 2 * index);
-  });
-}
-
-bool isFlipped(const Mesh& mesh, const uint32_t* triangle) {
-  const int64_t before = doubleArea(mesh.sourcePoints, triangle), after = doubleArea(mesh.destinationPoints, triangle);
-  return before == 0 || after == 0 || (before > 0) != (after > 0);
-}
-
-std::array<float, 6> verticesOf(const int32_t* points, const uint32_t* triangle) {
-  std::array<float, 6> vertices;
-  for (int i = 0; i < 6; ++i) vertices[i] = static_cast<float>(points[2 * int64_t{triangle[i / 2]} + i % 2]);
-  return vertices;
-}
-
-// Triangles before one that fails stay warped.
-int64_t warpMesh(const TriangleWarper& warper, const Mesh& mesh, RowRange rows) {
-  for (int64_t i = 0; i < mesh.triangleCount; ++i) {
-    const uint32_t* triangle = mesh.triangles + 3 * i;
-    if (!mesh.hasPointsOf(triangle)) return kInvalidValue;
-    const int64_t result = warper.fill(verticesOf(mesh.sourcePoints, triangle).data(),
-                                       verticesOf(mesh.destinationPoints, triangle).data(), rows);
-    if (result != kOk) return result;
-  }
-  return kOk;
-}
-
-// Triangles share the pixels on their edges, so tasks split the rows, not the triangles: no pixel is written by two of
-// them, and the picture doesn't depend on who comes first.
-struct RowsTask {
-  const TriangleWarper* warper;
-  const Mesh* mesh;
-  RowRange rows;
-  int64_t result;
-
-  static int64_t run(void* argument, void*) {
-    auto* task = static_cast<RowsTask*>(argument);
-    return task->result = warpMesh(*task->warper, *task->mesh, task->rows);
-  }
-};
-
-// Cuts the rows into parts in which the triangles have equal shares of their area. `work` has room for one value a row.
-std::array<RowRange, kTasks> equalParts(const Mesh& mesh, int rows, const OwnedBuffer<double>& work) {
-  std::fill_n(work.get(), rows, 0.0);
-  double total = 0;
-  for (int64_t i = 0; i < mesh.triangleCount; ++i) {
-    const uint32_t* triangle = mesh.triangles + 3 * i;
-    if (!mesh.hasPointsOf(triangle)) continue;
-    const auto [top, bottom] = std::minmax({mesh.destinationPoints[2 * int64_t{triangle[0]} + 1],
-                                            mesh.destinationPoints[2 * int64_t{triangle[1]} + 1],
-                                            mesh.destinationPoints[2 * int64_t{triangle[2]} + 1]});
-    if (top < 0 || bottom >= rows) continue;
-    const double area = std::abs(static_cast<double>(doubleArea(mesh.destinationPoints, triangle)));
-    for (int y = top; y <= bottom; ++y) work[y] += area / (bottom - top + 1);
-    total += area;
-  }
-
-  std::array<RowRange, kTasks> parts;
-  int y = 0;
-  double done = 0;
-  for (int i = 0; i < kTasks; ++i) {
-    const int first = y;
-    for (; y < rows && (i == kTasks - 1 || done < total * (i + 1) / kTasks); ++y) done += work[y];
-    y = std::min(y + y % 2, rows);  // two rows of luma share their chroma
-    parts[i] = {first, y};
-  }
-  return parts;
+int64_t warpAlone(void* pool, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
+  return imageLog.answer("WarpInTriSeries_SingleThread", warpMesh(pool, {}, mesh, source, destination));
 }
 
 }  // namespace
@@ -109,65 +132,32 @@ std::array<RowRange, kTasks> equalParts(const Mesh& mesh, int rows, const OwnedB
 int64_t WarpInTriSeries_SingleThread(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
                                      int64_t pointCount, const uint32_t* triangles, int64_t triangleCount,
                                      const VImage* source, VImage* destination) {
-  if (triangleCount < 1) return kOk;
-  TriangleWarper warper;
-  int64_t result = warper.prepare(pool, *source, *destination);
-  if (result == kOk)
-    result =
-        warpMesh(warper, {sourcePoints, destinationPoints, pointCount, triangles, triangleCount}, warper.allRows());
-  return result == kOk ? kOk : imageLog.failure("WarpInTriSeries_SingleThread", result);
+  return warpAlone(pool, {sourcePoints, destinationPoints, pointCount, triangles, triangleCount}, *source,
+                   *destination);
 }
 
 int64_t WarpInTriSeries_MultiThreads(void* pool, void* taskPool, const int32_t* sourcePoints,
                                      const int32_t* destinationPoints, int64_t pointCount, const uint32_t* triangles,
                                      int64_t triangleCount, const VImage* source, VImage* destination) {
-  constexpr char kName[] = "WarpInTriSeries_MultiThreads";
-  if (triangleCount < 1) return imageLog.allocationFailure(triangleCount);
-  if (source->ppu8Plane[0] == destination->ppu8Plane[0]) return imageLog.failure(kName, kNullArgument);
-  TriangleWarper warper;
-  int64_t result = warper.prepare(pool, *source, *destination);
-  if (result != kOk) return imageLog.failure(kName, result);
-  const OwnedBuffer<double> work(pool, destination->i32Height, kName);
-  if (!work) return imageLog.allocationFailure(destination->i32Height);
-
-  void* const tasks = taskPool ? taskPool : ozkMultithreadInit(nullptr, kTasks);
-  if (!tasks) return imageLog.allocationFailure(kTasks);
-  const Mesh mesh = {sourcePoints, destinationPoints, pointCount, triangles, triangleCount};
-  const auto parts = equalParts(mesh, destination->i32Height, work);
-  std::array<RowsTask, kTasks> records;
-  std::array<int32_t, kTasks> ids;
-  for (int i = 0; i < kTasks; ++i) {
-    records[i] = {&warper, &mesh, parts[i], kOk};
-    ids[i] = ozkJoinTask(tasks, RowsTask::run, &records[i]);
-  }
-  for (int i = 0; i < kTasks; ++i) {
-    ozkSynchronizeTask(tasks, ids[i]);
-    if (result == kOk) result = records[i].result;
-  }
-  if (!taskPool) ozkMultithreadUninit(tasks);
-  return result == kOk ? kOk : imageLog.failure(kName, result);
+  if (triangleCount < 1) return resultOf(imageLog.allocationFailure(triangleCount));
+  const WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
+  if (taskPool) return warpOnTasks(pool, taskPool, mesh, *source, *destination);
+  void* const ownTasks = ozkMultithreadInit(nullptr, kTasks);
+  if (!ownTasks) return resultOf(imageLog.allocationFailure(kTasks));
+  const int64_t result = warpOnTasks(pool, ownTasks, mesh, *source, *destination);
+  ozkMultithreadUninit(ownTasks);
+  return result;
 }
 
 int64_t WarpInTriSeries(void* pool, void* taskPool, const int32_t* sourcePoints, const int32_t* destinationPoints,
                         int64_t pointCount, const uint32_t* triangles, int64_t triangleCount, const VImage* source,
                         VImage* destination, int32_t removeIdentity, int32_t removeFlipped) {
-  constexpr char kName[] = "WarpInTriSeries";
-  const OwnedBuffer<uint32_t> kept(pool, 3 * triangleCount, kName);
-  if (!kept) return imageLog.allocationFailure(3 * triangleCount);
-
-  const Mesh mesh = {sourcePoints, destinationPoints, pointCount, triangles, triangleCount};
+  if (triangleCount < 1) return resultOf(imageLog.allocationFailure(3 * triangleCount));
+  WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
   const bool sameSize = source->i32Width == destination->i32Width && source->i32Height == destination->i32Height;
-  int64_t keptCount = 0;
-  for (const uint32_t* triangle = triangles; triangle != triangles + 3 * triangleCount; triangle += 3) {
-    if (!mesh.hasPointsOf(triangle)) return imageLog.failure(kName, kInvalidValue);
-    if (removeIdentity && sameSize && isUnmoved(mesh, triangle)) continue;
-    if (removeFlipped && isFlipped(mesh, triangle)) continue;
-    std::copy_n(triangle, 3, kept.get() + 3 * keptCount++);
-  }
-  if (keptCount == 0) return kOk;
-  const int64_t result = taskPool ? WarpInTriSeries_MultiThreads(pool, taskPool, sourcePoints, destinationPoints,
-                                                                 pointCount, kept.get(), keptCount, source, destination)
-                                  : WarpInTriSeries_SingleThread(pool, sourcePoints, destinationPoints, pointCount,
-                                                                 kept.get(), keptCount, source, destination);
-  return result == kOk ? kOk : imageLog.failure(kName, result);
+  mesh.withoutUnmoved = removeIdentity && sameSize;
+  mesh.withoutFlipped = removeFlipped != 0;
+  const int64_t result = taskPool ? warpOnTasks(pool, taskPool, mesh, *source, *destination)
+                                  : warpAlone(pool, mesh, *source, *destination);
+  return result == kOk ? result : imageLog.failure("WarpInTriSeries", result);
 }

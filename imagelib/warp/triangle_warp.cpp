@@ -7,7 +7,13 @@ using namespace kelo;
 int64_t WarpInTriangle(void* pool, const float* sourceTriangle, const float* destinationTriangle, const VImage* source,
                        VImage* destination) {
   TriangleWarper warper;
-  const int64_t result = warper.prepare(pool, *source, *destination);
-  if (result != kOk) return imageLog.failure("WarpInTriangle", result);
-  return warper.fill(sourceTriangle, destinationTriangle, warper.allRows());
+  const Status status = warper.prepare(pool, *source, *destination);
+  if (!status.ok()) return imageLog.failure("WarpInTriangle", resultOf(status));
+  PixelTriangle triangle;
+  for (int i = 0; i < 3; ++i)
+    triangle[i] = {saturate<int32_t>(destinationTriangle[2 * i] + 0.5f),
+                   saturate<int32_t>(destinationTriangle[2 * i + 1] + 0.5f)};
+  if (!liesIn(triangle, *destination)) return kInvalidValue;
+  warper.fill(sourceTriangle, triangle, warper.allRows());
+  return kOk;
 }

@@ -7,10 +7,6 @@
 namespace kelo {
 namespace {
 
-struct Vertex {
-  int x, y;
-};
-
 constexpr int kRowsAtOnce = 64;  // even: two rows of luma share their chroma
 constexpr Span kEmpty = {INT_MAX, INT_MIN};
 
@@ -32,19 +28,21 @@ bool isServed(uint32_t format) {
   }
 }
 
-TriangleWeights weightsOf(const std::array<Vertex, 3>& v, int64_t area) {
-  const auto share = [area](int64_t value) { return static_cast<double>(value) / static_cast<double>(area); };
-  const auto cross = [](const Vertex& a, const Vertex& b) { return int64_t{a.x} * b.y - int64_t{a.y} * b.x; };
+TriangleWeights weightsOf(const PixelTriangle& v, double area) {
+  const auto share = [area](int64_t value) { return static_cast<double>(value) / area; };
+  const auto cross = [](const OutlinePoint& a, const OutlinePoint& b) {
+    return int64_t{a.x} * b.y - int64_t{a.y} * b.x;
+  };
   return {{share(v[0].y - v[2].y), share(v[2].x - v[0].x), share(cross(v[0], v[2]))},
           {share(v[1].y - v[0].y), share(v[0].x - v[1].x), share(cross(v[1], v[0]))}};
 }
 
-double edgeAt(const Vertex& a, const Vertex& b, int y) {
+double edgeAt(const OutlinePoint& a, const OutlinePoint& b, int y) {
   return a.x + static_cast<double>(int64_t{b.x - a.x} * (y - a.y)) / (b.y - a.y);
 }
 
 // The vertices are sorted from top to bottom.
-Span spanAt(const std::array<Vertex, 3>& v, int y) {
+Span spanAt(const PixelTriangle& v, int y) {
   const double longEdge = edgeAt(v[0], v[2], y);
   const double shortEdge = y < v[1].y ? edgeAt(v[0], v[1], y) : edgeAt(v[1], v[2], y);
   return {static_cast<int>(std::min(longEdge, shortEdge)), static_cast<int>(std::max(longEdge, shortEdge) + 0.5)};
@@ -72,14 +70,14 @@ AffineMap TriangleWeights::mapTo(const float* s) const {
           first[0] * y1 + second[0] * y2, first[1] * y1 + second[1] * y2, first[2] * y1 + second[2] * y2 + s[1]};
 }
 
-int64_t TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
+Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
   if (source.u32PixelArrayFormat != destination.u32PixelArrayFormat || !isServed(source.u32PixelArrayFormat))
-    return kInvalidValue;
-  if (!hasPixels(source) || !hasPixels(destination)) return kNullArgument;
+    return Cause::kInvalid;
+  if (!hasPixels(source) || !hasPixels(destination)) return Cause::kMissing;
   const VImage* original = &source;
   if (source.ppu8Plane[0] == destination.ppu8Plane[0]) {
-    const int64_t result = copy_.create(pool, source.i32Width, source.i32Height, int64_t{source.u32PixelArrayFormat});
-    if (result != kOk) return result;
+    const Status status = copy_.create(pool, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
+    if (!status.ok()) return status;
     copyPlanes(source, *copy_);
     original = copy_.get();
   }
@@ -94,21 +92,17 @@ int64_t TriangleWarper::prepare(void* pool, const VImage& source, const VImage& 
   }
   width_ = destination.i32Width;
   height_ = destination.i32Height;
-  return kOk;
+  return {};
 }
 
-int64_t TriangleWarper::fill(const float* sourceTriangle, const float* destinationTriangle, RowRange rows) const {
-  std::array<Vertex, 3> v;
-  for (int i = 0; i < 3; ++i) {
-    v[i] = {saturate<int>(destinationTriangle[2 * i] + 0.5f), saturate<int>(destinationTriangle[2 * i + 1] + 0.5f)};
-    if (v[i].x < 0 || v[i].x >= width_ || v[i].y < 0 || v[i].y >= height_) return kInvalidValue;
-  }
-  const int64_t area = int64_t{v[1].x - v[0].x} * (v[0].y - v[2].y) + int64_t{v[2].x - v[0].x} * (v[1].y - v[0].y);
-  if (area == 0) return kOk;
+void TriangleWarper::fill(const float* sourceTriangle, const PixelTriangle& triangle, RowRange rows) const {
+  PixelTriangle v = triangle;
+  const double area = -doubleArea(v);
+  if (area == 0 || std::max({v[0].y, v[1].y, v[2].y}) < rows.first) return;
   const TriangleWeights weights = weightsOf(v, area);
   const AffineMap map = weights.mapTo(sourceTriangle);
 
-  std::ranges::sort(v, [](const Vertex& a, const Vertex& b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); });
+  std::ranges::sort(v, {}, [](const OutlinePoint& point) { return std::pair(point.y, point.x); });
   const int end = std::min(v[2].y + (v[1].y < v[2].y ? 1 : 0), rows.end);
   for (int y = std::max(v[0].y, rows.first); y < end;) {
     std::array<Span, kRowsAtOnce> spans;
@@ -132,7 +126,6 @@ int64_t TriangleWarper::fill(const float* sourceTriangle, const float* destinati
         warpSpans(layer.source, layer.channels, map, layer.target, first, std::span(spans).first(y - first));
     }
   }
-  return kOk;
 }
 
 }  // namespace kelo

@@ -2,10 +2,12 @@
 // triangles.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
 #include "imagelib/base/owned.h"
+#include "imagelib/warp/affine.h"
 #include "imagelib/warp/warp_spans.h"
 
 namespace kelo {
@@ -23,6 +25,21 @@ struct TriangleWeights {
   bool contains(int x, int y) const;
 };
 
+// Twice the area, negative when the vertices go the other way round.
+inline double doubleArea(const PixelTriangle& t) {
+  const auto from0 = [&t](int32_t OutlinePoint::*axis, int vertex) {
+    return static_cast<double>(int64_t{t[vertex].*axis} - t[0].*axis);
+  };
+  return from0(&OutlinePoint::x, 1) * from0(&OutlinePoint::y, 2) -
+         from0(&OutlinePoint::x, 2) * from0(&OutlinePoint::y, 1);
+}
+
+inline bool liesIn(const PixelTriangle& triangle, const VImage& image) {
+  return std::ranges::all_of(triangle, [&](const OutlinePoint& point) {
+    return point.x >= 0 && point.x < image.i32Width && point.y >= 0 && point.y < image.i32Height;
+  });
+}
+
 struct RowRange {
   int first, end;
 };
@@ -30,11 +47,12 @@ struct RowRange {
 class TriangleWarper {
  public:
   // The images must outlive the warper. When they are one, it samples from a copy made with the pool.
-  int64_t prepare(void* pool, const VImage& source, const VImage& destination);
+  Status prepare(void* pool, const VImage& source, const VImage& destination);
 
-  // Fills those rows of the triangle that lie in the range, which starts at an even row. Columns are inclusive at both
-  // ends, and so are rows, except that of a horizontal bottom edge: it belongs to the triangle below.
-  int64_t fill(const float* sourceTriangle, const float* destinationTriangle, RowRange rows) const;
+  // Fills those rows of the triangle that lie in the range, which starts at an even row. The triangle lies in the
+  // destination. Columns are inclusive at both ends, and so are rows, except that of a horizontal bottom edge: it
+  // belongs to the triangle below.
+  void fill(const float* sourceTriangle, const PixelTriangle& triangle, RowRange rows) const;
 
   RowRange allRows() const { return {0, height_}; }
 

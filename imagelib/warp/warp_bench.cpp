@@ -7,6 +7,7 @@
 
 #include "imagelib/base/owned.h"
 #include "kelo/warp.h"
+#include "testing/new_image.h"
 
 namespace kelo {
 namespace {
@@ -17,10 +18,9 @@ constexpr double kMap[] = {0.97, 0.05, 30, -0.04, 0.98, 170};  // from a destina
 struct Frames {
   OwnedImage source, target;
 
-  explicit Frames(uint32_t format) {
+  explicit Frames(uint32_t format)
+      : source(testing::newImage(kWidth, kHeight, format)), target(testing::newImage(kWidth, kHeight, format)) {
     cv::setNumThreads(1);
-    source.create(nullptr, kWidth, kHeight, format);
-    target.create(nullptr, kWidth, kHeight, format);
     for (int i = 0; i < pixelFormat(format).planes; ++i) {
       const Plane pixels = plane(*source, i);
       for (int y = 0; y < pixels.height; ++y)

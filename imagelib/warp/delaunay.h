@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "imagelib/base/face.h"
+
+namespace kelo {
+
+// The Delaunay triangulation of a small set of points, as triples of indices; none when the points span no area.
+std::vector<uint32_t> triangulate(OutlinePoints points);
+
+}  // namespace kelo

@@ -1,0 +1,33 @@
+// Warps of whole triangle meshes.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
+
+namespace kelo {
+
+// Triangles between points that move.
+struct WarpMesh {
+  OutlinePoints from, to;               // as many: their places in the source and in the picture
+  std::span<const uint32_t> triangles;  // triples of indices into both
+  OutlinePoint corner = {};             // where the destination's first pixel lies in the picture
+  bool withoutUnmoved = false;          // leaves out triangles that stay where they are
+  bool withoutFlipped = false;          // leaves out those that are folded over or have no area
+
+  WarpMesh(OutlinePoints from, OutlinePoints to, std::span<const uint32_t> triangles)
+      : from(from), to(to), triangles(triangles) {}
+  WarpMesh(const int32_t* from, const int32_t* to, int64_t pointCount, const uint32_t* triangles, int64_t triangleCount)
+      : WarpMesh(pointsOf(from, pointCount), pointsOf(to, pointCount),
+                 {triangles, static_cast<size_t>(3 * std::max<int64_t>(triangleCount, 0))}) {}
+};
+
+// Fills the destination's pixels under the mesh from the source, of the same format; later triangles lie over earlier
+// ones. Both may be one image. kInvalid for a triangle that leaves the destination; those before it are warped.
+Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination);
+
+}  // namespace kelo

@@ -1,0 +1,133 @@
+#include "imagelib/warp/warped_mask.h"
+
+#include <algorithm>
+
+#include "imagelib/base/log.h"
+#include "imagelib/warp/affine.h"
+#include "kelo/warp.h"
+
+namespace kelo {
+namespace {
+
+// Without an origin the mesh's points count from the output's first pixel already.
+WarpMesh placed(WarpMesh mesh, const OutlinePoint& corner, OutlinePoint* origin) {
+  mesh.corner = origin ? corner : OutlinePoint();
+  if (origin) *origin = corner;
+  return mesh;
+}
+
+Status createMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside, VBLK* output,
+                  OutlinePoint* origin) {
+  const VRECT box = boxOf(mesh.to);
+  const Status status =
+      statusOf(VBlkCreate(pool, output, int64_t{box.right} - box.left + 1, int64_t{box.bottom} - box.top + 1));
+  if (!status.ok()) return status;
+  std::fill_n(output->pu8Data, int64_t{output->i32Pitch} * output->i32Height, outside);
+  return warpMesh(pool, threads, placed(mesh, {box.left, box.top}, origin), VBlk2Img(&templ), VBlk2Img(output));
+}
+
+Status createImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
+                   VImage* output, OutlinePoint* origin) {
+  const VRECT box = boxOf(mesh.to);
+  // Even places and sizes suit every format.
+  const OutlinePoint corner = {box.left & ~1, box.top & ~1};
+  const int64_t right = (int64_t{box.right} + 2) / 2 * 2, bottom = (int64_t{box.bottom} + 2) / 2 * 2;
+  const Status status =
+      statusOf(VImgCreate(pool, output, right - corner.x, bottom - corner.y, templ.u32PixelArrayFormat));
+  if (!status.ok()) return status;
+  for (int i = 0; i < pixelFormat(output->u32PixelArrayFormat).planes; ++i) fillPlane(plane(*output, i), outside);
+  return warpMesh(pool, threads, placed(mesh, corner, origin), templ, *output);
+}
+
+int rounded(float value) { return saturate<int>(value + 0.5); }
+
+Status createMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
+                  uint8_t outside, VBLK* output, OutlinePoint& corner) {
+  AffineTransform there, back;
+  Status status = there.set(from, to);
+  if (status.ok()) status = back.set(to, from);
+  if (!status.ok()) return status;
+
+  const auto width = static_cast<float>(templ.i32Width), height = static_cast<float>(templ.i32Height);
+  const std::array<PointF, 4> corners = {there(0, 0), there(width, 0), there(0, height), there(width, height)};
+  const auto [minX, maxX] = std::ranges::minmax(corners, {}, &PointF::x);
+  const auto [minY, maxY] = std::ranges::minmax(corners, {}, &PointF::y);
+  corner = {rounded(minX.x), rounded(minY.y)};
+  status = statusOf(VBlkCreate(pool, output, int64_t{rounded(maxX.x)} - corner.x, int64_t{rounded(maxY.y)} - corner.y));
+  if (!status.ok()) return status;
+
+  const ConstPlane mask = plane(templ);
+  const Plane out = plane(*output);
+  parallelRows(threads, out.height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y)
+      for (int x = 0; x < out.width; ++x) {
+        const PointF place = back(static_cast<float>(corner.x + x), static_cast<float>(corner.y + y));
+        const int column = rounded(place.x), row = rounded(place.y);
+        const bool isInside = column >= 0 && row >= 0 && column < mask.width && row < mask.height;
+        out.row(y)[x] = isInside ? mask.row(row)[column] : outside;
+      }
+  });
+  return {};
+}
+
+PixelTriangle triangleOf(const int32_t* points) {
+  return {{{points[0], points[1]}, {points[2], points[3]}, {points[4], points[5]}}};
+}
+
+}  // namespace
+
+Status warpedMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside,
+                  PlacedMask& out) {
+  return createMask(pool, threads, mesh, templ, outside, out.mask.receive(pool), &out.corner);
+}
+
+Status warpedMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
+                  uint8_t outside, PlacedMask& out) {
+  return createMask(pool, threads, from, to, templ, outside, out.mask.receive(pool), out.corner);
+}
+
+Status warpedImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
+                   PlacedImage& out) {
+  return createImage(pool, threads, mesh, templ, outside, out.image.receive(pool), &out.corner);
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t CreateWarpedImgByTriSeries(void* pool, void* taskPool, const int32_t* sourcePoints,
+                                   const int32_t* destinationPoints, int64_t pointCount, const uint32_t* triangles,
+                                   int64_t triangleCount, const VImage* source, uint8_t fill, VImage* output,
+                                   int32_t* origin) {
+  if (pointCount < 1) return resultOf(imageLog.allocationFailure(pointCount));
+  if (triangleCount < 1) return resultOf(imageLog.allocationFailure(3 * triangleCount));
+  WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
+  // The new image has no earlier pixels, so triangles that don't move are needed too.
+  mesh.withoutFlipped = true;
+  return imageLog.answer("CreateWarpedImgByTriSeries",
+                         createImage(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
+                                     reinterpret_cast<OutlinePoint*>(origin)));
+}
+
+int64_t CreateWarpedMaskByTriSeries(void* pool, void* taskPool, const int32_t* sourcePoints,
+                                    const int32_t* destinationPoints, int64_t pointCount, const uint32_t* triangles,
+                                    int64_t triangleCount, const VBLK* source, uint8_t fill, VBLK* output,
+                                    int32_t* origin) {
+  if (pointCount < 1) return resultOf(imageLog.allocationFailure(pointCount));
+  if (taskPool && triangleCount < 1) return resultOf(imageLog.allocationFailure(3 * triangleCount));
+  WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
+  // Only the threaded form leaves out flipped triangles: masks of turned faces rely on them.
+  mesh.withoutFlipped = taskPool != nullptr;
+  return imageLog.answer("CreateWarpedMaskByTriSeries",
+                         createMask(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
+                                    reinterpret_cast<OutlinePoint*>(origin)));
+}
+
+int64_t CreateWarpedMaskBy3Pts(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
+                               const VBLK* source, uint8_t fill, VBLK* output, int32_t* origin) {
+  OutlinePoint corner;
+  const Status status =
+      createMask(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill, output, corner);
+  if (status.ok()) origin[0] = corner.x, origin[1] = corner.y;
+  return imageLog.answer("CreateWarpedMaskBy3Pts", status);
+}
