@@ -11,6 +11,13 @@
 namespace kelo {
 namespace {
 
+// How much of a template pixel's alpha, 255 when opaque, reaches the image at a level of 100: the modes differ.
+enum class Strength {
+  kFull,    // an opaque template pixel replaces the image's, 256 of 256; levels count whole 256ths
+  kNearly,  // 255 of 256 stay
+  kExact,   // as kFull, without rounding the level
+};
+
 // 256ths of the template's colour for each step of its alpha.
 float sharePerAlpha(Strength strength, int64_t level) {
   switch (strength) {
@@ -23,8 +30,9 @@ float sharePerAlpha(Strength strength, int64_t level) {
   }
 }
 
+// blend(channel, template channel) gives the template's effect. A block takes the mean chroma of its pixels.
 template <class Blend>
-void mergeBlocks(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+void mergeEvenly(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
   forEachBlock(image, templ, [&](const TemplateBlock& block) {
     recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
       return mix(color, blendChannels(color, pixel, blend), share * pixel[3]);
@@ -34,7 +42,7 @@ void mergeBlocks(const VImage& image, const TemplateSampler& templ, float share,
 
 // As above, for modes that take negative channels, which strong chroma gives, for 0.
 template <class Blend>
-void mergeBlocksFromZero(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+void mergeFromZero(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
   forEachBlock(image, templ, [&](const TemplateBlock& block) {
     recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
       const Bgr positive = withoutNegatives(color);
@@ -83,7 +91,8 @@ Bgr recolored(const Bgr& color, const Bgr& templ) {
   return result;
 }
 
-// blend(colour, template pixel, mixed) sets the blended colour, or returns false to leave the pixel alone.
+// blend(colour, template pixel, mixed) sets the blended colour, or returns false to leave the pixel alone. A block
+// takes the chroma of its lower right pixel.
 template <class Blend>
 void mergePixels(const VImage& image, const TemplateSampler& templ, float share, Blend&& blend) {
   const Plane luma = plane(image);
@@ -115,40 +124,9 @@ void mergePixelChannels(const VImage& image, const TemplateSampler& templ, float
   });
 }
 
-}  // namespace
-
-void mergeMultiply(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocks(image, templ, sharePerAlpha(Strength::kFull, level), [](float c, float t) { return c * t / 255; });
-}
-
-void mergeAlpha(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocks(image, templ, sharePerAlpha(Strength::kExact, level), [](float, float t) { return t; });
-}
-
-void mergeOverlay(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocks(image, templ, sharePerAlpha(Strength::kFull, level),
-              [](float c, float t) { return c > 128 ? 255 - (255 - c) * (255 - t) / 128 : c * t / 128; });
-}
-
-void mergeDarken(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
-                      [](float c, float t) { return std::min(c, t); });
-}
-
-void mergeFacialLight(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
-                      [](float c, float) { return 1.8f * c - 0.0031f * c * c - 2; });
-}
-
-void mergeFacialDark(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  mergeBlocksFromZero(image, templ, sharePerAlpha(Strength::kNearly, level),
-                      [](float c, float) { return 0.0031f * c * c + 0.2f * c + 2; });
-}
-
 // Truncates where the other modes round, and a block takes the chroma of its upper left pixel.
-void mergeSoftLight(const VImage& image, const TemplateSampler& templ, int64_t level) {
+void mergeSoftLight(const VImage& image, const TemplateSampler& templ, float share) {
   constexpr ColorFactors kFactors = {0.16875f, 0.33126f, 0.41869f, 0.08131f, 0.34414f, 0.71414f};
-  const float share = sharePerAlpha(Strength::kNearly, level);
   const auto truncated = [](float value) { return static_cast<uint8_t>(std::clamp(value, 0.0f, 255.0f)); };
   forEachBlock(image, templ, [&](const TemplateBlock& block) {
     const float u = *block.u, v = *block.v;
@@ -163,6 +141,53 @@ void mergeSoftLight(const VImage& image, const TemplateSampler& templ, int64_t l
       *block.v = truncated(0.713f * (result.r - luma) + 128);
     }
   });
+}
+
+}  // namespace
+
+void mergeBlocks(uint32_t mode, const VImage& image, const TemplateSampler& templ, int64_t level) {
+  const float full = sharePerAlpha(Strength::kFull, level), nearly = sharePerAlpha(Strength::kNearly, level),
+              exact = sharePerAlpha(Strength::kExact, level);
+  switch (mode) {
+    case kMergeMultiply:
+      return mergeEvenly(image, templ, full, [](float c, float t) { return c * t / 255; });
+    case kMergeAlpha:
+      return mergeEvenly(image, templ, exact, [](float, float t) { return t; });
+    case kMergeSoftLight:
+      return mergeSoftLight(image, templ, nearly);
+    case kMergeOverlay:
+      return mergeEvenly(image, templ, full,
+                         [](float c, float t) { return c > 128 ? 255 - (255 - c) * (255 - t) / 128 : c * t / 128; });
+    case kMergeDarken:
+      return mergeFromZero(image, templ, nearly, [](float c, float t) { return std::min(c, t); });
+    case kMergeFacialLight:
+      return mergeFromZero(image, templ, nearly, [](float c, float) { return 1.8f * c - 0.0031f * c * c - 2; });
+    case kMergeFacialDark:
+      return mergeFromZero(image, templ, nearly, [](float c, float) { return 0.0031f * c * c + 0.2f * c + 2; });
+    case kMergeScreen:
+      return mergePixelChannels(image, templ, full, [](float c, float t) { return 255 - (255 - c) * (255 - t) / 255; });
+    case kMergeColorBurn:
+      return mergePixelChannels(image, templ, full, [](float c, float t) {
+        if (t == 0) return c >= 255 ? 255.0f : 0.0f;
+        return 255 * std::max(c + t - 255, 0.0f) / t;
+      });
+    case kMergeLinearBurn:
+      return mergePixelChannels(image, templ, full, [](float c, float t) { return std::max(c + t - 255, 0.0f); });
+    case kMergeLighten:
+      return mergePixelChannels(image, templ, full, [](float c, float t) { return std::max(c, t); });
+    case kMergeDarkerColor:
+      return mergePixels(image, templ, full, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
+        *blended = blendChannels(color, pixel, [](float, float t) { return t; });
+        return color.b + color.g + color.r > static_cast<float>(pixel[0] + pixel[1] + pixel[2]);
+      });
+    case kMergeColor:
+      return mergePixels(image, templ, full, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
+        *blended = recolored(color, blendChannels(color, pixel, [](float, float t) { return t; }));
+        return true;
+      });
+    default:
+      return;
+  }
 }
 
 void mergeTint(const VImage& image, const TemplateSampler& templ, uint32_t color, int64_t level, bool darkening) {
@@ -181,42 +206,8 @@ void mergeTint(const VImage& image, const TemplateSampler& templ, uint32_t color
   });
 }
 
-bool mergeByPixel(const VImage& image, const TemplateSampler& templ, int64_t level, uint32_t mode) {
-  const float share = sharePerAlpha(Strength::kFull, level);
-  switch (mode) {
-    case kMergeScreen:
-      mergePixelChannels(image, templ, share, [](float c, float t) { return 255 - (255 - c) * (255 - t) / 255; });
-      return true;
-    case kMergeColorBurn:
-      mergePixelChannels(image, templ, share, [](float c, float t) {
-        if (t == 0) return c >= 255 ? 255.0f : 0.0f;
-        return 255 * std::max(c + t - 255, 0.0f) / t;
-      });
-      return true;
-    case kMergeLinearBurn:
-      mergePixelChannels(image, templ, share, [](float c, float t) { return std::max(c + t - 255, 0.0f); });
-      return true;
-    case kMergeLighten:
-      mergePixelChannels(image, templ, share, [](float c, float t) { return std::max(c, t); });
-      return true;
-    case kMergeDarkerColor:
-      mergePixels(image, templ, share, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
-        *blended = blendChannels(color, pixel, [](float, float t) { return t; });
-        return color.b + color.g + color.r > static_cast<float>(pixel[0] + pixel[1] + pixel[2]);
-      });
-      return true;
-    case kMergeColor:
-      mergePixels(image, templ, share, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
-        *blended = recolored(color, blendChannels(color, pixel, [](float, float t) { return t; }));
-        return true;
-      });
-      return true;
-    default:
-      return false;
-  }
-}
-
-int64_t mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t level) {
+Status mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t level) {
+  constexpr int64_t kNothingCovered = 1;  // a code of this mode alone
   const int width = image.i32Width, height = image.i32Height;
   const int64_t samples = 3 * int64_t{width} * height;
   const OwnedBuffer<float> hsv(nullptr, samples, "_MergeImg_AlphaWithHSV");
@@ -237,14 +228,14 @@ int64_t mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t le
     sum += value;
     ++count;
   });
-  if (count == 0) return imageLog.failure("_MergeImg_AlphaWithHSV", kNothingCovered);
+  if (count == 0) return imageLog.failure("_MergeImg_AlphaWithHSV", Status::ofLibrary(kNothingCovered));
   const auto limit = static_cast<float>(0.9 * sum / static_cast<double>(count));
   forEachCovered([&](float& value, uint8_t alpha) {
     const float share = static_cast<float>(alpha * level) / 25500;
     if (value > limit) value = (1 - share) * value + share * limit;
   });
   VImage result = image;
-  return _HSV2NV21_NEON(hsv.get(), &result);
+  return statusOf(_HSV2NV21_NEON(hsv.get(), &result));
 }
 
 }  // namespace kelo

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
 #include "kelo/blend.h"
@@ -9,6 +7,19 @@ using namespace kelo;
 namespace {
 
 bool sameSize(const VBLK& a, const VBLK& b) { return a.i32Width == b.i32Width && a.i32Height == b.i32Height; }
+
+// The mask covers the whole plane, whatever its size.
+void mixThroughMask(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, const VRECT& part,
+                    const Plane& out) {
+  const int64_t stepX = (int64_t{mask.width} << 16) / out.width, stepY = (int64_t{mask.height} << 16) / out.height;
+  for (int y = part.top; y < part.bottom; ++y) {
+    const uint8_t* shares = mask.row(static_cast<int>(y * stepY >> 16));
+    for (int x = part.left; x < part.right; ++x) {
+      const int share = shares[x * stepX >> 16];
+      out.row(y)[x] = static_cast<uint8_t>(((255 - share) * below.row(y)[x] + share * above.row(y)[x] + 128) / 255);
+    }
+  }
+}
 
 }  // namespace
 
@@ -22,24 +33,15 @@ int64_t VMergeBlkByMaskEx(const VBLK* base, const VBLK* overlay, VBLK* destinati
   const int width = destination->i32Width, height = destination->i32Height;
   const VRECT part = rect ? *rect : VRECT{0, 0, width, height};
   if (part.left < 0 || part.top < 0 || part.right > width || part.bottom > height) return kInvalidValue;
-  if (part.left >= part.right || part.top >= part.bottom) return kOk;
-
-  const ConstPlane below = plane(*base), above = plane(*overlay);
-  const Plane out = plane(*destination);
+  const int partWidth = part.right - part.left, partHeight = part.bottom - part.top;
+  if (partWidth < 1 || partHeight < 1) return kOk;
   if (!mask->pu8Data) {
-    for (int y = part.top; y < part.bottom; ++y)
-      std::copy(above.row(y) + part.left, above.row(y) + part.right, out.row(y) + part.left);
+    copyPlane<uint8_t>(plane(*overlay).part(part.left, part.top, partWidth, partHeight),
+                       plane(*destination).part(part.left, part.top, partWidth, partHeight));
     return kOk;
   }
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
-  const int64_t stepX = (int64_t{mask->i32Width} << 16) / width, stepY = (int64_t{mask->i32Height} << 16) / height;
-  for (int y = part.top; y < part.bottom; ++y) {
-    const uint8_t* shares = plane(*mask).row(static_cast<int>(y * stepY >> 16));
-    for (int x = part.left; x < part.right; ++x) {
-      const int share = shares[x * stepX >> 16];
-      out.row(y)[x] = static_cast<uint8_t>(((255 - share) * below.row(y)[x] + share * above.row(y)[x] + 128) / 255);
-    }
-  }
+  mixThroughMask(plane(*base), plane(*overlay), plane(*mask), part, plane(*destination));
   return kOk;
 }
 

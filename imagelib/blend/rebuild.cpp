@@ -1,14 +1,13 @@
+#include "imagelib/blend/rebuild.h"
+
 #include <algorithm>
-#include <atomic>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/blend.h"
 #include "kelo/resize.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr int kFactor = 4;
@@ -40,80 +39,93 @@ void addEdit(const uint8_t* source, const uint16_t* before, const uint16_t* afte
 
 // `firstRow` is the enlarged row that the source begins at.
 template <int kChannels>
-void rebuildPlane(ConstPlane source, ConstPlane before, ConstPlane after, int firstRow, uint16_t* lines,
-                  Plane destination) {
-  uint16_t *beforeLine = lines, *afterLine = lines + before.width;
-  for (int y = 0; y < source.height; ++y) {
-    blendRows(before, firstRow + y, beforeLine);
-    blendRows(after, firstRow + y, afterLine);
-    addEdit<kChannels>(source.row(y), beforeLine, afterLine, before.width, destination.row(y));
-  }
+Status rebuildPlane(Threads threads, ConstPlane source, ConstPlane before, ConstPlane after, int firstRow,
+                    Plane destination) {
+  return parallelRows(threads, source.height, 1, [&](int first, int end) -> Status {
+    const OwnedBuffer<uint16_t> lines(nullptr, 2 * int64_t{before.width}, "VImageRebuild_Bilinear_NV21_NEON");
+    if (!lines) return imageLog.allocationFailure(4 * int64_t{before.width});
+    uint16_t *beforeLine = lines.get(), *afterLine = beforeLine + before.width;
+    for (int y = first; y < end; ++y) {
+      blendRows(before, firstRow + y, beforeLine);
+      blendRows(after, firstRow + y, afterLine);
+      addEdit<kChannels>(source.row(y), beforeLine, afterLine, before.width, destination.row(y));
+    }
+    return {};
+  });
 }
 
-int64_t rebuildAnyFactor(void* pool, const VImage& source, const VImage& before, const VImage& after, int lowRow,
-                         uint32_t mode, const VImage& destination) {
-  if (source.u32PixelArrayFormat != kPixelNV21) return imageLog.failure("VImgRebuild", kFormatMismatch);
+Status rebuildFourfold(Threads threads, const VImage& source, const VImage& before, const VImage& after, int64_t lowRow,
+                       const VImage& destination) {
+  const int firstRow = kFactor * static_cast<int>(std::clamp<int64_t>(lowRow, 0, before.i32Height));
+  const Status status =
+      rebuildPlane<1>(threads, plane(source), plane(before), plane(after), firstRow, plane(destination));
+  if (!status.ok()) return status;
+  return rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1),
+                         kFactor * (firstRow / kFactor / 2), plane(destination, 1));
+}
+
+Status rebuildAnyFactor(void* pool, Threads threads, const VImage& source, const VImage& before, const VImage& after,
+                        int lowRow, uint32_t mode, const VImage& destination) {
+  constexpr char kName[] = "VImgRebuild";
+  if (source.u32PixelArrayFormat != kPixelNV21) return imageLog.failure(kName, Cause::kUnsupported);
   const int factor = source.i32Width / before.i32Width;
   const int64_t rows = int64_t{factor} * before.i32Height, firstRow = int64_t{factor} * lowRow;
-  if (lowRow < 0 || firstRow + source.i32Height > rows) return imageLog.failure("VImgRebuild", kInvalidValue);
+  if (lowRow < 0 || firstRow + source.i32Height > rows) return imageLog.failure(kName, Cause::kInvalid);
 
   OwnedImage enlarged[2];
   for (int i = 0; i < 2; ++i) {
-    int64_t result = enlarged[i].create(pool, int64_t{source.i32Width}, rows, int64_t{kPixelNV21});
-    if (result == kOk) result = VImgResize(pool, i ? &after : &before, enlarged[i].get(), mode);
-    if (result != kOk) return imageLog.failure("VImgRebuild", result);
+    Status status = enlarged[i].create(pool, source.i32Width, rows, kPixelNV21);
+    if (status.ok()) status = statusOf(VImgResize(pool, i ? &after : &before, enlarged[i].get(), mode));
+    if (!status.ok()) return imageLog.failure(kName, status);
   }
   for (int i = 0; i < 2; ++i) {
     const Plane from = plane(source, i), to = plane(destination, i);
     const int offset = static_cast<int>(firstRow) >> i;
-    for (int y = 0; y < from.height; ++y) {
-      const uint8_t *in = from.row(y), *old = plane(*enlarged[0], i).row(offset + y),
-                    *edited = plane(*enlarged[1], i).row(offset + y);
-      uint8_t* out = to.row(y);
-      for (int x = 0; x < from.width; ++x) out[x] = saturateU8(in[x] - old[x] + edited[x]);
-    }
+    parallelRows(threads, from.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) {
+        const uint8_t *in = from.row(y), *old = plane(*enlarged[0], i).row(offset + y),
+                      *edited = plane(*enlarged[1], i).row(offset + y);
+        uint8_t* out = to.row(y);
+        for (int x = 0; x < from.width; ++x) out[x] = saturateU8(in[x] - old[x] + edited[x]);
+      }
+    });
   }
-  return kOk;
+  return {};
 }
 
 bool sameKind(const VImage& a, const VImage& b) {
   return a.i32Width == b.i32Width && a.i32Height == b.i32Height && a.u32PixelArrayFormat == b.u32PixelArrayFormat;
 }
 
-int64_t rebuild(void* pool, const VImage* source, const VImage* before, const VImage* after, int64_t lowRow,
-                uint32_t mode, VImage* destination) {
-  for (const VImage* image : {source, before, after, const_cast<const VImage*>(destination)})
-    if (!image || !image->ppu8Plane[0]) return kNullArgument;
-  if (source->i32Width < 1 || source->i32Height < 1 || before->i32Width < 1 || before->i32Height < 1)
-    return kInvalidValue;
-  if (!sameKind(*before, *after) || !sameKind(*source, *destination)) return kInvalidValue;
-  if (source->i32Width == kFactor * before->i32Width && mode == kResizeBilinear &&
-      source->u32PixelArrayFormat == kPixelNV21)
-    return VImageRebuild_Bilinear_NV21_NEON(source, before, after, destination, lowRow, nullptr);
-  if (source->i32Width < before->i32Width) return kInvalidValue;
-  return rebuildAnyFactor(pool, *source, *before, *after, static_cast<int>(lowRow), mode, *destination);
-}
-
 }  // namespace
 
-// A strip reads only its own rows of the frame, so none has to wait for its neighbours; they may wait for its word.
+Status rebuild(void* pool, Threads threads, const VImage& source, const VImage& before, const VImage& after, int lowRow,
+               uint32_t mode, const VImage& destination) {
+  if (source.i32Width < 1 || source.i32Height < 1 || before.i32Width < 1 || before.i32Height < 1)
+    return Cause::kInvalid;
+  if (!sameKind(before, after) || !sameKind(source, destination)) return Cause::kInvalid;
+  if (source.i32Width == kFactor * before.i32Width && mode == kResizeBilinear &&
+      source.u32PixelArrayFormat == kPixelNV21)
+    return rebuildFourfold(threads, source, before, after, lowRow, destination);
+  if (source.i32Width < before.i32Width) return Cause::kInvalid;
+  return rebuildAnyFactor(pool, threads, source, before, after, lowRow, mode, destination);
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+// A strip reads only its own rows of the frame, so none has to wait for its neighbours.
 int64_t VImgRebuild(void* pool, const VImage* source, const VImage* before, const VImage* after, int64_t lowRow,
                     uint32_t mode, VImage* destination, VSTRIPSYNC* sync) {
-  if (sync && (sync->i64Index < 0 || sync->i64Index >= sync->i64Count))
-    return imageLog.failure("VImgRebuild", kInvalidValue);
-  const int64_t result = rebuild(pool, source, before, after, lowRow, mode, destination);
-  if (sync) std::atomic_ref(sync->pi64Done[sync->i64Index]).store(1);
-  return result;
+  const StripWord word(sync);
+  if (!word.isValid()) return imageLog.failure("VImgRebuild", kInvalidValue);
+  for (const VImage* image : {source, before, after, const_cast<const VImage*>(destination)})
+    if (!image || !image->ppu8Plane[0]) return kNullArgument;
+  return resultOf(rebuild(pool, {}, *source, *before, *after, saturate<int>(lowRow), mode, *destination));
 }
 
 int64_t VImageRebuild_Bilinear_NV21_NEON(const VImage* source, const VImage* before, const VImage* after,
                                          VImage* destination, int64_t lowRow, VSTRIPSYNC*) {
-  const OwnedBuffer<uint16_t> lines(nullptr, 2 * int64_t{before->i32Width}, "VImageRebuild_Bilinear_NV21_NEON");
-  if (!lines) return imageLog.allocationFailure(4 * int64_t{before->i32Width});
-  const int firstRow = kFactor * static_cast<int>(std::clamp<int64_t>(lowRow, 0, before->i32Height));
-  rebuildPlane<1>(plane(*source, 0), plane(*before, 0), plane(*after, 0), firstRow, lines.get(),
-                  plane(*destination, 0));
-  rebuildPlane<2>(plane(*source, 1), plane(*before, 1), plane(*after, 1), kFactor * (firstRow / kFactor / 2),
-                  lines.get(), plane(*destination, 1));
-  return kOk;
+  return resultOf(rebuildFourfold({}, *source, *before, *after, lowRow, *destination));
 }

@@ -1,17 +1,16 @@
+#include "imagelib/blend/template_merge.h"
+
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/blend/blend_modes.h"
-#include "kelo/blend.h"
+#include "imagelib/blend/rebuild.h"
 #include "kelo/resize.h"
-#include "phone/ozk_cv.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr char kName[] = "_MergeImgTempl_ROI";
@@ -47,87 +46,89 @@ uint32_t lightTint(const Rgb& color) {
   return channel(color.b) | channel(color.g) << 8 | channel(color.r) << 16;
 }
 
-int64_t mergeSkinTint(const VImage& image, const TemplateSampler& templ, uint32_t meanColor, int64_t level,
-                      bool darkening) {
-  if (meanColor == 0) return kOk;
+void mergeSkinTint(const VImage& image, const TemplateSampler& templ, uint32_t meanColor, int64_t level,
+                   bool darkening) {
+  if (meanColor == 0) return;
   const Rgb mean = {static_cast<int>(meanColor & 255), static_cast<int>(meanColor >> 8 & 255),
                     static_cast<int>(meanColor >> 16 & 255)};
   mergeTint(image, templ, darkening ? darkeningTint(mean) : lightTint(mean), level, darkening);
-  return kOk;
-}
-
-int64_t merge(const VImage& image, const TemplateSampler& templ, int64_t level, uint32_t mode, uint32_t meanColor) {
-  switch (mode) {
-    case kMergeMultiply:
-      mergeMultiply(image, templ, level);
-      return kOk;
-    case kMergeAlpha:
-      mergeAlpha(image, templ, level);
-      return kOk;
-    case kMergeSoftLight:
-      mergeSoftLight(image, templ, level);
-      return kOk;
-    case kMergeOverlay:
-      mergeOverlay(image, templ, level);
-      return kOk;
-    case kMergeDarken:
-      mergeDarken(image, templ, level);
-      return kOk;
-    case kMergeFacialLight:
-      mergeFacialLight(image, templ, level);
-      return kOk;
-    case kMergeFacialDark:
-      mergeFacialDark(image, templ, level);
-      return kOk;
-    case kMergeAlphaInHsv:
-      return mergeInHsv(image, templ, level);
-    case kMergeDarkeningTint:
-    case kMergeLightTint:
-      return mergeSkinTint(image, templ, meanColor, level, mode == kMergeDarkeningTint);
-    default:
-      mergeByPixel(image, templ, level, mode);
-      return kOk;
-  }
-}
-
-int64_t check(const VImage* source, const VImage* templ, const VImage* destination, int64_t scale, int64_t level,
-              int64_t factor) {
-  for (const VImage* image : {templ, source, destination})
-    if (!image || !image->ppu8Plane[0]) return kNullArgument;
-  for (const VImage* image : {templ, source})
-    if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
-  if (destination->i32Width != source->i32Width || destination->i32Height != source->i32Height) return kInvalidValue;
-  if (source->u32PixelArrayFormat != kPixelNV21 || destination->u32PixelArrayFormat != kPixelNV21)
-    return kFormatMismatch;
-  if (templ->u32PixelArrayFormat != kPixelBGRA) return kFormatMismatch;
-  return level < 0 || scale < 1 || factor < 1 ? int64_t{kInvalidValue} : int64_t{kOk};
 }
 
 VImage rowsOf(const VImage& image, int top, int bottom) {
   return imagePart(image, 0, top, image.i32Width, bottom - top);
 }
 
+Status mergeOnto(Threads threads, const VImage& image, const TemplateSampler& templ, const TemplateMerge& merge,
+                 uint32_t meanColor) {
+  if (merge.mode == kMergeAlphaInHsv) return mergeInHsv(image, templ, merge.level);
+  parallelRows(threads, image.i32Height, 2, [&](int first, int end) {
+    const VImage rows = rowsOf(image, first, end);
+    if (merge.mode == kMergeDarkeningTint || merge.mode == kMergeLightTint)
+      mergeSkinTint(rows, templ.from(first), meanColor, merge.level, merge.mode == kMergeDarkeningTint);
+    else
+      mergeBlocks(merge.mode, rows, templ.from(first), merge.level);
+  });
+  return {};
+}
+
+Status check(const VImage* source, const VImage* templ, const VImage* destination, const TemplateMerge& merge) {
+  for (const VImage* image : {templ, source, destination})
+    if (!image || !image->ppu8Plane[0]) return Cause::kMissing;
+  for (const VImage* image : {templ, source})
+    if (image->i32Width < 1 || image->i32Height < 1) return Cause::kInvalid;
+  if (destination->i32Width != source->i32Width || destination->i32Height != source->i32Height) return Cause::kInvalid;
+  if (source->u32PixelArrayFormat != kPixelNV21 || destination->u32PixelArrayFormat != kPixelNV21)
+    return Cause::kUnsupported;
+  if (templ->u32PixelArrayFormat != kPixelBGRA) return Cause::kUnsupported;
+  return merge.level < 0 || merge.scale < 1 || merge.factor < 1 ? Cause::kInvalid : Cause::kNone;
+}
+
 // Merges on a copy reduced by `factor` and carries the edit back. The copy reaches two rows beyond the strip, so that
 // strips meet without a seam.
-int64_t mergeReduced(void* pool, const VImage& source, const VImage& templ, int64_t level, uint32_t mode,
-                     const VImage& destination, int factor, const VRECT& strip, uint32_t meanColor, VSTRIPSYNC* sync) {
+Status mergeReduced(void* pool, Threads threads, const VImage& source, const VImage& templ, const TemplateMerge& merge,
+                    const VImage& destination, const VRECT& strip, uint32_t meanColor) {
+  const int factor = static_cast<int>(merge.factor);
   const int lowWidth = source.i32Width / factor / 2 * 2, lowHeight = source.i32Height / factor / 2 * 2;
   const int top = std::max(strip.top / factor - 2, 0), bottom = std::min(lowHeight, strip.bottom / factor / 2 * 2 + 2);
 
   OwnedImage before, after;
-  int64_t result = before.create(pool, int64_t{lowWidth}, int64_t{bottom - top}, int64_t{kPixelNV21});
-  if (result != kOk) return result;
+  Status status = before.create(pool, lowWidth, bottom - top, kPixelNV21);
+  if (status.ok()) status = after.create(pool, lowWidth, bottom - top, kPixelNV21);
+  if (!status.ok()) return status;
   const VImage reduced = rowsOf(source, top * factor, std::min(bottom * factor, source.i32Height));
-  result = VImgResize(pool, &reduced, before.get(), kResizeBilinear);
-  if (result == kOk) result = after.create(pool, int64_t{lowWidth}, int64_t{bottom - top}, int64_t{kPixelNV21});
-  if (result == kOk) result = VImgCpy(before.get(), after.get());
-  if (result != kOk) return result;
+  status = statusOf(VImgResize(pool, &reduced, before.get(), kResizeBilinear));
+  if (!status.ok()) return status;
+  copyPlanes(*before, *after);
 
-  const int64_t merged = merge(*after, TemplateSampler(templ, lowWidth, lowHeight, top), level, mode, meanColor);
-  if (merged != kOk) return merged;
-  const VImage from = rowsOf(source, strip.top, strip.bottom);
-  VImage to = rowsOf(destination, strip.top, strip.bottom);
-  return VImgRebuild(pool, &from, before.get(), after.get(), strip.top / factor - top, kResizeBilinear, &to, sync);
+  status = mergeOnto(threads, *after, TemplateSampler(templ, lowWidth, lowHeight, top), merge, meanColor);
+  if (!status.ok()) return status;
+  return rebuild(pool, threads, rowsOf(source, strip.top, strip.bottom), *before, *after, strip.top / factor - top,
+                 kResizeBilinear, rowsOf(destination, strip.top, strip.bottom));
+}
+
+// The rows of a region and a template that cover each other.
+Status mergeRegion(void* pool, Threads threads, const VImage& source, const VImage& templ, const TemplateMerge& merge,
+                   const VImage& destination, const VRECT& rows, uint32_t meanColor) {
+  const int width = source.i32Width, height = source.i32Height;
+  // The template covers the region exactly, whatever it has left over.
+  const VImage cover =
+      imagePart(templ, 0, 0, std::min(templ.i32Width, std::max(static_cast<int>(width / merge.scale), 1)),
+                std::min(templ.i32Height, std::max(static_cast<int>(height / merge.scale), 1)));
+  if (merge.factor == 1)
+    return mergeOnto(threads, rowsOf(destination, rows.top, rows.bottom),
+                     TemplateSampler(cover, width, height, rows.top), merge, meanColor);
+
+  // A template finer than the working copy is reduced with it.
+  const bool isFiner = merge.scale < merge.factor;
+  OwnedImage fitted;
+  Status status;
+  if (isFiner) {
+    status = fitted.create(pool, width / merge.factor / 2 * 2, height / merge.factor / 2 * 2, kPixelBGRA);
+    if (status.ok()) status = statusOf(VImgResize(pool, &cover, fitted.get(), kResizeBilinear));
+  }
+  if (status.ok())
+    status = mergeReduced(pool, threads, source, isFiner ? *fitted : cover, merge, destination, rows, meanColor);
+  return status.ok() ? status : imageLog.failure(kName, status);
 }
 
 // A region of the frame with the part of the template that covers it.
@@ -137,8 +138,8 @@ struct Overlap {
 };
 
 // The frame's edges are whole template pixels and multiples of `alignment`.
-Overlap overlapOf(const VImage& frame, const VImage& templ, const int32_t* position, int64_t scale, int64_t alignment) {
-  const int64_t px = position ? position[0] : 0, py = position ? position[1] : 0;
+Overlap overlapOf(const VImage& frame, const VImage& templ, OutlinePoint position, int64_t scale, int64_t alignment) {
+  const int64_t px = position.x, py = position.y;
   const auto up = [&](int64_t edge) {
     return static_cast<int32_t>((edge * scale + alignment - 1) / alignment * alignment);
   };
@@ -152,80 +153,22 @@ Overlap overlapOf(const VImage& frame, const VImage& templ, const int32_t* posit
            inTemplate(region.bottom, py)}};
 }
 
-constexpr int kStrips = 4;
-
-struct StripTask {
-  const VImage *source, *templ;
-  VImage* destination;
-  int64_t scale, level;
-  uint32_t mode, meanColor;
-  VRECT strip;
-  int64_t result;
-
-  static int64_t run(void* argument, void*) {
-    auto* task = static_cast<StripTask*>(argument);
-    task->result = _MergeImgTempl_ROI(nullptr, nullptr, task->source, task->templ, task->scale, task->level, task->mode,
-                                      task->destination, 1, &task->strip, task->meanColor, nullptr);
-    return task->result;
-  }
-};
-
-int64_t mergeInStrips(void* taskPool, const StripTask& whole) {
-  const int width = whole.source->i32Width, height = whole.source->i32Height;
-  const int rows = ((height + kStrips - 1) / kStrips + 1) / 2 * 2;
-  StripTask tasks[kStrips];
-  int ids[kStrips];
-  int count = 0;
-  for (int top = 0; top < height; top += rows, ++count) {
-    tasks[count] = whole;
-    tasks[count].strip = {0, top, width, std::min(top + rows, height)};
-    ids[count] = ozkJoinTask(taskPool, StripTask::run, &tasks[count]);
-  }
-  int64_t result = kOk;
-  for (int i = 0; i < count; ++i) {
-    ozkSynchronizeTask(taskPool, ids[i]);
-    if (result == kOk) result = tasks[i].result;
-  }
-  return result;
-}
-
-// These look at the whole region, or are so light that strips gain nothing.
-bool mergesWhole(uint32_t mode) {
-  return mode == kMergeAlphaInHsv || mode == kMergeFacialLight || mode == kMergeFacialDark;
-}
-
 }  // namespace
 
-int64_t _MergeImgTempl_ROI(void* pool, void*, const VImage* source, const VImage* templ, int64_t scale, int64_t level,
-                           uint32_t mode, VImage* destination, int64_t factor, const VRECT* strip, uint32_t meanColor,
-                           VSTRIPSYNC* sync) {
-  int64_t result = check(source, templ, destination, scale, level, factor);
-  if (result != kOk) return result;
-  const int width = source->i32Width, height = source->i32Height;
-  const VRECT rows = strip ? *strip : VRECT{0, 0, width, height};
-  const bool inside =
-      rows.left == 0 && rows.right == width && rows.top >= 0 && rows.top < rows.bottom && rows.bottom <= height;
-  if (!inside || (strip && (rows.top % (2 * factor) || rows.bottom % 2))) return imageLog.failure(kName, kInvalidValue);
-
-  // The template covers the region exactly, whatever it has left over.
-  const VImage cover = imagePart(*templ, 0, 0, std::min(templ->i32Width, std::max(static_cast<int>(width / scale), 1)),
-                                 std::min(templ->i32Height, std::max(static_cast<int>(height / scale), 1)));
-  if (factor == 1) {
-    const VImage working = rowsOf(*destination, rows.top, rows.bottom);
-    return merge(working, TemplateSampler(cover, width, height, rows.top), level, mode, meanColor);
-  }
-
-  // A template finer than the working copy is reduced with it.
-  OwnedImage fitted;
-  if (scale < factor) {
-    result = fitted.create(pool, width / factor / 2 * 2, height / factor / 2 * 2, int64_t{kPixelBGRA});
-    if (result == kOk) result = VImgResize(pool, &cover, fitted.get(), kResizeBilinear);
-  }
-  if (result == kOk)
-    result = mergeReduced(pool, *source, scale < factor ? *fitted : cover, level, mode, *destination,
-                          static_cast<int>(factor), rows, meanColor, sync);
-  return result == kOk ? result : imageLog.failure(kName, result);
+Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, OutlinePoint position,
+                     const TemplateMerge& merge, const VImage& destination) {
+  if (const Status status = check(&source, &templ, &destination, merge); !status.ok()) return status;
+  const Overlap overlap = overlapOf(source, templ, position, merge.scale, 2 * merge.factor);
+  if (overlap.frame.left >= overlap.frame.right || overlap.frame.top >= overlap.frame.bottom) return Cause::kInvalid;
+  const VImage from = VImgCrop(&source, &overlap.frame), cover = VImgCrop(&templ, &overlap.templ);
+  const bool tints = merge.mode == kMergeDarkeningTint || merge.mode == kMergeLightTint;
+  return mergeRegion(pool, threads, from, cover, merge, VImgCrop(&destination, &overlap.frame),
+                     {0, 0, from.i32Width, from.i32Height}, tints ? _GetMeanBGR(nullptr, &from, &cover) : 0);
 }
+
+}  // namespace kelo
+
+using namespace kelo;
 
 int64_t VMergeImgTempl(void* pool, void* taskPool, const VImage* source, const VImage* templ, const int32_t* position,
                        int64_t scale, int64_t level, uint32_t mode, VImage* destination, int64_t factor) {
@@ -233,19 +176,24 @@ int64_t VMergeImgTempl(void* pool, void* taskPool, const VImage* source, const V
   if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height) return kInvalidValue;
   if (level < 1) return kOk;
   if (scale < 1 || factor < 1) return kNullArgument;
+  return resultOf(mergeTemplate(pool, Threads::ofTaskPool(taskPool), *source, *templ,
+                                position ? OutlinePoint{position[0], position[1]} : OutlinePoint(),
+                                {mode, level, scale, factor}, *destination));
+}
 
-  const Overlap overlap = overlapOf(*source, *templ, position, scale, 2 * factor);
-  if (overlap.frame.left >= overlap.frame.right || overlap.frame.top >= overlap.frame.bottom) return kInvalidValue;
-  const VImage from = VImgCrop(source, &overlap.frame), cover = VImgCrop(templ, &overlap.templ);
-  VImage to = VImgCrop(destination, &overlap.frame);
-  const bool tints = mode == kMergeDarkeningTint || mode == kMergeLightTint;
-  const uint32_t meanColor = tints ? _GetMeanBGR(nullptr, &from, &cover) : 0;
-
-  // A reduced copy reads rows of the neighbouring strips, which an in-place merge may already have written.
-  if (!taskPool || factor > 1 || mergesWhole(mode))
-    return _MergeImgTempl_ROI(pool, nullptr, &from, &cover, scale, level, mode, &to, factor, nullptr, meanColor,
-                              nullptr);
-  return mergeInStrips(taskPool, {&from, &cover, &to, scale, level, mode, meanColor, {}, kOk});
+int64_t _MergeImgTempl_ROI(void* pool, void*, const VImage* source, const VImage* templ, int64_t scale, int64_t level,
+                           uint32_t mode, VImage* destination, int64_t factor, const VRECT* strip, uint32_t meanColor,
+                           VSTRIPSYNC* sync) {
+  const StripWord word(sync);
+  const TemplateMerge merge = {mode, level, scale, factor};
+  if (const Status status = check(source, templ, destination, merge); !status.ok()) return resultOf(status);
+  const int width = source->i32Width, height = source->i32Height;
+  const VRECT rows = strip ? *strip : VRECT{0, 0, width, height};
+  const bool inside =
+      rows.left == 0 && rows.right == width && rows.top >= 0 && rows.top < rows.bottom && rows.bottom <= height;
+  if (!inside || (strip && (rows.top % (2 * factor) || rows.bottom % 2)) || (factor > 1 && !word.isValid()))
+    return imageLog.failure(kName, kInvalidValue);
+  return resultOf(mergeRegion(pool, {}, *source, *templ, merge, *destination, rows, meanColor));
 }
 
 uint32_t _GetMeanBGR(void*, const VImage* region, const VImage* templ) {

@@ -20,6 +20,13 @@ class TemplateSampler {
         stepY_((int64_t{templ.i32Height} << 15) / height),
         firstRow_(firstRow) {}
 
+  // For the rows of the image from one on.
+  TemplateSampler from(int row) const {
+    TemplateSampler below = *this;
+    below.firstRow_ += row;
+    return below;
+  }
+
   const uint8_t* row(int y) const { return pixels_.row(static_cast<int>((firstRow_ + y) * stepY_ >> 15)); }
   const uint8_t* at(const uint8_t* row, int x) const { return row + pixelBytes_ * (x * stepX_ >> 15); }
   // Where a pixel keeps its alpha, or its only value.
