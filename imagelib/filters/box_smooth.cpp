@@ -1,5 +1,7 @@
 // Box means. Where a window isn't clipped at the sides, each function divides by a reciprocal of its own, which may
 // round otherwise than the division near the edges.
+#include "imagelib/filters/box_smooth.h"
+
 #include <algorithm>
 #include <cstdint>
 
@@ -9,11 +11,8 @@
 #include "imagelib/filters/reciprocal.h"
 #include "kelo/filters.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
-
-constexpr int64_t kWindowMisfit = 4;
 
 // Smoothing reads rows that it has already written when both blocks share memory.
 bool overlap(const ConstPlane& a, const ConstPlane& b) { return a.data < b.row(b.height) && b.data < a.row(a.height); }
@@ -37,40 +36,35 @@ struct SummedRow {
   }
 };
 
-// use(y, row) takes the rows top down.
+// use(y, row) takes each row.
 template <class Column, class Use>
-int64_t sumWindowsBy(void* pool, const ConstPlane& source, int radius, const char* tag, Use&& use) {
-  BoxSums<uint32_t, Column> windows(pool, source.width, source.height, radius, Border::kNothing, tag);
-  if (!windows) return imageLog.allocationFailure(2 * (int64_t{source.width} + radius));
-  const auto values = [&](int y) { return [row = source.row(y)](int x) { return row[x]; }; };
-  for (int y = 0; y < source.height; ++y)
-    use(y, SummedRow{windows.at(y, values), source.width, radius, windowLength(y, source.height, radius)});
-  return kOk;
+Status sumWindowsBy(void* pool, Threads threads, const ConstPlane& source, int radius, const char* tag, Use&& use) {
+  return parallelRows(threads, source.height, 1, [&](int first, int end) -> Status {
+    BoxSums<uint32_t, Column> windows(pool, source.width, source.height, radius, Border::kNothing, tag);
+    if (!windows) return imageLog.allocationFailure(2 * (int64_t{source.width} + radius));
+    const auto values = [&](int y) { return [row = source.row(y)](int x) { return row[x]; }; };
+    for (int y = first; y < end; ++y)
+      use(y, SummedRow{windows.at(y, values), source.width, radius, windowLength(y, source.height, radius)});
+    return {};
+  });
 }
 
 template <class Use>
-int64_t sumWindows(void* pool, const ConstPlane& source, int64_t radius, const char* tag, Use&& use) {
+Status sumWindows(void* pool, Threads threads, const ConstPlane& source, int64_t radius, const char* tag, Use&& use) {
   constexpr int kLowWindow = 128;  // radius up to which a column's sum fits into 16 bits
   const int reach = static_cast<int>(std::min<int64_t>(radius, std::max(source.width, source.height)));
-  return reach <= kLowWindow ? sumWindowsBy<uint16_t>(pool, source, reach, tag, use)
-                             : sumWindowsBy<uint32_t>(pool, source, reach, tag, use);
+  return reach <= kLowWindow ? sumWindowsBy<uint16_t>(pool, threads, source, reach, tag, use)
+                             : sumWindowsBy<uint32_t>(pool, threads, source, reach, tag, use);
 }
 
 // Runs smooth(plane) on the source, or on a copy where the destination would overwrite it.
 template <class Smooth>
-int64_t withSource(void* pool, const VBLK& source, const VBLK& destination, const char* function, Smooth&& smooth) {
-  if (!overlap(plane(source), plane(destination))) return smooth(plane(source));
+Status withSource(void* pool, const ConstPlane& source, const Plane& destination, Smooth&& smooth) {
+  if (!overlap(source, destination)) return smooth(source);
   OwnedBlock copy;
-  if (const int64_t result = copy.create(pool, source.i32Width, source.i32Height); result != kOk)
-    return imageLog.failure(function, result);
-  VBlkCopy(&source, copy.get());
+  if (const Status status = copy.create(pool, source.width, source.height); !status.ok()) return status;
+  copyPlane(source, plane(*copy));
   return smooth(plane(*copy));
-}
-
-int64_t checkPair(const VBLK* source, const VBLK* destination) {
-  if (!source || !destination || !source->pu8Data || !destination->pu8Data) return kNullArgument;
-  const bool sameSize = source->i32Width == destination->i32Width && source->i32Height == destination->i32Height;
-  return sameSize ? kOk : kInvalidValue;
 }
 
 // Means by a 31-bit reciprocal, rounded half up.
@@ -100,12 +94,67 @@ void divideStepped(const SummedRow& row, int first, int end, uint8_t* __restrict
     for (int x = first; x < end; ++x) out[x] = row.mean(x);
 }
 
+// Columns whose windows aren't clipped are divided in groups, as long as a group ends `margin` columns before the first
+// clipped one.
 template <class Divide>
-void smoothRow(const SummedRow& row, int groupsEnd, Divide&& divide, uint8_t* out) {
+void smoothRow(const SummedRow& row, int groupSize, int margin, Divide&& divide, uint8_t* out) {
   const int first = std::min(row.radius, row.width);
+  const int end = endOfGroups(first, row.width - margin - row.radius, groupSize);
   for (int x = 0; x < first; ++x) out[x] = row.mean(x);
-  divide(row, first, groupsEnd, out);
-  for (int x = std::max(first, groupsEnd); x < row.width; ++x) out[x] = row.mean(x);
+  divide(row, first, end, out);
+  for (int x = end; x < row.width; ++x) out[x] = row.mean(x);
+}
+
+}  // namespace
+
+Status smoothBox(void* pool, Threads threads, const ConstPlane& source, const Plane& destination, int64_t radius,
+                 Quotient quotient) {
+  return withSource(pool, source, destination, [&](const ConstPlane& from) {
+    return sumWindows(pool, threads, from, radius, "VBlkSmooth", [&](int y, const SummedRow& row) {
+      uint8_t* out = destination.row(y);
+      if (quotient == Quotient::kRounded)
+        smoothRow(row, 8, 7, divideWhole, out);
+      else
+        smoothRow(row, 4, 5, divideStepped, out);
+    });
+  });
+}
+
+Status smoothBoxUnder(void* pool, Threads threads, const VBLK& mask, int top, const ConstPlane& source,
+                      const Plane& destination, int64_t radius) {
+  const MaskLevel level(mask, source.width);
+  // At full size a group is smoothed for the mask's next eight pixels, its own four and those of the group after it.
+  const int reach = level.level() == MaskLevel::kFullSize ? 8 : 1;
+  return withSource(pool, source, destination, [&](const ConstPlane& unsmoothed) {
+    return sumWindows(pool, threads, unsmoothed, radius, "VBlkSmooth_neon_ext", [&](int y, const SummedRow& row) {
+      const uint8_t* masked = level.row(top + y);
+      uint8_t* out = destination.row(y);
+      const int first = std::min((row.radius + 3) / 4 * 4, row.width);
+      const int end = endOfGroups(first, row.width - 5 - row.radius, 4);
+      const auto single = [&](int x) {
+        if (masked[level.column(x)]) out[x] = row.mean(x);
+      };
+      for (int x = 0; x < first; ++x) single(x);
+      for (int x = first; x < end; x += 4) {
+        const uint8_t* from = masked + level.column(x);
+        const uint8_t* to = std::min(from + reach, masked + mask.i32Width);
+        if (std::any_of(from, to, [](uint8_t value) { return value != 0; })) divideStepped(row, x, x + 4, out);
+      }
+      for (int x = end; x < row.width; ++x) single(x);
+    });
+  });
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+int64_t checkPair(const VBLK* source, const VBLK* destination) {
+  if (!source || !destination || !source->pu8Data || !destination->pu8Data) return kNullArgument;
+  const bool sameSize = source->i32Width == destination->i32Width && source->i32Height == destination->i32Height;
+  return sameSize ? kOk : kInvalidValue;
 }
 
 }  // namespace
@@ -115,34 +164,26 @@ int64_t VBlkSmooth(void* pool, const VBLK* source, VBLK* destination, int64_t ra
 }
 
 int64_t VBlkSmooth_opt(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode) {
+  constexpr int64_t kWindowMisfit = 4;
   if (const int64_t result = checkPair(source, destination); result != kOk) return result;
-  return withSource(pool, *source, *destination, "VBlkSmooth_opt", [&](const Plane& from) {
-    const VBLK block = {from.data, static_cast<int32_t>(from.pitch), from.width, from.height};
-    return VBlkSmoothProcess(pool, &block, destination, radius, mode);
-  });
+  if (radius < 1) return kNullArgument;
+  if (mode > 1 || radius > source->i32Width || 2 * radius + 1 > source->i32Width || 2 * radius + 1 >= source->i32Height)
+    return kWindowMisfit;
+  return resultOf(smoothBox(pool, {}, plane(*source), plane(*destination), radius, Quotient::kRounded));
 }
 
 int64_t VBlkSmoothProcess(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode) {
+  constexpr int64_t kSameBlock = 4;
   if (radius < 1) return kNullArgument;
   if (const int64_t result = checkPair(source, destination); result != kOk) return result;
-  if (source->pu8Data == destination->pu8Data || mode > 1 || radius > source->i32Width ||
-      2 * radius + 1 > source->i32Width || 2 * radius + 1 >= source->i32Height)
-    return kWindowMisfit;
-  const int reach = static_cast<int>(radius);
-  const int end = endOfGroups(reach, source->i32Width - 7 - reach, 8);
-  return sumWindows(pool, plane(*source), radius, "VBlkSmoothProcess",
-                    [&](int y, const SummedRow& row) { smoothRow(row, end, divideWhole, plane(*destination).row(y)); });
+  if (source->pu8Data == destination->pu8Data) return kSameBlock;
+  return VBlkSmooth_opt(pool, source, destination, radius, mode);
 }
 
 int64_t VBlkSmooth_neon(void* pool, const VBLK* source, VBLK* destination, int64_t radius) {
   if (const int64_t result = checkPair(source, destination); result != kOk) return result;
   if (radius < 0) return kInvalidValue;
-  return withSource(pool, *source, *destination, "VBlkSmooth_neon", [&](const Plane& from) {
-    return sumWindows(pool, from, radius, "VBlkSmooth_neon", [&](int y, const SummedRow& row) {
-      const int end = endOfGroups(row.radius, row.width - 5 - row.radius, 4);
-      smoothRow(row, end, divideStepped, plane(*destination).row(y));
-    });
-  });
+  return resultOf(smoothBox(pool, {}, plane(*source), plane(*destination), radius, Quotient::kStepped));
 }
 
 int64_t VBlkSmooth_neon_ext(void* pool, const VBLK* source, const VBLK* mask, const VRECT* position, VBLK* destination,
@@ -150,28 +191,7 @@ int64_t VBlkSmooth_neon_ext(void* pool, const VBLK* source, const VBLK* mask, co
   if (radius < 1 || !mask || !position || !mask->pu8Data) return kNullArgument;
   if (const int64_t result = checkPair(source, destination); result != kOk) return result;
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
-  const MaskLevel level(*mask, source->i32Width);
-  // At full size a group is smoothed for the mask's next eight pixels, its own four and those of the group after it.
-  const int reach = level.level() == MaskLevel::kFullSize ? 8 : 1;
-
-  return withSource(pool, *source, *destination, "VBlkSmooth_neon_ext", [&](const Plane& from) {
-    return sumWindows(pool, from, radius, "VBlkSmooth_neon_ext", [&](int y, const SummedRow& row) {
-      const uint8_t* masked = level.row(position->top + y);
-      uint8_t* out = plane(*destination).row(y);
-      const int first = std::min((row.radius + 3) / 4 * 4, row.width);
-      const int end = endOfGroups(first, row.width - 5 - row.radius, 4);
-      const auto single = [&](int x) {
-        if (masked[level.column(x)]) out[x] = row.mean(x);
-      };
-      for (int x = 0; x < first; ++x) single(x);
-      for (int x = first; x < end; x += 4) {
-        const uint8_t* from = masked + level.column(x);
-        const uint8_t* to = std::min(from + reach, masked + mask->i32Width);
-        if (std::any_of(from, to, [](uint8_t value) { return value != 0; })) divideStepped(row, x, x + 4, out);
-      }
-      for (int x = end; x < row.width; ++x) single(x);
-    });
-  });
+  return resultOf(smoothBoxUnder(pool, {}, *mask, position->top, plane(*source), plane(*destination), radius));
 }
 
 int64_t VImgSmooth(void* pool, const VImage* source, VImage* destination, int64_t radius) {
@@ -184,16 +204,15 @@ int64_t VImgSmooth(void* pool, const VImage* source, VImage* destination, int64_
     return kFormatMismatch;
 
   OwnedBlock channel;  // of the source, so that the image may be smoothed in place
-  if (const int64_t result = channel.create(pool, source->i32Width, source->i32Height); result != kOk) return result;
+  Status status = channel.create(pool, source->i32Width, source->i32Height);
   const Plane from = plane(*source), to = plane(*destination), samples = plane(*channel);
-  for (int c = 0; c < kChannels; ++c) {
+  for (int c = 0; c < kChannels && status.ok(); ++c) {
     for (int y = 0; y < samples.height; ++y)
       for (int x = 0; x < samples.width; ++x) samples.row(y)[x] = from.row(y)[kChannels * x + c];
-    const int64_t result = sumWindows(pool, samples, radius, "VImgSmooth", [&](int y, const SummedRow& row) {
+    status = sumWindows(pool, {}, samples, radius, "VImgSmooth", [&](int y, const SummedRow& row) {
       for (int x = 0; x < row.width; ++x)
         to.row(y)[kChannels * x + c] = static_cast<uint8_t>(row.sums[x] / static_cast<uint32_t>(row.area(x)));
     });
-    if (result != kOk) return result;
   }
-  return kOk;
+  return resultOf(status);
 }

@@ -93,9 +93,8 @@ void VPyAnalysisBlk_U8(const VImage* source, VImage* detail, VImage* reduced) {
 }
 
 int32_t VPySynthesisBlk_U8(const VImage* detail, VRECT, const VImage* reduced, VImage* output) {
-  VSynthesisBlock_U8(nullptr, output->ppu8Plane[0], output->pi32Pitch[0], detail->ppu8Plane[0], detail->pi32Pitch[0], 0,
-                     detail->i32Width, 0, detail->i32Height, reduced->ppu8Plane[0], reduced->pi32Pitch[0],
-                     reduced->i32Width, reduced->i32Height);
+  const Plane band = plane(*detail);
+  synthesise(band, plane(*reduced), {output->ppu8Plane[0], band.width, band.height, output->pi32Pitch[0]});
   return kOk;
 }
 

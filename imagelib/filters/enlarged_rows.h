@@ -41,11 +41,18 @@ struct Mix {
   }
 };
 
+// What enlargeRows turns into what.
+struct EnlargedSize {
+  int width, height;  // reduced
+  int fullWidth, fullHeight;
+};
+
 // produce(row, lines) fills one row of each of the planes at the reduced size, top down and each once; consume(row,
-// lines) takes each row of the full size. False when there is no memory left.
+// lines) takes rows [firstRow, endRow) of the full size. False when there is no memory left.
 template <class T, int kPlanes, class Produce, class Consume>
-bool enlargeRows(int width, int height, int fullWidth, int fullHeight, const char* tag, Produce&& produce,
+bool enlargeRows(const EnlargedSize& size, int firstRow, int endRow, const char* tag, Produce&& produce,
                  Consume&& consume) {
+  const auto [width, height, fullWidth, fullHeight] = size;
   using Lines = std::array<T*, kPlanes>;
   using Weight = typename Mix<T>::Weight;
   const OwnedBuffer<T> memory(nullptr, kPlanes * (int64_t{width} + 3 * int64_t{fullWidth}), tag);
@@ -66,7 +73,7 @@ bool enlargeRows(int width, int height, int fullWidth, int fullHeight, const cha
     enlarged[0][i] = full, enlarged[1][i] = full + fullWidth, between[i] = full + 2 * int64_t{fullWidth};
   }
 
-  int produced = -1;  // neighbouring rows take turns in the two lines
+  int produced = GuidedTap(firstRow, height, fullHeight).first - 1;  // neighbouring rows take turns in the two lines
   const auto lineOf = [&](int row) -> const Lines& {
     while (produced < row) {
       const Lines& lines = enlarged[++produced % 2];
@@ -78,7 +85,7 @@ bool enlargeRows(int width, int height, int fullWidth, int fullHeight, const cha
     return enlarged[row % 2];
   };
 
-  for (int y = 0; y < fullHeight; ++y) {
+  for (int y = firstRow; y < endRow; ++y) {
     const GuidedTap tap(y, height, fullHeight);
     const Weight weight = Mix<T>::weight(tap.share);
     const Lines& upper = lineOf(tap.first);

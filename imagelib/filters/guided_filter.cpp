@@ -1,5 +1,7 @@
 // Guided filters of 8-bit planes. In each window the output is a line through the guide's values, a * guide + b: steep
 // where the guide varies, flat where it doesn't.
+#include "imagelib/filters/guided_filter.h"
+
 #include <array>
 #include <optional>
 
@@ -10,8 +12,7 @@
 #include "kelo/filters.h"
 #include "kelo/resize.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr char kTag[] = "vozkGuidedfilter";
@@ -38,18 +39,12 @@ struct Setup {
   float variance;                   // that a window needs to keep half of its contrast
 
   float count() const { return static_cast<float>((2 * radius + 1) * (2 * radius + 1)); }
+  EnlargedSize size() const { return {reducedWidth, reducedHeight, width, height}; }
 };
 
-bool holds(const ozkImage& image, int width, int height) {
-  return image.ppu8Plane[0] && image.i32Width >= width && image.i32Height >= height;
-}
-
-std::optional<Setup> setUp(const ozkImage& guide, const ozkImage& input, const ozkImage& output, int radius, int factor,
-                           float eps) {
-  const int width = guide.i32Width, height = guide.i32Height;
-  if (factor < 1 || radius < 0 || width < factor || height < factor || !holds(guide, width, height) ||
-      !holds(input, width, height) || !holds(output, width, height) || radius / factor / 2 > kWidestRadius)
-    return {};
+std::optional<Setup> setUp(int width, int height, const GuidedFilter& filter) {
+  const auto [radius, factor, eps] = filter;
+  if (factor < 1 || radius < 0 || width < factor || height < factor || radius / factor / 2 > kWidestRadius) return {};
   return Setup{width, height, width / factor, height / factor, radius / factor / 2, eps * kFullScale};
 }
 
@@ -63,21 +58,23 @@ class ReducedPlane {
   }
 
   // Each sample lies between the four around its centre.
-  bool reduce(const ConstPlane& source) {
+  bool reduce(Threads threads, const ConstPlane& source) {
     const OwnedBuffer<GuidedTap> columns(nullptr, plane_.width, kTag);
     if (!columns) return false;
     for (int x = 0; x < plane_.width; ++x) columns[x] = GuidedTap(x, source.width, plane_.width);
-    for (int y = 0; y < plane_.height; ++y) {
-      const GuidedTap down(y, source.height, plane_.height);
-      const uint8_t *upper = source.row(down.first), *lower = source.row(down.second);
-      uint8_t* out = plane_.row(y);
-      for (int x = 0; x < plane_.width; ++x) {
-        const auto across = [&](const uint8_t* row) {
-          return Mixer::mix(row[columns[x].first], row[columns[x].second], Mixer::weight(columns[x].share));
-        };
-        out[x] = Mixer::mix(across(upper), across(lower), Mixer::weight(down.share));
+    parallelRows(threads, plane_.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) {
+        const GuidedTap down(y, source.height, plane_.height);
+        const uint8_t *upper = source.row(down.first), *lower = source.row(down.second);
+        uint8_t* out = plane_.row(y);
+        for (int x = 0; x < plane_.width; ++x) {
+          const auto across = [&](const uint8_t* row) {
+            return Mixer::mix(row[columns[x].first], row[columns[x].second], Mixer::weight(columns[x].share));
+          };
+          out[x] = Mixer::mix(across(upper), across(lower), Mixer::weight(down.share));
+        }
       }
-    }
+    });
     return true;
   }
 
@@ -103,73 +100,78 @@ BoxSums<uint32_t> windowsOf(const Setup& setup) {
   return {nullptr, setup.reducedWidth, setup.reducedHeight, setup.radius, Border::kMirrored, kTag};
 }
 
+VImage grayImage(const ConstPlane& plane) {
+  return {kPixelGray,
+          plane.width,
+          plane.height,
+          0,
+          {const_cast<uint8_t*>(plane.data)},
+          {static_cast<int32_t>(plane.pitch)}};
+}
+
 void applyRow(const int16_t* a, const int16_t* b, const uint8_t* guide, int width, const Precision& precision,
               uint8_t* out) {
   const int half = precision.half(precision.slopeBits), bits = precision.slopeBits;
   for (int x = 0; x < width; ++x) out[x] = saturateU8((a[x] * guide[x] + 256 * b[x] + half) >> bits);
 }
 
-// The plane guides itself, and its coefficients aren't averaged over the windows again.
-int32_t filterBySelf(const ozkImage& input, const Plane& output, const Setup& setup) {
-  const ConstPlane source = {input.ppu8Plane[0], setup.width, setup.height, input.pi32Pitch[0]};
+// A plane's own coefficients aren't averaged over the windows again.
+Status filterBySelf(Threads threads, const ConstPlane& source, const Plane& output, const Setup& setup) {
   ReducedPlane reduced;
-  if (!reduced.create(setup)) return cvResultOf(cvAllocationFailure());
+  if (!reduced.create(setup)) return cvAllocationFailure();
   const auto reducedBy = [&](int ratio) {
     return setup.width == ratio * setup.reducedWidth && setup.height == ratio * setup.reducedHeight;
   };
   if (reducedBy(2) || reducedBy(4)) {
-    if (!reduced.reduce(source)) return cvResultOf(cvAllocationFailure());
+    if (!reduced.reduce(threads, source)) return cvAllocationFailure();
   } else {
-    const VBLK from = {input.ppu8Plane[0], input.pi32Pitch[0], setup.width, setup.height};
-    const VBLK to = {reduced.plane().data, setup.reducedWidth, setup.reducedWidth, setup.reducedHeight};
-    const VImage fromImage = VBlk2Img(&from);
-    VImage toImage = VBlk2Img(&to);
-    if (const int32_t result = ozkResizeFix(&fromImage, &toImage, kFixBilinear); result != kCvOk) return result;
+    const VImage from = grayImage(source);
+    VImage to = grayImage(reduced.plane());
+    if (const Status status = cvStatusOf(ozkResizeFix(&from, &to, kFixBilinear)); !status.ok()) return status;
   }
 
-  BoxSums<uint32_t> sums = windowsOf(setup), squares = windowsOf(setup);
-  if (!sums || !squares) return cvResultOf(cvAllocationFailure());
   const float count = setup.count(), share = 1 / count, offsetShare = 1 / (256 * count);
   const float regular = count * setup.variance;
-  const auto coefficients = [&](int y, const std::array<int16_t*, 2>& lines) {
-    const uint32_t* sum = sums.at(y, samples(reduced.plane()));
-    const uint32_t* square = squares.at(y, products(reduced.plane(), reduced.plane()));
-    int16_t* __restrict a = lines[0], * __restrict b = lines[1];
-    for (int x = 0; x < setup.reducedWidth; ++x) {
-      const auto total = static_cast<float>(static_cast<int32_t>(sum[x]));
-      const float variance =
-          std::max(static_cast<float>(static_cast<int32_t>(square[x])) - total * share * total, 0.0f);
-      const float slope = 2048 * variance / std::max(regular + variance, 1e-6f);
-      a[x] = static_cast<int16_t>(static_cast<int32_t>(slope));
-      b[x] = static_cast<int16_t>(static_cast<int32_t>((2048 - slope) * total * offsetShare));
-    }
-  };
-  const auto apply = [&](int y, const std::array<int16_t*, 2>& lines) {
-    applyRow(lines[0], lines[1], source.row(y), setup.width, kSkinGray, output.row(y));
-  };
-  return enlargeRows<int16_t, 2>(setup.reducedWidth, setup.reducedHeight, setup.width, setup.height, kTag, coefficients,
-                                 apply)
-             ? kCvOk
-             : cvResultOf(cvAllocationFailure());
+  return parallelRows(threads, setup.height, 1, [&](int first, int end) -> Status {
+    BoxSums<uint32_t> sums = windowsOf(setup), squares = windowsOf(setup);
+    if (!sums || !squares) return cvAllocationFailure();
+    const auto coefficients = [&](int y, const std::array<int16_t*, 2>& lines) {
+      const uint32_t* sum = sums.at(y, samples(reduced.plane()));
+      const uint32_t* square = squares.at(y, products(reduced.plane(), reduced.plane()));
+      int16_t* __restrict a = lines[0], * __restrict b = lines[1];
+      for (int x = 0; x < setup.reducedWidth; ++x) {
+        const auto total = static_cast<float>(static_cast<int32_t>(sum[x]));
+        const float variance =
+            std::max(static_cast<float>(static_cast<int32_t>(square[x])) - total * share * total, 0.0f);
+        const float slope = 2048 * variance / std::max(regular + variance, 1e-6f);
+        a[x] = static_cast<int16_t>(static_cast<int32_t>(slope));
+        b[x] = static_cast<int16_t>(static_cast<int32_t>((2048 - slope) * total * offsetShare));
+      }
+    };
+    const auto apply = [&](int y, const std::array<int16_t*, 2>& lines) {
+      applyRow(lines[0], lines[1], source.row(y), setup.width, kSkinGray, output.row(y));
+    };
+    const bool done = enlargeRows<int16_t, 2>(setup.size(), first, end, kTag, coefficients, apply);
+    return done ? Status() : cvAllocationFailure();
+  });
 }
 
-// A coefficient of each window, and its mean over the windows that cover a sample.
+// The means of one coefficient over the windows that cover a sample.
 template <class T>
-class CoefficientPlane {
+class CoefficientMeans {
  public:
   using Sum = std::conditional_t<std::is_floating_point_v<T>, double, int32_t>;
 
-  explicit CoefficientPlane(const Setup& setup)
+  CoefficientMeans(const Setup& setup, const T* coefficients)
       : width_(setup.reducedWidth),
         count_(setup.count()),
-        memory_(nullptr, int64_t{width_} * setup.reducedHeight, kTag),
+        coefficients_(coefficients),
         sums_(nullptr, width_, setup.reducedHeight, setup.radius, Border::kMirrored, kTag) {}
-  explicit operator bool() const { return memory_ && sums_; }
+  explicit operator bool() const { return static_cast<bool>(sums_); }
 
-  T* row(int y) const { return memory_.get() + int64_t{y} * width_; }
-
-  void mean(int y, const Precision& precision, T* out) {
-    const Sum* sum = sums_.at(y, [this](int r) { return [data = row(r)](int x) { return Sum{data[x]}; }; });
+  void row(int y, const Precision& precision, T* out) {
+    const Sum* sum = sums_.at(
+        y, [this](int r) { return [data = coefficients_ + int64_t{r} * width_](int x) { return Sum{data[x]}; }; });
     if constexpr (std::is_floating_point_v<T>) {
       for (int x = 0; x < width_; ++x) out[x] = static_cast<T>(sum[x] / count_);
     } else {
@@ -182,7 +184,7 @@ class CoefficientPlane {
  private:
   int width_;
   float count_;
-  OwnedBuffer<T> memory_;
+  const T* coefficients_;
   BoxSums<Sum> sums_;
 };
 
@@ -250,43 +252,43 @@ class Statistics {
 
 // T is float, or int16_t for coefficients of the given precision.
 template <class T, int kChannels>
-int32_t filterByGuide(const std::array<ConstPlane, kChannels>& guide, const ConstPlane& input, const Plane& output,
-                      const Setup& setup, const Precision& precision) {
+Status filterByGuide(Threads threads, const std::array<ConstPlane, kChannels>& guide, const ConstPlane& input,
+                     const Plane& output, const Setup& setup, const Precision& precision) {
   std::array<ReducedPlane, kChannels + 1> reduced;
   for (int i = 0; i <= kChannels; ++i)
-    if (!reduced[i].create(setup) || !reduced[i].reduce(i < kChannels ? guide[i] : input))
-      return cvResultOf(cvAllocationFailure());
+    if (!reduced[i].create(setup) || !reduced[i].reduce(threads, i < kChannels ? guide[i] : input))
+      return cvAllocationFailure();
+  const int64_t size = int64_t{setup.reducedWidth} * setup.reducedHeight;
+  const OwnedBuffer<T> coefficients(nullptr, (kChannels + 1) * size, kTag);
+  if (!coefficients) return cvAllocationFailure();
 
-  Statistics<kChannels> statistics(setup, reduced);
-  std::array<std::optional<CoefficientPlane<T>>, kChannels + 1> coefficients;
-  for (auto& plane : coefficients) plane.emplace(setup);
-  if (!statistics.ready() ||
-      !std::all_of(coefficients.begin(), coefficients.end(), [](const auto& p) { return bool(*p); }))
-    return cvResultOf(cvAllocationFailure());
-
-  const bool whole = std::is_integral_v<T>;
-  const float slopeScale = whole ? static_cast<float>(1 << precision.slopeBits) : 1,
-              offsetScale = whole ? slopeScale / 256 : 1;
-  const auto store = [](float value) -> T {
-    if constexpr (std::is_integral_v<T>)
-      return saturate<T>(value);
+  constexpr bool kWhole = std::is_integral_v<T>;
+  const float slopeScale = kWhole ? static_cast<float>(1 << precision.slopeBits) : 1,
+              offsetScale = kWhole ? slopeScale / 256 : 1;
+  const auto store = [&](int plane, int x, int y, float value) {
+    T& coefficient = coefficients[plane * size + int64_t{y} * setup.reducedWidth + x];
+    if constexpr (kWhole)
+      coefficient = saturate<T>(value);
     else
-      return value;
+      coefficient = value;
   };
-  for (int y = 0; y < setup.reducedHeight; ++y)
-    statistics.row(y, [&](int x, const std::array<float, kChannels>& slopes, float offset) {
-      for (int i = 0; i < kChannels; ++i) coefficients[i]->row(y)[x] = store(slopes[i] * slopeScale);
-      coefficients[kChannels]->row(y)[x] = store(offset * offsetScale);
-    });
+  const Status status = parallelRows(threads, setup.reducedHeight, 1, [&](int first, int end) -> Status {
+    Statistics<kChannels> statistics(setup, reduced);
+    if (!statistics.ready()) return cvAllocationFailure();
+    for (int y = first; y < end; ++y)
+      statistics.row(y, [&](int x, const std::array<float, kChannels>& slopes, float offset) {
+        for (int i = 0; i < kChannels; ++i) store(i, x, y, slopes[i] * slopeScale);
+        store(kChannels, x, y, offset * offsetScale);
+      });
+    return {};
+  });
+  if (!status.ok()) return status;
 
   using Lines = std::array<T*, kChannels + 1>;
-  const auto means = [&](int y, const Lines& lines) {
-    for (int i = 0; i <= kChannels; ++i) coefficients[i]->mean(y, precision, lines[i]);
-  };
   const auto apply = [&](int y, const Lines& lines) {
     uint8_t* out = output.row(y);
     for (int x = 0; x < setup.width; ++x) {
-      if constexpr (std::is_integral_v<T>) {
+      if constexpr (kWhole) {
         int sum = 256 * lines[kChannels][x] + precision.half(precision.slopeBits);
         for (int i = 0; i < kChannels; ++i) sum += lines[i][x] * guide[i].row(y)[x];
         out[x] = saturateU8(sum >> precision.slopeBits);
@@ -297,29 +299,38 @@ int32_t filterByGuide(const std::array<ConstPlane, kChannels>& guide, const Cons
       }
     }
   };
-  return enlargeRows<T, kChannels + 1>(setup.reducedWidth, setup.reducedHeight, setup.width, setup.height, kTag, means,
-                                       apply)
-             ? kCvOk
-             : cvResultOf(cvAllocationFailure());
+  // Running sums of floats depend on where they begin: one thread makes them all.
+  return parallelRows(kWhole ? threads : Threads(), setup.height, 1, [&](int first, int end) -> Status {
+    std::array<std::optional<CoefficientMeans<T>>, kChannels + 1> means;
+    for (int i = 0; i <= kChannels; ++i)
+      if (!means[i].emplace(setup, coefficients.get() + i * size)) return cvAllocationFailure();
+    const auto meanRows = [&](int y, const Lines& lines) {
+      for (int i = 0; i <= kChannels; ++i) means[i]->row(y, precision, lines[i]);
+    };
+    const bool done = enlargeRows<T, kChannels + 1>(setup.size(), first, end, kTag, meanRows, apply);
+    return done ? Status() : cvAllocationFailure();
+  });
 }
 
-int32_t filterByColour(const ozkImage& guide, const ConstPlane& input, const Plane& output, const Setup& setup,
-                       const Precision& precision) {
+Status filterByColour(Threads threads, const ozkImage& guide, const ConstPlane& input, const Plane& output,
+                      const Setup& setup, const Precision& precision) {
   const int pixelBytes = pixelFormat(guide.u32PixelArrayFormat).pixelBits / 8;
-  const int first = guide.u32PixelArrayFormat == kPixelARGB ? 1 : 0;  // alpha doesn't guide
+  const int skipped = guide.u32PixelArrayFormat == kPixelARGB ? 1 : 0;  // alpha doesn't guide
   const int64_t size = int64_t{setup.width} * setup.height;
   const OwnedBuffer<uint8_t> memory(nullptr, kColours * size, kTag);
-  if (!memory) return cvResultOf(cvAllocationFailure());
+  if (!memory) return cvAllocationFailure();
   std::array<ConstPlane, kColours> channels;
   for (int i = 0; i < kColours; ++i) {
     const Plane channel = {memory.get() + i * size, setup.width, setup.height, setup.width};
-    for (int y = 0; y < setup.height; ++y) {
-      const uint8_t* pixels = guide.ppu8Plane[0] + int64_t{y} * guide.pi32Pitch[0] + first + i;
-      for (int x = 0; x < setup.width; ++x) channel.row(y)[x] = pixels[int64_t{x} * pixelBytes];
-    }
+    parallelRows(threads, setup.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) {
+        const uint8_t* pixels = plane(guide).row(y) + skipped + i;
+        for (int x = 0; x < setup.width; ++x) channel.row(y)[x] = pixels[int64_t{x} * pixelBytes];
+      }
+    });
     channels[i] = channel;
   }
-  return filterByGuide<int16_t, kColours>(channels, input, output, setup, precision);
+  return filterByGuide<int16_t, kColours>(threads, channels, input, output, setup, precision);
 }
 
 bool hasLuma(const ozkImage& image) {
@@ -336,24 +347,55 @@ bool isColour(const ozkImage& image) {
 
 enum class Method { kSelf, kFloat, kFixed, kColour };
 
-int32_t run(Method method, const ozkImage& guide, const ozkImage& input, ozkImage& output, int radius, int factor,
-            float eps, const Precision& gray, const Precision& colour) {
-  const std::optional<Setup> setup = setUp(guide, input, output, radius, factor, eps);
-  if (!setup) return cvResultOf(cvFailure(Cause::kInvalid));
-  const auto pixels = [&](const ozkImage& image) {
-    return Plane{image.ppu8Plane[0], setup->width, setup->height, image.pi32Pitch[0]};
-  };
+struct Precisions {
+  Precision gray, colour;
+};
+constexpr Precisions kSkin = {kSkinGray, kSkinColour}, kMatte = {kMatteGray, kMatteColour};
+
+Status run(Threads threads, Method method, const VImage& guide, const ConstPlane& input, const Plane& output,
+           const GuidedFilter& filter, const Precisions& precisions) {
+  const std::optional<Setup> setup = setUp(guide.i32Width, guide.i32Height, filter);
+  if (!setup) return cvFailure(Cause::kInvalid);
+  const ConstPlane luma = {guide.ppu8Plane[0], setup->width, setup->height, guide.pi32Pitch[0]};
   switch (method) {
     case Method::kSelf:
-      return filterBySelf(input, pixels(output), *setup);
+      return filterBySelf(threads, input, output, *setup);
     case Method::kFloat:
-      return filterByGuide<float, 1>({pixels(guide)}, pixels(input), pixels(output), *setup, gray);
+      return filterByGuide<float, 1>(threads, {luma}, input, output, *setup, precisions.gray);
     case Method::kFixed:
-      return filterByGuide<int16_t, 1>({pixels(guide)}, pixels(input), pixels(output), *setup, gray);
-    case Method::kColour:
-      return filterByColour(guide, pixels(input), pixels(output), *setup, colour);
+      return filterByGuide<int16_t, 1>(threads, {luma}, input, output, *setup, precisions.gray);
+    default:
+      return filterByColour(threads, guide, input, output, *setup, precisions.colour);
   }
-  return kCvUnsupported;
+}
+
+}  // namespace
+
+Status filterGuided(Threads threads, const ConstPlane& source, const Plane& output, const GuidedFilter& filter) {
+  return run(threads, Method::kSelf, grayImage(source), source, output, filter, kSkin);
+}
+
+Status fitMatte(Threads threads, const VImage& picture, const ConstPlane& matte, const Plane& output,
+                const GuidedFilter& filter) {
+  if (!hasLuma(picture) && !isColour(picture)) return Cause::kUnsupported;
+  return run(threads, hasLuma(picture) ? Method::kFixed : Method::kColour, picture, matte, output, filter, kMatte);
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+// The input and the output may be larger than the guide.
+int32_t runOnImages(Method method, const ozkImage& guide, const ozkImage& input, const ozkImage& output,
+                    const GuidedFilter& filter, const Precisions& precisions) {
+  const int width = guide.i32Width, height = guide.i32Height;
+  for (const ozkImage* image : {&guide, &input, &output})
+    if (!image->ppu8Plane[0] || image->i32Width < width || image->i32Height < height)
+      return cvResultOf(cvFailure(Cause::kInvalid));
+  return cvResultOf(run({}, method, guide, {input.ppu8Plane[0], width, height, input.pi32Pitch[0]},
+                        {output.ppu8Plane[0], width, height, output.pi32Pitch[0]}, filter, precisions));
 }
 
 }  // namespace
@@ -371,7 +413,7 @@ int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage*
     if (!isColour(*guide) || !hasLuma(*input)) return kCvUnsupported;
     method = Method::kColour;
   }
-  return run(method, *guide, *input, *output, radius, factor, eps, kSkinGray, kSkinColour);
+  return runOnImages(method, *guide, *input, *output, {radius, factor, eps}, kSkin);
 }
 
 int32_t guideFilter_neon(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius, int32_t factor,
@@ -382,5 +424,5 @@ int32_t guideFilter_neon(const ozkImage* guide, const ozkImage* input, ozkImage*
     if (!isColour(*guide) || !hasLuma(*input)) return kCvUnsupported;
     method = Method::kColour;
   }
-  return run(method, *guide, *input, *output, radius, factor, eps, kMatteGray, kMatteColour);
+  return runOnImages(method, *guide, *input, *output, {radius, factor, eps}, kMatte);
 }

@@ -1,5 +1,5 @@
-// Non-local means: a block becomes the weighted mean of the blocks around it, each weighted by how alike its
-// neighbourhood is.
+#include "imagelib/filters/nonlocal_means.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -12,8 +12,7 @@
 #include "imagelib/filters/reciprocal.h"
 #include "kelo/filters.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr int kPatch = 8;         // side of the neighbourhoods that are compared
@@ -115,21 +114,14 @@ void searchOutward(BlockMean<kSize>& mean) {
   for (int ring = 1; ring < kSparseRadius; ++ring) visitAll(outward(best, ring));
 }
 
-enum class Search { kAll, kOutward };
-
-struct Settings {
-  Search search;
-  int radius, distanceScale, keep;
-};
-
 template <int kSize>
-void filterBlock(const Settings& settings, const uint8_t* block, int64_t pitch, int maskValue, uint8_t* out,
+void filterBlock(const NonLocalMeans& filter, const uint8_t* block, int64_t pitch, int maskValue, uint8_t* out,
                  int64_t outPitch) {
-  const int filtered = kOne - settings.keep * kOne / 100;
-  BlockMean<kSize> mean(block, pitch, settings.distanceScale);
+  const int filtered = kOne - filter.keep * kOne / 100;
+  BlockMean<kSize> mean(block, pitch, filter.distanceScale);
   if (maskValue > 0) {
-    if (settings.search == Search::kAll)
-      searchAll(mean, settings.radius);
+    if (filter.search == NonLocalMeans::Search::kAll)
+      searchAll(mean, filter.radius);
     else
       searchOutward(mean);
     mean.blend(kOne - maskValue * filtered / 255, out, outPitch);
@@ -138,57 +130,81 @@ void filterBlock(const Settings& settings, const uint8_t* block, int64_t pitch, 
   for (int y = 0; y < kSize; ++y) std::copy_n(block + y * pitch, kSize, out + y * outPitch);
 }
 
-// Whether every patch that the search compares lies inside the image. The region itself keeps one pixel more.
-bool hasRoom(const VBLK& image, const VRECT& region, int firstRow, int endRow, int blockSize, int radius) {
-  const int margin = (kPatch - blockSize) / 2, reach = kPatch - 1 - margin + radius;
-  const int lastBlock = firstRow + (endRow - 1 - firstRow) / blockSize * blockSize;
-  return region.top - margin >= radius && region.left - margin >= radius && region.right + reach < image.i32Width &&
-         region.bottom + reach < image.i32Height && firstRow - margin >= radius && lastBlock + reach < image.i32Height;
+// How far beyond a block's first pixel the search looks.
+int64_t reachBefore(const NonLocalMeans& filter) { return (kPatch - filter.blockSize) / 2 + int64_t{filter.radius}; }
+int64_t reachAfter(const NonLocalMeans& filter) {
+  return kPatch - 1 - (kPatch - filter.blockSize) / 2 + int64_t{filter.radius};
 }
 
-int32_t filter(const char* name, void* pool, VBLK* image, const VRECT* region, const VRECT* margins,
-               const VRECT* placement, const VBLK* mask, int blockSize, const Settings& settings) {
-  if (!image || !region || !margins || !placement || !image->pu8Data) return kNullArgument;
-  if ((blockSize != 4 && blockSize != 8) || settings.radius < 0 || settings.distanceScale < 0 || settings.keep < 0)
-    return kInvalidValue;
-  if (settings.search == Search::kOutward && settings.radius != kSparseRadius) return kInvalidValue;
-  const int above = std::max(margins->top, 0);
-  const int firstRow = region->top - above, endRow = region->bottom + std::max(margins->bottom, 0);
-  if (!hasRoom(*image, *region, firstRow, endRow, blockSize, settings.radius)) return kInvalidValue;
-  const int width = region->right - region->left, height = endRow - firstRow;
-  if (settings.keep > 99 || width < 1 || height < 1) return kOk;
+// Whether every patch that the search compares lies inside the plane.
+bool hasRoom(const Plane& plane, const VRECT& region, const NonLocalMeans& filter) {
+  const auto lastBlock = [&](int first, int end) {
+    return first + (end - 1 - first) / filter.blockSize * filter.blockSize;
+  };
+  return region.left >= reachBefore(filter) && region.top >= reachBefore(filter) &&
+         lastBlock(region.left, region.right) + reachAfter(filter) < plane.width &&
+         lastBlock(region.top, region.bottom) + reachAfter(filter) < plane.height;
+}
+
+}  // namespace
+
+Status filterNonLocal(void* pool, Threads threads, const Plane& plane, const VRECT& region, const NonLocalMeans& filter,
+                      const VBLK* mask, int maskTop) {
+  const int size = filter.blockSize, width = region.right - region.left, height = region.bottom - region.top;
+  if ((size != 4 && size != 8) || filter.radius < 0 || filter.distanceScale < 0 || filter.keep < 0)
+    return Cause::kInvalid;
+  if (filter.search == NonLocalMeans::Search::kOutward && filter.radius != kSparseRadius) return Cause::kInvalid;
+  if (!hasRoom(plane, region, filter)) return Cause::kInvalid;
+  if (filter.keep > 99 || width < 1 || height < 1) return {};
 
   // Every block is made from unfiltered pixels, and the last ones may reach past the region.
   OwnedBlock filtered;
-  if (filtered.create(pool, width + blockSize, height + blockSize) != kOk)
-    return static_cast<int32_t>(imageLog.failure(name, kOutOfMemory));
-  const Plane source = plane(*image), result = plane(*filtered);
+  if (const Status status = filtered.create(pool, width + size, height + size); !status.ok()) return status;
+  const Plane result = kelo::plane(*filtered), source = plane.part(region.left, region.top, width, height);
   const VBLK nothing = {};
   const bool masked = mask && mask->pu8Data && mask->i32Width > 0 && mask->i32Height > 0;
   const MaskLevel level(masked ? *mask : nothing, width);
-  for (int y = 0; y < height; y += blockSize) {
-    const uint8_t* maskRow = masked ? level.row(placement->top - above + y) : nullptr;
-    for (int x = 0; x < width; x += blockSize) {
-      const uint8_t* block = source.row(firstRow + y) + region->left + x;
-      const int maskValue = masked ? maskRow[level.column(x)] : kUnmasked;
-      const auto filterOne = blockSize == 4 ? filterBlock<4> : filterBlock<8>;
-      filterOne(settings, block, source.pitch, maskValue, result.row(y) + x, result.pitch);
+  const auto filterOne = size == 4 ? filterBlock<4> : filterBlock<8>;
+  parallelRows(threads, height, size, [&](int first, int end) {
+    for (int y = first; y < end; y += size) {
+      const uint8_t* maskRow = masked ? level.row(maskTop + y) : nullptr;
+      for (int x = 0; x < width; x += size)
+        filterOne(filter, source.row(y) + x, source.pitch, masked ? maskRow[level.column(x)] : kUnmasked,
+                  result.row(y) + x, result.pitch);
     }
-  }
-  for (int y = 0; y < height; ++y) std::copy_n(result.row(y), width, source.row(firstRow + y) + region->left);
-  return kOk;
+  });
+  copyPlane(result.part(0, 0, width, height), source);
+  return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+int32_t filter(const char* name, void* pool, VBLK* image, const VRECT* region, const VRECT* margins,
+               const VRECT* placement, const VBLK* mask, const NonLocalMeans& how) {
+  if (!image || !region || !margins || !placement || !image->pu8Data) return kNullArgument;
+  // The region itself keeps a block's reach to the lower right border, whole blocks or not.
+  if (region->right + reachAfter(how) >= image->i32Width || region->bottom + reachAfter(how) >= image->i32Height)
+    return kInvalidValue;
+  const int above = std::max(margins->top, 0), below = std::max(margins->bottom, 0);
+  const VRECT rows = {region->left, region->top - above, region->right, region->bottom + below};
+  const Status status = filterNonLocal(pool, {}, plane(*image), rows, how, mask, placement->top - above);
+  return static_cast<int32_t>(status == Cause::kNoMemory ? imageLog.failure(name, kOutOfMemory) : resultOf(status));
 }
 
 }  // namespace
 
 int32_t VFilter_NL_U8_Ext(void* pool, VBLK* image, const VRECT* region, const VRECT* margins, const VRECT* placement,
                           const VBLK* mask, int32_t blockSize, int32_t radius, int32_t distanceScale, int32_t keep) {
-  return filter("VFilter_NL_U8_Ext", pool, image, region, margins, placement, mask, blockSize,
-                {Search::kAll, radius, distanceScale, keep});
+  return filter("VFilter_NL_U8_Ext", pool, image, region, margins, placement, mask,
+                {NonLocalMeans::Search::kAll, blockSize, radius, distanceScale, keep});
 }
 
 int32_t VFilter_SNL_U8_Ext(void* pool, VBLK* image, const VRECT* region, const VRECT* margins, const VRECT* placement,
                            const VBLK* mask, int32_t blockSize, int32_t radius, int32_t distanceScale, int32_t keep) {
-  return filter("VFilter_SNL_U8_Ext", pool, image, region, margins, placement, mask, blockSize,
-                {Search::kOutward, radius, distanceScale, keep});
+  return filter("VFilter_SNL_U8_Ext", pool, image, region, margins, placement, mask,
+                {NonLocalMeans::Search::kOutward, blockSize, radius, distanceScale, keep});
 }

@@ -115,16 +115,37 @@ void detailRow(const ConstPlane& source, const Plane& detail, const ConstPlane& 
     detailRowBy<Expansion::kTwoSteps>(coarse, y, detail.width, gain, row);
 }
 
-void analyse(const ConstPlane& source, const Plane& detail, const Plane& coarse, int gain, Expansion expansion) {
+void analyse(const ConstPlane& source, const Plane& detail, const Plane& coarse, int gain, Expansion expansion,
+             Threads threads) {
   const Plane reduced = coarse.part(0, 0, std::min(coarse.width, (detail.width + 1) / 2),
                                     std::min(coarse.height, (detail.height + 1) / 2));
+  const auto reduce = [&](int y) { reduceRow(source, y, 0, reduced.width, reduced.row(y)); };
+  const auto subtract = [&](int first, int end) {
+    for (int y = first; y < end; ++y) detailRow(source, detail, reduced, y, gain, expansion);
+  };
+  if (threads.count() > 1) {
+    parallelRows(threads, reduced.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) reduce(y);
+    });
+    return parallelRows(threads, detail.height, 1, subtract);
+  }
+  // Alone, rows are best used while they are in the cache. The next reduction reads from source row 2 * y + 1 on.
   int done = 0;
   for (int y = 0; y < reduced.height; ++y) {
-    reduceRow(source, y, 0, reduced.width, reduced.row(y));
-    // The next reduction reads from source row 2 * y + 1 on.
-    for (; done <= 2 * y; ++done) detailRow(source, detail, reduced, done, gain, expansion);
+    reduce(y);
+    subtract(done, 2 * y + 1);
+    done = 2 * y + 1;
   }
-  for (; done < detail.height; ++done) detailRow(source, detail, reduced, done, gain, expansion);
+  subtract(done, detail.height);
+}
+
+void synthesise(const ConstPlane& detail, const ConstPlane& coarse, const Plane& output, Threads threads) {
+  parallelRows(threads, output.height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y) {
+      if (output.data != detail.data) std::copy_n(detail.row(y), output.width, output.row(y));
+      addExpansion(coarse, y, 0, output.width, output.row(y));
+    }
+  });
 }
 
 }  // namespace kelo

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "imagelib/base/plane.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
@@ -26,6 +27,10 @@ void detailRow(const ConstPlane& source, const Plane& detail, const ConstPlane& 
 
 // Fills the coarser plane, of half the size rounded up or down, and the detail, (source - expansion) * gain / 256. The
 // detail may replace the source.
-void analyse(const ConstPlane& source, const Plane& detail, const Plane& coarse, int gain, Expansion expansion);
+void analyse(const ConstPlane& source, const Plane& detail, const Plane& coarse, int gain, Expansion expansion,
+             Threads threads = {});
+
+// Gives back the source of an analysis in one step, its detail unchanged by a gain. The output may be the detail.
+void synthesise(const ConstPlane& detail, const ConstPlane& coarse, const Plane& output, Threads threads = {});
 
 }  // namespace kelo

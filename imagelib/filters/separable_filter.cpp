@@ -1,3 +1,5 @@
+#include "imagelib/filters/separable_filter.h"
+
 #include <algorithm>
 #include <cstdint>
 
@@ -6,8 +8,7 @@
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr double kNoWeight = 1e-6;
@@ -27,43 +28,56 @@ struct Window {
 
 }  // namespace
 
-int64_t VBlkFilter(void* pool, const VBLK* source, VBLK* destination, const float* kernel, int64_t taps) {
-  if (!source || !destination || !kernel) return kNullArgument;
-  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height) return kInvalidValue;
-  const Plane from = plane(*source), to = plane(*destination);
+Status filterSeparably(void* pool, Threads threads, const ConstPlane& source, const Plane& destination,
+                       std::span<const float> kernel) {
   float total = 0;
-  for (int64_t i = 0; i < taps; ++i) total += kernel[i];
-  if (total == 0 || taps > INT32_MAX / 2) return kInvalidValue;
+  for (const float value : kernel) total += value;
+  if (total == 0 || kernel.size() > INT32_MAX / 2) return Cause::kInvalid;
 
-  const int radius = static_cast<int>(taps / 2);
+  const int width = source.width, height = source.height, radius = static_cast<int>(kernel.size() / 2);
   const OwnedBuffer<float> weights(pool, 2 * int64_t{radius} + 1, "VBlkFilter");
   if (!weights) return imageLog.allocationFailure(2 * int64_t{radius} + 1);
   weights[2 * radius] = 0;  // an even kernel lacks its last tap
-  for (int64_t i = 0; i < taps; ++i) weights[i] = kernel[i] / total;
-  const int64_t size = int64_t{from.width} * from.height;
-  const OwnedBuffer<float> across(pool, size + from.width, "VBlkFilter");
+  for (size_t i = 0; i < kernel.size(); ++i) weights[i] = kernel[i] / total;
+  const int64_t size = int64_t{width} * height;
+  const OwnedBuffer<float> across(pool, size, "VBlkFilter");
   if (!across) return imageLog.allocationFailure(size);
 
-  for (int x = 0; x < from.width; ++x) {
-    const Window window(x, from.width, radius, weights.get());
-    for (int y = 0; y < from.height; ++y) {
-      const uint8_t* samples = from.row(y) + x - radius;
-      float sum = 0;
-      for (int i = window.first; i < window.end; ++i) sum += weights[i] * samples[i];
-      across[int64_t{y} * from.width + x] = window.weight > kNoWeight ? sum / window.weight : samples[radius];
+  parallelRows(threads, height, 1, [&](int firstRow, int endRow) {
+    for (int x = 0; x < width; ++x) {
+      const Window window(x, width, radius, weights.get());
+      for (int y = firstRow; y < endRow; ++y) {
+        const uint8_t* samples = source.row(y) + x - radius;
+        float sum = 0;
+        for (int i = window.first; i < window.end; ++i) sum += weights[i] * samples[i];
+        across[int64_t{y} * width + x] = window.weight > kNoWeight ? sum / window.weight : samples[radius];
+      }
     }
-  }
+  });
+  return parallelRows(threads, height, 1, [&](int firstRow, int endRow) -> Status {
+    const OwnedBuffer<float> sums(pool, width, "VBlkFilter");
+    if (!sums) return imageLog.allocationFailure(width);
+    for (int y = firstRow; y < endRow; ++y) {
+      const Window window(y, height, radius, weights.get());
+      if (window.weight <= kNoWeight) continue;
+      std::fill_n(sums.get(), width, 0.0f);
+      for (int i = window.first; i < window.end; ++i) {
+        const float* line = across.get() + (int64_t{y} - radius + i) * width;
+        for (int x = 0; x < width; ++x) sums[x] += weights[i] * line[x];
+      }
+      for (int x = 0; x < width; ++x) destination.row(y)[x] = saturate<uint8_t>(sums[x] / window.weight + 0.5);
+    }
+    return {};
+  });
+}
 
-  float* sums = across.get() + size;
-  for (int y = 0; y < from.height; ++y) {
-    const Window window(y, from.height, radius, weights.get());
-    if (window.weight <= kNoWeight) continue;
-    std::fill_n(sums, from.width, 0.0f);
-    for (int i = window.first; i < window.end; ++i) {
-      const float* line = across.get() + (int64_t{y} - radius + i) * from.width;
-      for (int x = 0; x < from.width; ++x) sums[x] += weights[i] * line[x];
-    }
-    for (int x = 0; x < from.width; ++x) to.row(y)[x] = saturate<uint8_t>(sums[x] / window.weight + 0.5);
-  }
-  return kOk;
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t VBlkFilter(void* pool, const VBLK* source, VBLK* destination, const float* kernel, int64_t taps) {
+  if (!source || !destination || !kernel) return kNullArgument;
+  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height || taps < 1)
+    return kInvalidValue;
+  return resultOf(filterSeparably(pool, {}, plane(*source), plane(*destination), {kernel, static_cast<size_t>(taps)}));
 }
