@@ -167,6 +167,6 @@ int64_t VImgFmtTransfer(const VImage* source, VImage* destination) {
   if (found != std::end(kConversions) && hasPlanes(*source) && hasPlanes(*destination))
     found->convert(*source, *destination);
   else  // Callers count on 0 here, and go on with the destination as it was.
-    imageLog.failure("VImgFmtTransfer", kFormatMismatch);
+    imageLog.failure("VImgFmtTransfer", Cause::kUnsupported);
   return kOk;
 }

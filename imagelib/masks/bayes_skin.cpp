@@ -135,8 +135,8 @@ void addFace(void* pool, const VImage& rgb, const VRECT& face, SkinSums& sums) {
       imagePart(rgb, static_cast<int>(left), static_cast<int>(top), static_cast<int>(width), static_cast<int>(height));
   OwnedBlock mask;
   if (!mask.create(pool, width, height).ok()) return;
-  if (const int64_t result = VSkinMask_Bayes_RGB(pool, &square, mask.get()); result != kOk)
-    imageLog.failure("VGetAverSkinRGBByFaceRect", result);
+  if (const Status status = statusOf(VSkinMask_Bayes_RGB(pool, &square, mask.get())); !status.ok())
+    imageLog.failure("VGetAverSkinRGBByFaceRect", status);
   else
     sums.addDisc(square, *mask, centreX - left, centreY - top, radius);
 }

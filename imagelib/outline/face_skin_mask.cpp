@@ -10,7 +10,7 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/outline/face_points.h"
 #include "imagelib/outline/outline_record.h"
-#include "kelo/curves.h"
+#include "imagelib/warp/curve.h"
 #include "kelo/masks.h"
 #include "kelo/outline.h"
 
@@ -100,7 +100,7 @@ Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask
   const int count = 8 * std::max(box.right - box.left, box.bottom - box.top);
   const OwnedBuffer<OutlinePoint> curve(pool, count, "VCombineSkinMsk");
   if (!curve) return imageLog.allocationFailure(count);
-  const Status status = statusOf(CurveByPoints(pool, &contour[0].x, contour.size(), &curve[0].x, count));
+  const Status status = sampleCurve(pool, contour, std::span(curve.get(), static_cast<size_t>(count)));
   if (!status.ok()) return status;
 
   fillPlane(plane(*mask), 0);

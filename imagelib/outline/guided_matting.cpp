@@ -2,8 +2,8 @@
 
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/filters/guided_filter.h"
 #include "imagelib/outline/outline_record.h"
-#include "kelo/filters.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
 #include "phone/ozk_cv.h"
@@ -68,10 +68,9 @@ Status matteByGuide(void* pool, const VImage& image, Faces faces, const VBLK& ma
   if (const Status status = resize(pool, mask, width, height, input); !status.ok()) return status;
 
   const int radius = filterRadius(image, faces);
-  const VImage from = VBlk2Img(input.get());
-  VImage to = VBlk2Img(&matte);
-  return cvStatusOf(
-      guideFilter_neon(&guide.image, &from, &to, radius, radius / kRadiusPerReduction, 0, kEdgeThreshold));
+  const Status fitted =
+      fitMatte({}, guide.image, plane(*input), plane(matte), {radius, radius / kRadiusPerReduction, kEdgeThreshold});
+  return cvStatusOf(cvResultOf(fitted));  // callers know the filter's failures by its own family's codes
 }
 
 }  // namespace kelo

@@ -8,6 +8,7 @@
 #include "imagelib/base/owned.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/outline/upright_turn.h"
+#include "imagelib/warp/rotate.h"
 #include "kelo/color.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
@@ -56,7 +57,7 @@ Status prepareInput(void* pool, const VImage& frame, RotateType turn, OwnedImage
   }
   if (turn == kRotateNone) return {};
   Status status = turned.create(pool, kInputSize, kInputSize, kPixelNV21);
-  if (status.ok()) status = statusOf(VRotateImg(&input, turned.get(), turn));
+  if (status.ok()) status = turnImage({}, input, *turned, turn);
   input = *turned;
   return status;
 }
@@ -94,12 +95,11 @@ Status turnBack(void* pool, const VBLK& upright, RotateType turn, VBLK& mask) {
   const int width = lying ? upright.i32Height : upright.i32Width, height = lying ? upright.i32Width : upright.i32Height;
   OwnedBlock turned;
   if (const Status status = turned.create(pool, width, height); !status.ok()) return status;
-  auto* rotate = turn == kRotateClockwise       ? VRotate_antiClockwise
-                 : turn == kRotateAntiClockwise ? VRotate_Clockwise
-                                                : VRotate_Flip_UpDown;
-  const Status status = statusOf(rotate(upright.pu8Data, upright.i32Pitch, upright.i32Width, upright.i32Height,
-                                        turned->pu8Data, turned->i32Pitch, width, height, 1));
-  return status.ok() ? statusOf(VBlkResize(pool, turned.get(), &mask, kResizeNearest)) : status;
+  const RotateType back = turn == kRotateClockwise       ? kRotateAntiClockwise
+                          : turn == kRotateAntiClockwise ? kRotateClockwise
+                                                         : kRotateFlipVertical;
+  turnPlane({}, plane(upright), plane(*turned), back, 1);
+  return statusOf(VBlkResize(pool, turned.get(), &mask, kResizeNearest));
 }
 
 }  // namespace
