@@ -1,5 +1,6 @@
 #include <array>
 
+#include "engines/face_beauty/blush/blush_feature.h"
 #include "engines/face_beauty/despot/despot_feature.h"
 #include "engines/face_beauty/engine.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
@@ -14,6 +15,7 @@ BeautyFeatures beautyFeatures() {
       &kLipFeature,
       &kEyeFeature,
       &kSoftenFeature,
+      &kBlushFeature,
   };
   return kFeatures;
 }

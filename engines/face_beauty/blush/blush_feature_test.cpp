@@ -1,0 +1,137 @@
+#include "engines/face_beauty/blush/blush_feature.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/blush/blush_param.h"
+#include "engines/face_beauty/common/test_frame.h"
+#include "kelo/blend.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+constexpr FaceBeautyParam kBlush = {.bEnableBlush = 1, .iBlushLevel = 100};
+
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
+  frame.settings.faces.fill(levels);
+  EXPECT_TRUE(frame.run(kBlushFeature).ok());
+  EXPECT_TRUE(frame.image.intact());
+}
+
+// How much redder the chroma sample of a pixel is than before.
+int redness(TestFrame& frame, int x, int y) {
+  return plane(*frame.image, 1).row(y / 2)[x & ~1] - plane(*frame.before, 1).row(y / 2)[x & ~1];
+}
+
+// The same, summed over each half of the picture.
+std::array<int, 2> rednessOf(TestFrame& frame) {
+  std::array<int, 2> sum = {};
+  for (int y = 0; y < frame.image->i32Height; y += 2)
+    for (int x = 0; x < frame.image->i32Width; x += 2) sum[x >= frame.image->i32Width / 2] += redness(frame, x, y);
+  return sum;
+}
+
+void darken(Portrait& portrait, int percent, int left, int right) {
+  for (int y = 0; y < portrait.rgb->i32Height; ++y)
+    for (int x = 3 * left; x < 3 * right; ++x) {
+      uint8_t& sample = plane(*portrait.rgb).row(y)[x];
+      sample = static_cast<uint8_t>(sample * percent / 100);
+    }
+}
+
+TEST(Blush, reddensBothCheeksAndNothingElse) {
+  Portrait portrait(600, 700);
+  TestFrame frame(portrait);
+  retouch(frame, kBlush);
+  const auto& points = frame.faces[0].points;
+  const int top = points[42].y, bottom = points[84].y;
+  for (const auto& [edge, nose] : {std::pair{3, 66}, {15, 71}})
+    EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 4);
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 600; ++x) {
+      if (frame.change(x, y) == 0 && redness(frame, x, y) == 0) continue;
+      ASSERT_TRUE(y > top && y < bottom && x > points[1].x && x < points[17].x) << x << ", " << y;
+      ASSERT_FALSE(x > points[66].x && x < points[71].x) << "the nose at " << x << ", " << y;
+    }
+}
+
+TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
+  Portrait light(600, 700), dark(600, 700);
+  darken(dark, 45, 0, 600);
+  int least = 0;
+  for (const int level : {25, 50, 100, 150}) {
+    SCOPED_TRACE(level);
+    TestFrame onLight(light), onDark(dark);
+    for (TestFrame* frame : {&onLight, &onDark}) retouch(*frame, {.bEnableBlush = 1, .iBlushLevel = level});
+    const int sum = rednessOf(onLight)[0];
+    EXPECT_GT(rednessOf(onDark)[0], sum / 2);
+    EXPECT_EQ(sum > least, level <= 100);
+    least = sum;
+  }
+}
+
+TEST(Blush, isWeakerInTheShadeAndOnTurnedCheeks) {
+  Portrait portrait(600, 700), shaded(600, 700);
+  darken(shaded, 70, 300, 600);
+  TestFrame even(portrait), lit(shaded), turned(portrait);
+  retouch(even, kBlush);
+  retouch(lit, kBlush);
+  EXPECT_LT(rednessOf(lit)[1], rednessOf(even)[1] * 3 / 4);
+  EXPECT_EQ(rednessOf(lit)[0], rednessOf(even)[0]);
+  for (int i = 63; i < 75; ++i) turned.faces[0].points[i].x += 30;
+  retouch(turned, kBlush);
+  EXPECT_LT(rednessOf(turned)[1], rednessOf(even)[1] * 3 / 4);
+}
+
+TEST(Blush, staysAwayFromFacesThatItDoesNotFit) {
+  Portrait portrait(600, 700);
+  const struct {
+    const char* what;
+    FaceBeautyParam levels;
+    void (*change)(Face& face);
+  } cases[] = {{"no level", {.bEnableBlush = 1}, [](Face&) {}},
+               {"off", {.iBlushLevel = 100}, [](Face&) {}},
+               {"mouth outside", kBlush, [](Face& face) { face.points[84].y = 699; }},
+               {"cheek on the border", kBlush, [](Face& face) { face.points[2].x = face.points[3].x = 0; }}};
+  for (const auto& [what, levels, change] : cases) {
+    TestFrame frame(portrait);
+    change(frame.faces[0]);
+    retouch(frame, levels);
+    EXPECT_EQ(rednessOf(frame), (std::array{0, 0})) << what;
+  }
+
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  TestFrame frame(pair);
+  frame.settings.faces[1] = kBlush;
+  EXPECT_TRUE(frame.run(kBlushFeature).ok());
+  EXPECT_EQ(rednessOf(frame)[0], 0);
+  EXPECT_GT(rednessOf(frame)[1], 100);
+}
+
+TEST(Blush, ofFacesOfEveryKindIsSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
+  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
+                         Portrait(200, 200, {{{100, 195}, 150}}), Portrait(64, 64, {{{32, 32}, 12}}),
+                         Portrait(1400, 1600)};
+  for (Portrait& portrait : pictures) {
+    TestFrame frame(portrait);
+    retouch(frame, kBlush);
+  }
+}
+
+TEST(BlushParam, knowsItsMergeTypes) {
+  FBBlushParam param = {true, kMergeDarken};
+  for (const char* text : {"", "{}", R"({"Blush": {"MergeType": "LIGHTEN"}})"}) {
+    EXPECT_EQ(OZKFB_ParseBlushJson(text, param), Status(Cause::kInvalid)) << text;
+    EXPECT_EQ(param.mergeType, kMergeDarken);
+  }
+  EXPECT_TRUE(OZKFB_ParseBlushJson(R"({"blush": {"mergetype": "OVERLAY"}})", param).ok());
+  EXPECT_EQ(param.mergeType, kMergeOverlay);
+  EXPECT_FALSE(param.isEnabled);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,42 @@
+#include "engines/face_beauty/blush/blush_param.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string_view>
+#include <utility>
+
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/json_document.h"
+#include "kelo/blend.h"
+
+namespace kelo {
+namespace {
+
+constexpr const char* kDocument = R"({"Blush": {"Enable": true, "MergeType": "DARKEN"}})";
+
+constexpr std::pair<std::string_view, uint32_t> kMergeTypes[] = {
+    {"MULTIPLY", kMergeMultiply}, {"SOFTLIGHT", kMergeSoftLight}, {"DARKEN", kMergeDarken}, {"OVERLAY", kMergeOverlay}};
+
+}  // namespace
+
+Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param) {
+  const JsonDocument document(text);
+  const JsonValue section = document.root()["Blush"];
+  const auto* type = std::ranges::find(kMergeTypes, section["MergeType"].text("MULTIPLY"),
+                                       &std::pair<std::string_view, uint32_t>::first);
+  if (!section || type == std::end(kMergeTypes)) return Cause::kInvalid;
+  param = {section["Enable"].number() != 0, type->second};
+  return {};
+}
+
+const FBBlushParam& blushParam() {
+  static const FBBlushParam kParam = [] {
+    FBBlushParam param;
+    if (const Status status = OZKFB_ParseBlushJson(kDocument, param); !status.ok())
+      beautyLog.failure("OZKFB_ParseBlushJson", status);
+    return param;
+  }();
+  return kParam;
+}
+
+}  // namespace kelo

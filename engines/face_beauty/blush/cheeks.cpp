@@ -1,0 +1,92 @@
+#include "engines/face_beauty/blush/cheeks.h"
+
+#include <algorithm>
+#include <array>
+
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kSide = 7;  // points of the contour that a cheek reaches to
+
+// Outline points around a cheek.
+struct CheekPoints {
+  int firstOfSide;
+  int lipCorner, innerLipCorner;
+  int nose, innerEyeCorner, outerEyeCorner;
+};
+constexpr CheekPoints kCheeks[] = {{0, 75, 87, 66, 45, 39}, {12, 81, 91, 71, 51, 57}};
+
+// The contour's points are moved outwards, so that no edge of the mesh runs over the cheek.
+std::vector<OutlinePoint> getWarpedPt(OutlinePoints outline, Cheek cheek, int width, int height) {
+  const auto& [firstOfSide, lipCorner, innerLipCorner, nose, innerEyeCorner, outerEyeCorner] = kCheeks[cheek];
+  OutlinePoint centre = {2, 2};
+  for (const CheekPoints& points : kCheeks)
+    for (const int i : {points.nose, points.innerEyeCorner})
+      centre = {centre.x + outline[i].x, centre.y + outline[i].y};
+  centre = {centre.x / 4, centre.y / 4};
+
+  std::vector<OutlinePoint> points;
+  for (const auto& [x, y] : outline.subspan(firstOfSide, kSide))
+    points.push_back(
+        {std::clamp(x + (x - centre.x) / 8, 0, width - 1), std::clamp(y + (y - centre.y) / 8, 0, height - 1)});
+  const OutlinePoint outer = outline[lipCorner], inner = outline[innerLipCorner];
+  points.push_back({(outer.x + inner.x + 1) / 2, (outer.y + inner.y + 1) / 2});
+  for (const int i : {nose, innerEyeCorner, outerEyeCorner}) points.push_back(outline[i]);
+  return points;
+}
+
+// The blush on the standard face.
+class BlushTemplate {
+ public:
+  explicit BlushTemplate(Cheek cheek) : mesh_(getWarpedPt(standardOutline(), cheek, kWidth, kHeight)) {
+    constexpr PointF kCentre = {132, 258}, kTowardsTemple = {-34, -36};
+    constexpr float kHalfAcross = 34, kMiddle = 399;  // twice the column of the nose
+    const bool isLeft = cheek == kLeftCheek;
+    const Plane mask = {pixels_.data(), kWidth, kHeight, kWidth};
+    fillSoftEllipse(mask, isLeft ? kCentre : PointF{kMiddle - kCentre.x, kCentre.y},
+                    isLeft ? kTowardsTemple : PointF{-kTowardsTemple.x, kTowardsTemple.y}, kHalfAcross);
+  }
+  BlushTemplate(const BlushTemplate&) = delete;
+  BlushTemplate& operator=(const BlushTemplate&) = delete;
+
+  Status lay(void* pool, OutlinePoints points, PlacedMask& placed) {
+    return layTemplate(pool, {pixels_.data(), kWidth, kWidth, kHeight}, mesh_, points, 0, placed);
+  }
+
+ private:
+  static constexpr int kWidth = 400, kHeight = 560;
+
+  static std::vector<OutlinePoint> standardOutline() {
+    std::vector<OutlinePoint> outline;
+    for (const auto& [x, y] : kStandardFace) outline.push_back({static_cast<int>(x), static_cast<int>(y)});
+    return outline;
+  }
+
+  TemplateMesh mesh_;
+  std::vector<uint8_t> pixels_ = std::vector<uint8_t>(kWidth * kHeight);
+};
+
+}  // namespace
+
+bool isInPicture(OutlinePoints outline, Cheek cheek, int width, int height) {
+  const auto isOutside = [=](const OutlinePoint& point) {
+    return point.x < 1 || point.y < 1 || point.x >= width - 1 || point.y >= height - 1;
+  };
+  return std::ranges::count_if(outline.subspan(kCheeks[cheek].firstOfSide, kSide), isOutside) < 2;
+}
+
+Status layBlush(void* pool, OutlinePoints outline, Cheek cheek, int width, int height, CheekMask& mask) {
+  static std::array<BlushTemplate, 2> templates = {BlushTemplate(kLeftCheek), BlushTemplate(kRightCheek)};
+  constexpr int64_t kLargest = 40000;  // pixels, since a blush has no detail
+  std::vector<OutlinePoint> points = getWarpedPt(outline, cheek, width, height);
+  const VRECT box = boxOf(points);
+  const int64_t area = int64_t{box.right - box.left + 1} * (box.bottom - box.top + 1);
+  while (area / (mask.scale * mask.scale) > kLargest) mask.scale *= 2;
+  for (OutlinePoint& point : points) point = {point.x / mask.scale, point.y / mask.scale};
+  return templates[cheek].lay(pool, points, mask.placed);
+}
+
+}  // namespace kelo
