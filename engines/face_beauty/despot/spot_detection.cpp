@@ -161,7 +161,7 @@ DespotSpotList listOf(const WeakSpots& weak, ConstPlane mask) {
     const DespotRegionStat& region = weak.labels.regions[i];
     if (isRepaired(weak.fates[i]))
       list.spots.push_back(
-          {{region.left, region.top, region.right, region.bottom}, weak.fates[i] == SpotFate::kRepairGently});
+          {{region.left, region.top, region.right + 1, region.bottom + 1}, weak.fates[i] == SpotFate::kRepairGently});
   }
   return list;
 }

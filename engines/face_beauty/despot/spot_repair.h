@@ -12,7 +12,7 @@ namespace kelo {
 // The spots of one class on a face.
 struct DespotSpotList {
   struct Spot {
-    VRECT rect;
+    VRECT rect;   // right and bottom lie outside
     bool gentle;  // a quarter of the repair
   };
   std::vector<Spot> spots;
