@@ -80,26 +80,29 @@ TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
   }
 }
 
-TEST(ShadingPass, liftsShadowsAndSpreadsLightness) {
+TEST(ShadingPass, liftsShadowsAndSpreadsLightnessAndChroma) {
   SkinColorLabHandle handle = measuredHandle();
   handle.faces[0].lLabHist = 1;
   for (int i = 55; i <= 65; ++i) handle.faces[0].alHistL[i] = 1000;
   for (int i = 18; i <= 22; ++i) handle.faces[0].alHistC[i] = 1000;
   handle.faces[0].fSkinL = 60;
   const OwnedBlock skin = testing::filledBlock(4, 4, 255), none = testing::filledBlock(4, 4, 0);
-  const auto shaded = [&](float lightness, const VBLK& lifted) {
+  const auto shaded = [&](float lightness, float chroma, const VBLK& lifted) {
     Picture picture(1, 1);
-    picture.fill(lightness, 14, 14);
+    picture.fill(lightness, chroma, 0);
     OSCHLAB_ImgTuneShading2(handle, {.abMask = skin.get(), .brightenMask = &lifted}, picture.planes(),
                             {.width = 1, .frameWidth = 1, .frameHeight = 1});
-    return picture.l.at(0, 0);
+    return std::pair(picture.l.at(0, 0), picture.a.at(0, 0));
   };
-  EXPECT_GT(shaded(66, *none) - shaded(54, *none), 14);
-  EXPECT_NEAR(shaded(60, *none), 60, 1.5);
-  EXPECT_GT(shaded(54, *skin), shaded(54, *none) + 0.5f);
+  const auto [dark, dull] = shaded(54, 15, *none);
+  const auto [bright, colourful] = shaded(66, 25, *none);
+  EXPECT_GT(bright - dark, 14);
+  EXPECT_NEAR(colourful - dull, 11, 0.3);
+  EXPECT_NEAR(shaded(60, 20, *none).first, 60, 1.5);
+  EXPECT_GT(shaded(54, 15, *skin).first, dark + 0.5f);
 
   handle.faces[0].lLabHist = 0;
-  EXPECT_EQ(shaded(54, *skin), 54);
+  EXPECT_EQ(shaded(54, 15, *skin), std::pair(54.0f, 15.0f));
 }
 
 // Also for several faces, with masks of other sizes and a map that names more faces than there are.
@@ -131,7 +134,11 @@ TEST(Passes, bandsGiveWhatTheWholeFrameGives) {
 
   for (const int faces : {1, 2}) {
     handle.iFaceNum = faces;
-    if (faces > 1) handle.faceMap = randomBlock(13, 11);
+    if (faces > 1) {
+      handle.faceMap = randomBlock(13, 11);
+      for (int y = 0; y < 11; ++y)
+        for (int x = 0; x < 13; ++x) plane(*handle.faceMap).row(y)[x] %= 3;
+    }
     Picture whole(kWidth, kHeight), inBands(kWidth, kHeight);
     for (int y = 0; y < kHeight; ++y)
       for (int x = 0; x < kWidth; ++x) {

@@ -100,6 +100,7 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   for (int y = 0; y < 160; ++y)
     for (int x = 0; x < 250; ++x)
       if (plane(*portrait.skin).row(2 * y)[2 * x] > 128) plane(*people).row(y)[x] = x < 125 ? 127 : 5;
+  fillPlane(plane(*people).part(40, 60, 60, 7), 5);  // somebody's arm
 
   std::array<SkinColorParam, SkinColorLabHandle::kStates> params;
   params.fill(kSkinColorLabDefaults);
@@ -110,6 +111,10 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   for (int run = 0; run < 2; ++run) {
     ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get(), people.get()).ok());
     EXPECT_EQ(handle.iFaceNum, 3);
+    for (int i = 0; i < 2; ++i) {
+      const OutlinePoint noseTip = faces[i].points[102];
+      EXPECT_EQ(plane(*handle.faceMap).row(noseTip.y / 2)[noseTip.x / 2], i);
+    }
     EXPECT_FLOAT_EQ(handle.faces[1].fTargetB, handle.faces[1].fSkinB);
     EXPECT_EQ(run == 0 ? handle.faces[0].fTargetB : target, handle.faces[0].fTargetB) << "the second photo differs";
     target = handle.faces[0].fTargetB;
@@ -127,6 +132,26 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   EXPECT_LT(change(faces[0], &LabPlanes::b), -2);
   EXPECT_NEAR(change(faces[1], &LabPlanes::l), 0, 0.01);
   EXPECT_NEAR(change(faces[1], &LabPlanes::b), 0, 0.01);
+}
+
+TEST(SkinColorLab, brightensNoFurtherThanWantedAndUncertainFacesLess) {
+  Portrait portrait(300, 320);
+  std::vector<Face> faces = facesOf(portrait);
+  SkinColorParam param = kSkinColorLabDefaults;
+  SkinColorLabHandle handle;
+  handle.pParam = &param;
+  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+  EXPECT_GT(handle.lLevelL, 20);
+  EXPECT_GT(handle.afFaceZoomY[0], 0.9f);
+
+  faces[0].confidences[0] = 0.6f;
+  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+  EXPECT_NEAR(handle.afFaceZoomY[0], 0.5f, 0.01f);
+
+  param.fTargetV = 0.5f;  // darker than the skin is
+  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+  EXPECT_EQ(handle.lLevelL, 0);
+  EXPECT_EQ(handle.afFaceZoomY[0], 0);
 }
 
 TEST(SkinColorLab, aPhotoWithoutSkinStaysAsItIs) {
