@@ -52,7 +52,7 @@ void drawWall(PortraitCanvas& canvas, float width, float height) {
 OwnedImage photograph(const PortraitCanvas& canvas) {
   const Plane red = plane(*canvas.colours[0]), green = plane(*canvas.colours[1]), blue = plane(*canvas.colours[2]);
   OwnedImage photo;
-  if (photo.create(nullptr, red.width, red.height, kPixelRGB) != kOk) throw std::bad_alloc();
+  if (!photo.create(nullptr, red.width, red.height, kPixelRGB).ok()) throw std::bad_alloc();
   const OwnedBlock noise = filledBlock(red.width, red.height, 0);
   fillNoise(plane(*noise), 1.3f, 4);
   for (int y = 0; y < red.height; ++y) {

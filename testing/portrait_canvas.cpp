@@ -13,7 +13,7 @@ uint8_t covering(const Paint& paint) { return saturate<uint8_t>(paint.opacity * 
 
 OwnedBlock filledBlock(int width, int height, uint8_t value) {
   OwnedBlock block;
-  if (block.create(nullptr, width, height) != kOk) throw std::bad_alloc();
+  if (!block.create(nullptr, width, height).ok()) throw std::bad_alloc();
   fillPlane(plane(*block), value);
   return block;
 }

@@ -111,7 +111,7 @@ int64_t VGlobalSharpenBlock(void* pool, const uint8_t* source, uint8_t* destinat
                             const VBLK* mask, const VRECT* region, const VRECT* neighbours, int64_t strength) {
   if (const int64_t result = check(source, destination, block, pitch, strength); result != kOk) return result;
   Protection protection(pool, *block, mask, region, neighbours, "VGlobalSharpenBlock");
-  if (!protection) return imageLog.allocationFailure(int64_t{block->right} - block->left);
+  if (!protection) return resultOf(imageLog.allocationFailure(int64_t{block->right} - block->left));
   const Gains gains = gainsOf(std::min<int64_t>(strength, INT16_MAX));
   for (int y = protection.firstRow(1); y < protection.endRow(1); ++y) {
     const uint8_t* masks = protection.row(y, [&](int64_t row) { return (row * protection.step()) >> 15; });
@@ -129,7 +129,7 @@ int64_t VGlobalSharpenBlock_EXT(void* pool, const uint8_t* source, uint8_t* dest
                                 uint32_t overlap, int64_t strength) {
   if (const int64_t result = check(source, destination, block, pitch, strength); result != kOk) return result;
   Protection protection(pool, *block, mask, region, neighbours, "VGlobalSharpenBlock_EXT");
-  if (!protection) return imageLog.allocationFailure(int64_t{block->right} - block->left);
+  if (!protection) return resultOf(imageLog.allocationFailure(int64_t{block->right} - block->left));
   const Gains gains = gainsOf(strength & 255);
   const int rows = static_cast<int>(std::min<uint32_t>(overlap, INT32_MAX / 2));
   const int first = protection.firstRow(rows), end = protection.endRow(rows), endOfPairs = end - (end - first) % 2;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "imagelib/base/owned.h"
+#include "imagelib/warp/mesh_warp.h"
 #include "kelo/warp.h"
 #include "phone/ozk_cv.h"
 #include "testing/guarded_image.h"
@@ -65,6 +66,27 @@ TEST(MeshWarp, TasksMakeTheSamePicture) {
     EXPECT_EQ(mesh.warp(tasks, source.get(), source.get()), -1);
   }
   ozkMultithreadUninit(tasks);
+}
+
+TEST(MeshWarp, AnyThreadsMakeTheSamePictureInPlace) {
+  std::mt19937 random(3);
+  GuardedImage apart(kPixelNV21, 130, 310), source(kPixelNV21, 130, 310);
+  source.fillRandom(random);
+  GridMesh grid(130, 310, 9, random);
+  grid.triangles.resize(grid.triangles.size() / 3);  // most of the work is in the upper rows
+  WarpMesh mesh(grid.from.data(), grid.to.data(), static_cast<int64_t>(grid.from.size() / 2), grid.triangles.data(),
+                static_cast<int64_t>(grid.triangles.size() / 3));
+  copyPlanes(*source, *apart);
+  ASSERT_TRUE(warpMesh(nullptr, {}, mesh, *source, *apart).ok());
+  for (const uint32_t count : {2u, 3u, 8u}) {
+    SCOPED_TRACE(count);
+    vthreadpool_handle* const pool = vthreadpool_create(count, 0, "test", 0);
+    GuardedImage image(kPixelNV21, 130, 310);
+    copyPlanes(*source, *image);
+    EXPECT_TRUE(warpMesh(nullptr, pool, mesh, *image, *image).ok());
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*apart, i), plane(*image, i)));
+    vthreadpool_destroy(pool);
+  }
 }
 
 TEST(MeshWarp, HasNoHoles) {
