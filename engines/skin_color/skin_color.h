@@ -50,7 +50,7 @@ struct SkinColorLabFaceState {
 struct SkinColorHandle {
   const SkinColorParam* pParam = nullptr;                   // the owner's, or that of `ownParam`
   const SkinConsistencyParam* pConsistencyParam = nullptr;  // the owner's
-  SkinColorParam ownParam = {};                             // of a video handle
+  SkinColorParam ownParam = {};                             // where no owner has any
 
   float fSkinH = 0.52f, fSkinS = 0.21f, fSkinV = 0.85f;  // the measured skin
   kelo::OwnedBlock blkSkinMask;                          // weight of the correction

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
 #include <vector>
+
+#include "testing/guarded_image.h"
 
 namespace kelo {
 namespace {
@@ -30,6 +33,30 @@ TEST(HsvTuning, movesSkinMostOfTheWayAndOtherColoursLess) {
     EXPECT_NEAR(pixel.s, c.expected.s, 1e-5);
     EXPECT_NEAR(pixel.v, c.expected.v, 1e-5);
   }
+}
+
+TEST(HsvTuning, bandsGiveTheFrameAtOnce) {
+  constexpr int kWidth = 300, kHeight = 40, kSize = kWidth * kHeight;  // wider than a strip
+  std::mt19937 random(1);
+  testing::GuardedBlock<uint8_t> luma(kWidth, kHeight), mask(13, 7);
+  testing::fillRandom(luma.plane(), random);
+  testing::fillRandom(mask.plane(), random);
+  std::vector<float> whole(3 * kSize), bands;
+  for (float& value : whole) value = static_cast<float>(random() % 1001) / 1000;
+  bands = whole;
+  const auto planes = [](std::vector<float>& values) {
+    const auto at = [&](int i) { return PlaneOf<float>{&values[i * kSize], kWidth, kHeight, kWidth}; };
+    return HsvPlanes{at(0), at(1), at(2)};
+  };
+  const HsvTuning tuning(kMeasured, {0.52f, 0.21f, 0.85f}, {1, 0.8f, 0.5f}, 0.03f);
+  FramePart part = {.width = kWidth, .frameWidth = kWidth, .frameHeight = kHeight};
+  VTuneHSVImg(tuning, part, luma.plane(), mask.get(), planes(whole));
+  for (const auto& [first, end] : {std::pair(0, 11), std::pair(11, 12), std::pair(12, kHeight)}) {
+    part.top = first;
+    VTuneHSVImg(tuning, part, luma.plane().rows(first, end), mask.get(), planes(bands).rows(first, end));
+  }
+  EXPECT_EQ(whole, bands);
+  EXPECT_THAT(whole, ::testing::Each(::testing::AllOf(::testing::Ge(0), ::testing::Le(1))));
 }
 
 }  // namespace
