@@ -18,11 +18,6 @@ constexpr int32_t kTooManyLandmarks = 3;
 
 int32_t codeOf(Status status) { return static_cast<int32_t>(resultOf(status)); }
 
-int32_t fail(const char* function, Status status) {
-  skinColorLog.failure(function, status);
-  return codeOf(status);
-}
-
 using FaceRecords = std::array<Face, FB_MAX_FACES>;
 
 Faces readFaces(const VOUTLINES* outlines, const VFACES* boxes, FaceRecords& records) {
@@ -95,7 +90,7 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
     return kInvalidValue;
   constexpr int kSide = 320;
   const Status status = segmentSkin(*image, outlines, kSide, handle->blkSegMask, *mask);
-  if (!status.ok()) return fail(__func__, status);
+  if (!status.ok()) return codeOf(skinColorLog.failure(__func__, status));
   mask->u32PixelArrayFormat = kPixelGray;
   return kOk;
 }
@@ -103,11 +98,13 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
 int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
                            const VImage* mask, const VFACES* faces) {
   if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
+  skinColorLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
+                        image->u32PixelArrayFormat);
   const CallTimer timer(skinColorLog, __func__);
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
     const int landmarks = outlines->iOutlineNumOneFace;
     if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});
-    if (landmarks < kLeastLandmarks) return fail(__func__, Cause::kInvalid);
+    if (landmarks < kLeastLandmarks) return codeOf(skinColorLog.failure(__func__, Cause::kInvalid));
   }
   const bool hasMask = mask && hasPixels(*mask);
   const VBLK skin = hasMask ? VBLK{mask->ppu8Plane[0], mask->pi32Pitch[0], mask->i32Width, mask->i32Height} : VBLK();

@@ -122,7 +122,10 @@ Status measureEach(const Frame& frame, const SkinColorParam* wanted, const VBLK&
   if (const Status status = mapFaces(people, first, frame.image.i32Width, frame.image.i32Height, faceMap); !status.ok())
     return status;
   out.count = static_cast<int32_t>(first.size()) + 1;
-  GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *faceMap, std::span(out.faces).first(out.count));
+  if (const Status status =
+          GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *faceMap, std::span(out.faces).first(out.count));
+      !status.ok())
+    return status;
 
   const LumaZooms zooms = zoomsOf(frame.image, *frame.skin, first, {}, true);
   for (int i = 0; i < out.count; ++i) {
@@ -184,9 +187,15 @@ bool advanceVideo(bool hasFaces, SkinColorLabHandle& handle) {
   return isDue && hasFaces;
 }
 
+// Those with landmarks, which come first; without any, all of them, to serve by their boxes.
+Faces measurable(Faces faces) {
+  const auto end = std::ranges::find_if(faces, [](const Face& face) { return face.landmarks < kLandmarks; });
+  return end == faces.begin() ? faces : Faces(faces.begin(), end);
+}
+
 Status measure(const VImage& image, Faces faces, const VBLK* skin, const VBLK* people, SkinColorLabHandle& handle) {
   if (faces.empty()) return Cause::kInvalid;
-  Frame frame = {.faces = faces, .isVideo = handle.isVideo};
+  Frame frame = {.faces = measurable(faces), .isVideo = handle.isVideo};
   OwnedImage converted;
   if (const Status status = viewAsNv21(image, converted, frame.image); !status.ok()) return status;
   if (const Status status = findSkin(skin, frame); !status.ok()) return status;

@@ -84,7 +84,6 @@ void describe(const ColorHistogram& skin, const Grid& grid, const VImage& frame,
   state.lLumaHigh = isLarge ? percent(skin.y.fromAbove(0.05)) : 100;
   state.lLumaMax = isLarge ? percent(skin.y.fromAbove(0.005)) : 100;
   setToneLimits(state);
-  if (skin.y.count() == 0) return;
 
   const auto median = [](const Histogram& channel) { return static_cast<uint8_t>(channel.median()); };
   uint8_t y = median(skin.y), u = median(skin.u), v = median(skin.v);
@@ -108,8 +107,8 @@ Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, S
   return {};
 }
 
-void GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
-                               std::span<SkinColorLabFaceState> states) {
+Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
+                                 std::span<SkinColorLabFaceState> states) {
   std::array<ColorHistogram, SkinColorLabHandle::kStates> skins;
   const size_t last = states.size() - 1;
   const MaskAxis across(faceMap.i32Width, frame.i32Width), down(faceMap.i32Height, frame.i32Height);
@@ -118,7 +117,10 @@ void GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK
     skins[face].add(luma, vu);
     if (face != last) skins[last].add(luma, vu);
   });
-  for (size_t i = 0; i < states.size(); ++i) describe(skins[i], kSeveralFaces, frame, states[i]);
+  if (skins[last].y.count() == 0) return Cause::kInvalid;
+  for (size_t i = 0; i < states.size(); ++i)
+    describe(skins[i].y.count() > 0 ? skins[i] : skins[last], kSeveralFaces, frame, states[i]);
+  return {};
 }
 
 }  // namespace kelo
