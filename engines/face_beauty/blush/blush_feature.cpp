@@ -1,7 +1,7 @@
 #include "engines/face_beauty/blush/blush_feature.h"
 
+#include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "engines/face_beauty/blush/blush_param.h"
 #include "engines/face_beauty/blush/cheeks.h"
@@ -14,50 +14,38 @@
 namespace kelo {
 namespace {
 
-constexpr int kCheeks = 2;
-
-// The skin of a cheek and how much the face is turned away from it.
-struct CheekSkin {
-  Yuv color = {};
-  double width = 0;  // from the contour to the nose
+struct CheekBlush {
+  CheekMask mask;
+  Yuv skin = {};
 };
 
-CheekSkin measure(const VImage& image, OutlinePoints outline, Cheek cheek) {
-  constexpr struct { int upper, lower, nose; } kPlaces[] = {{2, 3, 64}, {15, 16, 73}};
-  const OutlinePoint upper = outline[kPlaces[cheek].upper], lower = outline[kPlaces[cheek].lower];
-  const OutlinePoint edge = {(upper.x + lower.x + 1) / 2, (upper.y + lower.y + 1) / 2},
-                     nose = outline[kPlaces[cheek].nose];
-  const OutlinePoint centre = {edge.x + (nose.x - edge.x) / 3, edge.y + (nose.y - edge.y) / 3};
-  const int radius = static_cast<int>(0.75 * std::hypot(upper.x - lower.x, upper.y - lower.y));
-
-  const int left = std::clamp(centre.x - radius, 0, image.i32Width - 2) & ~1,
-            top = std::clamp(centre.y - radius, 0, image.i32Height - 2) & ~1;
-  const int right = std::clamp(centre.x + radius, left + 2, image.i32Width),
-            bottom = std::clamp(centre.y + radius, top + 2, image.i32Height);
-  constexpr int kSamples = 32;  // on each axis
-  static std::array<uint8_t, kSamples* kSamples> everywhere = [] {
-    std::array<uint8_t, kSamples * kSamples> mask;
-    mask.fill(255);
-    return mask;
-  }();
-  const VBLK mask = {everywhere.data(), kSamples, kSamples, kSamples};
-  const VImage skin = imagePart(image, left, top, right - left, bottom - top);
+// Measures the skin under the mask.
+Status measure(const VImage& image, CheekBlush& blush) {
+  const VBLK& mask = *blush.mask.placed.mask;
+  const auto [x, y] = blush.mask.placed.corner;
+  const int scale = blush.mask.scale, left = x * scale & ~1, top = y * scale & ~1;
+  const VImage skin = imagePart(image, left, top, std::min(mask.i32Width * scale, image.i32Width - left),
+                                std::min(mask.i32Height * scale, image.i32Height - top));
   uint32_t median = 0;
-  VFindMidColorWithMask(&skin, &mask, &median);
-  return {{static_cast<float>(median >> 16), static_cast<float>(median >> 8 & 255), static_cast<float>(median & 255)},
-          std::hypot(edge.x - nose.x, edge.y - nose.y)};
+  const Status status = statusOf(VFindMidColorWithMask(&skin, &mask, &median));
+  blush.skin = {static_cast<float>(median >> 16), static_cast<float>(median >> 8 & 255),
+                static_cast<float>(median & 255)};
+  return status;
 }
 
-// Percent for each cheek: less on the darker side and on the side that is turned away.
-std::array<int, kCheeks> getBlushLevel(const std::array<CheekSkin, kCheeks>& skins, int level) {
-  const auto [left, right] = std::pair(skins[kLeftCheek].color.y, skins[kRightCheek].color.y);
-  const auto [narrow, wide] = std::minmax(skins[kLeftCheek].width, skins[kRightCheek].width);
-  const auto turned = static_cast<float>(narrow / std::max(wide, 1.0));
-  const auto onSide = [&](float luma) {
-    const float shade = 1 - std::min(std::max(left, right) - luma, 70.0f) / 100;
-    return static_cast<int>(std::min(shade, turned) * static_cast<float>(level));
-  };
-  return {onSide(left), onSide(right)};
+// How far a cheek reaches from the contour to the nose.
+float widthOf(OutlinePoints outline, Cheek cheek) {
+  constexpr struct { int upper, lower, nose; } kPlaces[] = {{2, 3, 64}, {15, 16, 73}};
+  const OutlinePoint upper = outline[kPlaces[cheek].upper], lower = outline[kPlaces[cheek].lower];
+  const OutlinePoint nose = outline[kPlaces[cheek].nose];
+  return length({static_cast<float>(upper.x + lower.x) / 2 - static_cast<float>(nose.x),
+                 static_cast<float>(upper.y + lower.y) / 2 - static_cast<float>(nose.y)});
+}
+
+// What a cheek gets of the level: less when it lies in the shade of the other one, or when the face is turned.
+float shareOf(const Yuv& skin, const Yuv& other, float turned) {
+  const float darker = std::clamp(other.y - skin.y, 0.0f, 70.0f);
+  return std::min(1 - darker / 100, turned);
 }
 
 // The skin's own colour with more red in it, so that it suits every skin.
@@ -66,38 +54,46 @@ Bgr blushOn(const Yuv& skin) {
   return {0.67f * color.b, 0.5f * color.g, 0.92f * color.r};
 }
 
-Status blend(void* pool, const CheekMask& mask, const Yuv& skin, int level, VImage image) {
+Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
   // Where the blush is strongest, of 255. Dark skin needs more of it to show as much.
-  const float opacity = 75 + 1.0f * std::max(150 - skin.y, 0.0f);
-  const Bgr color = blushOn(skin);
-  const ConstPlane cover = plane(*mask.placed.mask);
+  const float opacity = 75 + std::max(150 - blush.skin.y, 0.0f);
+  const auto [b, g, r] = blushOn(blush.skin);
+  const std::array color = {toByte(b), toByte(g), toByte(r)};
+  const auto& [corner, mask] = blush.mask.placed;
   OwnedImage paint;
-  if (const Status status = paint.create(pool, cover.width, cover.height, kPixelBGRA); !status.ok()) return status;
-  const std::array<uint8_t, 3> pixel = {toByte(color.b), toByte(color.g), toByte(color.r)};
-  for (int y = 0; y < cover.height; ++y) {
-    uint8_t* row = plane(*paint).row(y);
-    for (int x = 0; x < cover.width; ++x, row += 4) {
-      std::copy(pixel.begin(), pixel.end(), row);
-      row[3] = toByte(opacity / 255 * cover.row(y)[x]);
+  if (const Status status = paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA); !status.ok())
+    return status;
+  for (int y = 0; y < mask->i32Height; ++y) {
+    const uint8_t* cover = plane(*mask).row(y);
+    uint8_t* pixel = plane(*paint).row(y);
+    for (int x = 0; x < mask->i32Width; ++x, pixel += 4) {
+      std::ranges::copy(color, pixel);
+      pixel[3] = toByte(opacity / 255 * cover[x]);
     }
   }
-  return statusOf(VMergeImgTempl(pool, nullptr, &image, paint.get(), &mask.placed.corner.x, mask.scale, level,
+  return statusOf(VMergeImgTempl(pool, nullptr, &image, paint.get(), &corner.x, blush.mask.scale, level,
                                  blushParam().mergeType, &image, 1));
 }
 
-Status blushFace(const BeautyFrame& frame, OutlinePoints outline, int level) {
+Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
   const VImage& image = frame.image;
   const int width = image.i32Width, height = image.i32Height;
-  if (!framesItsFeatures(outline) || !isInPicture(outline, kLeftCheek, width, height) ||
-      !isInPicture(outline, kRightCheek, width, height))
-    return {};
-  const std::array skins = {measure(image, outline, kLeftCheek), measure(image, outline, kRightCheek)};
-  const std::array levels = getBlushLevel(skins, level);
-  for (const Cheek cheek : {kLeftCheek, kRightCheek}) {
-    CheekMask mask;
-    Status status = layBlush(frame.pool, outline, cheek, width, height, mask);
-    if (status.ok()) status = blend(frame.pool, mask, skins[cheek].color, levels[cheek], image);
-    if (!status.ok()) return status;
+  constexpr Cheek kCheeks[] = {kLeftCheek, kRightCheek};
+  const auto isSeen = [&](Cheek cheek) { return isInPicture(outline, cheek, width, height); };
+  if (!framesItsFeatures(outline) || !std::ranges::all_of(kCheeks, isSeen)) return {};
+
+  CheekBlush blushes[2];
+  for (const Cheek cheek : kCheeks) {
+    if (const Status status = layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask); !status.ok())
+      return status;
+    if (!measure(image, blushes[cheek]).ok()) return {};  // too small for a blush
+  }
+  const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
+  const float turned = narrow / std::max(wide, 1.0f);
+  for (const Cheek cheek : kCheeks) {
+    const float share = shareOf(blushes[cheek].skin, blushes[1 - cheek].skin, turned);
+    if (const Status status = blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image); !status.ok())
+      return status;
   }
   return {};
 }
@@ -114,8 +110,8 @@ Status process(const BeautyFrame& frame) {
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     const Face& face = frame.faces[i];
     const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
-    const int level = static_cast<int>(light * static_cast<float>(std::clamp(param.iBlushLevel, 0, 100)));
-    if (param.bEnableBlush == 0 || level == 0 || face.landmarks == 0) continue;
+    const float level = light * static_cast<float>(std::clamp(param.iBlushLevel, 0, 100));
+    if (param.bEnableBlush == 0 || level < 1 || face.landmarks == 0) continue;
     const Status status = blushFace(frame, face.outline(), level);
     if (firstFailure.ok()) firstFailure = status;
   }

@@ -1,7 +1,6 @@
 #include "engines/face_beauty/lips/lip_feature.h"
 
 #include "engines/face_beauty/common/certainty.h"
-#include "engines/face_beauty/common/face_brightness.h"
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/call_timer.h"
 
@@ -27,7 +26,6 @@ bool areLipsSeen(const Face& face) {
 }
 
 Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale, const LipLevels& levels) {
-  constexpr int kDark = 80;
   Mouth mouth;
   Status status = findMouth(frame.pool, face.outline(), frame.image.i32Width, frame.image.i32Height, mouth);
   if (!status.ok() || !mouth.lips->pu8Data) return status;
@@ -39,10 +37,8 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
 
   const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);
   const auto share = [=](int level) { return strength * static_cast<float>(level) / 100; };
-  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))) {
-    const bool isDark = CalcFaceYMean(frame.pool, frame.image, face.outline()) < kDark;
-    status = lipBeautyCore(frame.pool, mouth, isMale, levels.color, isDark ? strength / 2 : strength, picture);
-  }
+  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture)))
+    status = lipBeautyCore(frame.pool, mouth, isMale, levels.color, strength, picture);
   if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
   if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
   if (levels.gloss > 0 && status.ok())

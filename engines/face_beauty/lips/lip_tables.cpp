@@ -15,12 +15,13 @@ struct Tint {
 constexpr Tint kMild = {0, -11, 5}, kStrong = {-11, -17, 15};
 constexpr Tint kMaleMild = {-3, 2, 1}, kMaleStrong = {-4, -2, 9};
 
-// Black, white and all greys stay: teeth and the shine on lips.
+// Greys stay: teeth and the shine on lips. Dark lips change as much as their own brightness allows, be it the skin or
+// the light that makes them dark.
 float shareOf(int b, int g, int r) {
   const auto [least, most] = std::minmax({b, g, r});
   const float saturation = static_cast<float>(most - least) / static_cast<float>(std::max(most, 1));
   const float light = static_cast<float>(b + 2 * g + r) / (4 * 256);
-  return std::clamp(10 * saturation - 1, 0.0f, 1.0f) * std::min({5 * light, 4 * (1 - light), 1.0f});
+  return std::clamp(10 * saturation - 1, 0.0f, 1.0f) * std::min({light / 0.45f, 4 * (1 - light), 1.0f});
 }
 
 ColorTable tableOf(const Tint& tint) {
