@@ -61,16 +61,19 @@ TEST(NonLocalMeans, averagesBlocksThatLookAlike) {
     for (const int size : {4, 8})
       for (const int reduction : {0, 1, 2}) {  // 0 for no mask
         SCOPED_TRACE(::testing::Message() << (searchesAll ? "NL_" : "SNL_") << size << ", mask " << reduction);
-        constexpr int kKeep = 20, kScale = 60;
+        constexpr int kKeep = 20;
+        const bool isNoise = reduction == 1;  // else two smooth halves
+        const int scale = isNoise ? 3 : 60;
         GuardedBlock<uint8_t> image(48, 50), before(48, 50), mask(26 / std::max(reduction, 1), 12);
         for (int i = 0; i < 48 * 50; ++i)
-          before.at(i % 48, i / 48) = static_cast<uint8_t>((i % 48 < 20 ? 60 : 100) + random() % 16);
+          before.at(i % 48, i / 48) =
+              static_cast<uint8_t>(isNoise ? random() : (i % 48 < 20 ? 60 : 100) + random() % 16);
         VBlkCopy(before.get(), image.get());
         testing::fillRandom(mask.plane(), random);
         for (int i = 0; i < 12; ++i) mask.at(i, i) = 0;
         const auto filter = searchesAll ? VFilter_NL_U8_Ext : VFilter_SNL_U8_Ext;
         ASSERT_EQ(filter(nullptr, image.get(), &region, &margins, &placement, reduction ? mask.get() : nullptr, size, 3,
-                         kScale, kKeep),
+                         scale, kKeep),
                   kOk);
         for (int y = 0; y < 50; ++y)
           for (int x = 0; x < 48; ++x) {
@@ -82,7 +85,7 @@ TEST(NonLocalMeans, averagesBlocksThatLookAlike) {
             const int column = (x - 8) / size * size, row = (y - 9) / size * size;
             const int share = reduction ? mask.at(column / reduction, std::min((2 + row) / reduction, 11)) : 64;
             float sum = 0, weight = 0;
-            for (const Step& step : visited(before.plane(), 8 + column, 9 + row, size, kScale, searchesAll)) {
+            for (const Step& step : visited(before.plane(), 8 + column, 9 + row, size, scale, searchesAll)) {
               sum += static_cast<float>(step.weight * before.at(x + step.x, y + step.y));
               weight += static_cast<float>(step.weight);
             }
@@ -119,19 +122,16 @@ TEST(NonLocalMeans, refusesBlocksWithoutRoomForTheSearch) {
   EXPECT_EQ(filter(region, kNoMargins, 8, 3), kOk);
 }
 
-// What a detail of -128 to 127 becomes under a mask's value. The extended form divides by 256, and makes up for it in
-// its last columns and in a last odd row.
+// What a detail becomes under a mask's value. The extended form divides by 256, and whole groups of its columns take
+// -128 for -127.
 int sharpened(int detail, int mask, int strength, bool isExtended, bool isGrouped) {
-  const auto saturated = [](int value) { return std::clamp(value, -128, 127); };
   if (isExtended && isGrouped) detail = std::max(detail, -127);
   const int size = std::abs(detail);
   const int growth =
       size == 128 ? 0 : static_cast<int>(size < 4 ? 255 * size * size / 16 : 255 * std::exp(-0.05 * size));
   const int strong = ((growth * (isExtended ? strength & 255 : strength) / 256 + 32) * detail) >> 5;
   const int sum = mask * detail + (255 - mask) * strong;
-  if (!isExtended) return saturated(sum / 255);
-  if (isGrouped) return saturated((mask * detail + (255 - mask) * saturated(strong) + 128) >> 8);
-  return saturated(((sum + 128) >> 8) + ((sum + 32768) >> 16));
+  return std::clamp(isExtended ? (sum + 128) >> 8 : sum / 255, -128, 127);
 }
 
 TEST(Sharpen, strengthensDetailWhereTheMaskLetsIt) {

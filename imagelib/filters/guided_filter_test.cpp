@@ -59,7 +59,8 @@ std::vector<double> solved(std::vector<std::vector<double>> rows) {
   return result;
 }
 
-// The filter by the book. The last plane is the input, those before it are the guide's channels.
+// The filter by the book. The last plane is the input, those before it are the guide's channels. The coefficients'
+// means over the windows are taken `meanShare` times; 0 takes the coefficients themselves.
 Grid filteredSlowly(const std::vector<Grid>& planes, int radius, int factor, double eps, double meanShare) {
   const int width = planes[0].plane().width, height = planes[0].plane().height,
             channels = static_cast<int>(planes.size()) - 1;

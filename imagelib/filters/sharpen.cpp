@@ -94,15 +94,10 @@ int8_t mixExactly(int detail, int sharpened, int mask) {
   return saturate<int8_t>((mask * detail + sharpened * (255 - mask)) / 255);
 }
 
-// Divide by 256; the last columns and an unpaired last row make up for the difference.
-int8_t mixInGroups(const Gains& gains, int detail, int mask) {
-  detail = std::max(detail, -127);
-  const int sharpened = saturate<int8_t>((gains[std::abs(detail)] * detail) >> 5);
+// Divides by 256.
+int8_t mixRoughly(const Gains& gains, int detail, int mask) {
+  const int sharpened = (gains[std::abs(detail)] * detail) >> 5;
   return saturate<int8_t>((sharpened * (255 - mask) + mask * detail + 128) >> 8);
-}
-int8_t mixSingly(const Gains& gains, int detail, int mask) {
-  const int sum = ((gains[std::abs(detail)] * detail) >> 5) * (255 - mask) + mask * detail;
-  return saturate<int8_t>(((sum + 128) >> 8) + ((sum + 32768) >> 16));
 }
 
 }  // namespace
@@ -139,10 +134,11 @@ int64_t VGlobalSharpenBlock_EXT(void* pool, const uint8_t* source, uint8_t* dest
     const uint8_t* from = source + y * pitch + block->left;
     uint8_t* to = destination + y * pitch + block->left;
     const int width = block->right - block->left, endOfGroups = y < endOfPairs ? width / 8 * 8 : 0;
-    for (int x = 0; x < endOfGroups; ++x)
-      to[x] = static_cast<uint8_t>(mixInGroups(gains, static_cast<int8_t>(from[x]), masks[x]));
-    for (int x = endOfGroups; x < width; ++x)
-      to[x] = static_cast<uint8_t>(mixSingly(gains, static_cast<int8_t>(from[x]), masks[x]));
+    for (int x = 0; x < width; ++x) {
+      // Whole groups take -128 for -127.
+      const int detail = std::max<int>(static_cast<int8_t>(from[x]), x < endOfGroups ? -127 : -128);
+      to[x] = static_cast<uint8_t>(mixRoughly(gains, detail, masks[x]));
+    }
   }
   return kOk;
 }
