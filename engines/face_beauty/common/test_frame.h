@@ -36,6 +36,15 @@ class TestFrame {
   // How much the luma of a pixel has changed.
   int change(int x, int y) { return plane(*image).row(y)[x] - plane(*before).row(y)[x]; }
 
+  // How many samples of luma and chroma have changed between two columns.
+  int changes(int left, int right) {
+    int count = 0;
+    for (int i = 0; i < 2; ++i)
+      for (int y = 0; y < plane(*image, i).height; ++y)
+        for (int x = left; x < right; ++x) count += plane(*image, i).row(y)[x] != plane(*before, i).row(y)[x];
+    return count;
+  }
+
   Threads threads;
   std::vector<Face> faces;
   BeautySettings settings;

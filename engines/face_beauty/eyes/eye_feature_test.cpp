@@ -29,22 +29,14 @@ TestFrame retouched(Portrait& portrait, const FaceBeautyParam& levels) {
   return frame;
 }
 
-// Changed luma pixels between two columns.
-int changes(TestFrame& frame, int left, int right) {
-  int count = 0;
-  for (int y = 0; y < frame.image->i32Height; ++y)
-    for (int x = left; x < right; ++x) count += frame.change(x, y) != 0;
-  return count;
-}
-
 TEST(Eyes, changeAndNothingElseDoes) {
   Portrait portrait(600, 700);
   for (const FaceBeautyParam& levels : {kShine, kIris, kBoth}) {
     SCOPED_TRACE(levels.iEyeShineLevel + levels.iIrisShineLevel);
     TestFrame frame = retouched(portrait, levels);
     const OutlinePoints points = frame.faces[0].outline();
-    EXPECT_GT(changes(frame, 0, points[101].x), 50);
-    EXPECT_GT(changes(frame, points[101].x, 600), 50);
+    EXPECT_GT(frame.changes(0, points[101].x), 50);
+    EXPECT_GT(frame.changes(points[101].x, 600), 50);
     const int eyeWidth = points[45].x - points[39].x;
     for (int i = 0; i < 2; ++i)
       for (int y = 0; y < plane(*frame.image, i).height; ++y)
@@ -70,11 +62,11 @@ TEST(Eyes, stayWhereNothingIsAskedOrSeen) {
                                         {.bEnableEyeShine = 1, .iEyeShineClarity = 100},
                                         {.iEyeShineLevel = 100, .iIrisShineLevel = 100}}) {
     TestFrame frame = retouched(portrait, levels);
-    EXPECT_EQ(changes(frame, 0, 600), 0);
+    EXPECT_EQ(frame.changes(0, 600), 0);
   }
   portrait.outlines().pOutConfidence[5] = 0.3f;  // one eye's is enough
   TestFrame doubtful = retouched(portrait, kBoth);
-  EXPECT_EQ(changes(doubtful, 0, 600), 0);
+  EXPECT_EQ(doubtful.changes(0, 600), 0);
 }
 
 TEST(Eyes, eachFaceHasItsOwnSwitch) {
@@ -82,8 +74,8 @@ TEST(Eyes, eachFaceHasItsOwnSwitch) {
   TestFrame frame(pair);
   frame.settings.faces[1] = kBoth;
   EXPECT_TRUE(frame.run(kEyeFeature).ok());
-  EXPECT_EQ(changes(frame, 0, 400), 0);
-  EXPECT_GT(changes(frame, 400, 800), 50);
+  EXPECT_EQ(frame.changes(0, 400), 0);
+  EXPECT_GT(frame.changes(400, 800), 50);
 }
 
 TEST(Eyes, facesOfEveryKindAreSafe) {
@@ -98,7 +90,7 @@ TEST(Eyes, facesOfEveryKindAreSafe) {
   withoutIrises.settings.faces.fill(kBoth);
   withoutIrises.faces[0].landmarks = 95;
   EXPECT_TRUE(withoutIrises.run(kEyeFeature).ok());
-  EXPECT_GT(changes(withoutIrises, 0, 600), 50);
+  EXPECT_GT(withoutIrises.changes(0, 600), 50);
   TestFrame closed(portrait);
   closed.settings.faces.fill(kBoth);
   for (int i = 39; i < 63; ++i) closed.faces[0].points[i].y = closed.faces[0].points[39].y;

@@ -29,15 +29,6 @@ void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
   EXPECT_TRUE(frame.image.intact());
 }
 
-// Changed pixels between two columns, in luma or chroma.
-int changes(TestFrame& frame, int left, int right) {
-  int count = 0;
-  for (int i = 0; i < 2; ++i)
-    for (int y = 0; y < plane(*frame.image, i).height; ++y)
-      for (int x = left; x < right; ++x) count += plane(*frame.image, i).row(y)[x] != plane(*frame.before, i).row(y)[x];
-  return count;
-}
-
 // How much redder the lower lip has become.
 int redness(TestFrame& frame) {
   const auto& points = frame.faces[0].points;
@@ -51,7 +42,7 @@ TEST(Lips, changeAndNothingElseDoes) {
     SCOPED_TRACE(levels.iLipColorLevel + levels.iLipMoistenLevel);
     TestFrame frame(portrait);
     retouch(frame, levels);
-    EXPECT_GT(changes(frame, 0, 600), 500);
+    EXPECT_GT(frame.changes(0, 600), 500);
     const auto& points = frame.faces[0].points;
     const VRECT lips = {points[75].x, points[77].y, points[81].x, points[84].y};
     const int fade = (lips.right - lips.left) / 16;
@@ -105,7 +96,7 @@ TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {
   Portrait portrait(600, 700);
   TestFrame alone(portrait), without(portrait), with(portrait);
   retouch(alone, {.bEnableLipBeauty = 1, .iLipGlossLevel = 100});
-  EXPECT_EQ(changes(alone, 0, 600), 0);
+  EXPECT_EQ(alone.changes(0, 600), 0);
   retouch(without, kColor);
   retouch(with, {.bEnableLipBeauty = 1, .iLipColorLevel = 100, .iLipGlossLevel = 100});
   int most = 0;
@@ -122,12 +113,12 @@ TEST(Lips, stayWhereNothingIsAskedOrSeen) {
   for (const FaceBeautyParam& levels : {FaceBeautyParam{.bEnableLipBeauty = 1}, {.iLipColorLevel = 100}}) {
     TestFrame frame(portrait);
     retouch(frame, levels);
-    EXPECT_EQ(changes(frame, 0, 600), 0);
+    EXPECT_EQ(frame.changes(0, 600), 0);
   }
   portrait.outlines().pOutConfidence[kLipsPart] = 0.1f;
   TestFrame doubtful(portrait);
   retouch(doubtful, kAll);
-  EXPECT_EQ(changes(doubtful, 0, 600), 0);
+  EXPECT_EQ(doubtful.changes(0, 600), 0);
 }
 
 TEST(Lips, getNoColourWhereTheOutlineMissesThem) {
@@ -135,12 +126,12 @@ TEST(Lips, getNoColourWhereTheOutlineMissesThem) {
   portrait.outlines().pOutConfidence[kLipsPart] = 0.95f;
   TestFrame right(portrait);
   retouch(right, kColor);
-  EXPECT_GT(changes(right, 0, 600), 500);
+  EXPECT_GT(right.changes(0, 600), 500);
   TestFrame frame(portrait);
   const int width = frame.faces[0].points[81].x - frame.faces[0].points[75].x;
   for (int i = kOuterLip.first; i < kInnerLip.end; ++i) frame.faces[0].points[i].y += width / 6;
   retouch(frame, kColor);
-  EXPECT_EQ(changes(frame, 0, 600), 0);
+  EXPECT_EQ(frame.changes(0, 600), 0);
 }
 
 TEST(Lips, eachFaceHasItsOwnSwitch) {
@@ -148,8 +139,8 @@ TEST(Lips, eachFaceHasItsOwnSwitch) {
   TestFrame frame(pair);
   frame.settings.faces[1] = kAll;
   EXPECT_TRUE(frame.run(kLipFeature).ok());
-  EXPECT_EQ(changes(frame, 0, 400), 0);
-  EXPECT_GT(changes(frame, 400, 800), 50);
+  EXPECT_EQ(frame.changes(0, 400), 0);
+  EXPECT_GT(frame.changes(400, 800), 50);
 }
 
 TEST(Lips, ofFacesOfEveryKindAreSafe) {
