@@ -42,19 +42,21 @@ void darken(Portrait& portrait, int percent, int left, int right) {
 }
 
 TEST(Blush, reddensBothCheeksAndNothingElse) {
-  Portrait portrait(600, 700);
-  TestFrame frame(portrait);
-  retouch(frame, kBlush);
-  const auto& points = frame.faces[0].points;
-  const int top = points[42].y, bottom = points[84].y;
-  for (const auto& [edge, nose] : {std::pair{3, 66}, {15, 71}})
-    EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 4);
-  for (int y = 0; y < 700; ++y)
-    for (int x = 0; x < 600; ++x) {
-      if (frame.change(x, y) == 0 && redness(frame, x, y) == 0) continue;
-      ASSERT_TRUE(y > top && y < bottom && x > points[1].x && x < points[17].x) << x << ", " << y;
-      ASSERT_FALSE(x > points[66].x && x < points[71].x) << "the nose at " << x << ", " << y;
-    }
+  for (const int width : {600, 1500}) {
+    Portrait portrait(width, width);
+    TestFrame frame(portrait);
+    retouch(frame, kBlush);
+    const auto& points = frame.faces[0].points;
+    const int top = points[42].y, bottom = points[84].y;
+    for (const auto& [edge, nose] : {std::pair{3, 66}, {15, 71}})
+      EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 4);
+    for (int y = 0; y < width; ++y)
+      for (int x = 0; x < width; ++x) {
+        if (frame.change(x, y) == 0 && redness(frame, x, y) == 0) continue;
+        ASSERT_TRUE(y > top && y < bottom && x > points[1].x && x < points[17].x) << x << ", " << y;
+        ASSERT_FALSE(x > points[66].x && x < points[71].x) << "the nose at " << x << ", " << y;
+      }
+  }
 }
 
 TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
@@ -70,6 +72,16 @@ TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
     EXPECT_EQ(sum > least, level <= 100);
     least = sum;
   }
+}
+
+TEST(Blush, isWeakerAgainstTheLight) {
+  Portrait portrait(600, 700);
+  SkinColorHandle skinColor;
+  skinColor.fBackLightZoom = 0.5f;
+  TestFrame lit(portrait), against(portrait);
+  against.skinColor = &skinColor;
+  for (TestFrame* frame : {&lit, &against}) retouch(*frame, kBlush);
+  EXPECT_NEAR(rednessOf(against)[0], rednessOf(lit)[0] / 2, rednessOf(lit)[0] / 8);
 }
 
 TEST(Blush, isWeakerInTheShadeAndOnTurnedCheeks) {

@@ -29,6 +29,7 @@ class TestFrame {
                                .settings = &settings,
                                .skinSegment = skin,
                                .mattedSkin = skin,
+                               .skinColor = skinColor,
                                .findings = &findings};
     return feature.wanted(frame) ? feature.run(frame) : Status();
   }
@@ -49,6 +50,7 @@ class TestFrame {
   std::vector<Face> faces;
   BeautySettings settings;
   const VBLK* skin = nullptr;
+  const SkinColorHandle* skinColor = nullptr;
   BeautyFindings findings;
   GuardedImage image, before;
 };

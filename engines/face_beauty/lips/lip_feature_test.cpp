@@ -78,18 +78,43 @@ TEST(Lips, loseWrinklesAlsoWhenTheyAreSmallAndTheSkinIsBright) {
     Portrait portrait(width, width * 7 / 6);
     TestFrame frame(portrait);
     const ConstPlane lips = plane(*portrait.lips);
-    constexpr int kLips = 110, kWrinkle = 90;
+    constexpr int kLips = 110, kWrinkle = 90, kGap = 30;  // the last one is no wrinkle
     const auto isWrinkle = [&](int x, int y) { return x % 8 == 0 && lips.row(y)[x] == 255; };
+    const auto isGap = [&](int x, int y) { return x % 40 == 20 && lips.row(y)[x] == 255; };
     for (int y = 0; y < lips.height; ++y)
       for (int x = 0; x < width; ++x)
-        if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = isWrinkle(x, y) ? kWrinkle : kLips;
+        if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = isGap(x, y) ? kGap : isWrinkle(x, y) ? kWrinkle : kLips;
     retouch(frame, kSmooth);
     int count = 0, sum = 0;
     for (int y = 0; y < lips.height; ++y)
-      for (int x = 0; x < width; ++x)
-        if (isWrinkle(x, y)) ++count, sum += plane(*frame.image).row(y)[x];
+      for (int x = 0; x < width; ++x) {
+        const int luma = plane(*frame.image).row(y)[x];
+        ASSERT_TRUE(!isGap(x, y) || luma == kGap);
+        if (isWrinkle(x, y)) ++count, sum += luma;
+      }
     EXPECT_GT(sum / count, kWrinkle + (kLips - kWrinkle) / 3);
   }
+}
+
+TEST(Lips, loseTheirTextureButNoLightWhenMoistened) {
+  Portrait portrait(600, 700);
+  TestFrame frame(portrait);
+  const ConstPlane lips = plane(*portrait.lips);
+  constexpr int kLips = 110, kNoise = 5;
+  const auto texture = [&](int x, int y) { return (x * 7 + y * 13) % 5 < 2 ? kNoise : -kNoise; };
+  for (int y = 0; y < lips.height; ++y)
+    for (int x = 0; x < lips.width; ++x)
+      if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = static_cast<uint8_t>(kLips + texture(x, y));
+  retouch(frame, kMoisten);
+  double count = 0, sum = 0, rough = 0;
+  for (int y = 0; y < lips.height; ++y)
+    for (int x = 0; x < lips.width; ++x) {
+      if (lips.row(y)[x] < 255) continue;
+      const int luma = plane(*frame.image).row(y)[x];
+      ++count, sum += luma, rough += std::abs(luma - kLips);
+    }
+  EXPECT_NEAR(sum / count, kLips - kNoise / 5.0, 2);
+  EXPECT_LT(rough / count, kNoise * 0.75);
 }
 
 TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {
