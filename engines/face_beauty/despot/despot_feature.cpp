@@ -8,14 +8,12 @@
 namespace kelo {
 namespace {
 
-constexpr float kDoubtful = 0.05f, kCertain = 0.5f;
-
 int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bottom - box.top); }
 int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
 
 bool isUsable(const Face& face) {
   constexpr int kSmallest = 100, kLandmarks = 95;
-  return face.landmarks >= kLandmarks && face.confidence() > kDoubtful &&
+  return face.landmarks >= kLandmarks && face.confidence() > kDoubtfulFace &&
          shorterSide(boxOf(face.outline())) >= kSmallest;
 }
 
@@ -96,11 +94,7 @@ bool keepsMarks(const DespotParam& param) {
 }
 
 Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, bool repairs) {
-  // Of a doubtful face only small spots go.
-  if (const float confidence = face.confidence(); confidence < kCertain) {
-    const float share = (confidence - kDoubtful) / (kCertain - kDoubtful);
-    param.spotMaxSize[2] = std::max(static_cast<int>(share * static_cast<float>(param.spotMaxSize[2])), 4);
-  }
+  limitSpots(face.confidence(), param);
   const VRECT rect = adjustFaceRect(face.outline(), frame.image);
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),

@@ -23,9 +23,9 @@ constexpr AdvancedDespotParam kKeepsAll = {.bEnAdvancedOption = 1,
 // A portrait with nevi, freckles and stubble, before and after it got its blemishes.
 class Blemished {
  public:
-  Blemished() : portrait_(900, 1000), painter_(portrait_) {
+  explicit Blemished(bool hasStubble = true) : portrait_(900, 1000), painter_(portrait_) {
     painter_.paint(testing::freckles());
-    painter_.paint(testing::stubble());
+    if (hasStubble) painter_.paint(testing::stubble());
     clean_ = std::make_unique<TestFrame>(portrait_);
     painter_.paint(testing::blemishes());
   }
@@ -112,11 +112,16 @@ TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
   }
 }
 
-// It leaves large dark spots and those amid stubble then.
+// It leaves large dark spots then, and is careful amid stubble.
 TEST(Despot, removesMostBlemishesWhenItHurries) {
-  Blemished face;
-  TestFrame frame = face.retouched(kFull, {.bEnAdvancedOption = 1, .bOptPerformance = 1});
-  EXPECT_LE(face.blemishesIn(frame), 12);
+  int left[2];
+  for (const bool hasStubble : {false, true}) {
+    Blemished face(hasStubble);
+    TestFrame frame = face.retouched(kFull, {.bEnAdvancedOption = 1, .bOptPerformance = 1});
+    left[hasStubble] = face.blemishesIn(frame);
+  }
+  EXPECT_LE(left[0], 9);
+  EXPECT_GT(left[1], left[0]);
 }
 
 TEST(Despot, staysOnTheSkin) {
@@ -141,6 +146,25 @@ TEST(Despot, isTheSameOnAnyThreads) {
   TestFrame together = face.retouched(kFull, {}, pool);
   vthreadpool_destroy(pool);
   for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
+}
+
+TEST(Despot, liftsBlackheads) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  std::vector<SkinMark> blackheads;
+  for (int i = 0; i < 20; ++i)
+    blackheads.push_back({{190.0f + 5 * (i % 5), 216.0f + 6 * (i / 5)}, 0.35f, {120, 80, 66}});
+  painter.paint(blackheads);
+  int lifted[2] = {};
+  for (const int removes : {0, 1}) {
+    TestFrame frame(portrait);
+    frame.settings.faces.fill(kFull);
+    frame.settings.advancedDespot.fill(
+        {.bEnAdvancedOption = 1, .bDespotDeBlackhead = removes, .bDespotDeBlacknevus = 1});
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    for (const SkinMark& mark : blackheads) lifted[removes] += changeAt(frame, painter.centreOf(mark));
+  }
+  EXPECT_GT(lifted[1], lifted[0]);
 }
 
 TEST(Despot, keepsAPaintedMarkBetweenTheBrows) {

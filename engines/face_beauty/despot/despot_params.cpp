@@ -113,6 +113,14 @@ Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
   return {};
 }
 
+void limitSpots(float confidence, DespotParam& param) {
+  constexpr float kCertain = 0.5f;
+  if (confidence >= kCertain) return;
+  const float share = (confidence - kDoubtfulFace) / (kCertain - kDoubtfulFace);
+  int32_t& widest = param.spotMaxSize[kSpotClasses - 1];
+  widest = std::max(static_cast<int32_t>(share * static_cast<float>(widest)), 4);
+}
+
 DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance) {
   static const DespotParam kThorough = parsed(kDocument), kFast = parsed(kFastDocument);
   DespotParam param = optPerformance ? kFast : kThorough;

@@ -47,6 +47,11 @@ struct DespotParam {
 // failure.
 Status OZKFB_ParseDespotJson(const char* text, DespotParam& param);
 
+// Below this confidence a face may be something else.
+inline constexpr float kDoubtfulFace = 0.05f;
+// The less certain a face is, the smaller its widest spots have to be.
+void limitSpots(float confidence, DespotParam& param);
+
 // The built-in parameters, with the switches that the caller set for a face, at its level from 0 to 100: a lower one
 // leaves the paler spots.
 DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance);

@@ -7,6 +7,7 @@
 #include "engines/face_beauty/despot/face_zones.h"
 #include "engines/face_beauty/despot/spot_map.h"
 #include "engines/face_beauty/despot/spot_regions.h"
+#include "engines/face_beauty/despot/spot_repair.h"
 #include "testing/guarded_image.h"
 #include "testing/portrait.h"
 
@@ -45,6 +46,15 @@ TEST(DespotParams, refusesListsThatDontFit) {
   EXPECT_EQ(param.nevusMinSize, DespotParam().nevusMinSize);
 }
 
+TEST(DespotParams, doubtfulFacesLoseOnlySmallSpots) {
+  for (const auto& [confidence, largest] : {std::pair(0.9f, 500), {0.3f, 277}, {0.06f, 11}}) {
+    DespotParam param;
+    param.spotMaxSize.fill(500);
+    limitSpots(confidence, param);
+    EXPECT_EQ(param.spotMaxSize, (PerClass<int32_t>{500, 500, largest}));
+  }
+}
+
 TEST(SpotMap, showsHowMuchDarkerAPixelIsThanItsSurroundings) {
   GuardedBlock<uint8_t> skin(50, 40), difference(50, 40);
   fillPlane(skin.plane(), 200);
@@ -62,6 +72,21 @@ TEST(SpotMap, showsHowMuchDarkerAPixelIsThanItsSurroundings) {
       }
     EXPECT_TRUE(difference.intact());
   }
+}
+
+TEST(SpotMap, hasAClassForEachSize) {
+  const auto depths = [](int radius) {
+    GuardedBlock<uint8_t> skin(160, 160);
+    for (int y = 0; y < 160; ++y)
+      for (int x = 0; x < 160; ++x)
+        skin.at(x, y) = (x - 80) * (x - 80) + (y - 80) * (y - 80) <= radius * radius ? 150 : 200;
+    PerClass<OwnedBlock> maps;
+    EXPECT_TRUE(generateSpotMap(nullptr, {}, skin.plane(), maps).ok());
+    return std::array{plane(*maps[0]).row(80)[80], plane(*maps[1]).row(80)[80], plane(*maps[2]).row(80)[80]};
+  };
+  EXPECT_THAT(depths(2), ::testing::Each(::testing::Gt(20)));
+  EXPECT_THAT(depths(6), ::testing::ElementsAre(0, ::testing::Gt(20), ::testing::Gt(30)));
+  EXPECT_THAT(depths(12), ::testing::ElementsAre(0, 0, ::testing::Gt(20)));
 }
 
 // Fills a region of the mask with a label, and returns what is known of it.
@@ -150,6 +175,48 @@ TEST(ConvolutionPyramid, fillsAHoleSmoothlyFromItsEdge) {
   }
 }
 
+// Skin with a disc of another colour in its middle, and a mask of the disc.
+struct SkinWithSpot {
+  static constexpr int kSide = 80, kRadius = 6;
+  testing::GuardedImage skin{kPixelNV21, kSide, kSide};
+  GuardedBlock<uint8_t> mask{kSide, kSide};
+
+  SkinWithSpot(uint8_t luma, int stepAround = 0) {
+    for (int y = 0; y < kSide; ++y)
+      for (int x = 0; x < kSide; ++x) {
+        const bool inSpot = std::hypot(x - 40, y - 40) <= kRadius;
+        mask.at(x, y) = inSpot ? 255 : 0;
+        plane(*skin).row(y)[x] = inSpot ? luma : static_cast<uint8_t>(180 - (x > 40 ? stepAround : 0));
+        plane(*skin, 1).row(y / 2)[x / 2 * 2] = inSpot ? 170 : 150;
+        plane(*skin, 1).row(y / 2)[x / 2 * 2 + 1] = inSpot ? 90 : 110;
+      }
+  }
+  // The luma and the chroma in the middle, afterwards.
+  std::array<int, 3> repaired(bool gentle) {
+    const DespotSpotList list = {{{{40 - kRadius, 40 - kRadius, 41 + kRadius, 41 + kRadius}, gentle}}, mask.plane()};
+    EXPECT_TRUE(spot_repair(nullptr, {}, list, 1, despotParamFor({}, 100, false), *skin).ok());
+    EXPECT_TRUE(skin.intact());
+    const uint8_t* pair = plane(*skin, 1).row(20) + 40;
+    return {plane(*skin).row(40)[40], pair[0], pair[1]};
+  }
+};
+
+TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
+  const auto near = [](int luma, int v, int u) {
+    return ::testing::ElementsAre(::testing::AllOf(::testing::Ge(luma - 2), ::testing::Le(luma + 2)),
+                                  ::testing::AllOf(::testing::Ge(v - 2), ::testing::Le(v + 2)),
+                                  ::testing::AllOf(::testing::Ge(u - 2), ::testing::Le(u + 2)));
+  };
+  SkinWithSpot pimple(100);
+  EXPECT_THAT(pimple.repaired(false), near(180, 150, 110));
+  for (int y = 0; y < SkinWithSpot::kSide; ++y)
+    for (int x = 0; x < SkinWithSpot::kSide; ++x)
+      ASSERT_NEAR(plane(*pimple.skin).row(y)[x], 180, 2) << "a rim is left at " << x << ", " << y;
+  EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 150, 110)) << "a quarter of the luma";
+  EXPECT_THAT(SkinWithSpot(220).repaired(false), near(220, 150, 110)) << "nothing gets darker";
+  EXPECT_THAT(SkinWithSpot(60, 60).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
+}
+
 TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {
   for (const float roll : {0.0f, 30.0f, -120.0f}) {
     SCOPED_TRACE(roll);
@@ -167,6 +234,10 @@ TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {
     EXPECT_EQ(zoneAt(points[84], points[9]), kJaw);
     EXPECT_EQ(zoneAt(points[4], points[66]), kCheeks);
     EXPECT_EQ(zones.at(5, 5), kOutsideFace);
+    for (const int contour : {2, 6, 9, 12, 16}) {
+      const OutlinePoint edge = points[contour], tip = points[102];
+      EXPECT_EQ(zones.at(edge.x + (tip.x - edge.x) / 30, edge.y + (tip.y - edge.y) / 30), kFaceRim) << contour;
+    }
   }
 }
 
