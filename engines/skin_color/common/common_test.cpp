@@ -71,6 +71,14 @@ TEST(FacialSkin, isWhereThePortraitShowsSkinAndNotItsFeatures) {
   EXPECT_GT(skin, 2 * 50 * 50 / 2);
   EXPECT_LT(missed, skin / 50);
 
+  // Without any confidence a face counts as certain.
+  std::vector<Face> doubtful = faces;
+  for (Face& face : doubtful) face.confidences.count = 0;
+  EXPECT_TRUE(keepFacialSkin(nullptr, doubtful, 400, 300, mask.plane(), 0.45f).ok());
+  EXPECT_GT(mask.at(55, 80), 0);
+  for (Face& face : doubtful) face.confidences.assign(std::array{0.4f});
+  EXPECT_FALSE(keepFacialSkin(nullptr, doubtful, 400, 300, mask.plane(), 0.45f).ok());
+
   fillPlane(mask.plane(), 255);
   EXPECT_FALSE(keepFacialSkin(nullptr, {}, 400, 300, mask.plane()).ok());
   EXPECT_EQ(mask.at(100, 70), 0);

@@ -3,7 +3,9 @@
 #include "engines/skin_color/consistency/body_skin.h"
 #include "engines/skin_color/consistency/body_tuning.h"
 #include "imagelib/outline/outline_record.h"
+#include "kelo/color.h"
 #include "testing/portrait.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
@@ -47,14 +49,58 @@ TEST(BodyTuning, movesTheNecksColour) {
   EXPECT_EQ(v[1], neck.v);
 }
 
+TEST(NeckColor, isMeasuredWhereItShows) {
+  // A neck of one colour, half of it in deep shadow.
+  constexpr int kWidth = 64, kHeight = 32;
+  testing::GuardedImage image(kPixelNV21, kWidth, kHeight);
+  GuardedBlock<uint8_t> neck(32, 16);
+  fillPlane(neck.plane(), 0);
+  fillPlane(neck.plane().part(8, 0, 24, 16), 255);
+  const auto paint = [&](int left, int right, uint8_t y, uint8_t v, uint8_t u) {
+    fillPlane(plane(*image).part(left, 0, right - left, kHeight), y);
+    for (int row = 0; row < kHeight / 2; ++row)
+      for (int x = left; x < right; x += 2) {
+        plane(*image, 1).row(row)[x] = v;
+        plane(*image, 1).row(row)[x + 1] = u;
+      }
+  };
+  paint(0, 16, 90, 90, 180);
+  paint(16, 36, 170, 150, 110);
+  paint(36, kWidth, 30, 128, 128);
+
+  SkinConsistencyHSVParam hsv;
+  ASSERT_TRUE(GetParamForConsistentHSV(*image, *neck.get(), {0.56f, 0.2f, 0.9f}, hsv).ok());
+  float b, g, r, h, s, v;
+  yuv2bgr(&b, &g, &r, 170, 110, 150);
+  bgr2hsv(&h, &s, &v, b, g, r, 0.5f);
+  EXPECT_EQ(hsv.neck.h, h);
+  EXPECT_EQ(hsv.neck.s, s);
+  EXPECT_EQ(hsv.neck.v, v);
+  EXPECT_NE(hsv.delta.s, 0);
+
+  paint(36, kWidth, 170, 150, 110);
+  float x, y, z, l, a, labB;
+  rgb2xyz(&x, &y, &z, r, g, b);
+  xyz2lab(&l, &a, &labB, x, y, z, 95.05f, 100, 108.9f);
+  SkinConsistencyLabParam lab;
+  ASSERT_TRUE(GetParamForConsistentLab(*image, *neck.get(), l + 2, a - 1, labB + 3, lab).ok());
+  EXPECT_EQ(lab.fNeckL, l);
+  EXPECT_NEAR(lab.fDeltaL, 2, 0.001);
+  EXPECT_NEAR(lab.fDeltaA, -1, 0.001);
+  EXPECT_NEAR(lab.fDeltaB, 3, 0.001);
+
+  fillPlane(neck.plane(), 100);
+  EXPECT_FALSE(GetParamForConsistentHSV(*image, *neck.get(), {0.56f, 0.2f, 0.9f}, hsv).ok());
+}
+
 class BodySkinOf : public ::testing::Test {
  protected:
-  BodySkin find(testing::Portrait& portrait) {
+  BodySkin find(testing::Portrait& portrait, const VBLK& byColour) {
     std::vector<Face> faces(FB_MAX_FACES);
     faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
     BodySkin body;
     EXPECT_TRUE(GetMskForConsistency(nullptr, faces, portrait.rgb->i32Width, portrait.rgb->i32Height, *portrait.skin,
-                                     *portrait.skin, body)
+                                     byColour, body)
                     .ok());
     return body;
   }
@@ -62,7 +108,7 @@ class BodySkinOf : public ::testing::Test {
 
 TEST_F(BodySkinOf, aPortraitIsItsNeckWithoutItsFace) {
   testing::Portrait portrait(401, 521);
-  const BodySkin body = find(portrait);
+  const BodySkin body = find(portrait, *portrait.skin);
   const auto at = [](const OwnedBlock& mask, int x, int y) { return int{plane(*mask).row(y)[x]}; };
   const struct {
     const char* place;
@@ -79,9 +125,15 @@ TEST_F(BodySkinOf, aPortraitIsItsNeckWithoutItsFace) {
   }
   EXPECT_EQ(body.certainty, 1);
 
+  const OwnedBlock otherColour = testing::filledBlock(30, 20, 100);
+  EXPECT_EQ(at(find(portrait, *otherColour).mask, 200, 470), 0);
+
   // Where hair counts as skin, nobody knows what else does.
   fillPlane(plane(*portrait.skin), 255);
-  EXPECT_EQ(find(portrait).certainty, 0);
+  const BodySkin everywhere = find(portrait, *portrait.skin);
+  EXPECT_EQ(everywhere.certainty, 0);
+  EXPECT_LT(at(everywhere.mask, 82, 200), 50) << "the hair beside the face";
+  EXPECT_GT(at(everywhere.mask, 40, 200), 200);
 }
 
 }  // namespace

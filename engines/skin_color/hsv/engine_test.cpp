@@ -110,6 +110,17 @@ TEST_F(HsvEngine, forgetsThePhotoBefore) {
   ASSERT_EQ(OSCH_GetOutputParam(used.get(), &found), kOk);
   EXPECT_EQ(found.stParam.iLevelH, 0);
   EXPECT_EQ(found.stParam.iLevelS, 0);
+  EXPECT_EQ(OSCH_RunSkinColor(used.get(), black.get(), black.get(), &param), kNullArgument);
+}
+
+TEST_F(HsvEngine, leavesVeiledFacesAlone) {
+  const Handle engine = create(false);
+  GuardedImage image = portrait.nv21();
+  fillPlane(plane(*image), 150);
+  const VOUTLINES outlines = portrait.outlines();
+  ASSERT_EQ(OSCH_Preprocess(engine.get(), image.get(), &outlines, nullptr), kOk);
+  EXPECT_EQ(engine->fBackLightZoom, 0);
+  EXPECT_EQ(engine->stTune.lLevelH, 0);
 }
 
 TEST_F(HsvEngine, followsAPreviewSmoothly) {

@@ -114,7 +114,7 @@ float trustInFaces(Faces faces, int frameWidth, int frameHeight) {
     for (const int part : kParts) confidence += 0.33f * face.confidences[part];
     least = std::min(least, confidence);
   }
-  return least < 0.2f ? 0 : along({{0.2f, 0}, {0.35f, 0.45f}, {0.62f, 1}}, least);
+  return along({{0.2f, 0}, {0.35f, 0.45f}, {0.62f, 1}}, least);
 }
 
 float backLightZoom(const SkinLight& light, float missingValue) {

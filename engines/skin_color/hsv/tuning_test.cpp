@@ -35,6 +35,12 @@ TEST(HsvTuning, movesSkinMostOfTheWayAndOtherColoursLess) {
   }
 }
 
+TEST(HsvTuning, palesWhatIsRedderThanSkinMore) {
+  constexpr Hsv kWay = {-0.02f, -0.04f, 0};
+  const auto loss = [&](float hue) { return 0.2f - tuned({hue, 0.2f, 0.6f}, kWay).s; };
+  EXPECT_GT(loss(0.43f), loss(0.56f) + 0.01f);
+}
+
 TEST(HsvTuning, bandsGiveTheFrameAtOnce) {
   constexpr int kWidth = 300, kHeight = 40, kSize = kWidth * kHeight;  // wider than a strip
   std::mt19937 random(1);
