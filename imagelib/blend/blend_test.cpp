@@ -247,7 +247,8 @@ TEST(TemplateMerge, tintsByLuma) {
     bool darkening;
     Color tint;
   } cases[] = {
-      {{110, 140, 180}, true, {60, 90, 180}},    // red leads: the others fall by 180 - 130
+      {{110, 130, 210}, true, {35, 55, 210}},    // red leads: the others fall by 210 - 135
+      {{180, 200, 240}, true, {95, 115, 240}},   // by no more than to 155
       {{200, 90, 100}, true, {130, 20, 100}},    // blue leads
       {{100, 220, 160}, true, {10, 130, 160}},   // green leads
       {{250, 250, 230}, true, {250, 250, 230}},  // none does
@@ -352,6 +353,25 @@ TEST(TemplateMerge, givesTheSameOnAPool) {
       EXPECT_EQ(changed, works) << "mode " << mode;
     }
   ozkMultithreadUninit(pool);
+}
+
+TEST(TemplateMerge, stripsMeetWithoutASeam) {
+  std::mt19937 random(9);
+  GuardedImage source(kPixelNV21, 64, 96), templ = randomTemplate(32, 48, random);
+  source.fillRandom(random);
+  for (const int factor : {1, 2, 4}) {
+    GuardedImage whole(kPixelNV21, 64, 96), strips(kPixelNV21, 64, 96);
+    VImgCpy(source.get(), whole.get());
+    VImgCpy(source.get(), strips.get());
+    const auto merge = [&](GuardedImage& image, const VRECT* strip) {
+      return _MergeImgTempl_ROI(nullptr, nullptr, source.get(), templ.get(), 2, 80, kMergeMultiply, image.get(), factor,
+                                strip, 0, nullptr);
+    };
+    ASSERT_EQ(merge(whole, nullptr), kOk);
+    for (const VRECT& strip : {VRECT{0, 0, 64, 32}, {0, 32, 64, 56}, {0, 56, 64, 96}})
+      ASSERT_EQ(merge(strips, &strip), kOk);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*whole, i), plane(*strips, i))) << factor;
+  }
 }
 
 TEST(TemplateMerge, hsvPullsOnlyBrightPixelsToTheMean) {

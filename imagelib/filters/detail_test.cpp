@@ -64,7 +64,7 @@ TEST(NonLocalMeans, averagesBlocksThatLookAlike) {
         constexpr int kKeep = 20;
         const bool isNoise = reduction == 1;  // else two smooth halves
         const int scale = isNoise ? 3 : 60;
-        GuardedBlock<uint8_t> image(48, 50), before(48, 50), mask(26 / std::max(reduction, 1), 12);
+        GuardedBlock<uint8_t> image(48, 50), before(48, 50), mask(24 / std::max(reduction, 1), 12);
         for (int i = 0; i < 48 * 50; ++i)
           before.at(i % 48, i / 48) =
               static_cast<uint8_t>(isNoise ? random() : (i % 48 < 20 ? 60 : 100) + random() % 16);
@@ -83,7 +83,8 @@ TEST(NonLocalMeans, averagesBlocksThatLookAlike) {
               continue;
             }
             const int column = (x - 8) / size * size, row = (y - 9) / size * size;
-            const int share = reduction ? mask.at(column / reduction, std::min((2 + row) / reduction, 11)) : 64;
+            const int share =
+                reduction ? mask.at(std::min(column, 23) / reduction, std::min((2 + row) / reduction, 11)) : 64;
             float sum = 0, weight = 0;
             for (const Step& step : visited(before.plane(), 8 + column, 9 + row, size, scale, searchesAll)) {
               sum += static_cast<float>(step.weight * before.at(x + step.x, y + step.y));
@@ -122,10 +123,8 @@ TEST(NonLocalMeans, refusesBlocksWithoutRoomForTheSearch) {
   EXPECT_EQ(filter(region, kNoMargins, 8, 3), kOk);
 }
 
-// What a detail becomes under a mask's value. The extended form divides by 256, and whole groups of its columns take
-// -128 for -127.
-int sharpened(int detail, int mask, int strength, bool isExtended, bool isGrouped) {
-  if (isExtended && isGrouped) detail = std::max(detail, -127);
+// What a detail becomes under a mask's value. The extended form divides by 256.
+int sharpened(int detail, int mask, int strength, bool isExtended) {
   const int size = std::abs(detail);
   const int growth =
       size == 128 ? 0 : static_cast<int>(size < 4 ? 255 * size * size / 16 : 255 * std::exp(-0.05 * size));
@@ -161,9 +160,8 @@ TEST(Sharpen, strengthensDetailWhereTheMaskLetsIt) {
               continue;
             }
             const int covered = isMasked ? mask.at((x - 2) / 2, (4 + y - 3) / 2) : 0;
-            const bool isGrouped = x < 18 && y < 8 - (8 - top) % 2;
             ASSERT_EQ(static_cast<int8_t>(out.at(x, y)),
-                      sharpened(static_cast<int8_t>(detail.at(x, y)), covered, strength, isExtended, isGrouped))
+                      sharpened(static_cast<int8_t>(detail.at(x, y)), covered, strength, isExtended))
                 << x << ", " << y;
           }
         EXPECT_TRUE(out.intact());

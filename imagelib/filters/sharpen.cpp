@@ -127,18 +127,14 @@ int64_t VGlobalSharpenBlock_EXT(void* pool, const uint8_t* source, uint8_t* dest
   if (!protection) return resultOf(imageLog.allocationFailure(int64_t{block->right} - block->left));
   const Gains gains = gainsOf(strength & 255);
   const int rows = static_cast<int>(std::min<uint32_t>(overlap, INT32_MAX / 2));
-  const int first = protection.firstRow(rows), end = protection.endRow(rows), endOfPairs = end - (end - first) % 2;
+  const int first = protection.firstRow(rows), end = protection.endRow(rows);
   for (int y = first; y < end; ++y) {
     const uint8_t* masks = protection.row(
         y, [&](int64_t row) { return static_cast<int64_t>(protection.ratio() * static_cast<float>(row)); });
     const uint8_t* from = source + y * pitch + block->left;
     uint8_t* to = destination + y * pitch + block->left;
-    const int width = block->right - block->left, endOfGroups = y < endOfPairs ? width / 8 * 8 : 0;
-    for (int x = 0; x < width; ++x) {
-      // Whole groups take -128 for -127.
-      const int detail = std::max<int>(static_cast<int8_t>(from[x]), x < endOfGroups ? -127 : -128);
-      to[x] = static_cast<uint8_t>(mixRoughly(gains, detail, masks[x]));
-    }
+    for (int x = 0; x < block->right - block->left; ++x)
+      to[x] = static_cast<uint8_t>(mixRoughly(gains, static_cast<int8_t>(from[x]), masks[x]));
   }
   return kOk;
 }

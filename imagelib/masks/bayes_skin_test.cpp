@@ -110,7 +110,8 @@ TEST(BayesSkin, MeanColorIsThatOfTheFacesSkin) {
   GuardedImage rgb(kPixelRGB, 200, 100);
   for (int y = 0; y < 100; ++y)
     for (int x = 0; x < 600; ++x)
-      plane(*rgb).row(y)[x] = static_cast<uint8_t>(std::array{170, 120, 95}[x % 3] + random() % 60);
+      plane(*rgb).row(y)[x] =
+          static_cast<uint8_t>(std::array{170, 120, 95}[x % 3] + 15 * ((x / 50 + y / 9) % 5) + random() % 10);
   GuardedBlock<uint8_t> skin(200, 100);
   ASSERT_EQ(VSkinMask_Bayes_RGB(nullptr, rgb.get(), skin.get()), 0);
 
