@@ -4,9 +4,10 @@
 
 #include "engines/skin_color/common/face_size.h"
 #include "engines/skin_soften/band.h"
+#include "engines/skin_soften/light/light_curves.h"
+#include "engines/skin_soften/masks/skin_masks.h"
 #include "engines/skin_soften/parameters.h"
 #include "imagelib/base/call_timer.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -39,15 +40,15 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
 // Bands are cut at multiples of this many rows of the coarsest level.
 constexpr int kRowsOfGranule = 8;
 
-Status softenBands(const SoftenFrame& frame) {
+Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
   const int height = frame.image().i32Height, levels = frame.param.customPyramid;
   const int granule = kRowsOfGranule << (levels - 1), granules = (height + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
   const auto edge = [&](int band) { return std::min(granules * band / count * granule, height); };
 
   std::vector<SoftenBand> bands(count);
-  const Status status =
-      parallelFor(frame.beauty.threads, count, [&](int i) { return bands[i].soften(frame, edge(i), edge(i + 1)); });
+  const Status status = parallelFor(frame.beauty.threads, count,
+                                    [&](int i) { return bands[i].soften(frame, colors, edge(i), edge(i + 1)); });
   if (!status.ok()) return status;
   parallelFor(frame.beauty.threads, count, [&](int i) { bands[i].write(frame.image()); });
   return {};
@@ -57,16 +58,11 @@ Status process(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
-  if (!beauty.mattedSkin) return {};
-  const int shift = frame.param.customPyramid - 1;
-  for (OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL}) {
-    if (const Status status = mask->create(frame.pool(), image.i32Width >> shift, image.i32Height >> shift); !status.ok()) return status;
-    if (const Status status = statusOf(VBlkResize(frame.pool(), beauty.mattedSkin, mask->get(), 1)); !status.ok()) return status;
-  }
-  const Plane fine = plane(*frame.masks.mskSkin);
-  for (int y = 0; y < fine.height; ++y)
-    for (int x = 0; x < fine.width; ++x) fine.row(y)[x] = fine.row(y)[x] * 20 / 255;
-  return softenBands(frame);
+  if (const Status status = makeSkinMasks(frame); !status.ok()) return status;
+  frame.curves = measureLightCurves(image, *frame.masks.mskCF);
+  SoftenColors colors;
+  colors.prepare(frame);
+  return softenBands(frame, colors);
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ struct SkinMaskSet {
   OwnedBlock mskSkinL;         // of the coarser ones
   OwnedBlock mskSkinForAI;     // mskSkin, whatever level each face has
   OwnedBlock mskSkinQuality;   // where coarse texture is evened out
-  OwnedBlock mskCF;            // where light curves work
+  OwnedBlock mskCF;            // where spots are evened out
+  OwnedBlock mskCFInside;      // without its edge: whose light counts
   OwnedBlock mskSkinColor;     // where the skin's colour is corrected
   OwnedBlock mskSkinColorL;    // the same by luma
   OwnedBlock mskDecolor;       // where blotches lose their colour
@@ -25,11 +26,20 @@ struct SkinMaskSet {
   OwnedBlock mskSkinBayes;  // and by its colour alone, in a size of its own
 };
 
+// The output, 0 to 255, for each level of luma.
+using ToneCurve = std::array<float, 256>;
+
+// Towards the middle light of the frame's skin.
+struct LightCurves {
+  ToneCurve brightening, darkening;
+};
+
 // One frame on its way through the soften. Stages that can't serve an effect switch it off in `param`.
 struct SoftenFrame {
   const BeautyFrame& beauty;
   SkinSoftenParam param;
   SkinMaskSet masks;
+  LightCurves curves;
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }

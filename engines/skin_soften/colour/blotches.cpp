@@ -1,0 +1,90 @@
+#include "engines/skin_soften/colour/blotches.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "imagelib/filters/guided_filter.h"
+#include "imagelib/resize/mask_rows.h"
+
+namespace kelo {
+namespace {
+
+float epsOf(const BlotchFilter& filter) { return static_cast<float>(std::min(filter.level, 100)) * 1e-5f; }
+
+// Filters a plane in place, as far as the mask says.
+Status smooth(void* pool, const FramePart& place, const VBLK& mask, int radius, int factor, float eps,
+              const PlaneOf<float>& values) {
+  const VRECT region = {place.left, place.top, place.left + place.frameWidth, place.top + values.height};
+  return filterGuided(pool, {}, values, values, {radius, factor, eps}, mask, region);
+}
+
+// Smooths how far values lie from 0 and keeps their signs.
+Status smoothMagnitudes(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
+                        const PlaneOf<float>& magnitudes, const PlaneOf<float>& values) {
+  constexpr float kLargest = 128;
+  constexpr int kFactor = 4;
+  for (int y = 0; y < values.height; ++y)
+    for (int x = 0; x < values.width; ++x) magnitudes.row(y)[x] = std::abs(values.row(y)[x]) / kLargest;
+  if (const Status status = smooth(pool, place, mask, 2 * filter.radius, kFactor, epsOf(filter), magnitudes);
+      !status.ok())
+    return status;
+  for (int y = 0; y < values.height; ++y)
+    for (int x = 0; x < values.width; ++x)
+      values.row(y)[x] = std::copysign(magnitudes.row(y)[x] * kLargest, values.row(y)[x]);
+  return {};
+}
+
+// A colour's distance from white, in which lightness counts half.
+float distanceFromWhite(float l, float a, float b) {
+  constexpr float kFarthest = 160;
+  return std::sqrt(a * a + b * b + 0.5f * (100 - l) * (100 - l)) / kFarthest;
+}
+
+// Colours keep their direction from white.
+Status smoothDistances(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
+                       const PlaneOf<float>& distances, const LabPlanes& lab) {
+  const auto forPixels = [&](auto&& body) {
+    for (int y = 0; y < lab.l.height; ++y)
+      for (int x = 0; x < lab.l.width; ++x)
+        body(distances.row(y)[x], lab.l.row(y)[x], lab.a.row(y)[x], lab.b.row(y)[x]);
+  };
+  forPixels([](float& distance, float l, float a, float b) { distance = distanceFromWhite(l, a, b); });
+  if (const Status status =
+          smooth(pool, place, mask, filter.radius, std::max(filter.radius / 3, 1), epsOf(filter), distances);
+      !status.ok())
+    return status;
+  forPixels([](float distance, float& l, float& a, float& b) {
+    const float before = distanceFromWhite(l, a, b);
+    if (before <= 0) return;
+    const float factor = distance / before;
+    l = 100 - (100 - l) * factor;
+    a *= factor;
+    b *= factor;
+  });
+  return {};
+}
+
+}  // namespace
+
+Status evenBlotches(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
+                    const LabPlanes& lab) {
+  OwnedBlockF32 memory;
+  Status status = memory.create(pool, lab.l.width, lab.l.height);
+  if (!status.ok()) return status;
+  const PlaneOf<float> distances = planeOf<float>(*memory);
+  for (const PlaneOf<float>& channel : {lab.a, lab.b})
+    if (status.ok()) status = smoothMagnitudes(pool, place, mask, filter, distances, channel);
+  return status.ok() && filter.withLight ? smoothDistances(pool, place, mask, filter, distances, lab) : status;
+}
+
+Status evenBlotches(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
+                    const HsvPlanes& hsv) {
+  for (const PlaneOf<float>& channel : {hsv.h, hsv.s})
+    if (const Status status =
+            smooth(pool, place, mask, filter.radius, std::max(filter.radius / 3, 1), epsOf(filter), channel);
+        !status.ok())
+      return status;
+  return {};
+}
+
+}  // namespace kelo

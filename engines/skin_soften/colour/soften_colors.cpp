@@ -1,0 +1,156 @@
+#include "engines/skin_soften/colour/soften_colors.h"
+
+#include <algorithm>
+
+#include "engines/skin_color/hsv/tuning.h"
+#include "engines/skin_color/lab/light_map.h"
+#include "engines/skin_color/lab/passes.h"
+#include "engines/skin_soften/colour/blotches.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kChromaLevel = 1;
+
+// A pixel's colour moves as far as its copy in another colour model did, so that one that nobody changed stays.
+class Change {
+ public:
+  Status create(void* pool, const YuvPlanes& planes) {
+    for (int i = 0; i < 3; ++i)
+      for (std::array<OwnedBlock, 3>* copies : {&before_, &after_})
+        if (const Status status = (*copies)[i].create(pool, planes.y.width, planes.y.height); !status.ok())
+          return status;
+    return {};
+  }
+  YuvPlanes before() const { return planesOf(before_); }
+  YuvPlanes after() const { return planesOf(after_); }
+
+  void applyTo(const YuvPlanes& planes) const {
+    const Plane* targets[] = {&planes.y, &planes.u, &planes.v};
+    for (int i = 0; i < 3; ++i)
+      for (int y = 0; y < planes.y.height; ++y) {
+        const uint8_t *from = plane(*before_[i]).row(y), *to = plane(*after_[i]).row(y);
+        uint8_t* row = targets[i]->row(y);
+        for (int x = 0; x < planes.y.width; ++x)
+          row[x] = static_cast<uint8_t>(std::clamp(row[x] + to[x] - from[x], 0, 255));
+      }
+  }
+
+ private:
+  static YuvPlanes planesOf(const std::array<OwnedBlock, 3>& blocks) {
+    return {plane(*blocks[0]), plane(*blocks[1]), plane(*blocks[2])};
+  }
+
+  std::array<OwnedBlock, 3> before_, after_;
+};
+
+// The three planes of a colour model.
+struct FloatPlanes {
+  std::array<OwnedBlockF32, 3> blocks;
+
+  Status create(void* pool, int width, int height) {
+    for (OwnedBlockF32& block : blocks)
+      if (const Status status = block.create(pool, width, height); !status.ok()) return status;
+    return {};
+  }
+  PlaneOf<float> operator[](int i) const { return planeOf<float>(*blocks[i]); }
+};
+
+bool isOn(const SkinColorParam* param) { return param && param->bEnabled == 1; }
+
+}  // namespace
+
+void SoftenColors::prepare(const SoftenFrame& frame) {
+  const SkinSoftenParam& param = frame.param;
+  const BeautyFrame& beauty = frame.beauty;
+  const int count = param.customPyramid;
+  const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
+  // Without a mask nobody knows what is skin.
+  if (frame.masks.mskSkinSeg->pu8Data) {
+    if (inLab && beauty.skinColorLab && isOn(beauty.skinColorLab->pParam)) lab_ = beauty.skinColorLab;
+    if (!inLab && beauty.skinColor && isOn(beauty.skinColor->pParam)) hsv_ = beauty.skinColor;
+  }
+  const bool corrects = lab_ || hsv_;
+  if (count <= 2) {
+    if (corrects) beautyLog.progress("The frame is too small for a skin colour\n");
+    lab_ = nullptr, hsv_ = nullptr;
+    return;
+  }
+  for (int i = 1; i < count && param.bUsingDeColorBlock; ++i) levels_ |= param.deColorBlockLevel[i] > 0 ? 1u << i : 0;
+  skinLevel_ = count == 3 ? 2 : count - 2;
+  if (corrects) levels_ |= 1u << skinLevel_;
+
+  if (corrects) {
+    const int contrast = std::clamp(beauty.settings->skinColors[0].iSkinContrastLevel, 0, 100);
+    if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
+  }
+  if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
+  if (lab_ && !OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, beauty.faces, frame.image().i32Width,
+                                          frame.image().i32Height, *frame.masks.mskSkinColor, lightMap_)
+                   .ok())
+    lightMap_ = {};
+  if (blotchMask_.create(frame.pool(), frame.masks.mskDecolor->i32Width, frame.masks.mskDecolor->i32Height).ok()) {
+    const Plane both = plane(*blotchMask_), first = plane(*frame.masks.mskSkinColorL),
+                second = plane(*frame.masks.mskDecolor);
+    for (int y = 0; y < both.height; ++y)
+      for (int x = 0; x < both.width; ++x)
+        both.row(y)[x] = static_cast<uint8_t>(first.row(y)[x] * second.row(y)[x] / 255);
+  }
+}
+
+Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const {
+  if (lab_ && level == skinLevel_) {
+    const SkinMaskSet& masks = frame.masks;
+    const SkinColorLabFrame scene = {.lMask = masks.mskSkinColorL.get(),
+                                     .abMask = masks.mskSkinColor.get(),
+                                     .brightenMask = masks.mskBrighten.get(),
+                                     .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
+    OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
+    OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
+    OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
+  }
+  const SkinSoftenParam& param = frame.param;
+  if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
+  return evenBlotches(
+      frame.pool(), place, *blotchMask_,
+      {param.deColorBlockRadius[level], param.deColorBlockLevel[level], level == param.customPyramid - 1}, lab);
+}
+
+Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
+                             const HsvPlanes& hsv) const {
+  if (level == skinLevel_) VTuneHSVImgByParam(*hsv_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+  const SkinSoftenParam& param = frame.param;
+  if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
+  return evenBlotches(frame.pool(), place, *blotchMask_,
+                      {param.deColorBlockRadius[level], param.deColorBlockLevel[level], false}, hsv);
+}
+
+Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
+                             const YuvPlanes& planes) const {
+  if (level == kChromaLevel) {
+    if (flare_.strength > 0) flareRemove_opt(flare_, planes);
+    return {};
+  }
+  Change change;
+  FloatPlanes colors;
+  Status status = change.create(frame.pool(), planes);
+  if (status.ok()) status = colors.create(frame.pool(), planes.y.width, planes.y.height);
+  if (!status.ok()) return status;
+  if (hsv_) {
+    const HsvPlanes hsv = {colors[0], colors[1], colors[2]};
+    VYuv2HsvImg_neon(planes, hsv);
+    VHsv2YuvImg_neon(hsv, change.before());
+    status = correct(frame, level, place, planes.y, hsv);
+    VHsv2YuvImg_neon(hsv, change.after());
+  } else {
+    const LabPlanes lab = {colors[0], colors[1], colors[2]};
+    colorTransform_yuv2LAB_opt(planes, lab);
+    colorTransform_LAB2yuv_opt(lab, change.before());
+    status = correct(frame, level, place, lab);
+    colorTransform_LAB2yuv_opt(lab, change.after());
+  }
+  if (status.ok()) change.applyTo(planes);
+  return status;
+}
+
+}  // namespace kelo

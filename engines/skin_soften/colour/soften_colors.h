@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engines/skin_color/skin_color.h"
+#include "engines/skin_soften/colour/flare.h"
+#include "engines/skin_soften/common/soften_frame.h"
+#include "imagelib/color/hsv_planes.h"
+
+namespace kelo {
+
+// What the colour steps of one frame work with.
+class SoftenColors {
+ public:
+  // Reads the frame as it is before the soften. Whatever can't be measured is left out.
+  void prepare(const SoftenFrame& frame);
+
+  // The pyramid levels on which colours are worked on, 0 for none. Level 1 has the chroma's own size.
+  uint32_t levels() const { return levels_; }
+  const Flare& flare() const { return flare_; }
+
+  // Changes the colours of a part of the frame at the size of one of those levels, in place.
+  Status process(const SoftenFrame& frame, int level, const FramePart& place, const YuvPlanes& planes) const;
+
+ private:
+  Status correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const;
+  Status correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
+                 const HsvPlanes& hsv) const;
+
+  uint32_t levels_ = 0;
+  int skinLevel_ = 0;                     // the one on which skin moves to its target colour
+  const SkinColorHandle* hsv_ = nullptr;  // at most one of the two
+  const SkinColorLabHandle* lab_ = nullptr;
+  Flare flare_;
+  SkinLightMap lightMap_;
+  OwnedBlock blotchMask_;
+};
+
+}  // namespace kelo

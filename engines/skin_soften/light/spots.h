@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engines/skin_soften/common/soften_frame.h"
+#include "engines/skin_soften/light/light_curves.h"
+
+namespace kelo {
+
+// How much a pixel counts as a spot by its difference to its neighbourhood: entry 128 is none, lower ones are darker.
+using SpotWeights = std::array<uint8_t, 256>;
+const SpotWeights& GenCFWeightTable();
+
+// Shrinks a mask by a pixel and softens its edge.
+Status VBlkErode(void* pool, const VBLK& mask);
+
+// Evens out spots that are a little brighter or darker than the skin around them: they move towards the curves. `skin`
+// is the mask without its edge; `level` is 0 to 100.
+Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin,
+                           const LightCurves& curves, int level);
+
+}  // namespace kelo

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+
+// How much skin around each feature of the standard face goes with it, in pixels of its canvas.
+struct FeatureRims {
+  float brows, eyes, lips, nostrils;
+};
+
+// Fills brows, eyes, lips and nostrils with a value.
+void fillFeatures(Plane canvas, const FeatureRims& rims, uint8_t value = 0);
+
+// The whole face: the contour, closed over the forehead.
+Path faceOval();
+
+}  // namespace kelo
