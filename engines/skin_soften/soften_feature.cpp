@@ -62,6 +62,7 @@ Status process(const BeautyFrame& beauty) {
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
   SoftenColors colors;
   colors.prepare(frame);
+  if (beauty.findings) beauty.findings->flare = colors.flare().strength;
   return softenBands(frame, colors);
 }
 

@@ -32,18 +32,19 @@ float along(const std::array<float, kPoints>& places, const std::array<float, kP
          t * t * ((3 - 2 * t) * values[i + 1] - s * width * tangent(i + 1));
 }
 
+constexpr std::array<float, 5> kKnownStrengths = {0, 32, 64, 96, 127};
+constexpr std::array<float, 11> kKnownLevels = {0, 1, 32, 64, 96, 128, 160, 192, 224, 254, 255};
+constexpr std::array<std::array<float, 11>, 5> kKnown = {{
+    {0, 0.995f, 31.969f, 63.973f, 95.978f, 127.982f, 159.986f, 191.991f, 223.996f, 254, 255},
+    {0, 0.648f, 25.155f, 55.350f, 89.907f, 124.289f, 157.710f, 190.686f, 223.423f, 253.983f, 255},
+    {0, 0.142f, 8.997f, 34.067f, 70.955f, 113.502f, 151.311f, 187.088f, 221.861f, 253.937f, 255},
+    {0, 0, 0, 0, 27, 86.411f, 137.143f, 179.5f, 218.649f, 253.844f, 255},
+    {0, 0, 0, 0, 0, 0, 105.315f, 164.635f, 212.688f, 253.676f, 255},
+}};
+
 using ToneCurves = std::array<std::array<float, kLevels>, kStrengths>;
 
 const ToneCurves& curves() {
-  constexpr std::array<float, 5> kKnownStrengths = {0, 32, 64, 96, 127};
-  constexpr std::array<float, 11> kKnownLevels = {0, 1, 32, 64, 96, 128, 160, 192, 224, 254, 255};
-  constexpr std::array<std::array<float, 11>, 5> kKnown = {{
-      {0, 0.995f, 31.969f, 63.973f, 95.978f, 127.982f, 159.986f, 191.991f, 223.996f, 254, 255},
-      {0, 0.648f, 25.155f, 55.350f, 89.907f, 124.289f, 157.710f, 190.686f, 223.423f, 253.983f, 255},
-      {0, 0.142f, 8.997f, 34.067f, 70.955f, 113.502f, 151.311f, 187.088f, 221.861f, 253.937f, 255},
-      {0, 0, 0, 0, 27, 86.411f, 137.143f, 179.5f, 218.649f, 253.844f, 255},
-      {0, 0, 0, 0, 0, 0, 105.315f, 164.635f, 212.688f, 253.676f, 255},
-  }};
   static const ToneCurves table = [] {
     ToneCurves curves;
     for (int level = 0; level < kLevels; ++level) {

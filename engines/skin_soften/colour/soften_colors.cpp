@@ -1,11 +1,14 @@
 #include "engines/skin_soften/colour/soften_colors.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "engines/skin_color/consistency/body_tuning.h"
 #include "engines/skin_color/hsv/tuning.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
 #include "engines/skin_soften/colour/blotches.h"
+#include "engines/skin_soften/colour/body_in_lab.h"
 
 namespace kelo {
 namespace {
@@ -60,6 +63,36 @@ bool isOn(const SkinColorParam* param) { return param && param->bEnabled == 1; }
 
 }  // namespace
 
+// How far neck and body lie off the colour of a face that is alone.
+Status SoftenColors::measureBody(const SoftenFrame& frame) {
+  const BeautyFrame& beauty = frame.beauty;
+  const SkinConsistencyParam& levels = beauty.settings->skinConsistency;
+  const VImage& image = frame.image();
+  if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
+  Status status = GetMskForConsistency(frame.pool(), beauty.faces, image.i32Width, image.i32Height,
+                                       *frame.masks.mskSkinSeg, *frame.masks.mskSkinBayes, body_);
+  if (!status.ok()) return status;
+
+  // A doubtful face, or one against the light, tells less.
+  const List<float, 32>& confidences = beauty.faces[0].confidences;
+  const float light = hsv_ ? hsv_->fBackLightZoom : lab_->fClarity;
+  float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
+  if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
+  const Hsv share = {static_cast<float>(levels.iConsistencyLevelH) * trust / 100,
+                     static_cast<float>(levels.iConsistencyLevelS) * trust / 100,
+                     static_cast<float>(levels.iConsistencyLevelV) * trust / 100};
+  if (hsv_) {
+    bodyInHsv_.strength = {2 * share.h, 2 * share.s, 2 * share.v};
+    return GetParamForConsistentHSV(image, *body_.neck, {hsv_->fSkinH, hsv_->fSkinS, hsv_->fSkinV}, bodyInHsv_);
+  }
+  const SkinColorLabFaceState& face = lab_->faces[0];
+  status = GetParamForConsistentLab(image, *body_.neck, face.fSkinL, face.fSkinA, face.fSkinB, bodyInLab_);
+  bodyInLab_.fDeltaL *= share.v;
+  bodyInLab_.fDeltaA *= share.h;
+  bodyInLab_.fDeltaB *= share.s;
+  return status;
+}
+
 void SoftenColors::prepare(const SoftenFrame& frame) {
   const SkinSoftenParam& param = frame.param;
   const BeautyFrame& beauty = frame.beauty;
@@ -84,6 +117,7 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
     const int contrast = std::clamp(beauty.settings->skinColors[0].iSkinContrastLevel, 0, 100);
     if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
   }
+  if (corrects && !measureBody(frame).ok()) body_ = {};
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
   if (lab_ && !OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, beauty.faces, frame.image().i32Width,
                                           frame.image().i32Height, *frame.masks.mskSkinColor, lightMap_)
@@ -105,6 +139,7 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
                                      .abMask = masks.mskSkinColor.get(),
                                      .brightenMask = masks.mskBrighten.get(),
                                      .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
+    if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
     OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
     OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
     OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
@@ -118,7 +153,10 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                              const HsvPlanes& hsv) const {
-  if (level == skinLevel_) VTuneHSVImgByParam(*hsv_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+  if (level == skinLevel_) {
+    if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
+    VTuneHSVImgByParam(*hsv_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+  }
   const SkinSoftenParam& param = frame.param;
   if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
   return evenBlotches(frame.pool(), place, *blotchMask_,

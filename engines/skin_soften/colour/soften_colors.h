@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engines/skin_color/consistency/body_skin.h"
+#include "engines/skin_color/consistency/neck_color.h"
 #include "engines/skin_color/skin_color.h"
 #include "engines/skin_soften/colour/flare.h"
 #include "engines/skin_soften/common/soften_frame.h"
@@ -21,6 +23,7 @@ class SoftenColors {
   Status process(const SoftenFrame& frame, int level, const FramePart& place, const YuvPlanes& planes) const;
 
  private:
+  Status measureBody(const SoftenFrame& frame);
   Status correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const;
   Status correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                  const HsvPlanes& hsv) const;
@@ -30,6 +33,9 @@ class SoftenColors {
   const SkinColorHandle* hsv_ = nullptr;  // at most one of the two
   const SkinColorLabHandle* lab_ = nullptr;
   Flare flare_;
+  BodySkin body_;  // follows the face's colour; without a mask when it has it already
+  SkinConsistencyHSVParam bodyInHsv_;
+  SkinConsistencyLabParam bodyInLab_;
   SkinLightMap lightMap_;
   OwnedBlock blotchMask_;
 };

@@ -4,6 +4,7 @@
 
 #include "engines/skin_color/common/histogram.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/base/point.h"
 #include "imagelib/resize/mask_rows.h"
 #include "kelo/curves.h"
 

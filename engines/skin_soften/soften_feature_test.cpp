@@ -1,0 +1,124 @@
+#include "engines/skin_soften/soften_feature.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/skin_soften/band.h"
+#include "kelo/thread_pool.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+// Soft spots like those of real skin, about `cell` pixels wide.
+void addBlotches(const VImage& image, int cell, int strength) {
+  std::mt19937 random(1);
+  const Plane luma = plane(image);
+  std::vector<int> spots(static_cast<size_t>(luma.width / cell + 2) * (luma.height / cell + 2));
+  for (int& spot : spots) spot = static_cast<int>(random() % (2 * strength + 1)) - strength;
+  const int columns = luma.width / cell + 2;
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x) {
+      const int *corner = &spots[static_cast<size_t>(y / cell) * columns + x / cell], right = x % cell, down = y % cell;
+      const int upper = corner[0] * (cell - right) + corner[1] * right;
+      const int lower = corner[columns] * (cell - right) + corner[columns + 1] * right;
+      luma.row(y)[x] = static_cast<uint8_t>(luma.row(y)[x] + (upper * (cell - down) + lower * down) / (cell * cell));
+    }
+}
+
+struct Softened {
+  explicit Softened(Portrait& portrait, int level, void* pool = nullptr) : frame(portrait) {
+    for (const auto* image : {&frame.image, &frame.before}) addBlotches(**image, 12, 12);
+    frame.skin = portrait.person.get();
+    frame.threads = Threads(static_cast<vthreadpool_handle*>(pool));
+    frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
+    status = frame.run(kSoftenFeature);
+  }
+
+  // Of the luma on a cheek, around its mean.
+  double unevenness() {
+    const Face& face = frame.faces[0];
+    const int left = face.points[43].x, top = face.points[65].y, size = (face.points[45].x - face.points[39].x) / 2;
+    double sum = 0, squares = 0;
+    for (int y = top; y < top + size; ++y)
+      for (int x = left - size; x < left; ++x) {
+        const double value = plane(*frame.image).row(y)[x];
+        sum += value, squares += value * value;
+      }
+    return std::sqrt(squares / (size * size) - sum * sum / (size * size) / (size * size));
+  }
+
+  TestFrame frame;
+  Status status;
+};
+
+TEST(SkinSoften, evensOutSkinTheMoreTheHigherTheLevel) {
+  Portrait portrait(1100, 1200);
+  double before = Softened(portrait, 0).unevenness();
+  for (const int level : {25, 50, 100}) {
+    Softened softened(portrait, level);
+    ASSERT_TRUE(softened.status.ok());
+    EXPECT_TRUE(softened.frame.image.intact());
+    EXPECT_LT(softened.unevenness(), 0.93 * before) << level;
+    before = softened.unevenness();
+  }
+}
+
+TEST(SkinSoften, leavesFeaturesAndSurroundingsAlone) {
+  Portrait portrait(1100, 1200);
+  Softened softened(portrait, 100);
+  for (const OwnedBlock* kept : {&portrait.hair, &portrait.eyes, &portrait.lips}) {
+    int largest = 0;
+    for (int y = 0; y < 1200; ++y)
+      for (int x = 0; x < 1100; ++x)
+        if (plane(**kept).row(y)[x] == 255) largest = std::max(largest, std::abs(softened.frame.change(x, y)));
+    EXPECT_LE(largest, 2);
+  }
+  for (int y = 0; y < 100; ++y)
+    for (int x = 0; x < 100; ++x) ASSERT_EQ(softened.frame.change(x, y), 0) << x << ", " << y;
+}
+
+TEST(SkinSoften, levelZeroAndMissingFacesChangeNothing) {
+  Portrait portrait(500, 600);
+  Softened off(portrait, 0);
+  off.frame.faces.clear();
+  off.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
+  for (int y = 0; y < 600; ++y)
+    for (int x = 0; x < 500; ++x) ASSERT_EQ(off.frame.change(x, y), 0) << x << ", " << y;
+}
+
+TEST(SkinSoften, bandsJoinWithoutSeams) {
+  Portrait portrait(1600, 1800);
+  Softened whole(portrait, 100);
+  vthreadpool_handle* threads = vthreadpool_create(4);
+  Softened bands(portrait, 100, threads);
+  vthreadpool_destroy(threads);
+  int largest = 0;
+  for (int y = 0; y < 1800; ++y)
+    for (int x = 0; x < 1600; ++x)
+      largest = std::max(largest, std::abs(plane(*whole.frame.image).row(y)[x] - plane(*bands.frame.image).row(y)[x]));
+  EXPECT_LE(largest, 2);
+}
+
+TEST(SkinSoften, facesOfEveryKindAreSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
+  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
+                         Portrait(200, 200, {{{100, 195}, 150, 90}}), Portrait(64, 64, {{{32, 32}, 12}})};
+  for (Portrait& portrait : pictures) {
+    Softened softened(portrait, 100);
+    EXPECT_TRUE(softened.status.ok());
+    EXPECT_TRUE(softened.frame.image.intact());
+    softened.frame.skin = nullptr;
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  }
+}
+
+}  // namespace
+}  // namespace kelo
