@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engines/skin_soften/light/spots.h"
+#include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/filters/nonlocal_means.h"
 #include "imagelib/resize/mask_rows.h"
@@ -29,32 +30,51 @@ void VBlendBlkByMask(const Plane& changed, const VBLK& mask, const LevelWindow& 
   }
 }
 
+// Takes back what a change did to texture up to a size.
+Status keepTexture(void* pool, const Plane& before, const Plane& changed, int size) {
+  if (size < 1) return {};
+  constexpr int kSame = 128;
+  const auto forPixels = [&](auto&& body) {
+    for (int y = 0; y < before.height; ++y) {
+      const uint8_t* from = before.row(y);
+      uint8_t* to = changed.row(y);
+      for (int x = 0; x < before.width; ++x) to[x] = static_cast<uint8_t>(std::clamp(body(from[x], to[x]), 0, 255));
+    }
+  };
+  forPixels([](int from, int to) { return to - from + kSame; });
+  if (const Status status = smoothBox(pool, {}, changed, changed, size, Quotient::kRounded); !status.ok())
+    return status;
+  forPixels([](int from, int difference) { return from + difference - kSame; });
+  return {};
+}
+
 // Runs change(copy) on a copy of the window, which then replaces it as far as the mask says.
 template <class Change>
-Status changeUnder(void* pool, const VBLK& mask, const LevelWindow& window, Change&& change) {
+Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const LevelWindow& window, Change&& change) {
   OwnedBlock memory;
-  Status status = memory.create(pool, window.pixels.width, window.pixels.height);
+  Status status = memory.create(frame.pool(), window.pixels.width, window.pixels.height);
   if (!status.ok()) return status;
   LevelWindow copy = window;
   copy.pixels = plane(*memory);
   copyPlane<uint8_t>(window.pixels, copy.pixels);
   status = change(copy);
+  if (status.ok())
+    status = keepTexture(frame.pool(), window.pixels, copy.pixels,
+                         static_cast<int>(frame.pores / static_cast<float>(1 << level) + 0.5f));
   if (status.ok()) VBlendBlkByMask(copy.pixels, mask, window);
   return status;
 }
 
 // Dark details fade, bright ones stay.
-void fadeBlackHeads(const VBLK& mask, int level, const LevelWindow& details) {
+void fadeBlackHeads(const VBLK& mask, int level, BandPyramid& luma) {
   constexpr std::array kStrength = {0, 50, 90, 50};  // percent
   if (level >= static_cast<int>(kStrength.size()) || kStrength[level] == 0) return;
-  MaskRows weights(mask, details);
-  for (int y = 0; y < details.pixels.height; ++y) {
-    const uint8_t* weight = weights.row(y);
-    if (!weight) continue;
-    auto* row = reinterpret_cast<int8_t*>(details.pixels.row(y));
-    for (int x = 0; x < details.pixels.width; ++x)
-      row[x] = static_cast<int8_t>(row[x] * (25500 - (row[x] < 0 ? kStrength[level] * weight[x] : 0)) / 25500);
-  }
+  MaskRows weights(mask, luma.window(level));
+  const uint8_t* weight = nullptr;
+  luma.changeDetail(level, [&](int detail, int x, int y) {
+    if (x == 0) weight = weights.row(y);
+    return weight && detail < 0 ? detail * (25500 - kStrength[level] * weight[x]) / 25500 : detail;
+  });
 }
 
 }  // namespace
@@ -63,8 +83,8 @@ Status SoftenBand::evenLight(const SoftenFrame& frame, int level) {
   if (frame.param.cfLevel[level] < 1) return {};
   constexpr int kReach = 12;  // rows of the neighbours that count
   const LevelWindow own = luma_.window(level);
-  const LevelWindow window = own.grown(0, std::min(kReach, own.margin));
-  return changeUnder(frame.pool(), skinMask(frame, level), window, [&](const LevelWindow& copy) {
+  const LevelWindow window = own.withRows(kReach);
+  return changeUnder(frame, level, skinMask(frame, level), window, [&](const LevelWindow& copy) {
     return CFLightCurvePorcess(frame.pool(), copy, *frame.masks.mskCF, *frame.masks.mskCFInside, frame.curves,
                                frame.param.cfLevel[level]);
   });
@@ -72,12 +92,13 @@ Status SoftenBand::evenLight(const SoftenFrame& frame, int level) {
 
 Status SoftenBand::processColors(const SoftenFrame& frame, const SoftenColors& colors, int level) {
   if (!(colors.levels() >> level & 1)) return {};
-  const int reach =
-      level == kChromaLevel ? 0 : std::min(2 * frame.param.deColorBlockRadius[level], luma_.window(level).margin);
-  const LevelWindow window = luma_.window(level).grown(0, reach);
-  return colors.process(
-      frame, level, window,
-      {window.pixels, u_.window(level).grown(0, reach).pixels, v_.window(level).grown(0, reach).pixels});
+  constexpr int kStep = 4;  // of the filters' grids
+  const int reach = level == kChromaLevel ? 0 : 2 * frame.param.deColorBlockRadius[level];
+  const auto windowOf = [&](const BandPyramid& channel) {
+    return channel.window(level).withRows(reach, reach ? kStep : 1);
+  };
+  const LevelWindow window = windowOf(luma_);
+  return colors.process(frame, level, window, {window.pixels, windowOf(u_).pixels, windowOf(v_).pixels});
 }
 
 Status SoftenBand::filter(const SoftenFrame& frame, int level) {
@@ -93,27 +114,29 @@ Status SoftenBand::filter(const SoftenFrame& frame, int level) {
         .distanceScale = 100 - param.noiseLevel[level] * 99 / 100,
         .keep = 100 - param.softenLevel[level],
     };
+    OwnedBlock weights;
+    Status status = weights.create(frame.pool(), own.pixels.width, own.pixels.height);
+    if (!status.ok()) return status;
+    copyWeights(mask, own, plane(*weights));
     const int margin = own.margin;
     const VRECT region = {margin, margin, margin + own.pixels.width, margin + own.pixels.height};
-    if (const Status status =
-            filterNonLocal(frame.pool(), {}, own.grown(margin, margin).pixels, region, how, &mask, own.top);
-        !status.ok())
-      return status;
+    status = filterNonLocal(frame.pool(), {}, luma_.block(level), region, how, weights.get());
+    if (!status.ok()) return status;
   }
   const int radius = param.guideRadius[level], strength = param.guideLevel[level];
   if (radius < 1 || strength < 1) return {};
   constexpr int kSmallest = 33;  // sides of windows that are worth a coarser filter
-  const LevelWindow window = own.grown(0, std::min(radius, own.margin));
   const bool isSmall = radius < 3 || std::min(own.pixels.width, own.pixels.height) < kSmallest;
   const GuidedFilter how = {2 * radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
-  return changeUnder(frame.pool(), mask, window,
+  const LevelWindow window = own.withRows(radius, how.factor);
+  return changeUnder(frame, level, mask, window,
                      [&](const LevelWindow& copy) { return filterGuided({}, copy.pixels, copy.pixels, how); });
 }
 
-Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, int top, int bottom) {
+Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect) {
   const VImage& image = frame.image();
   const SkinSoftenParam& param = frame.param;
-  place_ = {top, bottom, image.i32Width, image.i32Height, param.customPyramid};
+  place_ = {rect, image.i32Width, image.i32Height, param.customPyramid};
   hasChroma_ = colors.levels() != 0;
 
   Status status = luma_.read(frame.pool(), place_, plane(image, 0), 1, 0);
@@ -122,18 +145,14 @@ Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, 
   if (hasChroma_ && status.ok())
     status =
         u_.read(frame.pool(), place_, {chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
-  if (!status.ok()) return status;
 
   const int coarsest = param.customPyramid - 1;
-  for (int i = 0; i < coarsest; ++i) {
-    luma_.split(i);
-    if (param.bUsingDeBlackHead) fadeBlackHeads(*frame.masks.mskBlackHead, i, luma_.window(i));
-    if (hasChroma_ && i >= kChromaLevel) u_.split(i), v_.split(i);
-  }
+  if (status.ok() && param.bUsingDeBlackHead)
+    for (int i = 0; i < coarsest; ++i) fadeBlackHeads(*frame.masks.mskBlackHead, i, luma_);
   for (int i = coarsest; i >= 0 && status.ok(); --i) {
     if (i < coarsest) {
-      luma_.join(i);
-      if (hasChroma_ && i >= kChromaLevel) u_.join(i), v_.join(i);
+      luma_.update(i);
+      if (hasChroma_ && i >= kChromaLevel) u_.update(i), v_.update(i);
     }
     status = evenLight(frame, i);
     if (status.ok()) status = processColors(frame, colors, i);
@@ -143,9 +162,10 @@ Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, 
 }
 
 void SoftenBand::write(const VImage& image) const {
-  copyPlane<uint8_t>(luma_.window(0).pixels, plane(image, 0).rows(place_.top, place_.bottom));
+  const auto& [left, top, right, bottom] = place_.rect;
+  copyPlane<uint8_t>(luma_.window(0).pixels, plane(image, 0).part(left, top, right - left, bottom - top));
   if (!hasChroma_) return;
-  const Plane chroma = plane(image, 1).rows(place_.top / 2, place_.bottom / 2);
+  const Plane chroma = plane(image, 1).part(left, top / 2, right - left, (bottom - top) / 2);
   const Plane u = u_.window(kChromaLevel).pixels, v = v_.window(kChromaLevel).pixels;
   for (int y = 0; y < chroma.height; ++y) {
     uint8_t* __restrict row = chroma.row(y);

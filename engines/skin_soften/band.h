@@ -5,12 +5,12 @@
 
 namespace kelo {
 
-// A band of a frame's rows on its way through the soften. Bands work side by side, each with a margin of its
-// neighbours' rows.
+// A part of a frame on its way through the soften. Parts are worked on side by side, each with a margin of what lies
+// around it.
 class SoftenBand {
  public:
   // Reads the frame, which must stay as it is until all bands have done so.
-  Status soften(const SoftenFrame& frame, const SoftenColors& colors, int top, int bottom);
+  Status soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect);
   // Puts the result into the frame.
   void write(const VImage& image) const;
 

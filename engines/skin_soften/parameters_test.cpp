@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "imagelib/base/result.h"
+
 using namespace kelo;
 
 namespace {

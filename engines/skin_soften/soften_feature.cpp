@@ -7,6 +7,7 @@
 #include "engines/skin_soften/light/light_curves.h"
 #include "engines/skin_soften/masks/skin_masks.h"
 #include "engines/skin_soften/parameters.h"
+#include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
 
 namespace kelo {
@@ -37,21 +38,64 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   return param;
 }
 
-// Bands are cut at multiples of this many rows of the coarsest level.
-constexpr int kRowsOfGranule = 8;
+// The rectangle outside of which nothing changes, in pixels of the frame.
+VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
+  const int width = frame.image().i32Width, height = frame.image().i32Height;
+  if (colors.flare().strength > 0) return {0, 0, width, height};
+  const SkinMaskSet& masks = frame.masks;
+  VRECT part = {width, height, 0, 0};
+  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor}) {
+    const ConstPlane weights = plane(**mask);
+    for (int y = 0; y < weights.height; ++y) {
+      const uint8_t *row = weights.row(y), *end = row + weights.width;
+      const uint8_t* first = std::find_if(row, end, [](uint8_t weight) { return weight > 0; });
+      if (first == end) continue;
+      const uint8_t* last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), [](uint8_t weight) {
+                              return weight > 0;
+                            }).base();
+      // Weights are interpolated: a pixel of the mask reaches over its neighbours.
+      const auto toFrame = [](int64_t position, int size, int maskSize) {
+        return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
+      };
+      part.left = std::min(part.left, toFrame(first - row - 1, width, weights.width));
+      part.right = std::max(part.right, toFrame(last - row + 1, width, weights.width));
+      part.top = std::min(part.top, toFrame(y - 1, height, weights.height));
+      part.bottom = std::max(part.bottom, toFrame(y + 2, height, weights.height));
+    }
+  }
+  return part;
+}
 
 Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
-  const int height = frame.image().i32Height, levels = frame.param.customPyramid;
-  const int granule = kRowsOfGranule << (levels - 1), granules = (height + granule - 1) / granule;
+  constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
+  VRECT part = changingPart(frame, colors);
+  if (part.left >= part.right) return {};
+  const int coarsePixel = 1 << (frame.param.customPyramid - 1), granule = kRowsOfGranule * coarsePixel;
+  part.left -= part.left % coarsePixel;
+  part.top -= part.top % coarsePixel;
+  part.right += part.right % 2, part.bottom += part.bottom % 2;
+  const int granules = (part.bottom - part.top + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
-  const auto edge = [&](int band) { return std::min(granules * band / count * granule, height); };
+  const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
 
   std::vector<SoftenBand> bands(count);
-  const Status status = parallelFor(frame.beauty.threads, count,
-                                    [&](int i) { return bands[i].soften(frame, colors, edge(i), edge(i + 1)); });
+  const Status status = parallelFor(frame.beauty.threads, count, [&](int i) {
+    return bands[i].soften(frame, colors, {part.left, edge(i), part.right, edge(i + 1)});
+  });
   if (!status.ok()) return status;
   parallelFor(frame.beauty.threads, count, [&](int i) { bands[i].write(frame.image()); });
   return {};
+}
+
+// In pixels of the largest face.
+float poresOf(Faces faces) {
+  constexpr float kShareOfFace = 1 / 170.0f;
+  float widest = 0;
+  for (const Face& face : faces) {
+    const VRECT box = boxOf(face.outline().first(kContour.end));
+    widest = std::max(widest, static_cast<float>(std::max(box.right - box.left, box.bottom - box.top)));
+  }
+  return widest * kShareOfFace;
 }
 
 Status process(const BeautyFrame& beauty) {
@@ -60,6 +104,7 @@ Status process(const BeautyFrame& beauty) {
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
   if (const Status status = makeSkinMasks(frame); !status.ok()) return status;
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
+  frame.pores = poresOf(beauty.faces);
   SoftenColors colors;
   colors.prepare(frame);
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;

@@ -33,4 +33,7 @@ class MaskRows {
   LinePair<uint8_t> lines_;
 };
 
+// The weights of all pixels of a part that begins there.
+void copyWeights(const VBLK& mask, const FramePart& part, const Plane& weights);
+
 }  // namespace kelo

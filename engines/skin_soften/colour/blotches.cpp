@@ -14,8 +14,11 @@ float epsOf(const BlotchFilter& filter) { return static_cast<float>(std::min(fil
 // Filters a plane in place, as far as the mask says.
 Status smooth(void* pool, const FramePart& place, const VBLK& mask, int radius, int factor, float eps,
               const PlaneOf<float>& values) {
-  const VRECT region = {place.left, place.top, place.left + place.frameWidth, place.top + values.height};
-  return filterGuided(pool, {}, values, values, {radius, factor, eps}, mask, region);
+  OwnedBlock weights;
+  if (const Status status = weights.create(pool, values.width, values.height); !status.ok()) return status;
+  copyWeights(mask, place, plane(*weights));
+  const VRECT whole = {0, 0, values.width, values.height};
+  return filterGuided(pool, {}, values, values, {radius, factor, eps}, *weights, whole);
 }
 
 // Smooths how far values lie from 0 and keeps their signs.

@@ -30,7 +30,7 @@ TEST(Flare, removalDarkensShadowsAndKeepsWhite) {
 }
 
 TEST(Flare, isWhatTheDarkestTonesLack) {
-  const testing::GuardedImage veiled(600, 400, kPixelNV21);
+  testing::GuardedImage veiled(kPixelNV21, 600, 400);
   fillPlane(plane(*veiled), 128);
   fillPlane(plane(*veiled, 1), 128);
   const Flare flare = OZKCSS_FlarePreStat(*veiled);

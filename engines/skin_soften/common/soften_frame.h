@@ -40,6 +40,7 @@ struct SoftenFrame {
   SkinSoftenParam param;
   SkinMaskSet masks;
   LightCurves curves;
+  float pores = 0;  // the size up to which texture stays, in pixels
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
@@ -53,14 +54,15 @@ struct LevelWindow {
   int margin = 0;                       // pixels around it that can be read
 
   operator FramePart() const { return {left, top, pixels.width, frameWidth, frameHeight}; }
-  // Wider by some rows and columns of the margin.
-  LevelWindow grown(int columns, int rows) const {
+  // With so many rows of the margin above, and at least as many below. Its edges lie on multiples of `step` rows of the
+  // frame, so that whatever works on every so many rows finds the same ones in each band.
+  LevelWindow withRows(int reach, int step = 1) const {
+    const auto downTo = [step](int row) { return (row >= 0 ? row : row - step + 1) / step * step; };
+    const int first = std::max(downTo(top - reach), top - margin);
+    const int end = std::min(downTo(top + pixels.height + reach + step - 1), top + pixels.height + margin);
     LevelWindow window = *this;
-    window.pixels = {pixels.data - rows * pixels.pitch - columns, pixels.width + 2 * columns, pixels.height + 2 * rows,
-                     pixels.pitch};
-    window.left -= columns;
-    window.top -= rows;
-    window.margin -= std::max(columns, rows);
+    window.pixels = pixels.rows(first - top, end - top);
+    window.top = first;
     return window;
   }
 };

@@ -41,17 +41,17 @@ ToneCurve toneCurve(std::initializer_list<ControlPoint> points) {
   if (CurveByPointsF(nullptr, &points.begin()->x, static_cast<int64_t>(points.size()), &samples[0].x, samples.size()) !=
       kOk)
     return unchanged();
+  const auto [lastX, lastY] = points.end()[-1];  // isn't among the samples
+  const PointF last = {static_cast<float>(lastX), static_cast<float>(lastY)};
   ToneCurve curve;
   size_t next = 0;
   for (int i = 0; i <= kWhite; ++i) {
     const auto level = static_cast<float>(i);
     while (next < samples.size() && samples[next].x < level) ++next;
-    if (next == samples.size()) {
-      curve[i] = samples.back().y;
-    } else if (next == 0) {
+    if (next == 0) {
       curve[i] = samples[0].y;
     } else {
-      const PointF from = samples[next - 1], to = samples[next];
+      const PointF from = samples[next - 1], to = next < samples.size() ? samples[next] : last;
       curve[i] = from.y + (to.y - from.y) * (level - from.x) / (to.x - from.x);
     }
   }

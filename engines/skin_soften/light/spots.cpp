@@ -17,16 +17,6 @@ constexpr int kStrongestSpot = 10;  // greater differences belong to the face
 
 enum class Spot { kBright, kDark };
 
-void fillFrom(const VBLK& mask, const LevelWindow& window, const Plane& weights) {
-  MaskRows rows(mask, window);
-  for (int y = 0; y < weights.height; ++y) {
-    if (const uint8_t* row = rows.row(y))
-      std::copy_n(row, weights.width, weights.row(y));
-    else
-      std::fill_n(weights.row(y), weights.width, uint8_t{0});
-  }
-}
-
 // Of the skin around each pixel; the pixel itself where there is none.
 Status averageSkin(void* pool, const ConstPlane& luma, const ConstPlane& skin, const Plane& means) {
   BoxSums<uint32_t> weights(pool, luma.width, luma.height, kReach, Border::kNothing, "averageSkin");
@@ -106,7 +96,7 @@ Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& ma
     if (const Status status = block.create(pool, luma.width, luma.height); !status.ok()) return status;
   const Plane weights = plane(*blocks[0]), means = plane(*blocks[1]), marks = plane(*blocks[2]),
               before = plane(*blocks[3]);
-  fillFrom(skin, window, weights);
+  copyWeights(skin, window, weights);
 
   for (const Spot spot : {Spot::kBright, Spot::kDark}) {
     Status status = averageSkin(pool, luma, weights, means);

@@ -28,14 +28,16 @@ uint8_t clearlyFlat(int flatness) {
 }
 
 // 255 on smooth areas, 0 on edges and texture.
-Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat) {
+Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat, int radius = 3, float sensitivity = 1) {
   const auto replace = [&](auto&& valueOf) {
     for (int y = 0; y < flat.height; ++y)
       for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = valueOf(flat.row(y)[x], luma.row(y)[x]);
   };
-  Status status = smoothBox(pool, {}, luma, flat, 3, Quotient::kRounded);
+  Status status = smoothBox(pool, {}, luma, flat, radius, Quotient::kRounded);
   if (!status.ok()) return status;
-  replace([](int mean, int value) { return flatnessOf(std::abs(mean - value)); });
+  replace([=](int mean, int value) {
+    return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(std::abs(mean - value))));
+  });
   status = smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded);
   if (!status.ok()) return status;
   replace([](int flatness, int) { return clearlyFlat(flatness); });
@@ -143,6 +145,15 @@ Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mas
     lower(box, plane(*flat), frame, &rimArea, mask);
   }
   return {};
+}
+
+Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane& mask) {
+  constexpr float kSensitivity = 1.5f;
+  OwnedBlock flat;
+  Status status = flat.create(pool, mask.width, mask.height);
+  if (status.ok()) status = findFlatAreas(pool, luma, plane(*flat), radius, kSensitivity);
+  if (status.ok()) intersect(mask, plane(*flat));
+  return status;
 }
 
 Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask) {

@@ -13,4 +13,7 @@ Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mas
 // Lowers the mask around faces wherever the frame is textured.
 Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask);
 
+// Lowers the mask wherever luma of the same size is uneven: on curls, and along the edges of the face.
+Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane& mask);
+
 }  // namespace kelo

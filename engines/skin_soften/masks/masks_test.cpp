@@ -85,10 +85,10 @@ TEST(Glasses, rimsAreCutOutOfMasks) {
   EXPECT_EQ(plane(*mask).row(50)[30], 0);
   EXPECT_EQ(plane(*mask).row(50)[60], 255) << "behind the glass";
   EXPECT_EQ(plane(*mask).row(50)[170], 255) << "an eye without glass";
-  EXPECT_EQ(plane(*mask).row(50)[100], 255) << "no bridge to nowhere";
+  EXPECT_EQ(plane(*mask).row(45)[100], 255) << "no bridge to nowhere";
   face.glasses.labels[1] = 1;
   removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask));
-  EXPECT_EQ(plane(*mask).row(50)[100], 0);
+  EXPECT_EQ(plane(*mask).row(45)[100], 0);
   EXPECT_EQ(plane(*mask).row(50)[170], 0);
 }
 

@@ -47,6 +47,11 @@ struct Scene {
     fillPlane(plane(*mask), 0);
     return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask));
   }
+  Status drawOnSkin(const FaceTemplate& face, OwnedBlock& mask) const {
+    if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
+    intersect(plane(*mask), plane(*skin));
+    return {};
+  }
   void withoutGlasses(const OwnedBlock& mask) const {
     removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
   }
@@ -54,6 +59,42 @@ struct Scene {
     return smoothBox(pool(), {}, plane(*mask), plane(*mask), radius, Quotient::kRounded);
   }
 };
+
+// Far from every face, what has the colour of skin needn't be any.
+void stayNearFaces(const Scene& scene, const Plane& skin) {
+  constexpr float kNear = 0.9f, kFar = 1.6f;  // from a face's middle, in its own size
+  const float scale = static_cast<float>(scene.width) / static_cast<float>(scene.image().i32Width);
+  struct Surroundings {
+    PointF middle;
+    float size;
+  };
+  List<Surroundings, FB_MAX_FACES> places;
+  for (const Face& face : scene.faces()) {
+    const VRECT box = boxOf(face.outline());
+    places.add(
+        {{static_cast<float>(box.left + box.right) * scale / 2, static_cast<float>(box.top + box.bottom) * scale / 2},
+         static_cast<float>(std::max({box.right - box.left, box.bottom - box.top, 1})) * scale});
+  }
+  for (int y = 0; y < skin.height; ++y)
+    for (int x = 0; x < skin.width; ++x) {
+      float share = 0;
+      for (const auto& [middle, size] : places) {
+        const float distance = length(PointF{static_cast<float>(x), static_cast<float>(y)} - middle) / size;
+        share = std::max(share, (kFar - distance) / (kFar - kNear));
+      }
+      skin.row(y)[x] = static_cast<uint8_t>(static_cast<float>(skin.row(y)[x]) * std::min(share, 1.0f));
+    }
+}
+
+// The width or height of the largest face, in pixels of the masks.
+int largestFace(const Scene& scene) {
+  int largest = 0;
+  for (const Face& face : scene.faces()) {
+    const VRECT box = boxOf(face.outline());
+    largest = std::max({largest, box.right - box.left, box.bottom - box.top});
+  }
+  return static_cast<int>(int64_t{largest} * scene.width / scene.image().i32Width);
+}
 
 // What skin the frame shows: by the mask of its people, or by colour alone.
 Status findSkin(Scene& scene) {
@@ -74,8 +115,13 @@ Status findSkin(Scene& scene) {
     scene.frame.param.bUsingDeColorBlock = false;
   }
   if (!status.ok()) return status;
-  return keepSkinTones(scene.pool(), scene.preview, scene.faces(), scene.image().i32Width, scene.image().i32Height,
-                       plane(*scene.skin));
+  const Plane skin = plane(*scene.skin);
+  stayNearFaces(scene, skin);
+  status =
+      keepSkinTones(scene.pool(), scene.preview, scene.faces(), scene.image().i32Width, scene.image().i32Height, skin);
+  if (status.ok())
+    status = keepCalmAreas(scene.pool(), scene.preview.luma(), std::max(largestFace(scene) / 40, 1), skin);
+  return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), skin) : status;
 }
 
 // Faces that want less than the strongest get less.
@@ -107,11 +153,9 @@ void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curv
 
 Status makeLevelMasks(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
-  Status status = scene.copy(scene.skin, masks.mskSkin);
-  if (status.ok()) status = scene.copy(scene.skin, masks.mskSkinL);
+  Status status = scene.drawOnSkin(skinTemplate(), masks.mskSkin);
+  if (status.ok()) status = scene.drawOnSkin(lowFreqTemplate(), masks.mskSkinL);
   if (!status.ok()) return status;
-  scene.limit(skinTemplate(), masks.mskSkin);
-  scene.limit(lowFreqTemplate(), masks.mskSkinL);
   weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
   status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
   if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
@@ -121,8 +165,7 @@ Status makeLevelMasks(Scene& scene) {
 
 Status makeSpotMask(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
-  if (scene.draw(cfTemplate(), masks.mskCF).cause == Cause::kNoMemory) return Cause::kNoMemory;
-  intersect(plane(*masks.mskCF), plane(*scene.skin));
+  if (const Status status = scene.drawOnSkin(cfTemplate(), masks.mskCF); !status.ok()) return status;
   scene.withoutGlasses(masks.mskCF);
   if (const Status status = scene.copy(masks.mskCF, masks.mskCFInside); !status.ok()) return status;
   return VBlkErode(scene.pool(), *masks.mskCFInside);
@@ -176,10 +219,9 @@ Status makeColorMasks(Scene& scene) {
 
 Status makeBlotchMask(Scene& scene) {
   OwnedBlock& mask = scene.frame.masks.mskDecolor;
-  if (scene.draw(decolorTemplate(), mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
   constexpr int kSoftness = 3;
-  const Status status = scene.smooth(mask, kSoftness);
-  return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), plane(*mask)) : status;
+  const Status status = scene.drawOnSkin(decolorTemplate(), mask);
+  return status.ok() ? scene.smooth(mask, kSoftness) : status;
 }
 
 // Of an effect that works on faces alone: switched off when there is no clear one.
@@ -236,7 +278,7 @@ Status makeBrightenMask(Scene& scene) {
 
 Status makeSkinMasks(SoftenFrame& frame) {
   const VImage& image = frame.image();
-  const int shift = frame.param.customPyramid - 1;
+  const int shift = frame.param.customPyramid - 2;
   Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
   Status status = scene.preview.create(frame.pool(), frame.beauty.threads, image, scene.width, scene.height);
   if (status.ok()) status = findSkin(scene);

@@ -27,16 +27,14 @@ void drawNose(Plane canvas, uint8_t value) {
 }  // namespace
 
 const FaceTemplate& skinTemplate() {
-  static const FaceTemplate face(kAround, 255, [](Plane canvas) {
-    drawAllButFeatures(canvas, {.brows = 4, .eyes = 7, .lips = 4, .nostrils = 3}, 4);
-  });
+  static const FaceTemplate face(
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 4, .eyes = 7, .lips = 4, .nostrils = 3}, 4); });
   return face;
 }
 
 const FaceTemplate& lowFreqTemplate() {
-  static const FaceTemplate face(kAround, 255, [](Plane canvas) {
-    drawAllButFeatures(canvas, {.brows = 6, .eyes = 9, .lips = 6, .nostrils = 4}, 6);
-  });
+  static const FaceTemplate face(
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 6, .eyes = 9, .lips = 6, .nostrils = 4}, 6); });
   return face;
 }
 
