@@ -99,21 +99,35 @@ int64_t hullArea(const std::vector<int32_t>& p) {
   return area;
 }
 
+std::set<std::pair<int32_t, int32_t>> placesOf(const std::vector<int32_t>& p) {
+  std::set<std::pair<int32_t, int32_t>> places;
+  for (size_t i = 0; i < p.size(); i += 2) places.insert({p[i], p[i + 1]});
+  return places;
+}
+
 TEST(Delaunay, CoversTheHullWithEmptyCircles) {
   std::mt19937 random(5);
-  std::vector<std::vector<int32_t>> sets = {{0, 0, 100, 0, 50, 1, 50, 100}};  // a flat triangle on the hull
-  for (const int range : {8, 300, 4000})
-    for (int i = 0; i < 40; ++i) {
-      std::vector<int32_t> points(2 * (4 + random() % 40));
-      for (int32_t& value : points) value = static_cast<int32_t>(random() % range);
-      sets.push_back(points);
-    }
+  std::vector<std::vector<int32_t>> sets = {
+      {0, 0, 100, 0, 50, 1, 50, 100},  // a flat triangle on the hull
+      {50, 40, 40, 30, 0, 230},        // nearly a line
+      {100'000, 0, -100'000, 1, 0, 2, 7, 3},
+  };
+  // On few places, many points share lines and circles; the others have the sizes of faces, and of photos.
+  for (const int range : {4, 8, 300, 4000})
+    for (const int count : {4, 11, 24, 45})
+      for (int i = 0; i < 60; ++i) {
+        std::vector<int32_t> points(2 * count);
+        for (int32_t& value : points) value = static_cast<int32_t>(random() % range);
+        if (hullArea(points)) sets.push_back(points);
+      }
   for (const std::vector<int32_t>& p : sets) {
     SCOPED_TRACE(::testing::PrintToString(p));
     const Triangulation found = triangulate(p);
     ASSERT_EQ(found.result, 0);
     int64_t area = 0;
+    std::set<std::pair<int32_t, int32_t>> used;
     for (const auto& [a, b, c] : found.triangles) {
+      for (const int vertex : {a, b, c}) used.insert({p[2 * vertex], p[2 * vertex + 1]});
       ASSERT_GT(doubleArea(p, a, b, c), 0);
       area += doubleArea(p, a, b, c);
       for (size_t d = 0; d < p.size() / 2; ++d) {
@@ -130,6 +144,7 @@ TEST(Delaunay, CoversTheHullWithEmptyCircles) {
       }
     }
     EXPECT_EQ(area, hullArea(p));
+    EXPECT_EQ(used, placesOf(p));
   }
 }
 

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <iterator>
 #include <list>
 #include <new>
+#include <span>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
@@ -16,38 +16,38 @@
 namespace kelo {
 namespace {
 
-// The triangle around all points, whose corners are the first three of the mesh.
-constexpr int kCorners = 3;
+// Further out than any picture reaches. Up to here 64 bits hold the products of two distances, 128 those of four.
+constexpr int64_t kReach = int64_t{1} << 29;
 
 struct Vector {
-  double x, y;
+  int64_t x, y;
 
+  friend Vector operator+(Vector a, Vector b) { return {a.x + b.x, a.y + b.y}; }
   friend Vector operator-(Vector a, Vector b) { return {a.x - b.x, a.y - b.y}; }
-  double squared() const { return x * x + y * y; }
 };
 
-double cross(Vector a, Vector b) { return a.x * b.y - a.y * b.x; }
+int64_t dot(Vector a, Vector b) { return a.x * b.x + a.y * b.y; }
+int64_t cross(Vector a, Vector b) { return a.x * b.y - a.y * b.x; }
+
+// The mesh starts as one triangle around the whole plane, whose corners are its first three vertices. They lie
+// infinitely far away, all equally far, in these directions.
+constexpr std::array<Vector, 3> kCorners = {{{0, 5}, {-4, -3}, {4, -3}}};
+constexpr int32_t kFirstPoint = kCorners.size();
+
+bool isCorner(int32_t vertex) { return vertex < kFirstPoint; }
 
 class DelaunayMesh {
  public:
-  // `points` has room for the three corners and the given points.
-  DelaunayMesh(Vector* points, OutlinePoints given) : points_(points) {
-    const auto count = static_cast<int64_t>(given.size());
-    double reach = 0;
-    for (int64_t i = 0; i < count; ++i) {
-      points_[kCorners + i] = {static_cast<double>(given[i].x), static_cast<double>(given[i].y)};
-      reach = std::max({reach, std::abs(points_[kCorners + i].x), std::abs(points_[kCorners + i].y)});
-    }
-    if (reach == 0) return;
-    // The corners must be outside the circle of the flattest triangle on the hull, whose radius grows with the cube of
-    // the reach; but cross products of corners and points have to stay exact.
-    const double far = std::min(16 * reach * reach * reach, std::ldexp(1.0, 49) / reach);
-    points_[0] = {0, 4 * far};
-    points_[1] = {-4 * far, -4 * far};
-    points_[2] = {4 * far, 0};
+  // `vertices` has room for the corners and the given points.
+  DelaunayMesh(Vector* vertices, OutlinePoints given) : vertices_(vertices) {
+    std::ranges::copy(kCorners, vertices_);
     triangles_.push_back({0, 1, 2});
-    for (int64_t i = 0; i < count; ++i) insert(static_cast<int32_t>(kCorners + i));
-    triangles_.remove_if([](const Triangle& t) { return std::ranges::min(t) < kCorners; });
+    int32_t vertex = kFirstPoint;
+    for (const auto [x, y] : given) {
+      vertices_[vertex] = {std::clamp<int64_t>(x, -kReach, kReach), std::clamp<int64_t>(y, -kReach, kReach)};
+      insert(vertex++);
+    }
+    triangles_.remove_if([](const Triangle& t) { return std::ranges::any_of(t, isCorner); });
   }
 
   // Of the given points.
@@ -55,93 +55,87 @@ class DelaunayMesh {
     std::vector<uint32_t> indices;
     indices.reserve(3 * triangles_.size());
     for (const Triangle& triangle : triangles_)
-      for (const int32_t index : triangle) indices.push_back(static_cast<uint32_t>(index - kCorners));
+      for (const int32_t vertex : triangle) indices.push_back(static_cast<uint32_t>(vertex - kFirstPoint));
     return indices;
   }
 
  private:
-  using Triangle = std::array<int32_t, 3>;  // the point that made it comes last
+  using Triangle = std::array<int32_t, 3>;  // counterclockwise where y points up; the point that made it comes last
   using Triangles = std::list<Triangle>;
   using Place = Triangles::iterator;
 
-  double orientation(const Triangle& t) const {
-    return cross(points_[t[1]] - points_[t[0]], points_[t[2]] - points_[t[1]]);
+  // Above 0 to the left of the edge from one vertex to another, 0 on its line.
+  int64_t side(int32_t from, int32_t to, Vector p) const {
+    if (isCorner(from) && isCorner(to)) return 1;
+    if (isCorner(to)) return cross(vertices_[to], p - vertices_[from]);
+    if (isCorner(from)) return cross(p - vertices_[to], vertices_[from]);
+    return cross(vertices_[to] - vertices_[from], p - vertices_[from]);
   }
 
-  // A point that coincides with an earlier one belongs to no triangle and is left out.
-  void insert(int32_t index) {
-    const Vector p = points_[index];
-    const Place none = triangles_.end();
-    Place inside = none, firstOnEdge = none, lastOnEdge = none;
-    for (Place t = triangles_.begin(); t != none; ++t) {
-      const Vector a = points_[(*t)[0]], b = points_[(*t)[1]], c = points_[(*t)[2]];
-      const std::array<double, 3> sides = {cross(b - a, p - b), cross(c - b, p - c), cross(a - c, p - a)};
-      const auto positive = std::ranges::count_if(sides, [](double side) { return side > 0; });
-      if (positive == 3) {
-        inside = t;
-      } else if (positive == 2 && std::ranges::count(sides, 0.0) == 1) {
-        (firstOnEdge == none ? firstOnEdge : lastOnEdge) = t;
-      }
-    }
-    if (lastOnEdge != none) {
-      split(firstOnEdge, index);
-      split(lastOnEdge, index);
-    } else if (inside != none) {
-      split(inside, index);
-    }
-  }
-
-  void split(Place old, int32_t index) {
-    const auto [a, b, c] = *old;
-    std::array<Place, 3> parts;
+  void insert(int32_t vertex) {
+    const Vector p = vertices_[vertex];
+    std::array<Place, 2> around;  // two when the point lies on their common edge
     int count = 0;
-    Place last = old;
-    for (const Triangle& part : {Triangle{a, b, index}, Triangle{b, c, index}, Triangle{c, a, index}})
-      if (orientation(part) != 0) parts[count++] = last = triangles_.insert(std::next(last), part);
-    triangles_.erase(old);
-    for (int i = 0; i < count; ++i) legalise(parts[i]);
+    for (Place t = triangles_.begin(); t != triangles_.end(); ++t) {
+      const auto [a, b, c] = *t;
+      const std::array<int64_t, 3> sides = {side(a, b, p), side(b, c, p), side(c, a, p)};
+      if (std::ranges::min(sides) < 0) continue;
+      if (std::ranges::count(sides, 0) > 1) return;  // coincides with an earlier point and belongs to no triangle
+      around[count++] = t;
+    }
+
+    std::array<Place, 4> parts;
+    int partCount = 0;
+    for (const Place old : std::span(around).first(count)) {
+      const Place next = std::next(old);
+      for (int i = 0; i < 3; ++i) {
+        const int32_t from = (*old)[i], to = (*old)[(i + 1) % 3];
+        if (side(from, to, p) != 0) parts[partCount++] = triangles_.insert(next, {from, to, vertex});
+      }
+      triangles_.erase(old);
+    }
+    for (const Place part : std::span(parts).first(partCount)) legalise(part);
   }
 
-  // The triangle on the other side of the edge between the first two vertices of `t`, and its third vertex.
-  Place neighbour(const Triangle& t, int32_t& opposite) {
-    return std::ranges::find_if(triangles_, [&](const Triangle& other) {
-      if (std::ranges::count(other, t[0]) + std::ranges::count(other, t[1]) < 2) return false;
-      opposite = *std::ranges::find_if(other, [&](int32_t vertex) { return vertex != t[0] && vertex != t[1]; });
-      return cross(points_[t[1]] - points_[t[0]], points_[opposite] - points_[t[1]]) < 0;
-    });
-  }
-
-  bool isInCircle(int32_t vertex, const Triangle& t) const {
-    // Seen from the new point, which is never a corner: near distances stay exact beside the far ones.
-    const Vector u = points_[t[0]] - points_[t[2]], v = points_[t[1]] - points_[t[2]],
-                 w = points_[vertex] - points_[t[2]];
-    return u.squared() * cross(v, w) + v.squared() * cross(w, u) + w.squared() * cross(u, v) < 0;
-  }
-
+  // Flips the edge that lies opposite the newest point if the circle of the triangle behind it holds that point.
   void legalise(Place t) {
-    int32_t d = 0;
-    const Place other = neighbour(*t, d);
-    if (other == triangles_.end() || !isInCircle(d, *t)) return;
-    const auto [a, b, c] = *t;
-    const Triangle left = {a, d, c}, right = {d, b, c};
-    if (orientation(left) == 0 || orientation(right) == 0) return;
-    const Place leftPlace = triangles_.insert(std::next(t), left);
-    const Place rightPlace = triangles_.insert(std::next(leftPlace), right);
-    triangles_.erase(t);
-    triangles_.erase(other);
-    legalise(leftPlace);
-    legalise(rightPlace);
+    const auto [a, b, p] = *t;
+    for (Place other = triangles_.begin(); other != triangles_.end(); ++other)
+      for (int i = 0; i < 3; ++i) {
+        if ((*other)[i] != b || (*other)[(i + 1) % 3] != a) continue;
+        const int32_t opposite = (*other)[(i + 2) % 3];
+        if (!isInCircle({b, a, opposite}, vertices_[p])) return;
+        const Place left = triangles_.insert(std::next(t), {a, opposite, p});
+        const Place right = triangles_.insert(std::next(left), {opposite, b, p});
+        triangles_.erase(t);
+        triangles_.erase(other);
+        legalise(left);
+        legalise(right);
+        return;
+      }
   }
 
-  Vector* points_;
+  bool isInCircle(Triangle t, Vector p) const {
+    // Corners last.
+    while (isCorner(t[0]) || (isCorner(t[1]) && !isCorner(t[2]))) std::ranges::rotate(t, t.begin() + 1);
+    const Vector a = vertices_[t[0]], b = vertices_[t[1]], c = vertices_[t[2]];
+    // A circle through a corner is so large that its rim is a straight line.
+    if (isCorner(t[1])) return dot(b + c, p - a) > 0;
+    if (isCorner(t[2])) return cross(b - a, p - a) > 0;
+    const Vector u = a - p, v = b - p, w = c - p;
+    const auto product = [](int64_t x, int64_t y) { return static_cast<__int128>(x) * y; };
+    return product(dot(u, u), cross(v, w)) + product(dot(v, v), cross(w, u)) + product(dot(w, w), cross(u, v)) > 0;
+  }
+
+  Vector* vertices_;
   Triangles triangles_;
 };
 
 }  // namespace
 
 std::vector<uint32_t> triangulate(OutlinePoints points) {
-  std::vector<Vector> positions(kCorners + points.size());
-  return DelaunayMesh(positions.data(), points).indices();
+  std::vector<Vector> vertices(kCorners.size() + points.size());
+  return DelaunayMesh(vertices.data(), points).indices();
 }
 
 }  // namespace kelo
@@ -154,10 +148,10 @@ int64_t VCreateTriDelaunay(void* pool, const int32_t* points, int64_t count, VTR
   triangles->i64TriNum = 0;
   // A list that arrives with indices isn't ours to free.
   const bool taken = std::exchange(triangles->pi32Tri, nullptr) != nullptr;
-  const OwnedBuffer<Vector> positions(nullptr, std::max<int64_t>(count, 0) + kCorners, kName);
-  if (!positions) return imageLog.failure(kName, kCannotStart);
+  const OwnedBuffer<Vector> vertices(nullptr, std::max<int64_t>(count, 0) + kFirstPoint, kName);
+  if (!vertices) return imageLog.failure(kName, kCannotStart);
   try {
-    const std::vector<uint32_t> indices = DelaunayMesh(positions.get(), pointsOf(points, count)).indices();
+    const std::vector<uint32_t> indices = DelaunayMesh(vertices.get(), pointsOf(points, count)).indices();
     triangles->i64TriNum = static_cast<int64_t>(indices.size() / 3);
     const auto bytes = static_cast<int64_t>(indices.size() * sizeof(int32_t));
     if (!taken) triangles->pi32Tri = static_cast<int32_t*>(poolAlloc(pool, bytes, kName));
