@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "engines/skin_soften/light/spots.h"
+#include "engines/skin_soften/light/texture.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/filters/nonlocal_means.h"
+#include "imagelib/filters/sharpen.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -65,25 +67,72 @@ Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const 
   return status;
 }
 
+// change(detail, weight, x, y) replaces the details that the mask covers; the place is one in the frame.
+template <class Change>
+void changeDetailUnder(const VBLK& mask, int level, BandPyramid& luma, Change&& change) {
+  const LevelWindow window = luma.window(level);
+  MaskRows rows(mask, window);
+  const uint8_t* weights = nullptr;
+  luma.changeDetail(level, [&](int detail, int x, int y) {
+    if (x == 0) weights = rows.row(y);
+    return weights && weights[x] ? change(detail, weights[x], window.left + x, window.top + y) : detail;
+  });
+}
+
 // Dark details fade, bright ones stay.
 void fadeBlackHeads(const VBLK& mask, int level, BandPyramid& luma) {
   constexpr std::array kStrength = {0, 50, 90, 50};  // percent
   if (level >= static_cast<int>(kStrength.size()) || kStrength[level] == 0) return;
-  MaskRows weights(mask, luma.window(level));
-  const uint8_t* weight = nullptr;
-  luma.changeDetail(level, [&](int detail, int x, int y) {
-    if (x == 0) weight = weights.row(y);
-    return weight && detail < 0 ? detail * (25500 - kStrength[level] * weight[x]) / 25500 : detail;
+  changeDetailUnder(mask, level, luma, [strength = kStrength[level]](int detail, int weight, int, int) {
+    return detail < 0 ? detail * (25500 - strength * weight) / 25500 : detail;
   });
+}
+
+void sharpen(const SoftenFrame& frame, int level, BandPyramid& luma) {
+  if (frame.param.sharpenLevel[level] < 1) return;
+  const DetailSharpener sharpener(frame.param.sharpenLevel[level]);
+  if (frame.param.sharpenMode == 1)
+    return luma.changeDetail(level, [&](int detail, int, int) { return sharpener(detail); });
+  MaskRows rows(*frame.masks.mskSkinForAI, luma.window(level));
+  const uint8_t* skin = nullptr;
+  luma.changeDetail(level, [&](int detail, int x, int y) {
+    if (x == 0) skin = rows.row(y);
+    return skin ? detail + (sharpener(detail) - detail) * (255 - skin[x]) / 255 : sharpener(detail);
+  });
+}
+
+// On the two middle levels, where the luma is flat.
+Status addTexture(const SoftenFrame& frame, int level, BandPyramid& luma) {
+  const int count = frame.param.customPyramid;
+  const TextureDeDirt texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
+  if ((level != count - 2 && level != count - 3) || !texture.any()) return {};
+  OwnedBlock flat;
+  const LevelWindow window = luma.window(level);
+  if (const Status status = VCreateEdgeProtect_U8(frame.pool(), window.pixels, flat); !status.ok()) return status;
+  changeDetailUnder(*frame.masks.mskDetailWeight, level, luma, [&](int detail, int weight, int x, int y) {
+    const int share = weight * plane(*flat).row(y - window.top)[x - window.left];
+    return texture(detail, static_cast<float>(share) / (255 * 255), x, y);
+  });
+  return {};
+}
+
+Status changeDetails(const SoftenFrame& frame, int level, BandPyramid& luma) {
+  sharpen(frame, level, luma);
+  if (frame.param.bUsingDeBlackHead) fadeBlackHeads(*frame.masks.mskBlackHead, level, luma);
+  return frame.param.bUsingAddTexture ? addTexture(frame, level, luma) : Status();
 }
 
 }  // namespace
 
 Status SoftenBand::evenLight(const SoftenFrame& frame, int level) {
+  constexpr int kReach = 12, kTextureLevel = 1;  // rows of the neighbours that count
+  const LevelWindow window = luma_.window(level).withRows(kReach);
+  if (level == kTextureLevel && frame.param.bUsingDeCoarseTex)
+    if (const Status status = evenCoarseTexture(frame.pool(), window, *frame.masks.mskSkin, *frame.masks.mskSkinQuality,
+                                                frame.param.noiseLut);
+        !status.ok())
+      return status;
   if (frame.param.cfLevel[level] < 1) return {};
-  constexpr int kReach = 12;  // rows of the neighbours that count
-  const LevelWindow own = luma_.window(level);
-  const LevelWindow window = own.withRows(kReach);
   return changeUnder(frame, level, skinMask(frame, level), window, [&](const LevelWindow& copy) {
     return CFLightCurvePorcess(frame.pool(), copy, *frame.masks.mskCF, *frame.masks.mskCFInside, frame.curves,
                                frame.param.cfLevel[level]);
@@ -147,8 +196,7 @@ Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, 
         u_.read(frame.pool(), place_, {chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
 
   const int coarsest = param.customPyramid - 1;
-  if (status.ok() && param.bUsingDeBlackHead)
-    for (int i = 0; i < coarsest; ++i) fadeBlackHeads(*frame.masks.mskBlackHead, i, luma_);
+  for (int i = 0; i < coarsest && status.ok(); ++i) status = changeDetails(frame, i, luma_);
   for (int i = coarsest; i >= 0 && status.ok(); --i) {
     if (i < coarsest) {
       luma_.update(i);

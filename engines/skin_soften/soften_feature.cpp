@@ -41,7 +41,9 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
 // The rectangle outside of which nothing changes, in pixels of the frame.
 VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   const int width = frame.image().i32Width, height = frame.image().i32Height;
-  if (colors.flare().strength > 0) return {0, 0, width, height};
+  const auto& sharpens = frame.param.sharpenLevel;
+  if (colors.flare().strength > 0 || std::ranges::any_of(sharpens, [](int level) { return level > 0; }))
+    return {0, 0, width, height};
   const SkinMaskSet& masks = frame.masks;
   VRECT part = {width, height, 0, 0};
   for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor}) {

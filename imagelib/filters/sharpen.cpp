@@ -1,4 +1,6 @@
 // Sharpening of a pyramid's detail: fine differences grow, coarse ones stay, and a mask protects what it covers.
+#include "imagelib/filters/sharpen.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -12,28 +14,14 @@
 
 using namespace kelo;
 
+DetailSharpener::DetailSharpener(int64_t strength) {
+  for (int i = 0; i < kMagnitudes; ++i) {
+    const double growth = i < 4 ? 255.0 * i * i / 16 : i < kMagnitudes - 1 ? 255 * std::exp(-0.05 * i) : 0;
+    gains_[i] = static_cast<int>((static_cast<int>(growth) * strength) >> 8) + 32;
+  }
+}
+
 namespace {
-
-constexpr int kUnchanged = 32;  // a gain of 1
-constexpr int kMagnitudes = 129;
-using Gains = std::array<int, kMagnitudes>;
-
-// How much detail of each magnitude grows: differences around 4 most, noise below and edges above less.
-const Gains& growth() {
-  static const Gains table = [] {
-    Gains gains = {};
-    for (int i = 0; i < kMagnitudes - 1; ++i)
-      gains[i] = static_cast<int>(i < 4 ? 255.0 * i * i / 16 : 255 * std::exp(-0.05 * i));
-    return gains;
-  }();
-  return table;
-}
-
-Gains gainsOf(int64_t strength) {
-  Gains gains;
-  for (int i = 0; i < kMagnitudes; ++i) gains[i] = static_cast<int>((growth()[i] * strength) >> 8) + kUnchanged;
-  return gains;
-}
 
 int64_t check(const void* source, const void* destination, const VRECT* block, int64_t pitch, int64_t strength) {
   if (!source || !destination || !block) return kNullArgument;
@@ -95,9 +83,8 @@ int8_t mixExactly(int detail, int sharpened, int mask) {
 }
 
 // Divides by 256.
-int8_t mixRoughly(const Gains& gains, int detail, int mask) {
-  const int sharpened = (gains[std::abs(detail)] * detail) >> 5;
-  return saturate<int8_t>((sharpened * (255 - mask) + mask * detail + 128) >> 8);
+int8_t mixRoughly(const DetailSharpener& sharpen, int detail, int mask) {
+  return saturate<int8_t>((sharpen(detail) * (255 - mask) + mask * detail + 128) >> 8);
 }
 
 }  // namespace
@@ -107,13 +94,12 @@ int64_t VGlobalSharpenBlock(void* pool, const uint8_t* source, uint8_t* destinat
   if (const int64_t result = check(source, destination, block, pitch, strength); result != kOk) return result;
   Protection protection(pool, *block, mask, region, neighbours, "VGlobalSharpenBlock");
   if (!protection) return resultOf(imageLog.allocationFailure(int64_t{block->right} - block->left));
-  const Gains gains = gainsOf(std::min<int64_t>(strength, INT16_MAX));
+  const DetailSharpener sharpen(std::min<int64_t>(strength, INT16_MAX));
   for (int y = protection.firstRow(1); y < protection.endRow(1); ++y) {
     const uint8_t* masks = protection.row(y, [&](int64_t row) { return (row * protection.step()) >> 15; });
     for (int x = block->left; x < block->right; ++x) {
       const int detail = static_cast<int8_t>(source[y * pitch + x]);
-      const int sharpened = (gains[std::abs(detail)] * detail) >> 5;
-      destination[y * pitch + x] = static_cast<uint8_t>(mixExactly(detail, sharpened, masks[x - block->left]));
+      destination[y * pitch + x] = static_cast<uint8_t>(mixExactly(detail, sharpen(detail), masks[x - block->left]));
     }
   }
   return kOk;
@@ -125,7 +111,7 @@ int64_t VGlobalSharpenBlock_EXT(void* pool, const uint8_t* source, uint8_t* dest
   if (const int64_t result = check(source, destination, block, pitch, strength); result != kOk) return result;
   Protection protection(pool, *block, mask, region, neighbours, "VGlobalSharpenBlock_EXT");
   if (!protection) return resultOf(imageLog.allocationFailure(int64_t{block->right} - block->left));
-  const Gains gains = gainsOf(strength & 255);
+  const DetailSharpener sharpen(strength & 255);
   const int rows = static_cast<int>(std::min<uint32_t>(overlap, INT32_MAX / 2));
   const int first = protection.firstRow(rows), end = protection.endRow(rows);
   for (int y = first; y < end; ++y) {
@@ -134,7 +120,7 @@ int64_t VGlobalSharpenBlock_EXT(void* pool, const uint8_t* source, uint8_t* dest
     const uint8_t* from = source + y * pitch + block->left;
     uint8_t* to = destination + y * pitch + block->left;
     for (int x = 0; x < block->right - block->left; ++x)
-      to[x] = static_cast<uint8_t>(mixRoughly(gains, static_cast<int8_t>(from[x]), masks[x]));
+      to[x] = static_cast<uint8_t>(mixRoughly(sharpen, static_cast<int8_t>(from[x]), masks[x]));
   }
   return kOk;
 }
