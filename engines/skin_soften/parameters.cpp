@@ -196,10 +196,11 @@ SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanc
   return param;
 }
 
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height) {
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize) {
   constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
   const int levels = param.customPyramid;
-  const int size = static_cast<int>(std::log2(std::min(width, height)) + 0.5);
+  constexpr int kPortrait = 3;  // how many faces high a portrait is; in wider scenes the face counts
+  const int size = static_cast<int>(std::log2(std::min({width, height, kPortrait * std::max(faceSize, 1)})) + 0.5);
   param.customPyramid = std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
   const int dropped = std::max(levels - param.customPyramid, 0);
   const auto shift = [dropped](auto& list) {

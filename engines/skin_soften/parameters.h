@@ -13,7 +13,8 @@ Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
 // The parameters of a level from 0 to 150, changed as the advanced settings say.
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced);
 
-// Fits the parameters to a frame: smaller ones have fewer pyramid levels and leave the finest out.
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height);
+// Fits the parameters to a frame and the size of its largest face: smaller ones have fewer pyramid levels and leave the
+// finest out.
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize);
 
 }  // namespace kelo

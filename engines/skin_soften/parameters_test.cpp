@@ -23,8 +23,8 @@ TEST(SoftenParameters, followTheLevel) {
   for (const int side : {300, 600, 1000, 2000, 4000})
     for (int level = 10; level <= 150; level += 10) {
       SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain), more = FuseSkinSoftenParam(level, kPlain);
-      OZKCSS_AdaptParam(less, side, side);
-      OZKCSS_AdaptParam(more, side, side);
+      OZKCSS_AdaptParam(less, side, side, side);
+      OZKCSS_AdaptParam(more, side, side, side);
       for (int i = 0; i < more.customPyramid; ++i) {
         EXPECT_GE(more.softenLevel[i], less.softenLevel[i]) << side << ", " << level;
         EXPECT_GE(more.guideLevel[i], less.guideLevel[i]) << side << ", " << level;
@@ -35,7 +35,7 @@ TEST(SoftenParameters, followTheLevel) {
 TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
   const SkinSoftenParam full = FuseSkinSoftenParam(50, kPlain);
   SkinSoftenParam small = full;
-  OZKCSS_AdaptParam(small, 1920, 1080);
+  OZKCSS_AdaptParam(small, 1920, 1080, 800);
   EXPECT_EQ(small.customPyramid, 3);
   EXPECT_EQ(small.guideLevel[0], full.guideLevel[2]);
   EXPECT_EQ(small.deColorBlockLevel[2], full.deColorBlockLevel[4]);

@@ -14,11 +14,22 @@ namespace kelo {
 namespace {
 
 constexpr int kSmallestSide = 16;
+constexpr float kPores = 1 / 170.0f;  // of a face's size
 
 int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::max(face.iSkinSoftLevel, 0) : 0; }
 
 bool isWanted(const BeautyFrame& frame) {
   return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableSkinSoften);
+}
+
+// The larger side of the largest face.
+int largestFace(Faces faces) {
+  int largest = 0;
+  for (const Face& face : faces) {
+    const VRECT box = boxOf(face.outline().first(kContour.end));
+    largest = std::max({largest, box.right - box.left, box.bottom - box.top});
+  }
+  return largest;
 }
 
 // The strongest face decides; the others' masks are weaker.
@@ -33,7 +44,7 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
                              static_cast<float>(level));
   }
   SkinSoftenParam param = FuseSkinSoftenParam(level, frame.settings->advancedSoften);
-  OZKCSS_AdaptParam(param, width, height);
+  OZKCSS_AdaptParam(param, width, height, largestFace(frame.faces));
   param.faceSoftenLevel = levels;
   return param;
 }
@@ -89,24 +100,13 @@ Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
   return {};
 }
 
-// In pixels of the largest face.
-float poresOf(Faces faces) {
-  constexpr float kShareOfFace = 1 / 170.0f;
-  float widest = 0;
-  for (const Face& face : faces) {
-    const VRECT box = boxOf(face.outline().first(kContour.end));
-    widest = std::max(widest, static_cast<float>(std::max(box.right - box.left, box.bottom - box.top)));
-  }
-  return widest * kShareOfFace;
-}
-
 Status process(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
   if (const Status status = makeSkinMasks(frame); !status.ok()) return status;
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
-  frame.pores = poresOf(beauty.faces);
+  frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
   SoftenColors colors;
   colors.prepare(frame);
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "engines/skin_color/common/histogram.h"
 #include "face_model/painter.h"
 #include "imagelib/filters/box_smooth.h"
 #include "kelo/resize.h"
@@ -148,10 +149,19 @@ Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mas
 }
 
 Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane& mask) {
-  constexpr float kSensitivity = 1.5f;
+  constexpr int kClearlySkin = 200;
   OwnedBlock flat;
   Status status = flat.create(pool, mask.width, mask.height);
-  if (status.ok()) status = findFlatAreas(pool, luma, plane(*flat), radius, kSensitivity);
+  if (status.ok()) status = smoothBox(pool, {}, luma, plane(*flat), radius, Quotient::kRounded);
+  if (!status.ok()) return status;
+  Histogram differences;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x)
+      if (mask.row(y)[x] > kClearlySkin)
+        differences.add(static_cast<uint8_t>(std::abs(plane(*flat).row(y)[x] - luma.row(y)[x])));
+  constexpr float kUneven = 16, kTimesUsual = 5;
+  const float usual = static_cast<float>(std::max(differences.median(), 1)) + 0.5f;
+  status = findFlatAreas(pool, luma, plane(*flat), radius, std::clamp(kUneven / (kTimesUsual * usual), 0.4f, 2.0f));
   if (status.ok()) intersect(mask, plane(*flat));
   return status;
 }

@@ -278,7 +278,9 @@ Status makeBrightenMask(Scene& scene) {
 
 Status makeSkinMasks(SoftenFrame& frame) {
   const VImage& image = frame.image();
-  const int shift = frame.param.customPyramid - 2;
+  constexpr int kLongestSide = 1024;
+  int shift = frame.param.customPyramid - 2;
+  while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide) ++shift;
   Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
   Status status = scene.preview.create(frame.pool(), frame.beauty.threads, image, scene.width, scene.height);
   if (status.ok()) status = findSkin(scene);

@@ -46,8 +46,8 @@ bool measure(const FramePreview& frame, const PlacedMask& skin, SkinTone& tone) 
     }
   if (luma.count() < kFewest) return false;
   const auto light = static_cast<float>(std::max(luma.median(), 16));  // colours fade with it
-  const float leastChroma = std::max(0.03f * light, 1.5f), mostChroma = std::max(0.055f * light, 2.5f);
-  tone = {toneOf(luma, 0.12f * light, 0.25f * light), toneOf(u, leastChroma, mostChroma),
+  const float leastChroma = std::max(0.035f * light, 1.5f), mostChroma = std::max(0.08f * light, 2.5f);
+  tone = {toneOf(luma, 0.12f * light, 0.3f * light), toneOf(u, leastChroma, mostChroma),
           toneOf(v, leastChroma, mostChroma)};
   return true;
 }
