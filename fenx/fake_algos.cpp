@@ -35,7 +35,7 @@ class FakeAlgo : public AlgoInterface {
   Status destroy() override { return call("destroy"); }
   Status abort() override {
     ++fakeAlgos->aborts;
-    return AlgoInterface::abort();
+    return {};
   }
 
  private:

@@ -9,7 +9,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/exception_guard.h"
 #include "fenx/face_selection.h"
-#include "imagelib/base/plane.h"
+#include "imagelib/base/pixel_format.h"
 
 namespace kelo {
 namespace {
@@ -18,17 +18,10 @@ bool samePixels(const VImageF& a, const VImageF& b) {
   return a.data[0] == b.data[0] && std::equal(a.data, a.data + pixelFormat(a.format).planes, b.data);
 }
 
-// Planar frames, which copyImage refuses, are retouched too.
+// The caller's two images agree in format and size, so that a mismatch means that one lacks pixels.
 Status copyFrame(const VImageF& from, const VImageF& to) {
-  if (from.format != kPixelI420 && from.format != kPixelYV12) {
-    const Status status = fenxStatusOf(copyImage(from, to));
-    return status == Cause::kMismatch ? Cause::kInvalid : status;
-  }
-  const VImage source = VImageF2VImage(from);
-  const VImage destination = VImageF2VImage(to);
-  FENX_CHECK_OR_RETURN(hasPixels(source) && hasPixels(destination), Cause::kInvalid);
-  copyPlanes(source, destination);
-  return {};
+  const Status status = copyImage(from, to);
+  return status == Cause::kMismatch ? Cause::kNoPixels : status;
 }
 
 // Runs when its block is left, however that happens.
@@ -145,7 +138,7 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
 
   const VImageF& source = param.srcImg;
-  const Status status = fenxStatusOf(mOriginal.create(&mContext.allocator, source.width, source.height, source.format));
+  const Status status = mOriginal.create(&mContext.allocator, source.width, source.height, source.format);
   if (!status.ok()) {
     FENX_LOG(Error, "createVImageF failed ret %d", fenxResultOf(status));
     return status;

@@ -10,7 +10,6 @@
 namespace kelo {
 namespace {
 
-using ::testing::Contains;
 using testing::GuardedImage;
 using testing::LogCapture;
 

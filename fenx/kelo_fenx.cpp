@@ -1,3 +1,5 @@
+// The exported functions. Behind a handle stands a FenxApp, which allows each call in its state and records it. Its
+// FenxAlgo finds the faces of a frame and runs the algorithm objects (algo_table.cpp), which change the pixels.
 #include "kelo/fenx.h"
 
 #include <memory>

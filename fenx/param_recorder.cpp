@@ -1,10 +1,11 @@
 #include "fenx/param_recorder.h"
 
+#include <algorithm>
 #include <cinttypes>
 #include <cstring>
 
+#include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
-#include "fenx/base/dump_switch.h"
 #include "fenx/base/json_record.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"

@@ -22,24 +22,22 @@ class AlgoInterface {
   AlgoInterface(const AlgoInterface&) = delete;
   AlgoInterface& operator=(const AlgoInterface&) = delete;
 
-  virtual Status create(const KeloFenxCreateParam* param);
-  virtual Status setParam(uint32_t key, const void* value);
+  virtual Status create(const KeloFenxCreateParam* param) = 0;
   // Runs before each frame, so it is allowed in kASCreated and in kASDeinited.
-  virtual Status init(const KeloFenxProcParam* param);
+  virtual Status init(const KeloFenxProcParam* param) = 0;
   // Works in place: srcImg and dstImg are one image.
-  virtual Status process(KeloFenxProcParam* param);
-  virtual Status deinit();
+  virtual Status process(KeloFenxProcParam* param) = 0;
+  virtual Status deinit() = 0;
   // Stages before a frame, which only the background blur takes.
   virtual Status doSparseDepth(const KeloFenxSparseDepthParam& param);
   virtual Status doPreProcess(const KeloFenxPreProcParam& param);
-  virtual Status destroy();
-  virtual Status abort();
+  virtual Status destroy() = 0;
+  virtual Status abort() = 0;
 
   const std::string& name() const { return mName; }
 
  protected:
   std::string mName;
-  std::atomic<bool> mAbort = false;
   std::atomic<ObjectState> mState = kASDestroyed;  // abort reads it while a frame changes it
   oqe::MemAlloctor mAllocator;
   bool mDumpEnable;  // of intermediate images

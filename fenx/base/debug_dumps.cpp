@@ -3,6 +3,7 @@
 #include "fenx/base/debugger.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
+#include "fenx/base/log.h"
 
 namespace kelo {
 namespace {
@@ -10,6 +11,13 @@ namespace {
 constexpr uint32_t kPlainBytes = 0;
 
 }  // namespace
+
+bool dumpsEnabled(const char* name, DumpLevel level) {
+  const int32_t dumpLevel = oqe::DefaultEx::getDebugger()->getDumpLevel(kDumpKey);
+  const bool enabled = dumpLevel & level;
+  FENX_LOG(Info, "%s dumpLevel %d dumpEnable %d", name, dumpLevel, enabled);
+  return enabled;
+}
 
 std::string dumpFilePath(const std::string& name) {
   return oqe::dumpFilePath(*oqe::DefaultEx::getDebugger(), kDumpKey, name);
@@ -32,7 +40,7 @@ std::string dumpImageIfEnabled(const std::string& name, const VImage& image, boo
     rows.u32PixelArrayFormat = kPixelGray;
     rows.i32Width = stride;
   }
-  return oqe::ImgOps::dumpRaw(rows, path) == kFenxOk ? path : "";
+  return oqe::ImgOps::dumpRaw(rows, path).ok() ? path : "";
 }
 
 std::string dumpImageIfEnabled(const std::string& name, const VImageF& image, bool enabled, bool raw) {

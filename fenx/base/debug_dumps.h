@@ -17,6 +17,9 @@ enum DumpLevel {
   kDumpSteps = 2,       // what lies between
 };
 
+// Whether an object dumps what it works on; decided once, when it is made, and logged under its name.
+bool dumpsEnabled(const char* name, DumpLevel level);
+
 // <folder>/<prefix>_<name>
 std::string dumpFilePath(const std::string& name);
 

@@ -9,7 +9,7 @@
 #include "fenx/base/debugger.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
-#include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "imagelib/base/plane.h"
 #include "standins/properties/set_property.h"
 #include "testing/guarded_image.h"
@@ -39,8 +39,8 @@ TEST_F(Dumps, loadWhatWasDumped) {
     const bool keepsStride = pixelFormat(format).planes == 1 && !oqe::fitsBmp(format);
     GuardedImage dumped(format, 10, 6, 6), loaded(format, 10, 6, keepsStride ? 6 : 8);
     dumped.fillRandom(random);
-    ASSERT_EQ(oqe::ImgOps::dumpImage(*dumped, file("image")), kFenxOk);
-    ASSERT_EQ(oqe::ImgOps::loadImage(*loaded, file("image")), kFenxOk);
+    ASSERT_TRUE(oqe::ImgOps::dumpImage(*dumped, file("image")).ok());
+    ASSERT_TRUE(oqe::ImgOps::loadImage(*loaded, file("image")).ok());
     for (int i = 0; i < pixelFormat(format).planes; ++i)
       EXPECT_TRUE(testing::samePixels(plane(*dumped, i), plane(*loaded, i))) << "plane " << i;
     EXPECT_TRUE(loaded.intact());
@@ -51,9 +51,9 @@ TEST_F(Dumps, writesBmpFilesThatOthersRead) {
   GuardedImage rgb(kPixelRGB, 3, 2, 1), gray(kPixelGray, 10, 10), deep(kPixelU16, 4, 1);
   const uint8_t red[] = {255, 2, 1};
   std::copy(std::begin(red), std::end(red), plane(*rgb).row(1));
-  oqe::ImgOps::dumpImage(*rgb, file("rgb.bmp"));
-  oqe::ImgOps::dumpImage(*gray, file("gray.bmp"));
-  oqe::ImgOps::dumpImage(*deep, file("deep.bmp"));
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*rgb, file("rgb.bmp")).ok());
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*gray, file("gray.bmp")).ok());
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*deep, file("deep.bmp")).ok());
 
   const oqe::FileReader colour(file("rgb.bmp").c_str());
   ASSERT_EQ(colour.size, 1078 + 2 * 12);
@@ -71,28 +71,28 @@ TEST_F(Dumps, refusesFilesThatDoNotFitTheImage) {
   const auto write = [&](int64_t size) {
     oqe::FileOps::write(file("raw").c_str(), std::string(1000, 'x').data(), size, false);
   };
-  oqe::ImgOps::dumpImage(*wider, file("wider.bmp"));
-  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("wider.bmp")), kFenxMismatch);
-  oqe::ImgOps::dumpImage(*gray, file("short.bmp"));
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*wider, file("wider.bmp")).ok());
+  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("wider.bmp")).cause, Cause::kMismatch);
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*gray, file("short.bmp")).ok());
   std::filesystem::resize_file(file("short.bmp"), 1078 + 6 * 12 - 1);
-  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("short.bmp")), kFenxMismatch);
+  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("short.bmp")).cause, Cause::kMismatch);
   write(20);
-  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("raw")), kFenxMismatch);
+  EXPECT_EQ(oqe::ImgOps::loadImage(*gray, file("raw")).cause, Cause::kMismatch);
 
   write(89);  // one short of 10 x 6 and 10 x 3 bytes
-  EXPECT_EQ(oqe::ImgOps::loadImage(*nv21, file("raw")), kFenxMismatch);
+  EXPECT_EQ(oqe::ImgOps::loadImage(*nv21, file("raw")).cause, Cause::kMismatch);
   write(18 * 9 + 1);
-  EXPECT_EQ(oqe::ImgOps::loadImage(*nv21, file("raw")), kFenxFileTooLarge);
-  EXPECT_EQ(oqe::ImgOps::loadImage(*nv21, file("nothing")), kFenxFileNotOpened);
+  EXPECT_TRUE(oqe::ImgOps::loadImage(*nv21, file("raw")) == kFileTooLarge);
+  EXPECT_TRUE(oqe::ImgOps::loadImage(*nv21, file("nothing")) == kFileNotOpened);
   EXPECT_EQ(plane(*nv21).row(0)[0], 0xCD);
   write(18 * 9);  // with the gaps of the image's own rows
-  EXPECT_EQ(oqe::ImgOps::loadImage(*nv21, file("raw")), kFenxOk);
+  EXPECT_TRUE(oqe::ImgOps::loadImage(*nv21, file("raw")).ok());
   EXPECT_TRUE(nv21.intact());
 
-  EXPECT_EQ(oqe::ImgOps::dumpImage(*gray, file("no folder/gray.bmp")), kFenxFileNotOpened);
-  EXPECT_EQ(oqe::ImgOps::dumpImage(*gray, ""), kFenxBadArgument);
+  EXPECT_TRUE(oqe::ImgOps::dumpImage(*gray, file("no folder/gray.bmp")) == kFileNotOpened);
+  EXPECT_EQ(oqe::ImgOps::dumpImage(*gray, "").cause, Cause::kMissing);
   gray->u32PixelArrayFormat = 3;
-  EXPECT_EQ(oqe::ImgOps::dumpImage(*gray, file("unknown")), kFenxUnsupported);
+  EXPECT_EQ(oqe::ImgOps::dumpImage(*gray, file("unknown")).cause, Cause::kUnsupported);
 }
 
 TEST_F(Dumps, settingsBelongToKeysThatWereEnabled) {

@@ -6,6 +6,8 @@
 #include "fenx/base/log.h"
 #include "imagelib/base/property.h"
 
+using namespace kelo;
+
 namespace oqe {
 namespace {
 
@@ -51,7 +53,7 @@ DebuggerEx::~DebuggerEx() = default;
 void DebuggerEx::setLogLevel(int32_t level, const char* key) {
   if (!hasName(key)) return;
   std::lock_guard guard(lock_);
-  logLevels_[key] = kelo::intProperty(key, level);
+  logLevels_[key] = intProperty(key, level);
 }
 
 int32_t DebuggerEx::getLogLevel(const char* key) const {
@@ -62,7 +64,7 @@ int32_t DebuggerEx::getLogLevel(const char* key) const {
 
 void DebuggerEx::setDumpEnable(const char* key) {
   if (!hasName(key)) return;
-  const int32_t level = kelo::intProperty(key, 0);
+  const int32_t level = intProperty(key, 0);
   FENX_LOG(Info, "%s dumpLevel %d", key, level);
   std::lock_guard guard(lock_);
   dumps_[key].level = level;
@@ -78,25 +80,16 @@ void DebuggerEx::setDumpFilePrefix(const char* key, const char* prefix) {
   if (DumpSettings* dump = find(dumps_, "dumpKey", key)) dump->filePrefix = prefix;
 }
 
-int32_t DebuggerEx::getDumpLevel(const char* key) const {
+DebuggerEx::DumpSettings DebuggerEx::dumpSettings(const char* key) const {
   std::lock_guard guard(lock_);
   const DumpSettings* dump = find(dumps_, "dumpKey", key);
-  return dump ? dump->level : 0;
+  return dump ? *dump : DumpSettings();
 }
 
+int32_t DebuggerEx::getDumpLevel(const char* key) const { return dumpSettings(key).level; }
 bool DebuggerEx::dumpEnable(const char* key) const { return getDumpLevel(key) != 0; }
-
-std::string DebuggerEx::getDumpPath(const char* key) const {
-  std::lock_guard guard(lock_);
-  const DumpSettings* dump = find(dumps_, "dumpKey", key);
-  return dump ? dump->path : "";
-}
-
-std::string DebuggerEx::getDumpFilePrefix(const char* key) const {
-  std::lock_guard guard(lock_);
-  const DumpSettings* dump = find(dumps_, "dumpKey", key);
-  return dump ? dump->filePrefix : "";
-}
+std::string DebuggerEx::getDumpPath(const char* key) const { return dumpSettings(key).path; }
+std::string DebuggerEx::getDumpFilePrefix(const char* key) const { return dumpSettings(key).filePrefix; }
 
 std::string DebuggerEx::dumpImage(const char* key, const std::string& name, const VImage& image, bool raw) const {
   if (!dumpEnable(key)) return "";
@@ -104,28 +97,28 @@ std::string DebuggerEx::dumpImage(const char* key, const std::string& name, cons
   const std::string size = std::to_string(image.i32Width) + "x" + std::to_string(image.i32Height);
   const std::string path =
       dumpFilePath(*this, key, name + "_" + size + "." + (bmp ? "bmp" : rawExtension(image.u32PixelArrayFormat)));
-  const int32_t result = bmp ? ImgOps::dumpImage(image, path) : ImgOps::dumpRaw(image, path);
-  return result == kFenxOk ? path : "";
+  const Status status = bmp ? ImgOps::dumpImage(image, path) : ImgOps::dumpRaw(image, path);
+  return status.ok() ? path : "";
 }
 
 std::string DebuggerEx::dumpImage(const char* key, const std::string& name, const VImageF& image, bool raw) const {
-  return dumpImage(key, name, kelo::VImageF2VImage(image), raw);
+  return dumpImage(key, name, VImageF2VImage(image), raw);
 }
 
 std::string DebuggerEx::dumpJsonFile(const char* key, const std::string& name, JsonWriter& document) const {
   if (!dumpEnable(key)) return "";
   const std::string path = dumpFilePath(*this, key, name + ".json");
-  return document.dump(path.c_str()) == kFenxOk ? path : "";
+  return document.dump(path.c_str()) == 0 ? path : "";
 }
 
-int32_t DebuggerEx::addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
-                                 int32_t scale, bool turned) const {
-  if (!hasName(key)) return kFenxBadArgument;
+Status DebuggerEx::addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
+                                int32_t scale, bool turned) const {
+  if (!hasName(key)) return Cause::kMissing;
   {
     std::lock_guard guard(lock_);
     const DumpSettings* dump = find(dumps_, "dumpKey", key);
-    if (!dump) return kFenxFailed;
-    if (!dump->level) return kFenxOk;
+    if (!dump) return Cause::kFailed;
+    if (!dump->level) return {};
   }
   return ImgOps::drawText(image, text, position, scale, turned);
 }

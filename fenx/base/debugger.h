@@ -39,8 +39,8 @@ class KELO_EXPORT DebuggerEx {
   std::string dumpJsonFile(const char* key, const std::string& name, JsonWriter& document) const;
 
   // Draws while the key's dump level isn't 0; see ImgOps::drawText.
-  int32_t addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position, int32_t scale,
-                       bool turned) const;
+  kelo::Status addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
+                            int32_t scale, bool turned) const;
 
  private:
   struct DumpSettings {
@@ -48,6 +48,8 @@ class KELO_EXPORT DebuggerEx {
     std::string path;
     std::string filePrefix;
   };
+  // Of a key that was never set: level 0 and empty texts.
+  DumpSettings dumpSettings(const char* key) const;
 
   mutable std::mutex lock_;
   std::unordered_map<std::string, int32_t> logLevels_;

@@ -53,14 +53,14 @@ void drawGlyph(const Canvas& canvas, int64_t left, int64_t top, int64_t dotSize,
 
 }  // namespace
 
-int32_t ImgOps::drawText(const VImage& image, const std::string& text, VPoint position, int32_t scale, bool turned) {
+Status ImgOps::drawText(const VImage& image, const std::string& text, VPoint position, int32_t scale, bool turned) {
   const bool hasLuma = image.u32PixelArrayFormat == kPixelNV12 || image.u32PixelArrayFormat == kPixelNV21;
   if (!hasLuma || !hasPixels(image) || text.empty()) {
     ALGO_LOG(Error, "invalid param!");
     ALGO_LOG(Error, "img %s text %s", imageToString(image).c_str(), text.c_str());
-    return kFenxBadArgument;
+    return Cause::kInvalid;
   }
-  if (scale < 1) return kFenxOk;
+  if (scale < 1) return {};
 
   const Canvas canvas(plane(image), turned);
   const int64_t left = position.x >= 0 && position.x < canvas.width ? position.x : 0;
@@ -79,7 +79,7 @@ int32_t ImgOps::drawText(const VImage& image, const std::string& text, VPoint po
     if (character != '\n')
       drawGlyph(canvas, left + cellWidth * column++, top + lineHeight * line, dotSize, static_cast<uint8_t>(character));
   }
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace oqe

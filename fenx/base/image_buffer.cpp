@@ -5,17 +5,19 @@
 
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
-#include "imagelib/base/pixel_format.h"
+#include "fenx/base/result.h"
+
+using namespace kelo;
 
 namespace oqe {
 
-int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t code, VImageEx& out) {
+Status ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t code, VImageEx& out) {
   out = {};
-  const kelo::PixelFormat& format = kelo::pixelFormat(code);
-  if (!(format.users & kelo::kMainInterface) || width < 1 || height < 1) {
+  const PixelFormat& format = pixelFormat(code);
+  if (!(format.users & kMainInterface) || width < 1 || height < 1) {
     ALGO_LOG(Error, "unsupported format! format 0x%x width %d height %d planeNum %d", code, width, height,
              format.planes);
-    return kFenxUnsupported;
+    return Cause::kUnsupported;
   }
 
   VImageEx made = {{code, width, height}};
@@ -30,10 +32,10 @@ int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t heigh
     size += planeStride * rows;
   }
 
-  auto* data = size > INT32_MAX ? nullptr : static_cast<uint8_t*>(kelo::fenxAlloc(allocator, size));
+  auto* data = size > INT32_MAX ? nullptr : static_cast<uint8_t*>(fenxAlloc(allocator, size));
   if (!data) {
     ALGO_LOG(Error, "malloc memory failed! memAlloctor %p dataSize %" PRId64, static_cast<void*>(allocator), size);
-    return kFenxOutOfMemory;
+    return Cause::kNoMemory;
   }
   made.size[0] = static_cast<uint32_t>(size);
   for (int i = 0; i < format.planes; ++i) {
@@ -43,14 +45,14 @@ int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t heigh
   ALGO_LOG(Verbose, "createImg memAlloctor %p img %s", static_cast<void*>(allocator),
            imageToString(made.image).c_str());
   out = made;
-  return kFenxOk;
+  return {};
 }
 
-int32_t ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image) {
+Status ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image) {
   VImageEx made;
-  const int32_t result = createImage(allocator, width, height, format, made);
+  const Status status = createImage(allocator, width, height, format, made);
   image = made.image;
-  return result;
+  return status;
 }
 
 void ImgOps::deleteImage(MemAlloctor* allocator, VImageEx& image) {
@@ -61,7 +63,7 @@ void ImgOps::deleteImage(MemAlloctor* allocator, VImageEx& image) {
 void ImgOps::deleteImage(MemAlloctor* allocator, VImage& image) {
   if (image.ppu8Plane[0]) {
     ALGO_LOG(Verbose, "deleteImg memAlloctor %p img %s", static_cast<void*>(allocator), imageToString(image).c_str());
-    kelo::fenxFree(allocator, image.ppu8Plane[0]);
+    fenxFree(allocator, image.ppu8Plane[0]);
   }
   image = {};
 }
@@ -79,14 +81,14 @@ void fenxFree(oqe::MemAlloctor* allocator, void* memory) {
     free(memory);
 }
 
-int32_t createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
-                      Strides strides) {
+Status createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
+                     Strides strides) {
   VImage made;
-  const int32_t result = oqe::ImgOps::createImage(allocator, width, height, format, made);
-  if (result != kFenxOk) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", result);
+  const Status status = oqe::ImgOps::createImage(allocator, width, height, format, made);
+  if (!status.ok()) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", fenxResultOf(status));
   image = VImage2VImageF(made);
   if (strides == Strides::kPacked) getPlaneSizes(image.width, image.format, image.stride);
-  return result;
+  return status;
 }
 
 void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image) {
@@ -95,13 +97,15 @@ void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image) {
   image = {};
 }
 
-int32_t FenxImage::create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format) {
+Status FenxImage::create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format) {
   release();
-  if (!allocator) return kFenxBadArgument;
+  if (!allocator) return Cause::kMissing;
   allocator_ = allocator;
   return createVImageF(allocator, width, height, format, image_, Strides::kPadded);
 }
 
 void FenxImage::release() { releaseVImageF(allocator_, image_); }
+
+ConstPlane FenxImage::samples() const { return plane(VImageF2VImage(image_)); }
 
 }  // namespace kelo

@@ -5,14 +5,15 @@
 #include <cstdint>
 
 #include "fenx/base/image_descriptor.h"
+#include "imagelib/base/plane.h"
 #include "phone/oqe.h"
 
 namespace oqe::ImgOps {
 
-// All planes share one buffer, with rows of a multiple of 8 bytes. kFenxUnsupported for an unknown format or an empty
-// size, kFenxOutOfMemory; `image` is then cleared.
-int32_t createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageEx& image);
-int32_t createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image);
+// All planes share one buffer, with rows of a multiple of 8 bytes. kUnsupported for an unknown format or an empty size,
+// kNoMemory; `image` is then cleared.
+kelo::Status createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageEx& image);
+kelo::Status createImage(MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image);
 // A cleared image is left as it is.
 void deleteImage(MemAlloctor* allocator, VImageEx& image);
 void deleteImage(MemAlloctor* allocator, VImage& image);
@@ -27,8 +28,8 @@ void fenxFree(oqe::MemAlloctor* allocator, void* memory);
 // The strides are either those of the buffer or, for code that expects no gaps, the bytes of a row.
 enum class Strides { kPadded, kPacked };
 
-int32_t createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
-                      Strides strides);
+Status createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
+                     Strides strides);
 void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image);
 
 // An image that goes back to its allocator.
@@ -40,13 +41,15 @@ class FenxImage {
   ~FenxImage() { release(); }
 
   // Lets go of what it held before. The allocator can't be null here; it outlives the image.
-  int32_t create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format);
+  Status create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format);
   void release();
 
   const VImageF& operator*() const { return image_; }
   VImageF& operator*() { return image_; }
   const VImageF* operator->() const { return &image_; }
   VImageF* operator->() { return &image_; }
+  // Of its first plane; none while there is no image.
+  ConstPlane samples() const;
 
  private:
   oqe::MemAlloctor* allocator_ = nullptr;

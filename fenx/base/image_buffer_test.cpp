@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fenx/base/image_text.h"
+#include "fenx/base/result.h"
 #include "imagelib/base/plane.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -32,7 +33,7 @@ TEST(ImageBuffer, laysOutPlanesThatHoldEveryRow) {
        }) {
     SCOPED_TRACE(::testing::Message() << c.format << ": " << c.width << " x " << c.height);
     VImageEx made;
-    ASSERT_EQ(oqe::ImgOps::createImage(nullptr, c.width, c.height, c.format, made), kFenxOk);
+    ASSERT_TRUE(oqe::ImgOps::createImage(nullptr, c.width, c.height, c.format, made).ok());
     EXPECT_EQ(made.size[0], c.bytes);
     for (int i = 0; i < 3; ++i) {
       EXPECT_EQ(made.image.pi32Pitch[i], c.strides[i]);
@@ -49,18 +50,18 @@ TEST(ImageBuffer, refusesWhatItCannotHold) {
   struct Case {
     uint32_t format;
     int width, height;
-    int32_t result;
+    Cause result;
   };
   for (const Case& c :
-       {Case{kPixelNV21, 0, 10, kFenxUnsupported}, Case{kPixelNV21, 10, 0, kFenxUnsupported},
-        Case{kPixelNV21, -8, -8, kFenxUnsupported}, Case{3, 10, 10, kFenxUnsupported},
-        Case{8195, 10, 10, kFenxUnsupported}, Case{kPixelBGRA, 40'000, 40'000, kFenxOutOfMemory},
-        Case{4102, 0x20000000, 1, kFenxOutOfMemory}, Case{kPixelGray, INT32_MAX, INT32_MAX, kFenxOutOfMemory}}) {
+       {Case{kPixelNV21, 0, 10, Cause::kUnsupported}, Case{kPixelNV21, 10, 0, Cause::kUnsupported},
+        Case{kPixelNV21, -8, -8, Cause::kUnsupported}, Case{3, 10, 10, Cause::kUnsupported},
+        Case{8195, 10, 10, Cause::kUnsupported}, Case{kPixelBGRA, 40'000, 40'000, Cause::kNoMemory},
+        Case{4102, 0x20000000, 1, Cause::kNoMemory}, Case{kPixelGray, INT32_MAX, INT32_MAX, Cause::kNoMemory}}) {
     SCOPED_TRACE(::testing::Message() << c.format << ": " << c.width << " x " << c.height);
     LogCapture log;
     VImageF image;
-    EXPECT_EQ(createVImageF(nullptr, c.width, c.height, c.format, image, Strides::kPadded), c.result);
-    EXPECT_EQ(log.count("oqe::ImgOps::createImage failed, ret=" + std::to_string(c.result)), 1);
+    EXPECT_EQ(createVImageF(nullptr, c.width, c.height, c.format, image, Strides::kPadded).cause, c.result);
+    EXPECT_EQ(log.count("oqe::ImgOps::createImage failed, ret=" + std::to_string(fenxResultOf(c.result))), 1);
     releaseVImageF(nullptr, image);
   }
 }
@@ -69,8 +70,8 @@ TEST(ImageBuffer, packedStridesFitTheSameBuffer) {
   for (uint32_t format : {kPixelNV21, kPixelI420, kPixelU16}) {
     const int64_t rowBytes = pixelFormat(format).rowBytes(0, 642);
     VImageF padded, packed;
-    ASSERT_EQ(createVImageF(nullptr, 642, 480, format, padded, Strides::kPadded), kFenxOk);
-    ASSERT_EQ(createVImageF(nullptr, 642, 480, format, packed, Strides::kPacked), kFenxOk);
+    ASSERT_TRUE(createVImageF(nullptr, 642, 480, format, padded, Strides::kPadded).ok());
+    ASSERT_TRUE(createVImageF(nullptr, 642, 480, format, packed, Strides::kPacked).ok());
     EXPECT_EQ(padded.stride[0], (rowBytes + 7) / 8 * 8);
     EXPECT_EQ(packed.stride[0], rowBytes);
     EXPECT_EQ(packed.stride[1], pixelFormat(format).rowBytes(1, 642) * (pixelFormat(format).planes > 1));
@@ -86,13 +87,13 @@ TEST(ImageBuffer, packedStridesFitTheSameBuffer) {
 TEST(ImageBuffer, aHolderKeepsOneImage) {
   oqe::MemAlloctor allocator(nullptr, "test", "test");
   FenxImage image;
-  EXPECT_EQ(image.create(nullptr, 8, 8, kPixelGray), kFenxBadArgument);
-  EXPECT_EQ(image.create(&allocator, 642, 480, kPixelNV21), kFenxOk);
+  EXPECT_EQ(image.create(nullptr, 8, 8, kPixelGray).cause, Cause::kMissing);
+  EXPECT_TRUE(image.create(&allocator, 642, 480, kPixelNV21).ok());
   EXPECT_EQ(image->stride[0], 648u);
-  EXPECT_EQ(image.create(&allocator, 10, 4, kPixelGray), kFenxOk);  // the leak sanitizer looks on
+  EXPECT_TRUE(image.create(&allocator, 10, 4, kPixelGray).ok());  // the leak sanitizer looks on
   EXPECT_EQ(image->width, 10);
   LogCapture log;
-  EXPECT_EQ(image.create(&allocator, 10, 4, 3), kFenxUnsupported);
+  EXPECT_EQ(image.create(&allocator, 10, 4, 3).cause, Cause::kUnsupported);
   EXPECT_EQ(image->data[0], nullptr);
 }
 
@@ -113,15 +114,16 @@ TEST(ImageDescriptor, conversionsKeepEveryFieldTheyShare) {
 
 TEST(CopyImage, copiesPixelsAndNothingElse) {
   std::mt19937 random(1);
-  for (uint32_t format : {kPixelGray, kPixelU16, kPixelF32, kPixelNV12, kPixelNV21, kPixelP010}) {
+  for (uint32_t format :
+       {kPixelGray, kPixelU16, kPixelF32, kPixelNV12, kPixelNV21, kPixelI420, kPixelYV12, kPixelP010}) {
     SCOPED_TRACE(format);
     GuardedImage source(format, 34, 22, 6), destination(format, 34, 22, 12);
     source.fillRandom(random);
-    EXPECT_EQ(copyImage(VImage2VImageF(*source), VImage2VImageF(*destination)), kFenxOk);
+    EXPECT_TRUE(copyImage(VImage2VImageF(*source), VImage2VImageF(*destination)).ok());
     for (int i = 0; i < pixelFormat(format).planes; ++i)
       EXPECT_TRUE(testing::samePixels(plane(*source, i), plane(*destination, i))) << "plane " << i;
     EXPECT_TRUE(destination.intact());
-    EXPECT_EQ(copyImage(*source, *source), kFenxOk);
+    EXPECT_TRUE(copyImage(*source, *source).ok());
   }
 }
 
@@ -130,11 +132,11 @@ TEST(CopyImage, refusesUnlikeAndIncompleteImages) {
   GuardedImage nv21(kPixelNV21, 8, 8), nv12(kPixelNV12, 8, 8), taller(kPixelNV21, 8, 10), lumaOnly(kPixelNV21, 8, 8),
       rgb(kPixelRGB, 8, 8), otherRgb(kPixelRGB, 8, 8);
   lumaOnly->ppu8Plane[1] = nullptr;
-  EXPECT_EQ(copyImage(*nv21, *nv12), kFenxMismatch);
-  EXPECT_EQ(copyImage(*nv21, *taller), kFenxMismatch);
-  EXPECT_EQ(copyImage(*nv21, *lumaOnly), kFenxMismatch);
+  EXPECT_EQ(copyImage(*nv21, *nv12).cause, Cause::kMismatch);
+  EXPECT_EQ(copyImage(*nv21, *taller).cause, Cause::kMismatch);
+  EXPECT_EQ(copyImage(*nv21, *lumaOnly).cause, Cause::kMismatch);
   EXPECT_EQ(log.count("invalid image!"), 3);
-  EXPECT_EQ(copyImage(*rgb, *otherRgb), kFenxUnsupported);
+  EXPECT_EQ(copyImage(*rgb, *otherRgb).cause, Cause::kUnsupported);
   EXPECT_EQ(log.count("unsupport format: R8G8B8"), 1);
 }
 

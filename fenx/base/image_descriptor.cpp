@@ -20,6 +20,8 @@ bool canCopy(uint32_t format) {
     case kPixelF32:
     case kPixelNV12:
     case kPixelNV21:
+    case kPixelI420:
+    case kPixelYV12:
     case kPixelP010:
       return true;
     default:
@@ -62,26 +64,22 @@ bool getPlaneSizes(int32_t width, uint32_t code, uint32_t strides[4]) {
   return true;
 }
 
-int32_t copyImage(const VImage& source, const VImage& destination) {
+Status copyImage(const VImage& source, const VImage& destination) {
   if (!sameSize(source, destination) || !hasPixels(source) || !hasPixels(destination)) {
     FENX_LOG(Error, "invalid image!");
     FENX_LOG(Error, "srcImg %s", oqe::imageToString(source).c_str());
     FENX_LOG(Error, "dstImg %s", oqe::imageToString(destination).c_str());
-    return kFenxMismatch;
+    return Cause::kMismatch;
   }
   if (!canCopy(source.u32PixelArrayFormat)) {
     FENX_LOG(Error, "unsupport format: %s", pixelFormat(source.u32PixelArrayFormat).name);
-    return kFenxUnsupported;
+    return Cause::kUnsupported;
   }
   copyPlanes(source, destination);
-  return kFenxOk;
+  return {};
 }
 
-int32_t copyImage(const VImage& source, const VImageF& destination) {
-  return copyImage(source, VImageF2VImage(destination));
-}
-
-int32_t copyImage(const VImageF& source, const VImageF& destination) {
+Status copyImage(const VImageF& source, const VImageF& destination) {
   return copyImage(VImageF2VImage(source), VImageF2VImage(destination));
 }
 

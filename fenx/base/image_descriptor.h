@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 
 // What the outside depth library takes.
@@ -25,10 +26,9 @@ VImageF VImage2VImageF(const VImage& image);
 // The bytes of a row of each plane, without a gap. False, and nothing written, for an unknown format.
 bool getPlaneSizes(int32_t width, uint32_t format, uint32_t strides[4]);
 
-// Copies gray images of any depth, NV12, NV21 and P010 into one of the same format and size. kFenxMismatch when they
-// differ or lack a plane, kFenxUnsupported for other formats.
-int32_t copyImage(const VImage& source, const VImage& destination);
-int32_t copyImage(const VImage& source, const VImageF& destination);
-int32_t copyImage(const VImageF& source, const VImageF& destination);
+// Copies gray images of any depth and frames (4:2:0) into one of the same format and size. kMismatch when they differ
+// or lack a plane, kUnsupported for other formats.
+Status copyImage(const VImage& source, const VImage& destination);
+Status copyImage(const VImageF& source, const VImageF& destination);
 
 }  // namespace kelo

@@ -8,6 +8,7 @@
 #include "fenx/base/bmp.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "imagelib/base/plane.h"
 
 using namespace kelo;
@@ -17,27 +18,27 @@ namespace {
 
 const PixelFormat& formatOf(const VImage& image) { return pixelFormat(image.u32PixelArrayFormat); }
 
-int32_t check(const VImage& image, const std::string& path) {
+Status check(const VImage& image, const std::string& path) {
   if (!hasPixels(image) || path.empty()) {
     ALGO_LOG(Error, "check cond '%s' failed!", "img.data[0] && !filePath.empty()");
-    return kFenxBadArgument;
+    return Cause::kMissing;
   }
   if (!(formatOf(image).users & kMainInterface)) {
     ALGO_LOG(Error, "Unsupported image format 0x%x", image.u32PixelArrayFormat);
-    return kFenxUnsupported;
+    return Cause::kUnsupported;
   }
   ALGO_LOG(Verbose, "dumpPath %s img %s", path.c_str(), imageToString(image).c_str());
-  return kFenxOk;
+  return {};
 }
 
-int32_t notOpened(const std::string& path) {
+Status notOpened(const std::string& path) {
   ALGO_LOG(Error, "fopen %s failed! error %s", path.c_str(), strerror(errno));
-  return kFenxFileNotOpened;
+  return kFileNotOpened;
 }
 
-int32_t write(const std::string& path, const std::vector<uint8_t>& bytes) {
+Status write(const std::string& path, const std::vector<uint8_t>& bytes) {
   const auto size = static_cast<int64_t>(bytes.size());
-  return FileOps::write(path.c_str(), bytes.data(), size, false) == size ? kFenxOk : notOpened(path);
+  return FileOps::write(path.c_str(), bytes.data(), size, false) == size ? Status() : notOpened(path);
 }
 
 VImage withoutGaps(VImage image) {
@@ -64,48 +65,47 @@ VImage inFile(VImage layout, uint8_t* file) {
   return layout;
 }
 
-int32_t loadRaw(const VImage& image, const FileReader& file, const std::string& path) {
+Status loadRaw(const VImage& image, const FileReader& file, const std::string& path) {
   const int64_t bufferBytes = fileBytes(image);
   if (file.size > bufferBytes) {
     ALGO_LOG(Error, "filesize is larger than image buffer size! filePath %s filesize %" PRId64 " buffsize %" PRId64 "!",
              path.c_str(), file.size, bufferBytes);
-    return kFenxFileTooLarge;
+    return kFileTooLarge;
   }
   const VImage layout = file.size == bufferBytes ? image : withoutGaps(image);
-  if (file.size != fileBytes(layout)) return kFenxMismatch;
+  if (file.size != fileBytes(layout)) return Cause::kMismatch;
   copyPlanes(inFile(layout, file.data), image);
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace
 
-int32_t ImgOps::dumpImage(const VImage& image, const std::string& path) {
+Status ImgOps::dumpImage(const VImage& image, const std::string& path) {
   if (!fitsBmp(image.u32PixelArrayFormat)) return dumpRaw(image, path);
-  const int32_t result = check(image, path);
-  return result == kFenxOk ? write(path, writeBmp(image)) : result;
+  const Status status = check(image, path);
+  return status.ok() ? write(path, writeBmp(image)) : status;
 }
 
-int32_t ImgOps::dumpRaw(const VImage& image, const std::string& path) {
-  const int32_t result = check(image, path);
-  if (result != kFenxOk) return result;
+Status ImgOps::dumpRaw(const VImage& image, const std::string& path) {
+  if (const Status status = check(image, path); !status.ok()) return status;
   const VImage layout = formatOf(image).planes > 1 ? withoutGaps(image) : image;
   std::vector<uint8_t> file(fileBytes(layout));
   copyPlanes(image, inFile(layout, file.data()));
   return write(path, file);
 }
 
-int32_t ImgOps::loadImage(const VImage& image, const std::string& path) {
-  int32_t result = check(image, path);
-  if (result != kFenxOk) return result;
+Status ImgOps::loadImage(const VImage& image, const std::string& path) {
+  Status status = check(image, path);
+  if (!status.ok()) return status;
   const FileReader file(path.c_str());
   if (!file.data) return notOpened(path);
 
   if (!fitsBmp(image.u32PixelArrayFormat))
-    result = loadRaw(image, file, path);
+    status = loadRaw(image, file, path);
   else if (!readBmp({file.data, static_cast<size_t>(file.size)}, image))
-    result = kFenxMismatch;
-  if (result == kFenxMismatch) ALGO_LOG(Error, "%s doesn't hold img %s", path.c_str(), imageToString(image).c_str());
-  return result;
+    status = Cause::kMismatch;
+  if (status == Cause::kMismatch) ALGO_LOG(Error, "%s doesn't hold img %s", path.c_str(), imageToString(image).c_str());
+  return status;
 }
 
 }  // namespace oqe

@@ -5,15 +5,13 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
+#include "imagelib/base/cv_log.h"
 #include "imagelib/base/interleave.h"
 #include "imagelib/base/plane.h"
-#include "imagelib/base/saturate.h"
 #include "kelo/resize.h"
 
 namespace kelo {
 namespace {
-
-constexpr uint32_t kRgb48 = 4100;
 
 void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows,
                       int32_t destinationPitch, int32_t sourcePitch) {
@@ -21,36 +19,36 @@ void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs
     swapPairs(source + int64_t{y} * sourcePitch, pairs, destination + int64_t{y} * destinationPitch);
 }
 
-int32_t ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
-                            uint8_t threshold) {
+Status ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
+                           uint8_t threshold) {
   const int width = destination.i32Width;
-  if (source.i32Width < width || source.i32Height < destination.i32Height) return kFenxUnsupported;
+  if (source.i32Width < width || source.i32Height < destination.i32Height) return Cause::kUnsupported;
   for (int y = 0; y < destination.i32Height; ++y) {
     const uint8_t* in = plane(source).row(y);
     uint8_t* out = plane(destination).row(y);
     for (int x = 0; x < width; ++x) out[x] = in[x] > threshold ? above : otherwise;
   }
-  return kFenxOk;
+  return {};
 }
 
-int32_t ImgOpsCpu_resizeBilinearGray(const VImageF& source, const VImageF& destination) {
-  if (source.width < 1 || source.height < 1) return kFenxUnsupported;
+Status ImgOpsCpu_resizeBilinearGray(const VImageF& source, const VImageF& destination) {
+  if (source.width < 1 || source.height < 1) return Cause::kUnsupported;
   const int64_t result =
       VImgResize_Bilinear_NEON(source.data[0], source.stride[0], source.width, source.height, destination.data[0],
                                destination.stride[0], destination.width, destination.height, 1);
-  return result == 0 ? kFenxOk : kFenxUnsupported;
+  return result == 0 ? Cause::kNone : Cause::kUnsupported;
 }
 
-int32_t ImgOpsCpu_resizeNearest(const VImageF& source, const VImageF& destination) {
+Status ImgOpsCpu_resizeNearest(const VImageF& source, const VImageF& destination) {
   const VImage from = VImageF2VImage(source);
   VImage to = VImageF2VImage(destination);
-  return keloResizeNearest(&from, &to, nullptr);
+  return cvStatusOf(keloResizeNearest(&from, &to, nullptr));
 }
 
-int32_t ImgOpsCpu_resizeBilinear(const VImageF& source, const VImageF& destination) {
+Status ImgOpsCpu_resizeBilinear(const VImageF& source, const VImageF& destination) {
   const VImage from = VImageF2VImage(source);
   VImage to = VImageF2VImage(destination);
-  return keloResizeBilinear(&from, &to, nullptr);
+  return cvStatusOf(keloResizeBilinear(&from, &to, nullptr));
 }
 
 // Chroma comes from whole 2 x 2 blocks, so that an odd size fits neither conversion.
@@ -78,8 +76,8 @@ YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
   return {(luma + 32) >> 6, std::min((u + kChromaZero) >> 6, 255), std::min((v + kChromaZero) >> 6, 255)};
 }
 
-int32_t ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
-  if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return kFenxUnsupported;
+Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
+  if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return Cause::kUnsupported;
   const int width = rgba.width;
   for (int y = 0; y < rgba.height; y += 2) {
     const uint8_t* in[2];
@@ -103,7 +101,7 @@ int32_t ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
       vu[x + 1] = static_cast<uint8_t>(u >> 2);
     }
   }
-  return kFenxOk;
+  return {};
 }
 
 int tenBits(float value) { return std::clamp(static_cast<int>(value), 0, 1023); }
@@ -115,8 +113,8 @@ uint16_t* samples(const VImageF& image, int plane, int y) {
   return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
 }
 
-int32_t ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
-  if (!canPack(rgb, kRgb48, p010, kPixelP010, "p010Img")) return kFenxUnsupported;
+Status ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
+  if (!canPack(rgb, kPixelRGB16, p010, kPixelP010, "p010Img")) return Cause::kUnsupported;
   const int width = rgb.width;
   for (int y = 0; y < rgb.height; y += 2) {
     const uint16_t* in[2];
@@ -141,7 +139,7 @@ int32_t ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
       uv[x + 1] = static_cast<uint16_t>((v * 16 + 32) & 0xFFC0);
     }
   }
-  return kFenxOk;
+  return {};
 }
 
 }  // namespace

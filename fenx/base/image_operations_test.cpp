@@ -38,7 +38,7 @@ TEST(ImageOperations, PacksRgbaIntoNv21) {
     std::vector<uint8_t> chroma(2 * 20, 0);  // its rows are longer than those of luma
     target.data[1] = chroma.data();
     target.stride[1] = 20;
-    ASSERT_EQ(operations().rgbaToNV21(descriptor(rgba), target), kFenxOk);
+    ASSERT_TRUE(operations().rgbaToNV21(descriptor(rgba), target).ok());
     EXPECT_TRUE(nv21.intact());
     EXPECT_EQ(plane(*nv21).row(3)[3], color.y);
     for (const int row : {0, 1}) {
@@ -51,13 +51,13 @@ TEST(ImageOperations, PacksRgbaIntoNv21) {
 
 TEST(ImageOperations, PacksWhiteIntoP010) {
   std::vector<uint16_t> white(2 * 2 * 3, 1023), luma(4), chroma(2);
-  VImageF rgb = {0, 4100, 2, 2}, p010 = {0, kPixelP010, 2, 2};
+  VImageF rgb = {0, kPixelRGB16, 2, 2}, p010 = {0, kPixelP010, 2, 2};
   rgb.data[0] = reinterpret_cast<uint8_t*>(white.data());
   rgb.stride[0] = 12;
   p010.data[0] = reinterpret_cast<uint8_t*>(luma.data());
   p010.data[1] = reinterpret_cast<uint8_t*>(chroma.data());
   p010.stride[0] = p010.stride[1] = 4;
-  ASSERT_EQ(operations().rgb48ToP010(rgb, p010), kFenxOk);
+  ASSERT_TRUE(operations().rgb48ToP010(rgb, p010).ok());
   EXPECT_EQ(luma, std::vector<uint16_t>(4, 65472));
   EXPECT_EQ(chroma, std::vector<uint16_t>(2, 32768));
 }
@@ -67,10 +67,10 @@ TEST(ImageOperations, RefusesToPackWhatDoesNotFit) {
   VImageF oddRgba = descriptor(rgba), oddNv21 = descriptor(nv21);
   oddRgba.height = oddNv21.height = 3;
   testing::LogCapture log;
-  EXPECT_EQ(operations().rgbaToNV21(descriptor(rgba), descriptor(wide)), kFenxUnsupported);
+  EXPECT_EQ(operations().rgbaToNV21(descriptor(rgba), descriptor(wide)).cause, Cause::kUnsupported);
   EXPECT_EQ(log.lines().size(), 3u);
-  EXPECT_EQ(operations().rgbaToNV21(oddRgba, oddNv21), kFenxUnsupported);
-  EXPECT_EQ(operations().rgb48ToP010(descriptor(rgba), descriptor(nv21)), kFenxUnsupported);
+  EXPECT_EQ(operations().rgbaToNV21(oddRgba, oddNv21).cause, Cause::kUnsupported);
+  EXPECT_EQ(operations().rgb48ToP010(descriptor(rgba), descriptor(nv21)).cause, Cause::kUnsupported);
 }
 
 TEST(ImageOperations, GrayWork) {
@@ -82,17 +82,17 @@ TEST(ImageOperations, GrayWork) {
   GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2), twice(kPixelGray, 8, 4);
   for (int y = 0; y < 4; ++y)
     for (int x = 0; x < 4; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(40 * y + 10 * x);
-  ASSERT_EQ(operations().resizeBilinearGray(descriptor(source), descriptor(half)), kFenxOk);
+  ASSERT_TRUE(operations().resizeBilinearGray(descriptor(source), descriptor(half)).ok());
   EXPECT_EQ(plane(*half).row(0)[1], 20);
   EXPECT_EQ(plane(*half).row(1)[1], 100);
-  ASSERT_EQ(operations().resizeBilinearGray(descriptor(source), descriptor(twice)), kFenxOk);
+  ASSERT_TRUE(operations().resizeBilinearGray(descriptor(source), descriptor(twice)).ok());
   EXPECT_EQ(plane(*twice).row(1)[1], 45);
   EXPECT_EQ(plane(*twice).row(1)[7], 70);  // past the last column the source goes on as it ends
 
-  ASSERT_EQ(operations().threshold(*source, *half, 200, 3, 10), kFenxOk);
+  ASSERT_TRUE(operations().threshold(*source, *half, 200, 3, 10).ok());
   EXPECT_EQ(plane(*half).row(0)[1], 3);
   EXPECT_EQ(plane(*half).row(1)[0], 200);
-  EXPECT_EQ(operations().threshold(*half, *source, 200, 3, 10), kFenxUnsupported);
+  EXPECT_EQ(operations().threshold(*half, *source, 200, 3, 10).cause, Cause::kUnsupported);
 }
 
 }  // namespace

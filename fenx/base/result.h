@@ -31,25 +31,8 @@ constexpr int32_t fenxResultOf(Status status) {
   return kFenxFailed;
 }
 
-constexpr Status fenxStatusOf(int32_t result) {
-  switch (result) {
-    case kFenxOk:
-      return {};
-    case kFenxFailed:
-      return Cause::kFailed;
-    case kFenxBadArgument:
-      return Cause::kInvalid;
-    case kFenxUnsupported:
-      return Cause::kUnsupported;
-    case kFenxOutOfMemory:
-      return Cause::kNoMemory;
-    case kFenxWrongState:
-      return Cause::kWrongState;
-    case kFenxMismatch:
-      return Cause::kMismatch;
-    default:
-      return Status::ofLibrary(result);
-  }
-}
+// Files fail in ways that have codes of their own here.
+inline constexpr Status kFileTooLarge = Status::ofLibrary(kFenxFileTooLarge);
+inline constexpr Status kFileNotOpened = Status::ofLibrary(kFenxFileNotOpened);
 
 }  // namespace kelo

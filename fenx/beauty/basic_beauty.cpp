@@ -65,14 +65,12 @@ bool BasicBeauty::isWanted(const Portrait& portrait) const {
 Status BasicBeauty::process(Portrait& portrait) {
   fenx::ScopeTrace trace;
   mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
-  if (!mEngine.hasWork(portrait.faces())) return {};
-  const uint32_t needs = mEngine.neededFor(portrait.faces());
-  if (needs & kNeedsEyeRegions) portrait.searchEyes();
-  const Status prepared =
-      mEngine.prepare(portrait.picture.measured(), portrait.faces(), portrait.vision.mask(kSegBody), needs);
+  const Faces faces = portrait.faces();
+  if (!mEngine.hasWork(faces)) return {};
+  const VImage pixels = portrait.picture.pixels();
+  const Status prepared = mEngine.prepare(pixels, faces, portrait.vision.mask(kSegBody), mEngine.neededFor(faces));
   // The frame is still retouched without what is missing.
   if (!prepared.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(prepared)));
-  const VImage pixels = portrait.picture.pixels();
   return mEngine.process(pixels, pixels);
 }
 

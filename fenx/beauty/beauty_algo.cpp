@@ -1,7 +1,6 @@
 #include "fenx/beauty/beauty_algo.h"
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
@@ -31,12 +30,6 @@ Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
   return {};
 }
 
-Status BeautyAlgo::setParam(uint32_t key, const void* value) {
-  FENX_CHECK_OR_RETURN(value, Cause::kMissing);
-  FENX_LOG(Error, "unsupported key 0x%x", key);
-  return Cause::kUnsupported;
-}
-
 Status BeautyAlgo::init(const KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
   FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
@@ -49,21 +42,21 @@ Status BeautyAlgo::process(KeloFenxProcParam* param) {
   fenx::ScopeTrace trace;
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param && param->beautyParams, Cause::kMissing);
-  const KeloFenxBeautyParams& params = *param->beautyParams;
   dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
-  {
-    Picture picture(param->dstImg, mContext.imageOperations);
-    runModules(picture, params);
-    if (params.basicBeautyNum > 0) {
-      if (const Status status = processLUT(picture, params); !status.ok())
-        FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
-      dumpImageIfEnabled("beauty_lut", picture.measured(), mDumpEnable);
-    }
-  }
+  retouch(param->dstImg, *param->beautyParams);
   if (mContext.callback)
     mContext.callback(kFenxEventProcessed, &param->dstImg, sizeof param->dstImg, mContext.userData);
   dumpImageIfEnabled("beauty_dst", param->dstImg, mDumpEnable);
   return {};
+}
+
+void BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& params) {
+  Picture picture(frame, mContext.imageOperations);
+  runModules(picture, params);
+  if (params.basicBeautyNum < 1) return;
+  if (const Status status = processLUT(picture, params); !status.ok())
+    FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
+  dumpImageIfEnabled("beauty_lut", picture.asItIs(), mDumpEnable);
 }
 
 // A module that fails leaves the frame to the next one.
@@ -73,7 +66,7 @@ void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params
     if (!module->isWanted(portrait)) continue;
     if (const Status status = module->process(portrait); !status.ok())
       FENX_LOG(Error, "%s process failed, ret=%d", module->name(), fenxResultOf(status));
-    dumpImageIfEnabled(module->dumpName(), picture.measured(), mDumpEnable);
+    dumpImageIfEnabled(module->dumpName(), picture.asItIs(), mDumpEnable);
   }
 }
 

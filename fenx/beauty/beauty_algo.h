@@ -16,7 +16,6 @@ class BeautyAlgo : public AlgoInterface {
   BeautyAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_beauty"), mContext(context) {}
 
   Status create(const KeloFenxCreateParam* param) override;
-  Status setParam(uint32_t key, const void* value) override;
   Status init(const KeloFenxProcParam* param) override;
   Status process(KeloFenxProcParam* param) override;
   Status deinit() override;
@@ -24,6 +23,7 @@ class BeautyAlgo : public AlgoInterface {
   Status abort() override;
 
  private:
+  void retouch(const VImageF& frame, const KeloFenxBeautyParams& params);
   void runModules(Picture& picture, const KeloFenxBeautyParams& params);
   Status processLUT(Picture& picture, const KeloFenxBeautyParams& params);
 

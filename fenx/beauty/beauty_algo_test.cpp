@@ -90,6 +90,7 @@ TEST_F(BeautyTest, skinToneNeedsItsTables) {
 
 TEST_F(BeautyTest, framesKeepTheirFormat) {
   params_.skinWhiten = 100;
+  params_.basicBeauty[0] = {.eyeShine = 100, .irisShine = 100};
   params_.lut = SKIN_TABLES;
   BeautyAlgo algo(nullptr, context_);
   ASSERT_TRUE(algo.create(&create_).ok());

@@ -14,13 +14,11 @@ namespace kelo {
 // A frame on its way through the modules.
 struct Portrait {
   Picture& picture;
-  Vision& vision;
+  const Vision& vision;
   const KeloFenxBeautyParams& settings;
   uint32_t abilities;  // KeloFenxAbility bits that have a module in this handle
 
   Faces faces() const { return vision.wantedFaces(); }
-  // Folds under the eyes and glasses, looked for when somebody first asks.
-  void searchEyes();
 };
 
 // Owns its engine, and in it all that outlives a frame.

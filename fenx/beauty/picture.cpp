@@ -15,13 +15,13 @@ Picture::Picture(const VImageF& frame, const ImageOperations& operations)
   image_.u32PixelArrayFormat = kPixelYV12;
 }
 
+Picture::~Picture() {
+  if (callersFormat_ == kPixelNV12 && image_.u32PixelArrayFormat == kPixelNV21) swapChroma(kPixelNV12);
+}
+
 VImage Picture::pixels() {
   if (image_.u32PixelArrayFormat == kPixelNV12) swapChroma(kPixelNV21);
   return image_;
-}
-
-void Picture::finish() {
-  if (callersFormat_ == kPixelNV12 && image_.u32PixelArrayFormat == kPixelNV21) swapChroma(kPixelNV12);
 }
 
 void Picture::swapChroma(uint32_t format) {

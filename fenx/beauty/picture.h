@@ -9,16 +9,14 @@ namespace kelo {
 class Picture {
  public:
   Picture(const VImageF& frame, const ImageOperations& operations);
-  ~Picture() { finish(); }
+  ~Picture();  // gives the frame its own format back
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
 
   // To change in place: NV21 or YV12. An NV12 frame is converted, in its own memory, when somebody first asks.
   VImage pixels();
-  // For those who only look, in the form that it has just now.
-  const VImage& measured() const { return image_; }
-  // The caller's format again.
-  void finish();
+  // As it is just now, for those who only look.
+  const VImage& asItIs() const { return image_; }
 
  private:
   void swapChroma(uint32_t format);

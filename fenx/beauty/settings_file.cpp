@@ -3,9 +3,10 @@
 namespace kelo {
 
 KeloFenxBufferData SettingsFile::read(const char* path) {
+  if (!path) path = "";
   std::error_code missing;
-  const auto changed = path ? std::filesystem::last_write_time(path, missing) : changed_;
-  if (!path || missing) {
+  const auto changed = std::filesystem::last_write_time(path, missing);
+  if (missing) {
     file_.reset();
     return {};
   }

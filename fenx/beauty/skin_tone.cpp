@@ -1,6 +1,6 @@
 #include "fenx/beauty/skin_tone.h"
 
-#include <array>
+#include <algorithm>
 #include <vector>
 
 #include "fenx/base/log.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr int kNeutral = 0, kWhite = 1, kCool = 2, kWarm = 3, kFileTables = 4;
 
 constexpr int kLeastWhitening = 5;
-constexpr int kCoolest = 43, kWarmest = 57;  // the first levels on both sides that tint
+constexpr int kFirstCool = 43, kFirstWarm = 57;  // colour levels in between don't tint
 
 VImage table(uint8_t* bytes) {
   VImage record = {kPixelBGR, kLutNodes, kLutNodes * kLutNodes};
@@ -22,10 +22,16 @@ VImage table(uint8_t* bytes) {
   return record;
 }
 
+// What the tables' library has answered, logged where it failed.
+Status answerOf(const char* function, int32_t result) {
+  if (result != 0) FENX_LOG(Error, "%s ret=%d", function, result);
+  return Status::ofLibrary(result);
+}
+
 }  // namespace
 
 bool BeautyLUT::isNeutral(int whiten, int color) {
-  return whiten < kLeastWhitening && color > kCoolest && color < kWarmest;
+  return whiten < kLeastWhitening && color > kFirstCool && color < kFirstWarm;
 }
 
 Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whiten, int color) {
@@ -47,31 +53,17 @@ Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whit
          both = table(work.data() + 2 * kLutTableBytes);
   const auto smooth = [&](VImage& out, int towards, float neutralShare, float scale) {
     const VImage end = fileTable(towards);
-    const int32_t result = OZKCT_LUT_smooth(&neutral, &end, &out, neutralShare, scale);
-    if (result != 0) FENX_LOG(Error, "OZKCT_LUT_smooth ret=%d", result);
-    return result;
+    return answerOf("OZKCT_LUT_smooth", OZKCT_LUT_smooth(&neutral, &end, &out, neutralShare, scale));
   };
+  const auto above = [](int level, int first) { return static_cast<float>(std::max(level - first, 0)); };
 
-  int32_t result = whiten < kLeastWhitening
-                       ? smooth(whitening, kNeutral, 1, 1)
-                       : smooth(whitening, kWhite, 1 - static_cast<float>(whiten - kLeastWhitening) / 95.0f, 1);
-  if (result != 0) return Status::ofLibrary(result);
-  if (color <= kCoolest)
-    result = smooth(tint, kCool, static_cast<float>(color) / 43.0f, 43);
-  else if (color >= kWarmest)
-    result = smooth(tint, kWarm, 1 - static_cast<float>(color - kWarmest) / 43.0f, 1);
-  else
-    result = smooth(tint, kNeutral, 1, 1);
-  if (result != 0) return Status::ofLibrary(result);
-
-  result = OZKCT_LUT_merge(&whitening, &tint, &both);
-  if (result != 0) {
-    FENX_LOG(Error, "OZKCT_LUT_merge ret=%d", result);
-    return Status::ofLibrary(result);
-  }
-  result = OZKCT_LUT_process(&both, &image, &image);
-  if (result != 0) FENX_LOG(Error, "OZKCT_LUT_process ret=%d", result);
-  return Status::ofLibrary(result);
+  Status status = smooth(whitening, kWhite, 1 - above(whiten, kLeastWhitening) / 95.0f, 1);
+  if (!status.ok()) return status;
+  status = color <= kFirstCool ? smooth(tint, kCool, static_cast<float>(color) / 43.0f, 43)
+                               : smooth(tint, kWarm, 1 - above(color, kFirstWarm) / 43.0f, 1);
+  if (status.ok()) status = answerOf("OZKCT_LUT_merge", OZKCT_LUT_merge(&whitening, &tint, &both));
+  if (status.ok()) status = answerOf("OZKCT_LUT_process", OZKCT_LUT_process(&both, &image, &image));
+  return status;
 }
 
 }  // namespace kelo

@@ -93,12 +93,6 @@ Status GTRAlgo::create(const KeloFenxCreateParam* param) {
   return {};
 }
 
-Status GTRAlgo::setParam(uint32_t key, const void* value) {
-  FENX_CHECK_OR_RETURN(value, Cause::kInvalid);
-  FENX_LOG(Error, "unsupported key 0x%x", key);
-  return Cause::kUnsupported;
-}
-
 void GTRAlgo::setPowerParam(uint32_t key, const void* value) { mLibrary.keloPowerSetParam(mPower, key, value); }
 
 Status GTRAlgo::init(const KeloFenxProcParam* param) {
@@ -184,7 +178,7 @@ Status GTRAlgo::process(KeloFenxProcParam* param) {
 
   dumpImageIfEnabled("gtr_dst", param->srcImg, mDumpEnable);
   if (hasCompanion && param->companionOut.data[0] && param->companionOut.data[0] != param->companionIn.data[0])
-    copyImage(param->companionIn, param->companionOut);
+    (void)copyImage(param->companionIn, param->companionOut);
   return Status::ofLibrary(result);
 }
 

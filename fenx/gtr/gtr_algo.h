@@ -30,7 +30,6 @@ class GTRAlgo : public AlgoInterface {
   ~GTRAlgo() override;
 
   Status create(const KeloFenxCreateParam* param) override;
-  Status setParam(uint32_t key, const void* value) override;
   Status init(const KeloFenxProcParam* param) override;
   Status process(KeloFenxProcParam* param) override;
   Status deinit() override;

@@ -105,7 +105,6 @@ TEST_F(GtrTest, refusesCallsOutOfOrder) {
   EXPECT_EQ(algo_.create(&create_), Status(Cause::kWrongState));
   EXPECT_EQ(algo_.abort(), Status(Cause::kWrongState));
   EXPECT_EQ(algo_.process(&frame_), Status(Cause::kWrongState));
-  EXPECT_EQ(algo_.setParam(1, ""), Status(Cause::kUnsupported));
   context_.vision->wanted = 0;
   EXPECT_EQ(algo_.init(&frame_), Status(Cause::kInvalid));
   context_.vision->wanted = 3;

@@ -1,6 +1,5 @@
 #include "fenx/gtr/power_tool.h"
 
-#include <algorithm>
 #include <cstring>
 #include <iterator>
 

@@ -6,6 +6,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "imagelib/base/plane.h"
 
 namespace kelo {
@@ -53,10 +54,10 @@ void ResultReader::image(const std::string&, FenxImage& image) {
   const std::string path = mSource.folder + oqe::FileOps::basename(mSource.json.getStringSubData(mNode, "name", ""));
   FENX_LOG(Debug, "load file: %s, format=%d", path.c_str(), format);
 
-  const auto create = [&] {
-    const int32_t result = image.create(mSource.allocator, stored.i32Width, stored.i32Height, format);
-    if (result != kFenxOk) throw DamagedResults("createImage failed! ret " + std::to_string(result));
+  const auto require = [](const Status& status) {
+    if (!status.ok()) throw DamagedResults("createImage failed! ret " + std::to_string(fenxResultOf(status)));
   };
+  const auto create = [&] { require(image.create(mSource.allocator, stored.i32Width, stored.i32Height, format)); };
   if (format == kPixelGray || format == kPixelU16) {
     // The rows lie in the file as they lay in memory, with the gaps between them.
     const oqe::FileReader file(path.c_str());
@@ -67,8 +68,7 @@ void ResultReader::image(const std::string&, FenxImage& image) {
     copyPlanes(stored, VImageF2VImage(*image));
   } else {
     create();
-    const int32_t result = oqe::ImgOps::loadImage(VImageF2VImage(*image), path);
-    if (result != kFenxOk) throw DamagedResults("createImage failed! ret " + std::to_string(result));
+    require(oqe::ImgOps::loadImage(VImageF2VImage(*image), path));
   }
 }
 

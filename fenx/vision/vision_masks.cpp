@@ -1,16 +1,13 @@
 // The masks of a frame: its people as a whole, their skin and hair, and the matting that cuts them out.
-#include <algorithm>
 #include <cstring>
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
-#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/vision/library_records.h"
 #include "fenx/vision/vision_stage.h"
 #include "imagelib/base/plane.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -59,10 +56,8 @@ void VisionStage::forgetMasks() {
 
 void VisionStage::publishMasks() {
   std::array<Mask, kSegTypes>& masks = mContext.vision->masks;
-  for (const PortraitMask& mask : kPortraitMasks)
-    if (mMasks[mask.type]->data[0]) masks[mask.type] = {plane(VImageF2VImage(*mMasks[mask.type])), {}, mask.subject};
-  if (mMasks[kSegMatting]->data[0])
-    masks[kSegMatting] = {plane(VImageF2VImage(*mMasks[kSegMatting])), masks[kSegMatting].area, 255};
+  for (const PortraitMask& mask : kPortraitMasks) masks[mask.type] = {mMasks[mask.type].samples(), {}, mask.subject};
+  masks[kSegMatting] = {mMasks[kSegMatting].samples(), masks[kSegMatting].area, 255};
 }
 
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
@@ -115,19 +110,19 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
 
   if (const Status status = acquireSegImages(found->mask.width, found->mask.height); !status.ok()) return status;
   const VImageF& gray = *mMasks[kSegBodyGray];
-  if (const int32_t result = copyImage(found->mask, gray)) return fenxStatusOf(result);
-  return fenxStatusOf(
-      mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold));
+  if (const Status status = copyImage(found->mask, gray); !status.ok()) return status;
+  return mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0,
+                                            kThreshold);
 }
 
 // Masks without people: all of them 255.
 Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
     FenxImage& image = mMasks[mask.type];
-    if (const int32_t result = image.create(&mContext.allocator, width, height, kPixelGray)) {
+    if (const Status status = image.create(&mContext.allocator, width, height, kPixelGray); !status.ok()) {
       FENX_LOG(Error, "acquire seg images failed");
       forgetMasks();
-      return fenxStatusOf(result);
+      return status;
     }
     memset(image->data[0], 255, size_t{image->stride[0]} * height);
   }
@@ -161,13 +156,13 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   const VImage mask = VImageF2VImage(found->mask);
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   FenxImage& matte = mMasks[kSegMatting];
-  if (const int32_t result =
-          matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray)) {
+  Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
+  if (status.ok()) status = mContext.imageOperations.resizeBilinearGray(found->mask, *matte);
+  if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
-    return fenxStatusOf(result);
+    matte.release();
+    return status;
   }
-  VImgResize_Bilinear_NEON(mask.ppu8Plane[0], mask.pi32Pitch[0], mask.i32Width, mask.i32Height, matte->data[0],
-                           matte->stride[0], matte->width, matte->height, 1);
   vision.masks[kSegMatting].area = box;
   for (const ZAPTMattingObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
     if (object.isValid && object.isBoxValid)

@@ -1,4 +1,5 @@
 // Stores what was found in a frame, and takes stored results in place of looking for them.
+#include <algorithm>
 #include <string>
 
 #include "fenx/base/debug_dumps.h"
@@ -22,12 +23,12 @@ void exchangeBoxes(Members& members, const char* numberKey, const char* boxesKey
 // The outline's first points are a part of their own: the landmarks.
 template <class Members>
 void exchangeLandmarks(Members& members, Face& face) {
-  constexpr int32_t kMostParts = 10, kEnginePoints = 103;
+  constexpr int32_t kMostParts = 10;
   int32_t parts = face.landmarks > 0, types[kMostParts] = {1}, points[kMostParts] = {face.landmarks};
   members.count("keyPartNum", parts, kMostParts);
   members.list("keyPartType", types, parts);
   members.list("keyPartPointNum", points, parts);
-  face.landmarks = parts > 0 ? std::clamp(points[0], 0, std::min(face.points.count, kEnginePoints)) : 0;
+  face.landmarks = parts > 0 ? std::clamp(points[0], 0, std::min(face.points.count, kMaxLandmarks)) : 0;
 }
 
 template <class Members>
@@ -97,7 +98,7 @@ void VisionStage::exchange(Members document) {
     Members lips = members.object("lipSeg");
     lips.list("box", &face.lips.area.left, 4);
     lips.image("fenx_lip_seg_" + number, mLips[i]);
-    if (mLips[i]->data[0]) face.lips = {plane(VImageF2VImage(*mLips[i])), face.lips.area, 255};
+    face.lips = {mLips[i].samples(), face.lips.area, 255};
   }
 
   if (document.has("mattingBox", static_cast<bool>(vision.mask(kSegMatting)))) {

@@ -4,7 +4,6 @@
 
 #include "engines/face_lrot/eye_regions.h"
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/dump_switch.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
@@ -30,7 +29,6 @@ constexpr ZaptQuestion kClassify = {kZAPTAbility4ClsFaceAttr, "zaptClientProcess
 int32_t pixelOf(float coordinate) { return saturate<int32_t>(double{coordinate} + 0.5); }
 
 void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points, Face& face) {
-  constexpr int32_t kEnginePoints = 103;  // the landmarks that the engines know; they come first
   const auto count = static_cast<int32_t>(points.size());
   face.points.count = face.scores.count = count;
   std::ranges::transform(points, face.points.begin(), [](ZAPTPoint point) {
@@ -38,7 +36,7 @@ void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points,
   });
   std::ranges::copy(libraryList(outline.scores, count, count), face.scores.begin());
   face.confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
-  face.landmarks = std::min(count, kEnginePoints);
+  face.landmarks = std::min(count, kMaxLandmarks);
 }
 
 void storePose(const ZAPTPose& pose, Face& face) {
@@ -178,7 +176,7 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
     const auto lips = libraryList(found->objs, found->objNum, faces.count);
     for (size_t i = 0; i < lips.size(); ++i)
       if (lips[i].isValid && keep(lips[i].image, mLips[i]).ok())
-        faces.items[i].lips = {plane(VImageF2VImage(*mLips[i])), lips[i].box, 255};
+        faces.items[i].lips = {mLips[i].samples(), lips[i].box, 255};
     return {};
   });
 }
@@ -214,10 +212,10 @@ Status VisionStage::processFot(const KeloFenxProcParam& frame) {
 
 // Copies an image of the library into one that stays.
 Status VisionStage::keep(const VImageF& image, FenxImage& holder) {
-  int32_t result = holder.create(&mContext.allocator, image.width, image.height, image.format);
-  if (result == kFenxOk) result = copyImage(image, *holder);
-  if (result != kFenxOk) holder.release();
-  return fenxStatusOf(result);
+  Status status = holder.create(&mContext.allocator, image.width, image.height, image.format);
+  if (status.ok()) status = copyImage(image, *holder);
+  if (!status.ok()) holder.release();
+  return status;
 }
 
 }  // namespace kelo

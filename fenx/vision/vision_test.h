@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <string>
-
 #include "fenx/base/image_descriptor.h"
 #include "fenx/vision/vision_stage.h"
 #include "standins/zapt/script_file.h"

@@ -8,6 +8,7 @@
 #include "fenx/base/runtime_library.h"
 
 namespace kelo {
+
 ZaptClient::~ZaptClient() {
   if (mClient) mLibrary.zaptClientDestroy(mSession, &mClient);
   if (mSession) mLibrary.zaptSessionDestroy(&mSession);
