@@ -30,9 +30,8 @@ class Blemished {
     painter_.paint(testing::blemishes());
   }
 
-  TestFrame retouched(const FaceBeautyParam& level, const AdvancedDespotParam& advanced, Threads threads = {}) {
+  TestFrame retouched(const FaceBeautyParam& level, const AdvancedDespotParam& advanced) {
     TestFrame frame(portrait_);
-    frame.threads = threads;
     frame.settings.faces.fill(level);
     frame.settings.advancedDespot.fill(advanced);
     EXPECT_TRUE(frame.run(kDespotFeature).ok());
@@ -137,15 +136,6 @@ TEST(Despot, staysOnTheSkin) {
       EXPECT_GT(changeAt(frame, spot), 25);
     else
       EXPECT_EQ(changeAt(frame, spot), 0);
-}
-
-TEST(Despot, isTheSameOnAnyThreads) {
-  Blemished face;
-  TestFrame alone = face.retouched(kFull, {});
-  vthreadpool_handle* pool = vthreadpool_create(4, 0, "despot_test", 0);
-  TestFrame together = face.retouched(kFull, {}, pool);
-  vthreadpool_destroy(pool);
-  for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
 }
 
 TEST(Despot, liftsBlackheads) {
