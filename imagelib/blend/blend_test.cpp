@@ -439,7 +439,7 @@ int fourfold(const Plane& low, int channels, int x, int y) {
 TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
   std::mt19937 random(8);
   for (const auto& [factor, height, mode] : {std::tuple{4, 32, kResizeBilinear},
-                                             {4, 16, kResizeBilinear},
+                                             {4, 20, kResizeBilinear},
                                              {2, 16, kResizeBilinear},
                                              {4, 16, kResizeNearest}}) {
     SCOPED_TRACE(::testing::Message() << "factor " << factor << ", " << height << " rows, mode " << mode);

@@ -60,8 +60,8 @@ Status rebuildFourfold(Threads threads, const VImage& source, const VImage& befo
   const Status status =
       rebuildPlane<1>(threads, plane(source), plane(before), plane(after), firstRow, plane(destination));
   if (!status.ok()) return status;
-  return rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1),
-                         kFactor * (firstRow / kFactor / 2), plane(destination, 1));
+  return rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1), firstRow / 2,
+                         plane(destination, 1));
 }
 
 Status rebuildAnyFactor(void* pool, Threads threads, const VImage& source, const VImage& before, const VImage& after,
