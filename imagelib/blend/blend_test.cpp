@@ -303,6 +303,17 @@ TEST(TemplateMerge, meansTheSkinUnderTheTemplate) {
   }
 }
 
+TEST(MeanColour, servesFramesWithChromaOnly) {
+  GuardedImage templ = blackTemplate(4, 4);
+  for (const uint32_t format : {kPixelNV21, kPixelNV12, kPixelYV12}) {
+    GuardedImage region(format, 4, 4);
+    for (int i = 0; i < pixelFormat(format).planes; ++i) region.fill(i, i ? 128 : 200);
+    EXPECT_EQ(_GetMeanBGR(nullptr, region.get(), templ.get()), 0xB4B4B4) << format;
+  }
+  for (const uint32_t format : {kPixelGray, kPixelBGR, kPixelBGRA, kPixelYUV444})
+    EXPECT_EQ(_GetMeanBGR(nullptr, GuardedImage(format, 4, 4).get(), templ.get()), 0) << format;
+}
+
 TEST(TemplateMerge, placesAndClipsTheTemplate) {
   struct Case {
     int x, y;
@@ -482,6 +493,16 @@ TEST(Rebuild, refusesWhatDoesntFit) {
   EXPECT_EQ(VImgRebuild(nullptr, frame.get(), lower.get(), lower.get(), 0, 1, frame.get(), nullptr), kInvalidValue);
   EXPECT_EQ(VImgRebuild(nullptr, frame.get(), low.get(), low.get(), 0, 1, frame.get(), &sync), kInvalidValue);
   EXPECT_EQ(VImgRebuild(nullptr, gray.get(), lowGray.get(), lowGray.get(), 0, 1, gray.get(), nullptr), kFormatMismatch);
+  // Chroma needs even sizes.
+  for (const auto& [width, height, lowWidth, lowHeight] :
+       {std::array{5, 2, 1, 1}, {4, 2, 1, 1}, {12, 8, 3, 2}, {8, 12, 2, 3}, {8, 5, 2, 2}}) {
+    GuardedImage odd(kPixelNV21, width, height), lowOdd(kPixelNV21, lowWidth, lowHeight);
+    for (const uint32_t mode : {kResizeNearest, kResizeBilinear})
+      EXPECT_EQ(VImgRebuild(nullptr, odd.get(), lowOdd.get(), lowOdd.get(), 0, mode, odd.get(), nullptr), kInvalidValue)
+          << width << " x " << height << " from " << lowWidth << " x " << lowHeight;
+  }
+  EXPECT_EQ(VImageRebuild_Bilinear_NV21_NEON(frame.get(), low.get(), low.get(), frame.get(), 0, nullptr),
+            kInvalidValue);
 }
 
 }  // namespace

@@ -97,12 +97,16 @@ bool sameKind(const VImage& a, const VImage& b) {
   return a.i32Width == b.i32Width && a.i32Height == b.i32Height && a.u32PixelArrayFormat == b.u32PixelArrayFormat;
 }
 
+// 2 x 2 pixels share their chroma.
+bool hasBlocks(const VImage& image) {
+  return image.i32Width >= 2 && image.i32Height >= 2 && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
+}
+
 }  // namespace
 
 Status rebuild(void* pool, Threads threads, const VImage& source, const VImage& before, const VImage& after, int lowRow,
                uint32_t mode, const VImage& destination) {
-  if (source.i32Width < 1 || source.i32Height < 1 || before.i32Width < 1 || before.i32Height < 1)
-    return Cause::kInvalid;
+  if (!hasBlocks(source) || !hasBlocks(before)) return Cause::kInvalid;
   if (!sameKind(before, after) || !sameKind(source, destination)) return Cause::kInvalid;
   if (source.i32Width == kFactor * before.i32Width && mode == kResizeBilinear &&
       source.u32PixelArrayFormat == kPixelNV21)
@@ -127,5 +131,6 @@ int64_t VImgRebuild(void* pool, const VImage* source, const VImage* before, cons
 
 int64_t VImageRebuild_Bilinear_NV21_NEON(const VImage* source, const VImage* before, const VImage* after,
                                          VImage* destination, int64_t lowRow, VSTRIPSYNC*) {
-  return resultOf(rebuildFourfold({}, *source, *before, *after, lowRow, *destination));
+  if (source->i32Width != kFactor * before->i32Width) return kInvalidValue;
+  return resultOf(rebuild(nullptr, {}, *source, *before, *after, saturate<int>(lowRow), kResizeBilinear, *destination));
 }

@@ -191,16 +191,18 @@ int64_t _MergeImgTempl_ROI(void* pool, void*, const VImage* source, const VImage
   const VRECT rows = strip ? *strip : VRECT{0, 0, width, height};
   const bool inside =
       rows.left == 0 && rows.right == width && rows.top >= 0 && rows.top < rows.bottom && rows.bottom <= height;
-  if (!inside || (strip && (rows.top % (2 * factor) || rows.bottom % 2)) || (factor > 1 && !word.isValid()))
-    return imageLog.failure(kName, kInvalidValue);
+  const bool hasWholeBlocks = width % 2 == 0 && rows.top % (2 * factor) == 0 && rows.bottom % 2 == 0;
+  if (!inside || !hasWholeBlocks || (factor > 1 && !word.isValid())) return imageLog.failure(kName, kInvalidValue);
   return resultOf(mergeRegion(pool, {}, *source, *templ, merge, *destination, rows, meanColor));
 }
 
 uint32_t _GetMeanBGR(void*, const VImage* region, const VImage* templ) {
   constexpr int kDarkest = 80;  // shadows say nothing about the skin
   if (!region || !templ || !region->ppu8Plane[0] || !templ->ppu8Plane[0]) return 0;
-  const int width = region->i32Width, height = region->i32Height;
+  // An odd last row or column has no chroma.
+  const int width = region->i32Width / 2 * 2, height = region->i32Height / 2 * 2;
   if (width < 1 || height < 1 || templ->i32Width < 1 || templ->i32Height < 1) return 0;
+  if (!Chroma::isIn(region->u32PixelArrayFormat)) return 0;
   if (templ->u32PixelArrayFormat != kPixelBGRA && templ->u32PixelArrayFormat != kPixelGray) return 0;
 
   const TemplateSampler sampler(*templ, width, height);

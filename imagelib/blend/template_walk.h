@@ -42,6 +42,8 @@ class TemplateSampler {
 // The chroma samples of NV21, NV12 and YV12 images alike.
 class Chroma {
  public:
+  static bool isIn(uint32_t format) { return format == kPixelNV21 || format == kPixelNV12 || format == kPixelYV12; }
+
   explicit Chroma(const VImage& image) {
     const bool planar = image.u32PixelArrayFormat == kPixelYV12;
     const bool vFirst = image.u32PixelArrayFormat != kPixelNV12;

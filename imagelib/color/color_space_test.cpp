@@ -4,6 +4,7 @@
 #include <random>
 #include <vector>
 
+#include "imagelib/base/result.h"
 #include "imagelib/color/hsv_planes.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
@@ -54,6 +55,21 @@ TEST(Hsv, WholeImageKeepsLumaAndEachBlocksFirstChroma) {
   ASSERT_EQ(_HSV2NV21_NEON(hsv.data(), target.get()), 0);
   for (int i = 0; i < 2; ++i) EXPECT_LE(testing::largestDifference(plane(*source, i), plane(*target, i)), 1);
   EXPECT_TRUE(target.intact());
+}
+
+TEST(Hsv, RefusesImagesWithoutPairsOfChroma) {
+  std::vector<float> hsv(3 * 5 * 4);
+  for (const auto& [format, width, height] : {std::tuple{kPixelGray, 4, 4},
+                                              {kPixelBGR, 4, 4},
+                                              {kPixelYV12, 4, 4},
+                                              {kPixelNV12, 4, 4},
+                                              {kPixelNV21, 5, 4},
+                                              {kPixelNV21, 4, 5}}) {
+    SCOPED_TRACE(::testing::Message() << format << ", " << width << " x " << height);
+    GuardedImage image(format, width, height);
+    EXPECT_EQ(_NV212HSV_NEON(image.get(), hsv.data()), format == kPixelNV21 ? kInvalidValue : kFormatMismatch);
+    EXPECT_EQ(_HSV2NV21_NEON(hsv.data(), image.get()), format == kPixelNV21 ? kInvalidValue : kFormatMismatch);
+  }
 }
 
 TEST(Hsv, PlanesComeBackWhateverTheirColour) {

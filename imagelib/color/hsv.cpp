@@ -69,6 +69,12 @@ void toHsvRow(const uint8_t* __restrict luma, const Strip& strip, int width, flo
   }
 }
 
+// Each 2 x 2 block shares its chroma.
+Status checkNv21(const VImage& image) {
+  if (image.u32PixelArrayFormat != kPixelNV21) return Cause::kUnsupported;
+  return image.i32Width % 2 || image.i32Height % 2 ? Cause::kInvalid : Cause::kNone;
+}
+
 inline Yuv yuvAt(const float* hsv) { return toYuv(toBgr(Hsv{hsv[0], hsv[1], hsv[2]}, kImageHueShift), kFactors); }
 
 }  // namespace
@@ -88,6 +94,7 @@ void hsv2bgr(float* b, float* g, float* r, float h, float s, float v, float hueS
 }
 
 int64_t _NV212HSV_NEON(const VImage* nv21, float* hsv) {
+  if (const Status status = checkNv21(*nv21); !status.ok()) return resultOf(status);
   const int width = nv21->i32Width;
   for (int y = 0; y < nv21->i32Height; ++y)
     for (int x = 0; x < width; x += Strip::kWidth) {
@@ -100,6 +107,7 @@ int64_t _NV212HSV_NEON(const VImage* nv21, float* hsv) {
 
 // A block takes the chroma of its top left pixel.
 int64_t _HSV2NV21_NEON(const float* hsv, VImage* nv21) {
+  if (const Status status = checkNv21(*nv21); !status.ok()) return resultOf(status);
   const int width = nv21->i32Width;
   for (int y = 0; y < nv21->i32Height; ++y) {
     const float* __restrict in = hsv + int64_t{3} * y * width;

@@ -24,8 +24,14 @@ constexpr double kRounded = 0.56;
 
 TEST(BoxSmooth, givesTheMeanOfEachWindow) {
   std::mt19937 random(1);
-  for (const auto& [width, height, radius] :
-       {std::array{3, 4, 1}, {37, 21, 2}, {64, 40, 3}, {101, 50, 11}, {9, 5, 20}, {5, 9, 20}, {280, 270, 130}}) {
+  for (const auto& [width, height, radius] : {std::array{3, 4, 1},
+                                              {37, 21, 2},
+                                              {64, 40, 3},
+                                              {101, 50, 11},
+                                              {1, 1, 50},
+                                              {9, 5, 20},
+                                              {5, 9, 20},
+                                              {280, 270, 130}}) {
     SCOPED_TRACE(::testing::Message() << width << " x " << height << ", radius " << radius);
     GuardedBlock<uint8_t> source(width, height), fixed(width, height), stepped(width, height);
     testing::fillRandom(source.plane(), random);

@@ -213,6 +213,16 @@ TEST(WarpedMask, FollowsThreePoints) {
             2);
 }
 
+TEST(WarpedMask, CountsPlacesFromItsFirstPixelWithoutAnOrigin) {
+  const std::array<int32_t, 6> points = {1, 1, 6, 2, 3, 7}, moved = {2, 3, 7, 4, 4, 9};
+  Mask mask;
+  ASSERT_EQ(
+      CreateWarpedMaskBy3Pts(nullptr, points.data(), moved.data(), mask.source.get(), 7, mask.warped.get(), nullptr),
+      0);
+  EXPECT_EQ(plane(*mask.warped).row(0)[0], 7);
+  EXPECT_TRUE(testing::samePixels(plane(*mask.warped).part(1, 2, 7, 6), mask.source.plane().part(0, 0, 7, 6)));
+}
+
 TEST(Matrix, TimesItsInverseIsOne) {
   std::mt19937 random(9);
   for (const int order : {1, 2, 3, 4, 7}) {

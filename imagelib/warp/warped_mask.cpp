@@ -9,10 +9,13 @@
 namespace kelo {
 namespace {
 
-// Without an origin the mesh's points count from the output's first pixel already.
+// Tells where the output lies, and returns its corner. Without an origin, places count from its first pixel already.
+OutlinePoint reported(const OutlinePoint& corner, OutlinePoint* origin) {
+  return origin ? *origin = corner : OutlinePoint();
+}
+
 WarpMesh placed(WarpMesh mesh, const OutlinePoint& corner, OutlinePoint* origin) {
-  mesh.corner = origin ? corner : OutlinePoint();
-  if (origin) *origin = corner;
+  mesh.corner = reported(corner, origin);
   return mesh;
 }
 
@@ -42,7 +45,7 @@ Status createImage(void* pool, Threads threads, const WarpMesh& mesh, const VIma
 int rounded(float value) { return saturate<int>(value + 0.5); }
 
 Status createMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
-                  uint8_t outside, VBLK* output, OutlinePoint& corner) {
+                  uint8_t outside, VBLK* output, OutlinePoint* origin) {
   AffineTransform there, back;
   Status status = there.set(from, to);
   if (status.ok()) status = back.set(to, from);
@@ -52,9 +55,10 @@ Status createMask(void* pool, Threads threads, const PixelTriangle& from, const 
   const std::array<PointF, 4> corners = {there(0, 0), there(width, 0), there(0, height), there(width, height)};
   const auto [minX, maxX] = std::ranges::minmax(corners, {}, &PointF::x);
   const auto [minY, maxY] = std::ranges::minmax(corners, {}, &PointF::y);
-  corner = {rounded(minX.x), rounded(minY.y)};
-  status = statusOf(VBlkCreate(pool, output, int64_t{rounded(maxX.x)} - corner.x, int64_t{rounded(maxY.y)} - corner.y));
+  const int left = rounded(minX.x), top = rounded(minY.y);
+  status = statusOf(VBlkCreate(pool, output, int64_t{rounded(maxX.x)} - left, int64_t{rounded(maxY.y)} - top));
   if (!status.ok()) return status;
+  const OutlinePoint corner = reported({left, top}, origin);
 
   const ConstPlane mask = plane(templ);
   const Plane out = plane(*output);
@@ -83,7 +87,7 @@ Status warpedMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK&
 
 Status warpedMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
                   uint8_t outside, PlacedMask& out) {
-  return createMask(pool, threads, from, to, templ, outside, out.mask.receive(pool), out.corner);
+  return createMask(pool, threads, from, to, templ, outside, out.mask.receive(pool), &out.corner);
 }
 
 Status warpedImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
@@ -125,9 +129,7 @@ int64_t CreateWarpedMaskByTriSeries(void* pool, void* taskPool, const int32_t* s
 
 int64_t CreateWarpedMaskBy3Pts(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
                                const VBLK* source, uint8_t fill, VBLK* output, int32_t* origin) {
-  OutlinePoint corner;
-  const Status status =
-      createMask(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill, output, corner);
-  if (status.ok()) origin[0] = corner.x, origin[1] = corner.y;
-  return imageLog.answer("CreateWarpedMaskBy3Pts", status);
+  return imageLog.answer("CreateWarpedMaskBy3Pts",
+                         createMask(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill,
+                                    output, reinterpret_cast<OutlinePoint*>(origin)));
 }
