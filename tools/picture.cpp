@@ -76,11 +76,6 @@ OwnedImage readPicture(const std::string& path) {
   }
 }
 
-VImage evenPart(const VImage& picture) {
-  const VRECT rect = {0, 0, picture.i32Width / 2 * 2, picture.i32Height / 2 * 2};
-  return VImgCrop(&picture, &rect);
-}
-
 void writePng(const std::string& path, const VImage& rgb) {
   png_image png = {.version = PNG_IMAGE_VERSION,
                    .width = static_cast<png_uint_32>(rgb.i32Width),

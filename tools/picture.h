@@ -12,8 +12,6 @@ namespace kelo {
 OwnedImage createRgb(int64_t width, int64_t height);
 // The RGB pixels of a PNG or JPEG file.
 OwnedImage readPicture(const std::string& path);
-// The part of a picture with even sides, which is all that the library takes.
-VImage evenPart(const VImage& picture);
 void writePng(const std::string& path, const VImage& rgb);
 
 }  // namespace kelo

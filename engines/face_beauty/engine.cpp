@@ -60,9 +60,6 @@ Status checkImages(const VImage& source, const VImage& target) {
   return {};
 }
 
-// Without a last odd column or row; the planes stay the same.
-VImage evenPart(const VImage& image) { return imagePart(image, 0, 0, image.i32Width & ~1, image.i32Height & ~1); }
-
 Status retouch(BeautyFrame frame, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
   const FrameThreads threads;

@@ -57,6 +57,7 @@ struct SkinColorHandle {
   uint8_t u8Shadow = 0, u8Highlight = 0;                 // ends of the frame's luma
   kelo::SkinColorTuneInfo stTune;
   float fBackLightZoom = 1;  // 1 in good light, less against the light
+  float fCertainty = 1;      // how much of any correction the photo allows
 
   bool isVideo = false;
   int64_t lFrameCount = 0;  // frames measured so far

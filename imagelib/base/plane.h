@@ -80,6 +80,11 @@ inline VImage imagePart(const VImage& image, int x, int y, int width, int height
   return part;
 }
 
+// Without a last odd column or row, which chroma doesn't reach.
+inline VImage evenPart(const VImage& image) {
+  return imagePart(image, 0, 0, image.i32Width & ~1, image.i32Height & ~1);
+}
+
 // Copies the pixels between two images of one format and size.
 inline void copyPlanes(const VImage& source, const VImage& target) {
   for (int i = 0; i < pixelFormat(source.u32PixelArrayFormat).planes; ++i)

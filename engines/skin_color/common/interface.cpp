@@ -37,9 +37,17 @@ Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, Own
   return {};
 }
 
+VBLK maskOf(const VImage* image) {
+  if (!image) return {};
+  VImage gray = *image;
+  gray.u32PixelArrayFormat = kPixelGray;
+  if (!hasPixels(gray)) return {};
+  return {gray.ppu8Plane[0], gray.pi32Pitch[0], gray.i32Width, gray.i32Height};
+}
+
 Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view) {
   if (!hasPixels(frame)) return Cause::kMissing;
-  view = imagePart(frame, 0, 0, frame.i32Width & ~1, frame.i32Height & ~1);
+  view = evenPart(frame);
   if (view.i32Width < 1 || view.i32Height < 1) return Cause::kInvalid;
   if (frame.u32PixelArrayFormat == kPixelNV21) return {};
   if (!turnsIntoNv21(frame.u32PixelArrayFormat)) return Cause::kUnsupported;

@@ -14,6 +14,9 @@ void followPreview(const SkinColorParam& given, SkinColorParam& current, bool wi
 // Segments the skin of a frame into a square mask, which `view` then shows without owning it.
 Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, OwnedBlock& mask, VImage& view);
 
+// A caller's mask, which is the first plane of an image of any format; without samples when there is none.
+VBLK maskOf(const VImage* image);
+
 // An NV21 view of a frame: the frame itself, or `converted` where it has another format. An odd last row or column is
 // left out.
 Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view);

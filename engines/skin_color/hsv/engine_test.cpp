@@ -97,7 +97,10 @@ TEST_F(HsvEngine, movesSkinTowardsTheTargetAndNothingElse) {
 TEST_F(HsvEngine, forgetsThePhotoBefore) {
   Portrait other(300, 300, {{{80, 150}, 100}, {{220, 150}, 100}});
   const Handle used = create(false), fresh = create(false);
+  const SkinColorParam wanted = param;
+  param = {.bEnabled = 1, .fTargetH = 0.6f, .fTargetS = 0.5f, .fTargetV = 0.9f, .iLevelH = 30};
   correct(*used, other);
+  param = wanted;
   GuardedImage second = correct(*used, portrait), alone = correct(*fresh, portrait);
   EXPECT_TRUE(testing::samePixels(plane(*second), plane(*alone)));
   EXPECT_TRUE(testing::samePixels(plane(*second, 1), plane(*alone, 1)));
@@ -111,6 +114,15 @@ TEST_F(HsvEngine, forgetsThePhotoBefore) {
   EXPECT_EQ(found.stParam.iLevelH, 0);
   EXPECT_EQ(found.stParam.iLevelS, 0);
   EXPECT_EQ(OSCH_RunSkinColor(used.get(), black.get(), black.get(), &param), kNullArgument);
+}
+
+TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
+  const Handle engine = create(false);
+  GuardedImage full = correct(*engine, portrait);
+  param.iLevelH = param.iLevelS = param.iLevelV = 0;
+  GuardedImage none = correct(*engine, portrait), before = portrait.nv21();
+  EXPECT_LE(testing::largestDifference(plane(*none, 1), plane(*before, 1)), 1);
+  EXPECT_GT(testing::largestDifference(plane(*full, 1), plane(*before, 1)), 5);
 }
 
 TEST_F(HsvEngine, leavesVeiledFacesAlone) {

@@ -25,9 +25,6 @@ Status checkImages(const VImage& input, const VImage& output) {
   return sameSize && hasPixels(input) && hasPixels(output) ? Status() : Cause::kMissing;
 }
 
-// Without a last odd column or row.
-VImage evenPart(const VImage& image) { return imagePart(image, 0, 0, image.i32Width & ~1, image.i32Height & ~1); }
-
 }  // namespace
 
 const FBVersionInfo* OSCH_GetVersion() { return &kVersion; }
@@ -98,9 +95,8 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     faces.resize(FB_MAX_FACES);
     faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
   }
-  const bool hasMask = mask && hasPixels(*mask);
-  const VBLK skin = hasMask ? VBLK{mask->ppu8Plane[0], mask->pi32Pitch[0], mask->i32Width, mask->i32Height} : VBLK();
-  const Status status = preprocessSkin(*handle, *image, faces, hasMask ? &skin : nullptr);
+  const VBLK skin = maskOf(mask);
+  const Status status = preprocessSkin(*handle, *image, faces, skin.pu8Data ? &skin : nullptr);
   return static_cast<int32_t>(timer.end(answer(__func__, status)));
 }
 
@@ -112,9 +108,10 @@ int32_t OSCH_RunSkinColor(SkinColorHandle* handle, const VImage* input, VImage* 
       param->fTargetV, param->iLevelH, param->iLevelS, param->iLevelV, param->iBackgroundContrastLevel,
       param->iSkinContrastLevel);
   const CallTimer timer(imageLog, __func__);
-  if (!handle->pParam) {
+  if (!handle->isVideo) {
     handle->ownParam = *param;
     handle->pParam = &handle->ownParam;
+    settleLevels(*handle, *param);
   }
   const Status status = checkImages(*input, *output);
   if (status.ok()) copyPlanes(*input, *output);

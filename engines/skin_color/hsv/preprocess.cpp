@@ -98,7 +98,7 @@ void follow(SkinColorHandle& handle, Hsv skin) {
 }
 
 void setLevel(const SkinColorHandle& handle, int32_t wanted, float strength, int64_t& level) {
-  const float now = static_cast<float>(wanted) * strength;
+  const float now = static_cast<float>(wanted) * strength * handle.fCertainty;
   const bool follows = handle.isVideo && handle.lFrameCount > 0;
   level = static_cast<int64_t>(follows ? (now * kNew + static_cast<float>(level * (kAll - kNew))) / kAll : now);
 }
@@ -108,6 +108,7 @@ void forget(SkinColorHandle& handle) {
   handle.stTune = {};
   handle.blkSkinMask.release();
   handle.fBackLightZoom = 1;
+  handle.fCertainty = 0;
 }
 
 // False when there is nobody to measure in a preview. The correction fades in and out with the faces.
@@ -139,22 +140,18 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const 
   if (!status.ok()) return status;
   follow(handle, skin.median);
 
-  const Hsv now = {handle.fSkinH, handle.fSkinS, handle.fSkinV};
-  Hsv strength = correctionStrength(now, target, handle.stTune);
-  float factor = skin.evenness * trustInFaces(faces, frame.i32Width, frame.i32Height);
+  handle.fCertainty = skin.evenness * trustInFaces(faces, frame.i32Width, frame.i32Height);
   if (wanted.bEnableHsvDistanceAdjust == 1)
-    factor *= VAdjustLevelByFaceProportion(frame.i32Width, frame.i32Height, faces, kSkinColorProportion);
+    handle.fCertainty *= VAdjustLevelByFaceProportion(frame.i32Width, frame.i32Height, faces, kSkinColorProportion);
   if (!handle.isVideo) {
     measureLumaEnds(handle, *small.image);
     if (!faces.empty()) {
       const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, frame.i32Width, frame.i32Height);
-      handle.fBackLightZoom = backLightZoom(light, target.v - (now.v - handle.stTune.fOffsetV));
-      factor *= handle.fBackLightZoom;
+      handle.fBackLightZoom = backLightZoom(light, target.v - (handle.fSkinV - handle.stTune.fOffsetV));
+      handle.fCertainty *= handle.fBackLightZoom;
     }
   }
-  setLevel(handle, wanted.iLevelH, strength.h * factor, handle.stTune.lLevelH);
-  setLevel(handle, wanted.iLevelS, strength.s * factor, handle.stTune.lLevelS);
-  setLevel(handle, wanted.iLevelV, strength.v * factor, handle.stTune.lLevelV);
+  settleLevels(handle, wanted);
   ++handle.lFrameCount;
   return {};
 }
@@ -164,7 +161,9 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const 
 Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces, const VBLK* skin) {
   constexpr int kLandmarks = 95;
   if (std::ranges::any_of(faces, [](const Face& face) { return face.landmarks < kLandmarks; })) return Cause::kInvalid;
-  const SkinColorParam wanted = handle.pParam ? *handle.pParam : kSkinColorDefaults;
+  // What the photo before was corrected by is no wish for this one.
+  const bool hasWishes = handle.pParam && (handle.isVideo || handle.pParam != &handle.ownParam);
+  const SkinColorParam wanted = hasWishes ? *handle.pParam : kSkinColorDefaults;
   if (handle.isVideo) {
     if (!wanted.bEnabled) return {};
   } else {
@@ -182,6 +181,14 @@ Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces,
   VImage nv21;
   const Status status = viewAsNv21(image, converted, nv21);
   return status.ok() ? measure(handle, nv21, faces, skin, wanted) : status;
+}
+
+void settleLevels(SkinColorHandle& handle, const SkinColorParam& wanted) {
+  const Hsv strength = correctionStrength({handle.fSkinH, handle.fSkinS, handle.fSkinV},
+                                          {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, handle.stTune);
+  setLevel(handle, wanted.iLevelH, strength.h, handle.stTune.lLevelH);
+  setLevel(handle, wanted.iLevelS, strength.s, handle.stTune.lLevelS);
+  setLevel(handle, wanted.iLevelV, strength.v, handle.stTune.lLevelV);
 }
 
 }  // namespace kelo

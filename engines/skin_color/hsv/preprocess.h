@@ -20,4 +20,7 @@ inline constexpr SkinColorParam kSkinColorDefaults = {.bEnabled = 1,
 // say where it is. A photo that can't be measured isn't corrected either; a preview goes on as before.
 Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces, const VBLK* skin);
 
+// Decides again, for another target.
+void settleLevels(SkinColorHandle& handle, const SkinColorParam& wanted);
+
 }  // namespace kelo

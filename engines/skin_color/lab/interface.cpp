@@ -106,11 +106,11 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
     if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});
     if (landmarks < kLeastLandmarks) return codeOf(skinColorLog.failure(__func__, Cause::kInvalid));
   }
-  const bool hasMask = mask && hasPixels(*mask);
-  const VBLK skin = hasMask ? VBLK{mask->ppu8Plane[0], mask->pi32Pitch[0], mask->i32Width, mask->i32Height} : VBLK();
+  const VBLK skin = maskOf(mask);
   const auto records = std::make_unique<FaceRecords>();
-  const Status status = preprocessSkin(
-      *handle, *image, readFaces(outlines, handle->isVideo ? nullptr : faces, *records), hasMask ? &skin : nullptr);
+  const Status status =
+      preprocessSkin(*handle, *image, readFaces(outlines, handle->isVideo ? nullptr : faces, *records),
+                     skin.pu8Data ? &skin : nullptr);
   if (!status.ok()) skinColorLog.failure(__func__, status);
   return static_cast<int32_t>(timer.end(resultOf(status)));
 }
