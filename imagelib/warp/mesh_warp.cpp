@@ -65,23 +65,32 @@ class RowParts {
   std::array<double, kBands> areas_ = {};  // of each band with those above it
 };
 
-// Gathers the triangles to be warped, up to one that leaves the destination. `out` has room for all.
-Status gather(const WarpMesh& mesh, const VImage& destination, MovedTriangle* out, size_t& count) {
+// What exported functions make of a mesh differs between one thread and a task pool.
+enum class Series {
+  kAlone,
+  kOnTasks,  // goes on after a triangle that leaves the destination; source and destination are two images
+};
+
+// Gathers the triangles to be warped. `out` has room for all.
+Status gather(const WarpMesh& mesh, const VImage& destination, Series series, MovedTriangle* out, size_t& count) {
+  Status status;
   for (size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
     const PixelTriangle from = cornersOf(mesh.from, &mesh.triangles[i]);
     PixelTriangle to = cornersOf(mesh.to, &mesh.triangles[i]);
     if (isLeftOut(mesh, from, to)) continue;
     for (OutlinePoint& point : to) point = {point.x - mesh.corner.x, point.y - mesh.corner.y};
-    if (!liesIn(to, destination)) return Cause::kInvalid;
-    out[count++] = {{inSource(from[0]), inSource(from[1]), inSource(from[2])}, to};
+    if (liesIn(to, destination)) {
+      out[count++] = {{inSource(from[0]), inSource(from[1]), inSource(from[2])}, to};
+    } else {
+      status = Cause::kInvalid;
+      if (series == Series::kAlone) break;
+    }
   }
-  return {};
+  return status;
 }
 
-enum class InPlace { kAllowed, kRefused };
-
 Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination,
-            InPlace inPlace) {
+            Series series) {
   const auto isPoint = [&](uint32_t index) { return index < mesh.from.size() && index < mesh.to.size(); };
   if (!std::ranges::all_of(mesh.triangles, isPoint)) return Cause::kInvalid;
   if (mesh.triangles.empty()) return {};
@@ -89,10 +98,10 @@ Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& sou
   const OwnedBuffer<MovedTriangle> memory(pool, indices / 3, "WarpInTriSeries");
   if (!memory) return imageLog.allocationFailure(indices);
   size_t count = 0;
-  const Status gathered = gather(mesh, destination, memory.get(), count);
+  const Status gathered = gather(mesh, destination, series, memory.get(), count);
   if (count == 0) return gathered;
 
-  if (inPlace == InPlace::kRefused && source.ppu8Plane[0] == destination.ppu8Plane[0]) return Cause::kMissing;
+  if (series == Series::kOnTasks && source.ppu8Plane[0] == destination.ppu8Plane[0]) return Cause::kMissing;
   TriangleWarper warper;
   if (const Status status = warper.prepare(pool, source, destination); !status.ok()) return status;
   const std::span<const MovedTriangle> triangles(memory.get(), count);
@@ -107,7 +116,7 @@ Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& sou
 }  // namespace
 
 Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
-  return warp(pool, threads, mesh, source, destination, InPlace::kAllowed);
+  return warp(pool, threads, mesh, source, destination, Series::kAlone);
 }
 
 }  // namespace kelo
@@ -120,7 +129,7 @@ constexpr int kTasks = 4;
 
 int64_t warpOnTasks(void* pool, void* taskPool, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
   return imageLog.answer("WarpInTriSeries_MultiThreads",
-                         warp(pool, Threads::ofTaskPool(taskPool), mesh, source, destination, InPlace::kRefused));
+                         warp(pool, Threads::ofTaskPool(taskPool), mesh, source, destination, Series::kOnTasks));
 }
 
 int64_t warpAlone(void* pool, const WarpMesh& mesh, const VImage& source, const VImage& destination) {

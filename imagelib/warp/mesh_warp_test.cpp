@@ -145,6 +145,22 @@ TEST(MeshWarp, ReportsBadMeshes) {
   ozkMultithreadUninit(tasks);
 }
 
+TEST(MeshWarp, GoesOnAfterABadTriangleOnTasks) {
+  const std::array<int32_t, 12> points = {0, 0, 9, 0, 0, 9, 9, 9, 10, 0, 10, 9};
+  const std::array<uint32_t, 9> triangles = {0, 1, 2, 1, 4, 5, 1, 3, 2};  // the second leaves the image
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  for (void* handle : {static_cast<void*>(nullptr), tasks}) {
+    GuardedImage source(kPixelGray, 10, 10), target(kPixelGray, 10, 10);
+    source.fill(0, 1);
+    EXPECT_EQ(WarpInTriSeries(nullptr, handle, points.data(), points.data(), 6, triangles.data(), 3, source.get(),
+                              target.get(), 0, 0),
+              2);
+    EXPECT_EQ(plane(*target).row(1)[1], 1);
+    EXPECT_EQ(plane(*target).row(8)[8] == 1, handle != nullptr);
+  }
+  ozkMultithreadUninit(tasks);
+}
+
 TEST(WarpedImage, FitsTheDestinationPoints) {
   const std::array<int32_t, 6> from = {0, 0, 9, 0, 0, 9}, to = {-3, 3, 7, 3, -3, 12};
   const std::array<uint32_t, 3> triangle = {0, 1, 2};

@@ -19,11 +19,10 @@ TriangleWeights weightsOf(const float* c) { return {{c[0], c[1], c[2]}, {c[3], c
 void warpPackedRow(int64_t y, int64_t x0, int64_t x1, const float* coefficients, const float* triangle,
                    const uint8_t* source, int64_t sourcePitch, uint8_t* destination, int64_t destinationPitch,
                    int64_t width, int64_t height, int channels) {
-  const TriangleWeights weights = weightsOf(coefficients);
-  const int row = static_cast<int>(y);
-  const Span span = weights.trimmed({static_cast<int>(x0), static_cast<int>(x1)}, row);
+  const Span span = {static_cast<int>(x0), static_cast<int>(x1)};
   warpSpans({source, static_cast<int>(width) * channels, static_cast<int>(height), sourcePitch}, channels,
-            weights.mapTo(triangle), {destination, 0, 0, destinationPitch}, row, {&span, 1});
+            weightsOf(coefficients).mapTo(triangle), {destination, 0, 0, destinationPitch}, static_cast<int>(y),
+            {&span, 1});
 }
 
 void warpNvRow(RowFunction* lumaRow, int64_t y, int64_t x0, int64_t x1, const float* c, const float* triangle,

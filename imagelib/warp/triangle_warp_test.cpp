@@ -18,6 +18,11 @@ constexpr uint8_t kUnwritten = 0xCD;
 
 using Triangle = std::array<float, 6>;
 
+int channelsOf(const VImage& image, int index) {
+  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
+  return index == 0 ? format.pixelBits / 8 : format.planes == 2 ? 2 : 1;
+}
+
 // The columns that a warp of the triangle onto itself fills in each row of a 16 x 16 gray image.
 std::array<int, 16> filledColumns(const Triangle& triangle) {
   GuardedImage source(kPixelGray, 16, 16), target(kPixelGray, 16, 16);
@@ -33,6 +38,32 @@ TEST(TriangleWarp, LeavesAFlatBottomEdgeToTheTriangleBelow) {
   EXPECT_EQ(filledColumns({0, 0, 10, 0, 0, 10}), (std::array<int, 16>{11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}));
   EXPECT_EQ(filledColumns({0, 0, 0, 10, 10, 10}), (std::array<int, 16>{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
   EXPECT_EQ(filledColumns({0, 0, 5, 5, 10, 10}), (std::array<int, 16>{}));
+}
+
+TEST(TriangleWarp, FillsFromEdgeToEdge) {
+  const Triangle triangle = {3, 0, 0, 7, 15, 13};
+  GuardedImage source(kPixelGray, 16, 16), target(kPixelGray, 16, 16);
+  source.fill(0, 9);
+  ASSERT_EQ(WarpInTriangle(nullptr, triangle.data(), triangle.data(), source.get(), target.get()), 0);
+  for (int y = 0; y <= 13; ++y) {
+    const double left = y < 7 ? 3 - 3 * y / 7.0 : 15 * (y - 7) / 6.0, right = 3 + 12 * y / 13.0;
+    for (int x = 0; x < 16; ++x)
+      EXPECT_EQ(plane(*target).row(y)[x], x >= std::floor(left) && x <= std::floor(right + 0.5) ? 9 : kUnwritten)
+          << x << ", " << y;
+  }
+}
+
+TEST(TriangleWarp, LeavesChromaBetweenItsRowsAlone) {
+  const Triangle triangle = {0, 0, 1, 0, 11, 1};  // columns 0 and 1 of one row, 11 of the next
+  for (const uint32_t format : {kPixelNV21, kPixelYV12}) {
+    GuardedImage source(format, 12, 2), target(format, 12, 2);
+    source.fill(0, 9).fill(1, 9);
+    ASSERT_EQ(WarpInTriangle(nullptr, triangle.data(), triangle.data(), source.get(), target.get()), 0);
+    const Plane chroma = plane(*target, 1);
+    const int channels = channelsOf(*target, 1);
+    for (int x = 0; x < chroma.width; ++x)
+      EXPECT_EQ(chroma.row(0)[x], x / channels == 0 || x / channels == 5 ? 9 : kUnwritten) << format << ": " << x;
+  }
 }
 
 TEST(TriangleWarp, RefusesWhatItCannotFill) {
@@ -54,11 +85,6 @@ struct Gradient {
 Gradient gradientOf(int plane, int channel) {
   const auto shift = static_cast<float>(3 * plane + channel);
   return {20 + 7 * shift, 0.9f - 0.1f * shift, 0.5f + 0.05f * shift};
-}
-
-int channelsOf(const VImage& image, int index) {
-  const PixelFormat& format = pixelFormat(image.u32PixelArrayFormat);
-  return index == 0 ? format.pixelBits / 8 : format.planes == 2 ? 2 : 1;
 }
 
 void draw(const VImage& image) {

@@ -8,9 +8,40 @@ namespace kelo {
 namespace {
 
 constexpr int kRowsAtOnce = 64;  // even: two rows of luma share their chroma
-constexpr Span kEmpty = {INT_MAX, INT_MIN};
 
-Span united(const Span& a, const Span& b) { return {std::min(a.first, b.first), std::max(a.last, b.last)}; }
+// What the rows of a triangle cover of the chroma rows below them. In a flat triangle, two rows of luma may leave a gap
+// between their chroma.
+class ChromaSpans {
+ public:
+  ChromaSpans() {
+    spans_.fill(kEmpty);
+    beyondGaps_.fill(kEmpty);
+  }
+
+  void add(int row, const Span& span) {
+    if (span.first > span.last) return;
+    Span& known = spans_[row];
+    if (known.first <= known.last && (span.first > known.last + 1 || span.last < known.first - 1)) {
+      beyondGaps_[row] = span;
+      hasGaps_ = true;
+    } else {
+      known = {std::min(known.first, span.first), std::max(known.last, span.last)};
+    }
+  }
+
+  // use(spans) takes one span for each of the first `count` rows.
+  template <class Use>
+  void forEachPart(int count, Use&& use) const {
+    use(std::span(spans_).first(count));
+    if (hasGaps_) use(std::span(beyondGaps_).first(count));
+  }
+
+ private:
+  static constexpr Span kEmpty = {INT_MAX, INT_MIN};
+
+  std::array<Span, kRowsAtOnce / 2> spans_, beyondGaps_;
+  bool hasGaps_ = false;
+};
 
 bool isServed(uint32_t format) {
   switch (format) {
@@ -50,20 +81,6 @@ Span spanAt(const PixelTriangle& v, int y) {
 
 }  // namespace
 
-bool TriangleWeights::contains(int x, int y) const {
-  constexpr double kTolerance = 0.0001;
-  const auto isShare = [&](const std::array<double, 3>& weight) {
-    const double value = weight[0] * x + weight[1] * y + weight[2];
-    return value >= -kTolerance && value <= 1 + kTolerance;
-  };
-  return isShare(first) && isShare(second);
-}
-
-Span TriangleWeights::trimmed(Span span, int y) const {
-  if (span.last - span.first < 2) return span;
-  return {span.first + !contains(span.first, y), span.last - !contains(span.last, y)};
-}
-
 AffineMap TriangleWeights::mapTo(const float* s) const {
   const double x1 = s[2] - s[0], y1 = s[3] - s[1], x2 = s[4] - s[0], y2 = s[5] - s[1];
   return {first[0] * x1 + second[0] * x2, first[1] * x1 + second[1] * x2, first[2] * x1 + second[2] * x2 + s[0],
@@ -99,29 +116,26 @@ void TriangleWarper::fill(const float* sourceTriangle, const PixelTriangle& tria
   PixelTriangle v = triangle;
   const double area = -doubleArea(v);
   if (area == 0 || std::max({v[0].y, v[1].y, v[2].y}) < rows.first) return;
-  const TriangleWeights weights = weightsOf(v, area);
-  const AffineMap map = weights.mapTo(sourceTriangle);
+  const AffineMap map = weightsOf(v, area).mapTo(sourceTriangle);
 
   std::ranges::sort(v, {}, [](const OutlinePoint& point) { return std::pair(point.y, point.x); });
   const int end = std::min(v[2].y + (v[1].y < v[2].y ? 1 : 0), rows.end);
   for (int y = std::max(v[0].y, rows.first); y < end;) {
     std::array<Span, kRowsAtOnce> spans;
-    std::array<Span, kRowsAtOnce / 2> chromaSpans;
-    chromaSpans.fill(kEmpty);
+    ChromaSpans chromaSpans;
     const int first = y, firstChroma = first / 2;
     const int stop = std::min(end, firstChroma * 2 + kRowsAtOnce);
     for (; y < stop; ++y) {
-      const Span span = spanAt(v, y);
-      spans[y - first] = weights.trimmed(span, y);
-      Span& chroma = chromaSpans[y / 2 - firstChroma];
-      chroma = united(chroma, {span.first / 2, std::min(span.last / 2, width_ / 2 - 1)});
+      const Span span = spans[y - first] = spanAt(v, y);
+      chromaSpans.add(y / 2 - firstChroma, {span.first / 2, std::min(span.last / 2, width_ / 2 - 1)});
     }
     const int chromaRows = std::min((stop + 1) / 2, height_ / 2) - firstChroma;
     for (int i = 0; i < layerCount_; ++i) {
       const Layer& layer = layers_[i];
       if (layer.halved)
-        warpSpans(layer.source, layer.channels, map.halved(), layer.target, firstChroma,
-                  std::span(chromaSpans).first(chromaRows));
+        chromaSpans.forEachPart(chromaRows, [&](std::span<const Span> part) {
+          warpSpans(layer.source, layer.channels, map.halved(), layer.target, firstChroma, part);
+        });
       else
         warpSpans(layer.source, layer.channels, map, layer.target, first, std::span(spans).first(y - first));
     }

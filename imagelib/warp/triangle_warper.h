@@ -17,12 +17,7 @@ namespace kelo {
 struct TriangleWeights {
   std::array<double, 3> first, second;
 
-  // Leaves out an end that lies outside the triangle, if there is something between the ends.
-  Span trimmed(Span span, int y) const;
   AffineMap mapTo(const float* sourceTriangle) const;
-
- private:
-  bool contains(int x, int y) const;
 };
 
 // Twice the area, negative when the vertices go the other way round.
