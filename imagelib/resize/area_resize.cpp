@@ -84,10 +84,10 @@ struct CellTap {
   int firstWeight;
   int secondWeight;
 
-  CellTap(int position, int source, int target)
-      : first(static_cast<int>(position * (static_cast<double>(source) / target))) {
-    auto past = static_cast<float>((position + 1) - (first + 1) * (static_cast<double>(target) / source));
-    past = past <= 0 ? 0 : past - std::floor(past);
+  // In whole numbers, as a cell may begin exactly where a source sample does.
+  CellTap(int64_t position, int64_t source, int64_t target) : first(static_cast<int>(position * source / target)) {
+    const int64_t beyond = std::max<int64_t>((position + 1) * source - (first + 1) * target, 0);
+    const auto past = static_cast<float>(static_cast<double>(beyond) / static_cast<double>(source));
     firstWeight = static_cast<int>(std::round((1 - past) * kOne));
     secondWeight = static_cast<int>(std::round(past * kOne));
   }

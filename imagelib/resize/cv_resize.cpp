@@ -171,9 +171,11 @@ Kernel* bilinearKernel(uint32_t format) {
 }
 
 bool hasGrayPlane(uint32_t format) { return format >= kPixelNV12 && format <= kPixelYV12; }
+bool hasPairs(uint32_t format) { return format == kPixelNV12 || format == kPixelNV21; }
 
-// Gray stands for the luma plane of a YUV image.
+// Gray stands for the luma plane of a YUV image. That of NV12 and NV21 takes the general path at every ratio.
 Kernel* conversionKernel(uint32_t from, uint32_t to) {
+  if (hasPairs(from) && to == kPixelGray) return resizeGeneral<RoundedU8, 1>;
   if ((from == kPixelGray && hasGrayPlane(to)) || (hasGrayPlane(from) && to == kPixelGray))
     return resizeInterleaved<RoundedU8, 1>;
   if (from == kPixelRGBA && to == kPixelBGR) return resizeRgbaToBgr;

@@ -166,10 +166,8 @@ double fixedArea(const Channel& c, int x, int y) {
     return sum / (double(c.width) * c.height);
   }
   const auto place = [](int position, int source, int target) {
-    const int first = static_cast<int>(position * (double(source) / target));
-    const double past = position + 1 - (first + 1) * (double(target) / source);
-    return Place{std::min(first, source - 1), std::min(first + 1, source - 1),
-                 float(past <= 0 ? 0 : past - std::floor(past))};
+    const int first = position * source / target, past = (position + 1) * source - (first + 1) * target;
+    return Place{first, std::min(first + 1, source - 1), float(std::max(past, 0) / double(source))};
   };
   const Place across = place(x, c.width, c.targetWidth), down = place(y, c.height, c.targetHeight);
   const auto term = [&](int row, float share) {
@@ -322,7 +320,8 @@ TEST(Resize, followsItsRule) {
   } sizes[] = {{32, 24, 16, 12}, {64, 48, 16, 12}, {32, 24, 64, 48},  {32, 24, 128, 96}, {32, 24, 20, 14},
                {32, 24, 50, 8},  {32, 24, 6, 40},  {32, 24, 130, 34}, {37, 29, 31, 23},  {37, 29, 17, 40},
                {37, 29, 90, 11}, {37, 29, 1, 1},   {4, 3, 9, 7},      {121, 5, 40, 3},   {401, 5, 39, 3},
-               {12, 8, 6, 4},    {12, 8, 48, 32},  {12, 8, 24, 16},   {6, 4, 12, 8},     {24, 16, 6, 4}};
+               {12, 8, 6, 4},    {12, 8, 48, 32},  {30, 5, 44, 6},    {12, 8, 24, 16},   {6, 4, 12, 8},
+               {24, 16, 6, 4}};
   std::mt19937 random(3);
   for (const auto& c : cases)
     for (const uint32_t format : c.formats)
@@ -366,6 +365,21 @@ TEST(Resize, grayStandsForLuma) {
     ASSERT_EQ(resize(rgba.get(), bgr.get()), kCvOk);
     EXPECT_THAT(std::vector<int>(bgr->ppu8Plane[0], bgr->ppu8Plane[0] + 6), ElementsAre(2, 1, 0, 6, 5, 4));
   }
+}
+
+// Where other images have kernels for whole ratios, which round otherwise.
+TEST(Resize, lumaOfPairedFormatsTurnsGrayByTheGeneralRule) {
+  std::mt19937 random(5);
+  for (const uint32_t format : {kPixelNV12, kPixelNV21})
+    for (const int size : {16, 32, 64, 128, 256}) {
+      SCOPED_TRACE(::testing::Message() << "format " << format << ", size " << size);
+      GuardedImage source(format, 64, 64), target(kPixelGray, size, size);
+      ASSERT_EQ(keloResizeBilinear(source.fillRandom(random).get(), target.get(), nullptr), kCvOk);
+      VImage luma = *source;
+      luma.u32PixelArrayFormat = kPixelGray;
+      expectResized(luma, *target,
+                    [](const Channel& c, int x, int y) { return double((weighed(c, x, y) + 32768) >> 16); });
+    }
 }
 
 TEST(Resize, refusesWhatItCantDo) {
