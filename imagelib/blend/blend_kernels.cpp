@@ -9,7 +9,8 @@ namespace {
 int64_t merge(uint32_t mode, uint32_t format, const VImage* image, const VImage* templ, int64_t level) {
   if (!image || !templ || !image->ppu8Plane[0] || !templ->ppu8Plane[0]) return kNullArgument;
   if (image->u32PixelArrayFormat != format || templ->u32PixelArrayFormat != kPixelBGRA) return kFormatMismatch;
-  if (image->i32Width < 1 || image->i32Height < 1 || level < 1) return kOk;
+  if (image->i32Width < 1 || image->i32Height < 1) return mode == kMergeOverlay ? kInvalidValue : kOk;
+  if (level < 1) return kOk;
   mergeBlocks(mode, *image, TemplateSampler(*templ, image->i32Width, image->i32Height), level);
   return kOk;
 }

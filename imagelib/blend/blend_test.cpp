@@ -314,6 +314,63 @@ TEST(MeanColour, servesFramesWithChromaOnly) {
     EXPECT_EQ(_GetMeanBGR(nullptr, GuardedImage(format, 4, 4).get(), templ.get()), 0) << format;
 }
 
+TEST(TemplateMerge, tintsThroughGrayTemplates) {
+  GuardedImage opaque(kPixelGray, 16, 16), bgra(kPixelBGRA, 16, 16);
+  opaque.fill(0, 255);
+  bgra.fill(0, 255);
+  for (const uint32_t mode : {kMergeDarkeningTint, kMergeLightTint})
+    for (const int64_t scale : {1, 4})
+      for (const int64_t factor : {1, 2}) {
+        SCOPED_TRACE(::testing::Message() << "mode " << mode << ", scale " << scale << ", factor " << factor);
+        GuardedImage gray = frameOf(32, 32, 170), coloured = frameOf(32, 32, 170), before = frameOf(32, 32, 170);
+        for (GuardedImage* image : {&gray, &coloured, &before}) image->fill(1, 120);
+        EXPECT_EQ(
+            VMergeImgTempl(nullptr, nullptr, gray.get(), opaque.get(), nullptr, scale, 100, mode, gray.get(), factor),
+            kOk);
+        ASSERT_EQ(VMergeImgTempl(nullptr, nullptr, coloured.get(), bgra.get(), nullptr, scale, 100, mode,
+                                 coloured.get(), factor),
+                  kOk);
+        EXPECT_FALSE(testing::samePixels(plane(*gray), plane(*before)));
+        for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*gray, i), plane(*coloured, i)));
+      }
+  EXPECT_EQ(mergeWhole(opaque, opaque, 100, kMergeLightTint), kFormatMismatch);
+  GuardedImage frame = frameOf(16, 16, 170);
+  EXPECT_EQ(mergeWhole(frame, opaque, 100, kMergeAlpha), kFormatMismatch);
+}
+
+TEST(TemplateMerge, changesNothingAtLevelZero) {
+  std::mt19937 random(11);
+  GuardedImage before(kPixelNV21, 16, 16), templ = randomTemplate(16, 16, random);
+  before.fillRandom(random);
+  for (uint32_t mode = 1; mode <= 18; ++mode) {
+    GuardedImage after(kPixelNV21, 16, 16);
+    VImgCpy(before.get(), after.get());
+    ASSERT_EQ(mergeWhole(after, templ, 0, mode, 0x808080), kOk);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*before, i), plane(*after, i))) << mode;
+  }
+}
+
+TEST(TemplateMerge, handsTheFrameOnWhenAModeFailsOnTheReducedCopy) {
+  testing::LogCapture log;
+  std::mt19937 random(12);
+  GuardedImage frame(kPixelNV21, 32, 32), out(kPixelNV21, 32, 32), transparent(kPixelBGRA, 32, 32);
+  frame.fillRandom(random);
+  transparent.fill(0, 0);
+  EXPECT_EQ(_MergeImgTempl_ROI(nullptr, nullptr, frame.get(), transparent.get(), 1, 100, kMergeAlphaInHsv, out.get(), 2,
+                               nullptr, 0, nullptr),
+            1);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*frame, i), plane(*out, i)));
+}
+
+TEST(TemplateMerge, onlyOverlaysRefuseEmptyImages) {
+  GuardedImage templ = blackTemplate(2, 2);
+  GuardedImage frame = frameOf(2, 2, 0);
+  VImage empty = *frame;
+  empty.i32Width = 0;
+  EXPECT_EQ(MergeImg_Overlay_NV21_NEON(nullptr, &empty, templ.get(), 100), kInvalidValue);
+  EXPECT_EQ(MergeImg_Multiply_NV21_NEON(nullptr, &empty, templ.get(), 100), kOk);
+}
+
 TEST(TemplateMerge, placesAndClipsTheTemplate) {
   struct Case {
     int x, y;

@@ -54,16 +54,19 @@ void mergeSkinTint(const VImage& image, const TemplateSampler& templ, uint32_t m
   mergeTint(image, templ, darkening ? darkeningTint(mean) : lightTint(mean), level, darkening);
 }
 
+bool isTint(uint32_t mode) { return mode == kMergeDarkeningTint || mode == kMergeLightTint; }
+
 VImage rowsOf(const VImage& image, int top, int bottom) {
   return imagePart(image, 0, top, image.i32Width, bottom - top);
 }
 
 Status mergeOnto(Threads threads, const VImage& image, const TemplateSampler& templ, const TemplateMerge& merge,
                  uint32_t meanColor) {
+  if (merge.level == 0) return {};
   if (merge.mode == kMergeAlphaInHsv) return mergeInHsv(image, templ, merge.level);
   parallelRows(threads, image.i32Height, 2, [&](int first, int end) {
     const VImage rows = rowsOf(image, first, end);
-    if (merge.mode == kMergeDarkeningTint || merge.mode == kMergeLightTint)
+    if (isTint(merge.mode))
       mergeSkinTint(rows, templ.from(first), meanColor, merge.level, merge.mode == kMergeDarkeningTint);
     else
       mergeBlocks(merge.mode, rows, templ.from(first), merge.level);
@@ -79,7 +82,8 @@ Status check(const VImage* source, const VImage* templ, const VImage* destinatio
   if (destination->i32Width != source->i32Width || destination->i32Height != source->i32Height) return Cause::kInvalid;
   if (source->u32PixelArrayFormat != kPixelNV21 || destination->u32PixelArrayFormat != kPixelNV21)
     return Cause::kUnsupported;
-  if (templ->u32PixelArrayFormat != kPixelBGRA) return Cause::kUnsupported;
+  const bool isMask = templ->u32PixelArrayFormat == kPixelGray && isTint(merge.mode);
+  if (templ->u32PixelArrayFormat != kPixelBGRA && !isMask) return Cause::kUnsupported;
   return merge.level < 0 || merge.scale < 1 || merge.factor < 1 ? Cause::kInvalid : Cause::kNone;
 }
 
@@ -100,10 +104,11 @@ Status mergeReduced(void* pool, Threads threads, const VImage& source, const VIm
   if (!status.ok()) return status;
   copyPlanes(*before, *after);
 
-  status = mergeOnto(threads, *after, TemplateSampler(templ, lowWidth, lowHeight, top), merge, meanColor);
-  if (!status.ok()) return status;
-  return rebuild(pool, threads, rowsOf(source, strip.top, strip.bottom), *before, *after, strip.top / factor - top,
-                 kResizeBilinear, rowsOf(destination, strip.top, strip.bottom));
+  const Status merged = mergeOnto(threads, *after, TemplateSampler(templ, lowWidth, lowHeight, top), merge, meanColor);
+  // Also without a merge, the destination gets its pixels.
+  status = rebuild(pool, threads, rowsOf(source, strip.top, strip.bottom), *before, *after, strip.top / factor - top,
+                   kResizeBilinear, rowsOf(destination, strip.top, strip.bottom));
+  return merged.ok() ? status : merged;
 }
 
 // The rows of a region and a template that cover each other.
@@ -123,8 +128,13 @@ Status mergeRegion(void* pool, Threads threads, const VImage& source, const VIma
   OwnedImage fitted;
   Status status;
   if (isFiner) {
-    status = fitted.create(pool, width / merge.factor / 2 * 2, height / merge.factor / 2 * 2, kPixelBGRA);
-    if (status.ok()) status = statusOf(VImgResize(pool, &cover, fitted.get(), kResizeBilinear));
+    status =
+        fitted.create(pool, width / merge.factor / 2 * 2, height / merge.factor / 2 * 2, templ.u32PixelArrayFormat);
+    if (status.ok())
+      status =
+          statusOf(VImgResize_Bilinear_NEON(cover.ppu8Plane[0], cover.pi32Pitch[0], cover.i32Width, cover.i32Height,
+                                            fitted->ppu8Plane[0], fitted->pi32Pitch[0], fitted->i32Width,
+                                            fitted->i32Height, pixelFormat(templ.u32PixelArrayFormat).pixelBits / 8));
   }
   if (status.ok())
     status = mergeReduced(pool, threads, source, isFiner ? *fitted : cover, merge, destination, rows, meanColor);
@@ -161,9 +171,9 @@ Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VI
   const Overlap overlap = overlapOf(source, templ, position, merge.scale, 2 * merge.factor);
   if (overlap.frame.left >= overlap.frame.right || overlap.frame.top >= overlap.frame.bottom) return Cause::kInvalid;
   const VImage from = VImgCrop(&source, &overlap.frame), cover = VImgCrop(&templ, &overlap.templ);
-  const bool tints = merge.mode == kMergeDarkeningTint || merge.mode == kMergeLightTint;
   return mergeRegion(pool, threads, from, cover, merge, VImgCrop(&destination, &overlap.frame),
-                     {0, 0, from.i32Width, from.i32Height}, tints ? _GetMeanBGR(nullptr, &from, &cover) : 0);
+                     {0, 0, from.i32Width, from.i32Height},
+                     isTint(merge.mode) ? _GetMeanBGR(nullptr, &from, &cover) : 0);
 }
 
 }  // namespace kelo

@@ -18,8 +18,8 @@ struct TemplateMerge {
   int64_t factor = 1;
 };
 
-// The BGRA template's top left corner lies at `position`, counted in its pixels. kInvalid when it misses the frame.
-// `destination` may be the source; with a factor of 1 it has the source's pixels already.
+// The template is BGRA, or gray for a tint. Its top left corner lies at `position`, counted in its pixels. kInvalid
+// when it misses the frame. `destination` may be the source; with a factor of 1 it has the source's pixels already.
 Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, OutlinePoint position,
                      const TemplateMerge& merge, const VImage& destination);
 

@@ -31,9 +31,10 @@ typedef struct VSTRIPSYNC {
 } VSTRIPSYNC;
 KELO_LAYOUT(sizeof(VSTRIPSYNC) == 24);
 
-// Lays a BGRA template over an NV21 frame. The template is `scale` times smaller than the frame, its top left corner at
-// `position` (x, y) in template pixels, (0, 0) when null. The level is a percentage. The merge works on a copy reduced
-// by `factor`, so that the frame keeps its detail; 1 works on the frame itself. The task pool may be null.
+// Lays a BGRA template over an NV21 frame; for the tints, a gray one serves too. The template is `scale` times smaller
+// than the frame, its top left corner at `position` (x, y) in template pixels, (0, 0) when null. The level is a
+// percentage. The merge works on a copy reduced by `factor`, so that the frame keeps its detail; 1 works on the frame
+// itself. The task pool may be null.
 KELO_API int64_t VMergeImgTempl(void* pool, void* taskPool, const VImage* source, const VImage* templ,
                                 const int32_t* position, int64_t scale, int64_t level, uint32_t mode,
                                 VImage* destination, int64_t factor);
