@@ -10,7 +10,7 @@ namespace kelo {
 struct GuidedFilter {
   int radius = 0;
   int factor = 1;  // the filter works at 1 / factor of the size
-  float eps = 0;   // the variance below which a window counts as flat; of bytes, as if 255 were 1
+  float eps = 0;   // the variance below which a window counts as flat: for bytes, of samples in 0 to 1
 };
 
 // Each plane guides itself. The output may be the source.
