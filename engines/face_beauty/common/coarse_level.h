@@ -2,22 +2,25 @@
 #pragma once
 
 #include "imagelib/base/owned.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
+// Each sample is a mean around every other one of the source, whose first samples lie on each other.
+Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& half);
+
 class CoarseLevel {
  public:
-  Status create(void* pool, ConstPlane source);
+  Status create(void* pool, ConstPlane source, Threads threads = {});
 
   // To be changed in place.
   VBLK& block() { return *level_; }
   Plane pixels() { return plane(*level_); }
   // Adds to the source what has changed here.
-  void applyTo(Plane source) const;
+  void applyTo(Plane source, Threads threads = {}) const;
 
  private:
   OwnedBlock level_, before_;
-  OwnedBuffer<uint8_t> rows_;  // one of each, enlarged
 };
 
 }  // namespace kelo

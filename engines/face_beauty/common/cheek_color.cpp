@@ -1,0 +1,35 @@
+#include "engines/face_beauty/common/cheek_color.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace kelo {
+namespace {
+
+// The mean colour of a square around the middle between two points.
+Yuv colorBetween(const VImage& image, OutlinePoint a, OutlinePoint b) {
+  const int x = (a.x + b.x) / 2, y = (a.y + b.y) / 2;
+  const int reach = std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) / 8 + 1;
+  const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);
+  const int top = std::max(y - reach, 0), bottom = std::min(y + reach, image.i32Height);
+  const ConstPlane luma = plane(image), chroma = plane(image, 1);
+  int64_t sumY = 0, sumU = 0, sumV = 0;
+  for (int row = top; row < bottom; ++row)
+    for (int column = left; column < right; ++column) {
+      const uint8_t* pair = chroma.row(row / 2) + (column & ~1);
+      sumY += luma.row(row)[column];
+      sumV += pair[0];
+      sumU += pair[1];
+    }
+  const auto count = static_cast<float>((right - left) * (bottom - top));
+  return {static_cast<float>(sumY) / count, static_cast<float>(sumU) / count, static_cast<float>(sumV) / count};
+}
+
+}  // namespace
+
+Bgr cheekColor(const VImage& image, OutlinePoints outline) {
+  const Yuv left = colorBetween(image, outline[3], outline[66]), right = colorBetween(image, outline[15], outline[71]);
+  return toBgr(left.y > right.y ? left : right);
+}
+
+}  // namespace kelo

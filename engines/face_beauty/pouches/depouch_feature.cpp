@@ -1,0 +1,106 @@
+#include "engines/face_beauty/pouches/depouch_feature.h"
+
+#include <array>
+
+#include "engines/face_beauty/common/cheek_color.h"
+#include "engines/face_beauty/common/coarse_colors.h"
+#include "engines/face_beauty/pouches/pouch_mask.h"
+#include "engines/face_beauty/pouches/pouch_repair.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/call_timer.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kEyes = 2;
+
+// A repaired pouch, whose change is added to the frame when all are done: pouches may overlap.
+struct Pouch {
+  VImage picture = {};  // its part of the frame
+  CoarseColors colors;
+  bool isRepaired = false;
+};
+
+bool isSeen(const Face& face) {
+  const bool hasEyes = face.landmarks == kFacePoints;
+  if (!hasEyes) return face.landmarks > 0 && face.confidence() > 0.5f;
+  return face.confidence() > 0.4f && face.confidence(kLeftEyePart) > 0.5f && face.confidence(kRightEyePart) > 0.5f;
+}
+
+// How often a pouch is halved before its repair, which wants to see the same of each.
+int halvingsFor(int width, int height) {
+  if (width >= 600 && height >= 400) return 4;
+  if (width >= 272 && height >= 185) return 3;
+  return width < 137 && height < 92 ? 1 : 2;
+}
+
+Status shrink(void* pool, int halvings, OwnedBlock& mask) {
+  for (int i = 0; i < halvings; ++i) {
+    OwnedBlock half;
+    if (const Status status = halvePlane(pool, {}, plane(*mask), half); !status.ok()) return status;
+    std::swap(mask, half);
+  }
+  return {};
+}
+
+Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int level, Pouch& pouch) {
+  PlacedMask placed;
+  if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
+    return status == Cause::kNoMemory ? status : Status();
+  const int left = placed.corner.x & ~1, top = placed.corner.y & ~1;
+  const int width = placed.mask->i32Width & ~1, height = placed.mask->i32Height & ~1;
+  const bool isInside =
+      left >= 0 && top >= 0 && left + width <= frame.image.i32Width && top + height <= frame.image.i32Height;
+  if (!isInside || width == 0 || height == 0) return {};
+  placed.mask->i32Width = width;
+  placed.mask->i32Height = height;
+
+  const int halvings = halvingsFor(width, height);
+  pouch.picture = imagePart(frame.image, left, top, width, height);
+  Status status = pouch.colors.create(frame.pool, {}, pouch.picture, halvings);
+  if (status.ok()) status = shrink(frame.pool, halvings, placed.mask);
+  if (!status.ok()) return status;
+  const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
+                              .skin = cheekColor(frame.image, face.outline())};
+  status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());
+  pouch.isRepaired = status.ok();
+  return status;
+}
+
+bool isWanted(const BeautyFrame& frame) {
+  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableDepouch) && depouchParam().bEnable;
+}
+
+// A pouch that fails is no reason to leave out the others.
+Status process(const BeautyFrame& frame) {
+  const CallTimer timer(beautyLog, "OZKFB_Depouch_Process");
+  const auto faces = static_cast<int>(frame.faces.size());
+  const auto levelOf = [&](int face) {
+    const FaceBeautyParam& param = frame.levels(face);
+    return param.bEnableDepouch ? param.iDepouchLevel : 0;
+  };
+  for (int i = 0; i < faces; ++i)
+    if (levelOf(i) < 0 || levelOf(i) > 100) return Cause::kInvalid;
+
+  std::array<Pouch, kEyes * FB_MAX_FACES> pouches;
+  std::array<Status, kEyes * FB_MAX_FACES> results;
+  parallelFor(frame.threads, kEyes * faces, [&](int i) {
+    const Face& face = frame.faces[i / kEyes];
+    const int level = levelOf(i / kEyes);
+    if (level > 0 && isSeen(face)) results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
+  });
+  Status firstFailure;
+  for (int i = 0; i < kEyes * faces; ++i) {
+    if (pouches[i].isRepaired) pouches[i].colors.applyTo(frame.threads, pouches[i].picture);
+    if (firstFailure.ok()) firstFailure = results[i];
+  }
+  timer.end(resultOf(firstFailure));
+  return firstFailure;
+}
+
+}  // namespace
+
+const BeautyFeature kDepouchFeature = {"Depouch", "OZKFB_Depouch_Process", "_OutDepouch", kNeedsEyeRegions, isWanted,
+                                       process};
+
+}  // namespace kelo

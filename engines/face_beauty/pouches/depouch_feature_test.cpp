@@ -1,0 +1,173 @@
+#include "engines/face_beauty/pouches/depouch_feature.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/pouches/depouch_param.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+constexpr FaceBeautyParam kDepouch = {.bEnableDepouch = 1, .iDepouchLevel = 100};
+
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
+  frame.settings.faces.fill(levels);
+  EXPECT_TRUE(frame.run(kDepouchFeature).ok());
+  EXPECT_TRUE(frame.image.intact());
+}
+
+// The middle of the dark ring that the drawn face has under an eye.
+OutlinePoint ringUnder(const Face& face, int pupil) {
+  const int eye = face.points[kRightEye.first + 6].x - face.points[kRightEye.first].x;
+  return {face.points[pupil].x, face.points[pupil].y + eye / 2};
+}
+
+// How much lighter a ring has become.
+int lift(TestFrame& frame, int pupil) {
+  const auto [x, y] = ringUnder(frame.faces[0], pupil);
+  int sum = 0;
+  for (int row = y - 2; row < y + 2; ++row)
+    for (int column = x - 2; column < x + 2; ++column) sum += frame.change(column, row);
+  return sum / 16;
+}
+
+void darken(Portrait& portrait, int percent) {
+  const Plane pixels = plane(*portrait.rgb);
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = static_cast<uint8_t>(pixels.row(y)[x] * percent / 100);
+}
+
+TEST(Depouch, lightensTheRingsAndNothingElse) {
+  for (const int width : {400, 700, 1500}) {
+    SCOPED_TRACE(width);
+    Portrait portrait(width, width);
+    TestFrame frame(portrait);
+    retouch(frame, kDepouch);
+    EXPECT_GT(lift(frame, kLeftPupil), 6);
+    EXPECT_GT(lift(frame, kRightPupil), 6);
+    const auto& points = frame.faces[0].points;
+    for (int y = 0; y < width; ++y)
+      for (int x = 0; x < width; ++x) {
+        const int change = std::abs(frame.change(x, y));
+        const bool isBelowEyes = y > points[kLeftPupil].y && y < points[kNoseTip].y && x > points[1].x &&
+                                 x < points[17].x && (x < points[65].x || x > points[72].x);
+        ASSERT_LE(change, isBelowEyes ? 60 : 0) << x << ", " << y;
+        const bool isEye = plane(*portrait.eyes).row(y)[x] == 255;
+        ASSERT_LE(change, isEye ? 4 : 60) << "the eye at " << x << ", " << y;
+      }
+  }
+}
+
+TEST(Depouch, growsWithTheLevelOnLightAndDarkSkin) {
+  Portrait light(600, 700), dark(600, 700);
+  darken(dark, 45);
+  int least = 1;
+  for (const int level : {25, 50, 100}) {
+    SCOPED_TRACE(level);
+    TestFrame onLight(light), onDark(dark);
+    for (TestFrame* frame : {&onLight, &onDark}) retouch(*frame, {.bEnableDepouch = 1, .iDepouchLevel = level});
+    EXPECT_GT(lift(onLight, kLeftPupil), least);
+    EXPECT_GE(lift(onDark, kLeftPupil), lift(onLight, kLeftPupil) * 45 / 100 - 1);
+    least = lift(onLight, kLeftPupil);
+  }
+}
+
+TEST(Depouch, leavesMolesAsDarkAsTheyAre) {
+  Portrait portrait(1200, 1400);
+  TestFrame frame(portrait);
+  const auto [x, y] = ringUnder(frame.faces[0], kLeftPupil);
+  constexpr int kRadius = 8, kMole = 90;
+  for (testing::GuardedImage* image : {&frame.image, &frame.before})
+    for (int row = y - kRadius; row <= y + kRadius; ++row)
+      for (int column = x - kRadius; column <= x + kRadius; ++column) plane(**image).row(row)[column] = kMole;
+  retouch(frame, kDepouch);
+  EXPECT_GT(frame.change(x + 4 * kRadius, y), 5);
+  EXPECT_LE(frame.change(x, y), frame.change(x + 4 * kRadius, y) + 2);
+}
+
+TEST(Depouch, staysAwayFromWhatItIsNotMeantFor) {
+  Portrait portrait(600, 700);
+  const struct {
+    const char* what;
+    FaceBeautyParam levels;
+    void (*change)(Face& face);
+  } cases[] = {{"no level", {.bEnableDepouch = 1}, [](Face&) {}},
+               {"off", {.iDepouchLevel = 100}, [](Face&) {}},
+               {"doubtful face", kDepouch, [](Face& face) { face.confidences[kWholeFace] = 0.4f; }},
+               {"hidden eye", kDepouch, [](Face& face) { face.confidences[kRightEyePart] = 0.5f; }},
+               {"eyes in one place", kDepouch,
+                [](Face& face) { std::fill_n(face.points.begin() + kLeftEye.first, 24, face.points[0]); }}};
+  for (const auto& [what, levels, change] : cases) {
+    TestFrame frame(portrait);
+    change(frame.faces[0]);
+    retouch(frame, levels);
+    EXPECT_EQ(frame.changes(0, 600), 0) << what;
+  }
+}
+
+TEST(Depouch, refusesLevelsWithoutAMeaning) {
+  Portrait portrait(600, 700);
+  for (const int level : {-1, 101}) {
+    TestFrame frame(portrait);
+    frame.settings.faces[0] = {.bEnableDepouch = 1, .iDepouchLevel = level};
+    EXPECT_EQ(frame.run(kDepouchFeature), Status(Cause::kInvalid));
+    EXPECT_EQ(frame.changes(0, 600), 0);
+  }
+}
+
+TEST(Depouch, eachFaceStandsForItself) {
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  TestFrame own(pair), doubtful(pair);
+  own.settings.faces[1] = kDepouch;
+  EXPECT_TRUE(own.run(kDepouchFeature).ok());
+  doubtful.faces[0].confidences[kWholeFace] = 0;
+  retouch(doubtful, kDepouch);
+  for (TestFrame* frame : {&own, &doubtful}) {
+    EXPECT_EQ(frame->changes(0, 400), 0);
+    EXPECT_GT(frame->changes(400, 800), 100);
+  }
+}
+
+TEST(Depouch, isTheSameOnAnyNumberOfThreads) {
+  // Their rectangles overlap.
+  Portrait crowd(500, 400, {{{180, 200}, 220}, {{300, 210}, 220}});
+  TestFrame alone(crowd), together(crowd);
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+  together.threads = pool;
+  for (TestFrame* frame : {&alone, &together}) retouch(*frame, kDepouch);
+  vthreadpool_destroy(pool);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
+}
+
+TEST(Depouch, ofFacesOfEveryKindIsSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
+  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
+                         Portrait(200, 200, {{{100, 195}, 150}}), Portrait(64, 64, {{{32, 32}, 60}}),
+                         Portrait(64, 64, {{{32, 32}, 12}})};
+  for (Portrait& portrait : pictures) {
+    TestFrame frame(portrait);
+    retouch(frame, kDepouch);
+    frame.faces[0].points = {};
+    frame.faces[0].landmarks = 0;
+    retouch(frame, kDepouch);
+  }
+}
+
+TEST(DepouchParam, isReadFromItsSectionOnly) {
+  DepouchParam param = {true, 7};
+  EXPECT_EQ(OZKFB_ParseDepouchJson("", param), Status(Cause::kInvalid));
+  EXPECT_TRUE(OZKFB_ParseDepouchJson("{}", param).ok());
+  EXPECT_TRUE(param.bEnable);
+  EXPECT_EQ(param.iDiffthrehold, 7);
+  EXPECT_TRUE(OZKFB_ParseDepouchJson(R"({"depouch": {"diffthrehold": 3}})", param).ok());
+  EXPECT_FALSE(param.bEnable);
+  EXPECT_EQ(param.iDiffthrehold, 3);
+}
+
+}  // namespace
+}  // namespace kelo

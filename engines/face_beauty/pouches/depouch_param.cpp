@@ -1,0 +1,31 @@
+#include "engines/face_beauty/pouches/depouch_param.h"
+
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/json_document.h"
+
+namespace kelo {
+namespace {
+
+constexpr const char* kDocument = R"({"Depouch": {"Enable": true, "Diffthrehold": 0}})";
+
+}  // namespace
+
+Status OZKFB_ParseDepouchJson(const char* text, DepouchParam& param) {
+  const JsonDocument document(text);
+  if (!document.root()) return Cause::kInvalid;
+  if (const JsonValue section = document.root()["Depouch"])
+    param = {section["Enable"].number() != 0, section["Diffthrehold"].number()};
+  return {};
+}
+
+const DepouchParam& depouchParam() {
+  static const DepouchParam kParam = [] {
+    DepouchParam param;
+    if (const Status status = OZKFB_ParseDepouchJson(kDocument, param); !status.ok())
+      beautyLog.failure("OZKFB_ParseDepouchJson", status);
+    return param;
+  }();
+  return kParam;
+}
+
+}  // namespace kelo

@@ -1,0 +1,329 @@
+#include "engines/face_beauty/pouches/pouch_repair.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/common/coarse_level.h"
+#include "engines/skin_color/common/curves.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/filters/box_smooth.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kChannels = 3;
+enum Channel { kBlue, kGreen, kRed };
+
+using Planes = std::array<Plane, kChannels>;
+using Blocks = std::array<OwnedBlock, kChannels>;
+using Color = std::array<float, kChannels>;
+using ToneCurve = std::array<uint8_t, 256>;
+
+constexpr int kInPouch = 30;  // the weight from which on a pixel counts
+constexpr int kGlare = 240;
+constexpr int kNoChange = 128;
+
+Planes planesOf(Blocks& blocks) { return {plane(*blocks[0]), plane(*blocks[1]), plane(*blocks[2])}; }
+
+Status createLike(void* pool, ConstPlane source, Blocks& blocks) {
+  Status status;
+  for (OwnedBlock& block : blocks)
+    if (status.ok()) status = block.create(pool, source.width, source.height);
+  return status;
+}
+
+// All further numbers are those of skin in one light, so every skin is shown to them as if it had that. What they
+// change is taken back to its own light.
+class Exposure {
+ public:
+  explicit Exposure(const Bgr& skin) {
+    constexpr float kRedOfSkin = 180, kLeast = 0.6f, kMost = 4;
+    gain_ = std::clamp(kRedOfSkin / std::max(skin.r, 1.0f), kLeast, kMost);
+  }
+
+  void expose(const YuvPlanes& pixels, const Planes& planes) const {
+    for (int y = 0; y < pixels.y.height; ++y)
+      for (int x = 0; x < pixels.y.width; ++x) {
+        const Bgr color = toBgr({static_cast<float>(pixels.y.row(y)[x]), static_cast<float>(pixels.u.row(y)[x]),
+                                 static_cast<float>(pixels.v.row(y)[x])});
+        planes[kBlue].row(y)[x] = toByte(color.b * gain_);
+        planes[kGreen].row(y)[x] = toByte(color.g * gain_);
+        planes[kRed].row(y)[x] = toByte(color.r * gain_);
+      }
+  }
+
+  void addChange(const Planes& changes, const YuvPlanes& pixels) const {
+    for (int y = 0; y < pixels.y.height; ++y)
+      for (int x = 0; x < pixels.y.width; ++x) {
+        const auto change = [&](Channel i) { return static_cast<float>(changes[i].row(y)[x] - kNoChange) / gain_; };
+        const Yuv added = toYuv({change(kBlue), change(kGreen), change(kRed)});
+        const auto add = [&](Plane samples, float value) {
+          samples.row(y)[x] = toByte(static_cast<float>(samples.row(y)[x]) + value);
+        };
+        add(pixels.y, added.y);
+        add(pixels.u, added.u - 128);
+        add(pixels.v, added.v - 128);
+      }
+  }
+
+ private:
+  float gain_;
+};
+
+// Calls visit(x, y, weight) for each pixel of the pouch.
+template <class Visit>
+void forPouch(ConstPlane mask, Visit&& visit) {
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x)
+      if (mask.row(y)[x] >= kInPouch) visit(x, y, mask.row(y)[x]);
+}
+
+Color meanOf(ConstPlane mask, const Planes& planes) {
+  Color sum = {};
+  float count = 0;
+  forPouch(mask, [&](int x, int y, int) {
+    ++count;
+    for (int i = 0; i < kChannels; ++i) sum[i] += planes[i].row(y)[x];
+  });
+  for (float& value : sum) value /= std::max(count, 1.0f);
+  return sum;
+}
+
+// Lifts a channel towards more light; the brighter it is on average, the more.
+ToneCurve toneCurveFor(float mean) {
+  // Up to this mean, between two exponents.
+  struct Step {
+    float end, from, to;
+  };
+  constexpr Step kSteps[] = {{105, 1, 0.92f}, {160, 0.92f, 0.88f}, {255, 0.88f, 0.8f}};
+  const Step& step = *std::ranges::find_if(kSteps, [&](const Step& each) { return mean <= each.end; });
+  ToneCurve curve;
+  for (int x = 0; x < 256; ++x) {
+    const auto lifted = [x](float exponent) {
+      return std::floor(255 * std::pow(static_cast<double>(x) / 255, double{exponent}) + 0.5);
+    };
+    curve[x] = static_cast<uint8_t>(((step.end - mean) * lifted(step.from) + mean * lifted(step.to)) / step.end);
+  }
+  return curve;
+}
+
+// Less where the light falls from one side, or hardly at all.
+float lightOn(ConstPlane mask, const Planes& planes) {
+  constexpr int kCore = 81;
+  float sums[2] = {}, counts[2] = {};
+  forPouch(mask, [&](int x, int y, int weight) {
+    if (weight < kCore) return;
+    const auto at = [&](Channel i) { return static_cast<float>(planes[i].row(y)[x]); };
+    const bool isRight = x >= mask.width / 2;
+    sums[isRight] += toYuv({at(kBlue), at(kGreen), at(kRed)}).y;
+    ++counts[isRight];
+  });
+  if (counts[0] == 0 || counts[1] == 0) return 0;
+  const float mean = (sums[0] + sums[1]) / (counts[0] + counts[1]);
+  const float contrast = std::abs(sums[0] / counts[0] - sums[1] / counts[1]) / std::max(mean, 1.0f);
+  return along({{50, 0.1f}, {110, 1}}, mean) * (contrast <= 0.2f ? 1 : std::max(0.9f - contrast, 0.0f));
+}
+
+// Leaves out of the mask what is no plain skin: lashes, hair, moles and glare.
+Status coverSkinOnly(void* pool, const Planes& planes, Plane mask) {
+  constexpr int kRadius = 6;
+  OwnedBlock around;
+  Status status = around.create(pool, mask.width, mask.height);
+  if (status.ok()) status = smoothBox(pool, {}, planes[kGreen], plane(*around), kRadius, Quotient::kRounded);
+  if (!status.ok()) return status;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) {
+      const float light = planes[kGreen].row(y)[x];
+      const float contrast = std::abs(light - plane(*around).row(y)[x]);
+      const float share = along({{50, 0}, {85, 1}}, light) * along({{20, 1}, {45, 0}}, contrast);
+      mask.row(y)[x] = toByte(share * mask.row(y)[x]);
+    }
+  return {};
+}
+
+// Lifts what is darker than its surroundings should be.
+Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, const ToneCurve& curve, int threshold,
+                         float strength) {
+  constexpr int kRadius = 6;
+  Blocks around;
+  Status status = createLike(pool, mask, around);
+  for (int i = 0; i < kChannels && status.ok(); ++i)
+    status = smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded);
+  if (!status.ok()) return status;
+  forPouch(mask, [&](int x, int y, int weight) {
+    if (std::ranges::any_of(planes, [&](const Plane& channel) { return channel.row(y)[x] > kGlare; })) return;
+    for (int i = 0; i < kChannels; ++i) {
+      uint8_t& value = planes[i].row(y)[x];
+      const int wanted = curve[plane(*around[i]).row(y)[x]];
+      if (value + threshold < wanted)
+        value = toByte(value + strength * static_cast<float>((wanted - value) * weight) / 256);
+    }
+  });
+  return {};
+}
+
+// The mean of the skin that has its full light, and how many pixels have it.
+struct BrightSkin {
+  Color mean = {};
+  std::array<int, kChannels> count = {};
+
+  bool isEverywhere() const {
+    return std::ranges::all_of(count, [](int each) { return each > 0; });
+  }
+};
+
+BrightSkin findBrightSkin(ConstPlane mask, const Planes& planes, const Blocks& around, int threshold) {
+  constexpr int kShiny = 220;
+  static const ToneCurve expected = toneCurveFor(60);
+  BrightSkin bright;
+  forPouch(mask, [&](int x, int y, int) {
+    if (planes[kRed].row(y)[x] >= kShiny) return;
+    for (int i = 0; i < kChannels; ++i) {
+      const int value = planes[i].row(y)[x];
+      if (value + threshold <= expected[plane(*around[i]).row(y)[x]]) continue;
+      bright.mean[i] += static_cast<float>(value);
+      ++bright.count[i];
+    }
+  });
+  for (int i = 0; i < kChannels; ++i) bright.mean[i] /= std::max(static_cast<float>(bright.count[i]), 1.0f);
+  return bright;
+}
+
+// Where a channel is darker than its wider surroundings would have it.
+Status addShadow(void* pool, ConstPlane mask, ConstPlane channel, const ToneCurve& curve, Plane shadow) {
+  constexpr int kGain = 13;
+  OwnedBlock around;
+  Status status = around.create(pool, mask.width, mask.height);
+  if (status.ok())
+    status = smoothBox(pool, {}, channel, plane(*around), (mask.width + mask.height) / 20, Quotient::kRounded);
+  if (!status.ok()) return status;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) {
+      const int missing = curve[plane(*around).row(y)[x]] - channel.row(y)[x];
+      const int found = std::clamp(kGain * missing, 0, int{mask.row(y)[x]});
+      shadow.row(y)[x] = std::max(shadow.row(y)[x], static_cast<uint8_t>(found));
+    }
+  return {};
+}
+
+// The colour that a shadow is filled with, from three means that should be much the same. What one channel decides goes
+// for all, or the colour would turn.
+Color referenceFrom(const Color& untouched, const Color& lightened, const Color& bright) {
+  float spread = 0;
+  for (int i = 0; i < kChannels; ++i) {
+    const auto [low, high] = std::minmax({untouched[i], lightened[i], bright[i]});
+    spread = std::max(spread, high - low);
+  }
+  Color reference;
+  for (int i = 0; i < kChannels; ++i) {
+    const float mean = (untouched[i] + lightened[i] + bright[i]) / 3;
+    reference[i] = spread > 20 ? (untouched[i] + lightened[i]) / 2 : spread > 5 ? mean : (1.05f - spread / 100) * mean;
+  }
+  return reference;
+}
+
+void fillShadow(ConstPlane shadow, float reference, float strength, Plane channel) {
+  for (int y = 0; y < channel.height; ++y)
+    for (int x = 0; x < channel.width; ++x) {
+      const float missing = reference - channel.row(y)[x];
+      if (missing > 0) channel.row(y)[x] = toByte(channel.row(y)[x] + strength * shadow.row(y)[x] / 255 * missing);
+    }
+}
+
+// The same on pixels of half the size, where surroundings reach further.
+Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const ToneCurve& curve, int threshold,
+                       float strength) {
+  OwnedBlock coarseMask;
+  std::array<CoarseLevel, kChannels> coarse;
+  Status status = halvePlane(pool, {}, mask, coarseMask);
+  for (int i = 0; i < kChannels && status.ok(); ++i) status = coarse[i].create(pool, planes[i]);
+  if (status.ok())
+    status = lightenBlackCycle(pool, plane(*coarseMask), {coarse[0].pixels(), coarse[1].pixels(), coarse[2].pixels()},
+                               curve, threshold, strength);
+  if (!status.ok()) return status;
+  for (int i = 0; i < kChannels; ++i) coarse[i].applyTo(planes[i]);
+  return {};
+}
+
+// Redder than the face's own skin: that is no shadow, but make-up or sore skin, which light would only show more.
+bool isReddish(const Color& color, const Bgr& skin) {
+  constexpr float kOfGreen = 1.4f, kOfBlue = 1.8f;           // on light skin
+  constexpr float kSkinOfGreen = 1.25f, kSkinOfBlue = 1.5f;  // its own
+  const float brown =
+      std::max({1.0f, skin.r / std::max(skin.g, 1.0f) / kSkinOfGreen, skin.r / std::max(skin.b, 1.0f) / kSkinOfBlue});
+  return color[kRed] > kOfGreen * brown * color[kGreen] || color[kRed] > kOfBlue * brown * color[kBlue];
+}
+
+Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, const Planes& planes) {
+  if (const Status status = coverSkinOnly(pool, planes, mask); !status.ok()) return status;
+  const Color untouched = meanOf(mask, planes);
+  const ToneCurve curve = toneCurveFor((untouched[kBlue] + untouched[kGreen] + untouched[kRed]) / 3);
+  float strength = repair.strength * lightOn(mask, planes);
+  const bool isRed = isReddish(untouched, repair.skin);
+  if (isRed) strength /= 10;
+  Status status =
+      lightenCoarsely(pool, mask, planes, curve, threshold, untouched[kRed] < 180 ? strength / 2 : strength);
+  if (!status.ok()) return status;
+
+  constexpr int kRadius = 12;
+  Blocks around;
+  OwnedBlock shadow;
+  status = createLike(pool, mask, around);
+  if (status.ok()) status = shadow.create(pool, mask.width, mask.height);
+  if (!status.ok()) return status;
+  fillPlane(plane(*shadow), 0);
+  for (int i = 0; i < kChannels && status.ok(); ++i) {
+    status = smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded);
+    if (status.ok()) status = addShadow(pool, mask, planes[i], curve, plane(*shadow));
+  }
+  if (!status.ok()) return status;
+
+  const Color lightened = meanOf(mask, planes);
+  const BrightSkin bright = findBrightSkin(mask, planes, around, threshold);
+  if (!bright.isEverywhere()) strength /= 2;
+  status = lightenBlackCycle(pool, mask, planes, curve, threshold, strength);
+  if (!status.ok()) return status;
+
+  const Color reference = referenceFrom(untouched, lightened, bright.mean);
+  constexpr float kLit = 140;
+  if (isRed || reference[kRed] < kLit || !bright.isEverywhere()) return {};
+  if (bright.count[kRed] * 100 < mask.width * mask.height) strength /= 10;
+  const bool isSure = std::ranges::all_of(bright.count, [](int count) { return count > 30; });
+  for (int i = 0; i < kChannels; ++i)
+    fillShadow(plane(*shadow), isSure ? reference[i] : 0.9f * reference[i], strength, planes[i]);
+  return {};
+}
+
+// Turns the repaired planes into their change, without what is finer than a shadow: freckles keep their contrast.
+Status findChange(void* pool, const Planes& before, const Planes& planes) {
+  const int radius = std::max(planes[0].width / 20, 1);
+  for (int i = 0; i < kChannels; ++i) {
+    for (int y = 0; y < planes[i].height; ++y)
+      for (int x = 0; x < planes[i].width; ++x)
+        planes[i].row(y)[x] = saturateU8(planes[i].row(y)[x] - before[i].row(y)[x] + kNoChange);
+    if (const Status status = smoothBox(pool, {}, planes[i], planes[i], radius, Quotient::kRounded); !status.ok())
+      return status;
+  }
+  return {};
+}
+
+}  // namespace
+
+Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const DepouchParam& param,
+                   const YuvPlanes& pixels) {
+  Blocks before, after;
+  Status status = createLike(pool, mask, before);
+  if (status.ok()) status = createLike(pool, mask, after);
+  if (!status.ok()) return status;
+  const Planes old = planesOf(before), planes = planesOf(after);
+  const Exposure exposure(wanted.skin);
+  exposure.expose(pixels, old);
+  for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
+  status = repair(pool, mask, wanted, param.iDiffthrehold, planes);
+  if (status.ok()) status = findChange(pool, old, planes);
+  if (status.ok()) exposure.addChange(planes, pixels);
+  return status;
+}
+
+}  // namespace kelo
