@@ -1,10 +1,7 @@
 #include "engines/face_beauty/dumps.h"
 
 #include <sys/stat.h>
-#include <sys/time.h>
 
-#include <cstdio>
-#include <ctime>
 #include <fstream>
 
 #include "engines/face_beauty/common/feature.h"
@@ -30,14 +27,8 @@ bool processDumpsEnabled() { return intProperty("camera.ozk.fb.in.dumpAllProcess
 
 std::string newDumpBase() {
   mkdir(kFolder, 0775);
-  timeval now;
-  gettimeofday(&now, nullptr);
-  tm local;
-  localtime_r(&now.tv_sec, &local);
-  char base[128];
-  snprintf(base, sizeof base, "%s/%d_%d_%d_%d_%d_%ld", kFolder, local.tm_mon + 1, local.tm_mday, local.tm_hour,
-           local.tm_min, local.tm_sec, static_cast<long>(now.tv_usec));
-  beautyLog.progress("%s = %s\n", "_vgetBasePath", base);
+  const std::string base = newDumpBase(kFolder);
+  beautyLog.progress("%s = %s\n", "_vgetBasePath", base.c_str());
   return base;
 }
 

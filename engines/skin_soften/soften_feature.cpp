@@ -4,11 +4,12 @@
 
 #include "engines/skin_color/common/face_size.h"
 #include "engines/skin_soften/band.h"
+#include "engines/skin_soften/fusion/fusion.h"
 #include "engines/skin_soften/light/light_curves.h"
 #include "engines/skin_soften/masks/skin_masks.h"
 #include "engines/skin_soften/parameters.h"
 #include "face_model/standard_face.h"
-#include "imagelib/base/call_timer.h"
+#include "kelo/ai_skin.h"
 
 namespace kelo {
 namespace {
@@ -46,6 +47,12 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   SkinSoftenParam param = FuseSkinSoftenParam(level, frame.settings->advancedSoften);
   OZKCSS_AdaptParam(param, width, height, largestFace(frame.faces));
   param.faceSoftenLevel = levels;
+  for (size_t i = 0; i < levels.size(); ++i) {
+    constexpr int kUsualFusion = 30;
+    const int level = frame.levels(static_cast<int>(i)).iAISkinFullFusionTag;
+    param.faceFullFusionLevel[i] = level >= 1 && level <= 100 ? level : kUsualFusion;
+  }
+  if (frame.findings && frame.findings->removesBlackHeads) param.bUsingDeBlackHead = true;
   return param;
 }
 
@@ -100,7 +107,7 @@ Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
   return {};
 }
 
-Status process(const BeautyFrame& beauty) {
+Status soften(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
@@ -110,7 +117,16 @@ Status process(const BeautyFrame& beauty) {
   SoftenColors colors;
   colors.prepare(frame);
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;
+  // A photo without the retouched skin is still worth softening.
+  if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
   return softenBands(frame, colors);
+}
+
+Status process(const BeautyFrame& beauty) {
+  const Status status = soften(beauty);
+  // An AI-skin engine serves one photo, whatever became of it.
+  if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
+  return status;
 }
 
 }  // namespace

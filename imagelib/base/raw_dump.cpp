@@ -1,5 +1,9 @@
 #include "imagelib/base/raw_dump.h"
 
+#include <sys/time.h>
+
+#include <cstdio>
+#include <ctime>
 #include <fstream>
 
 #include "imagelib/base/plane.h"
@@ -13,6 +17,8 @@ const char* extension(uint32_t format) {
       return "NV21";
     case kPixelGray:
       return "Gray";
+    case kPixelBGR:
+      return "bgr";
     case kPixelBGRA:
       return "bgra";
     default:
@@ -21,6 +27,17 @@ const char* extension(uint32_t format) {
 }
 
 }  // namespace
+
+std::string newDumpBase(const std::string& folder) {
+  timeval now;
+  gettimeofday(&now, nullptr);
+  tm local;
+  localtime_r(&now.tv_sec, &local);
+  char time[64];
+  snprintf(time, sizeof time, "/%d_%d_%d_%d_%d_%ld", local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
+           local.tm_sec, static_cast<long>(now.tv_usec));
+  return folder + time;
+}
 
 std::string dumpRaw(const VImage& image, const std::string& base) {
   const char* type = extension(image.u32PixelArrayFormat);

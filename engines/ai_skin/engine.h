@@ -1,0 +1,66 @@
+#pragma once
+
+#include <condition_variable>
+#include <future>
+#include <mutex>
+#include <string>
+
+#include "engines/ai_skin/faces.h"
+#include "engines/ai_skin/retouched_face.h"
+#include "imagelib/base/log.h"
+#include "imagelib/base/owned.h"
+#include "kelo/ai_skin.h"
+#include "kelo/ai_skin_texture.h"
+
+namespace kelo {
+
+inline constexpr EngineLog aiSkinLog("OZK_FaceBeauty");
+
+}  // namespace kelo
+
+// The network lives on a thread of its own, one task after another. An engine may be released at any time, also from
+// another thread: its end waits for what is running.
+struct AISkinEngine {
+  AISkinEngine() = default;
+  ~AISkinEngine();
+
+  // kUnsupported when the phone's network runtime is missing or too old.
+  kelo::Status open();
+  bool isEnabled() const { return enabled_; }
+  kelo::Status setParam(const AISkinParam& param, std::vector<kelo::Face> faces);
+
+  // Chooses the faces and starts to load their networks.
+  kelo::Status prepare(const VImage& frame);
+  // Makes what the network sees and starts it.
+  kelo::Status process(const VImage& frame);
+  // Waits for the network and brings its skin back into the shape of the frame.
+  kelo::Status finish();
+
+  // Once it is finished. The pictures stay the engine's.
+  std::vector<kelo::RetouchedFace> results() const;
+
+ private:
+  struct FaceWork {
+    kelo::NetFace place;
+    kelo::OwnedImage input;  // what the network sees: BGR and upright
+    kelo::OwnedImage skin;   // what it made of that: NV21, lying as the frame does
+  };
+
+  kelo::Status prepareLocked(const VImage& frame);
+  kelo::Status loadNetworks() const;
+  kelo::Status runNetwork();
+  kelo::Status makeInput(const VImage& frame, FaceWork& work) const;
+  kelo::Status takeResult(const VImage& output, FaceWork& work) const;
+
+  std::mutex mutex_;                 // one call at a time
+  std::condition_variable started_;  // the network has its task
+  std::string modelDirectory_;
+  bool enabled_ = false, turnsFaces_ = false, convertsColors_ = false;
+  std::vector<kelo::Face> faces_;
+  std::vector<FaceWork> works_;
+  bool isPrepared_ = false, isProcessed_ = false, isFinished_ = false;
+
+  AISkinTextureHandle* texture_ = nullptr;
+  AISkinImageList outputs_ = {};  // the texture engine's
+  std::future<kelo::Status> loading_, running_;
+};

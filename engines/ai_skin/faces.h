@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "imagelib/base/face.h"
+#include "kelo/rotate.h"
+
+namespace kelo {
+
+inline constexpr int kMostNetFaces = 5;
+
+// A face that the network will see.
+struct NetFace {
+  int face;         // its index among the frame's faces
+  VRECT rect;       // the part of the frame; all edges are even
+  RotateType turn;  // what makes it upright
+  int netSize;      // pixels on each side
+};
+
+// The clearest faces, or the largest where nobody knows their outlines; doubtful and tiny ones are left out. Network
+// sizes are those that the phone has models for.
+std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, std::span<const int> netSizes);
+
+}  // namespace kelo

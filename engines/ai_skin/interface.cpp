@@ -1,0 +1,88 @@
+// The engine's exported functions.
+#include <algorithm>
+#include <new>
+
+#include "engines/ai_skin/engine.h"
+#include "imagelib/base/call_timer.h"
+#include "imagelib/outline/outline_record.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr int64_t kNoRuntime = 6;
+constexpr int kMostFaces = 8;
+
+bool isFrame(const VImage* frame) { return frame && frame->u32PixelArrayFormat == kPixelNV21 && hasPixels(*frame); }
+
+// Faces as they come, with everything inside the frame.
+std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, const VImage& frame) {
+  std::vector<Face> known(kMostFaces);
+  int count = 0;
+  if (outlines) {
+    count = readOutlines(*outlines, known);
+  } else {
+    for (; count < std::clamp(faces.iFaceNum, 0, kMostFaces); ++count) {
+      known[count].box = faces.pRects[count];
+      known[count].pose[0] = static_cast<float>(faces.pFaceData0[count]);
+    }
+  }
+  known.resize(static_cast<size_t>(count));
+  const auto moveInside = [&](int32_t& x, int32_t& y) {
+    x = std::clamp(x, 0, frame.i32Width - 1);
+    y = std::clamp(y, 0, frame.i32Height - 1);
+  };
+  for (Face& face : known) {
+    moveInside(face.box.left, face.box.top);
+    moveInside(face.box.right, face.box.bottom);
+    for (OutlinePoint& point : face.points) moveInside(point.x, point.y);
+  }
+  return known;
+}
+
+}  // namespace
+
+const FBVersionInfo* keloGetAISkinVersion() {
+  static constexpr FBVersionInfo kVersion = {1, 0, 1, 0, "OZK_AISkin_1.0.1", "20/5/2021"};
+  return &kVersion;
+}
+
+int64_t keloAISkinCreateEngine(AISkinEngine** engine) {
+  if (!engine) return kNullArgument;
+  *engine = new (std::nothrow) AISkinEngine;
+  if (!*engine) return resultOf(aiSkinLog.allocationFailure(1));
+  return (*engine)->open().ok() ? kOk : kNoRuntime;
+}
+
+int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*, const VImage* frame,
+                           const AISkinParam* param, AISkinEngine* engine) {
+  if (!param || !engine || !frame || frame->i32Width < 1 || frame->i32Height < 1) return kNullArgument;
+  if (!param->bAISkinEnabled) return resultOf(Cause::kNoPixels);
+  const bool isComplete =
+      outlines ? outlines->pptOutlines && outlines->pOutConfidence : faces && faces->pRects && faces->pFaceData0;
+  if (!isComplete) return aiSkinLog.failure("keloAISkinSetParam", kNullArgument);
+  return aiSkinLog.answer("keloAISkinSetParam",
+                          engine->setParam(*param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
+}
+
+int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine) {
+  if (!engine || !isFrame(frame)) return kNullArgument;
+  return aiSkinLog.answer("keloAISkinNetInit", engine->prepare(*frame));
+}
+
+int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine) {
+  if (!engine || !isFrame(frame)) return kNullArgument;
+  CallTimer timer(aiSkinLog, "keloAISkinProcess");
+  return timer.end(aiSkinLog.answer("keloAISkinProcess", engine->process(*frame)));
+}
+
+int64_t keloAISkinSyncState(AISkinEngine* engine) {
+  if (!engine) return kNullArgument;
+  CallTimer timer(aiSkinLog, "keloAISkinSyncState");
+  return timer.end(aiSkinLog.answer("keloAISkinSyncState", engine->finish()));
+}
+
+int64_t keloAISkinReleaseEngine(AISkinEngine** engine) {
+  if (engine) delete std::exchange(*engine, nullptr);
+  return kOk;
+}

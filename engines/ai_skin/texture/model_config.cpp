@@ -1,0 +1,156 @@
+#include "engines/ai_skin/texture/model_config.h"
+
+#include <algorithm>
+#include <fstream>
+#include <string_view>
+
+#include "imagelib/base/json_document.h"
+
+namespace kelo {
+namespace {
+
+constexpr const char* kConfigName = "AISkin_config.json";
+constexpr const char* kOlderConfigName = "FaceBeautyAISkinConfig.json";
+constexpr std::streamoff kLongestConfig = 1 << 20;
+
+std::nullopt_t refuse(const char* what) {
+  textureLog.error("The model description is damaged: %s\n", what);
+  return std::nullopt;
+}
+
+struct ConfigFile {
+  std::string text;
+  bool isOlder = false;
+};
+
+std::optional<ConfigFile> readConfigFile(const std::string& directory) {
+  for (const bool isOlder : {false, true}) {
+    const std::string path = directory + "/" + (isOlder ? kOlderConfigName : kConfigName);
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    if (!file) continue;
+    const std::streamoff size = file.tellg();
+    if (size < 1 || size > kLongestConfig) return refuse("its length");
+    ConfigFile config{std::string(static_cast<size_t>(size), '\0'), isOlder};
+    file.seekg(0);
+    if (!file.read(config.text.data(), size)) return refuse("it can't be read");
+    return config;
+  }
+  textureLog.error("No model description in %s\n", directory.c_str());
+  return std::nullopt;
+}
+
+std::optional<std::vector<int>> sizesOf(JsonValue root) {
+  std::vector<int> sizes;
+  const JsonValue list = root["supp_resolution"];
+  if (list.size() < 1 || list.size() > kNetSizes) return refuse("supp_resolution");
+  for (int i = 0; i < list.size(); ++i) {
+    sizes.push_back(list.item(i).number());
+    if (netIndex(sizes.back()) < 0) return refuse("supp_resolution");
+  }
+  return sizes;
+}
+
+// A file beside the description, not somewhere else.
+bool isPlainName(std::string_view name) {
+  return !name.empty() && name.size() < 256 && name.find('/') == std::string_view::npos;
+}
+
+constexpr double kScaleUnit = 1e9;  // files hold scales as whole numbers
+
+std::optional<NetModel> readModel(JsonValue node) {
+  const JsonValue info = node["node_info"];
+  NetModel model;
+  for (const auto& [key, text] : {std::pair("input_node", &model.input), std::pair("output_node", &model.output)})
+    *text = info[key].text();
+  if (model.input.empty() || model.output.empty() || !info["out_scales"] || !info["out_zeps"])
+    return refuse("node_info");
+  model.scale = static_cast<float>(info["out_scales"].real() / kScaleUnit);
+  model.zeroPoint = info["out_zeps"].number();
+  return model;
+}
+
+// Names of older models carry the description's version before the first dot, and a digit for their size.
+bool fitsName(std::string_view name, std::string_view version, int size) {
+  constexpr size_t kVersionDigits = 3, kSizePlace = 13;
+  const size_t dot = name.find('.');
+  if (dot != std::string_view::npos && dot > kVersionDigits) {
+    std::string digits;
+    for (size_t start = 0; digits.size() < kVersionDigits && start < version.size();) {
+      digits += version[start];
+      const size_t next = version.find('.', start);
+      start = next == std::string_view::npos ? version.size() : next + 1;
+    }
+    if (digits != name.substr(dot - kVersionDigits, kVersionDigits)) return false;
+  }
+  return name.size() > kSizePlace && name[kSizePlace] == '1' + netIndex(size);
+}
+
+std::optional<NetModel> readOlderModel(JsonValue node) {
+  const JsonValue info = node["node_info"], names = info.item(0);
+  NetModel model;
+  model.input = names.item(0).text();
+  model.output = names.item(1).text();
+  const JsonValue scale = info.item(1).item(1), zeroPoint = info.item(2).item(1);
+  if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse("node_info");
+  model.scale = static_cast<float>(scale.real() / kScaleUnit);
+  model.zeroPoint = zeroPoint.number();
+  return model;
+}
+
+// Missing is as good as `otherwise`, if there is one.
+bool readChoice(JsonValue value, int choices, int otherwise, int& choice) {
+  choice = value ? value.number(-1) : otherwise;
+  return choice >= 0 && choice < choices;
+}
+
+}  // namespace
+
+std::optional<ModelConfig> readModelConfig(const std::string& directory) {
+  const std::optional<ConfigFile> file = readConfigFile(directory);
+  if (!file) return {};
+  const JsonDocument document(file->text.c_str());
+  const JsonValue root = document.root();
+  if (!root) return refuse("it is no JSON");
+  for (const char* key : {file->isOlder ? "version" : "version_model", file->isOlder ? "version" : "version_platform"})
+    if (root[key].text().empty()) return refuse(key);
+  if (!root["release data"]) return refuse("release data");
+  if (root["mode_type"].number() != 0) return refuse("mode_type");
+
+  ModelConfig config;
+  int device = 0, power = 0, frame = 0;
+  if (!readChoice(root["device"], 4, -1, device)) return refuse("device");
+  config.device = static_cast<NetDevice>(device);
+  const int usualPower = !file->isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
+  if (!readChoice(root["power_mode"], 3, usualPower, power)) return refuse("power_mode");
+  config.power = static_cast<NetPower>(power);
+  if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame)) return refuse("frame");
+  config.needsOtherRuntime = frame == 1;
+
+  const std::optional<std::vector<int>> sizes = sizesOf(root);
+  if (!sizes) return {};
+  for (const char* key : {"model01", "model02", "model03", "model04"}) {
+    const JsonValue node = root[key];
+    const int size = node["net_size"].number(), index = netIndex(size);
+    if (!node || index < 0) continue;
+    const std::string name(node["model_name"].text());
+    if (!isPlainName(name)) return refuse("model_name");
+    if (file->isOlder && !fitsName(name, root["version"].text(), size)) return refuse("model_name, by version or size");
+    config.nets[index] = file->isOlder ? readOlderModel(node) : readModel(node);
+    if (!config.nets[index]) return {};
+    config.nets[index]->path = directory + "/" + name;
+  }
+  for (int i = 0; i < kNetSizes; ++i) {
+    const bool isListed = std::ranges::find(*sizes, 256 * (i + 1)) != sizes->end();
+    if (isListed != config.nets[i].has_value()) return refuse("supp_resolution and the models differ");
+  }
+  return config;
+}
+
+std::optional<std::vector<int>> readModelSizes(const std::string& directory) {
+  const std::optional<ConfigFile> file = readConfigFile(directory);
+  if (!file) return {};
+  const JsonDocument document(file->text.c_str());
+  return document.root() ? sizesOf(document.root()) : std::nullopt;
+}
+
+}  // namespace kelo

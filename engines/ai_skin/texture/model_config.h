@@ -1,0 +1,40 @@
+// What a model directory says of its networks.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "imagelib/base/log.h"
+
+namespace kelo {
+
+inline constexpr EngineLog textureLog("KELO_AISKIN");
+
+inline constexpr int kNetSizes = 4;  // 256 pixels apart, from 256 on
+// -1 for a size that no network has.
+constexpr int netIndex(int size) { return size >= 256 && size <= 1024 && size % 256 == 0 ? size / 256 - 1 : -1; }
+
+enum class NetDevice { kMtk, kSamsung, kQcom, kQcomHta };
+enum class NetPower { kPerformance, kBalance, kSave };
+
+struct NetModel {
+  std::string path, input, output;  // the file and the names of its nodes
+  float scale = 0;                  // of its output's bytes
+  int zeroPoint = 0;
+};
+
+struct ModelConfig {
+  NetDevice device = NetDevice::kMtk;
+  NetPower power = NetPower::kPerformance;
+  bool needsOtherRuntime = false;                       // one that no phone has yet
+  std::array<std::optional<NetModel>, kNetSizes> nets;  // by netIndex()
+};
+
+// Nothing, and a line in the log, when the description is missing or damaged.
+std::optional<ModelConfig> readModelConfig(const std::string& directory);
+// The sizes in the order of the description.
+std::optional<std::vector<int>> readModelSizes(const std::string& directory);
+
+}  // namespace kelo

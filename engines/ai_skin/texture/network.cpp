@@ -1,0 +1,93 @@
+#include "engines/ai_skin/texture/network.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "phone/zorp.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kChannels = 3;
+
+// The runtime's codes for the settings of a description.
+constexpr int kInferenceTypes[] = {7, 8, 6, 11};  // by NetDevice
+struct PowerSetting {
+  int mode, frequencyPercent;
+};
+constexpr PowerSetting kPowerSettings[] = {{1, 100}, {0, 75}, {2, 50}};  // by NetPower
+
+}  // namespace
+
+std::unique_ptr<SkinNetwork> SkinNetwork::load(const NetModel& model, int size, NetDevice device, NetPower power) {
+  std::unique_ptr<SkinNetwork> network(new SkinNetwork(model, size, device));
+  const char* failed = network->open(power);
+  if (!failed) return network;
+  textureLog.error("%s failed for the network %s\n", failed, model.path.c_str());
+  return nullptr;
+}
+
+SkinNetwork::~SkinNetwork() {
+  for (void* tensor : {input_, output_})
+    if (tensor) zorpTensorDestroy(tensor);
+  if (session_) zorpSessionCooldown(session_);
+  if (net_) zorpNetDestroy(net_);
+}
+
+void* SkinNetwork::hostTensorLike(const void* tensor) const {
+  return zorpTensorCreate(zorpTensorGetBatch(tensor), zorpTensorGetHeight(tensor), zorpTensorGetWidth(tensor),
+                          zorpTensorGetChannel(tensor), 1, worksOnFloats() ? kZorpFloats : kZorpBytes, 1);
+}
+
+bool SkinNetwork::hasSize(const void* tensor) const {
+  return zorpTensorGetBatch(tensor) == 1 && zorpTensorGetHeight(tensor) == size_ &&
+         zorpTensorGetWidth(tensor) == size_ && zorpTensorGetChannel(tensor) == kChannels;
+}
+
+const char* SkinNetwork::open(NetPower power) {
+  if (!(net_ = zorpNetCreate())) return "zorpNetCreate";
+  const auto [mode, frequencyPercent] = kPowerSettings[static_cast<int>(power)];
+  zorpNetSetPowerMode(net_, mode);
+  zorpNetSetFrequencyHint(net_, frequencyPercent);
+  zorpNetSetInferenceType(net_, kInferenceTypes[static_cast<int>(device_)]);
+  zorpNetSetThreadsNum(net_, 1);
+  if (zorpNetLoadModelFromPath(net_, model_.path.c_str()) != 0) return "LoadModel";
+  const std::string name = "kelo_aiskin_sess" + std::to_string(size_);
+  if (!(session_ = zorpNetCreateSession(net_, name.c_str()))) return "CreateSession";
+  if (!(sessionInput_ = zorpSessionGetInputTensor(session_, model_.input.c_str()))) return "GetInputTensor";
+  if (zorpSessionWarmup(session_) != 0) return "SessionWarmup";
+  if (zorpNetUnloadModel(net_) != 0) textureLog.error("NetUnloadModel failed, the session goes on\n");
+  if (!(sessionOutput_ = zorpSessionGetOutputTensor(session_, model_.output.c_str()))) return "GetOutputTensor";
+  if (!hasSize(sessionInput_) || !hasSize(sessionOutput_)) return "The size";
+  if (!(input_ = hostTensorLike(sessionInput_)) || !(output_ = hostTensorLike(sessionOutput_))) return "TensorCreate";
+  return nullptr;
+}
+
+Status SkinNetwork::run(const uint8_t* input, uint8_t* output) {
+  const size_t count = static_cast<size_t>(size_) * size_ * kChannels;
+  void* const in = zorpTensorGetHostBuffer(input_);
+  if (worksOnFloats())
+    std::transform(input, input + count, static_cast<float*>(in),
+                   [](uint8_t value) { return static_cast<float>(value / 255.0); });
+  else
+    std::memcpy(in, input, count);
+  if (zorpTensorUpload(sessionInput_, input_) != 0 || zorpSessionRun(session_) != 0 ||
+      zorpTensorDownload(sessionOutput_, output_) != 0) {
+    textureLog.error("The network %s failed\n", model_.path.c_str());
+    return Cause::kFailed;
+  }
+
+  const void* out = zorpTensorGetHostBuffer(output_);
+  const auto toByte = [](float value) { return static_cast<uint8_t>(std::clamp(value * 255, 0.0f, 255.0f)); };
+  if (worksOnFloats()) {
+    std::transform(static_cast<const float*>(out), static_cast<const float*>(out) + count, output, toByte);
+    return {};
+  }
+  std::array<uint8_t, 256> values;
+  for (int i = 0; i < 256; ++i) values[i] = toByte(model_.scale * static_cast<float>(model_.zeroPoint + i));
+  std::transform(static_cast<const uint8_t*>(out), static_cast<const uint8_t*>(out) + count, output,
+                 [&](uint8_t value) { return values[value]; });
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,165 @@
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstring>
+#include <new>
+#include <utility>
+
+#include "engines/ai_skin/texture/network.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/base/property.h"
+#include "imagelib/base/raw_dump.h"
+#include "imagelib/base/result.h"
+#include "kelo/ai_skin_texture.h"
+#include "phone/zorp.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr int32_t kNotLoaded = 1, kRefused = 2, kNetworkFailed = 5;
+constexpr const char* kRequiredVersion = "1.0.10";
+
+// Compares numbers between dots; a missing one counts as 0.
+bool isAtLeast(std::string_view version, std::string_view required) {
+  while (!required.empty()) {
+    const auto next = [](std::string_view& text) {
+      int number = 0;
+      std::from_chars(text.data(), text.data() + text.size(), number);
+      const size_t dot = text.find('.');
+      text = dot == std::string_view::npos ? std::string_view() : text.substr(dot + 1);
+      return number;
+    };
+    const int has = next(version), needs = next(required);
+    if (has != needs) return has > needs;
+  }
+  return true;
+}
+
+bool isNetPicture(const VImage& image) {
+  return image.ppu8Plane[0] && image.u32PixelArrayFormat == kPixelBGR && image.i32Width == image.i32Height &&
+         netIndex(image.i32Width) >= 0 && plane(image).pitch == 3 * image.i32Width;
+}
+
+}  // namespace
+
+struct AISkinTextureHandle {
+  std::string modelDirectory = "/vendor/camera3rd/ozk";
+  std::array<bool, kNetSizes> enabled = {};
+  std::string dumpBase;  // empty when dumps are off
+
+  bool initialised = false;
+  bool needsOtherRuntime = false;
+  std::array<std::unique_ptr<SkinNetwork>, kNetSizes> networks;
+  std::array<std::vector<uint8_t>, AISKIN_MAX_FACES> results;
+};
+
+const FBVersionInfo* keloAISkinTextureGetVersion() {
+  static constexpr FBVersionInfo kVersion = {1,
+                                             0,
+                                             30701,
+                                             0,
+                                             "KELO_AISKINTEXTURE_OQE: V1.0.30701",
+                                             "KELO_AISKINTEXTURE_OQE: Compiled on Aug  2 2023 @ 17:55:52"};
+  return &kVersion;
+}
+
+int32_t keloAISkinTextureGetModelSize(const char* modelDir, AISkinModelSizes* sizes) {
+  if (!modelDir || !sizes) return -1;
+  const std::optional<std::vector<int>> found = readModelSizes(modelDir);
+  if (!found) return -1;
+  sizes->count = static_cast<int32_t>(found->size());
+  std::ranges::copy(*found, sizes->sizes);
+  return 0;
+}
+
+AISkinTextureHandle* keloAISkinTextureCreate() {
+  const char* version = zorpGetVersion();
+  if (!version || !isAtLeast(version, kRequiredVersion)) {
+    textureLog.error(
+        "AISkin Required minimum ZORP version is %s, and currently sysetm's ZORP version is %s, Please update "
+        "zorp library to new version!\n",
+        kRequiredVersion, version ? version : "unknown");
+    return nullptr;
+  }
+  auto* handle = new (std::nothrow) AISkinTextureHandle;
+  if (handle && intProperty("camera.ozk.aiskin.in.dump", 0) == 1)
+    handle->dumpBase = newDumpBase("/data/misc/camera/AI_SKIN");
+  return handle;
+}
+
+int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t id, const void* value) {
+  constexpr size_t kShortest = 5, kLongest = 1023;
+  if (!handle || !value) return kRefused;
+  if (id == KELO_AISKIN_KEY_MODLE_STORE_DIR) {
+    const auto* text = static_cast<const char*>(value);
+    const size_t length = strnlen(text, kLongest + 1);
+    if (length < kShortest || length > kLongest) return kRefused;
+    handle->modelDirectory = text;
+  } else if (id >= KELO_AISKIN_KEY_MODEL256_ENABLE && id <= KELO_AISKIN_KEY_MODEL1024_ENABLE) {
+    const uint32_t enabled = *static_cast<const uint32_t*>(value);
+    if (enabled > 1) return kRefused;
+    handle->enabled[id - KELO_AISKIN_KEY_MODEL256_ENABLE] = enabled == 1;
+  }
+  return kOk;
+}
+
+int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
+  if (!handle) return kRefused;
+  if (handle->initialised) return kOk;
+  const std::optional<ModelConfig> config = readModelConfig(handle->modelDirectory);
+  if (!config) return kRefused;
+  handle->needsOtherRuntime = config->needsOtherRuntime;
+  for (int i = 0; i < kNetSizes; ++i) {
+    if (!handle->enabled[i] || !config->nets[i]) continue;
+    handle->networks[i] = SkinNetwork::load(*config->nets[i], 256 * (i + 1), config->device, config->power);
+    if (handle->networks[i]) continue;
+    handle->networks = {};
+    return kNotLoaded;
+  }
+  handle->initialised = true;
+  return kOk;
+}
+
+int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageList* inputImgList,
+                                 AISkinImageList* imgAISkinList, AISkinImageList* imgDespotList) {
+  if (!handle || !inputImgList || !imgAISkinList || !handle->initialised) return kRefused;
+  const int count = inputImgList->imgsNum;
+  if (count < 0 || count > AISKIN_MAX_FACES ||
+      !std::all_of(inputImgList->imgs, inputImgList->imgs + count, isNetPicture)) {
+    textureLog.error("[ERROR] input images list parameter error!\n");
+    return kRefused;
+  }
+  *imgAISkinList = {};
+  if (imgDespotList) *imgDespotList = {};
+  imgAISkinList->imgsNum = count;
+  for (int i = 0; i < count; ++i) {
+    const VImage& input = inputImgList->imgs[i];
+    SkinNetwork* network = handle->networks[netIndex(input.i32Width)].get();
+    if (!network || handle->needsOtherRuntime) return kNetworkFailed;
+    std::vector<uint8_t>& pixels = handle->results[i];
+    pixels.resize(static_cast<size_t>(3) * input.i32Width * input.i32Height);
+    if (!network->run(input.ppu8Plane[0], pixels.data()).ok()) return kNetworkFailed;
+    VImage& result = imgAISkinList->imgs[i] = input;
+    result.ppu8Plane[0] = pixels.data();
+    if (handle->dumpBase.empty()) continue;
+    dumpRaw(input, handle->dumpBase + "_" + std::to_string(i) + "_in");
+    dumpRaw(result, handle->dumpBase + "_" + std::to_string(i) + "_outSoftenDespty");
+  }
+  return kOk;
+}
+
+int32_t keloAISkinTextureUninit(AISkinTextureHandle* handle) {
+  if (!handle) return kRefused;
+  for (int i = 0; i < kNetSizes; ++i)
+    if (std::exchange(handle->networks[i], nullptr)) handle->enabled[i] = false;
+  handle->results = {};
+  handle->initialised = false;
+  return kOk;
+}
+
+int32_t keloAISkinTextureDestroy(AISkinTextureHandle** handleRef) {
+  if (!handleRef || !*handleRef) return kRefused;
+  delete std::exchange(*handleRef, nullptr);
+  return kOk;
+}

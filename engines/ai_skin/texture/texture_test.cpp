@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include "engines/ai_skin/test_models.h"
+#include "imagelib/base/result.h"
+#include "kelo/ai_skin_texture.h"
+#include "standins/zorp/zorp_control.h"
+
+namespace kelo {
+namespace {
+
+using testing::TestModels;
+
+constexpr uint32_t kOn = 1;
+
+struct Handle {
+  explicit Handle(const char* models) : handle(keloAISkinTextureCreate()) {
+    EXPECT_EQ(keloAISkinTextureSetParam(handle, KELO_AISKIN_KEY_MODLE_STORE_DIR, models), 0);
+    EXPECT_EQ(keloAISkinTextureSetParam(handle, KELO_AISKIN_KEY_MODEL256_ENABLE, &kOn), 0);
+  }
+  ~Handle() { keloAISkinTextureDestroy(&handle); }
+  AISkinTextureHandle* handle;
+};
+
+struct Picture {
+  explicit Picture(int size) : pixels(static_cast<size_t>(3) * size * size, 100) {
+    for (size_t i = 0; i < pixels.size(); i += 7) pixels[i] = 104;
+    list.imgsNum = 1;
+    VImage& image = list.imgs[0];
+    image.u32PixelArrayFormat = kPixelBGR;
+    image.i32Width = image.i32Height = size;
+    image.ppu8Plane[0] = pixels.data();
+    image.pi32Pitch[0] = 3 * size;
+  }
+  std::vector<uint8_t> pixels;
+  AISkinImageList list = {};
+};
+
+TEST(SkinTexture, smoothsWhatIsNearlyFlat) {
+  const TestModels models;
+  const Handle engine(models.path());
+  const Picture picture(256);
+  AISkinImageList results, none;
+  ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0);
+  ASSERT_EQ(keloAISkinTextureProcess(engine.handle, &picture.list, &results, &none), 0);
+  ASSERT_EQ(results.imgsNum, 1);
+  EXPECT_EQ(none.imgsNum, 0);
+  // The bytes of this size's network are two apart, whatever place the description gives it.
+  for (const int i : {0, 7, 3000, 3001}) EXPECT_NEAR(results.imgs[0].ppu8Plane[0][i], 100, 2) << i;
+}
+
+TEST(SkinTexture, refusesWhatItHasNoNetworkFor) {
+  const TestModels models;
+  const Handle engine(models.path());
+  ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0);
+  AISkinImageList results;
+  const Picture odd(300), other(512);
+  EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &odd.list, &results, nullptr), 2);
+  EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &other.list, &results, nullptr), 5);
+  AISkinImageList many = other.list;
+  many.imgsNum = 6;
+  EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &many, &results, nullptr), 2);
+}
+
+TEST(SkinTexture, everyFailureOfTheRuntimeIsReportedAndNothingIsLeft) {
+  const TestModels models;
+  const int before = livingZorpObjects();
+  for (const char* function :
+       {"zorpNetCreate", "zorpNetLoadModelFromPath", "zorpNetCreateSession", "zorpSessionGetInputTensor",
+        "zorpSessionWarmup", "zorpSessionGetOutputTensor", "zorpTensorCreate"}) {
+    failZorpAt(function);
+    const Handle engine(models.path());
+    EXPECT_EQ(keloAISkinTextureInit(engine.handle), 1) << function;
+    EXPECT_EQ(livingZorpObjects(), before) << function;
+  }
+  for (const char* function : {"zorpTensorUpload", "zorpSessionRun", "zorpTensorDownload"}) {
+    failZorpAt(nullptr);
+    const Handle engine(models.path());
+    ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0);
+    failZorpAt(function);
+    const Picture picture(256);
+    AISkinImageList results;
+    EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &picture.list, &results, nullptr), 5) << function;
+  }
+  failZorpAt(nullptr);
+  EXPECT_EQ(livingZorpObjects(), before);
+}
+
+TEST(SkinTexture, needsARuntimeThatIsNewEnough) {
+  for (const auto& [version, isEnough] : {std::pair("1.0.9", false),
+                                          {"0.9.99", false},
+                                          {"1.0", false},
+                                          {"", false},
+                                          {"1.0.10", true},
+                                          {"1.0.11", true},
+                                          {"1.1", true},
+                                          {"2.0", true}}) {
+    setZorpVersion(version);
+    AISkinTextureHandle* handle = keloAISkinTextureCreate();
+    EXPECT_EQ(handle != nullptr, isEnough) << version;
+    keloAISkinTextureDestroy(&handle);
+  }
+  setZorpVersion("1.0.10");
+}
+
+TEST(SkinTexture, damagedDescriptionsAreRefused) {
+  const std::string start = R"({"version_model": "1", "version_platform": "1", "release data": "x", "device": 2,
+    "power_mode": 0, )";
+  const std::string nodes = R"("node_info": {"input_node": "i", "output_node": "o", "out_scales": 1, "out_zeps": 0}})";
+  const std::string damaged[] = {
+      "",
+      "{",
+      "{}",
+      start + R"("supp_resolution": [300]})",
+      start + R"("supp_resolution": [256]})",
+      start + R"("supp_resolution": [256, 256, 256, 256, 256]})",
+      start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "../x", )" + nodes + "}",
+      start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info": {}}})",
+      start + R"("mode_type": 1, "supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", )" + nodes +
+          "}",
+  };
+  for (const std::string& text : damaged) {
+    const TestModels models;
+    models.write("AISkin_config.json", text);
+    const Handle engine(models.path());
+    EXPECT_EQ(keloAISkinTextureInit(engine.handle), 2) << text;
+  }
+  const Handle nowhere("/does/not/exist");
+  EXPECT_EQ(keloAISkinTextureInit(nowhere.handle), 2);
+}
+
+TEST(SkinTexture, readsOlderDescriptions) {
+  const TestModels models;
+  std::filesystem::remove(std::string(models.path()) + "/AISkin_config.json");
+  const auto describe = [&](const std::string& name) {
+    models.write("FaceBeautyAISkinConfig.json", R"({"version": "3.0.7", "release data": "x", "device": 2,
+      "supp_resolution": [256], "model01": {"net_size": 256, "model_name": ")" +
+                                                    name + R"(",
+      "node_info": [["in", "out"], [0, 7843138], [0, 0]]}})");
+  };
+  const std::pair<const char*, int> names[] = {{"skinmodel307.1", 1}, {"skinmodel306.1", 2}, {"skinmodel307.2", 2}};
+  for (const auto& [name, result] : names) {
+    describe(name);
+    const Handle engine(models.path());
+    EXPECT_EQ(keloAISkinTextureInit(engine.handle), result) << name;  // 1: there is no such model
+  }
+  AISkinModelSizes sizes;
+  EXPECT_EQ(keloAISkinTextureGetModelSize(models.path(), &sizes), 0);
+  EXPECT_EQ(sizes.count, 1);
+  EXPECT_EQ(sizes.sizes[0], 256);
+}
+
+}  // namespace
+}  // namespace kelo
