@@ -77,7 +77,7 @@ void process(const Arguments& arguments) {
   VImage part = evenPart(*picture);
   OwnedImage in, out;
   for (OwnedImage* frame : {&in, &out})
-    if (frame->create(nullptr, part.i32Width, part.i32Height, kPixelNV21) != 0)
+    if (!frame->create(nullptr, part.i32Width, part.i32Height, kPixelNV21).ok())
       throw std::runtime_error(arguments.in + ": too small or too large");
   VImgFmtTransfer(&part, in.get());
 

@@ -64,7 +64,7 @@ OwnedImage createRgb(int64_t width, int64_t height) {
   if (width < 1 || height < 1 || width * height > kMostPixels)
     throw std::runtime_error("the picture is too large: " + std::to_string(width) + " x " + std::to_string(height));
   OwnedImage picture;
-  if (picture.create(nullptr, width, height, kPixelRGB) != kOk) throw std::runtime_error("out of memory");
+  if (!picture.create(nullptr, width, height, kPixelRGB).ok()) throw std::runtime_error("out of memory");
   return picture;
 }
 

@@ -45,7 +45,7 @@ int64_t OZKFB_CreateEngine_EXT(FaceBeautyEngine** engine, void* pool, int64_t /*
   if (!engine) return kNullArgument;
   *engine = nullptr;
   void* memory = poolAlloc(pool, sizeof(FaceBeautyEngine), __func__);
-  if (!memory) return beautyLog.allocationFailure(1);
+  if (!memory) return resultOf(beautyLog.allocationFailure(1));
   *engine = new (memory) FaceBeautyEngine(pool);
   return kOk;
 }

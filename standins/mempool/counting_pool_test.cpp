@@ -18,9 +18,9 @@ TEST(MemoryPool, everyRecordReturnsWhatItTook) {
     kelo::OwnedImage image;
     kelo::OwnedBlock mask;
     kelo::OwnedBlockF32 weights;
-    ASSERT_EQ(image.create(&pool, 64, 48, kPixelNV21), kelo::kOk);
-    ASSERT_EQ(mask.create(&pool, 64, 48), kelo::kOk);
-    ASSERT_EQ(weights.create(&pool, 64, 48), kelo::kOk);
+    ASSERT_TRUE(image.create(&pool, 64, 48, kPixelNV21).ok());
+    ASSERT_TRUE(mask.create(&pool, 64, 48).ok());
+    ASSERT_TRUE(weights.create(&pool, 64, 48).ok());
     const kelo::CvBuffer<int> rows = kelo::cvBuffer<int>(&pool, 10, "rows");
     EXPECT_THAT(liveBlocks(&pool), ElementsAre("VBlkCreate", "VBlkCreate_f32", "VImgCreate", "VImgCreate", "rows"));
     EXPECT_EQ(keloMemPoolCpuCacheSyncStart(&pool, mask->pu8Data), 0);
@@ -39,7 +39,7 @@ TEST(MemoryPool, servesTheUtilityLibrary) {
 
 TEST(MemoryPoolDeathTest, aBlockOfAnotherPoolEndsTheProgram) {
   kelo::OwnedBlock block;
-  ASSERT_EQ(block.create(&pool, 8, 8), kelo::kOk);
+  ASSERT_TRUE(block.create(&pool, 8, 8).ok());
   EXPECT_DEATH(keloMemPoolFree(&otherPool, block->pu8Data), "VBlkCreate's block of pool");
   EXPECT_DEATH(keloMemPoolFree(&pool, &otherPool), "is no block of a pool");
 }

@@ -34,7 +34,7 @@ int CalcFaceYMean(void* pool, const VImage& image, OutlinePoints outline) {
   const OutlinePoints points = outline.first(kPoints);
   const Range x(points, &OutlinePoint::x, image.i32Width), y(points, &OutlinePoint::y, image.i32Height);
   OwnedBlock inside;
-  if (x.size() <= 0 || y.size() <= 0 || inside.create(pool, kSide, kSide) != kOk) return kUnknown;
+  if (x.size() <= 0 || y.size() <= 0 || !inside.create(pool, kSide, kSide).ok()) return kUnknown;
 
   Path contour;
   for (const OutlinePoint& point : points) contour.push_back({x.onGrid(point.x), y.onGrid(point.y)});
