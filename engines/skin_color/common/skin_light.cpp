@@ -11,6 +11,8 @@ namespace kelo {
 namespace {
 
 constexpr int kSamples = 400;  // on each axis, about
+constexpr uint8_t kSkin = 128;
+constexpr int kFewest = 200;  // samples of skin, below which their lumas can't spread
 
 // The half of the picture below a chin: the side of the line along it on which the chin's lowest point lies.
 class BelowChin {
@@ -59,7 +61,7 @@ SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int fr
     const uint8_t* weights = mask.row(down(y));
     for (int x = 0; x <= luma.width - stepX; x += stepX) {
       const uint8_t value = luma.row(y)[x];
-      if (weights[across(x)] > 250) {
+      if (weights[across(x)] >= kSkin) {
         skin.add(value);
         continue;
       }
@@ -69,7 +71,7 @@ SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int fr
     }
   }
   const int64_t seen = background.count();
-  if (seen == 0 || skin.count() == 0) return {};
+  if (seen == 0 || skin.count() < kFewest) return {};
   int64_t blownOut = 0;
   for (int value = 248; value < 256; ++value) blownOut += background.bins[value];
   return {.measured = true, .entropy = skin.entropy(), .glare = static_cast<int>(100 * blownOut / seen)};

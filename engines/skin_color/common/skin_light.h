@@ -7,7 +7,7 @@
 namespace kelo {
 
 struct SkinLight {
-  bool measured = false;  // whether the photo shows both skin and background
+  bool measured = false;  // whether the photo shows enough skin, and any background
   float entropy = 0;      // of the skin's luma: 1.5 for a veiled face, 1.75 and more for a clear one
   int glare = 0;          // percentage of the background that is blown out
 
@@ -16,8 +16,9 @@ struct SkinLight {
   float clearnessByEntropy() const;
 };
 
-// Skin is where the mask, of any size, exceeds 250. What lies below a chin is no background. The faces' points are
-// pixels of a frame of the given size, which the luma plane shows in a size of its own.
+// Skin is where the mask, of any size, is more than half full: soft masks have no full samples. What lies below a chin
+// is no background. The faces' points are pixels of a frame of the given size, which the luma plane shows in a size of
+// its own.
 SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int frameWidth, int frameHeight);
 
 }  // namespace kelo

@@ -7,6 +7,7 @@
 #include "kelo/color.h"
 #include "kelo/skin_color.h"
 #include "testing/portrait.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
@@ -123,6 +124,16 @@ TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
   GuardedImage none = correct(*engine, portrait), before = portrait.nv21();
   EXPECT_LE(testing::largestDifference(plane(*none, 1), plane(*before, 1)), 1);
   EXPECT_GT(testing::largestDifference(plane(*full, 1), plane(*before, 1)), 5);
+}
+
+TEST_F(HsvEngine, readsSoftMasksAsSkin) {
+  const Handle engine = create(false);
+  const VOUTLINES outlines = portrait.outlines();
+  const OwnedBlock soft = testing::filledBlock(300, 300, 230);
+  const VImage mask = VBlk2Img(soft.get());
+  ASSERT_EQ(OSCH_Preprocess(engine.get(), portrait.nv21().get(), &outlines, &mask), kOk);
+  EXPECT_EQ(engine->fBackLightZoom, 1);
+  EXPECT_GT(engine->stTune.lLevelH, 50);
 }
 
 TEST_F(HsvEngine, leavesVeiledFacesAlone) {
