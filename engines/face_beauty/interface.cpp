@@ -59,7 +59,7 @@ int64_t OZKFB_ReleaseEngine(FaceBeautyEngine* engine) {
   return kOk;
 }
 
-void OZKFB_SetDebugLevel(int32_t level) { g_RI30_debug_level = level; }
+void OZKFB_SetDebugLevel(int32_t level) { setEngineLogLevel(level); }
 
 int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces, const VOUTLINES* outlines,
                          const FBPreProcessOption* option, const VImage* mask) {

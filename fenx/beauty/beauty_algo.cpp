@@ -5,6 +5,7 @@
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
+#include "imagelib/base/log.h"
 
 namespace kelo {
 namespace {
@@ -18,7 +19,7 @@ Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
-  g_RI30_debug_level = kEngineLogLevel;
+  setEngineLogLevel(kEngineLogLevel);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
     if (auto module = kind.make(mAllocator.handle)) {

@@ -1,5 +1,6 @@
 #include "imagelib/base/log.h"
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
@@ -13,13 +14,15 @@ namespace kelo {
 namespace {
 
 void print(LogLevel from, LogPriority priority, const char* tag, const char* format, va_list arguments) {
-  if (g_RI30_debug_level < from) return;
+  if (std::atomic_ref(g_RI30_debug_level).load(std::memory_order_relaxed) < from) return;
   char line[1024];
   vsnprintf(line, sizeof line, format, arguments);
   __v_android_log_print(priority, tag, "%s", line);
 }
 
 }  // namespace
+
+void setEngineLogLevel(int32_t level) { std::atomic_ref(g_RI30_debug_level).store(level, std::memory_order_relaxed); }
 
 void EngineLog::error(const char* format, ...) const {
   va_list arguments;

@@ -14,6 +14,9 @@ enum LogPriority { kLogVerbose = 2, kLogDebug = 3, kLogInfo = 4, kLogWarning = 5
 // From which g_RI30_debug_level on a line prints.
 enum LogLevel { kLogFailures = 1, kLogProgress = 3 };
 
+// Sets g_RI30_debug_level, which other threads may be reading or setting.
+void setEngineLogLevel(int32_t level);
+
 class EngineLog {
  public:
   explicit constexpr EngineLog(const char* tag) : tag_(tag) {}

@@ -7,13 +7,16 @@
 #include <fstream>
 #include <numeric>
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
+#include "imagelib/base/log.h"
 #include "imagelib/threads/affinity.h"
 #include "imagelib/threads/parallel.h"
 #include "imagelib/threads/process_pool.h"
 #include "imagelib/threads/soc.h"
 #include "imagelib/threads/task_pool.h"
+#include "kelo/image.h"
 #include "kelo/thread_pool.h"
 #include "phone/ozk_cv.h"
 #include "testing/temp_folder.h"
@@ -207,6 +210,19 @@ TEST(ProcessPool, isReplacedFromAnyThread) {
   EXPECT_EQ(KeloThreadPool::instance().threads(), 2u);
   KeloThreadPool::instance().recreate(100);
   EXPECT_EQ(KeloThreadPool::instance().threads(), 8u);
+}
+
+TEST(Log, levelIsSetOnAnyThread) {
+  const int32_t before = g_RI30_debug_level;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([] {
+      setEngineLogLevel(0);
+      imageLog.error("never printed");
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(g_RI30_debug_level, 0);
+  setEngineLogLevel(before);
 }
 
 TEST(TaskPool, reportsEachFinishedTask) {
