@@ -12,29 +12,36 @@ namespace {
 
 constexpr int kFactor = 4;
 
-// Line k of a plane enlarged by four, the first pixels on each other, times 4: the rows' share is in it, the columns'
-// is not.
-void blendRows(ConstPlane low, int row, uint16_t* line) {
+// A row of the enlarged plane before its columns are enlarged, times 4. The last pixel comes twice.
+template <int kChannels>
+void blendRows(ConstPlane low, int row, uint16_t* __restrict line) {
   const int upper = std::min(row / kFactor, low.height - 1), lower = std::min(upper + 1, low.height - 1);
   const int weight = row % kFactor;
   const uint8_t *a = low.row(upper), *b = low.row(lower);
   for (int x = 0; x < low.width; ++x) line[x] = static_cast<uint16_t>((kFactor - weight) * a[x] + weight * b[x]);
+  std::copy_n(line + low.width - kChannels, kChannels, line + low.width);
 }
 
+// What the edit adds to each sample of an enlarged row. The columns of both lines lie between their neighbours in
+// quarters.
 template <int kChannels>
-void addEdit(const uint8_t* source, const uint16_t* before, const uint16_t* after, int lowSamples, uint8_t* out) {
-  const auto enlarged = [](const uint16_t* line, int x, int next, int phase) {
-    return ((kFactor - phase) * line[x] + phase * line[next] + 8) >> 4;
+void enlargeEdit(const uint16_t* __restrict before, const uint16_t* __restrict after, int lowSamples,
+                 int16_t* __restrict edit) {
+  const auto enlarged = [](const uint16_t* line, int phase) {
+    return static_cast<uint16_t>((kFactor - phase) * line[0] + phase * line[kChannels] + 8) >> 4;
   };
-  for (int x = 0; x < lowSamples; x += kChannels) {
-    const int step = x + kChannels < lowSamples ? kChannels : 0;  // the last column repeats
+  for (int x = 0; x < lowSamples / kChannels; ++x)
     for (int phase = 0; phase < kFactor; ++phase)
       for (int k = 0; k < kChannels; ++k) {
-        const int i = kFactor * x + phase * kChannels + k, low = x + k;
-        out[i] =
-            saturateU8(source[i] - enlarged(before, low, low + step, phase) + enlarged(after, low, low + step, phase));
+        const int low = kChannels * x + k;
+        edit[kChannels * (kFactor * x + phase) + k] =
+            static_cast<int16_t>(enlarged(after + low, phase) - enlarged(before + low, phase));
       }
-  }
+}
+
+void addEdit(const uint8_t* source, const int16_t* __restrict edit, int samples, uint8_t* out) {
+#pragma GCC ivdep
+  for (int x = 0; x < samples; ++x) out[x] = saturateU8(source[x] + edit[x]);
 }
 
 // `firstRow` is the enlarged row that the source begins at.
@@ -42,13 +49,16 @@ template <int kChannels>
 Status rebuildPlane(Threads threads, ConstPlane source, ConstPlane before, ConstPlane after, int firstRow,
                     Plane destination) {
   return parallelRows(threads, source.height, 1, [&](int first, int end) -> Status {
-    const OwnedBuffer<uint16_t> lines(nullptr, 2 * int64_t{before.width}, "VImageRebuild_Bilinear_NV21_NEON");
-    if (!lines) return imageLog.allocationFailure(4 * int64_t{before.width});
-    uint16_t *beforeLine = lines.get(), *afterLine = beforeLine + before.width;
+    const int64_t lineLength = int64_t{before.width} + kChannels;
+    const OwnedBuffer<uint16_t> lines(nullptr, 2 * lineLength, "VImageRebuild_Bilinear_NV21_NEON");
+    const OwnedBuffer<int16_t> edit(nullptr, source.width, "VImageRebuild_Bilinear_NV21_NEON");
+    if (!lines || !edit) return imageLog.allocationFailure(4 * lineLength + 2 * int64_t{source.width});
+    uint16_t *beforeLine = lines.get(), *afterLine = beforeLine + lineLength;
     for (int y = first; y < end; ++y) {
-      blendRows(before, firstRow + y, beforeLine);
-      blendRows(after, firstRow + y, afterLine);
-      addEdit<kChannels>(source.row(y), beforeLine, afterLine, before.width, destination.row(y));
+      blendRows<kChannels>(before, firstRow + y, beforeLine);
+      blendRows<kChannels>(after, firstRow + y, afterLine);
+      enlargeEdit<kChannels>(beforeLine, afterLine, before.width, edit.get());
+      addEdit(source.row(y), edit.get(), source.width, destination.row(y));
     }
     return {};
   });
