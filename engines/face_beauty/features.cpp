@@ -6,13 +6,15 @@
 #include "engines/face_beauty/eyes/eye_feature.h"
 #include "engines/face_beauty/lips/lip_feature.h"
 #include "engines/face_beauty/pouches/depouch_feature.h"
+#include "engines/face_beauty/stereo/stereo_feature.h"
 #include "engines/skin_soften/soften_feature.h"
 
 namespace kelo {
 
 BeautyFeatures beautyFeatures() {
   static constexpr std::array kFeatures = {
-      &kDespotFeature, &kLipFeature, &kEyeFeature, &kSoftenFeature, &kBlushFeature, &kDepouchFeature,
+      &kDespotFeature, &kLipFeature,     &kEyeFeature,          &kSoftenFeature,
+      &kBlushFeature,  &kDepouchFeature, &kFacialStereoFeature,
   };
   return kFeatures;
 }

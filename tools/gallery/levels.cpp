@@ -35,10 +35,12 @@ void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points,
   const VRECT rect = rectAround(outlines, points, zoom, picture);
   const int width = picture.i32Width / kTiles, height = picture.i32Height / kTiles;
   OwnedImage retouched = copyOf(picture);
+  const FBPreProcessOption option = {.bUsingSkinSegment = 1};
+  const VImage person = VBlk2Img(portrait.person.get());
   FaceBeautyEngine* engine = nullptr;
   OZKFB_CreateEngine(&engine, 0);
   OZKFB_SetAdvancedDespotParam(engine, &despot);
-  OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr);
+  OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, &option, &person);
   for (int i = 0; i < kTiles * kTiles; ++i) {
     const FaceBeautyParam param = paramOf(kLevels[i]);
     OZKFB_SetParam(engine, &param);

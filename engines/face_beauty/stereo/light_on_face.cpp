@@ -1,0 +1,121 @@
+#include "engines/face_beauty/stereo/light_on_face.h"
+
+#include <array>
+#include <cmath>
+
+#include "engines/skin_color/common/curves.h"
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+// The luma of an image where its mask has skin.
+class SkinLuma {
+ public:
+  SkinLuma(const VImage& image, const VBLK& skin) : luma_(plane(image)), skin_(plane(skin)) {}
+
+  // Calls visit(luma) for the skin's pixels in a rectangle, right and bottom included, on a grid of at most so many
+  // points a side.
+  template <class Visit>
+  void forSkin(const VRECT& rect, int most, Visit&& visit) const {
+    const int left = std::max(rect.left, 0), right = std::min(rect.right, luma_.width - 1);
+    const int top = std::max(rect.top, 0), bottom = std::min(rect.bottom, luma_.height - 1);
+    const int stepX = (right - left) / most + 1, stepY = (bottom - top) / most + 1;
+    for (int y = top; y <= bottom; y += stepY) {
+      const uint8_t* skin = skin_.row(static_cast<int>(int64_t{y} * skin_.height / luma_.height));
+      for (int x = left; x <= right; x += stepX)
+        if (skin[int64_t{x} * skin_.width / luma_.width]) visit(luma_.row(y)[x]);
+    }
+  }
+
+  // Of a square, without what is too dark for lit skin; 0 without any.
+  float meanAround(PointF centre, float radius) const {
+    constexpr int kMost = 64, kLit = 81;
+    const VRECT square = {saturate<int>(centre.x - radius), saturate<int>(centre.y - radius),
+                          saturate<int>(centre.x + radius), saturate<int>(centre.y + radius)};
+    float sum = 0, count = 0;
+    forSkin(square, kMost, [&](uint8_t luma) {
+      if (luma >= kLit) sum += luma, ++count;
+    });
+    return count > 0 ? sum / count : 0;
+  }
+
+ private:
+  ConstPlane luma_, skin_;
+};
+
+PointF at(const Face& face, int i) {
+  return {static_cast<float>(face.points[i].x), static_cast<float>(face.points[i].y)};
+}
+PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
+
+bool areEyesOpen(const Face& face) {
+  constexpr int kEyes[][4] = {{42, 48, 39, 45}, {54, 60, 51, 57}};  // upper lid, lower lid, corners
+  constexpr float kOpen = 0.07f;                                    // of squared lengths
+  return std::ranges::all_of(kEyes, [&](const int(&eye)[4]) {
+    const float height = length(at(face, eye[0]) - at(face, eye[1]));
+    const float width = length(at(face, eye[2]) - at(face, eye[3]));
+    return height * height > kOpen * width * width;
+  });
+}
+
+// Pupils, brows and nostrils are dark in a clear view.
+float clearnessOf(const SkinLuma& skin, const Face& face, float ofPhoto) {
+  constexpr int kGrid = 400, kDarkest = 200;  // one in so many pixels
+  std::array<int, 256> histogram = {};
+  int count = 0;
+  skin.forSkin(boxOf(face.outline()), kGrid, [&](uint8_t luma) { ++histogram[luma], ++count; });
+  int dark = 0;
+  for (int sum = histogram[0]; dark < 255 && sum < count / kDarkest; sum += histogram[dark]) ++dark;
+  if (dark > 0 && dark < 20 && ofPhoto < 0.5f)
+    return std::max(ofPhoto, along({{10, 1}, {20, 0.8f}}, static_cast<float>(dark)));
+  if (dark > 60 && areEyesOpen(face))
+    return std::min(ofPhoto, along({{65, 1}, {78, 0.45f}, {88, 0}}, static_cast<float>(dark)));
+  return ofPhoto;
+}
+
+// Between the two sides of the nose at one height.
+float evenness(float left, float right) {
+  constexpr float kBright = 200;
+  if (left == 0 || right == 0 || std::max(left, right) < kBright) return 1;
+  return along({{15, 1}, {50, 0.8f}, {140, 0}}, std::abs(left - right));
+}
+
+}  // namespace
+
+LightOnFace lightOnFace(const VImage& image, const VBLK& skinMask, const Face& face, float clearness) {
+  const SkinLuma skin(image, skinMask);
+  LightOnFace light = {.clearness = clearnessOf(skin, face, clearness)};
+
+  const PointF top = middle(at(face, 45), at(face, 51)), bottom = middle(at(face, 68), at(face, 69));
+  const PointF axis = bottom - top;
+  const float squared = axis.x * axis.x + axis.y * axis.y;
+  if (squared == 0) return light;
+  // Beside the nose's ridge, a quarter of the way from the point to it.
+  const auto beside = [&](int i) {
+    const PointF point = at(face, i), from = point - top;
+    const PointF foot = top + axis * ((from.x * axis.x + from.y * axis.y) / squared);
+    const PointF centre = point + (foot - point) * 0.25f;
+    return skin.meanAround(centre, length(point - centre));
+  };
+  const float upperLeft = beside(64), upperRight = beside(73), lowerLeft = beside(65), lowerRight = beside(72);
+  const float brightest = std::max({upperLeft, upperRight, lowerLeft, lowerRight});
+  light.shadow = std::min({along({{225, 1}, {235, 0.5f}, {245, 0.3f}, {250, 0}}, brightest),
+                           evenness(upperLeft, upperRight), evenness(lowerLeft, lowerRight)});
+
+  // Nobody sees a shine on the nose between two glasses.
+  if (face.glasses.isAt(0) && face.glasses.isAt(1)) return light;
+  const PointF left = middle(at(face, 64), at(face, 65)), right = middle(at(face, 72), at(face, 73));
+  const PointF aboveTip = middle(at(face, 65), at(face, 72)), belowTip = middle(at(face, 66), at(face, 71));
+  const float ridge = skin.meanAround(middle(left, right), length(left - right) / 4);
+  const float tip = skin.meanAround(middle(aboveTip, belowTip), length(aboveTip - belowTip) / 2);
+  const float nose = ridge > 0 && tip > 0 ? std::min(ridge, tip) : ridge;
+  const float sides = std::max(upperLeft, upperRight);
+  const float shine = nose - (sides > 0 ? sides : 255);
+  const float dull = along({{203, 1}, {222, 0.4f}, {235, 0}}, nose);
+  light.highlight = along({{10, 1}, {25, 1 - 0.3f * dull}, {35, 1 - 0.5f * dull}}, shine);
+  light.shadow = std::min(light.shadow, light.highlight);
+  return light;
+}
+
+}  // namespace kelo

@@ -1,0 +1,208 @@
+#include "engines/face_beauty/stereo/stereo_feature.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/stereo/light_on_face.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+constexpr FaceBeautyParam kHighlight = {.bEnableFacialStereo = 1, .iFacialStereoLevel = 100};
+constexpr FaceBeautyParam kShadow = {.bEnableFacialStereo = 1, .iFacialStereoShadowLevel = 100};
+constexpr FaceBeautyParam kBoth = {
+    .bEnableFacialStereo = 1, .iFacialStereoLevel = 100, .iFacialStereoShadowLevel = 100};
+
+// A frame whose person is known.
+class StereoFrame : public TestFrame {
+ public:
+  explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { skin = portrait.person.get(); }
+
+  void retouch(const FaceBeautyParam& levels) {
+    settings.faces.fill(levels);
+    EXPECT_TRUE(run(kFacialStereoFeature).ok());
+    EXPECT_TRUE(image.intact());
+  }
+  // The mean change of luma between two points of the first face's outline.
+  int changeBetween(int a, int b) {
+    const OutlinePoint first = faces[0].points[a], second = faces[0].points[b];
+    int sum = 0;
+    for (int i = 0; i < 9; ++i)
+      sum += change((first.x + second.x) / 2 + i % 3 - 1, (first.y + second.y) / 2 + i / 3 - 1);
+    return sum / 9;
+  }
+  int ridge() { return changeBetween(kNoseRoot, kNoseTip); }
+  int side() { return changeBetween(63, 65); }
+  int chin() { return changeBetween(kChin, 84); }
+};
+
+void relight(Portrait& portrait, int percent, int left, int right) {
+  const Plane pixels = plane(*portrait.rgb);
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 3 * left; x < 3 * right; ++x) pixels.row(y)[x] = saturateU8(pixels.row(y)[x] * percent / 100);
+}
+
+TEST(FacialStereo, lightensRidgeAndChinAndDarkensTheNoseSides) {
+  for (const int width : {300, 600, 1500}) {
+    SCOPED_TRACE(width);
+    Portrait portrait(width, width * 7 / 6 & ~1);
+    StereoFrame lit(portrait), shaded(portrait), both(portrait);
+    lit.retouch(kHighlight);
+    shaded.retouch(kShadow);
+    both.retouch(kBoth);
+    EXPECT_GT(lit.ridge(), 4);
+    EXPECT_GT(lit.chin(), 4);
+    EXPECT_LT(shaded.side(), -4);
+    EXPECT_GE(shaded.chin(), -1);
+    EXPECT_GT(both.ridge(), 3);
+    EXPECT_LT(both.side(), -3);
+  }
+}
+
+TEST(FacialStereo, leavesAllButTheFaceAlone) {
+  Portrait portrait(600, 700);
+  StereoFrame frame(portrait);
+  frame.retouch(kBoth);
+  VRECT box = boxOf(frame.faces[0].outline());
+  box.top -= 24;  // the nose begins between the brows
+  for (int i = 0; i < 2; ++i)
+    for (int y = 0; y < plane(*frame.image, i).height; ++y)
+      for (int x = 0; x < 600; ++x) {
+        if (plane(*frame.image, i).row(y)[x] == plane(*frame.before, i).row(y)[x]) continue;
+        ASSERT_TRUE(x > box.left && x < box.right && y << i > box.top && y << i < box.bottom)
+            << i << ": " << x << ", " << y;
+      }
+  const OutlinePoint pupil = frame.faces[0].points[kLeftPupil];
+  EXPECT_LE(std::abs(frame.change(pupil.x, pupil.y)), 2);
+}
+
+TEST(FacialStereo, growsWithTheLevelOnLightAndDarkSkin) {
+  Portrait light(600, 700), dark(600, 700);
+  relight(dark, 45, 0, 600);
+  int least = 0;
+  for (const int level : {25, 50, 100}) {
+    SCOPED_TRACE(level);
+    StereoFrame onLight(light), onDark(dark);
+    for (StereoFrame* frame : {&onLight, &onDark})
+      frame->retouch({.bEnableFacialStereo = 1, .iFacialStereoLevel = level, .iFacialStereoShadowLevel = level});
+    const int contrast = onLight.ridge() - onLight.side();
+    EXPECT_GT(contrast, least);
+    EXPECT_GE(onDark.ridge() - onDark.side(), contrast / 3);
+    least = contrast;
+  }
+}
+
+TEST(FacialStereo, followsTheLightOfThePhoto) {
+  Portrait portrait(600, 700), veiled(600, 700);
+  StereoFrame clear(portrait);
+  clear.retouch(kBoth);
+  const int contrast = clear.ridge() - clear.side();
+
+  SkinColorHandle againstLight;
+  againstLight.fBackLightZoom = 0.5f;
+  StereoFrame against(portrait), turned(portrait);
+  against.skinColor = &againstLight;
+  against.retouch(kBoth);
+  EXPECT_LT(against.ridge() - against.side(), contrast * 3 / 4);
+  EXPECT_GT(against.ridge() - against.side(), contrast / 4);
+
+  turned.faces[0].pose[1] = -43;
+  turned.retouch(kBoth);
+  EXPECT_EQ(turned.changes(0, 600), 0);
+
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 3 * 600; ++x) plane(*veiled.rgb).row(y)[x] = 95 + plane(*veiled.rgb).row(y)[x] * 160 / 255;
+  StereoFrame hazy(veiled);
+  hazy.retouch(kBoth);
+  EXPECT_EQ(hazy.changes(0, 600), 0);
+}
+
+TEST(LightOnFace, tellsSideLightAndShine) {
+  const auto lightOn = [](Portrait& portrait, bool glasses = false) {
+    StereoFrame frame(portrait);
+    if (glasses) frame.faces[0].glasses.labels.assign(std::array{1, 1});
+    return lightOnFace(*frame.image, *frame.skin, frame.faces[0], 1);
+  };
+  Portrait even(600, 700), fromSide(600, 700), shiny(600, 700);
+  relight(even, 115, 0, 600);
+  relight(fromSide, 115, 0, 600);
+  relight(fromSide, 50, 300, 600);
+  relight(shiny, 112, 286, 314);  // the nose's ridge
+  EXPECT_GT(lightOn(even).shadow, 0.8f);
+  EXPECT_LT(lightOn(fromSide).shadow, 0.5f);
+  EXPECT_LT(lightOn(shiny).highlight, 0.9f);
+  EXPECT_EQ(lightOn(shiny, true).highlight, 1);
+}
+
+TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
+  Portrait portrait(600, 700);
+  const struct {
+    const char* what;
+    FaceBeautyParam levels;
+    void (*change)(StereoFrame& frame);
+  } cases[] = {{"no level", {.bEnableFacialStereo = 1}, [](StereoFrame&) {}},
+               {"off", {.iFacialStereoLevel = 100}, [](StereoFrame&) {}},
+               {"nobody's skin", kBoth, [](StereoFrame& frame) { frame.skin = nullptr; }},
+               {"doubtful", kBoth, [](StereoFrame& frame) { frame.faces[0].confidences[kWholeFace] = 0.44f; }},
+               {"mouth outside", kBoth, [](StereoFrame& frame) { frame.faces[0].points[84].y = 699; }}};
+  for (const auto& [what, levels, change] : cases) {
+    StereoFrame frame(portrait);
+    change(frame);
+    frame.retouch(levels);
+    EXPECT_EQ(frame.changes(0, 600), 0) << what;
+  }
+  for (const int level : {-1, 101}) {
+    StereoFrame frame(portrait);
+    frame.settings.faces[0] = {.bEnableFacialStereo = 1, .iFacialStereoShadowLevel = level};
+    EXPECT_EQ(frame.run(kFacialStereoFeature), Status(Cause::kInvalid));
+    EXPECT_EQ(frame.changes(0, 600), 0);
+  }
+}
+
+TEST(FacialStereo, eachFaceStandsForItself) {
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  StereoFrame own(pair), doubtful(pair);
+  own.settings.faces[1] = kBoth;
+  EXPECT_TRUE(own.run(kFacialStereoFeature).ok());
+  doubtful.faces[0].confidences[kWholeFace] = 0;
+  doubtful.retouch(kBoth);
+  for (StereoFrame* frame : {&own, &doubtful}) {
+    EXPECT_EQ(frame->changes(0, 400), 0);
+    EXPECT_GT(frame->changes(400, 800), 1000);
+  }
+}
+
+TEST(FacialStereo, isTheSameOnAnyNumberOfThreads) {
+  Portrait portrait(602, 702);
+  StereoFrame alone(portrait), together(portrait);
+  vthreadpool_handle* pool = vthreadpool_create(4, 0, "test", 0);
+  together.threads = pool;
+  for (StereoFrame* frame : {&alone, &together}) frame->retouch(kBoth);
+  vthreadpool_destroy(pool);
+  for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
+}
+
+TEST(FacialStereo, ofFacesOfEveryKindIsSafe) {
+  std::vector<testing::FacePlace> crowd;
+  for (int i = 0; i < 8; ++i) crowd.push_back({{100.0f + 200 * (i % 4), 120.0f + 240 * (i / 4)}, 150, 45.0f * i});
+  Portrait pictures[] = {Portrait(800, 480, crowd), Portrait(300, 300, {{{5, 150}, 250}}),
+                         Portrait(300, 300, {{{150, 295}, 250}}), Portrait(300, 300, {{{150, 10}, 250}}),
+                         Portrait(64, 64, {{{32, 32}, 60}})};
+  for (Portrait& portrait : pictures) {
+    StereoFrame frame(portrait);
+    frame.retouch(kBoth);
+    for (Face& face : frame.faces) face.landmarks = 95;
+    frame.retouch(kBoth);
+    frame.faces[0].points = {};
+    frame.faces[0].landmarks = 0;
+    frame.retouch(kBoth);
+  }
+}
+
+}  // namespace
+}  // namespace kelo
