@@ -1,12 +1,9 @@
 #include "imagelib/blend/blend_modes.h"
 
-#include <array>
+#include <algorithm>
 #include <cmath>
 
-#include "imagelib/base/log.h"
-#include "imagelib/base/owned.h"
 #include "kelo/blend.h"
-#include "kelo/color.h"
 
 namespace kelo {
 namespace {
@@ -30,134 +27,108 @@ float sharePerAlpha(Strength strength, int64_t level) {
   }
 }
 
-// blend(channel, template channel) gives the template's effect. A block takes the mean chroma of its pixels.
-template <class Blend>
-void mergeEvenly(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
-  forEachBlock(image, templ, [&](const TemplateBlock& block) {
-    recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
-      return mix(color, blendChannels(color, pixel, blend), share * pixel[3]);
-    });
+template <ChromaFrom kChroma = ChromaFrom::kAll, class Recolor>
+void recolor(const VImage& image, const TemplateSampler& templ, Recolor recolor) {
+  forEachStrip(image, templ, [&](BlockStrip& strip) { strip.recolor<kChroma>(recolor); });
+}
+
+// blend(colour, template colour) gives the template's effect.
+template <ChromaFrom kChroma, class Blend>
+void mergeColors(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+  recolor<kChroma>(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+    const Bgr color = toBgr(yuv);
+    return toYuv(mix(color, blend(color, over.color), share * over.alpha));
   });
+}
+
+// blend(channel, template channel) does.
+template <ChromaFrom kChroma, class Blend>
+void mergeChannels(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
+  mergeColors<kChroma>(image, templ, share,
+                       [=](const Bgr& color, const Bgr& over) { return blendChannels(color, over, blend); });
+}
+
+Bgr withoutNegatives(const Bgr& color) {
+  return {std::max(color.b, 0.0f), std::max(color.g, 0.0f), std::max(color.r, 0.0f)};
 }
 
 // As above, for modes that take negative channels, which strong chroma gives, for 0.
 template <class Blend>
 void mergeFromZero(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
-  forEachBlock(image, templ, [&](const TemplateBlock& block) {
-    recolorBlock(block, [&](const Bgr& color, const uint8_t* pixel, uint8_t) {
-      const Bgr positive = withoutNegatives(color);
-      return mix(positive, blendChannels(positive, pixel, blend), share * pixel[3]);
-    });
+  recolor(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+    const Bgr color = withoutNegatives(toBgr(yuv));
+    return toYuv(mix(color, blendChannels(color, over.color, blend), share * over.alpha));
   });
 }
 
 float softLight(float c, float t) {
   const float unit = c / 255;
-  if (t < 128) return c * t / 128 + (255 - 2 * t) * unit * unit;
-  return c * (255 - t) / 128 + (2 * t - 255) * std::sqrt(unit);
+  const float dark = c * t / 128 + (255 - 2 * t) * unit * unit;
+  const float light = c * (255 - t) / 128 + (2 * t - 255) * std::sqrt(unit);
+  return t < 128 ? dark : light;
 }
 
 // How strongly a tint takes to pixels of each luma: skin gets it, shadows and lights less.
-float darkeningTintWeight(int luma) {
-  const auto y = static_cast<float>(luma);
-  if (luma <= 150) return 0.5f;
-  if (luma <= 170) return 0.5f + 0.025f * (y - 150);
-  if (luma <= 180) return 1.0f;
-  if (luma <= 205) return 0.2304f * y - 0.00064f * y * y - 19.736f;
-  return luma <= 215 ? 0.6f - 0.03f * (y - 205) : 0.3f;
+float darkeningTintWeight(float y) {
+  const float rising = std::clamp(0.5f + 0.025f * (y - 150), 0.5f, 1.0f);
+  const float falling = 0.2304f * y - 0.00064f * y * y - 19.736f;
+  const float light = std::max(0.6f - 0.03f * (y - 205), 0.3f);
+  return y <= 180 ? rising : y <= 205 ? falling : light;
 }
 
-float lightTintWeight(int luma) {
-  const auto y = static_cast<float>(luma);
-  if (luma < 76) return 0;
-  if (luma <= 85) return 0.08f * y - 6;
-  return luma <= 150 ? 0.8f + 0.2f * (y - 85) / 65 : 1.0f;
+float lightTintWeight(float y) {
+  const float rising = std::min(0.8f + 0.2f * (y - 85) / 65, 1.0f);
+  return y < 76 ? 0 : y <= 85 ? 0.08f * y - 6 : rising;
 }
+
+// The value of the colour in HSV, 0 to 255.
+float brightnessOf(const Bgr& color) { return std::max(std::max(color.b, color.g), color.r); }
 
 float lumaOf(const Bgr& color) { return 0.114f * color.b + 0.587f * color.g + 0.299f * color.r; }
 
 // The template's colour at the luma of the image's, pulled towards gray as far as needed to stay in range.
 Bgr recolored(const Bgr& color, const Bgr& templ) {
   const float difference = lumaOf(color) - lumaOf(templ);
-  Bgr result = {templ.b + difference, templ.g + difference, templ.r + difference};
-  const float luma = lumaOf(result);
-  const float lowest = std::min({result.b, result.g, result.r}), highest = std::max({result.b, result.g, result.r});
-  const auto pull = [&](float share) {
-    for (float* channel : {&result.b, &result.g, &result.r}) *channel = luma + (*channel - luma) * share;
-  };
+  const Bgr bright = {templ.b + difference, templ.g + difference, templ.r + difference};
+  const float luma = lumaOf(bright);
+  const float lowest = std::min(std::min(bright.b, bright.g), bright.r);
+  const float highest = std::max(std::max(bright.b, bright.g), bright.r);
   // A gray's channels differ from its luma by rounding alone.
-  if (lowest < std::min(luma, 0.0f)) pull(luma / (luma - lowest));
-  if (highest > std::max(luma, 255.0f)) pull((255 - luma) / (highest - luma));
-  return result;
+  const float fromBelow = lowest < std::min(luma, 0.0f) ? luma / (luma - lowest) : 1.0f;
+  const float fromAbove = highest > std::max(luma, 255.0f) ? (255 - luma) / (highest - luma) : 1.0f;
+  return blendChannels(bright, bright, [=](float c, float) { return luma + (c - luma) * fromBelow * fromAbove; });
 }
 
-// blend(colour, template pixel, mixed) sets the blended colour, or returns false to leave the pixel alone. A block
-// takes the chroma of its lower right pixel.
-template <class Blend>
-void mergePixels(const VImage& image, const TemplateSampler& templ, float share, Blend&& blend) {
-  const Plane luma = plane(image);
-  const Chroma chroma(image);
-  for (int y = 0; y < luma.height; ++y) {
-    const uint8_t* row = templ.row(y);
-    for (int x = 0; x < luma.width; ++x) {
-      const uint8_t* pixel = templ.at(row, x);
-      if (pixel[3] == 0) continue;
-      uint8_t &out = luma.row(y)[x], &u = chroma.u(x, y), &v = chroma.v(x, y);
-      const Bgr color = toBgr({static_cast<float>(out), static_cast<float>(u), static_cast<float>(v)});
-      Bgr blended;
-      if (!blend(color, pixel, &blended)) continue;
-      const Yuv result = toYuv(mix(color, blended, share * pixel[3]));
-      out = toByte(result.y);
-      if (y % 2 && x % 2) {
-        u = toByte(result.u);
-        v = toByte(result.v);
-      }
-    }
-  }
-}
-
-template <class Blend>
-void mergePixelChannels(const VImage& image, const TemplateSampler& templ, float share, Blend blend) {
-  mergePixels(image, templ, share, [&](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
-    *blended = blendChannels(color, pixel, blend);
-    return true;
-  });
-}
-
-// Truncates where the other modes round, and a block takes the chroma of its upper left pixel.
+// Rounds down where the other modes round to the nearest.
 void mergeSoftLight(const VImage& image, const TemplateSampler& templ, float share) {
   constexpr ColorFactors kFactors = {0.16875f, 0.33126f, 0.41869f, 0.08131f, 0.34414f, 0.71414f};
-  const auto truncated = [](float value) { return static_cast<uint8_t>(std::clamp(value, 0.0f, 255.0f)); };
-  forEachBlock(image, templ, [&](const TemplateBlock& block) {
-    const float u = *block.u, v = *block.v;
-    for (int i = 0; i < 4; ++i) {
-      const uint8_t* pixel = block.templ[i];
-      const Bgr color = withoutNegatives(toBgr({static_cast<float>(*block.luma[i]), u, v}, kFactors));
-      const Bgr result = mix(color, blendChannels(color, pixel, softLight), share * pixel[3]);
-      const float luma = lumaOf(result);
-      *block.luma[i] = truncated(luma);
-      if (i > 0) continue;
-      *block.u = truncated(0.564f * (result.b - luma) + 128);
-      *block.v = truncated(0.713f * (result.r - luma) + 128);
-    }
+  recolor<ChromaFrom::kUpperLeft>(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+    constexpr float kDown = -0.5f;
+    const Bgr color = withoutNegatives(toBgr(yuv, kFactors));
+    const Bgr result = mix(color, blendChannels(color, over.color, softLight), share * over.alpha);
+    const float luma = lumaOf(result);
+    return Yuv{luma + kDown, 0.564f * (result.b - luma) + 128 + kDown, 0.713f * (result.r - luma) + 128 + kDown};
   });
 }
 
 }  // namespace
 
 void mergeBlocks(uint32_t mode, const VImage& image, const TemplateSampler& templ, int64_t level) {
+  using enum ChromaFrom;
   const float full = sharePerAlpha(Strength::kFull, level), nearly = sharePerAlpha(Strength::kNearly, level),
               exact = sharePerAlpha(Strength::kExact, level);
   switch (mode) {
     case kMergeMultiply:
-      return mergeEvenly(image, templ, full, [](float c, float t) { return c * t / 255; });
+      return mergeChannels<kAll>(image, templ, full, [](float c, float t) { return c * t / 255; });
     case kMergeAlpha:
-      return mergeEvenly(image, templ, exact, [](float, float t) { return t; });
+      return mergeChannels<kAll>(image, templ, exact, [](float, float t) { return t; });
     case kMergeSoftLight:
       return mergeSoftLight(image, templ, nearly);
     case kMergeOverlay:
-      return mergeEvenly(image, templ, full,
-                         [](float c, float t) { return c > 128 ? 255 - (255 - c) * (255 - t) / 128 : c * t / 128; });
+      return mergeChannels<kAll>(image, templ, full, [](float c, float t) {
+        const float light = 255 - (255 - c) * (255 - t) / 128, dark = c * t / 128;
+        return c > 128 ? light : dark;
+      });
     case kMergeDarken:
       return mergeFromZero(image, templ, nearly, [](float c, float t) { return std::min(c, t); });
     case kMergeFacialLight:
@@ -165,77 +136,74 @@ void mergeBlocks(uint32_t mode, const VImage& image, const TemplateSampler& temp
     case kMergeFacialDark:
       return mergeFromZero(image, templ, nearly, [](float c, float) { return 0.0031f * c * c + 0.2f * c + 2; });
     case kMergeScreen:
-      return mergePixelChannels(image, templ, full, [](float c, float t) { return 255 - (255 - c) * (255 - t) / 255; });
+      return mergeChannels<kLowerRight>(image, templ, full,
+                                        [](float c, float t) { return 255 - (255 - c) * (255 - t) / 255; });
     case kMergeColorBurn:
-      return mergePixelChannels(image, templ, full, [](float c, float t) {
-        if (t == 0) return c >= 255 ? 255.0f : 0.0f;
-        return 255 * std::max(c + t - 255, 0.0f) / t;
+      return mergeChannels<kLowerRight>(image, templ, full, [](float c, float t) {
+        const float burnt = 255 * std::max(c + t - 255, 0.0f) / std::max(t, 1.0f);
+        return t == 0 && c >= 255 ? 255.0f : burnt;
       });
     case kMergeLinearBurn:
-      return mergePixelChannels(image, templ, full, [](float c, float t) { return std::max(c + t - 255, 0.0f); });
+      return mergeChannels<kLowerRight>(image, templ, full,
+                                        [](float c, float t) { return std::max(c + t - 255, 0.0f); });
     case kMergeLighten:
-      return mergePixelChannels(image, templ, full, [](float c, float t) { return std::max(c, t); });
+      return mergeChannels<kLowerRight>(image, templ, full, [](float c, float t) { return std::max(c, t); });
     case kMergeDarkerColor:
-      return mergePixels(image, templ, full, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
-        *blended = blendChannels(color, pixel, [](float, float t) { return t; });
-        return color.b + color.g + color.r > static_cast<float>(pixel[0] + pixel[1] + pixel[2]);
+      return mergeColors<kLowerRight>(image, templ, full, [](const Bgr& color, const Bgr& over) {
+        const bool isDarker = color.b + color.g + color.r > over.b + over.g + over.r;
+        return blendChannels(color, over, [=](float c, float t) { return isDarker ? t : c; });
       });
     case kMergeColor:
-      return mergePixels(image, templ, full, [](const Bgr& color, const uint8_t* pixel, Bgr* blended) {
-        *blended = recolored(color, blendChannels(color, pixel, [](float, float t) { return t; }));
-        return true;
-      });
+      return mergeColors<kLowerRight>(image, templ, full,
+                                      [](const Bgr& color, const Bgr& over) { return recolored(color, over); });
     default:
       return;
   }
 }
 
 void mergeTint(const VImage& image, const TemplateSampler& templ, uint32_t color, int64_t level, bool darkening) {
-  std::array<float, 256> weights;
-  for (int i = 0; i < 256; ++i) weights[i] = 256 * (darkening ? darkeningTintWeight(i) : lightTintWeight(i));
   const Bgr tint = {static_cast<float>(color & 255), static_cast<float>(color >> 8 & 255),
                     static_cast<float>(color >> 16 & 255)};
   const float perAlpha = static_cast<float>(level) / 25500;
-  const int alpha = templ.alphaByte();
-  forEachBlock(image, templ, [&](const TemplateBlock& block) {
-    recolorBlock(block, [&](const Bgr& from, const uint8_t* pixel, uint8_t luma) {
-      const Bgr result = mix(from, tint, std::min(perAlpha * pixel[alpha], 1.0f) * weights[luma]);
-      if (!darkening) return result;
-      return Bgr{std::min(from.b, result.b), std::min(from.g, result.g), std::min(from.r, result.r)};
+  const auto tinted = [=](const Bgr& from, float alpha, float weight) {
+    return mix(from, tint, 256 * std::min(perAlpha * alpha, 1.0f) * weight);
+  };
+  if (darkening)
+    recolor(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+      const Bgr from = toBgr(yuv), to = tinted(from, over.alpha, darkeningTintWeight(yuv.y));
+      return toYuv(blendChannels(from, to, [](float a, float b) { return std::min(a, b); }));
     });
-  });
+  else
+    recolor(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+      return toYuv(tinted(toBgr(yuv), over.alpha, lightTintWeight(yuv.y)));
+    });
 }
 
-Status mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t level) {
-  constexpr int64_t kNothingCovered = 1;  // a code of this mode alone
-  const int width = image.i32Width, height = image.i32Height;
-  const int64_t samples = 3 * int64_t{width} * height;
-  const OwnedBuffer<float> hsv(nullptr, samples, "_MergeImg_AlphaWithHSV");
-  if (!hsv) return imageLog.allocationFailure(samples);
-  _NV212HSV_NEON(&image, hsv.get());
+std::optional<float> meanBrightness(const VImage& image, const TemplateSampler& templ) {
+  constexpr int kParts = 256;
+  int64_t sum = 0, count = 0;
+  forEachStrip(image, templ, [&](const BlockStrip& strip) {
+    int stripSum = 0, stripCount = 0;
+    strip.forEachPixel([&](const Yuv& yuv, const TemplatePixel& over) {
+      const int isCovered = over.alpha > 0;
+      stripSum += isCovered * static_cast<int>(brightnessOf(toBgr(yuv)) * kParts);
+      stripCount += isCovered;
+    });
+    sum += stripSum;
+    count += stripCount;
+  });
+  if (count == 0) return {};
+  return static_cast<float>(static_cast<double>(sum) / static_cast<double>(kParts * count));
+}
 
-  // Calls visit(value, alpha) for each pixel under the template.
-  const auto forEachCovered = [&](auto&& visit) {
-    for (int y = 0; y < height; ++y) {
-      const uint8_t* row = templ.row(y);
-      for (int x = 0; x < width; ++x)
-        if (const uint8_t alpha = templ.at(row, x)[3]) visit(hsv[3 * (int64_t{y} * width + x) + 2], alpha);
-    }
-  };
-  double sum = 0;
-  int64_t count = 0;
-  forEachCovered([&](float value, uint8_t) {
-    sum += value;
-    ++count;
+void pullBrightness(const VImage& image, const TemplateSampler& templ, float limit, int64_t level) {
+  const float perAlpha = static_cast<float>(level) / 25500;
+  recolor<ChromaFrom::kUpperLeft>(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
+    const Bgr color = toBgr(yuv);
+    const float brightness = std::max(brightnessOf(color), 1.0f), share = perAlpha * over.alpha;
+    const float kept = brightness > limit ? (1 - share) + share * limit / brightness : 1.0f;
+    return toYuv({color.b * kept, color.g * kept, color.r * kept});
   });
-  if (count == 0) return imageLog.failure("_MergeImg_AlphaWithHSV", Status::ofLibrary(kNothingCovered));
-  const auto limit = static_cast<float>(0.9 * sum / static_cast<double>(count));
-  forEachCovered([&](float& value, uint8_t alpha) {
-    const float share = static_cast<float>(alpha * level) / 25500;
-    if (value > limit) value = (1 - share) * value + share * limit;
-  });
-  VImage result = image;
-  return statusOf(_HSV2NV21_NEON(hsv.get(), &result));
 }
 
 }  // namespace kelo

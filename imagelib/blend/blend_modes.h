@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
-#include "imagelib/base/status.h"
 #include "imagelib/blend/template_walk.h"
 
 namespace kelo {
@@ -14,7 +14,9 @@ void mergeBlocks(uint32_t mode, const VImage& image, const TemplateSampler& temp
 // The colour's lowest byte is blue. The darkening tint raises no channel.
 void mergeTint(const VImage& image, const TemplateSampler& templ, uint32_t color, int64_t level, bool darkening);
 
-// kMergeAlphaInHsv, which needs the whole image and memory for it in HSV.
-Status mergeInHsv(const VImage& image, const TemplateSampler& templ, int64_t level);
+// Brightness is a colour's value in HSV, 0 to 255. Nothing when the template covers no pixel.
+std::optional<float> meanBrightness(const VImage& image, const TemplateSampler& templ);
+// Pulls pixels that are brighter towards the limit.
+void pullBrightness(const VImage& image, const TemplateSampler& templ, float limit, int64_t level);
 
 }  // namespace kelo

@@ -63,11 +63,19 @@ VImage rowsOf(const VImage& image, int top, int bottom) {
 Status mergeOnto(Threads threads, const VImage& image, const TemplateSampler& templ, const TemplateMerge& merge,
                  uint32_t meanColor) {
   if (merge.level == 0) return {};
-  if (merge.mode == kMergeAlphaInHsv) return mergeInHsv(image, templ, merge.level);
+  float brightest = 0;  // of what kMergeAlphaInHsv leaves alone
+  if (merge.mode == kMergeAlphaInHsv) {
+    constexpr int64_t kNothingCovered = 1;  // a code of this mode alone
+    const std::optional<float> mean = meanBrightness(image, templ);
+    if (!mean) return imageLog.failure("_MergeImg_AlphaWithHSV", Status::ofLibrary(kNothingCovered));
+    brightest = 0.9f * *mean;
+  }
   parallelRows(threads, image.i32Height, 2, [&](int first, int end) {
     const VImage rows = rowsOf(image, first, end);
     if (isTint(merge.mode))
       mergeSkinTint(rows, templ.from(first), meanColor, merge.level, merge.mode == kMergeDarkeningTint);
+    else if (merge.mode == kMergeAlphaInHsv)
+      pullBrightness(rows, templ.from(first), brightest, merge.level);
     else
       mergeBlocks(merge.mode, rows, templ.from(first), merge.level);
   });
