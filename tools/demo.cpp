@@ -1,91 +1,116 @@
-// demo OUT.png PHOTO: takes the photo through the main interface and writes the first face before and after, then the
-// whole photo with what the vision stage found in it: faces, outlines, and the masks of skin, hair, lips and
-// background.
+// demo OUT.png PHOTO: retouches everybody in a photo as people like to see themselves, and writes one picture for a
+// screen: the photo before and after, and beside it the first face before and after.
 #include <algorithm>
 #include <cstdio>
+#include <memory>
 #include <stdexcept>
 
-#include "fenx/base/debug_dumps.h"
-#include "fenx/base/image_descriptor.h"
-#include "fenx/vision/vision_stage.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/color.h"
-#include "kelo/resize.h"
-#include "standins/properties/set_property.h"
+#include "kelo/face_beauty.h"
 #include "testing/log_capture.h"
 #include "testing/new_image.h"
-#include "testing/temp_folder.h"
-#include "tools/overlay.h"
+#include "tools/people.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
 
 namespace kelo {
 namespace {
 
-// Retouches the frame in place. The vision results stay in the folder.
-void process(const VImage& frame, const std::string& folder) {
-  const testing::LogCapture quiet;
-  setSystemProperty(kDumpKey, std::to_string(kDumpSteps).c_str());
-  const KeloFenxCreateParam create = {.dumpPath = folder.c_str(),
-                                      .dumpPrefix = "demo",
-                                      .logLevel = 1,
-                                      .ability = kKFABasicBeauty | kKFAMakeup | kKFABokehMask};
-  const KeloFenxInitParam init = {};
-  KeloFenxBeautyParams beauty = {.skinColor = 50, .basicBeautyNum = 1};
-  beauty.basicBeauty[0] = {.eyeShine = 100, .eyeClarity = 100, .irisShine = 100};
-  KeloFenxProcParam param = {.srcImg = VImage2VImageF(frame), .uiZoom = 1, .beautyParams = &beauty};
-  param.dstImg = param.srcImg;
-  param.faces.faceNum = -1;
+// A friend should say that they look well, and not see why.
+constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
+                                     .iDespotLevel = 60,
+                                     .bEnableSkinSoften = 1,
+                                     .iSkinSoftLevel = 20,
+                                     .bEnableDepouch = 1,
+                                     .iDepouchLevel = 40,
+                                     .bEnableEyeShine = 1,
+                                     .iEyeShineLevel = 40,
+                                     .iEyeShineClarity = 40,
+                                     .bEnableIrisShine = 1,
+                                     .iIrisShineLevel = 30,
+                                     .bEnableLipBeauty = 1,
+                                     .iLipColorLevel = 20,
+                                     .iLipMoistenLevel = 20,
+                                     .iLipGlossLevel = 20,
+                                     .iLipSmoothLevel = 30,
+                                     .bEnableFacialStereo = 1,
+                                     .iFacialStereoLevel = 30,
+                                     .iFacialStereoShadowLevel = 30,
+                                     .bEnableBlush = 1,
+                                     .iBlushLevel = 15};
+// What belongs to a face stays.
+constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
+                                         .bDespotProtectMustache = 1,
+                                         .bDespotProtectTilak = 1,
+                                         .bDespotDeBlackhead = 1,
+                                         .bDespotProtectfreckle = 1};
+// The skin keeps its own tone and only leaves the light's cast.
+constexpr SkinColorParam kSkinColor = {.bEnabled = 1,
+                                       .iSkinColorMode = 1,
+                                       .fTargetH = 0.42f,
+                                       .fTargetS = 0.27f,
+                                       .fTargetV = 0.85f,
+                                       .iLevelH = 15,
+                                       .iLevelS = 15,
+                                       .iLevelV = 0};
 
-  void* handle = keloFenxCreate(&create);
-  int32_t result = keloFenxInit(handle, &init);
-  if (result == kFenxOk) result = keloFenxProcess(handle, &param);
-  keloFenxDestroy(handle);
-  if (result != kFenxOk) throw std::runtime_error("the library failed with " + std::to_string(result));
+void check(int64_t result, const char* what) {
+  if (result != 0) throw std::runtime_error(std::string(what) + " failed with " + std::to_string(result));
 }
 
-// The first face with as much around it as gives it the picture's shape and size; all of a picture without faces.
-OwnedImage closeUp(const VImage& picture, const Vision& vision) {
-  const VRECT face = vision.faces.empty() ? VRECT{0, 0, picture.i32Width, 0} : vision.faces[0].box;
-  const int width = std::clamp(face.right - face.left, 2, picture.i32Width);
-  const int height = std::max(width * picture.i32Height / picture.i32Width, 2);
-  const int left = std::clamp(face.left, 0, picture.i32Width - width);
-  const int top = std::clamp((face.top + face.bottom - height) / 2, 0, picture.i32Height - height);
-  const VImage part = imagePart(picture, left, top, width, height);
-  OwnedImage enlarged = createRgb(picture.i32Width, picture.i32Height);
-  VImgResize(nullptr, &part, enlarged.get(), kResizeBilinear);
-  return enlarged;
+void retouch(VImage& frame, const People& people) {
+  const Faces faces = people.faces().first(std::min<size_t>(people.faces().size(), FB_MAX_FACES));
+  const OutlineRecord outlines(faces);
+  std::vector<VRECT> boxes;
+  for (const Face& face : faces) boxes.push_back(face.box);
+  const VFACES rects = {.pRects = boxes.data(), .iFaceNum = static_cast<int32_t>(boxes.size())};
+  const FBPreProcessOption option = {
+      .bUsingSkinSegment = 1, .bEnableLRot1 = 1, .bInvertSkinSegment = people.mask().subject == 0};
+  const VImage mask = imageOf(people.mask());
+
+  FaceBeautyEngine* created = nullptr;
+  check(OZKFB_CreateEngine(&created, 0), "the engine's creation");
+  const std::unique_ptr<FaceBeautyEngine, decltype(&OZKFB_ReleaseEngine)> engine(created, OZKFB_ReleaseEngine);
+  OZKFB_SetParam(created, &kLevels);
+  OZKFB_SetAdvancedDespotParam(created, &kDespot);
+  OZKFB_SetColorParam(created, &kSkinColor);
+  check(OZKFB_PreProcess(created, &frame, &rects, &*outlines, &option, &mask), "the look at the faces");
+  check(OZKFB_Process(created, &frame, &frame), "the retouch");
 }
 
-void drawFindings(const VImage& picture, const Vision& vision) {
-  tint(picture, vision.mask(kSegBody).samples, {0, 60, 255});
-  tint(picture, vision.mask(kSegSkin).samples, {0, 255, 90});
-  tint(picture, vision.mask(kSegHair).samples, {255, 200, 0});
-  for (const Face& face : vision.faces)
-    if (face.lips) tint(VImgCrop(&picture, &face.lips.area), face.lips.samples, {255, 0, 60});
-  drawOutlines(picture, *OutlineRecord({vision.faces.begin(), vision.faces.end()}));
+// Around the face, in the shape of a portrait; less where the picture ends.
+VImage closeUp(const VImage& picture, const Face& face) {
+  constexpr int kWide = 4, kHigh = 5;
+  const VRECT box = boxOf(face.outline());
+  const int unit =
+      std::min({(box.right - box.left) * 3 / 2 / kWide, picture.i32Width / kWide, picture.i32Height / kHigh});
+  const int width = std::max(unit * kWide, 1), height = std::max(unit * kHigh, 1);
+  const int left = std::clamp((box.left + box.right - width) / 2, 0, picture.i32Width - width);
+  const int top = std::clamp((box.top + box.bottom - height) / 2, 0, picture.i32Height - height);
+  return imagePart(picture, left, top, width, height);
 }
 
 void run(const char* out, const char* photo) {
+  const testing::LogCapture quiet;
   const OwnedImage picture = readPicture(photo);
   const VImage pixels = evenPart(*picture);
+  if (pixels.i32Width == 0 || pixels.i32Height == 0) throw std::runtime_error(std::string(photo) + ": too small");
   OwnedImage frame = testing::newImage(pixels.i32Width, pixels.i32Height, kPixelNV21);
   OwnedImage before = createRgb(pixels.i32Width, pixels.i32Height);
   OwnedImage after = createRgb(pixels.i32Width, pixels.i32Height);
   VImgFmtTransfer(&pixels, frame.get());
   VImgFmtTransfer(frame.get(), before.get());  // so that a frame's coarser colours aren't taken for retouching
-  const testing::TempFolder folder;
-  process(*frame, folder.path());
+  const People people(*frame);
+  if (people.faces().empty()) throw std::runtime_error(std::string(photo) + ": no face was found in it");
+  retouch(*frame, people);
   VImgFmtTransfer(frame.get(), after.get());
 
-  FenxContext context(nullptr);
-  VisionStage stage(context);
-  const std::string results = folder.file("demo_fenx_zapt_res.json");
-  if (!context.acquireFaceBuffers().ok() || !stage.loadZaptResult(results))
-    throw std::runtime_error(results + ": no vision results");
-  const OwnedImage faceBefore = closeUp(*before, *context.vision), faceAfter = closeUp(*after, *context.vision);
-  drawFindings(*after, *context.vision);
-  writePng(out, *sideBySide({faceBefore.get(), faceAfter.get(), after.get()}));
+  constexpr int kFaceWidth = 640, kFaceHeight = 800, kWholeWidth = 500, kWholeHeight = 396;
+  const auto whole = [&](const VImage& rgb) { return fitted(rgb, kWholeWidth, kWholeHeight); };
+  const auto face = [&](const VImage& rgb) { return fitted(closeUp(rgb, people.faces()[0]), kFaceWidth, kFaceHeight); };
+  writePng(out, *sideBySide({stacked({whole(*before).get(), whole(*after).get()}).get(), face(*before).get(),
+                             face(*after).get()}));
 }
 
 }  // namespace
@@ -98,7 +123,6 @@ int main(int argc, char** argv) {
   }
   try {
     kelo::run(argv[1], argv[2]);
-    std::printf("%s\n", argv[1]);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "demo: %s\n", error.what());
     return 1;
