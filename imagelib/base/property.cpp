@@ -6,12 +6,16 @@
 
 namespace kelo {
 
-int intProperty(const char* name, int defaultValue) {
+std::string textProperty(const char* name) {
   char value[PROP_VALUE_MAX] = "";
-  if (__system_property_get(name, value) <= 0) return defaultValue;
-  char* end = value;
-  const long number = strtol(value, &end, 0);
-  return end == value ? defaultValue : static_cast<int>(number);
+  return __system_property_get(name, value) > 0 ? value : "";
+}
+
+int intProperty(const char* name, int defaultValue) {
+  const std::string value = textProperty(name);
+  char* end = nullptr;
+  const long number = strtol(value.c_str(), &end, 0);
+  return end == value.c_str() ? defaultValue : static_cast<int>(number);
 }
 
 }  // namespace kelo
