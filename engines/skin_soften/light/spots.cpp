@@ -11,11 +11,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kReach = 9;  // of a pixel's neighbourhood, in each direction
-constexpr int kSame = 128;
-constexpr int kStrongestSpot = 10;  // greater differences belong to the face
-
-enum class Spot { kBright, kDark };
+constexpr int kReach = SpotSearch::kReach, kSame = SpotSearch::kSame;
 
 // Of the skin around each pixel; the pixel itself where there is none.
 Status averageSkin(void* pool, const ConstPlane& luma, const ConstPlane& skin, const Plane& means) {
@@ -36,17 +32,14 @@ Status averageSkin(void* pool, const ConstPlane& luma, const ConstPlane& skin, c
 // How much each pixel belongs to a spot of this kind.
 Status markSpots(void* pool, const ConstPlane& luma, const ConstPlane& skin, const ConstPlane& means, Spot spot,
                  const Plane& marks) {
-  std::array<int, 256> weights = {};  // by the difference, 0 for a pixel that doesn't stand out
-  for (int i = 1; i <= kStrongestSpot; ++i)
-    weights[kSame + (spot == Spot::kBright ? i : -i)] = std::max(GenCFWeightTable()[kSame - i] - kSame, 0);
+  const SpotWeights weights = spotWeights(spot);
   for (int y = 0; y < luma.height; ++y) {
     const uint8_t *value = luma.row(y), *mean = means.row(y), *weight = skin.row(y);
     for (int x = 0; x < luma.width; ++x)
       marks.row(y)[x] =
           static_cast<uint8_t>(weight[x] * weights[std::clamp(value[x] - mean[x], -kSame, kSame - 1) + kSame] / 128);
   }
-  constexpr int kSoftness = 3;
-  return smoothBox(pool, {}, marks, marks, kSoftness, Quotient::kRounded);
+  return smoothBox(pool, {}, marks, marks, SpotSearch::kSoftness, Quotient::kRounded);
 }
 
 // The mean of those neighbours that stand out less than the pixel, or not at all.
@@ -79,6 +72,15 @@ const SpotWeights& GenCFWeightTable() {
   return table;
 }
 
+SpotWeights spotWeights(Spot spot) {
+  constexpr int kStrongestSpot = 10;  // greater differences belong to the face
+  SpotWeights weights = {};
+  for (int i = 1; i <= kStrongestSpot; ++i)
+    weights[kSame + (spot == Spot::kBright ? i : -i)] =
+        static_cast<uint8_t>(std::max(GenCFWeightTable()[kSame - i] - kSame, 0));
+  return weights;
+}
+
 Status VBlkErode(void* pool, const VBLK& mask) {
   constexpr int kStillSet = 160;
   const Plane pixels = plane(mask);
@@ -106,12 +108,11 @@ Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& ma
     const ToneCurve& curve = spot == Spot::kBright ? curves.darkening : curves.brightening;
     MaskRows rows(mask, window);
     for (int y = 0; y < luma.height; ++y) {
-      constexpr int kVisible = 3;
       const uint8_t* strengths = rows.row(y);
       if (!strengths) continue;
       for (int x = 0; x < luma.width; ++x) {
         const int mark = marks.row(y)[x];
-        if (mark < kVisible || strengths[x] == 0) continue;
+        if (mark < SpotSearch::kVisible || strengths[x] == 0) continue;
         const auto value = static_cast<float>(before.row(y)[x]);
         const float towards = curve[before.row(y)[x]] - value;
         // Where the neighbours are no calmer, half of it is enough.

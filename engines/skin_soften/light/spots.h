@@ -9,6 +9,17 @@ namespace kelo {
 using SpotWeights = std::array<uint8_t, 256>;
 const SpotWeights& GenCFWeightTable();
 
+// How spots are found, by whichever processor.
+struct SpotSearch {
+  static constexpr int kReach = 9;     // of the skin around a pixel, in each direction
+  static constexpr int kSame = 128;    // the entry of a pixel that doesn't stand out
+  static constexpr int kSoftness = 3;  // radius over which marks are spread
+  static constexpr int kVisible = 3;   // the least mark that counts
+};
+enum class Spot : uint8_t { kBright, kDark };
+// By the difference to the mean around a pixel; 0 for one that doesn't stand out this way.
+SpotWeights spotWeights(Spot spot);
+
 // Shrinks a mask by a pixel and softens its edge.
 Status VBlkErode(void* pool, const VBLK& mask);
 
