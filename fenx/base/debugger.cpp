@@ -4,6 +4,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_file.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "imagelib/base/property.h"
 
 using namespace kelo;
@@ -111,16 +112,16 @@ std::string DebuggerEx::dumpJsonFile(const char* key, const std::string& name, J
   return document.dump(path.c_str()) == 0 ? path : "";
 }
 
-Status DebuggerEx::addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
-                                int32_t scale, bool turned) const {
-  if (!hasName(key)) return Cause::kMissing;
+int32_t DebuggerEx::addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
+                                 int32_t scale, bool turned) const {
+  if (!hasName(key)) return kFenxBadArgument;
   {
     std::lock_guard guard(lock_);
     const DumpSettings* dump = find(dumps_, "dumpKey", key);
-    if (!dump) return Cause::kFailed;
-    if (!dump->level) return {};
+    if (!dump) return kFenxFailed;
+    if (!dump->level) return kFenxOk;
   }
-  return ImgOps::drawText(image, text, position, scale, turned);
+  return fenxResultOf(ImgOps::drawText(image, text, position, scale, turned));
 }
 
 std::string dumpFilePath(const DebuggerEx& debugger, const char* key, const std::string& name) {

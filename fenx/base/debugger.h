@@ -38,9 +38,9 @@ class KELO_EXPORT DebuggerEx {
   std::string dumpImage(const char* key, const std::string& name, const VImageF& image, bool raw) const;
   std::string dumpJsonFile(const char* key, const std::string& name, JsonWriter& document) const;
 
-  // Draws while the key's dump level isn't 0; see ImgOps::drawText.
-  kelo::Status addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position,
-                            int32_t scale, bool turned) const;
+  // Draws while the key's dump level isn't 0; see ImgOps::drawText. One of the main interface's result codes.
+  int32_t addWatermark(const char* key, const std::string& text, const VImage& image, VPoint position, int32_t scale,
+                       bool turned) const;
 
  private:
   struct DumpSettings {

@@ -83,14 +83,14 @@ TEST(Watermark, needsADumpLevel) {
   GuardedImage image(kPixelNV21, 100, 100);
   image.fill(0, 20);
   oqe::DebuggerEx debugger;
-  EXPECT_EQ(debugger.addWatermark("", "I", *image, {0, 0}, 1, false).cause, Cause::kMissing);
-  EXPECT_EQ(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false).cause, Cause::kFailed);
+  EXPECT_EQ(debugger.addWatermark("", "I", *image, {0, 0}, 1, false), kFenxBadArgument);
+  EXPECT_EQ(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false), kFenxFailed);
   debugger.setDumpEnable("test.dump");
-  EXPECT_TRUE(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false).ok());
+  EXPECT_EQ(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false), kFenxOk);
   EXPECT_EQ(inked(*image, 0, 0, 100, 100), 0);
   setSystemProperty("test.dump", "1");
   debugger.setDumpEnable("test.dump");
-  EXPECT_TRUE(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false).ok());
+  EXPECT_EQ(debugger.addWatermark("test.dump", "I", *image, {0, 0}, 1, false), kFenxOk);
   EXPECT_GT(inked(*image, 0, 0, 100, 100), 0);
   setSystemProperty("test.dump", nullptr);
 }

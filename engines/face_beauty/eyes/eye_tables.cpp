@@ -19,22 +19,14 @@ struct Curve {
 };
 
 struct Tone {
-  Curve b, g, r;      // of greys; other colours change as much as a grey of their brightness
-  int reddest;        // redness above this is cut by a quarter
-  bool keepsColours;  // or else the skin around a whitened eye would glow
+  Curve b, g, r;  // of greys; other colours change as much as a grey of their brightness
+  int reddest;    // redness above this is cut by a quarter
 };
 
 constexpr Curve kDeeper = {{0, 53, 159, 223, 255}}, kLifted = {{0, 74, 142, 202, 255}};
-constexpr Tone kStrong = {kDeeper, kDeeper, kDeeper, 255, true};
-constexpr Tone kPupilMild = {kLifted, kLifted, kLifted, 60, false};
-constexpr Tone kWhiteMild = {{{0, 69, 139, 205, 255}}, {{0, 69, 138, 204, 255}}, {{0, 66, 132, 201, 255}}, 255, true};
-
-// 0 for greys and the white of an eye, 1 for skin, lids and irises.
-float colourfulness(int b, int g, int r) {
-  const auto [least, most] = std::minmax({b, g, r});
-  const float saturation = static_cast<float>(most - least) / static_cast<float>(std::max(most, 1));
-  return std::clamp((saturation - 0.15f) / 0.15f, 0.0f, 1.0f);
-}
+constexpr Tone kStrong = {kDeeper, kDeeper, kDeeper, 255};
+constexpr Tone kPupilMild = {kLifted, kLifted, kLifted, 60};
+constexpr Tone kWhiteMild = {{{0, 69, 139, 205, 255}}, {{0, 69, 138, 204, 255}}, {{0, 66, 132, 201, 255}}, 255};
 
 ColorTable tableOf(const Tone& tone) {
   ColorTable table;
@@ -45,10 +37,9 @@ ColorTable tableOf(const Tone& tone) {
         const int redness = r - std::max(b, g);
         const int red = r - std::max(redness - tone.reddest, 0) / 4;
         const int grey = std::max((b + 2 * g + red) / 4, 1);
-        const float kept = tone.keepsColours ? colourfulness(b, g, red) : 0;
         for (const auto& [curve, value] : {std::pair{tone.b, b}, {tone.g, g}, {tone.r, red}}) {
           const float gain = static_cast<float>(curve(grey)) / static_cast<float>(grey);
-          *entry++ = saturate<uint8_t>(static_cast<float>(value) * (gain + (1 - gain) * kept) + 0.5f);
+          *entry++ = saturate<uint8_t>(static_cast<float>(value) * gain + 0.5f);
         }
       }
   return table;

@@ -30,14 +30,16 @@ int byClarity(int clarity, int half, int full) {
   return clarity < 50 ? half * clarity / 50 : (half * (100 - clarity) + full * (clarity - 50)) / 50;
 }
 
-// Moves the level away from a smooth copy of itself.
-void amplify(Plane level, ConstPlane smooth, int gain) {
+// Moves the level away from the coarser one, `smooth` at its own size. Strong differences gain no more than others:
+// hair in front of an eye would turn white.
+void amplify(Plane level, ConstPlane coarse, ConstPlane smooth, int gain) {
+  constexpr int kMostGain = 40;
   for (int y = 0; y < level.height; ++y) {
     uint8_t* row = level.row(y);
-    const uint8_t* middle = smooth.row(y);
+    const uint8_t *middle = smooth.row(y), *area = coarse.row(y / 2);
     for (int x = 0; x < level.width; ++x) {
-      const int factor = (gain * kWeights[middle[x]] >> 8) + 32;
-      row[x] = saturateU8(middle[x] + (factor * (row[x] - middle[x]) >> 5));
+      const int more = gain * kWeights[area[x / 2]] / 256 * (row[x] - middle[x]) / 32;
+      row[x] = saturateU8(row[x] + std::clamp(more, -kMostGain, kMostGain));
     }
   }
 }
@@ -59,7 +61,7 @@ Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
   const VBLK& coarse = quarter.block();
   VExpandBlock_U8(pool, smooth->pu8Data, smooth->i32Pitch, 0, smooth->i32Width, 0, smooth->i32Height, coarse.pu8Data,
                   coarse.i32Pitch, coarse.i32Width, coarse.i32Height);
-  amplify(half.pixels(), plane(*smooth), byClarity(clarity, 100, 180));
+  amplify(half.pixels(), quarter.pixels(), plane(*smooth), byClarity(clarity, 100, 180));
   if (const int strength = byClarity(clarity, 12, 6); strength > 0) {
     const VImage level = VBlk2Img(&half.block());
     VImage filtered = VBlk2Img(smooth.get());
