@@ -4,6 +4,7 @@
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
+#include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/threads/probe_section.h"
@@ -58,6 +59,16 @@ Status checkImages(const VImage& source, const VImage& target) {
   // A conversion leaves the last odd row and column out.
   if (isOdd(source) && source.u32PixelArrayFormat != target.u32PixelArrayFormat) return Cause::kInvalid;
   return {};
+}
+
+// Faces that the image doesn't show whole count as doubtful, which no feature touches. They keep their places in the
+// list, since their levels go by them.
+void doubtHiddenFaces(const VImage& image, std::span<Face> faces) {
+  for (Face& face : faces) {
+    if (areInside(face.outline(), image.i32Width, image.i32Height)) continue;
+    face = inside(face, image.i32Width, image.i32Height);
+    std::ranges::fill(face.confidences, 0.0f);
+  }
 }
 
 Status retouch(BeautyFrame frame, const VImage& nv21, BeautyFeatures features) {
@@ -150,7 +161,10 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
 
 Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
   if (const Status status = checkImages(source, target); !status.ok()) return status;
-  const BeautyFrame frame = this->frame();
+  BeautyFrame frame = this->frame();
+  List<Face, FB_MAX_FACES> faces = faces_;
+  doubtHiddenFaces(target, {faces.begin(), faces.end()});
+  frame.faces = {faces.begin(), faces.end()};
   const bool sameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {
     copyPlanes(source, target);

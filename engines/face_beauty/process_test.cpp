@@ -169,5 +169,24 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
   }
 }
 
+TEST(FaceBeautyProcess, facesThatTheFrameCutsOffStay) {
+  Portrait portrait(600, 700);
+  const VFACES faces = portrait.faces();
+  const VOUTLINES outlines = portrait.outlines();
+  FaceBeautyEngine engine;
+  ASSERT_EQ(OZKFB_PreProcess(&engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr), kOk);
+  engine.settings.faces.fill({.bEnableDespot = 1,
+                              .iDespotLevel = 100,
+                              .bEnableEyeShine = 1,
+                              .iEyeShineLevel = 100,
+                              .bEnableLipBeauty = 1,
+                              .iLipColorLevel = 100});
+  GuardedImage whole = portrait.nv21(), result = portrait.nv21();
+  const VImage half = imagePart(*whole, 0, 0, 300, 700);
+  const VImage target = imagePart(*result, 0, 0, 300, 700);
+  EXPECT_TRUE(engine.process(half, target).ok());
+  EXPECT_TRUE(samePixels(plane(*whole), plane(*result)));
+}
+
 }  // namespace
 }  // namespace kelo

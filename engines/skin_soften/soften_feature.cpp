@@ -19,8 +19,11 @@ constexpr float kPores = 1 / 170.0f;  // of a face's size
 
 int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::max(face.iSkinSoftLevel, 0) : 0; }
 
+// The skin's colour is corrected on the way, whether or not it is softened too.
 bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableSkinSoften);
+  const bool hasNetworkSkin = frame.settings->aiSkin && *frame.settings->aiSkin;
+  return !frame.faces.empty() && (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) ||
+                                  frame.settings->skinColors[0].bEnabled == 1 || hasNetworkSkin);
 }
 
 // The larger side of the largest face.

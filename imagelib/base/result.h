@@ -35,8 +35,6 @@ constexpr int64_t resultOf(Status status) {
   }
 }
 
-constexpr Status::operator int64_t() const { return resultOf(*this); }
-
 // What such a function has answered.
 constexpr Status statusOf(int64_t result) {
   switch (result) {

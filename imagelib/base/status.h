@@ -32,7 +32,6 @@ struct [[nodiscard]] Status {
   }
 
   constexpr bool ok() const { return cause == Cause::kNone; }
-  constexpr operator int64_t() const;  // for routines that still pass result codes on
   friend constexpr bool operator==(const Status&, const Status&) = default;
   friend constexpr bool operator==(const Status& status, Cause cause) { return status.cause == cause; }
 };

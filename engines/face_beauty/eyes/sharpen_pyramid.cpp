@@ -5,6 +5,7 @@
 #include "engines/face_beauty/common/coarse_level.h"
 #include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/filters/guided_filter.h"
 #include "kelo/filters.h"
 
 namespace kelo {
@@ -63,12 +64,8 @@ Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
                   coarse.i32Pitch, coarse.i32Width, coarse.i32Height);
   amplify(half.pixels(), quarter.pixels(), plane(*smooth), byClarity(clarity, 100, 180));
   if (const int strength = byClarity(clarity, 12, 6); strength > 0) {
-    const VImage level = VBlk2Img(&half.block());
-    VImage filtered = VBlk2Img(smooth.get());
-    constexpr int32_t kNoMemory = 5;  // of the computer-vision family
-    const int32_t result = VGuidedfilter(&level, &level, &filtered, kRadius, 1, static_cast<float>(strength) * 0.0001f);
-    if (result != 0) return result == kNoMemory ? Cause::kNoMemory : Cause::kInvalid;
-    copyPlane<uint8_t>(plane(*smooth), half.pixels());
+    const GuidedFilter filter = {kRadius, 1, static_cast<float>(strength) * 0.0001f};
+    if (status = filterGuided({}, half.pixels(), half.pixels(), filter); !status.ok()) return status;
   }
   half.applyTo(plane(eye));
   return {};

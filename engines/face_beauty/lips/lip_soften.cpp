@@ -4,6 +4,8 @@
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "engines/face_beauty/lips/lip_soften_param.h"
 #include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/guided_filter.h"
+#include "imagelib/filters/nonlocal_means.h"
 #include "imagelib/filters/pyramid.h"
 #include "kelo/blend.h"
 #include "kelo/filters.h"
@@ -27,9 +29,7 @@ Status guide(void* pool, VBLK& pixels, const VBLK& lips, int radius, int level) 
   OwnedBlock smooth;
   Status status = smooth.create(pool, pixels.i32Width, pixels.i32Height);
   if (!status.ok()) return status;
-  const VImage source = VBlk2Img(&pixels);
-  VImage target = VBlk2Img(smooth.get());
-  status = statusOf(VGuidedfilter(&source, &source, &target, radius, 1, static_cast<float>(level) * 1e-5f));
+  status = filterGuided({}, plane(pixels), plane(*smooth), {radius, 1, static_cast<float>(level) * 1e-5f});
   return status.ok() ? statusOf(VMergeBlkByMask(&pixels, smooth.get(), &pixels, &lips)) : status;
 }
 
@@ -38,11 +38,14 @@ Status soften(void* pool, const LipSoftenParam& param, int level, int margin, co
   const VRECT region = {margin, margin, block.i32Width - margin, block.i32Height - margin};
   if (const int filter = param.NLFilterType[level]; filter > 0 && param.NLLevel[level] > 0) {
     constexpr int kRadius = 3;
-    const auto smooth = filter < 3 ? VFilter_NL_U8_Ext : VFilter_SNL_U8_Ext;
-    const VRECT noMargins = {}, place = {0, 0, region.right - margin, region.bottom - margin};
-    const Status status = statusOf(smooth(pool, &block, &region, &noMargins, &place, &lips, filter % 2 ? 4 : 8, kRadius,
-                                          100 - param.NLNoiseLevel[level] * 99 / 100, 100 - param.NLLevel[level]));
-    if (!status.ok()) return status;
+    const NonLocalMeans how = {
+        .search = filter < 3 ? NonLocalMeans::Search::kAll : NonLocalMeans::Search::kOutward,
+        .blockSize = filter % 2 ? 4 : 8,
+        .radius = kRadius,
+        .distanceScale = 100 - param.NLNoiseLevel[level] * 99 / 100,
+        .keep = 100 - param.NLLevel[level],
+    };
+    if (const Status status = filterNonLocal(pool, {}, plane(block), region, how, &lips); !status.ok()) return status;
   }
   if (param.guideLevel[level] == 0 || param.guideRadius[level] == 0) return {};
   VBLK pixels = VMskCrop(&block, &region);
