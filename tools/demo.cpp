@@ -9,7 +9,6 @@
 #include "kelo/color.h"
 #include "kelo/face_beauty.h"
 #include "testing/log_capture.h"
-#include "testing/new_image.h"
 #include "tools/people.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
@@ -94,12 +93,9 @@ VImage closeUp(const VImage& picture, const Face& face) {
 void run(const char* out, const char* photo) {
   const testing::LogCapture quiet;
   const OwnedImage picture = readPicture(photo);
-  const VImage pixels = evenPart(*picture);
-  if (pixels.i32Width == 0 || pixels.i32Height == 0) throw std::runtime_error(std::string(photo) + ": too small");
-  OwnedImage frame = testing::newImage(pixels.i32Width, pixels.i32Height, kPixelNV21);
-  OwnedImage before = createRgb(pixels.i32Width, pixels.i32Height);
-  OwnedImage after = createRgb(pixels.i32Width, pixels.i32Height);
-  VImgFmtTransfer(&pixels, frame.get());
+  OwnedImage frame = frameOf(*picture);
+  OwnedImage before = createRgb(frame->i32Width, frame->i32Height);
+  OwnedImage after = createRgb(frame->i32Width, frame->i32Height);
   VImgFmtTransfer(frame.get(), before.get());  // so that a frame's coarser colours aren't taken for retouching
   const People people(*frame);
   if (people.faces().empty()) throw std::runtime_error(std::string(photo) + ": no face was found in it");

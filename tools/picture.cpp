@@ -2,12 +2,21 @@
 
 #include <png.h>
 #include <turbojpeg.h>
+#include <unistd.h>
 
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
 #include <stdexcept>
+#include <utility>
 #include <vector>
+
+#include "kelo/color.h"
+#include "testing/new_image.h"
+#include "tools/exif.h"
 
 namespace kelo {
 namespace {
@@ -39,6 +48,34 @@ OwnedImage decodePng(const std::vector<uint8_t>& bytes) {
   return picture;
 }
 
+// The picture as it is to be seen. Orientations from 5 on swap rows and columns.
+OwnedImage turned(OwnedImage stored, int orientation) {
+  constexpr uint32_t kRowsRunBack = 1 << 3 | 1 << 4 | 1 << 6 | 1 << 7;
+  constexpr uint32_t kColumnsRunBack = 1 << 2 | 1 << 3 | 1 << 7 | 1 << 8;
+  if (orientation == 1) return stored;
+  const bool swaps = orientation >= 5;
+  const Plane from = plane(*stored);
+  const uint8_t* corner = from.data;
+  ptrdiff_t right = 3, down = from.pitch;
+  if (kColumnsRunBack >> orientation & 1) {
+    corner += (stored->i32Width - 1) * right;
+    right = -right;
+  }
+  if (kRowsRunBack >> orientation & 1) {
+    corner += (stored->i32Height - 1) * down;
+    down = -down;
+  }
+  if (swaps) std::swap(right, down);
+  OwnedImage picture =
+      createRgb(swaps ? stored->i32Height : stored->i32Width, swaps ? stored->i32Width : stored->i32Height);
+  for (int y = 0; y < picture->i32Height; ++y) {
+    const uint8_t* pixel = corner + y * down;
+    uint8_t* out = plane(*picture).row(y);
+    for (int x = 0; x < picture->i32Width; ++x, pixel += right, out += 3) std::copy_n(pixel, 3, out);
+  }
+  return picture;
+}
+
 OwnedImage decodeJpeg(const std::vector<uint8_t>& bytes) {
   const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);
   const auto check = [&](int result) {
@@ -46,22 +83,37 @@ OwnedImage decodeJpeg(const std::vector<uint8_t>& bytes) {
   };
   int width = 0, height = 0, subsampling = 0, colorspace = 0;
   check(tjDecompressHeader3(decoder.get(), bytes.data(), bytes.size(), &width, &height, &subsampling, &colorspace));
+  if (width == 0 || height == 0) throw std::runtime_error("the file ends before the picture begins");
   OwnedImage picture = createRgb(width, height);
   check(tjDecompress2(decoder.get(), bytes.data(), bytes.size(), picture->ppu8Plane[0], width, picture->pi32Pitch[0],
                       height, TJPF_RGB, TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS));
-  return picture;
+  return turned(std::move(picture), exifOrientation(bytes));
 }
 
 OwnedImage decode(const std::vector<uint8_t>& bytes) {
   if (bytes.size() >= 8 && png_sig_cmp(bytes.data(), 0, 8) == 0) return decodePng(bytes);
   if (bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] == 0xD8) return decodeJpeg(bytes);
-  throw std::runtime_error("neither a PNG nor a JPEG file");
+  throw std::runtime_error(bytes.empty() ? "the file is empty" : "neither a PNG nor a JPEG file");
+}
+
+// The path is the one that an error names.
+void encodePng(const std::string& path, const std::filesystem::path& place, const VImage& rgb) {
+  const auto fail = [&](const char* reason) { throw std::runtime_error(path + ": " + reason); };
+  std::unique_ptr<FILE, decltype(&fclose)> file(fopen(place.c_str(), "wb"), fclose);
+  if (!file) fail(strerror(errno));
+  png_image png = {.version = PNG_IMAGE_VERSION,
+                   .width = static_cast<png_uint_32>(rgb.i32Width),
+                   .height = static_cast<png_uint_32>(rgb.i32Height),
+                   .format = PNG_FORMAT_RGB,
+                   .flags = PNG_IMAGE_FLAG_FAST};
+  if (!png_image_write_to_stdio(&png, file.get(), 0, rgb.ppu8Plane[0], rgb.pi32Pitch[0], nullptr)) fail(png.message);
+  if (fclose(file.release()) != 0) fail(strerror(errno));
 }
 
 }  // namespace
 
 OwnedImage createRgb(int64_t width, int64_t height) {
-  if (width < 1 || height < 1 || width * height > kMostPixels)
+  if (width * height > kMostPixels)
     throw std::runtime_error("the picture is too large: " + std::to_string(width) + " x " + std::to_string(height));
   OwnedImage picture;
   if (!picture.create(nullptr, width, height, kPixelRGB).ok()) throw std::runtime_error("out of memory");
@@ -70,20 +122,38 @@ OwnedImage createRgb(int64_t width, int64_t height) {
 
 OwnedImage readPicture(const std::string& path) {
   try {
-    return decode(readFile(path));
+    OwnedImage picture = decode(readFile(path));
+    if (picture->i32Width < 2 || picture->i32Height < 2) throw std::runtime_error("too small: one row or column");
+    return picture;
   } catch (const std::exception& error) {
     throw std::runtime_error(path + ": " + error.what());
   }
 }
 
+OwnedImage frameOf(const VImage& rgb) {
+  const VImage pixels = evenPart(rgb);
+  OwnedImage frame = testing::newImage(pixels.i32Width, pixels.i32Height, kPixelNV21);
+  VImgFmtTransfer(&pixels, frame.get());
+  return frame;
+}
+
 void writePng(const std::string& path, const VImage& rgb) {
-  png_image png = {.version = PNG_IMAGE_VERSION,
-                   .width = static_cast<png_uint_32>(rgb.i32Width),
-                   .height = static_cast<png_uint_32>(rgb.i32Height),
-                   .format = PNG_FORMAT_RGB,
-                   .flags = PNG_IMAGE_FLAG_FAST};
-  if (!png_image_write_to_file(&png, path.c_str(), 0, rgb.ppu8Plane[0], rgb.pi32Pitch[0], nullptr))
-    throw std::runtime_error(path + ": " + png.message);
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const fs::path found = fs::canonical(path, error), target = error ? fs::path(path) : found;
+  if (!error && !fs::is_regular_file(target)) {  // a device or a pipe
+    encodePng(path, target, rgb);
+    return;
+  }
+  // An old file stays until the new one is whole.
+  const fs::path beside = target.string() + "." + std::to_string(getpid());
+  try {
+    encodePng(path, beside, rgb);
+    fs::rename(beside, target);
+  } catch (...) {
+    fs::remove(beside, error);
+    throw;
+  }
 }
 
 }  // namespace kelo
