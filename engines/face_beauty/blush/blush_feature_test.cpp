@@ -10,6 +10,7 @@ namespace kelo {
 namespace {
 
 using testing::Portrait;
+using testing::relight;
 using testing::TestFrame;
 
 constexpr FaceBeautyParam kBlush = {.bEnableBlush = 1, .iBlushLevel = 100};
@@ -33,14 +34,6 @@ std::array<int, 2> rednessOf(TestFrame& frame) {
   return sum;
 }
 
-void darken(Portrait& portrait, int percent, int left, int right) {
-  for (int y = 0; y < portrait.rgb->i32Height; ++y)
-    for (int x = 3 * left; x < 3 * right; ++x) {
-      uint8_t& sample = plane(*portrait.rgb).row(y)[x];
-      sample = static_cast<uint8_t>(sample * percent / 100);
-    }
-}
-
 TEST(Blush, reddensBothCheeksAndNothingElse) {
   for (const int width : {600, 1500}) {
     Portrait portrait(width, width);
@@ -61,7 +54,7 @@ TEST(Blush, reddensBothCheeksAndNothingElse) {
 
 TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
   Portrait light(600, 700), dark(600, 700);
-  darken(dark, 45, 0, 600);
+  relight(dark, 45, 0, 600);
   int least = 0;
   for (const int level : {25, 50, 100, 150}) {
     SCOPED_TRACE(level);
@@ -86,7 +79,7 @@ TEST(Blush, isWeakerAgainstTheLight) {
 
 TEST(Blush, isWeakerInTheShadeAndOnTurnedCheeks) {
   Portrait portrait(600, 700), shaded(600, 700);
-  darken(shaded, 70, 300, 600);
+  relight(shaded, 70, 300, 600);
   TestFrame even(portrait), lit(shaded), turned(portrait);
   retouch(even, kBlush);
   retouch(lit, kBlush);

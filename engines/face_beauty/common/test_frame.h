@@ -4,10 +4,18 @@
 #include <vector>
 
 #include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/saturate.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/portrait.h"
 
 namespace kelo::testing {
+
+// Changes the light between two columns.
+inline void relight(Portrait& portrait, int percent, int left, int right) {
+  const Plane pixels = plane(*portrait.rgb);
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 3 * left; x < 3 * right; ++x) pixels.row(y)[x] = saturateU8(pixels.row(y)[x] * percent / 100);
+}
 
 class TestFrame {
  public:

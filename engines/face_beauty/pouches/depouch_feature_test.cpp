@@ -10,6 +10,7 @@ namespace kelo {
 namespace {
 
 using testing::Portrait;
+using testing::relight;
 using testing::TestFrame;
 
 constexpr FaceBeautyParam kDepouch = {.bEnableDepouch = 1, .iDepouchLevel = 100};
@@ -35,12 +36,6 @@ int lift(TestFrame& frame, int pupil) {
   return sum / 16;
 }
 
-void darken(Portrait& portrait, int percent) {
-  const Plane pixels = plane(*portrait.rgb);
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = static_cast<uint8_t>(pixels.row(y)[x] * percent / 100);
-}
-
 TEST(Depouch, lightensTheRingsAndNothingElse) {
   for (const int width : {400, 700, 1500}) {
     SCOPED_TRACE(width);
@@ -64,16 +59,46 @@ TEST(Depouch, lightensTheRingsAndNothingElse) {
 
 TEST(Depouch, growsWithTheLevelOnLightAndDarkSkin) {
   Portrait light(600, 700), dark(600, 700);
-  darken(dark, 45);
+  relight(dark, 45, 0, 600);
   int least = 1;
   for (const int level : {25, 50, 100}) {
     SCOPED_TRACE(level);
     TestFrame onLight(light), onDark(dark);
     for (TestFrame* frame : {&onLight, &onDark}) retouch(*frame, {.bEnableDepouch = 1, .iDepouchLevel = level});
     EXPECT_GT(lift(onLight, kLeftPupil), least);
-    EXPECT_GE(lift(onDark, kLeftPupil), lift(onLight, kLeftPupil) * 45 / 100 - 1);
+    EXPECT_NEAR(lift(onDark, kLeftPupil), lift(onLight, kLeftPupil) * 45 / 100, 2);
     least = lift(onLight, kLeftPupil);
   }
+}
+
+TEST(Depouch, givesTheRingTheColourOfTheSkin) {
+  Portrait portrait(600, 700);
+  TestFrame frame(portrait);
+  const auto [x, y] = ringUnder(frame.faces[0], kLeftPupil);
+  const Plane old = plane(*frame.before, 1), chroma = plane(*frame.image, 1);
+  retouch(frame, kDepouch);
+  for (int i = 0; i < 2; ++i) {
+    const int column = (x & ~1) + i, skin = old.row(y / 2 + 10)[column];
+    EXPECT_LE(std::abs(chroma.row(y / 2)[column] - skin), std::abs(old.row(y / 2)[column] - skin)) << i;
+  }
+}
+
+TEST(Depouch, lightsNeitherMakeUpNorTheShadedSideOfAFace) {
+  Portrait plain(600, 700), madeUp(600, 700), shaded(600, 700);
+  TestFrame frame(plain);
+  retouch(frame, kDepouch);
+  const auto [x, y] = ringUnder(frame.faces[0], kLeftPupil);
+  for (int row = y - 20; row < y + 40; ++row)
+    for (int column = x - 50; column < x + 50; ++column)
+      for (const int channel : {1, 2}) {
+        uint8_t& sample = plane(*madeUp.rgb).row(row)[3 * column + channel];
+        sample = static_cast<uint8_t>(sample * 3 / 4);
+      }
+  relight(shaded, 30, 300, 600);
+  TestFrame red(madeUp), dark(shaded);
+  for (TestFrame* other : {&red, &dark}) retouch(*other, kDepouch);
+  EXPECT_LT(lift(red, kLeftPupil), lift(frame, kLeftPupil) / 3);
+  EXPECT_LE(lift(dark, kRightPupil), 1);
 }
 
 TEST(Depouch, leavesMolesAsDarkAsTheyAre) {

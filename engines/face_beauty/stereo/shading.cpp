@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "engines/skin_color/common/curves.h"
@@ -34,8 +35,8 @@ void setColor(const CoarseFace& face, int x, int y, const Yuv& color) {
   face.pixels.v.row(y)[x] = chroma(color.v);
 }
 
-// The mean skin under a mask, a little darker; black without any.
-Bgr meanUnder(const CoarseFace& face, ConstPlane mask) {
+// The mean skin under a mask, a little darker. None where it is all in the dark.
+std::optional<Bgr> meanUnder(const CoarseFace& face, ConstPlane mask) {
   constexpr float kLit = 80, kDarker = 0.9f;
   Yuv sum = {};
   float weights = 0;
@@ -45,7 +46,7 @@ Bgr meanUnder(const CoarseFace& face, ConstPlane mask) {
     weights += weight;
     sum = {sum.y + color.y * weight, sum.u + color.u * weight, sum.v + color.v * weight};
   });
-  if (weights == 0) return {};
+  if (weights == 0) return std::nullopt;
   return toBgr({kDarker * sum.y / weights, sum.u / weights, sum.v / weights});
 }
 
@@ -76,7 +77,9 @@ void followModel(const CoarseFace& face, float strength) {
 }
 
 void darken(const CoarseFace& face, float strength) {
-  const Bgr shadow = shadowOn(meanUnder(face, face.masks[kShadow]));
+  const std::optional<Bgr> mean = meanUnder(face, face.masks[kShadow]);
+  if (!mean) return;
+  const Bgr shadow = shadowOn(*mean);
   forMask(face.masks[kShadow], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
     const float share =
@@ -89,7 +92,9 @@ void darken(const CoarseFace& face, float strength) {
 
 // Nothing gets more than the face's mean skin does, so that freckles keep their contrast.
 void lighten(const CoarseFace& face, float strength) {
-  const Bgr mean = meanUnder(face, face.masks[kHighlight]), highlight = highlightOn(mean);
+  const std::optional<Bgr> mean = meanUnder(face, face.masks[kHighlight]);
+  if (!mean) return;
+  const Bgr highlight = highlightOn(*mean);
   forMask(face.masks[kHighlight], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
     const float share = strength * weight / 255 * along({{75, 0}, {85, 0.8f}, {150, 1}}, color.y);
@@ -98,8 +103,8 @@ void lighten(const CoarseFace& face, float strength) {
       return from + share * std::clamp(to - from, 0.0f, to - usual);
     };
     setColor(face, x, y,
-             toYuv({tinted(skin.b, mean.b, highlight.b), tinted(skin.g, mean.g, highlight.g),
-                    tinted(skin.r, mean.r, highlight.r)}));
+             toYuv({tinted(skin.b, mean->b, highlight.b), tinted(skin.g, mean->g, highlight.g),
+                    tinted(skin.r, mean->r, highlight.r)}));
   });
 }
 

@@ -5,12 +5,12 @@
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
 #include "face_model/standard_face.h"
-#include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
 
 using testing::Portrait;
+using testing::relight;
 using testing::TestFrame;
 
 constexpr FaceBeautyParam kHighlight = {.bEnableFacialStereo = 1, .iFacialStereoLevel = 100};
@@ -40,12 +40,6 @@ class StereoFrame : public TestFrame {
   int side() { return changeBetween(63, 65); }
   int chin() { return changeBetween(kChin, 84); }
 };
-
-void relight(Portrait& portrait, int percent, int left, int right) {
-  const Plane pixels = plane(*portrait.rgb);
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 3 * left; x < 3 * right; ++x) pixels.row(y)[x] = saturateU8(pixels.row(y)[x] * percent / 100);
-}
 
 TEST(FacialStereo, lightensRidgeAndChinAndDarkensTheNoseSides) {
   for (const int width : {300, 600, 1500}) {
@@ -81,6 +75,35 @@ TEST(FacialStereo, leavesAllButTheFaceAlone) {
   EXPECT_LE(std::abs(frame.change(pupil.x, pupil.y)), 2);
 }
 
+TEST(FacialStereo, endsWithTheSkin) {
+  Portrait portrait(600, 700);
+  fillPlane(plane(*portrait.person).part(300, 0, 300, 700), 0);
+  StereoFrame frame(portrait);
+  frame.retouch(kBoth);
+  EXPECT_GT(frame.changes(0, 280), 1000);
+  EXPECT_EQ(frame.changes(320, 600), 0);
+}
+
+TEST(FacialStereo, smoothsTheNoseAndNoCheek) {
+  Portrait portrait(600, 700);
+  StereoFrame frame(portrait);
+  const OutlinePoint ridge = frame.faces[0].points[kNoseTip];
+  const auto roughness = [&](int x, int y) {  // of waves 8 pixels long
+    const Plane luma = plane(*frame.image);
+    int sum = 0;
+    for (int row = y - 20; row < y; ++row)
+      for (int i = x - 16; i < x + 16; i += 8) sum += luma.row(row)[i] - luma.row(row)[i + 4];
+    return sum;
+  };
+  const int left = ridge.x & ~7, cheek = left - 80;
+  for (int y = ridge.y - 60; y < ridge.y; ++y)
+    for (int x = cheek - 40; x < left + 40; ++x) plane(*frame.image).row(y)[x] = x % 8 < 2 || x % 8 > 6 ? 172 : 164;
+  const int before = roughness(left, ridge.y - 20);
+  frame.retouch(kShadow);
+  EXPECT_LT(roughness(left, ridge.y - 20), before * 9 / 10);
+  EXPECT_EQ(roughness(cheek, ridge.y - 20), before);
+}
+
 TEST(FacialStereo, growsWithTheLevelOnLightAndDarkSkin) {
   Portrait light(600, 700), dark(600, 700);
   relight(dark, 45, 0, 600);
@@ -93,6 +116,11 @@ TEST(FacialStereo, growsWithTheLevelOnLightAndDarkSkin) {
     const int contrast = onLight.ridge() - onLight.side();
     EXPECT_GT(contrast, least);
     EXPECT_GE(onDark.ridge() - onDark.side(), contrast / 3);
+    const OutlinePoint nose = onDark.faces[0].points[kNoseTip];
+    for (int i = 0; i < 2; ++i) {
+      const int x = (nose.x & ~1) + i, y = nose.y / 2 - 10;
+      EXPECT_NEAR(plane(*onDark.image, 1).row(y)[x], plane(*onDark.before, 1).row(y)[x], 3) << "the colour stays";
+    }
     least = contrast;
   }
 }

@@ -31,8 +31,8 @@ Path bridge(std::initializer_list<float> widths) {
 void drawModelLight(Plane canvas) {
   fillPlane(canvas, 135);
   fillBoth(canvas, stroke(smoothCurve({{180, 192}, {184, 222}, {178, 252}}, false), {10, 10, 10}), 115);
-  fill(canvas, bridge({8, 14, 20}), 225);
-  feather(canvas, 5);
+  fill(canvas, bridge({10, 17, 23}), 215);
+  feather(canvas, 8);
 }
 
 void drawModelRegion(Plane canvas) { fillSoftEllipse(canvas, {200, 218}, {0, 68}, 43, 154); }
@@ -45,12 +45,12 @@ void drawShadow(Plane canvas) {
 }
 
 void drawHighlight(Plane canvas) {
-  fill(canvas, bridge({4, 9, 14}), 110);
+  fill(canvas, bridge({6, 11, 15}), 110);
   fillBoth(canvas, stroke(smoothCurve({{122, 192}, {146, 186}, {166, 190}}, false), {2, 6, 2}), 70);   // over the eyes
   fillBoth(canvas, stroke(smoothCurve({{112, 236}, {136, 244}, {160, 238}}, false), {8, 20, 8}), 85);  // the cheeks
   fill(canvas, ellipse({200, 296}, {10, 0}, 4), 80);
   fill(canvas, ellipse({200, 346}, {20, 0}, 10), 80);
-  feather(canvas, 6);
+  feather(canvas, 8);
 }
 
 class StereoTemplate {
