@@ -16,7 +16,6 @@ class SoftenBand {
 
  private:
   Status evenLight(const SoftenFrame& frame, int level);
-  Status processColors(const SoftenFrame& frame, const SoftenColors& colors, int level);
   Status filter(const SoftenFrame& frame, int level);
 
   BandPlace place_ = {};

@@ -19,23 +19,56 @@ void copyLine(const uint8_t* source, int size, int step, int first, int count, u
 
 }  // namespace
 
+int BandPlace::blockWidth(int level) const { return sizeAt(rect.right - rect.left + 2 * margin(), level); }
+int BandPlace::blockHeight(int level) const { return sizeAt(rect.bottom - rect.top + 2 * margin(), level); }
+
+LevelWindow BandPlace::window(int level) const {
+  return {.pixels = {nullptr, sizeAt(rect.right - rect.left, level), sizeAt(rect.bottom - rect.top, level), 0},
+          .left = rect.left >> level,
+          .top = rect.top >> level,
+          .frameWidth = sizeAt(frameWidth, level),
+          .frameHeight = sizeAt(frameHeight, level),
+          .margin = margin() >> level};
+}
+
+LevelWindow BandPlace::window(int level, const Plane& block) const {
+  LevelWindow window = this->window(level);
+  window.pixels = block.part(window.margin, window.margin, window.pixels.width, window.pixels.height);
+  return window;
+}
+
+void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {
+  const int margin = place.margin() >> first, left = (place.rect.left >> first) - margin,
+            top = (place.rect.top >> first) - margin;
+  for (int y = 0; y < block.height; ++y) {
+    const int row = insideBorder(top + y, frame.height, Border::kMirroredTwice);
+    copyLine(frame.row(row), frame.width / step, step, left, block.width, block.row(y));
+  }
+}
+
+void writeLuma(const LevelWindow& luma, const VImage& frame) {
+  const Plane& pixels = luma.pixels;
+  copyPlane<uint8_t>(pixels, plane(frame, 0).part(luma.left, luma.top, pixels.width, pixels.height));
+}
+
+void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame) {
+  const Plane pairs = plane(frame, 1).part(2 * u.left, u.top, 2 * u.pixels.width, u.pixels.height);
+  for (int y = 0; y < pairs.height; ++y) {
+    uint8_t* __restrict row = pairs.row(y);
+    const uint8_t *us = u.pixels.row(y), *vs = v.pixels.row(y);
+    for (int x = 0; x < u.pixels.width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
+  }
+}
+
 Status BandPyramid::read(void* pool, const BandPlace& place, ConstPlane frame, int step, int first) {
   place_ = place;
-  const auto& [left, top, right, bottom] = place.rect;
   for (int i = first; i < place.levels; ++i) {
-    const int width = sizeAt(right - left + 2 * place.margin(), i),
-              height = sizeAt(bottom - top + 2 * place.margin(), i);
+    const int width = place.blockWidth(i), height = place.blockHeight(i);
     Status status = levels_[i].create(pool, width, height);
     if (status.ok() && i > first) status = before_[i].create(pool, width, height);
     if (!status.ok()) return status;
   }
-
-  const Plane band = plane(*levels_[first]);
-  const int margin = place.margin() >> first;
-  for (int y = 0; y < band.height; ++y) {
-    const int row = insideBorder((top >> first) - margin + y, frame.height, Border::kMirroredTwice);
-    copyLine(frame.row(row), frame.width / step, step, (left >> first) - margin, band.width, band.row(y));
-  }
+  readBlock(place, frame, step, first, plane(*levels_[first]));
   for (int i = first + 1; i < place.levels; ++i) {
     const Plane coarse = plane(*levels_[i]);
     for (int y = 0; y < coarse.height; ++y) reduceRow(plane(*levels_[i - 1]), y, 0, coarse.width, coarse.row(y));
@@ -60,17 +93,6 @@ void BandPyramid::update(int level) {
     uint8_t* __restrict row = fine.row(y);
     for (int x = 0; x < fine.width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
   }
-}
-
-LevelWindow BandPyramid::window(int level) const {
-  const Plane block = plane(*levels_[level]);
-  const int margin = place_.margin() >> level;
-  return {.pixels = block.part(margin, margin, block.width - 2 * margin, block.height - 2 * margin),
-          .left = place_.rect.left >> level,
-          .top = place_.rect.top >> level,
-          .frameWidth = sizeAt(place_.frameWidth, level),
-          .frameHeight = sizeAt(place_.frameHeight, level),
-          .margin = margin};
 }
 
 }  // namespace kelo

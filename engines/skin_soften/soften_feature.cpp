@@ -7,6 +7,7 @@
 #include "engines/skin_soften/fusion/fusion.h"
 #include "engines/skin_soften/light/light_curves.h"
 #include "engines/skin_soften/masks/skin_masks.h"
+#include "engines/skin_soften/opencl/soften_part.h"
 #include "engines/skin_soften/parameters.h"
 #include "face_model/standard_face.h"
 #include "kelo/ai_skin.h"
@@ -89,7 +90,7 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   return part;
 }
 
-Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
+Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
   constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
   VRECT part = changingPart(frame, colors);
   if (part.left >= part.right) return {};
@@ -97,6 +98,9 @@ Status softenBands(const SoftenFrame& frame, const SoftenColors& colors) {
   part.left -= part.left % coarsePixel;
   part.top -= part.top % coarsePixel;
   part.right += part.right % 2, part.bottom += part.bottom % 2;
+  // A phone without a graphics processor for it softens all the same.
+  if (frame.param.bEnableGpuPro && SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+
   const int granules = (part.bottom - part.top + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
   const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
@@ -114,6 +118,7 @@ Status soften(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
+  if (frame.param.bEnableGpuPro) SkinSoftenCL::shared();  // builds its program while the masks are made
   if (const Status status = makeSkinMasks(frame); !status.ok()) return status;
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
   frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
@@ -122,7 +127,7 @@ Status soften(const BeautyFrame& beauty) {
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
-  return softenBands(frame, colors);
+  return softenParts(frame, colors);
 }
 
 Status process(const BeautyFrame& beauty) {

@@ -36,10 +36,24 @@ CommandsCL::CommandsCL(SkinSoftenCL& processor) : processor_(processor), lock_(p
   if (processor.kernels_.empty()) status_ = Cause::kWrongState;
 }
 
+void CommandsCL::fail(const Status& status, const char* function) {
+  if (ok()) status_ = beautyLog.failure(function, status);
+}
+
 void CommandsCL::fail(cl_int code, const char* function) {
-  if (!ok()) return;
-  status_ = code == CL_SUCCESS ? Cause::kFailed : Status::ofLibrary(code);
-  beautyLog.failure(function, status_);
+  fail(code == CL_SUCCESS ? Cause::kFailed : Status::ofLibrary(code), function);
+}
+
+void CommandsCL::finish() {
+  if (!ok() || events_.empty()) return;
+  check(clWaitForEvents(1, &events_.back().event), "clWaitForEvents");
+  for (const Event& command : events_) {
+    cl_int state = CL_COMPLETE;
+    check(clGetEventInfo(command.event, CL_EVENT_COMMAND_EXECUTION_STATUS, sizeof(state), &state, nullptr),
+          "clGetEventInfo");
+    check(state, "a command");
+  }
+  events_.clear();
 }
 
 ImageCL CommandsCL::create(SamplesCL samples, int width, int height) {
@@ -75,7 +89,7 @@ void CommandsCL::enqueue(cl_kernel kernel, const ImageCL& size, WorkGroup group)
   const auto whole = [](size_t count, size_t part) { return (count + part - 1) / part * part; };
   const size_t items[] = {whole(size.width, group.width), whole(size.height, group.height)};
   const size_t groupItems[] = {group.width, group.height};
-  check(clEnqueueNDRangeKernel(processor_.queue_.get(), kernel, 2, nullptr, items, groupItems, 0, nullptr, nullptr),
+  check(clEnqueueNDRangeKernel(processor_.queue_.get(), kernel, 2, nullptr, items, groupItems, 0, nullptr, nextEvent()),
         "clEnqueueNDRangeKernel");
 }
 
@@ -85,7 +99,7 @@ void CommandsCL::copy(const ImageCL& from, PointCL fromCorner, const ImageCL& to
   const size_t region[] = {static_cast<size_t>(std::min(from.width, to.width)),
                            static_cast<size_t>(std::min(from.height, to.height)), 1};
   check(clEnqueueCopyImage(processor_.queue_.get(), from.memory.get(), to.memory.get(), origin(fromCorner).data(),
-                           origin(toCorner).data(), region, 0, nullptr, nullptr),
+                           origin(toCorner).data(), region, 0, nullptr, nextEvent()),
         "clEnqueueCopyImage");
 }
 

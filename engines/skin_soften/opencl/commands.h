@@ -2,7 +2,8 @@
 // a look at the status.
 #pragma once
 
-#include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "engines/skin_soften/opencl/skin_soften_cl.h"
 #include "imagelib/base/plane.h"
@@ -73,6 +74,11 @@ class CommandsCL {
       enqueue(found, size, {side, side});
     }
   }
+  // Waits for all of it, and fails when any of it has.
+  void finish();
+  // Of work that was done elsewhere.
+  void fail(const Status& status, const char* function);
+
   // As much as fits into the smaller one.
   void copy(const ImageCL& from, PointCL fromCorner, const ImageCL& to, PointCL toCorner);
 
@@ -97,8 +103,22 @@ class CommandsCL {
   void* map(const ImageCL& image, cl_map_flags flags, size_t& pitch);
   void unmap(cl_mem memory, const void* address);
 
+  // Where the next command's event belongs.
+  cl_event* nextEvent() { return &events_.emplace_back().event; }
+
+  struct Event {
+    cl_event event = nullptr;
+
+    Event() = default;
+    Event(Event&& other) noexcept : event(std::exchange(other.event, nullptr)) {}
+    ~Event() {
+      if (event) clReleaseEvent(event);
+    }
+  };
+
   SkinSoftenCL& processor_;
   std::unique_lock<std::mutex> lock_;
+  std::vector<Event> events_;
   Status status_;
 };
 

@@ -1,0 +1,126 @@
+#include "engines/skin_soften/level_steps.h"
+
+#include <algorithm>
+
+#include "engines/skin_soften/light/texture.h"
+#include "imagelib/filters/sharpen.h"
+#include "imagelib/resize/mask_rows.h"
+
+namespace kelo {
+namespace {
+
+// change(detail, weight, x, y) replaces the details that the mask covers; the place is one in the frame.
+template <class Change>
+void changeDetailUnder(const VBLK& mask, const DetailLevel& luma, Change&& change) {
+  const LevelWindow& window = luma.window;
+  MaskRows rows(mask, window);
+  const uint8_t* weights = nullptr;
+  luma.changeDetail([&](int detail, int x, int y) {
+    if (x == 0) weights = rows.row(y);
+    return weights && weights[x] ? change(detail, weights[x], window.left + x, window.top + y) : detail;
+  });
+}
+
+// Dark details fade, bright ones stay.
+void fadeBlackHeads(const VBLK& mask, int level, const DetailLevel& luma) {
+  constexpr std::array kStrength = {0, 50, 90, 50};  // percent
+  if (level >= static_cast<int>(kStrength.size()) || kStrength[level] == 0) return;
+  changeDetailUnder(mask, luma, [strength = kStrength[level]](int detail, int weight, int, int) {
+    return detail < 0 ? detail * (25500 - strength * weight) / 25500 : detail;
+  });
+}
+
+void sharpen(const SoftenFrame& frame, int level, const DetailLevel& luma) {
+  if (frame.param.sharpenLevel[level] < 1) return;
+  const DetailSharpener sharpener(frame.param.sharpenLevel[level]);
+  if (frame.param.sharpenMode == 1) return luma.changeDetail([&](int detail, int, int) { return sharpener(detail); });
+  MaskRows rows(*frame.masks.mskSkinForAI, luma.window);
+  const uint8_t* skin = nullptr;
+  luma.changeDetail([&](int detail, int x, int y) {
+    if (x == 0) skin = rows.row(y);
+    return skin ? detail + (sharpener(detail) - detail) * (255 - skin[x]) / 255 : sharpener(detail);
+  });
+}
+
+// On the two middle levels, where the luma is flat.
+Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma) {
+  const int count = frame.param.customPyramid;
+  const TextureDeDirt texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
+  if ((level != count - 2 && level != count - 3) || !texture.any()) return {};
+  OwnedBlock flat;
+  const LevelWindow window = luma.window;
+  if (const Status status = VCreateEdgeProtect_U8(frame.pool(), window.pixels, flat); !status.ok()) return status;
+  changeDetailUnder(*frame.masks.mskDetailWeight, luma, [&](int detail, int weight, int x, int y) {
+    const int share = weight * plane(*flat).row(y - window.top)[x - window.left];
+    return texture(detail, static_cast<float>(share) / (255 * 255), x, y);
+  });
+  return {};
+}
+
+}  // namespace
+
+const VBLK& skinMask(const SoftenFrame& frame, int level) {
+  return level < frame.param.customPyramid / 2 ? *frame.masks.mskSkin : *frame.masks.mskSkinL;
+}
+
+int keptTexture(const SoftenFrame& frame, int level) {
+  return static_cast<int>(frame.pores / static_cast<float>(1 << level) + 0.5f);
+}
+
+bool changesDetails(const SkinSoftenParam& param, int level) {
+  return param.sharpenLevel[level] > 0 || param.bUsingDeBlackHead || param.bUsingAddTexture;
+}
+
+Status changeDetails(const SoftenFrame& frame, int level, const DetailLevel& luma) {
+  sharpen(frame, level, luma);
+  if (frame.param.bUsingDeBlackHead) fadeBlackHeads(*frame.masks.mskBlackHead, level, luma);
+  return frame.param.bUsingAddTexture ? addTexture(frame, level, luma) : Status();
+}
+
+LevelWindow lightWindow(const LevelWindow& own) {
+  constexpr int kReach = 12;  // rows of the neighbours that count
+  return own.withRows(kReach);
+}
+
+bool evensTexture(const SkinSoftenParam& param, int level) {
+  constexpr int kTextureLevel = 1;
+  return level == kTextureLevel && param.bUsingDeCoarseTex;
+}
+
+Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& window) {
+  if (!evensTexture(frame.param, level)) return {};
+  return evenCoarseTexture(frame.pool(), window, *frame.masks.mskSkin, *frame.masks.mskSkinQuality,
+                           frame.param.noiseLut);
+}
+
+Status processColors(const SoftenFrame& frame, const SoftenColors& colors, int level, const ColorWindows& own) {
+  constexpr int kStep = 4;  // of the filters' grids
+  const int reach = level == kChromaLevel ? 0 : 2 * frame.param.deColorBlockRadius[level];
+  const auto withReach = [&](const LevelWindow& window) { return window.withRows(reach, reach ? kStep : 1); };
+  const LevelWindow luma = withReach(own.luma);
+  return colors.process(frame, level, luma, {luma.pixels, withReach(own.u).pixels, withReach(own.v).pixels});
+}
+
+std::optional<NonLocalMeans> nonLocalFilter(const SkinSoftenParam& param, int level) {
+  const SoftenFilter type = param.filterType[level];
+  if (param.softenLevel[level] < 1 || type == SoftenFilter::kNone) return {};
+  const bool searchesAll = type == SoftenFilter::kNL4 || type == SoftenFilter::kNL8;
+  return NonLocalMeans{
+      .search = searchesAll ? NonLocalMeans::Search::kAll : NonLocalMeans::Search::kOutward,
+      .blockSize = type == SoftenFilter::kNL4 || type == SoftenFilter::kSNL4 ? 4 : 8,
+      .radius = param.radius[level],
+      .distanceScale = 100 - param.noiseLevel[level] * 99 / 100,
+      .keep = 100 - param.softenLevel[level],
+  };
+}
+
+std::optional<GuidedStep> guidedFilter(const SkinSoftenParam& param, int level, const LevelWindow& own) {
+  const int radius = param.guideRadius[level], strength = param.guideLevel[level];
+  if (radius < 1 || strength < 1) return {};
+  constexpr int kSmallest = 33;  // sides of windows that are worth a coarser filter
+  const bool isSmall = radius < 3 || std::min(own.pixels.width, own.pixels.height) < kSmallest;
+  const GuidedFilter how = {2 * radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
+  return GuidedStep{how, own.withRows(radius, how.factor)};
+}
+
+}  // namespace kelo

@@ -1,0 +1,172 @@
+#include "engines/skin_soften/opencl/soften_part.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engines/skin_soften/level_steps.h"
+#include "engines/skin_soften/opencl/stages.h"
+
+namespace kelo {
+namespace {
+
+// One plane of the part at each size, as BandPyramid has it.
+class PyramidCL {
+ public:
+  PyramidCL(CommandsCL& commands, const BandPlace& place) : commands_(commands), place_(place) {}
+
+  void read(ConstPlane frame, int step, int first) {
+    levels_[first] = commands_.create(SamplesCL::kBytes, place_.blockWidth(first), place_.blockHeight(first));
+    if (const MappedCL<uint8_t> mapped(commands_, levels_[first], CL_MAP_WRITE_INVALIDATE_REGION); mapped)
+      readBlock(place_, frame, step, first, *mapped);
+    for (int i = first + 1; i < place_.levels; ++i) {
+      levels_[i] = reduced(commands_, levels_[i - 1]);
+      before_[i] = commands_.create(SamplesCL::kBytes, levels_[i].width, levels_[i].height);
+      commands_.copy(levels_[i], {}, before_[i], {});
+    }
+  }
+  void update(int level) {
+    commands_.run("image_syn_f", levels_[level], before_[level + 1], levels_[level + 1], levels_[level]);
+  }
+  const ImageCL& operator[](int level) const { return levels_[level]; }
+
+ private:
+  CommandsCL& commands_;
+  const BandPlace& place_;
+  std::array<ImageCL, kMaxPyramidLevels> levels_, before_;
+};
+
+class SoftenPart {
+ public:
+  SoftenPart(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect)
+      : commands_(processor),
+        frame_(frame),
+        colors_(colors),
+        place_{rect, frame.image().i32Width, frame.image().i32Height, frame.param.customPyramid} {}
+
+  Status soften() {
+    read();
+    const int coarsest = place_.levels - 1;
+    for (int i = 0; i < coarsest; ++i) sharpenDetails(i);
+    for (int i = coarsest; i >= 0; --i) {
+      if (i < coarsest) {
+        luma_.update(i);
+        if (hasChroma() && i >= kChromaLevel) u_.update(i), v_.update(i);
+      }
+      evenLight(i);
+      correctColors(i);
+      filter(i);
+    }
+    return write();
+  }
+
+ private:
+  bool hasChroma() const { return colors_.levels() != 0; }
+
+  void read() {
+    const VImage& image = frame_.image();
+    luma_.read(plane(image, 0), 1, 0);
+    if (hasChroma()) {
+      const Plane chroma = plane(image, 1);
+      v_.read(chroma, 2, kChromaLevel);
+      u_.read({chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
+    }
+    const SkinMaskSet& masks = frame_.masks;
+    skin_ = commands_.upload(plane(*masks.mskSkin));
+    coarseSkin_ = commands_.upload(plane(*masks.mskSkinL));
+    spots_ = commands_.upload(plane(*masks.mskCF));
+    spotSkin_ = commands_.upload(plane(*masks.mskCFInside));
+  }
+
+  // Steps without kernels, on levels that are mapped meanwhile.
+  template <class Step>
+  void onMainProcessor(Step&& step) {
+    if (!commands_.ok()) return;
+    if (const Status status = step(); !status.ok()) commands_.fail(status, "SkinSoftenCL_process");
+  }
+
+  void sharpenDetails(int level) {
+    if (!changesDetails(frame_.param, level)) return;
+    const MappedCL<uint8_t> fine(commands_, luma_[level], CL_MAP_READ | CL_MAP_WRITE);
+    const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
+    onMainProcessor([&] { return changeDetails(frame_, level, {place_.window(level, *fine), *coarse}); });
+  }
+
+  void correctColors(int level) {
+    if (!(colors_.levels() >> level & 1)) return;
+    constexpr cl_map_flags kChange = CL_MAP_READ | CL_MAP_WRITE;
+    const MappedCL<uint8_t> luma(commands_, luma_[level], kChange), u(commands_, u_[level], kChange),
+        v(commands_, v_[level], kChange);
+    onMainProcessor([&] {
+      return processColors(frame_, colors_, level,
+                           {place_.window(level, *luma), place_.window(level, *u), place_.window(level, *v)});
+    });
+  }
+
+  // Runs change(copy) on a copy of a window, which then replaces it as far as the skin's mask says.
+  template <class Change>
+  void changeUnderSkin(int level, const LevelWindow& window, Change&& change) {
+    const ImageCL& luma = luma_[level];
+    const ImageCL copy = commands_.create(SamplesCL::kBytes, window.pixels.width, window.pixels.height);
+    const PointCL corner = {window.margin, window.margin + window.top - place_.window(level).top};
+    commands_.copy(luma, corner, copy, {});
+    change(copy);
+    keepTexture(commands_, luma, corner, copy, keptTexture(frame_, level));
+    commands_.run("mask_blend", copy, copy, weightsOf(commands_, skinAt(level), window), luma, corner);
+  }
+
+  void evenLight(int level) {
+    const LevelWindow window = lightWindow(place_.window(level));
+    if (evensTexture(frame_.param, level)) {
+      const MappedCL<uint8_t> luma(commands_, luma_[level], CL_MAP_READ | CL_MAP_WRITE);
+      onMainProcessor([&] { return evenTexture(frame_, level, lightWindow(place_.window(level, *luma))); });
+    }
+    if (const int strength = frame_.param.cfLevel[level]; strength > 0)
+      changeUnderSkin(level, window, [&](const ImageCL& copy) {
+        evenSpots(commands_, window, copy, {spots_, spotSkin_}, frame_.curves, strength);
+      });
+  }
+
+  void filter(int level) {
+    const LevelWindow own = place_.window(level);
+    if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame_.param, level))
+      filterNonLocal(commands_, luma_[level], {own.margin, own.margin}, weightsOf(commands_, skinAt(level), own), *how);
+    if (const std::optional<GuidedStep> guided = guidedFilter(frame_.param, level, own))
+      changeUnderSkin(level, guided->window, [&](const ImageCL& copy) { filterGuided(commands_, copy, guided->how); });
+  }
+
+  const ImageCL& skinAt(int level) const {
+    return &skinMask(frame_, level) == frame_.masks.mskSkin.get() ? skin_ : coarseSkin_;
+  }
+
+  // Once all is mapped, nothing can fail any more that counts.
+  Status write() {
+    commands_.finish();
+    const MappedCL<uint8_t> luma(commands_, luma_[0], CL_MAP_READ);
+    if (!hasChroma()) {
+      if (commands_.ok()) writeLuma(place_.window(0, *luma), frame_.image());
+      return commands_.status();
+    }
+    const MappedCL<uint8_t> u(commands_, u_[kChromaLevel], CL_MAP_READ), v(commands_, v_[kChromaLevel], CL_MAP_READ);
+    if (commands_.ok()) {
+      writeLuma(place_.window(0, *luma), frame_.image());
+      writeChroma(place_.window(kChromaLevel, *u), place_.window(kChromaLevel, *v), frame_.image());
+    }
+    return commands_.status();
+  }
+
+  CommandsCL commands_;
+  const SoftenFrame& frame_;
+  const SoftenColors& colors_;
+  const BandPlace place_;
+  PyramidCL luma_{commands_, place_}, u_{commands_, place_}, v_{commands_, place_};
+  ImageCL skin_, coarseSkin_, spots_, spotSkin_;  // masks of the whole frame
+};
+
+}  // namespace
+
+Status SkinSoftenCL_process(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors,
+                            const VRECT& part) {
+  return SoftenPart(processor, frame, colors, part).soften();
+}
+
+}  // namespace kelo
