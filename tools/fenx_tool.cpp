@@ -1,20 +1,20 @@
 // fenx_tool IN OUT.png --params FILE.json [--config FILE]: processes a JPEG or PNG picture through the tool interface.
-// On failure it says why in one line and writes nothing.
-#include <cjson/cJSON.h>
-
+// When anything in the settings isn't understood or changes nothing, it says what, writes no picture and fails.
+#include <algorithm>
 #include <cstdio>
-#include <cstring>
-#include <fstream>
-#include <sstream>
 #include <stdexcept>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "fenx/base/image_descriptor.h"
-#include "imagelib/base/owned.h"
 #include "kelo/color.h"
 #include "kelo/fenx_agtool.h"
-#include "standins/log/log_sink.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+#include "tools/people.h"
 #include "tools/picture.h"
+#include "tools/settings.h"
 
 namespace kelo {
 namespace {
@@ -42,57 +42,64 @@ Arguments parseArguments(int argc, char** argv) {
   return arguments;
 }
 
-std::string readParams(const std::string& path) {
-  std::ifstream file(path);
-  std::stringstream text;
-  if (!(text << file.rdbuf())) throw std::runtime_error(path + ": cannot be read");
-  const std::string json = text.str();
-  const char* end = nullptr;
-  cJSON* document = cJSON_ParseWithOpts(json.c_str(), &end, 1);
-  if (!document) throw std::runtime_error(path + ": not JSON from byte " + std::to_string(end - json.c_str()) + " on");
-  cJSON_Delete(document);
-  return json;
-}
-
-// The library goes on with defaults where a parameter is wrong; here that is a failure.
-class ParameterComplaints {
+class Tool {
  public:
-  ParameterComplaints() { setLogSink(collect, this); }
-  ~ParameterComplaints() { setLogSink(nullptr, nullptr); }
-  const std::string& first() const { return first_; }
+  explicit Tool(const std::string& configPath) {
+    const AGToolConfig config = {.confPath = configPath.c_str(), .ability = kKFABeautyMask | kKFAGtrMask};
+    if (const int32_t result = keloFenxAGToolInit(&handle_, &config))
+      throw std::runtime_error(configPath + ": the library refuses it with " + std::to_string(result));
+  }
+  ~Tool() { keloFenxAGToolUninit(handle_); }
+  Tool(const Tool&) = delete;
+  Tool& operator=(const Tool&) = delete;
+
+  void process(const VImage& in, const VImage& out, const std::string& settings) {
+    const VImageF images[kAGToolSlots] = {VImage2VImageF(in), VImage2VImageF(out)};
+    if (const int32_t result = keloFenxAGToolProcess(handle_, images, settings.c_str()))
+      throw std::runtime_error("the library fails with " + std::to_string(result));
+  }
 
  private:
-  static void collect(void* user, int priority, const char*, const char* line) {
-    constexpr int kWarning = 5;
-    auto* self = static_cast<ParameterComplaints*>(user);
-    if (priority < kWarning || !self->first_.empty() || !strstr(line, "agtool_json_parser")) return;
-    self->first_ = strstr(line, "] ") + 2;
-  }
-  std::string first_;
+  void* handle_ = nullptr;
 };
 
-void process(const Arguments& arguments) {
-  const std::string json = readParams(arguments.params);
-  const OwnedImage picture = readPicture(arguments.in);
-  VImage part = evenPart(*picture);
-  OwnedImage in, out;
-  for (OwnedImage* frame : {&in, &out})
-    if (!frame->create(nullptr, part.i32Width, part.i32Height, kPixelNV21).ok())
-      throw std::runtime_error(arguments.in + ": too small or too large");
-  VImgFmtTransfer(&part, in.get());
+bool sameFrames(const VImage& a, const VImage& b) {
+  return testing::samePixels(plane(a), plane(b)) && testing::samePixels(plane(a, 1), plane(b, 1));
+}
 
-  const AGToolConfig config = {
-      .confPath = arguments.config.c_str(), .logLevel = 2, .ability = kKFABeautyMask | kKFAGtrMask};
-  const ParameterComplaints complaints;
-  void* handle = nullptr;
-  if (const int32_t result = keloFenxAGToolInit(&handle, &config))
-    throw std::runtime_error(arguments.config + ": the library refuses it with " + std::to_string(result));
-  const VImageF images[kAGToolSlots] = {VImage2VImageF(*in), VImage2VImageF(*out)};
-  const int32_t result = keloFenxAGToolProcess(handle, images, json.c_str());
-  keloFenxAGToolUninit(handle);
-  if (!complaints.first().empty()) throw std::runtime_error(arguments.params + ": " + complaints.first());
-  if (result != 0) throw std::runtime_error(arguments.in + ": processing failed with " + std::to_string(result));
-  VImgFmtTransfer(out.get(), &part);
+// Says why the wishes changed nothing.
+[[noreturn]] void explain(const Settings& settings, const std::vector<std::string>& undone, const std::string& photo,
+                          const VImage& frame) {
+  const People people(frame);
+  if (people.faces().empty()) throw std::runtime_error(photo + ": no face was found in it");
+  std::vector<std::string> complaints;
+  for (const Settings::Place& place : settings.facePlaces())
+    if (std::ranges::none_of(people.faces(), [&](const Face& face) {
+          return place.left < face.box.right && face.box.left < place.right && place.top < face.box.bottom &&
+                 face.box.top < place.bottom;
+        }))
+      complaints.push_back(place.name + " meets no face in the photo");
+  for (const std::string& wish : undone) complaints.push_back(wish + " changed nothing");
+  throw std::runtime_error(settings.lines(complaints));
+}
+
+void process(const Arguments& arguments) {
+  const testing::LogCapture quiet;
+  const Settings settings(arguments.params);
+  const OwnedImage picture = readPicture(arguments.in);
+  const OwnedImage frame = frameOf(*picture);
+  Tool tool(arguments.config);
+  // The library doesn't tell which wishes it has heard. So they join one after the other, and each has to show.
+  OwnedImage before = frameOf(*picture), after = frameOf(*picture);
+  std::vector<std::string> undone;
+  for (size_t i = 0; i < settings.wishes().size(); ++i) {
+    tool.process(*frame, *after, settings.withWishes(i + 1));
+    if (sameFrames(*before, *after)) undone.push_back(settings.wishes()[i]);
+    std::swap(before, after);
+  }
+  if (!undone.empty()) explain(settings, undone, arguments.in, *frame);
+  VImage pixels = evenPart(*picture);
+  VImgFmtTransfer(before.get(), &pixels);
   writePng(arguments.out, *picture);
 }
 
