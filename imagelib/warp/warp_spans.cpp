@@ -1,6 +1,7 @@
 #include "imagelib/warp/warp_spans.h"
 
 #include <array>
+#include <climits>
 #include <cmath>
 #include <cstring>
 
@@ -20,7 +21,7 @@ constexpr int kLargestSide = INT16_MAX;  // whose places fit 32 bits
 constexpr int kRun = 128;
 constexpr double kMargin = 1.0 / 64;
 // Pixels sampled and blended at a time, from as many short runs as fit.
-constexpr int kBatch = 256;
+constexpr int kBatch = 512;
 // Places are computed in whole vectors; the next span overwrites what is too much.
 constexpr int kGroup = 8;
 
@@ -29,6 +30,10 @@ constexpr uint16_t weight(int32_t place) {
   return static_cast<uint16_t>(place >> (kPlaceBits - kWeightBits) & (kWeightOne - 1));
 }
 int32_t fixed(double pixels) { return saturate<int32_t>(std::floor(pixels * (1 << kPlaceBits) + 0.5)); }
+// Of a place in the source, which is never negative, rounded to the weights.
+uint32_t fixedInner(double pixels) {
+  return static_cast<uint32_t>(static_cast<int32_t>(pixels * (1 << kPlaceBits) + 0.5)) + kRounding;
+}
 
 template <int kChannels>
 class SpanWarper {
@@ -41,11 +46,18 @@ class SpanWarper {
     innerBottom_ = source.height - 1 - kMargin;
   }
 
-  void fill(uint8_t* row, int y, Span span) {
+  // Whether all pixels of a rectangle are inner ones: what lies between inner pixels is inner, too.
+  bool isInner(Span columns, int top, int bottom) const {
+    return isInner(columns.first, top) && isInner(columns.last, top) && isInner(columns.first, bottom) &&
+           isInner(columns.last, bottom);
+  }
+
+  void fill(uint8_t* row, int y, Span span, bool allInner) {
     auto [first, last] = span;
-    // What lies between two inner pixels is inner, too.
-    while (first <= last && !isInner(first, y)) fillAlone(row, first++, y);
-    while (first < last && !isInner(last, y)) fillAlone(row, last--, y);
+    if (!allInner) {
+      while (first <= last && !isInner(first, y)) fillAlone(row, first++, y);
+      while (first < last && !isInner(last, y)) fillAlone(row, last--, y);
+    }
     for (; first <= last; first += kRun) {
       const int count = std::min(last - first + 1, kRun);
       if (pixels_ + count > kBatch) flush();
@@ -56,15 +68,13 @@ class SpanWarper {
   }
 
   void flush() {
-    sample(source_.data, static_cast<int>(source_.pitch), offsets_.data(), top_.data(), bottom_.data(), pixels_);
-    blend(top_.data(), bottom_.data(), weightsX_.data(), weightsY_.data(), result_.data(), pixels_);
-    if constexpr (kSlot != kChannels)
-      for (int i = 1; i < pixels_; ++i) std::memmove(&result_[i * kChannels], &result_[i * kSlot], kSlot);
+    sample(source_.data, source_.pitch, offsets_.data(), upper_.data(), lower_.data(), pixels_);
+    blend(upper_.data(), lower_.data(), repeated(weightsX_.data(), pixels_, slotWeightsX_.data()),
+          repeated(weightsY_.data(), pixels_, slotWeightsY_.data()), result_.data(), pixels_ * kSlot);
     const uint8_t* from = result_.data();
     for (int i = 0; i < runCount_; ++i) {
-      const size_t bytes = static_cast<size_t>(runs_[i].count) * kChannels;
-      std::memcpy(runs_[i].target, from, bytes);
-      from += bytes;
+      store(from, runs_[i].count, runs_[i].target);
+      from += runs_[i].count * kSlot;
     }
     pixels_ = runCount_ = 0;
   }
@@ -98,17 +108,28 @@ class SpanWarper {
     }
     const uint16_t weightX = weight(static_cast<int32_t>((fromX - column) * (1 << kPlaceBits)));
     const uint16_t weightY = weight(static_cast<int32_t>((fromY - line) * (1 << kPlaceBits)));
-    std::array<uint8_t, 2 * kSlot> upper, lower;
+    Neighbours upper, lower;
     std::array<uint8_t, kSlot> pixel;
-    loadPair(top, upper.data());
-    loadPair(top + source_.pitch, lower.data());
-    blend(upper.data(), lower.data(), &weightX, &weightY, pixel.data(), 1);
+    load(top, upper.data());
+    load(top + source_.pitch, lower.data());
+    std::array<uint16_t, kSlot> slotX, slotY;
+    blend(upper.data(), lower.data(), repeated(&weightX, 1, slotX.data()), repeated(&weightY, 1, slotY.data()),
+          pixel.data(), kSlot);
     std::copy_n(pixel.data(), kChannels, out);
   }
 
+  static void store(const uint8_t* slots, int count, uint8_t* target) {
+    if constexpr (kSlot == kChannels) {
+      std::memcpy(target, slots, static_cast<size_t>(count) * kChannels);
+    } else {
+      // The next pixel overwrites what is too much.
+      for (int i = 0; i < count - 1; ++i) std::memcpy(target + i * kChannels, slots + i * kSlot, kSlot);
+      std::memcpy(target + (count - 1) * kChannels, slots + (count - 1) * kSlot, kChannels);
+    }
+  }
+
   void place(int first, int y, int count) {
-    const auto startX = static_cast<uint32_t>(fixed(map_.sourceX(first, y)) + kRounding);
-    const auto startY = static_cast<uint32_t>(fixed(map_.sourceY(first, y)) + kRounding);
+    const uint32_t startX = fixedInner(map_.sourceX(first, y)), startY = fixedInner(map_.sourceY(first, y));
     place(startX, stepX_, startY, stepY_, static_cast<int>(source_.pitch), (count + kGroup - 1) / kGroup * kGroup,
           &offsets_[pixels_], &weightsX_[pixels_], &weightsY_[pixels_]);
   }
@@ -126,43 +147,56 @@ class SpanWarper {
     }
   }
 
-  // `top` and `bottom` receive two neighbouring pixels for each offset.
-  static void sample(const uint8_t* source, int pitch, const int32_t* offsets, uint8_t* __restrict top,
-                     uint8_t* __restrict bottom, int count) {
-    for (int i = 0; i < count; ++i) {
-      loadPair(source + offsets[i], top + i * 2 * kSlot);
-      loadPair(source + offsets[i] + pitch, bottom + i * 2 * kSlot);
+  // The left and right neighbours of a row of places: side by side where that is the faster copy, or else first all
+  // left ones.
+  static constexpr bool kSideBySide = kSlot == 1;
+  static constexpr int kStep = kSideBySide ? 2 : 1;
+  static constexpr int kToRight = kSideBySide ? 1 : kBatch * kSlot;
+  using Neighbours = std::array<uint8_t, 2 * kBatch * kSlot>;
+
+  static void sample(const uint8_t* source, ptrdiff_t pitch, const int32_t* __restrict offsets,
+                     uint8_t* __restrict upper, uint8_t* __restrict lower, int count) {
+    for (int i = 0; i < count; ++i, upper += kStep * kSlot, lower += kStep * kSlot) {
+      const uint8_t* pair = source + offsets[i];
+      load(pair, upper);
+      load(pair + pitch, lower);
     }
   }
 
-  static void loadPair(const uint8_t* pair, uint8_t* slots) {
+  static void load(const uint8_t* pair, uint8_t* left) {
+    std::memcpy(left, pair, kSlot);
     if constexpr (kSlot == kChannels) {
-      std::memcpy(slots, pair, 2 * kChannels);
+      std::memcpy(left + kToRight, pair + kChannels, kSlot);
     } else {
-      uint32_t left, right;  // the right one from a byte earlier, so as not to read past the plane's end
-      std::memcpy(&left, pair, 4);
-      std::memcpy(&right, pair + 2, 4);
-      const uint64_t both = left | uint64_t{right >> 8} << 32;
-      std::memcpy(slots, &both, 8);
+      uint32_t right;  // from a byte earlier, so as not to read past the plane's end
+      std::memcpy(&right, pair + kChannels - 1, kSlot);
+      right >>= 8;
+      std::memcpy(left + kToRight, &right, kSlot);
     }
+  }
+
+  // One weight for each slot of a pixel; `room` has as many.
+  static const uint16_t* repeated(const uint16_t* __restrict weights, int count, uint16_t* __restrict room) {
+    if constexpr (kSlot == 1) return weights;
+    for (int i = 0; i < count; ++i)
+      for (int c = 0; c < kSlot; ++c) room[i * kSlot + c] = weights[i];
+    return room;
   }
 
   // All in 16 bits, which doubles what a vector holds.
-  static void blend(const uint8_t* top, const uint8_t* bottom, const uint16_t* weightsX, const uint16_t* weightsY,
-                    uint8_t* __restrict out, int count) {
-    for (int i = 0; i < count; ++i) {
-      const int toRight = weightsX[i], toLeft = kWeightOne - toRight;
-      const auto toBottom = static_cast<uint16_t>(weightsY[i] << 8);
-      const auto toTop = static_cast<uint16_t>((kWeightOne - weightsY[i]) << 8);
-      for (int c = 0; c < kSlot; ++c) {
-        const int left = i * 2 * kSlot + c, right = left + kSlot;
-        const auto upper = static_cast<uint16_t>(top[left] * toLeft + top[right] * toRight);
-        const auto lower = static_cast<uint16_t>(bottom[left] * toLeft + bottom[right] * toRight);
-        const auto upperShare = static_cast<uint16_t>(uint32_t{upper} * toTop >> 16);
-        const auto lowerShare = static_cast<uint16_t>(uint32_t{lower} * toBottom >> 16);
-        // The 1 makes up for what both shares lost, so that a flat source stays flat.
-        out[i * kSlot + c] = static_cast<uint8_t>(static_cast<uint16_t>(upperShare + lowerShare + 1) >> 6);
-      }
+  static void blend(const uint8_t* __restrict upperRow, const uint8_t* __restrict lowerRow,
+                    const uint16_t* __restrict weightsX, const uint16_t* __restrict weightsY, uint8_t* __restrict out,
+                    int slots) {
+    for (int k = 0; k < slots; ++k) {
+      const int toRight = weightsX[k], toLeft = kWeightOne - toRight;
+      const auto toBottom = static_cast<uint16_t>(weightsY[k] << 8);
+      const auto toTop = static_cast<uint16_t>((kWeightOne - weightsY[k]) << 8);
+      const auto upper = static_cast<uint16_t>(upperRow[k * kStep] * toLeft + upperRow[k * kStep + kToRight] * toRight);
+      const auto lower = static_cast<uint16_t>(lowerRow[k * kStep] * toLeft + lowerRow[k * kStep + kToRight] * toRight);
+      const auto upperShare = static_cast<uint16_t>(uint32_t{upper} * toTop >> 16);
+      const auto lowerShare = static_cast<uint16_t>(uint32_t{lower} * toBottom >> 16);
+      // The 1 makes up for what both shares lost, so that a flat source stays flat.
+      out[k] = static_cast<uint8_t>(static_cast<uint16_t>(upperShare + lowerShare + 1) >> 6);
     }
   }
 
@@ -177,15 +211,19 @@ class SpanWarper {
   std::array<Run, kBatch> runs_;
   std::array<int32_t, kBatch + kGroup> offsets_;
   std::array<uint16_t, kBatch + kGroup> weightsX_, weightsY_;
-  std::array<uint8_t, kBatch * 2 * kSlot> top_, bottom_;
+  std::array<uint16_t, kBatch * kSlot> slotWeightsX_, slotWeightsY_;
+  Neighbours upper_, lower_;
   std::array<uint8_t, kBatch * kSlot> result_;
 };
 
 template <int kChannels>
 void warp(const ConstPlane& source, const AffineMap& map, const Plane& target, int y, std::span<const Span> spans) {
   SpanWarper<kChannels> warper(source, map);
+  Span all = {INT_MAX, INT_MIN};
+  for (const Span& span : spans) all = {std::min(all.first, span.first), std::max(all.last, span.last)};
+  const bool allInner = warper.isInner(all, y, y + static_cast<int>(spans.size()) - 1);
   for (const Span& span : spans) {
-    warper.fill(target.row(y), y, span);
+    warper.fill(target.row(y), y, span, allInner);
     ++y;
   }
   warper.flush();
