@@ -140,11 +140,11 @@ OwnedImage frameOf(const VImage& rgb) {
 void writePng(const std::string& path, const VImage& rgb) {
   namespace fs = std::filesystem;
   std::error_code error;
-  const fs::path found = fs::canonical(path, error), target = error ? fs::path(path) : found;
-  if (!error && !fs::is_regular_file(target)) {  // a device or a pipe
-    encodePng(path, target, rgb);
+  if (const fs::file_status old = fs::status(path, error); fs::exists(old) && !fs::is_regular_file(old)) {
+    encodePng(path, path, rgb);  // a device or a pipe
     return;
   }
+  const fs::path linked = fs::canonical(path, error), target = error ? fs::path(path) : linked;
   // An old file stays until the new one is whole.
   const fs::path beside = target.string() + "." + std::to_string(getpid());
   try {

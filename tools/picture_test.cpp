@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <turbojpeg.h>
+#include <unistd.h>
 
 #include <array>
 #include <csignal>
@@ -168,11 +169,19 @@ TEST_F(PictureFile, SurvivesAFailedWrite) {
   EXPECT_TRUE(testing::samePixels(plane(*portrait_.rgb), plane(*readPicture(path_))));
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.path()), {}), 1) << "nothing else is left";
 
-  // A device is written to, and stays whatever happens.
+  // Devices and pipes are written to, and stay whatever happens.
   const std::string device = folder_.file("device");
   std::filesystem::create_symlink("/dev/full", device);
   EXPECT_THAT(message([&] { writePng(device, *portrait_.rgb); }), ::testing::StartsWith(device + ": "));
   EXPECT_TRUE(std::filesystem::is_character_file(device));
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  writePng("/proc/self/fd/" + std::to_string(ends[1]), *createRgb(2, 2));
+  std::array<char, 4> start = {};
+  EXPECT_EQ(::read(ends[0], start.data(), start.size()), 4);
+  EXPECT_EQ(std::string(start.data() + 1, 3), "PNG");
+  close(ends[0]);
+  close(ends[1]);
 }
 
 }  // namespace
