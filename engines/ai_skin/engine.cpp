@@ -1,11 +1,11 @@
 #include "engines/ai_skin/engine.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 
 #include "imagelib/warp/rotate.h"
 #include "kelo/color.h"
-#include "kelo/resize.h"
 
 using namespace kelo;
 
@@ -27,10 +27,47 @@ Status converted(const VImage& source, uint32_t format, OwnedImage& target) {
   return status.ok() ? statusOf(VImgFmtTransfer(&source, target.get())) : status;
 }
 
+// Runs in place of the waiting thread when the phone has no thread left.
+template <class Task>
+std::future<Status> inBackground(Task task) {
+  return std::async(std::launch::async | std::launch::deferred, task);
+}
+
+// Of all engines: who uses which.
+std::mutex usersMutex;
+std::condition_variable userLeft;
+
 }  // namespace
 
+namespace kelo {
+
+AISkinUse::AISkinUse(AISkinEngine* engine) : AISkinUse(&engine) {}
+
+AISkinUse::AISkinUse(AISkinEngine** callersPointer) {
+  const std::lock_guard lock(usersMutex);
+  engine_ = callersPointer ? std::atomic_ref(*callersPointer).load() : nullptr;
+  if (engine_) ++engine_->users_;
+}
+
+AISkinUse::~AISkinUse() {
+  if (!engine_) return;
+  const std::lock_guard lock(usersMutex);
+  --engine_->users_;
+  userLeft.notify_all();
+}
+
+void releaseAISkin(AISkinEngine** callersPointer) {
+  std::unique_lock lock(usersMutex);
+  AISkinEngine* engine = std::atomic_ref(*callersPointer).exchange(nullptr);
+  if (!engine) return;
+  userLeft.wait(lock, [&] { return engine->users_ == 0; });
+  lock.unlock();
+  delete engine;
+}
+
+}  // namespace kelo
+
 AISkinEngine::~AISkinEngine() {
-  const std::lock_guard lock(mutex_);
   for (std::future<Status>* task : {&running_, &loading_})
     if (task->valid()) task->wait();
   if (texture_) keloAISkinTextureDestroy(&texture_);
@@ -41,10 +78,15 @@ Status AISkinEngine::open() {
   return texture_ ? Status() : Cause::kUnsupported;
 }
 
+bool AISkinEngine::isEnabled() {
+  const std::lock_guard lock(mutex_);
+  return enabled_;
+}
+
 Status AISkinEngine::setParam(const AISkinParam& param, std::vector<Face> faces) {
   const std::lock_guard lock(mutex_);
-  if (isPrepared_) return Cause::kWrongState;
-  enabled_ = true;
+  if (stage_ != Stage::kNew) return Cause::kWrongState;
+  enabled_ = texture_ != nullptr;
   turnsFaces_ = param.bRotateEnabled != 0;
   convertsColors_ = param.isNeedImageTrans != 0;
   modelDirectory_ = param.pszModelPath[0] ? param.pszModelPath[0] : "";
@@ -65,16 +107,17 @@ Status AISkinEngine::loadNetworks() const {
 }
 
 Status AISkinEngine::prepareLocked(const VImage& frame) {
-  if (!enabled_ || !texture_) return Cause::kNoPixels;
-  if (isPrepared_) return Cause::kWrongState;
-  isPrepared_ = true;
+  if (!enabled_) return Cause::kNoPixels;
+  if (stage_ != Stage::kNew) return Cause::kWrongState;
+  stage_ = Stage::kPrepared;
+  frameWidth_ = frame.i32Width, frameHeight_ = frame.i32Height;
   AISkinModelSizes sizes = {};
   if (keloAISkinTextureGetModelSize(modelDirectory_.c_str(), &sizes) != 0) return Cause::kInvalid;
   for (const NetFace& place :
        chooseFaces(faces_, frame.i32Width, frame.i32Height, {sizes.sizes, static_cast<size_t>(sizes.count)}))
     works_.push_back({place, {}, {}});
   if (works_.empty()) return Cause::kNoPixels;
-  loading_ = std::async(std::launch::async, [this] { return loadNetworks(); });
+  loading_ = inBackground([this] { return loadNetworks(); });
   return {};
 }
 
@@ -85,14 +128,10 @@ Status AISkinEngine::prepare(const VImage& frame) {
 
 Status AISkinEngine::makeInput(const VImage& frame, FaceWork& work) const {
   const auto& [face, rect, turn, size] = work.place;
-  const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-  const VImage crop = imagePart(frame, rect.left, rect.top, width, height);
-  OwnedImage small, upright;
-  Status status = small.create(nullptr, size, size, kPixelNV21);
-  if (status.ok()) status = statusOf(VImgResize(nullptr, &crop, small.get(), kResizeBilinear));
-  if (!status.ok()) return status;
   if (!convertsColors_) return Cause::kUnsupported;  // the network takes nothing but BGR
-  if (turnsFaces_ && turn != kRotateNone) {
+  OwnedImage small, upright;
+  Status status = makeFacePicture(nullptr, frame, rect, size, size, small);
+  if (status.ok() && turnsFaces_ && turn != kRotateNone) {
     status = turned(*small, turn, upright);
     std::swap(small, upright);
   }
@@ -109,19 +148,20 @@ Status AISkinEngine::runNetwork() {
 
 Status AISkinEngine::process(const VImage& frame) {
   const std::lock_guard lock(mutex_);
-  if (isProcessed_) return Cause::kWrongState;
-  Status status = isPrepared_ ? Status() : prepareLocked(frame);
-  if (status.ok() && works_.empty()) status = Cause::kNoPixels;
-  isProcessed_ = true;
-  if (status.ok())
-    status = parallelFor({}, static_cast<int>(works_.size()), [&](int i) { return makeInput(frame, works_[i]); });
-  if (status.ok())
-    running_ = std::async(std::launch::async, [this] {
-      const Status loaded = loading_.get();
-      return loaded.ok() ? runNetwork() : loaded;
-    });
+  if (!enabled_) return Cause::kNoPixels;
+  Status status = stage_ == Stage::kNew ? prepareLocked(frame) : Status();
+  if (status.ok() && stage_ != Stage::kPrepared) return Cause::kWrongState;
+  stage_ = Stage::kProcessed;
   started_.notify_all();
-  return status;
+  if (status.ok() && works_.empty()) status = Cause::kNoPixels;
+  if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
+  for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = makeInput(frame, works_[i]);
+  if (!status.ok()) return status;
+  running_ = inBackground([this] {
+    const Status loaded = loading_.get();
+    return loaded.ok() ? runNetwork() : loaded;
+  });
+  return {};
 }
 
 Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
@@ -137,21 +177,27 @@ Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
 }
 
 Status AISkinEngine::finish() {
-  constexpr std::chrono::seconds kLongestWait(1);  // for a process that is still to come
+  constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
+  const auto hasNoFaces = [this] { return stage_ == Stage::kPrepared && works_.empty(); };
   if (!enabled_) return Cause::kNoPixels;
-  started_.wait_for(lock, kLongestWait, [this] { return isProcessed_; });
-  if (isFinished_ || !running_.valid()) return Cause::kWrongState;
+  started_.wait_for(lock, kLongestWait, [&] { return stage_ >= Stage::kProcessed || hasNoFaces(); });
+  if (hasNoFaces()) return Cause::kNoPixels;
+  if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
+  stage_ = Stage::kFinished;
   Status status = running_.get();
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = takeResult(outputs_.imgs[i], works_[i]);
-  isFinished_ = status.ok();
-  keloAISkinTextureUninit(texture_);
+  if (!status.ok()) works_.clear();
+  running_ = inBackground([this] {
+    keloAISkinTextureUninit(texture_);
+    return Status();
+  });
   return status;
 }
 
 std::vector<RetouchedFace> AISkinEngine::results() const {
   std::vector<RetouchedFace> results;
-  if (isFinished_)
-    for (const FaceWork& work : works_) results.push_back({work.place.face, work.place.rect, work.skin.get()});
+  if (stage_ == Stage::kFinished)
+    for (const FaceWork& work : works_) results.push_back({work.place.face, work.place.rect, work.skin.get(), true});
   return results;
 }

@@ -16,17 +16,35 @@ namespace kelo {
 
 inline constexpr EngineLog aiSkinLog("OZK_FaceBeauty");
 
+// Whoever works with an engine holds one of these: until it is gone, nobody else releases the engine.
+class AISkinUse {
+ public:
+  explicit AISkinUse(AISkinEngine* engine);           // may be null
+  explicit AISkinUse(AISkinEngine** callersPointer);  // the same; a release clears what it points to
+  ~AISkinUse();
+  AISkinUse(const AISkinUse&) = delete;
+  AISkinUse& operator=(const AISkinUse&) = delete;
+
+  explicit operator bool() const { return engine_ != nullptr; }
+  AISkinEngine* operator->() const { return engine_; }
+
+ private:
+  AISkinEngine* engine_;
+};
+
+// Waits for those who use it.
+void releaseAISkin(AISkinEngine** callersPointer);
+
 }  // namespace kelo
 
-// The network lives on a thread of its own, one task after another. An engine may be released at any time, also from
-// another thread: its end waits for what is running.
+// The network lives on a thread of its own, one task after another.
 struct AISkinEngine {
   AISkinEngine() = default;
   ~AISkinEngine();
 
   // kUnsupported when the phone's network runtime is missing or too old.
   kelo::Status open();
-  bool isEnabled() const { return enabled_; }
+  bool isEnabled();
   kelo::Status setParam(const AISkinParam& param, std::vector<kelo::Face> faces);
 
   // Chooses the faces and starts to load their networks.
@@ -36,10 +54,15 @@ struct AISkinEngine {
   // Waits for the network and brings its skin back into the shape of the frame.
   kelo::Status finish();
 
-  // Once it is finished. The pictures stay the engine's.
+  // Empty until it has finished well. The pictures stay the engine's.
   std::vector<kelo::RetouchedFace> results() const;
 
  private:
+  friend class kelo::AISkinUse;
+  friend void kelo::releaseAISkin(AISkinEngine**);
+
+  enum class Stage { kNew, kPrepared, kProcessed, kFinished };
+
   struct FaceWork {
     kelo::NetFace place;
     kelo::OwnedImage input;  // what the network sees: BGR and upright
@@ -52,13 +75,16 @@ struct AISkinEngine {
   kelo::Status makeInput(const VImage& frame, FaceWork& work) const;
   kelo::Status takeResult(const VImage& output, FaceWork& work) const;
 
+  int users_ = 0;
+
   std::mutex mutex_;                 // one call at a time
-  std::condition_variable started_;  // the network has its task
+  std::condition_variable started_;  // process() has had its turn
   std::string modelDirectory_;
   bool enabled_ = false, turnsFaces_ = false, convertsColors_ = false;
   std::vector<kelo::Face> faces_;
   std::vector<FaceWork> works_;
-  bool isPrepared_ = false, isProcessed_ = false, isFinished_ = false;
+  int frameWidth_ = 0, frameHeight_ = 0;
+  Stage stage_ = Stage::kNew;
 
   AISkinTextureHandle* texture_ = nullptr;
   AISkinImageList outputs_ = {};  // the texture engine's

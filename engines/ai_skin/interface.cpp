@@ -61,28 +61,28 @@ int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*
   const bool isComplete =
       outlines ? outlines->pptOutlines && outlines->pOutConfidence : faces && faces->pRects && faces->pFaceData0;
   if (!isComplete) return aiSkinLog.failure("keloAISkinSetParam", kNullArgument);
-  return aiSkinLog.answer("keloAISkinSetParam",
-                          engine->setParam(*param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
+  return aiSkinLog.answer("keloAISkinSetParam", AISkinUse(engine)->setParam(
+                                                    *param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
 }
 
 int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine) {
   if (!engine || !isFrame(frame)) return kNullArgument;
-  return aiSkinLog.answer("keloAISkinNetInit", engine->prepare(*frame));
+  return aiSkinLog.answer("keloAISkinNetInit", AISkinUse(engine)->prepare(*frame));
 }
 
 int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine) {
   if (!engine || !isFrame(frame)) return kNullArgument;
   CallTimer timer(aiSkinLog, "keloAISkinProcess");
-  return timer.end(aiSkinLog.answer("keloAISkinProcess", engine->process(*frame)));
+  return timer.end(aiSkinLog.answer("keloAISkinProcess", AISkinUse(engine)->process(*frame)));
 }
 
 int64_t keloAISkinSyncState(AISkinEngine* engine) {
   if (!engine) return kNullArgument;
   CallTimer timer(aiSkinLog, "keloAISkinSyncState");
-  return timer.end(aiSkinLog.answer("keloAISkinSyncState", engine->finish()));
+  return timer.end(aiSkinLog.answer("keloAISkinSyncState", AISkinUse(engine)->finish()));
 }
 
 int64_t keloAISkinReleaseEngine(AISkinEngine** engine) {
-  if (engine) delete std::exchange(*engine, nullptr);
+  if (engine) releaseAISkin(engine);
   return kOk;
 }

@@ -63,4 +63,18 @@ void dumpFaces(Faces faces, const std::string& path) {
   write(file, outlines.pOutPose, int64_t{count} * outlines.iPoseNum);
 }
 
+void dumpRetouchedFaces(const FBGtrParam& param, const std::string& base) {
+  const std::string path = base + "_AIFusionParam.txt";
+  beautyLog.progress("_saveGtrInfo = %s\n", path.c_str());
+  std::ofstream file(path, std::ios::binary);
+  if (!file) beautyLog.error("%s faild to open \n", "_saveGtrInfo");
+  write(file, &param.bEnable, 1);
+  write(file, &param.nFace, 1);
+  for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES); ++i) {
+    write(file, &param.rtFaces[i], 1);
+    write(file, &param.sortID[i], 1);
+    dumpPicture(param.imgGtr[i], base + "_Gtr_" + std::to_string(i));
+  }
+}
+
 }  // namespace kelo

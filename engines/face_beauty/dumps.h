@@ -4,6 +4,7 @@
 #include <string>
 
 #include "imagelib/base/face.h"
+#include "kelo/face_beauty.h"
 
 namespace kelo {
 
@@ -17,5 +18,7 @@ std::string newDumpBase();
 void dumpPicture(const VImage& image, const std::string& base);
 // Their number, rolls, rectangles, outlines, confidences and poses back to back, each list behind its length.
 void dumpFaces(Faces faces, const std::string& path);
+// The switch and the number, then a rectangle and a face's index for each picture; the pictures in files of their own.
+void dumpRetouchedFaces(const FBGtrParam& param, const std::string& base);
 
 }  // namespace kelo

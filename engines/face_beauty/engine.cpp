@@ -126,6 +126,7 @@ void FaceBeautyEngine::forgetImage() {
   faces_.count = 0;
   masks_.clear();
   colors_.clear();
+  imageDumps_.clear();
   processDumps_.clear();
 }
 
@@ -133,6 +134,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   forgetImage();
   const bool dumpsImage = imageDumpsEnabled(), dumpsProcess = processDumpsEnabled();
   const std::string dumpBase = dumpsImage || dumpsProcess ? newDumpBase() : "";
+  if (dumpsImage) imageDumps_ = dumpBase;
   if (dumpsProcess) processDumps_ = dumpBase;
 
   for (const Face& face : faces)
@@ -161,6 +163,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
 
 Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
   if (const Status status = checkImages(source, target); !status.ok()) return status;
+  if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
+    dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
   BeautyFrame frame = this->frame();
   List<Face, FB_MAX_FACES> faces = faces_;
   doubtHiddenFaces(target, {faces.begin(), faces.end()});

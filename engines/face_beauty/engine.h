@@ -57,5 +57,6 @@ struct FaceBeautyEngine {
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
   kelo::SkinMasks masks_;
   kelo::SkinColors colors_;
-  std::string processDumps_;  // how the paths of dumps after each feature begin; empty when they are off
+  // How the paths of dumps begin: of what comes in, and of the frame after each feature. Empty when they are off.
+  std::string imageDumps_, processDumps_;
 };

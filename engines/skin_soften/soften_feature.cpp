@@ -22,9 +22,9 @@ int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::
 
 // The skin's colour is corrected on the way, whether or not it is softened too.
 bool isWanted(const BeautyFrame& frame) {
-  const bool hasNetworkSkin = frame.settings->aiSkin && *frame.settings->aiSkin;
-  return !frame.faces.empty() && (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) ||
-                                  frame.settings->skinColors[0].bEnabled == 1 || hasNetworkSkin);
+  if (frame.settings->hasAISkin()) return true;  // also without a face, since the engine is to be released
+  return !frame.faces.empty() &&
+         (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) || frame.settings->skinColors[0].bEnabled == 1);
 }
 
 // The larger side of the largest face.
@@ -131,7 +131,7 @@ Status soften(const BeautyFrame& beauty) {
 }
 
 Status process(const BeautyFrame& beauty) {
-  const Status status = soften(beauty);
+  const Status status = beauty.faces.empty() ? Status() : soften(beauty);
   // An AI-skin engine serves one photo, whatever became of it.
   if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
   return status;

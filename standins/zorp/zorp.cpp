@@ -123,7 +123,7 @@ std::vector<float> boxMeans(const std::vector<float>& values, int size, int radi
 
 // A guided filter, each channel by itself.
 void smooth(const Model& model, const std::vector<float>& in, std::vector<float>& out) {
-  constexpr float kFlat = 0.002f;  // the variance below which an area counts as flat
+  constexpr float kFlat = 0.005f;  // the variance below which an area counts as flat, where its mean is 1
   const size_t pixels = static_cast<size_t>(model.size) * model.size;
   for (int channel = 0; channel < kChannels; ++channel) {
     std::vector<float> values(pixels), squares(pixels);
@@ -132,7 +132,7 @@ void smooth(const Model& model, const std::vector<float>& in, std::vector<float>
     std::vector<float> slopes = boxMeans(squares, model.size, model.radius), offsets(pixels);
     for (size_t i = 0; i < pixels; ++i) {
       const float variance = std::max(slopes[i] - means[i] * means[i], 0.0f);
-      slopes[i] = variance / (variance + kFlat);
+      slopes[i] = variance / (variance + kFlat * means[i] * means[i] + 1e-6f);
       offsets[i] = means[i] * (1 - slopes[i]);
     }
     slopes = boxMeans(slopes, model.size, model.radius), offsets = boxMeans(offsets, model.size, model.radius);

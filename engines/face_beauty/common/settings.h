@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 
 #include "kelo/face_beauty.h"
 
@@ -16,7 +17,9 @@ struct BeautySettings {
   AdvancedSoftenParam advancedSoften = {};
   std::array<AdvancedDespotParam, FB_MAX_FACES> advancedDespot = {};
   FBGtrParam retouchedFaces = {};
-  AISkinEngine** aiSkin = nullptr;  // the caller's pointer, which may change between frames
+  AISkinEngine** aiSkin = nullptr;  // the caller's pointer, which a release clears at any time
+
+  bool hasAISkin() const { return aiSkin && std::atomic_ref(*aiSkin).load(); }
 };
 
 }  // namespace kelo

@@ -1,8 +1,8 @@
 #include "engines/skin_soften/fusion/fusion.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <fstream>
 
 #include "engines/ai_skin/engine.h"
 #include "face_model/painter.h"
@@ -43,45 +43,67 @@ VRECT fusedPart(const Face& face, const VRECT& rect) {
   return widthOf(part) > 0 && heightOf(part) > 0 ? part : rect;  // an outline somewhere else says nothing
 }
 
+// How much more of the picture is taken where it differs from the frame by so many levels: there something was removed.
+const std::array<uint8_t, 256>& differenceCurve() {
+  static const std::array<uint8_t, 256> kCurve = [] {
+    constexpr double kClear = 32;  // levels
+    std::array<uint8_t, 256> curve;
+    for (int i = 0; i < 256; ++i) {
+      const double share = i <= kClear ? 0.5 * i * i / (kClear * kClear) : std::log2((i - kClear) / 51 + 1) + 0.5;
+      curve[i] = static_cast<uint8_t>(std::min(share, 1.0) * 255);
+    }
+    return curve;
+  }();
+  return kCurve;
+}
+
 // One face on its way back, at the size of its picture.
 class Fusion {
  public:
   Fusion(const SoftenFrame& frame, const RetouchedFace& face)
-      : frame_(frame), face_(face), width_(face.skin->i32Width), height_(face.skin->i32Height) {}
+      : frame_(frame), face_(face), width_(face.skin->i32Width & ~1), height_(face.skin->i32Height & ~1) {}
 
-  // The strength is 0 to 1.
-  Status run(float strength) {
+  // The strength is 1 to 100.
+  Status run(int strength) {
     Status status = read();
     if (status.ok()) status = alignLight();
+    if (status.ok()) status = makeMask();
     if (status.ok()) status = weigh(strength);
     if (status.ok()) status = write();
     return status;
   }
+  void dump(int index) const {
+    const std::string& base = frame_.beauty.dumps;
+    if (base.empty()) return;
+    dumpRaw(*source_, base + "_OutAISrc_" + std::to_string(index));
+    dumpRaw(*skin_, base + "_OutAISub_" + std::to_string(index));
+  }
   // 255 where the face's skin comes from elsewhere; covers the face's part of the frame.
-  const OwnedBlock& mask() const { return mask_; }
+  OwnedBlock takeMask() { return std::move(mask_); }
 
  private:
-  VImage part() const {
-    return imagePart(frame_.image(), face_.rect.left, face_.rect.top, widthOf(face_.rect), heightOf(face_.rect));
+  template <class Body>
+  void forRows(int rows, Body&& body) const {
+    parallelRows(frame_.beauty.threads, rows, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) body(y);
+    });
   }
 
   Status read() {
-    Status status = source_.create(frame_.pool(), width_, height_, kPixelNV21);
-    if (status.ok()) status = skin_.create(frame_.pool(), width_, height_, kPixelNV21);
+    const Status status = skin_.create(frame_.pool(), width_, height_, kPixelNV21);
     if (!status.ok()) return status;
-    copyPlanes(*face_.skin, *skin_);
-    const VImage own = part();
-    return statusOf(VImgResize(frame_.pool(), &own, source_.get(), kResizeBilinear));
+    copyPlanes(evenPart(*face_.skin), *skin_);
+    return makeFacePicture(frame_.pool(), frame_.image(), face_.rect, width_, height_, source_);
   }
 
   // Gives the picture the mean luma of the frame. One that is half as bright, or half as bright again, is of something
   // else.
   Status alignLight() {
     const auto sumOf = [this](const OwnedImage& image) {
-      double sum = 0;
+      int64_t sum = 0;
       for (int y = 0; y < height_; y += 4)
         for (int x = 0; x < width_; x += 4) sum += plane(*image).row(y)[x];
-      return sum;
+      return static_cast<double>(sum);
     };
     const auto scale = static_cast<float>(sumOf(source_) / std::max(sumOf(skin_), 1.0));
     if (scale <= 0.5f || scale >= 1.5f) {
@@ -89,11 +111,12 @@ class Fusion {
       return Cause::kMismatch;
     }
     if (std::abs(scale - 1) <= 0.01f) return {};
-    for (int y = 0; y < height_; ++y)
-      for (int x = 0; x < width_; ++x) {
-        uint8_t& luma = plane(*skin_).row(y)[x];
-        luma = saturateU8(static_cast<int>(static_cast<float>(luma) * scale + 0.5f));
-      }
+    std::array<uint8_t, 256> scaled;
+    for (int i = 0; i < 256; ++i) scaled[i] = saturateU8(static_cast<int>(static_cast<float>(i) * scale + 0.5f));
+    forRows(height_, [&](int y) {
+      uint8_t* row = plane(*skin_).row(y);
+      std::transform(row, row + width_, row, [&](uint8_t luma) { return scaled[luma]; });
+    });
     return {};
   }
 
@@ -102,8 +125,7 @@ class Fusion {
     constexpr float kFade = 0.1f;  // of the part's size
     const VImage& image = frame_.image();
     const VRECT rect = face_.rect, inner = fusedPart(frame_.beauty.faces[face_.face], rect);
-    Status status = mask_.create(frame_.pool(), width_, height_);
-    if (!status.ok()) return status;
+    if (const Status status = mask_.create(frame_.pool(), width_, height_); !status.ok()) return status;
     const auto scaled = [](int length, int size, int whole) {
       return static_cast<int>(int64_t{length} * size / whole);
     };
@@ -112,93 +134,90 @@ class Fusion {
                              .width = width_,
                              .frameWidth = scaled(image.i32Width, width_, widthOf(rect)),
                              .frameHeight = scaled(image.i32Height, height_, heightOf(rect))};
-    copyWeights(*frame_.masks.mskSkinForAI, place, plane(*mask_));
+    copyWeights(*frame_.masks.mskSkin, place, plane(*mask_));
     const auto fade = [&](int position, int size, int first, int end, int whole) {
       const float at = (static_cast<float>(position) + 0.5f) * static_cast<float>(whole) / static_cast<float>(size);
       const float inside = std::min(at - static_cast<float>(first), static_cast<float>(end) - at);
       const float t = std::clamp(inside / (kFade * static_cast<float>(end - first)), 0.0f, 1.0f);
-      return t * t * (3 - 2 * t);
+      return static_cast<uint8_t>(255 * t * t * (3 - 2 * t));
     };
-    std::vector<float> columns(width_);
+    std::vector<uint8_t> columns(width_);
     for (int x = 0; x < width_; ++x)
       columns[x] = fade(x, width_, inner.left - rect.left, inner.right - rect.left, widthOf(rect));
-    for (int y = 0; y < height_; ++y) {
-      const float row = fade(y, height_, inner.top - rect.top, inner.bottom - rect.top, heightOf(rect));
-      for (int x = 0; x < width_; ++x) {
-        uint8_t& weight = plane(*mask_).row(y)[x];
-        weight = std::min(weight, static_cast<uint8_t>(255 * row * columns[x]));
-      }
-    }
+    forRows(height_, [&](int y) {
+      const int rowFade = fade(y, height_, inner.top - rect.top, inner.bottom - rect.top, heightOf(rect));
+      uint8_t* row = plane(*mask_).row(y);
+      for (int x = 0; x < width_; ++x) row[x] = static_cast<uint8_t>(std::min<int>(row[x], columns[x] * rowFade / 255));
+    });
     return {};
   }
 
-  // More where the picture differs, since there something was removed; nothing on spots that are to stay.
-  Status weigh(float strength) {
+  // The mask, stronger where the picture differs and without the spots that are to stay.
+  Status weigh(int strength) {
     constexpr int kReach = 3, kHighResolution = 5001;
-    Status status = makeMask();
     OwnedBlock differences;
-    if (status.ok()) status = differences.create(frame_.pool(), width_, height_);
+    Status status = differences.create(frame_.pool(), width_, height_);
     if (status.ok()) status = weights_.create(frame_.pool(), width_, height_);
     if (!status.ok()) return status;
-    for (int y = 0; y < height_; ++y)
-      for (int x = 0; x < width_; ++x) {
-        const float difference = static_cast<float>(std::abs(plane(*source_).row(y)[x] - plane(*skin_).row(y)[x])) / 32;
-        plane(*differences).row(y)[x] = static_cast<uint8_t>(
-            std::min(difference <= 1 ? 127.5f * difference * difference : 127.5f * difference * 2 - 127.5f, 255.0f));
-      }
+    const std::array<uint8_t, 256>& curve = differenceCurve();
+    forRows(height_, [&](int y) {
+      const uint8_t *from = plane(*source_).row(y), *to = plane(*skin_).row(y);
+      uint8_t* row = plane(*differences).row(y);
+      for (int x = 0; x < width_; ++x) row[x] = curve[std::abs(from[x] - to[x])];
+    });
     status = statusOf(VBlkDilate(frame_.pool(), differences.get(), differences.get(), kReach));
     if (!status.ok()) return status;
 
     const VImage& image = frame_.image();
-    const float gain = std::min(image.i32Width, image.i32Height) >= kHighResolution ? 1 - strength : 2;
-    for (int y = 0; y < height_; ++y)
+    const int gain = std::min(image.i32Width, image.i32Height) >= kHighResolution ? 100 - strength : 200;
+    forRows(height_, [&](int y) {
+      const uint8_t *mask = plane(*mask_).row(y), *difference = plane(*differences).row(y);
+      uint8_t* row = plane(*weights_).row(y);
       for (int x = 0; x < width_; ++x) {
-        const float base = strength * static_cast<float>(plane(*mask_).row(y)[x]);
-        const float more = gain * static_cast<float>(plane(*differences).row(y)[x]) / 255;
-        plane(*weights_).row(y)[x] = static_cast<uint8_t>(std::min(base * (1 + more), 255.0f));
+        const int weight = mask[x] * strength / 100;
+        row[x] = static_cast<uint8_t>(std::min(weight + weight * difference[x] * gain / (100 * 255), 255));
       }
-    keepSpots();
-    return smoothBox(frame_.pool(), {}, plane(*weights_), plane(*weights_), kReach, Quotient::kRounded);
+      keepSpots(y, row);
+    });
+    return smoothBox(frame_.pool(), frame_.beauty.threads, plane(*weights_), plane(*weights_), kReach,
+                     Quotient::kRounded);
   }
 
-  void keepSpots() {
+  void keepSpots(int y, uint8_t* weights) const {
     if (!frame_.beauty.findings || !frame_.beauty.findings->spots->pu8Data) return;
     const ConstPlane spots = plane(*frame_.beauty.findings->spots);
-    for (int y = 0; y < height_; ++y) {
-      const uint8_t* row = spots.row(face_.rect.top + y * heightOf(face_.rect) / height_) + face_.rect.left;
-      for (int x = 0; x < width_; ++x) {
-        uint8_t& weight = plane(*weights_).row(y)[x];
-        weight = std::min<uint8_t>(weight, 255 - row[x * widthOf(face_.rect) / width_]);
-      }
-    }
+    const auto frameY = static_cast<int>(face_.rect.top + int64_t{y} * heightOf(face_.rect) / height_);
+    const uint8_t* row = spots.row(frameY) + face_.rect.left;
+    for (int x = 0; x < width_; ++x)
+      weights[x] = std::min<uint8_t>(weights[x], 255 - row[int64_t{x} * widthOf(face_.rect) / width_]);
   }
 
   // The frame takes over what has changed; its own detail beyond the picture's size stays on top.
   Status write() {
-    const VImage own = part();
-    OwnedImage before, after;
-    OwnedBlock weights;
-    Status status = before.create(frame_.pool(), own.i32Width, own.i32Height, kPixelNV21);
-    if (status.ok()) status = after.create(frame_.pool(), own.i32Width, own.i32Height, kPixelNV21);
-    if (status.ok()) status = weights.create(frame_.pool(), own.i32Width, own.i32Height);
-    if (status.ok()) status = statusOf(VImgResize(frame_.pool(), source_.get(), before.get(), kResizeBilinear));
-    if (status.ok()) status = statusOf(VImgResize(frame_.pool(), skin_.get(), after.get(), kResizeBilinear));
-    if (status.ok()) status = statusOf(VBlkResize(frame_.pool(), weights_.get(), weights.get(), kResizeBilinear));
-    if (!status.ok()) return status;
-    for (int i = 0; i < 2; ++i) {
-      const Plane target = plane(own, i);
-      parallelRows(frame_.beauty.threads, target.height, 1, [&](int first, int end) {
-        for (int y = first; y < end; ++y) {
-          const uint8_t *weight = plane(*weights).row(y << i), *from = plane(*before, i).row(y),
-                        *to = plane(*after, i).row(y);
-          uint8_t* row = target.row(y);
-          for (int x = 0; x < target.width; ++x) {
-            const int change = (to[x] - from[x]) * weight[i ? x & ~1 : x];
-            row[x] = saturateU8(row[x] + (change + (change < 0 ? -127 : 127)) / 255);
-          }
+    constexpr int kNoChange = 128;
+    forRows(height_, [&](int y) {
+      const uint8_t* weights = plane(*weights_).row(y);
+      for (int i = 0; i <= 1 - y % 2; ++i) {  // every other row has chroma too
+        const uint8_t* from = plane(*source_, i).row(y >> i);
+        uint8_t* row = plane(*skin_, i).row(y >> i);
+        for (int x = 0; x < width_; ++x) {
+          const int change = (row[x] - from[x]) * weights[i ? x & ~1 : x];
+          row[x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
         }
+      }
+    });
+    const VRECT& rect = face_.rect;
+    const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
+    OwnedImage changes;
+    Status status = changes.create(frame_.pool(), part.i32Width, part.i32Height, kPixelNV21);
+    if (status.ok()) status = statusOf(VImgResize(frame_.pool(), skin_.get(), changes.get(), kResizeBilinear));
+    if (!status.ok()) return status;
+    for (int i = 0; i < 2; ++i)
+      forRows(plane(part, i).height, [&](int y) {
+        const uint8_t* change = plane(*changes, i).row(y);
+        uint8_t* row = plane(part, i).row(y);
+        for (int x = 0; x < part.i32Width; ++x) row[x] = saturateU8(row[x] + change[x] - kNoChange);
       });
-    }
     return {};
   }
 
@@ -248,16 +267,22 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
   }
 }
 
-// What came in, for a look from outside: enable word and count, then a rectangle and an index for each face, and the
-// pictures in files of their own.
-void dumpRetouchedFaces(const FBGtrParam& param, const std::string& base) {
-  std::ofstream file(base + "_AIFusionParam.txt", std::ios::binary);
-  const auto write = [&](const auto& value) { file.write(reinterpret_cast<const char*>(&value), sizeof value); };
-  write(param.bEnable), write(param.nFace);
-  for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES); ++i) {
-    write(param.rtFaces[i]), write(param.sortID[i]);
-    dumpRaw(param.imgGtr[i], base + "_Gtr_" + std::to_string(i));
-  }
+Status fuseGivenSkin(SoftenFrame& frame) {
+  const BeautySettings& settings = *frame.beauty.settings;
+  const VImage& image = frame.image();
+  const AISkinUse aiSkin(settings.aiSkin);
+  const bool hasRetouched = settings.retouchedFaces.bEnable == 1, hasNetwork = aiSkin && aiSkin->isEnabled();
+  if (hasRetouched && hasNetwork) beautyLog.progress("Skin comes from two sides at once: none is taken\n");
+  if (hasRetouched == hasNetwork) return {};
+  if (hasRetouched) return fuseFaces(frame, usableFaces(settings.retouchedFaces, image, frame.beauty.faces));
+
+  if (const Status status = aiSkin->finish(); !status.ok()) return status;
+  std::vector<RetouchedFace> faces = aiSkin->results();
+  std::erase_if(faces, [&](const RetouchedFace& face) {
+    return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
+           !isInside(face.rect, image.i32Width, image.i32Height);
+  });
+  return fuseFaces(frame, faces);
 }
 
 }  // namespace
@@ -280,45 +305,42 @@ std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& fr
 }
 
 Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
-  const auto& levels = frame.param.faceSoftenLevel;
-  const int highest = *std::ranges::max_element(levels);
+  const SkinSoftenParam& param = frame.param;
+  const int highest = *std::ranges::max_element(param.faceSoftenLevel);
   if (highest < 1) return {};
   Status failure;
-  for (const RetouchedFace& face : faces) {
-    const int full = std::max(frame.param.faceFullFusionLevel[face.face], 1);
-    Fusion fusion(frame, face);
-    const Status status = fusion.run(std::min(static_cast<float>(highest) / static_cast<float>(full), 1.0f));
-    if (!status.ok()) {
+  std::vector<OwnedBlock> masks(faces.size());  // none for a face that isn't fused
+  for (size_t i = 0; i < faces.size(); ++i) {
+    const int full = std::max(param.faceFullFusionLevel[faces[i].face], 1);
+    Fusion fusion(frame, faces[i]);
+    const Status status = fusion.run(std::min(100 * highest / full, 100));
+    fusion.dump(static_cast<int>(i));
+    if (status.ok())
+      masks[i] = fusion.takeMask();
+    else
       failure = beautyLog.failure("FusionProcess", status);
-      continue;
-    }
-    keepUpperFace(frame.beauty.faces[face.face], face.rect, plane(*fusion.mask()));
-    lowerSoftening(frame, face, fusion.mask());
+  }
+  // Faces may overlap, so the masks stay whole until all are fused.
+  for (size_t i = 0; i < faces.size(); ++i) {
+    if (!masks[i]->pu8Data) continue;
+    if (faces[i].isOfNetwork) keepUpperFace(frame.beauty.faces[faces[i].face], faces[i].rect, plane(*masks[i]));
+    lowerSoftening(frame, faces[i], masks[i]);
     fillPlane(plane(*frame.masks.mskCF), 0);
   }
+  constexpr int kSoftness = 2;
+  for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL})
+    if (const Status status = smoothBox(frame.pool(), {}, plane(**mask), plane(**mask), kSoftness, Quotient::kRounded);
+        !status.ok())
+      failure = status;
   return failure;
 }
 
 Status fuseRetouchedSkin(SoftenFrame& frame) {
-  const BeautySettings& settings = *frame.beauty.settings;
-  const bool hasRetouched = settings.retouchedFaces.bEnable == 1;
-  AISkinEngine** const aiSkin = settings.aiSkin;
-  if (hasRetouched && !frame.beauty.dumps.empty()) dumpRetouchedFaces(settings.retouchedFaces, frame.beauty.dumps);
-  const bool hasNetwork = aiSkin && *aiSkin && (*aiSkin)->isEnabled();
-  Status status;
-  if (hasRetouched && hasNetwork) {
-    beautyLog.progress("Skin comes from two sides at once: none is taken\n");
-  } else if (hasRetouched) {
-    status = fuseFaces(frame, usableFaces(settings.retouchedFaces, frame.image(), frame.beauty.faces));
-  } else if (hasNetwork) {
-    status = (*aiSkin)->finish();
-    std::vector<RetouchedFace> faces = (*aiSkin)->results();
-    std::erase_if(faces, [&](const RetouchedFace& face) {
-      return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
-             !isInside(face.rect, frame.image().i32Width, frame.image().i32Height);
-    });
-    if (status.ok()) status = fuseFaces(frame, faces);
-  }
+  const Status status = fuseGivenSkin(frame);
+  const std::string& dumps = frame.beauty.dumps;
+  if (dumps.empty()) return status;
+  dumpRaw(frame.image(), dumps + "_OutAISkin_AfterAlpha");
+  if (frame.beauty.findings) dumpRaw(VBlk2Img(frame.beauty.findings->spots.get()), dumps + "_OutAISpot");
   return status;
 }
 

@@ -1,0 +1,24 @@
+#include "engines/ai_skin/retouched_face.h"
+
+#include "kelo/resize.h"
+
+namespace kelo {
+
+Status makeFacePicture(void* pool, const VImage& frame, const VRECT& rect, int width, int height, OwnedImage& picture) {
+  VImage source = imagePart(frame, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+  const auto resize = [&](int toWidth, int toHeight, OwnedImage& target) {
+    const Status status = target.create(pool, toWidth, toHeight, kPixelNV21);
+    return status.ok() ? statusOf(VImgResize(pool, &source, target.get(), kResizeBilinear)) : status;
+  };
+  // Bilinear samples lie two pixels wide. Pores between them would be missed, and come back as noise.
+  OwnedImage half, quarter;
+  while (source.i32Width >= 2 * width && source.i32Height >= 2 * height) {
+    if (const Status status = resize(source.i32Width / 4 * 2, source.i32Height / 4 * 2, quarter); !status.ok())
+      return status;
+    std::swap(half, quarter);
+    source = *half;
+  }
+  return resize(width, height, picture);
+}
+
+}  // namespace kelo
