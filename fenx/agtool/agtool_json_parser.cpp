@@ -115,9 +115,10 @@ class SettingsParser {
  public:
   explicit SettingsParser(AGToolParamBlock& block) : block_(block), beauty_(block.beauty) {}
 
+  // The settings may lie in an object of the tool's own, and behind a byte-order mark.
   void parse(const JsonText& document) {
-    hasBokeh = parseBokeh(document["bokehParam"], block_.bokeh);
-    const JsonText json = document["beautyParam"];
+    hasBokeh = parseBokeh(document.find("bokehParam"), block_.bokeh);
+    const JsonText json = document.find("beautyParam");
     if (json.isObject()) parseBeauty(document, json);
   }
 

@@ -39,6 +39,17 @@ TEST(AGToolJson, emptyTextAsksForNothing) {
   }
 }
 
+TEST(AGToolJson, settingsAreFoundInsideOtherTexts) {
+  const std::string bare = R"({"bokehParam": {"aperture": 95}, "beautyParam": {"BeautyParams": [{"eyeShine": 7}]}})";
+  for (const std::string& text :
+       {"\xEF\xBB\xBF" + bare, R"({"version": 2, "settings": )" + bare + "}", "[" + bare + "]"}) {
+    const Applied applied(text);
+    EXPECT_EQ(applied.block.bokeh.intensity, 48) << text;
+    EXPECT_EQ(applied.block.beauty.basicBeauty[0].eyeShine, 7) << text;
+    EXPECT_NE(applied.param.beautyParams, nullptr) << text;
+  }
+}
+
 TEST(AGToolJson, aperturesChooseTheBlur) {
   struct Case {
     const char* bokeh;
