@@ -17,5 +17,5 @@ KELO_API const OzkLutVersion* OZKCT_LUT_GetVersion(void);
 KELO_API int32_t OZKCT_LUT_smooth(const VImage* a, const VImage* b, VImage* out, float weight, float scale);
 // The table that does what a does and then what b does.
 KELO_API int32_t OZKCT_LUT_merge(const VImage* a, const VImage* b, VImage* out);
-// Recolours an NV21 image; source and target may be one.
+// Recolours an NV21, YV12 or P010 image; source and target may be one.
 KELO_API int32_t OZKCT_LUT_process(const VImage* table, const VImage* source, VImage* target);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -49,8 +50,34 @@ bool isTable(const VImage* table) {
   return table && table->ppu8Plane[0] && table->i32Width == kLutNodes && table->i32Height == kLutNodes * kLutNodes;
 }
 
-bool isFrame(const VImage* image) {
-  return image && image->u32PixelArrayFormat == kPixelNV21 && image->ppu8Plane[0] && image->ppu8Plane[1];
+// The samples of one colour; of those in two bytes the upper one, which leaves the lower one's fraction as it is.
+struct Channel {
+  uint8_t* data;
+  int64_t pitch;
+  int step;
+
+  uint8_t& at(int x, int y) const { return data[y * pitch + int64_t{x} * step]; }
+};
+
+struct Frame {
+  Channel luma, u, v;
+};
+
+std::optional<Frame> frameOf(const VImage* image) {
+  if (!image || !image->ppu8Plane[0] || !image->ppu8Plane[1]) return {};
+  const auto channel = [&](int plane, int offset, int step) {
+    return Channel{image->ppu8Plane[plane] + offset, image->pi32Pitch[plane], step};
+  };
+  switch (image->u32PixelArrayFormat) {
+    case kPixelNV21:
+      return Frame{channel(0, 0, 1), channel(1, 1, 2), channel(1, 0, 2)};
+    case kPixelYV12:
+      return Frame{channel(0, 0, 1), channel(2, 0, 1), channel(1, 0, 1)};
+    case kPixelP010:
+      return Frame{channel(0, 1, 2), channel(1, 1, 4), channel(1, 3, 4)};
+    default:
+      return {};
+  }
 }
 
 }  // namespace
@@ -83,24 +110,22 @@ int32_t OZKCT_LUT_merge(const VImage* a, const VImage* b, VImage* out) {
 }
 
 int32_t OZKCT_LUT_process(const VImage* table, const VImage* source, VImage* target) {
-  if (!isTable(table) || !isFrame(source) || !isFrame(target)) return kBadArgument;
+  const std::optional<Frame> in = frameOf(source), out = frameOf(target);
+  if (!isTable(table) || !in || !out) return kBadArgument;
   if (source->i32Width != target->i32Width || source->i32Height != target->i32Height) return kBadArgument;
-  for (int y = 0; y + 1 < source->i32Height; y += 2) {
-    const uint8_t* pairs = source->ppu8Plane[1] + int64_t{y / 2} * source->pi32Pitch[1];
-    uint8_t* outPairs = target->ppu8Plane[1] + int64_t{y / 2} * target->pi32Pitch[1];
-    for (int x = 0; x + 1 < source->i32Width; x += 2) {
-      const int v = pairs[x] - 128, u = pairs[x + 1] - 128;
+  for (int y = 0; y < source->i32Height / 2; ++y) {
+    for (int x = 0; x < source->i32Width / 2; ++x) {
+      const int u = in->u.at(x, y) - 128, v = in->v.at(x, y) - 128;
       Color sum = {};
       for (int i = 0; i < 4; ++i) {
-        const int64_t row = y + i / 2, column = x + i % 2;
-        const int luma = source->ppu8Plane[0][row * source->pi32Pitch[0] + column];
-        const Color color = lookUp(*table, toBgr(luma, u, v));
-        target->ppu8Plane[0][row * target->pi32Pitch[0] + column] = toByte(lumaOf(color));
+        const int column = 2 * x + i % 2, row = 2 * y + i / 2;
+        const Color color = lookUp(*table, toBgr(in->luma.at(column, row), u, v));
+        out->luma.at(column, row) = toByte(lumaOf(color));
         sum = {sum.b + color.b, sum.g + color.g, sum.r + color.r};
       }
       const int luma = lumaOf(sum);
-      outPairs[x] = toByte(128 + ((sum.r - luma) * 11684 + (1 << 15)) / (1 << 16));
-      outPairs[x + 1] = toByte(128 + ((sum.b - luma) * 9246 + (1 << 15)) / (1 << 16));
+      out->v.at(x, y) = toByte(128 + ((sum.r - luma) * 11684 + (1 << 15)) / (1 << 16));
+      out->u.at(x, y) = toByte(128 + ((sum.b - luma) * 9246 + (1 << 15)) / (1 << 16));
     }
   }
   return 0;

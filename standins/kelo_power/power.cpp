@@ -6,6 +6,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <map>
 #include <mutex>
 #include <utility>
@@ -52,14 +53,21 @@ int smoothed(const std::vector<uint8_t>& luma, int width, int height, int x, int
   return sum / count;
 }
 
+bool isTenBits(const VImage& image) { return image.u32PixelArrayFormat == kPixelP010; }
+
 void smoothFace(const VImage& image, const VRECT& rect, int level) {
   const int left = std::clamp(rect.left, 0, image.i32Width), right = std::clamp(rect.right, left, image.i32Width);
   const int top = std::clamp(rect.top, 0, image.i32Height), bottom = std::clamp(rect.bottom, top, image.i32Height);
   const int width = right - left, height = bottom - top;
   if (width == 0 || height == 0) return;
-  const auto row = [&](int y) { return image.ppu8Plane[0] + int64_t{top + y} * image.pi32Pitch[0] + left; };
+  // Of samples in two bytes the upper one is smoothed.
+  const int bytes = isTenBits(image) ? 2 : 1;
+  const auto sample = [&](int x, int y) -> uint8_t& {
+    return image.ppu8Plane[0][int64_t{top + y} * image.pi32Pitch[0] + int64_t{left + x} * bytes + bytes - 1];
+  };
   std::vector<uint8_t> luma(size_t{1} * width * height);
-  for (int y = 0; y < height; ++y) std::copy_n(row(y), width, luma.begin() + size_t{1} * y * width);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) luma[size_t{1} * y * width + x] = sample(x, y);
 
   const int share = std::clamp(level, 0, 100), step = 1 + width / 100;
   for (int y = 0; y < height; ++y)
@@ -67,13 +75,15 @@ void smoothFace(const VImage& image, const VRECT& rect, int level) {
       // An ellipse, so that the box's corners show no edge.
       const double dx = 2.0 * x / width - 1, dy = 2.0 * y / height - 1;
       if (dx * dx + dy * dy > 1) continue;
-      const int old = row(y)[x];
-      row(y)[x] = static_cast<uint8_t>(old + (smoothed(luma, width, height, x, y, step) - old) * share / 100);
+      const int old = sample(x, y);
+      sample(x, y) = static_cast<uint8_t>(old + (smoothed(luma, width, height, x, y, step) - old) * share / 100);
     }
 }
 
 bool hasLuma(const VImage& image) {
-  return image.ppu8Plane[0] && (image.u32PixelArrayFormat == kPixelNV12 || image.u32PixelArrayFormat == kPixelNV21);
+  constexpr uint32_t kFormats[] = {kPixelNV12, kPixelNV21, kPixelI420, kPixelYV12, kPixelGray, kPixelP010};
+  return image.ppu8Plane[0] &&
+         std::find(std::begin(kFormats), std::end(kFormats), image.u32PixelArrayFormat) != std::end(kFormats);
 }
 
 // levelOf(face) is the skin's level for a face.
