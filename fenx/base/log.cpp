@@ -37,5 +37,6 @@ int32_t kelo::setLogLevel(int32_t level) {
   oqe::Debugger settings;
   settings.setLogLevel(level, "vendor.kelo.fenx.log_level");
   std::atomic_ref(oqe::Default::getDebugger()->logLevel) = settings.logLevel;
+  setEngineLogLevel(settings.logLevel);
   return settings.logLevel;
 }

@@ -22,8 +22,8 @@ class KELO_EXPORT Default {
 
 namespace kelo {
 
-// Sets the level of the default debugger, where the property vendor.kelo.fenx.log_level wins, and returns what it is
-// now. Other threads may log meanwhile.
+// Sets the level of the default debugger and of the engines, where the property vendor.kelo.fenx.log_level wins, and
+// returns what it is now. Other threads may log meanwhile.
 int32_t setLogLevel(int32_t level);
 
 }  // namespace kelo

@@ -1,15 +1,18 @@
 #include "imagelib/base/cv_log.h"
 
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 #include <string_view>
 
 #include "imagelib/base/source_name.h"
+#include "kelo/image.h"
 #include "phone/log_wrapper.h"
 
 namespace kelo {
 
 void cvPrint(LogPriority priority, const char* format, ...) {
+  if (std::atomic_ref(g_RI30_debug_level).load(std::memory_order_relaxed) < kLogFailures) return;
   char line[1024];
   va_list arguments;
   va_start(arguments, format);
