@@ -55,7 +55,7 @@ FenxAlgo::~FenxAlgo() {
 }
 
 Status FenxAlgo::create(const KeloFenxCreateParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::create(const KeloFenxCreateParam &)");
   mContext.ability = param.ability;
   mContext.callback = param.callback;
   mContext.userData = param.userData;
@@ -82,12 +82,12 @@ Status FenxAlgo::setParam(uint32_t key, const char* value) {
 }
 
 Status FenxAlgo::init(const KeloFenxInitParam&) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::init(const KeloFenxInitParam &)");
   return mContext.acquireFaceBuffers();
 }
 
 Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::doSparseDepth(KeloFenxSparseDepthParam *)");
   AlgoInterface* bokeh = findBokeh();
   if (!bokeh) return Cause::kUnsupported;
   mVision.endFrame();  // a new capture begins, even where the last one's frame never came
@@ -105,13 +105,13 @@ Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
 }
 
 Status FenxAlgo::doPreProcess(const KeloFenxPreProcParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::doPreProcess(KeloFenxPreProcParam *)");
   AlgoInterface* bokeh = findBokeh();
   return bokeh ? bokeh->doPreProcess(param) : Status(Cause::kUnsupported);
 }
 
 Status FenxAlgo::process(const KeloFenxProcParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::process(const KeloFenxProcParam &)");
   const AtEnd endFrame([this] {
     mVision.endFrame();
     mContext.sourceImage = {};
@@ -166,7 +166,7 @@ Status FenxAlgo::abort() {
 }
 
 Status FenxAlgo::deinit() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::deinit()");
   // The depth stage leaves its object initialised for the frame.
   if (std::exchange(mAwaitsFrame, false)) (void)findAlgo(kKFABokehMask)->deinit();
   mVision.forgetResults();
@@ -175,7 +175,7 @@ Status FenxAlgo::deinit() {
 }
 
 Status FenxAlgo::destroy() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::destroy()");
   for (const Algo& algo : mAlgos) (void)algo.object->destroy();
   mAlgos.clear();
   return {};

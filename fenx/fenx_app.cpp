@@ -48,7 +48,7 @@ FenxApp::~FenxApp() {
 }
 
 Status FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& version) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::create(const KeloFenxCreateParam &, VVersion2 &)");
   FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
   mRecorder.recordParam(param, version);
   auto algo = std::make_unique<FenxAlgo>(param.memAllocator);
@@ -65,7 +65,7 @@ Status FenxApp::setParam(uint32_t key, const char* value) {
 }
 
 Status FenxApp::init(const KeloFenxInitParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::init(const KeloFenxInitParam &)");
   FENX_CHECK_OR_RETURN(mState == kASCreated, Cause::kWrongState);
   mRecorder.recordParam(param);
   const Status status = timed("init", [&] { return mAlgo->init(param); });
@@ -82,7 +82,7 @@ Status FenxApp::runStage(uint32_t stage, const void* param) {
 }
 
 Status FenxApp::doSparseDepth(const void* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::doSparseDepth(void *)");
   const auto* procParam = stageParam<KeloFenxSparseDepthParam>(param, kFenxStageSparseDepth);
   if (!procParam) return Cause::kInvalid;
   FENX_CHECK_OR_RETURN(
@@ -95,7 +95,7 @@ Status FenxApp::doSparseDepth(const void* param) {
 }
 
 Status FenxApp::doPreProcess(const void* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::doPreProcess(void *)");
   const auto* procParam = stageParam<KeloFenxPreProcParam>(param, kFenxStagePreProc);
   if (!procParam) return Cause::kInvalid;
   mRecorder.recordParam(*procParam);
@@ -103,7 +103,7 @@ Status FenxApp::doPreProcess(const void* param) {
 }
 
 Status FenxApp::process(const KeloFenxProcParam& param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::process(const KeloFenxProcParam &)");
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   mRecorder.recordParam(param);
   const Status status = timed("process", [&] { return mAlgo->process(param); });
@@ -112,13 +112,13 @@ Status FenxApp::process(const KeloFenxProcParam& param) {
 }
 
 Status FenxApp::abort() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::abort()");
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   return mAlgo->abort();
 }
 
 Status FenxApp::deinit() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::deinit()");
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   const Status status = timed("deinit", [&] { return mAlgo->deinit(); });
   mState = kASDeinited;
@@ -126,7 +126,7 @@ Status FenxApp::deinit() {
 }
 
 Status FenxApp::destroy() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::destroy()");
   FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
   (void)timed("destroy", [&] { return mAlgo->destroy(); });
   mAlgo.reset();

@@ -201,7 +201,7 @@ ParamRecorder::ParamRecorder() : mDumpEnable(dumpsEnabled("FenxApp", kDumpParame
 
 void ParamRecorder::recordParam(const KeloFenxCreateParam& param, const VVersion2& version) {
   if (!mDumpEnable) return;
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxCreateParam &, VVersion2 &)");
   JsonRecord record = JsonRecord(mJsonWriter).object("createParam");
   record.add(FIELD(param, gtrConfPath), FIELD(param, depthConfPath), FIELD(param, bokehConfPath),
              FIELD(param, aiRefineConfPath), FIELD(param, dumpPath), FIELD(param, dumpPrefix));
@@ -222,7 +222,7 @@ void ParamRecorder::recordParam(const KeloFenxPreProcParam&) {
 
 void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
   if (!mDumpEnable) return;
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxSparseDepthParam &)");
   JsonRecord record = JsonRecord(mJsonWriter).object("sparseDepthParam");
   record.add(FIELD(param, size), FIELD(param, stage));
   addDumpedImage(record, "mainImage", param.mainImage, "fenx_sparse_mainImage");
@@ -248,7 +248,7 @@ void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
 
 void ParamRecorder::recordParam(const KeloFenxProcParam& param) {
   if (!mDumpEnable) return;
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxProcParam &)");
   JsonRecord record = JsonRecord(mJsonWriter).object("procParam");
   addDumpedImage(record, "srcImg", param.srcImg, "fenx_srcImg");
   addImage(record, "dstImg", param.dstImg);

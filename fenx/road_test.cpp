@@ -4,6 +4,8 @@
 #include <array>
 
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/scope_trace.h"
+#include "standins/properties/set_property.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
@@ -82,6 +84,122 @@ TEST_F(Road, entriesFollowTheOrderOfDetection) {
   const std::array<int, 4> right = changedEyes({rightThenLeft, 1, nullptr});
   EXPECT_EQ(right[0], 0);
   EXPECT_GT(right[2], 30);
+}
+
+TEST_F(Road, operationsAreTracedByTheirNames) {
+  setSystemProperty(fenx::kTraceKey, "1");
+  EXPECT_EQ(changedEyes(), kNone);
+  setSystemProperty(fenx::kTraceKey, nullptr);
+  for (const char* name :
+       {"int FenxApp::process(const KeloFenxProcParam &)", "int FenxAlgo::processMod(const VImageF &, float, int)",
+        "virtual int BeautyAlgo::init(const KeloFenxProcParam *)"})
+    EXPECT_EQ(log_.count(std::string(name) + " scope trace...Beg"), 1) << name;
+}
+
+// The samples of one colour; of those in two bytes the upper one.
+struct Channel {
+  uint8_t* data;
+  int64_t pitch;
+  int step, width, height;
+};
+
+std::vector<Channel> channelsOf(const VImage& image) {
+  const int width = image.i32Width, height = image.i32Height;
+  const auto luma = [&](int offset, int step) {
+    return Channel{image.ppu8Plane[0] + offset, image.pi32Pitch[0], step, width, height};
+  };
+  const auto chroma = [&](int plane, int offset, int step) {
+    return Channel{image.ppu8Plane[plane] + offset, image.pi32Pitch[plane], step, width / 2, height / 2};
+  };
+  switch (image.u32PixelArrayFormat) {
+    case kPixelNV21:
+      return {luma(0, 1), chroma(1, 1, 2), chroma(1, 0, 2)};
+    case kPixelNV12:
+      return {luma(0, 1), chroma(1, 0, 2), chroma(1, 1, 2)};
+    case kPixelI420:
+      return {luma(0, 1), chroma(1, 0, 1), chroma(2, 0, 1)};
+    case kPixelYV12:
+      return {luma(0, 1), chroma(2, 0, 1), chroma(1, 0, 1)};
+    case kPixelP010:
+      return {luma(1, 2), chroma(1, 1, 4), chroma(1, 3, 4)};
+    default:
+      return {luma(0, 1)};
+  }
+}
+
+void copyPicture(const VImage& from, const VImage& to) {
+  const std::vector<Channel> source = channelsOf(from), target = channelsOf(to);
+  for (size_t i = 0; i < std::min(source.size(), target.size()); ++i)
+    for (int y = 0; y < source[i].height; ++y)
+      for (int x = 0; x < source[i].width; ++x)
+        target[i].data[y * target[i].pitch + x * target[i].step] =
+            source[i].data[y * source[i].pitch + x * source[i].step];
+}
+
+class RoadFormats : public ::testing::Test {
+ protected:
+  RoadFormats() {
+    beauty_.basicBeauty[0] = {.eyeShine = 80, .eyeClarity = 50, .irisShine = 80};
+    retouch_.simpleParam[0].skinSoften = 100;
+  }
+
+  // The portrait after it was processed in another format.
+  GuardedImage processedAs(uint32_t format, uint32_t ability) {
+    GuardedImage image(format, 600, 600), result = portrait_.nv21();
+    copyPicture(*result, *image);
+    const KeloFenxCreateParam create = {.logLevel = logLevel_, .ability = ability};
+    const KeloFenxInitParam init = {};
+    void* handle = keloFenxCreate(&create);
+    EXPECT_EQ(keloFenxInit(handle, &init), kFenxOk);
+    KeloFenxProcParam frame = {
+        .srcImg = VImage2VImageF(*image), .uiZoom = 1, .beautyParams = &beauty_, .gtrParams = &retouch_};
+    frame.dstImg = frame.srcImg;
+    frame.faces.faceNum = -1;
+    EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
+    EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+    EXPECT_TRUE(image.intact());
+    copyPicture(*image, *result);
+    return result;
+  }
+
+  int changesAs(uint32_t format, uint32_t ability) {
+    GuardedImage image = processedAs(format, ability), before = portrait_.nv21();
+    int count = 0;
+    for (int y = 0; y < 600; ++y)
+      for (int x = 0; x < 600; ++x) count += plane(*image).row(y)[x] != plane(*before).row(y)[x];
+    return count;
+  }
+
+  const testing::LogCapture log_;
+  int32_t logLevel_ = 1;
+  Portrait portrait_{600, 600, {{{300, 300}, 240}}};
+  const zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
+  KeloFenxBeautyParams beauty_ = {.lut = SKIN_TABLES, .skinWhiten = 80, .skinColor = 50, .basicBeautyNum = 1};
+  KeloFenxGtrParams retouch_ = {.useEffectCfg = 1, .gtrParamNum = 1};
+};
+
+TEST_F(RoadFormats, framesAreRetouchedAlikeInEachFormat) {
+  GuardedImage expected = processedAs(kPixelNV21, kKFABasicBeauty | kKFAGtrMask);
+  for (const uint32_t format : {kPixelNV12, kPixelI420, kPixelYV12}) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    GuardedImage image = processedAs(format, kKFABasicBeauty | kKFAGtrMask);
+    EXPECT_TRUE(testing::samePixels(plane(*image, 0), plane(*expected, 0)));
+    EXPECT_TRUE(testing::samePixels(plane(*image, 1), plane(*expected, 1)));
+  }
+  // The eyes are for 8 bits with colours only.
+  EXPECT_GT(changesAs(kPixelP010, kKFAGtrMask), 1000);
+  EXPECT_GT(changesAs(kPixelP010, kKFABasicBeauty), 10000);
+  EXPECT_GT(changesAs(kPixelGray, kKFAGtrMask), 1000);
+}
+
+TEST_F(RoadFormats, levelZeroLogsNothing) {
+  for (const int32_t level : {1, 0}) {
+    logLevel_ = level;
+    const size_t before = log_.lines().size();
+    processedAs(kPixelNV21, kKFABasicBeauty | kKFAGtrMask);
+    processedAs(kPixelGray, kKFABasicBeauty | kKFAGtrMask);  // which beauty refuses
+    EXPECT_EQ(log_.lines().size() > before, level == 1);
+  }
 }
 
 }  // namespace

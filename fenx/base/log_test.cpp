@@ -77,13 +77,13 @@ TEST_F(ScopeTrace, timesTheScopeAndShowsItToTheTracer) {
     setTraceTags(tags);
     log_.clear();
     {
-      fenx::ScopeTrace trace("test.trace");
-      EXPECT_EQ(std::string(openTraceSection()).find("TestBody") != std::string::npos, tags != 0x1) << tags;
+      fenx::ScopeTrace trace("test.trace", "int work()");
+      EXPECT_STREQ(openTraceSection(), tags == 0x1 ? "" : "int work()") << tags;
       setTraceTags(tags ^ 0x400);  // a section ends even when the tracer has stopped meanwhile
     }
     EXPECT_STREQ(openTraceSection(), "");
-    EXPECT_EQ(log_.count("TestBody() scope trace...Beg"), 1);
-    EXPECT_EQ(log_.count("TestBody() scope trace...End. timecost "), 1);
+    EXPECT_EQ(log_.count("int work() scope trace...Beg"), 1);
+    EXPECT_EQ(log_.count("int work() scope trace...End. timecost "), 1);
   }
 }
 

@@ -30,7 +30,7 @@ const Tracer* tracer() {
 }  // namespace
 
 ScopeTrace::ScopeTrace(const char* property, const char* name) : name_(name) {
-  if (!*property || !kelo::intProperty(property, 0)) return;
+  if (!isEnabled(property)) return;
   const Tracer* trace = tracer();
   if (!trace) return;
 
@@ -47,5 +47,7 @@ ScopeTrace::~ScopeTrace() {
   __v_android_log_print(kelo::kLogInfo, "Trace", "%s scope trace...End. timecost %.2f ms", name_,
                         static_cast<double>(oqe::TimeCounter::getUTime() - start_) / 1000);
 }
+
+bool ScopeTrace::isEnabled(const char* property) { return *property && kelo::intProperty(property, 0) != 0; }
 
 }  // namespace fenx

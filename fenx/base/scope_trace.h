@@ -1,22 +1,28 @@
-// Times the operations of the main interface: `fenx::ScopeTrace trace;` as the first statement of a function.
+// Times the operations of the main interface, each from the first statement of its function on:
+//
+//   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::abort()");
 #pragma once
 
 #include <cstdint>
-#include <source_location>
 
 #include "kelo/api.h"
 
 namespace fenx {
 
+inline constexpr char kTraceKey[] = "vendor.kelo.fenx.trace";
+
 // While the property is set, logs the scope's begin and end and shows it in the system's trace. Otherwise a scope costs
-// one look at the property.
+// one look at the property. The names are what readers of traces look for: they stay when a function's signature
+// changes.
 class KELO_EXPORT ScopeTrace {
  public:
-  explicit ScopeTrace(const char* property = "vendor.kelo.fenx.trace",
-                      const char* name = std::source_location::current().function_name());
+  ScopeTrace(const char* property, const char* name);
   ~ScopeTrace();
   ScopeTrace(const ScopeTrace&) = delete;
   ScopeTrace& operator=(const ScopeTrace&) = delete;
+
+  // Never by an empty name.
+  static bool isEnabled(const char* property);
 
  private:
   const char* name_;

@@ -63,7 +63,7 @@ bool BasicBeauty::isWanted(const Portrait& portrait) const {
 }
 
 Status BasicBeauty::process(Portrait& portrait) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BasicBeauty::process(BeautyProcParam &)");
   mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
   const Faces faces = portrait.faces();
   if (!mEngine.hasWork(faces)) return {};

@@ -5,21 +5,14 @@
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
-#include "imagelib/base/log.h"
 
 namespace kelo {
-namespace {
-
-constexpr int32_t kEngineLogLevel = 4;  // all lines; the log itself chooses
-
-}  // namespace
 
 Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::create(const KeloFenxCreateParam *)");
   FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
-  setEngineLogLevel(kEngineLogLevel);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
     if (auto module = kind.make(mAllocator.handle)) {
@@ -32,7 +25,7 @@ Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
 }
 
 Status BeautyAlgo::init(const KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::init(const KeloFenxProcParam *)");
   FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   mState = kASInited;
@@ -40,7 +33,7 @@ Status BeautyAlgo::init(const KeloFenxProcParam* param) {
 }
 
 Status BeautyAlgo::process(KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::process(KeloFenxProcParam *)");
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param && param->beautyParams, Cause::kMissing);
   dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
@@ -72,7 +65,7 @@ void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params
 }
 
 Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& params) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int BeautyAlgo::processLUT(KeloFenxProcParam *)");
   if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return {};
   const KeloFenxBufferData tables = mLut.read(params.lut);
   FENX_CHECK_OR_RETURN(tables.data && tables.size > 0, Cause::kInvalid);
@@ -81,14 +74,14 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
 }
 
 Status BeautyAlgo::deinit() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::deinit()");
   FENX_CHECK_OR_RETURN(mState == kASInited || mState == kASDeinited, Cause::kWrongState);
   mState = kASDeinited;
   return {};
 }
 
 Status BeautyAlgo::destroy() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::destroy()");
   if (mState == kASDestroyed) return {};
   FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
   mModules.clear();

@@ -209,6 +209,8 @@ TEST(SkinTone, levelsLeadFromNeutralToTheTables) {
   EXPECT_NEAR(toned(0, 0).first, 120, 6);
   EXPECT_LT(toned(0, 0).second, 127);    // cooler
   EXPECT_GT(toned(0, 100).second, 129);  // warmer
+  EXPECT_EQ(toned(INT32_MAX, INT32_MIN), toned(100, 0));
+  EXPECT_EQ(toned(INT32_MIN, INT32_MAX), toned(0, 100));
   testing::LogCapture log;
   EXPECT_EQ(BeautyLUT::process({tables.data, tables.size - 1}, *gray, 100, 50), Status(Cause::kWrongState));
 }

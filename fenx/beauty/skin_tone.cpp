@@ -35,7 +35,8 @@ bool BeautyLUT::isNeutral(int whiten, int color) {
 }
 
 Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whiten, int color) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey,
+                         "int BeautyLUT::process(const KeloFenxBufferData &, VImageF &, VImageF &, int, int)");
   if (!lut.data || lut.size < kFileTables * kLutTableBytes) {
     FENX_LOG(Error, "No lut data");
     return Cause::kWrongState;
@@ -55,11 +56,11 @@ Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whit
     const VImage end = fileTable(towards);
     return answerOf("OZKCT_LUT_smooth", OZKCT_LUT_smooth(&neutral, &end, &out, neutralShare, scale));
   };
-  const auto above = [](int level, int first) { return static_cast<float>(std::max(level - first, 0)); };
+  const auto above = [](int level, int first) { return static_cast<float>(std::clamp(level, first, 100) - first); };
 
   Status status = smooth(whitening, kWhite, 1 - above(whiten, kLeastWhitening) / 95.0f, 1);
   if (!status.ok()) return status;
-  status = color <= kFirstCool ? smooth(tint, kCool, static_cast<float>(color) / 43.0f, 43)
+  status = color <= kFirstCool ? smooth(tint, kCool, static_cast<float>(std::max(color, 0)) / 43.0f, 43)
                                : smooth(tint, kWarm, 1 - above(color, kFirstWarm) / 43.0f, 1);
   if (status.ok()) status = answerOf("OZKCT_LUT_merge", OZKCT_LUT_merge(&whitening, &tint, &both));
   if (status.ok()) status = answerOf("OZKCT_LUT_process", OZKCT_LUT_process(&both, &image, &image));

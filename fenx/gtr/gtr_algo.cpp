@@ -72,7 +72,7 @@ GTRAlgo::~GTRAlgo() {
 }
 
 Status GTRAlgo::create(const KeloFenxCreateParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::create(const KeloFenxCreateParam *)");
   FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
   constexpr char kPath[] = "libkelo_power.so";
@@ -96,7 +96,7 @@ Status GTRAlgo::create(const KeloFenxCreateParam* param) {
 void GTRAlgo::setPowerParam(uint32_t key, const void* value) { mLibrary.keloPowerSetParam(mPower, key, value); }
 
 Status GTRAlgo::init(const KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::init(const KeloFenxProcParam *)");
   FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
   const Faces faces = mContext.vision->wantedFaces();
@@ -156,7 +156,7 @@ void GTRAlgo::sendEyeRegions(uint32_t key, Faces faces, EyeRegions Face::*region
 }
 
 Status GTRAlgo::process(KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::process(KeloFenxProcParam *)");
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param && param->gtrParams, Cause::kInvalid);
   FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, Cause::kInvalid);
@@ -200,7 +200,7 @@ int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) 
 }
 
 Status GTRAlgo::deinit() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::deinit()");
   std::lock_guard guard(mAbortLock);
   if (mState == kASDeinited) return {};
   FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
@@ -210,7 +210,7 @@ Status GTRAlgo::deinit() {
 }
 
 Status GTRAlgo::destroy() {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::destroy()");
   std::lock_guard guard(mAbortLock);
   if (mState == kASDestroyed) return {};
   FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);

@@ -38,7 +38,7 @@ const char* segTypeName(int32_t type) {
 }
 
 Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSeg(const KeloFenxProcParam &, bool)");
   forgetMasks();  // what stays empty here isn't the last frame's
   if (!mClient.ready()) return Cause::kFailed;
   Status status = processPortraitSeg(frame);
@@ -61,7 +61,7 @@ void VisionStage::publishMasks() {
 }
 
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitSeg(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
   mCropBox = wholeOf(image);
   if (mHeads.count + mBodies.count + mContext.vision->faces.count < 1) {
@@ -101,7 +101,7 @@ Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
 
 // Where no people are known, the body is whatever catches the eye.
 Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSOD(const KeloFenxProcParam &)");
   constexpr uint8_t kThreshold = 128;
   const VImageF& image = visionImage(frame);
   const ZAPTMask* found;
@@ -130,7 +130,7 @@ Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
 }
 
 Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitMatting(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
   Vision& vision = *mContext.vision;
   std::vector<ZAPTMattingTarget> targets;

@@ -75,7 +75,7 @@ Status VisionStage::once(Step step, Take take) {
 }
 
 Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processMod(const VImageF &, float, int)");
   return once(kDetection, [&]() -> Status {
     forgetFaces();
     const ZAPTObjects* found;
@@ -112,7 +112,7 @@ void VisionStage::forgetResults() {
 }
 
 Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processOutline(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
   if (faces.empty()) return {};
   return once(kOutline, [&]() -> Status {
@@ -162,7 +162,7 @@ Status VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxPr
 }
 
 Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitLipSeg(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
   if (faces.empty()) return {};
   return once(kLips, [&]() -> Status {
@@ -182,7 +182,7 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
 }
 
 Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFaceAttrs(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
   if (faces.empty()) return {};
   return once(kAttributes, [&]() -> Status {
@@ -196,7 +196,7 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
 }
 
 Status VisionStage::processFot(const KeloFenxProcParam& frame) {
-  fenx::ScopeTrace trace;
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
   if (faces.empty() || mEyesCantBeSearched) return {};
   return once(kEyes, [&] {
