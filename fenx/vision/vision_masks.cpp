@@ -104,7 +104,7 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSOD(const KeloFenxProcParam &)");
   constexpr uint8_t kThreshold = 128;
   const VImageF& image = visionImage(frame);
-  const ZAPTMask* found;
+  const ZAPTMask* found = nullptr;
   if (!mClient.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
     return acquireSegImages(image.width / 4, image.height / 4);
 
@@ -147,7 +147,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
                                   .masks = masks.data(),
                                   .targetNum = targetNum,
                                   .targets = targets.data()};
-  const ZAPTMatting* found;
+  const ZAPTMatting* found = nullptr;
   if (const Status status = mClient.ask(kCutOut, input, found); !status.ok()) return status;
 
   const VRECT& box = found->box;

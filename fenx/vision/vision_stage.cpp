@@ -78,7 +78,7 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processMod(const VImageF &, float, int)");
   return once(kDetection, [&]() -> Status {
     forgetFaces();
-    const ZAPTObjects* found;
+    const ZAPTObjects* found = nullptr;
     const Status status = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
     if (!status.ok()) return status;
     Vision& vision = *mContext.vision;
@@ -119,13 +119,13 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
     std::array<VRECT, kMaxFaces> rects;
     std::ranges::transform(faces, rects.begin(), &Face::box);
 
-    const ZAPTPoses* poses;
+    const ZAPTPoses* poses = nullptr;
     const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
     if (const Status status = mClient.ask(kFindPoses, poseInput, poses); !status.ok()) return status;
     const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.count);
     const std::vector<ZAPTPose> known(poseList.begin(), poseList.end());  // the next question replaces the answer
 
-    const ZAPTOutlines* outlines;
+    const ZAPTOutlines* outlines = nullptr;
     const ZAPTOutlineInput outlineInput = {
         .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
     if (const Status status = mClient.ask(kFindOutlines, outlineInput, outlines); !status.ok()) return status;
@@ -166,7 +166,7 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   auto& faces = mContext.vision->faces;
   if (faces.empty()) return {};
   return once(kLips, [&]() -> Status {
-    const ZAPTLips* found;
+    const ZAPTLips* found = nullptr;
     if (const Status status = askAboutFaces(kFindLips, frame, found); !status.ok()) return status;
     dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
     if (found->objNum != faces.count) {
@@ -186,7 +186,7 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   auto& faces = mContext.vision->faces;
   if (faces.empty()) return {};
   return once(kAttributes, [&]() -> Status {
-    const ZAPTAttributes* found;
+    const ZAPTAttributes* found = nullptr;
     if (const Status status = askAboutFaces(kClassify, frame, found); !status.ok()) return status;
     Face* face = faces.begin();
     for (const ZAPTTags& tags : libraryList(found->objTags, found->faceNum, faces.count))
