@@ -9,7 +9,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/exception_guard.h"
 #include "fenx/face_selection.h"
-#include "imagelib/base/pixel_format.h"
+#include "imagelib/base/plane.h"
 
 namespace kelo {
 namespace {
@@ -22,6 +22,12 @@ bool samePixels(const VImageF& a, const VImageF& b) {
 Status copyFrame(const VImageF& from, const VImageF& to) {
   const Status status = copyImage(from, to);
   return status == Cause::kMismatch ? Cause::kNoPixels : status;
+}
+
+// For a frame that isn't copied, and so may also have a format that only some algorithm objects know.
+Status checkFrame(const VImageF& frame) {
+  if (pixelFormat(frame.format).planes == 0) return Cause::kUnsupported;
+  return hasPixels(VImageF2VImage(frame)) ? Status() : Cause::kNoPixels;
 }
 
 // Runs when its block is left, however that happens.
@@ -134,6 +140,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
 Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   mContext.sourceImage = param.srcImg;
   if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg);
+  if (const Status status = checkFrame(param.dstImg); !status.ok()) return status;
   const auto readsOriginal = [](const Algo& algo) { return algo.kind.readsOriginal; };
   if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
 

@@ -64,7 +64,8 @@ TEST_F(KeloFenx, framesOfEveryFormatReachTheAlgorithmObjects) {
   start(kAllAbilities);
   for (const uint32_t format : {kPixelNV21, kPixelNV12, kPixelI420, kPixelYV12, kPixelP010, kPixelGray, kPixelU16})
     for (const bool inPlace : {false, true})
-      for (const auto& [width, height, sourceGap, destinationGap] : {std::array{64, 48, 0, 0}, {66, 34, 6, 30}}) {
+      for (const auto& [width, height, sourceGap, destinationGap] :
+           {std::array{64, 48, 0, 0}, {66, 34, 6, 30}, {35, 19, 0, 0}}) {
         SCOPED_TRACE(std::string(pixelFormat(format).name) + (inPlace ? " in place " : " ") + std::to_string(width));
         GuardedImage original(format, width, height, sourceGap);
         original.fillRandom(random_);
@@ -177,6 +178,24 @@ TEST_F(KeloFenx, aBadFrameIsRefusedBeforeAnythingRuns) {
       {"sizes differ", [](auto& frame) { frame.dstImg.width = 14; }, false, kFenxBadArgument},
       {"rows overlap", [](auto& frame) { frame.srcImg.stride[0] = 8; }, false, kFenxBadArgument},
       {"unknown format", [](auto& frame) { frame.srcImg.format = frame.dstImg.format = 99; }, false, kFenxUnsupported},
+      {"in place, no chroma",
+       [](auto& frame) {
+         frame.srcImg.data[1] = nullptr;
+         frame.dstImg = frame.srcImg;
+       },
+       false, kFenxBadArgument},
+      {"in place, rows overlap",
+       [](auto& frame) {
+         frame.srcImg.stride[0] = 8;
+         frame.dstImg = frame.srcImg;
+       },
+       false, kFenxBadArgument},
+      {"in place, unknown format",
+       [](auto& frame) {
+         frame.srcImg.format = 99;
+         frame.dstImg = frame.srcImg;
+       },
+       false, kFenxUnsupported},
       {"HDR in 8 bits", [](auto& frame) { frame.srcImg.format = frame.dstImg.format = kPixelNV21; }, true,
        kFenxBadArgument},
       {"HDR with a pair", [](auto& frame) { frame.companionType = kFenxCompanionPair; }, true, kFenxBadArgument},

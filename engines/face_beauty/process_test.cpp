@@ -87,7 +87,7 @@ TEST(FaceBeautyProcess, anOddLastRowAndColumnStay) {
   FaceBeautyEngine engine;
   for (const uint32_t format : {kPixelNV21, kPixelBGR}) {
     SCOPED_TRACE(format);
-    GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19);
+    GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19, 0);  // with a chroma pitch of 34
     EXPECT_EQ(process(engine, input, output, {&kPainter}), kOk);
     EXPECT_TRUE(output.intact());
     const Plane pixels = plane(*output);

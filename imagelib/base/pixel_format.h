@@ -25,7 +25,9 @@ struct PixelFormat {
   uint8_t chromaRowsShift;   // rows of planes 1 and 2: those of plane 0 >> shift
   uint8_t users;
 
+  // Chroma that serves 2 x 2 pixels doesn't reach a last odd column or row.
   int rowBytes(int plane, int width) const {
+    if (plane && needsEvenSize()) width &= ~1;
     return saturate<int>(int64_t{width} * pixelBits / 8) >> (plane ? chromaWidthShift : 0);
   }
   int rows(int plane, int height) const { return plane ? height >> chromaRowsShift : height; }
