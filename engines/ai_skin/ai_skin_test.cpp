@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <thread>
 
 #include "engines/ai_skin/engine.h"
 #include "engines/ai_skin/test_models.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/resize.h"
 #include "standins/zorp/zorp_control.h"
 #include "testing/portrait.h"
@@ -14,33 +16,45 @@ namespace {
 using testing::Portrait;
 using testing::TestModels;
 
+// Two people, one of them lying.
+Portrait& people() {
+  static Portrait portrait(840, 480, {{{240, 240}, 200}, {{620, 240}, 150, 90}});
+  return portrait;
+}
+
 struct Photo {
-  explicit Photo(const char* modelPath)
-      : portrait(1200, 700, {{{350, 350}, 300}, {{880, 350}, 220, 90}}), frame(portrait.nv21()) {
+  explicit Photo(const char* modelPath) : frame(people().nv21()) {
     EXPECT_EQ(keloAISkinCreateEngine(&engine), 0);
-    const VFACES faces = portrait.faces();
-    const VOUTLINES outlines = portrait.outlines();
+    const VFACES faces = people().faces();
+    const VOUTLINES outlines = people().outlines();
     const AISkinParam param = {1, 1, 1, {modelPath}, 0};
     EXPECT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, frame.get(), &param, engine), 0);
   }
   ~Photo() { keloAISkinReleaseEngine(&engine); }
 
-  Portrait portrait;
+  // As far as a client comes: only created, its networks loading, its faces on their way, or all done.
+  void callUpTo(int stage) {
+    EXPECT_EQ(stage > 0 ? keloAISkinNetInit(frame.get(), engine) : 0, 0);
+    EXPECT_EQ(stage > 1 ? keloAISkinProcess(frame.get(), engine) : 0, 0);
+    EXPECT_EQ(stage > 2 ? keloAISkinSyncState(engine) : 0, 0);
+  }
+
   testing::GuardedImage frame;
   AISkinEngine* engine = nullptr;
 };
+constexpr int kStages = 4;
 
 // The mean difference of luma between a face and the frame at the same size.
 double differenceTo(const VImage& frame, const RetouchedFace& face) {
   const VImage part = imagePart(frame, face.rect.left, face.rect.top, face.rect.right - face.rect.left,
                                 face.rect.bottom - face.rect.top);
-  const int size = face.skin->i32Width;
+  const int size = face.skin.i32Width;
   OwnedImage small;
   EXPECT_TRUE(small.create(nullptr, size, size, kPixelNV21).ok());
   EXPECT_EQ(VImgResize(nullptr, &part, small.get(), kResizeBilinear), 0);
   double sum = 0;
   for (int y = 0; y < size; ++y)
-    for (int x = 0; x < size; ++x) sum += std::abs(plane(*face.skin).row(y)[x] - plane(*small).row(y)[x]);
+    for (int x = 0; x < size; ++x) sum += std::abs(plane(face.skin).row(y)[x] - plane(*small).row(y)[x]);
   return sum / (size * size);
 }
 
@@ -81,10 +95,16 @@ TEST(AISkin, failuresAreReported) {
   EXPECT_NE(keloAISkinProcess(twice.frame.get(), twice.engine), 0);
   EXPECT_EQ(keloAISkinSyncState(twice.engine), 0);
 
+  Photo other(models.path());
+  EXPECT_EQ(keloAISkinNetInit(other.frame.get(), other.engine), 0);
+  other.frame->i32Width = 400;
+  EXPECT_EQ(keloAISkinProcess(other.frame.get(), other.engine), 2) << "not the frame whose faces were chosen";
+  EXPECT_NE(keloAISkinSyncState(other.engine), 0);
+
   const AISkinParam off = {};
   AISkinEngine* engine = nullptr;
   ASSERT_EQ(keloAISkinCreateEngine(&engine), 0);
-  const VFACES faces = twice.portrait.faces();
+  const VFACES faces = people().faces();
   EXPECT_EQ(keloAISkinSetParam(&faces, nullptr, nullptr, twice.frame.get(), &off, engine), -5);
   EXPECT_EQ(keloAISkinProcess(twice.frame.get(), engine), -5);
   EXPECT_EQ(keloAISkinSyncState(engine), -5);
@@ -93,18 +113,43 @@ TEST(AISkin, failuresAreReported) {
 }
 
 TEST(AISkin, nobodyIsReleasedWhileItRuns) {
-  const TestModels models;
+  const TestModels models(0);
   const int before = livingZorpObjects();
-  for (const char* slow : {"zorpNetLoadModelFromPath", "zorpSessionWarmup", "zorpSessionRun", "zorpNetDestroy"}) {
+  for (const char* slow : {"zorpNetLoadModelFromPath", "zorpNetCreateSession", "zorpSessionWarmup", "zorpTensorUpload",
+                           "zorpSessionRun", "zorpTensorDownload", "zorpSessionCooldown", "zorpNetDestroy"}) {
+    SCOPED_TRACE(slow);
     delayZorpAt(slow, 20);
-    for (int released = 0; released < 3; ++released) {
+    for (int stage = 0; stage < kStages; ++stage) Photo(models.path()).callUpTo(stage);
+
+    for (const int delay : {0, 10, 30, 60}) {
       Photo photo(models.path());
-      EXPECT_EQ(released > 0 ? keloAISkinNetInit(photo.frame.get(), photo.engine) : 0, 0);
-      EXPECT_EQ(released > 1 ? keloAISkinProcess(photo.frame.get(), photo.engine) : 0, 0);
+      std::thread soften([&] {
+        const AISkinUse engine(&photo.engine);
+        if (!engine) return;
+        EXPECT_TRUE(engine->process(*photo.frame).ok());
+        EXPECT_TRUE(engine->finish().ok());
+        for (const RetouchedFace& face : engine->results()) EXPECT_LT(differenceTo(*photo.frame, face), 1);
+      });
+      std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+      EXPECT_EQ(keloAISkinReleaseEngine(&photo.engine), 0);
+      EXPECT_EQ(photo.engine, nullptr);
+      soften.join();
     }
     delayZorpAt(slow, 0);
   }
   EXPECT_EQ(livingZorpObjects(), before);
+}
+
+TEST(AISkin, manyEnginesLeaveNothing) {
+  const auto threads = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), std::filesystem::directory_iterator());
+  };
+  const TestModels models(0);
+  const int objectsBefore = livingZorpObjects();
+  const auto threadsBefore = threads();
+  for (int i = 0; i < 200; ++i) Photo(models.path()).callUpTo(i % kStages);
+  EXPECT_EQ(livingZorpObjects(), objectsBefore);
+  EXPECT_EQ(threads(), threadsBefore);
 }
 
 TEST(AISkin, theSoftenMayWaitBeforeTheClientHasBegun) {
@@ -116,6 +161,12 @@ TEST(AISkin, theSoftenMayWaitBeforeTheClientHasBegun) {
   });
   EXPECT_EQ(keloAISkinSyncState(photo.engine), 0);
   client.join();
+
+  Photo empty("/does/not/exist");  // nobody waits for a client that has failed
+  EXPECT_NE(keloAISkinNetInit(empty.frame.get(), empty.engine), 0);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(keloAISkinSyncState(empty.engine), -5);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
 }
 
 TEST(ChooseFaces, findsTheirPlaceAndTheirNetwork) {
@@ -139,6 +190,24 @@ TEST(ChooseFaces, findsTheirPlaceAndTheirNetwork) {
   EXPECT_EQ(chooseFaces({&face, 1}, 2000, 2000, kSizes)[0].netSize, 512);
   face.box = {500, 500, 626, 900};
   EXPECT_TRUE(chooseFaces({&face, 1}, 2000, 2000, kSizes).empty());
+}
+
+TEST(ChooseFaces, takesTheClearestOrTheLargest) {
+  constexpr int kSizes[] = {256};
+  const auto chosen = [&](const std::vector<Face>& faces) {
+    std::vector<int> indices;
+    for (const NetFace& face : chooseFaces(faces, 840, 480, kSizes)) indices.push_back(face.face);
+    return indices;
+  };
+  const VOUTLINES outlines = people().outlines();
+  std::vector<Face> faces(3, facesOf(&outlines)[0]);
+  for (const auto& [index, confidence] : {std::pair(0, 0.6f), {1, 0.9f}, {2, 0.7f}})
+    std::ranges::fill(faces[index].confidences, confidence);
+  EXPECT_EQ(chosen(faces), (std::vector{1, 2}));
+
+  std::vector<Face> boxes(8);
+  for (int i = 0; i < 8; ++i) boxes[i].box = {10, 10, 150 + 10 * i, 150};
+  EXPECT_EQ(chosen(boxes), (std::vector{7, 6, 5, 4, 3}));
 }
 
 }  // namespace

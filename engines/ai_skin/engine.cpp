@@ -198,6 +198,6 @@ Status AISkinEngine::finish() {
 std::vector<RetouchedFace> AISkinEngine::results() const {
   std::vector<RetouchedFace> results;
   if (stage_ == Stage::kFinished)
-    for (const FaceWork& work : works_) results.push_back({work.place.face, work.place.rect, work.skin.get(), true});
+    for (const FaceWork& work : works_) results.push_back({work.place.face, work.place.rect, *work.skin, true});
   return results;
 }

@@ -41,5 +41,19 @@ TEST(FaceBeautyDumps, facesComeWithWhatTheyHave) {
   EXPECT_THAT(written, ElementsAre(1, 5, 1, 2, 3, 4, 1, 2, 6, 7, 8, 9, 0, 3, roll, 0, 0));
 }
 
+TEST(FaceBeautyDumps, retouchedFacesComeWithTheirPlaces) {
+  const testing::TempFolder folder;
+  testing::GuardedImage picture(kPixelNV21, 4, 2), other(kPixelGray, 4, 2);
+  const FBGtrParam param = {.bEnable = 1,
+                            .nFace = 2,
+                            .rtFaces = {{1, 2, 3, 4}, {5, 6, 7, 8}},
+                            .imgGtr = {*picture, *other},
+                            .sortID = {9, 10}};
+  dumpRetouchedFaces(param, folder.file("a"));
+  EXPECT_THAT(read<int32_t>(folder.file("a_AIFusionParam.txt")), ElementsAre(1, 2, 1, 2, 3, 4, 9, 5, 6, 7, 8, 10));
+  EXPECT_EQ(read<uint8_t>(folder.file("a_Gtr_0_4X2.NV21")).size(), 12u);
+  EXPECT_EQ(read<uint8_t>(folder.file("a_Gtr_1_4X2.Gray")).size(), 8u);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -123,6 +123,10 @@ std::vector<float> boxMeans(const std::vector<float>& values, int size, int radi
 
 // A guided filter, each channel by itself.
 void smooth(const Model& model, const std::vector<float>& in, std::vector<float>& out) {
+  if (model.strength == 0) {
+    out = in;
+    return;
+  }
   constexpr float kFlat = 0.005f;  // the variance below which an area counts as flat, where its mean is 1
   const size_t pixels = static_cast<size_t>(model.size) * model.size;
   for (int channel = 0; channel < kChannels; ++channel) {

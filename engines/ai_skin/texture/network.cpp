@@ -90,4 +90,11 @@ Status SkinNetwork::run(const uint8_t* input, uint8_t* output) {
   return {};
 }
 
+VImage SkinNetwork::rawOutput() const {
+  VImage image = {.u32PixelArrayFormat = kPixelBGR, .i32Width = size_, .i32Height = size_};
+  if (!worksOnFloats()) image.ppu8Plane[0] = static_cast<uint8_t*>(zorpTensorGetHostBuffer(output_));
+  image.pi32Pitch[0] = kChannels * size_;
+  return image;
+}
+
 }  // namespace kelo

@@ -5,6 +5,7 @@
 
 #include "engines/ai_skin/texture/model_config.h"
 #include "imagelib/base/status.h"
+#include "kelo/image.h"
 
 namespace kelo {
 
@@ -19,6 +20,8 @@ class SkinNetwork {
 
   // Takes and gives BGR pixels without gaps.
   Status run(const uint8_t* input, uint8_t* output);
+  // What the last run gave, before it was scaled to colours; without pixels when that isn't in bytes.
+  VImage rawOutput() const;
 
  private:
   SkinNetwork(const NetModel& model, int size, NetDevice device) : model_(model), size_(size), device_(device) {}

@@ -144,6 +144,7 @@ int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageL
     result.ppu8Plane[0] = pixels.data();
     if (handle->dumpBase.empty()) continue;
     dumpRaw(input, handle->dumpBase + "_" + std::to_string(i) + "_in");
+    dumpRaw(network->rawOutput(), handle->dumpBase + "_0_zorpout");
     dumpRaw(result, handle->dumpBase + "_" + std::to_string(i) + "_outSoftenDespty");
   }
   return kOk;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "engines/ai_skin/test_models.h"
 #include "imagelib/base/result.h"
 #include "kelo/ai_skin_texture.h"
@@ -46,6 +48,27 @@ TEST(SkinTexture, smoothsWhatIsNearlyFlat) {
   EXPECT_EQ(none.imgsNum, 0);
   // The bytes of this size's network are two apart, whatever place the description gives it.
   for (const int i : {0, 7, 3000, 3001}) EXPECT_NEAR(results.imgs[0].ppu8Plane[0][i], 100, 2) << i;
+}
+
+TEST(SkinTexture, coloursComeBackWhateverTheNetworkGives) {
+  const TestModels models(0);
+  const std::pair<const char*, const char*> outputs[] = {{"2", "-128"}, {"0", "0"}, {"1", "0"}};  // 1: in floats
+  for (const auto& [device, zeroPoint] : outputs) {
+    models.write("AISkin_config.json", R"({"version_model": "1", "version_platform": "1", "release data": "x",
+      "power_mode": 1, "supp_resolution": [256], "device": )" +
+                                           std::string(device) + R"(,
+      "model04": {"net_size": 256, "model_name": "m", "node_info":
+        {"input_node": "in", "output_node": "out", "out_scales": 7812500, "out_zeps": )" +
+                                           zeroPoint + "}}}");
+    models.write("m", std::string("zorp model 1\ninput in output out size 256 scale 0.0078125 zero ") + zeroPoint);
+    const Handle engine(models.path());
+    Picture picture(256);
+    std::iota(picture.pixels.begin(), picture.pixels.end(), 0);
+    AISkinImageList results;
+    ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0) << device;
+    ASSERT_EQ(keloAISkinTextureProcess(engine.handle, &picture.list, &results, nullptr), 0);
+    for (int i = 0; i < 256; ++i) ASSERT_NEAR(results.imgs[0].ppu8Plane[0][i], i, 2) << device;
+  }
 }
 
 TEST(SkinTexture, refusesWhatItHasNoNetworkFor) {

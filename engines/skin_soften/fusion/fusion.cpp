@@ -43,6 +43,18 @@ VRECT fusedPart(const Face& face, const VRECT& rect) {
   return widthOf(part) > 0 && heightOf(part) > 0 ? part : rect;  // an outline somewhere else says nothing
 }
 
+// Without the last odd column and row, and what they show of the frame.
+RetouchedFace withEvenSides(RetouchedFace face) {
+  const VImage even = evenPart(face.skin);
+  const auto covered = [](int length, int size, int whole) {
+    return static_cast<int>(int64_t{length} * size / whole) & ~1;
+  };
+  face.rect.right = face.rect.left + covered(widthOf(face.rect), even.i32Width, face.skin.i32Width);
+  face.rect.bottom = face.rect.top + covered(heightOf(face.rect), even.i32Height, face.skin.i32Height);
+  face.skin = even;
+  return face;
+}
+
 // How much more of the picture is taken where it differs from the frame by so many levels: there something was removed.
 const std::array<uint8_t, 256>& differenceCurve() {
   static const std::array<uint8_t, 256> kCurve = [] {
@@ -61,7 +73,7 @@ const std::array<uint8_t, 256>& differenceCurve() {
 class Fusion {
  public:
   Fusion(const SoftenFrame& frame, const RetouchedFace& face)
-      : frame_(frame), face_(face), width_(face.skin->i32Width & ~1), height_(face.skin->i32Height & ~1) {}
+      : frame_(frame), face_(face), width_(face.skin.i32Width), height_(face.skin.i32Height) {}
 
   // The strength is 1 to 100.
   Status run(int strength) {
@@ -92,7 +104,7 @@ class Fusion {
   Status read() {
     const Status status = skin_.create(frame_.pool(), width_, height_, kPixelNV21);
     if (!status.ok()) return status;
-    copyPlanes(evenPart(*face_.skin), *skin_);
+    copyPlanes(face_.skin, *skin_);
     return makeFacePicture(frame_.pool(), frame_.image(), face_.rect, width_, height_, source_);
   }
 
@@ -101,8 +113,8 @@ class Fusion {
   Status alignLight() {
     const auto sumOf = [this](const OwnedImage& image) {
       int64_t sum = 0;
-      for (int y = 0; y < height_; y += 4)
-        for (int x = 0; x < width_; x += 4) sum += plane(*image).row(y)[x];
+      for (int y = 0; y < height_; y += 3)
+        for (int x = 0; x < width_; x += 5) sum += plane(*image).row(y)[x];
       return static_cast<double>(sum);
     };
     const auto scale = static_cast<float>(sumOf(source_) / std::max(sumOf(skin_), 1.0));
@@ -292,11 +304,12 @@ std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& fr
   for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES) && usable.size() < kMostFaces; ++i) {
     const VImage& image = param.imgGtr[i];
     const int face = param.sortID[i];
-    const bool isUsable = image.u32PixelArrayFormat == kPixelNV21 && hasPixels(image) && image.i32Width % 2 == 0 &&
-                          image.i32Height % 2 == 0 && face >= 0 && face < static_cast<int>(faces.size()) &&
+    const bool isUsable = image.u32PixelArrayFormat == kPixelNV21 && hasPixels(image) &&
+                          std::min(image.i32Width, image.i32Height) > 1 && face >= 0 &&
+                          face < static_cast<int>(faces.size()) &&
                           isInside(param.rtFaces[i], frame.i32Width, frame.i32Height);
     if (isUsable)
-      usable.push_back({face, param.rtFaces[i], &image});
+      usable.push_back(withEvenSides({face, param.rtFaces[i], image}));
     else
       beautyLog.progress("id=%d, imgGtr is null or format is not NV21, imgGtr.data=%p, format=%d \n", i,
                          static_cast<void*>(image.ppu8Plane[0]), static_cast<int>(image.u32PixelArrayFormat));

@@ -7,6 +7,7 @@
 #include "engines/skin_soften/masks/skin_masks.h"
 #include "engines/skin_soften/soften_feature.h"
 #include "kelo/ai_skin.h"
+#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -14,6 +15,25 @@ namespace {
 using testing::Portrait;
 using testing::TestFrame;
 using testing::TestModels;
+
+AISkinEngine* startNetwork(Portrait& portrait, const VImage& frame, const TestModels& models) {
+  AISkinEngine* engine = nullptr;
+  const VFACES faces = portrait.faces();
+  const VOUTLINES outlines = portrait.outlines();
+  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
+  EXPECT_EQ(keloAISkinCreateEngine(&engine), 0);
+  EXPECT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, &frame, &param, engine), 0);
+  EXPECT_EQ(keloAISkinProcess(&frame, engine), 0);
+  return engine;
+}
+
+// Of luma, between two columns.
+int largestChange(TestFrame& test, int left, int right) {
+  int largest = 0;
+  for (int y = 0; y < test.image->i32Height; ++y)
+    for (int x = left; x < right; ++x) largest = std::max(largest, std::abs(test.change(x, y)));
+  return largest;
+}
 
 // A frame whose masks stand, and a picture of its face in which everything is `change` brighter.
 struct Scene {
@@ -37,14 +57,7 @@ struct Scene {
         uint8_t& luma = plane(*picture).row(y)[x];
         luma = static_cast<uint8_t>(std::clamp(luma + ((x + y) % 2 ? change : -change), 0, 255));
       }
-    face.skin = picture.get();
-  }
-
-  int largestChange() {
-    int largest = 0;
-    for (int y = 0; y < test.image->i32Height; ++y)
-      for (int x = 0; x < test.image->i32Width; ++x) largest = std::max(largest, std::abs(test.change(x, y)));
-    return largest;
+    face.skin = *picture;
   }
 
   TestFrame test;
@@ -68,7 +81,49 @@ TEST(Fusion, anUnchangedPictureChangesNothing) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
   ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
-  EXPECT_EQ(scene.largestChange(), 0);
+  EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
+}
+
+TEST(Fusion, aNetworkThatChangesNothingGivesThePhotoBack) {
+  const TestModels models(0);
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  AISkinEngine* engine = startNetwork(portrait, *scene.test.image, models);
+  scene.test.settings.aiSkin = &engine;
+  ASSERT_TRUE(fuseRetouchedSkin(scene.frame).ok());
+  EXPECT_LE(largestChange(scene.test, 0, 600), 2);
+  keloAISkinReleaseEngine(&engine);
+}
+
+TEST(Fusion, facesThatOverlapShareTheirChange) {
+  Portrait portrait(600, 700);
+  Scene alone(portrait, 10), both(portrait, 10);
+  ASSERT_TRUE(fuseFaces(alone.frame, {&alone.face, 1}).ok());
+  const VImage left = imagePart(*both.picture, 0, 0, 400, 500), right = imagePart(*both.picture, 100, 0, 400, 500);
+  const RetouchedFace faces[] = {{.rect = {50, 100, 450, 600}, .skin = left},
+                                 {.rect = {150, 100, 550, 600}, .skin = right}};
+  ASSERT_TRUE(fuseFaces(both.frame, faces).ok());
+  for (int y = 0; y < 700; ++y)
+    for (int x = 200; x < 400; ++x) ASSERT_NEAR(both.test.change(x, y), alone.test.change(x, y), 4) << x << ", " << y;
+  EXPECT_LE(largestChange(both.test, 0, 600), 11);
+}
+
+TEST(Fusion, aFaceThatIsNotToBeSoftenedStaysAsItIs) {
+  Portrait portrait(800, 400, {{{200, 200}, 180}, {{600, 200}, 180}});
+  TestFrame test(portrait);
+  test.skin = portrait.person.get();
+  test.settings.faces[1] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 30};
+  test.settings.retouchedFaces = {.bEnable = 1, .nFace = 2, .rtFaces = {{0, 0, 400, 400}, {400, 0, 800, 400}}};
+  testing::GuardedImage pictures = portrait.nv21();
+  for (int y = 0; y < 400; ++y)
+    for (int x = y % 2; x < 800; x += 2) plane(*pictures).row(y)[x] ^= 8;
+  for (int i = 0; i < 2; ++i) {
+    test.settings.retouchedFaces.imgGtr[i] = imagePart(*pictures, 400 * i, 0, 400, 400);
+    test.settings.retouchedFaces.sortID[i] = i;
+  }
+  ASSERT_TRUE(test.run(kSoftenFeature).ok());
+  EXPECT_LE(largestChange(test, 0, 400), 2);
+  EXPECT_GE(largestChange(test, 400, 800), 7);
 }
 
 TEST(Fusion, picturesOfSomethingElseAreRefused) {
@@ -76,7 +131,7 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   Scene scene(portrait, 0);
   fillPlane(plane(*scene.picture), 20);
   EXPECT_EQ(fuseFaces(scene.frame, {&scene.face, 1}), Status(Cause::kMismatch));
-  EXPECT_EQ(scene.largestChange(), 0);
+  EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
 
   FBGtrParam param = {.bEnable = 1, .nFace = 5};
   for (int i = 0; i < 5; ++i) param.rtFaces[i] = scene.face.rect, param.imgGtr[i] = *scene.picture;
@@ -84,22 +139,20 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   param.sortID[2] = 7;
   param.rtFaces[3].right = 9000;
   param.rtFaces[4].left = 51;
-  EXPECT_EQ(usableFaces(param, *scene.test.image, scene.test.faces).size(), 1u);
+  --param.imgGtr[0].i32Width;
+  const std::vector<RetouchedFace> usable = usableFaces(param, *scene.test.image, scene.test.faces);
+  ASSERT_EQ(usable.size(), 1u);
+  EXPECT_EQ(usable[0].skin.i32Width, 498);
+  EXPECT_EQ(usable[0].rect.right, 548) << "the last column of an odd picture is left out, with what it shows";
 }
 
 TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   const TestModels models;
-  Portrait portrait(1100, 1200);
+  Portrait portrait(700, 760);
   TestFrame test(portrait);
   test.skin = portrait.person.get();
   test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
-  AISkinEngine* engine = nullptr;
-  ASSERT_EQ(keloAISkinCreateEngine(&engine), 0);
-  const VFACES faces = portrait.faces();
-  const VOUTLINES outlines = portrait.outlines();
-  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
-  ASSERT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, test.image.get(), &param, engine), 0);
-  ASSERT_EQ(keloAISkinProcess(test.image.get(), engine), 0);
+  AISkinEngine* engine = startNetwork(portrait, *test.image, models);
   test.settings.aiSkin = &engine;
   EXPECT_TRUE(test.run(kSoftenFeature).ok());
   EXPECT_EQ(engine, nullptr);
@@ -109,8 +162,8 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   without.settings.faces = test.settings.faces;
   EXPECT_TRUE(without.run(kSoftenFeature).ok());
   int differing = 0;
-  for (int y = 0; y < 1200; ++y)
-    for (int x = 0; x < 1100; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
+  for (int y = 0; y < 760; ++y)
+    for (int x = 0; x < 700; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
   EXPECT_GT(differing, 20000);
 }
 
