@@ -8,8 +8,8 @@
 //   keloFenxUninit(handle);
 //   keloFenxDestroy(handle);
 //
-// Clear every record before you fill it: 0 or null leaves a setting out. A handle serves one thread at a time; only
-// keloFenxAbort may come from another.
+// Clear every record before you fill it: 0 or null leaves a setting out (skinColor alone is neutral at 50). A handle
+// serves one thread at a time; only keloFenxAbort may come from another.
 #ifndef KELO_FENX_H
 #define KELO_FENX_H
 
@@ -372,6 +372,7 @@ typedef struct KeloFenxFaces {
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
 
+// Frames are NV21, NV12, I420, YV12 or P010; the eyes of P010 frames stay as they are.
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
   VImageF srcImg;
