@@ -10,6 +10,7 @@
 #include "imagelib/base/raw_dump.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"
+#include "imagelib/filters/enlarged_rows.h"
 #include "imagelib/resize/mask_rows.h"
 #include "kelo/masks.h"
 #include "kelo/resize.h"
@@ -205,32 +206,37 @@ class Fusion {
   }
 
   // The frame takes over what has changed; its own detail beyond the picture's size stays on top.
-  Status write() {
-    constexpr int kNoChange = 128;
-    forRows(height_, [&](int y) {
-      const uint8_t* weights = plane(*weights_).row(y);
-      for (int i = 0; i <= 1 - y % 2; ++i) {  // every other row has chroma too
-        const uint8_t* from = plane(*source_, i).row(y >> i);
-        uint8_t* row = plane(*skin_, i).row(y >> i);
-        for (int x = 0; x < width_; ++x) {
-          const int change = (row[x] - from[x]) * weights[i ? x & ~1 : x];
-          row[x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
-        }
-      }
-    });
+  Status write() const {
     const VRECT& rect = face_.rect;
     const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
-    OwnedImage changes;
-    Status status = changes.create(frame_.pool(), part.i32Width, part.i32Height, kPixelNV21);
-    if (status.ok()) status = statusOf(VImgResize(frame_.pool(), skin_.get(), changes.get(), kResizeBilinear));
-    if (!status.ok()) return status;
-    for (int i = 0; i < 2; ++i)
-      forRows(plane(part, i).height, [&](int y) {
-        const uint8_t* change = plane(*changes, i).row(y);
-        uint8_t* row = plane(part, i).row(y);
-        for (int x = 0; x < part.i32Width; ++x) row[x] = saturateU8(row[x] + change[x] - kNoChange);
-      });
-    return {};
+    const Status status = addChanges<1>(plane(*source_), plane(*skin_), plane(part));
+    return status.ok() ? addChanges<2>(plane(*source_, 1), plane(*skin_, 1), plane(part, 1)) : status;
+  }
+
+  // Chroma has two channels, each with one sample for 2 x 2 pixels.
+  template <int kChannels>
+  Status addChanges(const ConstPlane& from, const ConstPlane& to, const Plane& target) const {
+    using Lines = std::array<uint8_t*, kChannels>;
+    constexpr int kNoChange = 128;
+    const EnlargedSize size = {from.width / kChannels, from.height, target.width / kChannels, target.height};
+    const auto findChange = [&](int y, const Lines& lines) {
+      const uint8_t *before = from.row(y), *after = to.row(y), *weights = plane(*weights_).row(y * kChannels);
+      for (int x = 0; x < size.width; ++x)
+        for (int i = 0; i < kChannels; ++i) {
+          const int change = (after[kChannels * x + i] - before[kChannels * x + i]) * weights[kChannels * x];
+          lines[i][x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
+        }
+    };
+    const auto add = [&](int y, const Lines& lines) {
+      uint8_t* row = target.row(y);
+      for (int x = 0; x < size.fullWidth; ++x)
+        for (int i = 0; i < kChannels; ++i)
+          row[kChannels * x + i] = saturateU8(row[kChannels * x + i] + lines[i][x] - kNoChange);
+    };
+    return parallelRows(frame_.beauty.threads, target.height, 1, [&](int first, int end) -> Status {
+      if (enlargeRows<uint8_t, kChannels>(size, first, end, "FusionProcess", findChange, add)) return {};
+      return Cause::kNoMemory;
+    });
   }
 
   const SoftenFrame& frame_;
