@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "engines/ai_skin/test_models.h"
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/skin_soften/masks/skin_masks.h"
 #include "engines/skin_soften/soften_feature.h"
 #include "kelo/ai_skin.h"
-#include "kelo/resize.h"
+#include "standins/zorp/zorp_control.h"
 
 namespace kelo {
 namespace {
@@ -75,6 +77,22 @@ TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
   EXPECT_GE(std::abs(scene.test.change(points[41].x, points[66].y)), 7) << "a cheek";
   EXPECT_EQ(scene.test.change(points[96].x, points[96].y), 0) << "an eye";
   for (int x = 0; x < 600; ++x) ASSERT_EQ(scene.test.change(x, 101), 0) << "the picture's edge";
+}
+
+TEST(Fusion, whatIsFusedIsSoftenedLess) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  scene.frame.param.faceSoftenLevel.fill(65);  // halfway from the full fusion's 30 to 100
+  const auto& points = scene.test.faces[0].points;
+  const auto weightOn = [&](const OwnedBlock& mask) {  // a cheek
+    const Plane weights = plane(*mask);
+    return weights.row(points[66].y * weights.height / 700)[points[41].x * weights.width / 600];
+  };
+  const int before = weightOn(scene.frame.masks.mskSkin);
+  ASSERT_GT(weightOn(scene.frame.masks.mskCF), 0);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_NEAR(weightOn(scene.frame.masks.mskSkin), before / 2, 5);
+  EXPECT_EQ(weightOn(scene.frame.masks.mskCF), 0);
 }
 
 TEST(Fusion, anUnchangedPictureChangesNothing) {
@@ -165,6 +183,26 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   for (int y = 0; y < 760; ++y)
     for (int x = 0; x < 700; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
   EXPECT_GT(differing, 20000);
+}
+
+TEST(Fusion, itsClientMayReleaseTheEngineMeanwhile) {
+  const TestModels models(0);
+  Portrait portrait(300, 330);
+  delayZorpAt("zorpSessionRun", 30);
+  for (const int delay : {0, 5, 20, 40, 80}) {
+    TestFrame test(portrait);
+    test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
+    AISkinEngine* engine = startNetwork(portrait, *test.image, models);
+    test.settings.aiSkin = &engine;
+    std::thread client([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+      keloAISkinReleaseEngine(&engine);
+    });
+    EXPECT_TRUE(test.run(kSoftenFeature).ok());
+    client.join();
+    EXPECT_EQ(engine, nullptr);
+  }
+  delayZorpAt("zorpSessionRun", 0);
 }
 
 }  // namespace
