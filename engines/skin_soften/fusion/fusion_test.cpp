@@ -79,6 +79,32 @@ TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
   for (int x = 0; x < 600; ++x) ASSERT_EQ(scene.test.change(x, 101), 0) << "the picture's edge";
 }
 
+TEST(Fusion, showsNoEdgeAndKeepsSpots) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 10);
+  scene.face.rect.left = 300;  // through the middle of the face
+  scene.face.skin = imagePart(*scene.picture, 250, 0, 250, 500);
+  const auto& points = scene.test.faces[0].points;
+  const int x = points[53].x, y = points[66].y;  // a cheek
+  OwnedBlock& spots = scene.test.findings.spots;
+  ASSERT_TRUE(spots.create(nullptr, 600, 700).ok());
+  fillPlane(plane(*spots), 0);
+  fillPlane(plane(*spots).part(x - 10, y - 10, 20, 20), 255);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_EQ(scene.test.change(x, y), 0);
+  EXPECT_GE(std::abs(scene.test.change(x, y + 20)), 7);
+  EXPECT_LE(largestChange(scene.test, 0, 302), 1);
+}
+
+TEST(Fusion, theFramesLightStays) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  for (int y = 0; y < 500; ++y)
+    for (int x = 0; x < 500; ++x) plane(*scene.picture).row(y)[x] = plane(*scene.picture).row(y)[x] * 4 / 5;
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_LE(largestChange(scene.test, 0, 600), 2);
+}
+
 TEST(Fusion, whatIsFusedIsSoftenedLess) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
