@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 
+#include "imagelib/threads/probe_section.h"
 #include "imagelib/warp/rotate.h"
 #include "kelo/color.h"
 
@@ -29,8 +30,11 @@ Status converted(const VImage& source, uint32_t format, OwnedImage& target) {
 
 // Runs in place of the waiting thread when the phone has no thread left.
 template <class Task>
-std::future<Status> inBackground(Task task) {
-  return std::async(std::launch::async | std::launch::deferred, task);
+std::future<Status> inBackground(const char* name, Task task) {
+  return std::async(std::launch::async | std::launch::deferred, [name, task] {
+    const ProbeSection section(name);
+    return task();
+  });
 }
 
 // Of all engines: who uses which.
@@ -117,7 +121,7 @@ Status AISkinEngine::prepareLocked(const VImage& frame) {
        chooseFaces(faces_, frame.i32Width, frame.i32Height, {sizes.sizes, static_cast<size_t>(sizes.count)}))
     works_.push_back({place, {}, {}});
   if (works_.empty()) return Cause::kNoPixels;
-  loading_ = inBackground([this] { return loadNetworks(); });
+  loading_ = inBackground("_syncConfigAISkinModel", [this] { return loadNetworks(); });
   return {};
 }
 
@@ -157,7 +161,7 @@ Status AISkinEngine::process(const VImage& frame) {
   if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = makeInput(frame, works_[i]);
   if (!status.ok()) return status;
-  running_ = inBackground([this] {
+  running_ = inBackground("_aiskinAddTask", [this] {
     const Status loaded = loading_.get();
     return loaded.ok() ? runNetwork() : loaded;
   });
@@ -188,7 +192,7 @@ Status AISkinEngine::finish() {
   Status status = running_.get();
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = takeResult(outputs_.imgs[i], works_[i]);
   if (!status.ok()) works_.clear();
-  running_ = inBackground([this] {
+  running_ = inBackground("_AISkinUninitTask", [this] {
     keloAISkinTextureUninit(texture_);
     return Status();
   });

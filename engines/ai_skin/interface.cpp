@@ -5,6 +5,7 @@
 #include "engines/ai_skin/engine.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/outline/outline_record.h"
+#include "imagelib/threads/probe_section.h"
 
 using namespace kelo;
 
@@ -48,6 +49,8 @@ const FBVersionInfo* keloGetAISkinVersion() {
 }
 
 int64_t keloAISkinCreateEngine(AISkinEngine** engine) {
+  const ProbeSection section(__func__);
+  aiSkinLog.progress("AISkin %s", __func__);
   if (!engine) return kNullArgument;
   *engine = new (std::nothrow) AISkinEngine;
   if (!*engine) return resultOf(aiSkinLog.allocationFailure(1));
@@ -60,29 +63,35 @@ int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*
   if (!param->bAISkinEnabled) return resultOf(Cause::kNoPixels);
   const bool isComplete =
       outlines ? outlines->pptOutlines && outlines->pOutConfidence : faces && faces->pRects && faces->pFaceData0;
-  if (!isComplete) return aiSkinLog.failure("keloAISkinSetParam", kNullArgument);
-  return aiSkinLog.answer("keloAISkinSetParam", AISkinUse(engine)->setParam(
-                                                    *param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
+  if (!isComplete) return aiSkinLog.failure(__func__, kNullArgument);
+  return aiSkinLog.answer(
+      __func__, AISkinUse(engine)->setParam(*param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
 }
 
 int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine) {
   if (!engine || !isFrame(frame)) return kNullArgument;
-  return aiSkinLog.answer("keloAISkinNetInit", AISkinUse(engine)->prepare(*frame));
+  const ProbeSection section(__func__);
+  const CallTimer timer(aiSkinLog, __func__);
+  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->prepare(*frame)));
 }
 
 int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine) {
   if (!engine || !isFrame(frame)) return kNullArgument;
-  CallTimer timer(aiSkinLog, "keloAISkinProcess");
-  return timer.end(aiSkinLog.answer("keloAISkinProcess", AISkinUse(engine)->process(*frame)));
+  const ProbeSection section(__func__);
+  const CallTimer timer(aiSkinLog, __func__);
+  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->process(*frame)));
 }
 
 int64_t keloAISkinSyncState(AISkinEngine* engine) {
   if (!engine) return kNullArgument;
-  CallTimer timer(aiSkinLog, "keloAISkinSyncState");
-  return timer.end(aiSkinLog.answer("keloAISkinSyncState", AISkinUse(engine)->finish()));
+  const ProbeSection section(__func__);
+  const CallTimer timer(aiSkinLog, __func__);
+  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->finish()));
 }
 
 int64_t keloAISkinReleaseEngine(AISkinEngine** engine) {
+  const ProbeSection section(__func__);
+  aiSkinLog.progress("AISkin %s", __func__);
   if (engine) releaseAISkin(engine);
   return kOk;
 }

@@ -13,8 +13,13 @@ constexpr const char* kConfigName = "AISkin_config.json";
 constexpr const char* kOlderConfigName = "FaceBeautyAISkinConfig.json";
 constexpr std::streamoff kLongestConfig = 1 << 20;
 
-std::nullopt_t refuse(const char* what) {
-  textureLog.error("The model description is damaged: %s\n", what);
+constexpr const char *kBadFile = "FaceBeautyAISkinConfig.json file format is not correct!\n",
+                     *kBadFormat = "JsonConfig File's format is not correct!\n",
+                     *kBadSizes = "supp_resolution info of FaceBeautyAISkinConfig.json file is invalide!\n",
+                     *kBadDevice = "FaceBeautyAISkinConfig.json file is invalide, device is error!\n";
+
+std::nullopt_t refuse(const char* message) {
+  textureLog.error("%s", message);
   return std::nullopt;
 }
 
@@ -29,23 +34,23 @@ std::optional<ConfigFile> readConfigFile(const std::string& directory) {
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     if (!file) continue;
     const std::streamoff size = file.tellg();
-    if (size < 1 || size > kLongestConfig) return refuse("its length");
+    if (size < 1 || size > kLongestConfig) return refuse(kBadFile);
     ConfigFile config{std::string(static_cast<size_t>(size), '\0'), isOlder};
     file.seekg(0);
-    if (!file.read(config.text.data(), size)) return refuse("it can't be read");
+    if (!file.read(config.text.data(), size)) return refuse(kBadFile);
     return config;
   }
-  textureLog.error("No model description in %s\n", directory.c_str());
+  textureLog.error("default json_path = %s/%s  can't find \n", directory.c_str(), kOlderConfigName);
   return std::nullopt;
 }
 
 std::optional<std::vector<int>> sizesOf(JsonValue root) {
   std::vector<int> sizes;
   const JsonValue list = root["supp_resolution"];
-  if (list.size() < 1 || list.size() > kNetSizes) return refuse("supp_resolution");
+  if (list.size() < 1 || list.size() > kNetSizes) return refuse(kBadSizes);
   for (int i = 0; i < list.size(); ++i) {
     sizes.push_back(list.item(i).number());
-    if (netIndex(sizes.back()) < 0) return refuse("supp_resolution");
+    if (netIndex(sizes.back()) < 0) return refuse(kBadSizes);
   }
   return sizes;
 }
@@ -63,7 +68,7 @@ std::optional<NetModel> readModel(JsonValue node) {
   for (const auto& [key, text] : {std::pair("input_node", &model.input), std::pair("output_node", &model.output)})
     *text = info[key].text();
   if (model.input.empty() || model.output.empty() || !info["out_scales"] || !info["out_zeps"])
-    return refuse("node_info");
+    return refuse(kBadFormat);
   model.scale = static_cast<float>(info["out_scales"].real() / kScaleUnit);
   model.zeroPoint = info["out_zeps"].number();
   return model;
@@ -91,7 +96,7 @@ std::optional<NetModel> readOlderModel(JsonValue node) {
   model.input = names.item(0).text();
   model.output = names.item(1).text();
   const JsonValue scale = info.item(1).item(1), zeroPoint = info.item(2).item(1);
-  if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse("node_info");
+  if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse(kBadFormat);
   model.scale = static_cast<float>(scale.real() / kScaleUnit);
   model.zeroPoint = zeroPoint.number();
   return model;
@@ -110,20 +115,22 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   if (!file) return {};
   const JsonDocument document(file->text.c_str());
   const JsonValue root = document.root();
-  if (!root) return refuse("it is no JSON");
+  if (!root) return refuse(kBadFile);
   for (const char* key : {file->isOlder ? "version" : "version_model", file->isOlder ? "version" : "version_platform"})
-    if (root[key].text().empty()) return refuse(key);
-  if (!root["release data"]) return refuse("release data");
-  if (root["mode_type"].number() != 0) return refuse("mode_type");
+    if (root[key].text().empty()) return refuse(kBadFormat);
+  if (!root["release data"]) return refuse(kBadFile);
+  if (root["mode_type"].number() != 0)
+    return refuse("FaceBeautyAISkinConfig.json file is invalide, mode_type is error!\n");
 
   ModelConfig config;
   int device = 0, power = 0, frame = 0;
-  if (!readChoice(root["device"], 4, -1, device)) return refuse("device");
+  if (!readChoice(root["device"], 4, -1, device)) return refuse(kBadDevice);
   config.device = static_cast<NetDevice>(device);
   const int usualPower = !file->isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
-  if (!readChoice(root["power_mode"], 3, usualPower, power)) return refuse("power_mode");
+  if (!readChoice(root["power_mode"], 3, usualPower, power)) return refuse(kBadDevice);
   config.power = static_cast<NetPower>(power);
-  if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame)) return refuse("frame");
+  if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame))
+    return refuse("AISkin.json file is invalide, frame is error!\n");
   config.needsOtherRuntime = frame == 1;
 
   const std::optional<std::vector<int>> sizes = sizesOf(root);
@@ -133,15 +140,15 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
     const int size = node["net_size"].number(), index = netIndex(size);
     if (!node || index < 0) continue;
     const std::string name(node["model_name"].text());
-    if (!isPlainName(name)) return refuse("model_name");
-    if (file->isOlder && !fitsName(name, root["version"].text(), size)) return refuse("model_name, by version or size");
+    if (!isPlainName(name)) return refuse(kBadFormat);
+    if (file->isOlder && !fitsName(name, root["version"].text(), size)) return refuse(kBadFormat);
     config.nets[index] = file->isOlder ? readOlderModel(node) : readModel(node);
     if (!config.nets[index]) return {};
     config.nets[index]->path = directory + "/" + name;
   }
   for (int i = 0; i < kNetSizes; ++i) {
     const bool isListed = std::ranges::find(*sizes, 256 * (i + 1)) != sizes->end();
-    if (isListed != config.nets[i].has_value()) return refuse("supp_resolution and the models differ");
+    if (isListed != config.nets[i].has_value()) return refuse(kBadSizes);
   }
   return config;
 }

@@ -23,7 +23,7 @@ std::unique_ptr<SkinNetwork> SkinNetwork::load(const NetModel& model, int size, 
   std::unique_ptr<SkinNetwork> network(new SkinNetwork(model, size, device));
   const char* failed = network->open(power);
   if (!failed) return network;
-  textureLog.error("%s failed for the network %s\n", failed, model.path.c_str());
+  textureLog.error("%s error !! \n", failed);
   return nullptr;
 }
 
@@ -56,9 +56,9 @@ const char* SkinNetwork::open(NetPower power) {
   if (!(session_ = zorpNetCreateSession(net_, name.c_str()))) return "CreateSession";
   if (!(sessionInput_ = zorpSessionGetInputTensor(session_, model_.input.c_str()))) return "GetInputTensor";
   if (zorpSessionWarmup(session_) != 0) return "SessionWarmup";
-  if (zorpNetUnloadModel(net_) != 0) textureLog.error("NetUnloadModel failed, the session goes on\n");
+  if (zorpNetUnloadModel(net_) != 0) textureLog.progress("NetUnloadModel warning: ret change to 0 !! \n");
   if (!(sessionOutput_ = zorpSessionGetOutputTensor(session_, model_.output.c_str()))) return "GetOutputTensor";
-  if (!hasSize(sessionInput_) || !hasSize(sessionOutput_)) return "The size";
+  if (!hasSize(sessionInput_) || !hasSize(sessionOutput_)) return "ModelSize";
   if (!(input_ = hostTensorLike(sessionInput_)) || !(output_ = hostTensorLike(sessionOutput_))) return "TensorCreate";
   return nullptr;
 }
@@ -73,7 +73,7 @@ Status SkinNetwork::run(const uint8_t* input, uint8_t* output) {
     std::memcpy(in, input, count);
   if (zorpTensorUpload(sessionInput_, input_) != 0 || zorpSessionRun(session_) != 0 ||
       zorpTensorDownload(sessionOutput_, output_) != 0) {
-    textureLog.error("The network %s failed\n", model_.path.c_str());
+    textureLog.error("[ERROR] zorp forward proc error!\n");
     return Cause::kFailed;
   }
 

@@ -108,12 +108,19 @@ int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
   if (!handle) return kRefused;
   if (handle->initialised) return kOk;
   const std::optional<ModelConfig> config = readModelConfig(handle->modelDirectory);
-  if (!config) return kRefused;
+  if (!config) {
+    textureLog.error("AISkin model configure parse has some error!\n");
+    return kRefused;
+  }
   handle->needsOtherRuntime = config->needsOtherRuntime;
   for (int i = 0; i < kNetSizes; ++i) {
     if (!handle->enabled[i] || !config->nets[i]) continue;
     handle->networks[i] = SkinNetwork::load(*config->nets[i], 256 * (i + 1), config->device, config->power);
     if (handle->networks[i]) continue;
+    textureLog.error(
+        "AISkin Init OutOfMemory or                 Some NPU-related errors for model%d or Model file not found "
+        "[%s]!\n",
+        256 * (i + 1), config->nets[i]->path.c_str());
     handle->networks = {};
     return kNotLoaded;
   }
@@ -123,7 +130,14 @@ int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
 
 int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageList* inputImgList,
                                  AISkinImageList* imgAISkinList, AISkinImageList* imgDespotList) {
-  if (!handle || !inputImgList || !imgAISkinList || !handle->initialised) return kRefused;
+  if (!handle || !inputImgList || !imgAISkinList) {
+    textureLog.error("[ERROR] input handle or images list pointer is null!\n");
+    return kRefused;
+  }
+  if (!handle->initialised) {
+    textureLog.error("[ERROR] The aiskin handle has not been initialized!\n");
+    return kRefused;
+  }
   const int count = inputImgList->imgsNum;
   if (count < 0 || count > AISKIN_MAX_FACES ||
       !std::all_of(inputImgList->imgs, inputImgList->imgs + count, isNetPicture)) {
@@ -136,7 +150,10 @@ int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageL
   for (int i = 0; i < count; ++i) {
     const VImage& input = inputImgList->imgs[i];
     SkinNetwork* network = handle->networks[netIndex(input.i32Width)].get();
-    if (!network || handle->needsOtherRuntime) return kNetworkFailed;
+    if (!network || handle->needsOtherRuntime) {
+      textureLog.error("[ERROR] input parameter error!\n");
+      return kNetworkFailed;
+    }
     std::vector<uint8_t>& pixels = handle->results[i];
     pixels.resize(static_cast<size_t>(3) * input.i32Width * input.i32Height);
     if (!network->run(input.ppu8Plane[0], pixels.data()).ok()) return kNetworkFailed;
