@@ -22,10 +22,8 @@ void changeDetailUnder(const VBLK& mask, const DetailLevel& luma, Change&& chang
 }
 
 // Dark details fade, bright ones stay.
-void fadeBlackHeads(const VBLK& mask, int level, const DetailLevel& luma) {
-  constexpr std::array kStrength = {0, 50, 90, 50};  // percent
-  if (level >= static_cast<int>(kStrength.size()) || kStrength[level] == 0) return;
-  changeDetailUnder(mask, luma, [strength = kStrength[level]](int detail, int weight, int, int) {
+void fadeBlackHeads(const VBLK& mask, int strength, const DetailLevel& luma) {
+  changeDetailUnder(mask, luma, [strength](int detail, int weight, int, int) {
     return detail < 0 ? detail * (25500 - strength * weight) / 25500 : detail;
   });
 }
@@ -42,21 +40,6 @@ void sharpen(const SoftenFrame& frame, int level, const DetailLevel& luma) {
   });
 }
 
-// On the two middle levels, where the luma is flat.
-Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma) {
-  const int count = frame.param.customPyramid;
-  const TextureDeDirt texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
-  if ((level != count - 2 && level != count - 3) || !texture.any()) return {};
-  OwnedBlock flat;
-  const LevelWindow window = luma.window;
-  if (const Status status = VCreateEdgeProtect_U8(frame.pool(), window.pixels, flat); !status.ok()) return status;
-  changeDetailUnder(*frame.masks.mskDetailWeight, luma, [&](int detail, int weight, int x, int y) {
-    const int share = weight * plane(*flat).row(y - window.top)[x - window.left];
-    return texture(detail, static_cast<float>(share) / (255 * 255), x, y);
-  });
-  return {};
-}
-
 }  // namespace
 
 const VBLK& skinMask(const SoftenFrame& frame, int level) {
@@ -67,14 +50,35 @@ int keptTexture(const SoftenFrame& frame, int level) {
   return static_cast<int>(frame.pores / static_cast<float>(1 << level) + 0.5f);
 }
 
-bool changesDetails(const SkinSoftenParam& param, int level) {
-  return param.sharpenLevel[level] > 0 || param.bUsingDeBlackHead || param.bUsingAddTexture;
+int blackHeadStrength(const SkinSoftenParam& param, int level) {
+  constexpr std::array kStrength = {0, 50, 90, 50};
+  return param.bUsingDeBlackHead && level < static_cast<int>(kStrength.size()) ? kStrength[level] : 0;
+}
+
+bool addsTexture(const SkinSoftenParam& param, int level) {
+  const int count = param.customPyramid;
+  return param.bUsingAddTexture && (level == count - 2 || level == count - 3) &&
+         TextureDeDirt(param.PressWhiteDotLevel, param.addtextureLevel[level]).any();
+}
+
+Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma) {
+  if (!addsTexture(frame.param, level)) return {};
+  const TextureDeDirt texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
+  const LevelWindow& window = luma.window;
+  OwnedBlock flat;
+  if (const Status status = VCreateEdgeProtect_U8(frame.pool(), window.pixels, flat); !status.ok()) return status;
+  changeDetailUnder(*frame.masks.mskDetailWeight, luma, [&](int detail, int weight, int x, int y) {
+    const int share = weight * plane(*flat).row(y - window.top)[x - window.left];
+    return texture(detail, static_cast<float>(share) / (255 * 255), x, y);
+  });
+  return {};
 }
 
 Status changeDetails(const SoftenFrame& frame, int level, const DetailLevel& luma) {
   sharpen(frame, level, luma);
-  if (frame.param.bUsingDeBlackHead) fadeBlackHeads(*frame.masks.mskBlackHead, level, luma);
-  return frame.param.bUsingAddTexture ? addTexture(frame, level, luma) : Status();
+  if (const int strength = blackHeadStrength(frame.param, level); strength > 0)
+    fadeBlackHeads(*frame.masks.mskBlackHead, strength, luma);
+  return addTexture(frame, level, luma);
 }
 
 LevelWindow lightWindow(const LevelWindow& own) {
@@ -93,10 +97,14 @@ Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& windo
                            frame.param.noiseLut);
 }
 
-Status processColors(const SoftenFrame& frame, const SoftenColors& colors, int level, const ColorWindows& own) {
+LevelWindow colorWindow(const SkinSoftenParam& param, int level, const LevelWindow& own) {
   constexpr int kStep = 4;  // of the filters' grids
-  const int reach = level == kChromaLevel ? 0 : 2 * frame.param.deColorBlockRadius[level];
-  const auto withReach = [&](const LevelWindow& window) { return window.withRows(reach, reach ? kStep : 1); };
+  const int reach = level == kChromaLevel ? 0 : 2 * param.deColorBlockRadius[level];
+  return own.withRows(reach, reach ? kStep : 1);
+}
+
+Status processColors(const SoftenFrame& frame, const SoftenColors& colors, int level, const ColorWindows& own) {
+  const auto withReach = [&](const LevelWindow& window) { return colorWindow(frame.param, level, window); };
   const LevelWindow luma = withReach(own.luma);
   return colors.process(frame, level, luma, {luma.pixels, withReach(own.u).pixels, withReach(own.v).pixels});
 }

@@ -18,9 +18,12 @@ const VBLK& skinMask(const SoftenFrame& frame, int level);
 // The size up to which texture stays, in pixels of the level.
 int keptTexture(const SoftenFrame& frame, int level);
 
-// Sharpening, black heads and added texture.
-bool changesDetails(const SkinSoftenParam& param, int level);
+// Sharpens, fades black heads and adds texture.
 Status changeDetails(const SoftenFrame& frame, int level, const DetailLevel& luma);
+int blackHeadStrength(const SkinSoftenParam& param, int level);  // in percent
+// On the two middle levels, where the luma is flat.
+bool addsTexture(const SkinSoftenParam& param, int level);
+Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma);
 
 // What the light of a band's own pixels is evened out in.
 LevelWindow lightWindow(const LevelWindow& own);
@@ -28,6 +31,7 @@ bool evensTexture(const SkinSoftenParam& param, int level);
 Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& window);
 
 // On those levels that the colours name.
+LevelWindow colorWindow(const SkinSoftenParam& param, int level, const LevelWindow& own);
 struct ColorWindows {
   LevelWindow luma, u, v;
 };

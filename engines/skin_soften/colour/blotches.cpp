@@ -9,28 +9,23 @@
 namespace kelo {
 namespace {
 
-float epsOf(const BlotchFilter& filter) { return static_cast<float>(std::min(filter.level, 100)) * 1e-5f; }
-
 // Filters a plane in place, as far as the mask says.
-Status smooth(void* pool, const FramePart& place, const VBLK& mask, int radius, int factor, float eps,
+Status smooth(void* pool, const FramePart& place, const VBLK& mask, const GuidedFilter& filter,
               const PlaneOf<float>& values) {
   OwnedBlock weights;
   if (const Status status = weights.create(pool, values.width, values.height); !status.ok()) return status;
   copyWeights(mask, place, plane(*weights));
   const VRECT whole = {0, 0, values.width, values.height};
-  return filterGuided(pool, {}, values, values, {radius, factor, eps}, *weights, whole);
+  return filterGuided(pool, {}, values, values, filter, *weights, whole);
 }
 
 // Smooths how far values lie from 0 and keeps their signs.
 Status smoothMagnitudes(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
                         const PlaneOf<float>& magnitudes, const PlaneOf<float>& values) {
-  constexpr float kLargest = 128;
-  constexpr int kFactor = 4;
+  constexpr float kLargest = BlotchFilter::kLargest;
   for (int y = 0; y < values.height; ++y)
     for (int x = 0; x < values.width; ++x) magnitudes.row(y)[x] = std::abs(values.row(y)[x]) / kLargest;
-  if (const Status status = smooth(pool, place, mask, 2 * filter.radius, kFactor, epsOf(filter), magnitudes);
-      !status.ok())
-    return status;
+  if (const Status status = smooth(pool, place, mask, filter.ofMagnitudes(), magnitudes); !status.ok()) return status;
   for (int y = 0; y < values.height; ++y)
     for (int x = 0; x < values.width; ++x)
       values.row(y)[x] = std::copysign(magnitudes.row(y)[x] * kLargest, values.row(y)[x]);
@@ -39,8 +34,7 @@ Status smoothMagnitudes(void* pool, const FramePart& place, const VBLK& mask, co
 
 // A colour's distance from white, in which lightness counts half.
 float distanceFromWhite(float l, float a, float b) {
-  constexpr float kFarthest = 160;
-  return std::sqrt(a * a + b * b + 0.5f * (100 - l) * (100 - l)) / kFarthest;
+  return std::sqrt(a * a + b * b + 0.5f * (100 - l) * (100 - l)) / BlotchFilter::kFarthest;
 }
 
 // Colours keep their direction from white.
@@ -52,10 +46,7 @@ Status smoothDistances(void* pool, const FramePart& place, const VBLK& mask, con
         body(distances.row(y)[x], lab.l.row(y)[x], lab.a.row(y)[x], lab.b.row(y)[x]);
   };
   forPixels([](float& distance, float l, float a, float b) { distance = distanceFromWhite(l, a, b); });
-  if (const Status status =
-          smooth(pool, place, mask, filter.radius, std::max(filter.radius / 3, 1), epsOf(filter), distances);
-      !status.ok())
-    return status;
+  if (const Status status = smooth(pool, place, mask, filter.ofDistances(), distances); !status.ok()) return status;
   forPixels([](float distance, float& l, float& a, float& b) {
     const float before = distanceFromWhite(l, a, b);
     if (before <= 0) return;
@@ -83,10 +74,7 @@ Status evenBlotches(void* pool, const FramePart& place, const VBLK& mask, const 
 Status evenBlotches(void* pool, const FramePart& place, const VBLK& mask, const BlotchFilter& filter,
                     const HsvPlanes& hsv) {
   for (const PlaneOf<float>& channel : {hsv.h, hsv.s})
-    if (const Status status =
-            smooth(pool, place, mask, filter.radius, std::max(filter.radius / 3, 1), epsOf(filter), channel);
-        !status.ok())
-      return status;
+    if (const Status status = smooth(pool, place, mask, filter.ofDistances(), channel); !status.ok()) return status;
   return {};
 }
 

@@ -57,10 +57,6 @@ const ToneCurves& curves() {
   return table;
 }
 
-const std::array<float, kLevels>& curveOf(float strength) {
-  return curves()[static_cast<int>(std::clamp(strength, 0.0f, kStrengths - 1.0f))];
-}
-
 // What lies between whole levels stays on top.
 float corrected(const std::array<float, kLevels>& curve, float value) {
   const float level = std::floor(std::clamp(value + 0.5f, 0.0f, 255.0f));
@@ -123,6 +119,10 @@ Flare OZKCSS_FlarePreStat(const VImage& frame) {
     return std::clamp(veil * (1 + more), 0.0f, kStrengths - 1.0f);
   };
   return {std::min(veil, kStrengths - 1.0f), channel(sums[0]), channel(sums[1]), channel(sums[2])};
+}
+
+const std::array<float, kLevels>& curveOf(float strength) {
+  return curves()[static_cast<int>(std::clamp(strength, 0.0f, kStrengths - 1.0f))];
 }
 
 void flareRemove_opt(const Flare& flare, const YuvPlanes& planes) {

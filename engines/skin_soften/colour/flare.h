@@ -1,6 +1,8 @@
 // Stray light that veils a photo: it lifts dark tones.
 #pragma once
 
+#include <array>
+
 #include "imagelib/base/owned.h"
 #include "imagelib/color/lab_planes.h"
 
@@ -16,6 +18,8 @@ struct Flare {
 
 // Of an NV21 frame.
 Flare OZKCSS_FlarePreStat(const VImage& frame);
+// What a colour's channel becomes without so much of it.
+const std::array<float, 256>& curveOf(float strength);
 // Takes each colour back to where it would be without the veil.
 void flareRemove_opt(const Flare& flare, const YuvPlanes& planes);
 

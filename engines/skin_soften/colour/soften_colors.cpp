@@ -7,7 +7,6 @@
 #include "engines/skin_color/hsv/tuning.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
-#include "engines/skin_soften/colour/blotches.h"
 #include "engines/skin_soften/colour/body_in_lab.h"
 
 namespace kelo {
@@ -132,23 +131,28 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
   }
 }
 
-Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const {
-  if (lab_ && level == skinLevel_) {
-    const SkinMaskSet& masks = frame.masks;
-    const SkinColorLabFrame scene = {.lMask = masks.mskSkinColorL.get(),
-                                     .abMask = masks.mskSkinColor.get(),
-                                     .brightenMask = masks.mskBrighten.get(),
-                                     .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
-    if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
-    OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
-    OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
-    OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
-  }
-  const SkinSoftenParam& param = frame.param;
+std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& param, int level) {
   if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
-  return evenBlotches(
-      frame.pool(), place, *blotchMask_,
-      {param.deColorBlockRadius[level], param.deColorBlockLevel[level], level == param.customPyramid - 1}, lab);
+  return BlotchFilter{param.deColorBlockRadius[level], param.deColorBlockLevel[level],
+                      level == param.customPyramid - 1};
+}
+
+void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
+  const SkinMaskSet& masks = frame.masks;
+  const SkinColorLabFrame scene = {.lMask = masks.mskSkinColorL.get(),
+                                   .abMask = masks.mskSkinColor.get(),
+                                   .brightenMask = masks.mskBrighten.get(),
+                                   .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
+  if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
+  OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
+  OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
+  OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
+}
+
+Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const {
+  if (correctsSkin(level)) correctSkin(frame, place, lab);
+  const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
+  return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, lab) : Status();
 }
 
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
@@ -157,10 +161,8 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
     VTuneHSVImgByParam(*hsv_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
   }
-  const SkinSoftenParam& param = frame.param;
-  if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
-  return evenBlotches(frame.pool(), place, *blotchMask_,
-                      {param.deColorBlockRadius[level], param.deColorBlockLevel[level], false}, hsv);
+  const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
+  return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, hsv) : Status();
 }
 
 Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "engines/skin_color/consistency/body_skin.h"
 #include "engines/skin_color/consistency/neck_color.h"
 #include "engines/skin_color/skin_color.h"
+#include "engines/skin_soften/colour/blotches.h"
 #include "engines/skin_soften/colour/flare.h"
 #include "engines/skin_soften/common/soften_frame.h"
 #include "imagelib/color/hsv_planes.h"
@@ -21,6 +24,14 @@ class SoftenColors {
 
   // Changes the colours of a part of the frame at the size of one of those levels, in place.
   Status process(const SoftenFrame& frame, int level, const FramePart& place, const YuvPlanes& planes) const;
+
+  // What that does on levels above 1, for another processor to do: in Lab, unless a target colour is given in HSV, skin
+  // moves to that colour on one level, and blotches are evened out.
+  bool inLab() const { return !hsv_; }
+  bool correctsSkin(int level) const { return lab_ && level == skinLevel_; }
+  void correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const;
+  static std::optional<BlotchFilter> blotchFilter(const SkinSoftenParam& param, int level);
+  const VBLK& blotchMask() const { return *blotchMask_; }
 
  private:
   Status measureBody(const SoftenFrame& frame);

@@ -25,6 +25,8 @@ constexpr cl_image_format formatOf(SamplesCL samples) {
       return {CL_R, CL_FLOAT};
     case SamplesCL::kLines:
       return {CL_RG, CL_SIGNED_INT16};
+    case SamplesCL::kFloatLines:
+      return {CL_RG, CL_FLOAT};
   }
   return {};
 }
@@ -67,7 +69,7 @@ ImageCL CommandsCL::create(SamplesCL samples, int width, int height) {
   MemoryCL memory(clCreateImage(processor_.context_.get(), CL_MEM_READ_WRITE | CL_MEM_ALLOC_HOST_PTR, &format,
                                 &description, nullptr, &error));
   if (!memory) fail(error, "clCreateImage");
-  return {std::move(memory), width, height};
+  return {{width, height}, std::move(memory)};
 }
 
 ImageCL CommandsCL::upload(const ConstPlane& plane) { return uploadAs<uint8_t>(SamplesCL::kBytes, *this, plane); }
@@ -84,7 +86,7 @@ cl_kernel CommandsCL::find(const char* kernel) {
   return nullptr;
 }
 
-void CommandsCL::enqueue(cl_kernel kernel, const ImageCL& size, WorkGroup group) {
+void CommandsCL::enqueue(cl_kernel kernel, const SizeCL& size, WorkGroup group) {
   if (!ok()) return;
   const auto whole = [](size_t count, size_t part) { return (count + part - 1) / part * part; };
   const size_t items[] = {whole(size.width, group.width), whole(size.height, group.height)};

@@ -2,6 +2,7 @@
 // a look at the status.
 #pragma once
 
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -11,14 +12,22 @@
 
 namespace kelo {
 
-struct ImageCL {
-  MemoryCL memory;
+struct SizeCL {
   int width = 0, height = 0;
+};
+
+struct ImageCL : SizeCL {
+  MemoryCL memory;
 
   explicit operator bool() const { return memory != nullptr; }
 };
 
-enum class SamplesCL { kBytes, kSums, kFloats, kLines };  // kLines: two signed numbers of 16 bits
+enum class SamplesCL { kBytes, kSums, kFloats, kLines, kFloatLines };  // lines: pairs, of 16 bits or floats
+
+template <class T>
+PlaneOf<const T> tableOf(const std::array<T, 256>& table) {
+  return {table.data(), 256, 1, 256};
+}
 
 struct PointCL {
   int x = 0, y = 0;
@@ -58,7 +67,7 @@ class CommandsCL {
 
   // Arguments are images, whole numbers, floats and points. A work item for each pixel of a size.
   template <class... Arguments>
-  void run(const char* kernel, const ImageCL& size, const Arguments&... arguments) {
+  void run(const char* kernel, const SizeCL& size, const Arguments&... arguments) {
     if (const cl_kernel found = find(kernel)) {
       cl_uint index = 0;
       (set(found, index++, arguments), ...);
@@ -67,7 +76,7 @@ class CommandsCL {
   }
   // In square groups of this size.
   template <class... Arguments>
-  void runInGroups(size_t side, const char* kernel, const ImageCL& size, const Arguments&... arguments) {
+  void runInGroups(size_t side, const char* kernel, const SizeCL& size, const Arguments&... arguments) {
     if (const cl_kernel found = find(kernel)) {
       cl_uint index = 0;
       (set(found, index++, arguments), ...);
@@ -91,7 +100,7 @@ class CommandsCL {
     if (code != CL_SUCCESS) fail(code, function);
   }
   cl_kernel find(const char* kernel);
-  void enqueue(cl_kernel kernel, const ImageCL& size, WorkGroup group);
+  void enqueue(cl_kernel kernel, const SizeCL& size, WorkGroup group);
   void set(cl_kernel kernel, cl_uint index, const ImageCL& image) { setBytes(kernel, index, image.memory.get()); }
   void set(cl_kernel kernel, cl_uint index, PointCL point) { setBytes(kernel, index, cl_int2{{point.x, point.y}}); }
   void set(cl_kernel kernel, cl_uint index, int value) { setBytes(kernel, index, value); }

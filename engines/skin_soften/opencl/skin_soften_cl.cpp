@@ -20,6 +20,10 @@ const char* const kProgram[] = {
 #include "kernels/guided.cl.inc"
     ,
 #include "kernels/nonlocal.cl.inc"
+    ,
+#include "kernels/colour.cl.inc"
+    ,
+#include "kernels/blotches.cl.inc"
 };
 
 bool fail(cl_int code, const char* function) {

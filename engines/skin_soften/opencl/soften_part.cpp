@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engines/skin_soften/level_steps.h"
+#include "engines/skin_soften/opencl/colours.h"
 #include "engines/skin_soften/opencl/stages.h"
 
 namespace kelo {
@@ -46,7 +47,7 @@ class SoftenPart {
   Status soften() {
     read();
     const int coarsest = place_.levels - 1;
-    for (int i = 0; i < coarsest; ++i) sharpenDetails(i);
+    for (int i = 0; i < coarsest; ++i) improveDetails(i);
     for (int i = coarsest; i >= 0; --i) {
       if (i < coarsest) {
         luma_.update(i);
@@ -60,6 +61,8 @@ class SoftenPart {
   }
 
  private:
+  static constexpr cl_map_flags kChange = CL_MAP_READ | CL_MAP_WRITE;
+
   bool hasChroma() const { return colors_.levels() != 0; }
 
   void read() {
@@ -84,16 +87,57 @@ class SoftenPart {
     if (const Status status = step(); !status.ok()) commands_.fail(status, "SkinSoftenCL_process");
   }
 
-  void sharpenDetails(int level) {
-    if (!changesDetails(frame_.param, level)) return;
-    const MappedCL<uint8_t> fine(commands_, luma_[level], CL_MAP_READ | CL_MAP_WRITE);
+  void improveDetails(int level) {
+    const SkinSoftenParam& param = frame_.param;
+    const LevelWindow own = place_.window(level);
+    DetailChange change = {.sharpenLevel = std::max(param.sharpenLevel[level], 0),
+                           .fading = blackHeadStrength(param, level)};
+    if (change.sharpenLevel > 0 || change.fading > 0) {
+      if (change.sharpenLevel > 0 && param.sharpenMode != 1)
+        change.isProtected = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskSkinForAI)), own);
+      if (change.fading > 0)
+        change.blackHeads = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskBlackHead)), own);
+      changeDetails(commands_, luma_[level], luma_[level + 1], own, std::move(change));
+    }
+    if (!addsTexture(param, level)) return;
+    const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
     const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
-    onMainProcessor([&] { return changeDetails(frame_, level, {place_.window(level, *fine), *coarse}); });
+    onMainProcessor([&] { return addTexture(frame_, level, {place_.window(level, *fine), *coarse}); });
   }
 
   void correctColors(int level) {
     if (!(colors_.levels() >> level & 1)) return;
-    constexpr cl_map_flags kChange = CL_MAP_READ | CL_MAP_WRITE;
+    if (level != kChromaLevel && !colors_.inLab()) return correctInHsv(level);
+    const LevelWindow window = colorWindow(frame_.param, level, place_.window(level));
+    const PointCL corner = cornerOf(level, window);
+    const YuvCL yuv = createYuv(commands_, window.pixels.width, window.pixels.height);
+    commands_.copy(luma_[level], corner, yuv.y, {});
+    commands_.copy(u_[level], corner, yuv.u, {});
+    commands_.copy(v_[level], corner, yuv.v, {});
+    if (level != kChromaLevel)
+      correctInLab(level, window, yuv);
+    else if (colors_.flare().strength > 0)
+      removeFlare(commands_, colors_.flare(), yuv);
+    commands_.copy(yuv.y, {}, luma_[level], corner);
+    commands_.copy(yuv.u, {}, u_[level], corner);
+    commands_.copy(yuv.v, {}, v_[level], corner);
+  }
+
+  void correctInLab(int level, const LevelWindow& window, const YuvCL& yuv) {
+    const LabCL lab = toLab(commands_, yuv);
+    const YuvCL before = toYuv(commands_, lab);
+    if (colors_.correctsSkin(level)) {
+      const MappedCL<float> l(commands_, lab.l, kChange), a(commands_, lab.a, kChange), b(commands_, lab.b, kChange);
+      if (commands_.ok()) colors_.correctSkin(frame_, window, {*l, *a, *b});
+    }
+    if (const std::optional<BlotchFilter> blotches = colors_.blotchFilter(frame_.param, level)) {
+      const ImageCL mask = commands_.upload(plane(colors_.blotchMask()));
+      evenBlotches(commands_, weightsOf(commands_, mask, window), *blotches, lab);
+    }
+    applyChange(commands_, before, toYuv(commands_, lab), yuv);
+  }
+
+  void correctInHsv(int level) {
     const MappedCL<uint8_t> luma(commands_, luma_[level], kChange), u(commands_, u_[level], kChange),
         v(commands_, v_[level], kChange);
     onMainProcessor([&] {
@@ -102,12 +146,17 @@ class SoftenPart {
     });
   }
 
+  // Of a window in the level's image.
+  PointCL cornerOf(int level, const LevelWindow& window) const {
+    return {window.margin, window.margin + window.top - place_.window(level).top};
+  }
+
   // Runs change(copy) on a copy of a window, which then replaces it as far as the skin's mask says.
   template <class Change>
   void changeUnderSkin(int level, const LevelWindow& window, Change&& change) {
     const ImageCL& luma = luma_[level];
     const ImageCL copy = commands_.create(SamplesCL::kBytes, window.pixels.width, window.pixels.height);
-    const PointCL corner = {window.margin, window.margin + window.top - place_.window(level).top};
+    const PointCL corner = cornerOf(level, window);
     commands_.copy(luma, corner, copy, {});
     change(copy);
     keepTexture(commands_, luma, corner, copy, keptTexture(frame_, level));
@@ -117,7 +166,7 @@ class SoftenPart {
   void evenLight(int level) {
     const LevelWindow window = lightWindow(place_.window(level));
     if (evensTexture(frame_.param, level)) {
-      const MappedCL<uint8_t> luma(commands_, luma_[level], CL_MAP_READ | CL_MAP_WRITE);
+      const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
       onMainProcessor([&] { return evenTexture(frame_, level, lightWindow(place_.window(level, *luma))); });
     }
     if (const int strength = frame_.param.cfLevel[level]; strength > 0)

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/skin_color/lab/preprocess.h"
 #include "engines/skin_soften/band.h"
 #include "engines/skin_soften/light/light_curves.h"
 #include "engines/skin_soften/masks/skin_masks.h"
@@ -23,16 +24,24 @@ namespace {
 using testing::Portrait;
 using testing::TestFrame;
 
-// A portrait on its way through the soften, on as many levels as a large photo has.
+// A portrait in veiled light on its way through the soften, on as many levels as a large photo has. Its skin gets a
+// target colour.
 struct Scene {
-  Scene(int width, int height, SkinSoftenParam param) : portrait(width, height), picture(portrait) {
-    picture.skin = portrait.person.get();
+  Scene(int width, int height, const SkinSoftenParam& param) : portrait(width, height), picture(portrait) {
+    for (const VImage& image : {*picture.image, *picture.before})
+      for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+          plane(image).row(y)[x] = static_cast<uint8_t>(60 + plane(image).row(y)[x] * 3 / 4);
+    skinColor.pParam = &kSkinColorLabDefaults;
+    EXPECT_TRUE(preprocessSkin(skinColor, *portrait.rgb, picture.faces, portrait.skin.get()).ok());
+    picture.settings.skinColors[0] = {.bEnabled = 1, .iSkinColorMode = 1, .iSkinContrastLevel = 100};
     beauty.image = *picture.image;
     beauty.faces = picture.faces;
     beauty.settings = &picture.settings;
     beauty.skinSegment = beauty.mattedSkin = portrait.person.get();
-    param.faceSoftenLevel.fill(100);
+    beauty.skinColorLab = &skinColor;
     frame.param = param;
+    frame.param.faceSoftenLevel.fill(100);
     EXPECT_TRUE(makeSkinMasks(frame).ok());
     frame.curves = measureLightCurves(frame.image(), *frame.masks.mskCF);
     frame.pores = 1.5f;
@@ -41,6 +50,7 @@ struct Scene {
 
   Portrait portrait;
   TestFrame picture;
+  SkinColorLabHandle skinColor;
   BeautyFrame beauty;
   SoftenFrame frame = {.beauty = beauty, .param = {}, .masks = {}};
   SoftenColors colors;
@@ -76,6 +86,7 @@ TEST(SoftenPartCL, isWhatTheBandsAre) {
     Scene one(320, 240, param), other(320, 240, param);
     const VRECT part = {32, 16, 288, 240};
     SoftenBand band;
+    ASSERT_GT(one.colors.flare().strength, 0);
     ASSERT_TRUE(band.soften(one.frame, one.colors, part).ok());
     band.write(one.frame.image());
     ASSERT_TRUE(SkinSoftenCL_process(SkinSoftenCL::shared(), other.frame, other.colors, part).ok());

@@ -3,21 +3,29 @@
 #include <algorithm>
 
 #include "engines/skin_soften/light/spots.h"
+#include "imagelib/filters/sharpen.h"
 
 namespace kelo {
-namespace {
-
-template <class T>
-PlaneOf<const T> tableOf(const std::array<T, 256>& table) {
-  return {table.data(), 256, 1, 256};
-}
-
-}  // namespace
 
 ImageCL reduced(CommandsCL& commands, const ImageCL& fine) {
   ImageCL coarse = commands.create(SamplesCL::kBytes, (fine.width + 1) / 2, (fine.height + 1) / 2);
   commands.run("pyramid_down_y", coarse, fine, coarse);
   return coarse;
+}
+
+void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, const LevelWindow& window,
+                   DetailChange change) {
+  std::array<float, 256> bright, dark;
+  const DetailSharpener sharpener(change.sharpenLevel);
+  for (int i = 0; i < 256; ++i)
+    bright[i] = static_cast<float>(sharpener(i)), dark[i] = static_cast<float>(sharpener(-i));
+  const uint8_t nothing = 0;
+  for (ImageCL* mask : {&change.isProtected, &change.blackHeads})
+    if (!*mask) *mask = commands.upload(ConstPlane{&nothing, 1, 1, 1});  // its edge goes on
+  const int width = window.pixels.width, height = window.pixels.height;
+  commands.run("pyramid_syn_y", {width, height}, fine, coarse, PointCL{window.margin, window.margin},
+               PointCL{width, height}, commands.upload(tableOf(bright)), commands.upload(tableOf(dark)),
+               change.isProtected, change.blackHeads, change.fading);
 }
 
 ImageCL weightsOf(CommandsCL& commands, const ImageCL& mask, const LevelWindow& window) {

@@ -10,6 +10,14 @@ namespace kelo {
 
 ImageCL reduced(CommandsCL& commands, const ImageCL& fine);
 
+// Sharpening and black heads. Masks are 255 in the parts that are protected or that fade; without an image they are 0.
+struct DetailChange {
+  int sharpenLevel = 0, fading = 0;  // the latter in percent
+  ImageCL isProtected, blackHeads;
+};
+void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, const LevelWindow& window,
+                   DetailChange change);
+
 // The weights of a window, from a mask of the whole frame.
 ImageCL weightsOf(CommandsCL& commands, const ImageCL& mask, const LevelWindow& window);
 

@@ -1,50 +1,18 @@
 #include "engines/skin_soften/opencl/stages.h"
 
-#include <gtest/gtest.h>
-
 #include <cstdlib>
-#include <filesystem>
-#include <random>
 
 #include "engines/skin_soften/light/spots.h"
+#include "engines/skin_soften/opencl/test_planes.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/pyramid.h"
+#include "imagelib/filters/sharpen.h"
 
 namespace kelo {
 namespace {
 
 // Each stage beside its namesake on the main processor, which has slow models of its own.
-class SoftenStagesCL : public ::testing::Test {
- protected:
-  static SkinSoftenCL& processor() {
-    std::filesystem::current_path(OPENCL_FOLDER);
-    return SkinSoftenCL::shared();
-  }
-
-  // Soft shapes with noise, as skin has them.
-  OwnedBlock picture(int width, int height, int noise = 6) {
-    OwnedBlock block;
-    EXPECT_TRUE(block.create(nullptr, width, height).ok());
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < width; ++x)
-        plane(*block).row(y)[x] = static_cast<uint8_t>(120 + 90 * std::sin(x * 0.09) * std::cos(y * 0.07) +
-                                                       static_cast<int>(random_() % (2 * noise + 1)) - noise);
-    return block;
-  }
-
-  void expectNear(const ImageCL& image, const OwnedBlock& expected, int tolerance) {
-    const MappedCL<const uint8_t> mapped(commands_, image, CL_MAP_READ);
-    ASSERT_TRUE(mapped) << commands_.status().foreign;
-    ASSERT_EQ((*mapped).width, expected->i32Width);
-    ASSERT_EQ((*mapped).height, expected->i32Height);
-    for (int y = 0; y < image.height; ++y)
-      for (int x = 0; x < image.width; ++x)
-        ASSERT_NEAR((*mapped).row(y)[x], plane(*expected).row(y)[x], tolerance) << x << ", " << y;
-  }
-
-  std::mt19937 random_{1};
-  CommandsCL commands_{processor()};
-};
+using SoftenStagesCL = testing::StageTestCL;
 
 TEST_F(SoftenStagesCL, pyramidGoesDownAndChangesComeUp) {
   for (const auto& [width, height] : {std::pair(61, 47), std::pair(40, 33), std::pair(1, 7)}) {
@@ -66,6 +34,31 @@ TEST_F(SoftenStagesCL, pyramidGoesDownAndChangesComeUp) {
     }
     expectNear(image, fine, 0);
   }
+}
+
+TEST_F(SoftenStagesCL, detailsAreSharpenedAndBlackHeadsFade) {
+  constexpr int kMargin = 4, kWidth = 41, kHeight = 27, kSharpen = 70, kFading = 90;
+  const OwnedBlock fine = picture(kWidth + 2 * kMargin, kHeight + 2 * kMargin), kept = picture(kWidth, kHeight),
+                   spots = picture(kWidth, kHeight);
+  const ImageCL image = commands_.upload(plane(*fine)), coarse = reduced(commands_, image);
+  const MappedCL<const uint8_t> mapped(commands_, coarse, CL_MAP_READ);
+  const Plane own = plane(*fine).part(kMargin, kMargin, kWidth, kHeight);
+  changeDetails(commands_, image, coarse, {.pixels = own, .margin = kMargin},
+                {kSharpen, kFading, commands_.upload(plane(*kept)), commands_.upload(plane(*spots))});
+
+  const DetailSharpener sharpener(kSharpen);
+  std::vector<uint8_t> line(kWidth);
+  for (int y = 0; y < kHeight; ++y) {
+    expandRow(*mapped, kMargin + y, kMargin, kMargin + kWidth, line.data());
+    for (int x = 0; x < kWidth; ++x) {
+      const int before = own.row(y)[x] - line[x];
+      const int sharp = before + (sharpener(before) - before) * (255 - plane(*kept).row(y)[x]) / 255;
+      const int detail = std::clamp(line[x] + sharp, 0, 255) - line[x];
+      const int faded = detail < 0 ? detail * (25500 - kFading * plane(*spots).row(y)[x]) / 25500 : detail;
+      own.row(y)[x] = static_cast<uint8_t>(line[x] + faded);
+    }
+  }
+  expectNear(image, fine, 0);
 }
 
 TEST_F(SoftenStagesCL, masksAreReadWithoutSteps) {

@@ -20,3 +20,21 @@ kernel void image_syn_f(read_only image2d_t before, read_only image2d_t after, r
   const int change = expanded(after, pixel) - expanded(before, pixel);
   if (change != 0) write_imageui(fine, pixel, sample((int)read_imageui(fine, pixel).x + change));
 }
+
+// Changes a level's own detail, what it has beyond the next coarser one, in a part that starts at `corner`. It is
+// sharpened by a table for bright details and one for dark ones, except where it is protected; then dark details fade,
+// by so many percent where a mask is 255.
+kernel void pyramid_syn_y(read_write image2d_t fine, read_only image2d_t coarse, int2 corner, int2 size,
+                          read_only image2d_t sharpenedBright, read_only image2d_t sharpenedDark,
+                          read_only image2d_t isProtected, read_only image2d_t blackHeads, int fading) {
+  const int2 pixel = (int2)(get_global_id(0), get_global_id(1));
+  if (pixel.x >= size.x || pixel.y >= size.y) return;
+  const int line = expanded(coarse, corner + pixel);
+  int detail = (int)read_imageui(fine, corner + pixel).x - line;
+  const int2 entry = (int2)(abs(detail), 0);
+  const int sharpened = (int)(detail > 0 ? read_imagef(sharpenedBright, kEdgeGoesOn, entry).x
+                                         : read_imagef(sharpenedDark, kEdgeGoesOn, entry).x);
+  detail = clamp(line + detail + (sharpened - detail) * (255 - at(isProtected, pixel)) / 255, 0, 255) - line;
+  if (detail < 0) detail = detail * (25500 - fading * at(blackHeads, pixel)) / 25500;
+  write_imageui(fine, corner + pixel, sample(line + detail));
+}
