@@ -87,7 +87,8 @@ TEST(FaceBeautyProcess, anOddLastRowAndColumnStay) {
   FaceBeautyEngine engine;
   for (const uint32_t format : {kPixelNV21, kPixelBGR}) {
     SCOPED_TRACE(format);
-    GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19, 0);  // with a chroma pitch of 34
+    GuardedImage input = greyPicture(format, 35, 19), output(format, 35, 19, 0);
+    EXPECT_EQ(output->pi32Pitch[1], format == kPixelNV21 ? 34 : 0) << "the last column has no chroma";
     EXPECT_EQ(process(engine, input, output, {&kPainter}), kOk);
     EXPECT_TRUE(output.intact());
     const Plane pixels = plane(*output);
