@@ -146,6 +146,7 @@ TEST(AISkin, manyEnginesLeaveNothing) {
   };
   const TestModels models(0);
   const int objectsBefore = livingZorpObjects();
+  std::thread([] {}).join();  // with the first one the thread sanitizer starts its own
   const auto threadsBefore = threads();
   for (int i = 0; i < 200; ++i) Photo(models.path()).callUpTo(i % kStages);
   EXPECT_EQ(livingZorpObjects(), objectsBefore);
