@@ -32,7 +32,7 @@ KELO_API int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine);
 KELO_API int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine);
 // Waits for the network.
 KELO_API int64_t keloAISkinSyncState(AISkinEngine* engine);
-// Waits for whatever is still running, and clears the caller's pointer.
+// Waits for whatever is still running, on any thread, and clears the caller's pointer.
 KELO_API int64_t keloAISkinReleaseEngine(AISkinEngine** engine);
 
 #endif

@@ -339,13 +339,15 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
     else
       failure = beautyLog.failure("FusionProcess", status);
   }
+  if (std::ranges::none_of(masks, [](const OwnedBlock& mask) { return mask->pu8Data; })) return failure;
+
   // Faces may overlap, so the masks stay whole until all are fused.
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!masks[i]->pu8Data) continue;
     if (faces[i].isOfNetwork) keepUpperFace(frame.beauty.faces[faces[i].face], faces[i].rect, plane(*masks[i]));
     lowerSoftening(frame, faces[i], masks[i]);
-    fillPlane(plane(*frame.masks.mskCF), 0);
   }
+  fillPlane(plane(*frame.masks.mskCF), 0);
   constexpr int kSoftness = 2;
   for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL})
     if (const Status status = smoothBox(frame.pool(), {}, plane(**mask), plane(**mask), kSoftness, Quotient::kRounded);

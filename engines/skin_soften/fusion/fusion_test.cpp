@@ -174,8 +174,12 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
   fillPlane(plane(*scene.picture), 20);
+  OwnedBlock skin;
+  ASSERT_TRUE(skin.create(nullptr, scene.frame.masks.mskSkin->i32Width, scene.frame.masks.mskSkin->i32Height).ok());
+  copyPlane(plane(*scene.frame.masks.mskSkin), plane(*skin));
   EXPECT_EQ(fuseFaces(scene.frame, {&scene.face, 1}), Status(Cause::kMismatch));
   EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
+  EXPECT_TRUE(testing::samePixels(plane(*scene.frame.masks.mskSkin), plane(*skin))) << "it is softened as ever";
 
   FBGtrParam param = {.bEnable = 1, .nFace = 5};
   for (int i = 0; i < 5; ++i) param.rtFaces[i] = scene.face.rect, param.imgGtr[i] = *scene.picture;
