@@ -84,7 +84,7 @@ TEST(SoftenPartCL, isWhatTheBandsAre) {
   std::filesystem::current_path(OPENCL_FOLDER);
   for (const SkinSoftenParam& param : {FuseSkinSoftenParam(50, {}), FuseSkinSoftenParam(100, {}), everyStage()}) {
     Scene one(320, 240, param), other(320, 240, param);
-    const VRECT part = {32, 16, 288, 240};
+    const VRECT part = {32, 16, 290, 238};
     SoftenBand band;
     ASSERT_GT(one.colors.flare().strength, 0);
     ASSERT_TRUE(band.soften(one.frame, one.colors, part).ok());

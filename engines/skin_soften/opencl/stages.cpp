@@ -64,7 +64,8 @@ void filterGuided(CommandsCL& commands, const ImageCL& plane, const GuidedFilter
   const int width = plane.width / filter.factor, height = plane.height / filter.factor;
   const ImageCL small = commands.create(SamplesCL::kBytes, width, height);
   const ImageCL lines = commands.create(SamplesCL::kLines, width, height);
-  commands.run("guide_reduce", small, plane, small);
+  const auto isPart = [&](int ratio) { return plane.width == ratio * width && plane.height == ratio * height; };
+  commands.run(isPart(2) || isPart(4) ? "guide_reduce" : "guide_resize", small, plane, small);
   commands.run("guide_gen_inter", lines, small, lines, filter.radius / filter.factor / 2, filter.eps * kFullScale);
   commands.run("guide_process", plane, plane, lines);
 }

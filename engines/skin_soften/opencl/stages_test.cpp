@@ -94,13 +94,14 @@ TEST_F(SoftenStagesCL, spotsMoveTowardsTheCurves) {
 }
 
 TEST_F(SoftenStagesCL, guidedFilter) {
-  for (const GuidedFilter how : {GuidedFilter{24, 4, 9e-4f}, GuidedFilter{12, 2, 3e-4f}, GuidedFilter{4, 1, 5e-4f}}) {
-    const OwnedBlock block = picture(88, 64);
-    const ImageCL image = commands_.upload(plane(*block));
-    filterGuided(commands_, image, how);
-    ASSERT_TRUE(filterGuided({}, plane(*block), plane(*block), how).ok());
-    expectNear(image, block, 1);
-  }
+  for (const GuidedFilter how : {GuidedFilter{24, 4, 9e-4f}, GuidedFilter{12, 2, 3e-4f}, GuidedFilter{4, 1, 5e-4f}})
+    for (const auto& [width, height] : {std::pair(88, 64), std::pair(91, 66)}) {
+      const OwnedBlock block = picture(width, height);
+      const ImageCL image = commands_.upload(plane(*block));
+      filterGuided(commands_, image, how);
+      ASSERT_TRUE(filterGuided({}, plane(*block), plane(*block), how).ok());
+      expectNear(image, block, 1);
+    }
 }
 
 TEST_F(SoftenStagesCL, nonLocalMeans) {

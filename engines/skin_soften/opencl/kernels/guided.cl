@@ -8,6 +8,7 @@ int3 guidedTap(int position, int reduced, int size) {
 
 int2 between(int2 first, int2 second, int share) { return (first * share + second * (256 - share) + 128) >> 8; }
 
+// To a half or a quarter; results are rounded twice.
 kernel void guide_reduce(read_only image2d_t plane, write_only image2d_t reduced) {
   PIXEL_OF(reduced);
   const int3 across = guidedTap(pixel.x, get_image_width(plane), get_image_width(reduced));
@@ -16,6 +17,17 @@ kernel void guide_reduce(read_only image2d_t plane, write_only image2d_t reduced
   const int2 right = (int2)(at(plane, (int2)(across.y, down.x)), at(plane, (int2)(across.y, down.y)));
   const int2 rows = between(left, right, across.z);
   write_imageui(reduced, pixel, sample((rows.x * down.z + rows.y * (256 - down.z) + 128) >> 8));
+}
+
+// To any other size; results are rounded down.
+kernel void guide_resize(read_only image2d_t plane, write_only image2d_t reduced) {
+  PIXEL_OF(reduced);
+  const int3 across = centreTap(pixel.x, get_image_width(plane), get_image_width(reduced));
+  const int3 down = centreTap(pixel.y, get_image_height(plane), get_image_height(reduced));
+  const int2 left = (int2)(at(plane, (int2)(across.x, down.x)), at(plane, (int2)(across.x, down.y)));
+  const int2 right = (int2)(at(plane, (int2)(across.y, down.x)), at(plane, (int2)(across.y, down.y)));
+  const int2 rows = left * (256 - across.z) + right * across.z;
+  write_imageui(reduced, pixel, sample((rows.x * (256 - down.z) + rows.y * down.z) >> 16));
 }
 
 // The edge sample is the mirror.

@@ -1,8 +1,8 @@
-// Two neighbouring samples of a mask and the second one's share in 256ths. The centres of both sizes lie on each other.
-int3 maskTap(int position, int maskSize, int size) {
-  const float place = (float)maskSize / (float)size * ((float)clamp(position, 0, size - 1) + 0.5f) - 0.5f;
-  const int first = min((int)max(place, 0.0f), maskSize - 1);
-  const int second = place < 0 ? 0 : min(first + 1, maskSize - 1);
+// Two neighbouring samples of a plane and the second one's share in 256ths. The centres of both sizes lie on each other.
+int3 centreTap(int position, int planeSize, int size) {
+  const float place = (float)planeSize / (float)size * ((float)clamp(position, 0, size - 1) + 0.5f) - 0.5f;
+  const int first = min((int)max(place, 0.0f), planeSize - 1);
+  const int second = place < 0 ? 0 : min(first + 1, planeSize - 1);
   return (int3)(first, second, (int)(fabs(place - (float)first) * 256));
 }
 
@@ -11,8 +11,8 @@ int mixed(int first, int second, int share) { return (first * (256 - share) + se
 // The weights of a part that starts at `corner` of a frame, from a mask of the whole frame.
 kernel void image_scale_f(read_only image2d_t mask, write_only image2d_t weights, int2 corner, int2 frame) {
   PIXEL_OF(weights);
-  const int3 across = maskTap(corner.x + pixel.x, get_image_width(mask), frame.x);
-  const int3 down = maskTap(corner.y + pixel.y, get_image_height(mask), frame.y);
+  const int3 across = centreTap(corner.x + pixel.x, get_image_width(mask), frame.x);
+  const int3 down = centreTap(corner.y + pixel.y, get_image_height(mask), frame.y);
   const int upper = mixed(at(mask, (int2)(across.x, down.x)), at(mask, (int2)(across.y, down.x)), across.z);
   const int lower = mixed(at(mask, (int2)(across.x, down.y)), at(mask, (int2)(across.y, down.y)), across.z);
   write_imageui(weights, pixel, sample(mixed(upper, lower, down.z)));
