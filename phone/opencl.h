@@ -1,4 +1,4 @@
-// OpenCL 2.0, as much of it as the skin soften calls.
+// The OpenCL 2.0 of a graphics processor, as much of it as this library looks up at run time.
 #pragma once
 
 #define CL_TARGET_OPENCL_VERSION 200

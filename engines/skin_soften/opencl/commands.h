@@ -65,23 +65,19 @@ class CommandsCL {
   ImageCL upload(const ConstPlane& plane);
   ImageCL upload(const PlaneOf<const float>& plane);
 
-  // Arguments are images, whole numbers, floats and points. A work item for each pixel of a size.
+  // A work item for each pixel of a size. Arguments are images, whole numbers, floats and points.
   template <class... Arguments>
   void run(const char* kernel, const SizeCL& size, const Arguments&... arguments) {
-    if (const cl_kernel found = find(kernel)) {
-      cl_uint index = 0;
-      (set(found, index++, arguments), ...);
-      enqueue(found, size, processor_.getWorkGroup(found));
-    }
+    runInGroups({}, kernel, size, arguments...);
   }
-  // In square groups of this size.
+  // For a kernel that counts on the size of its groups.
   template <class... Arguments>
-  void runInGroups(size_t side, const char* kernel, const SizeCL& size, const Arguments&... arguments) {
-    if (const cl_kernel found = find(kernel)) {
-      cl_uint index = 0;
-      (set(found, index++, arguments), ...);
-      enqueue(found, size, {side, side});
-    }
+  void runInGroups(WorkGroup group, const char* kernel, const SizeCL& size, const Arguments&... arguments) {
+    const cl_kernel found = find(kernel);
+    if (!found) return;
+    cl_uint index = 0;
+    (set(found, index++, arguments), ...);
+    enqueue(found, size, group.width > 0 ? group : processor_.getWorkGroup(found));
   }
   // Waits for all of it, and fails when any of it has.
   void finish();

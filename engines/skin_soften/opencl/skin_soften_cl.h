@@ -12,7 +12,7 @@
 namespace kelo {
 
 struct WorkGroup {
-  size_t width, height;
+  size_t width = 0, height = 0;
 };
 
 class SkinSoftenCL {

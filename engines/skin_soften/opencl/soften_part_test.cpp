@@ -114,23 +114,8 @@ TEST(SoftenPartCL, failuresLeaveTheFrameAsItIs) {
   Scene scene(96, 72, param);
   const VImage &image = *scene.picture.image, &before = *scene.picture.before;
 
-  const std::set<std::string> needed = {"clGetPlatformIDs",
-                                        "clGetDeviceIDs",
-                                        "clCreateContext",
-                                        "clCreateCommandQueueWithProperties",
-                                        "clCreateProgramWithSource",
-                                        "clBuildProgram",
-                                        "clGetProgramInfo",
-                                        "clCreateKernelsInProgram",
-                                        "clGetKernelInfo",
-                                        "clCreateImage",
-                                        "clSetKernelArg",
-                                        "clEnqueueMapImage",
-                                        "clEnqueueUnmapMemObject",
-                                        "clEnqueueCopyImage",
-                                        "clWaitForEvents",
-                                        "clEnqueueNDRangeKernel",
-                                        "clGetEventInfo"};
+  const std::set<std::string> spared = {"clGetDeviceInfo",          "clGetProgramBuildInfo",   "clRetainMemObject",
+                                        "clGetKernelWorkGroupInfo", "clGetEventProfilingInfo", "clFlush"};
   const auto check = [&](const std::string& function, int calls) {
     copyPlanes(before, image);
     const int32_t objects = library.openCLObjects();
@@ -141,11 +126,10 @@ TEST(SoftenPartCL, failuresLeaveTheFrameAsItIs) {
       status = SkinSoftenCL_process(processor, scene.frame, scene.colors, {0, 0, 96, 72});
     }
     library.failOpenCL(nullptr, 0);
-    EXPECT_EQ(status.ok(), !needed.contains(function)) << function;
+    const bool releases = function.starts_with("clRelease");
+    EXPECT_EQ(status.ok(), releases || spared.contains(function)) << function;
     EXPECT_EQ(difference(image, before).first > 0, status.ok()) << function;
-    if (!function.starts_with("clRelease")) {
-      EXPECT_EQ(library.openCLObjects(), objects) << function;
-    }
+    EXPECT_TRUE(releases || library.openCLObjects() == objects) << function;
   };
 #define NAME(result, name, parameters, arguments) #name,
   for (const char* function : {KELO_OPENCL_FUNCTIONS(NAME)}) check(function, 0);

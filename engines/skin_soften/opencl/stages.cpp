@@ -74,8 +74,9 @@ void filterNonLocal(CommandsCL& commands, const ImageCL& plane, PointCL corner, 
                     const NonLocalMeans& filter) {
   const ImageCL result = commands.create(SamplesCL::kBytes, weights.width, weights.height);
   const int radius = filter.search == NonLocalMeans::Search::kAll ? filter.radius : -1;
-  commands.runInGroups(filter.blockSize, "nl_filter", result, plane, corner, weights, result, radius,
-                       filter.distanceScale, 256 - filter.keep * 256 / 100);
+  const auto side = static_cast<size_t>(filter.blockSize);
+  commands.runInGroups({side, side}, "nl_filter", result, plane, corner, weights, result, radius, filter.distanceScale,
+                       256 - filter.keep * 256 / 100);
   commands.copy(result, {}, plane, corner);
 }
 
