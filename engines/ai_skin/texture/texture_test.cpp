@@ -125,7 +125,7 @@ TEST(SkinTexture, needsARuntimeThatIsNewEnough) {
   setZorpVersion("1.0.10");
 }
 
-TEST(SkinTexture, damagedDescriptionsAreRefused) {
+TEST(SkinTexture, damagedFilesAreRefused) {
   const std::string start = R"({"version_model": "1", "version_platform": "1", "release data": "x", "device": 2,
     "power_mode": 0, )";
   const std::string nodes = R"("node_info": {"input_node": "i", "output_node": "o", "out_scales": 1, "out_zeps": 0}})";
@@ -146,6 +146,13 @@ TEST(SkinTexture, damagedDescriptionsAreRefused) {
     models.write("AISkin_config.json", text);
     const Handle engine(models.path());
     EXPECT_EQ(keloAISkinTextureInit(engine.handle), 2) << text;
+  }
+  const TestModels models;  // networks that aren't what their description says
+  for (const char* model : {"", "another file", "zorp model 1\ninput in output out size 512 scale 1 zero 0",
+                            "zorp model 1\ninput in output other size 256 scale 1 zero 0"}) {
+    models.write("skin256.model", model);
+    const Handle engine(models.path());
+    EXPECT_EQ(keloAISkinTextureInit(engine.handle), 1) << model;
   }
   const Handle nowhere("/does/not/exist");
   EXPECT_EQ(keloAISkinTextureInit(nowhere.handle), 2);
