@@ -8,6 +8,7 @@
 namespace kelo {
 namespace {
 
+using testing::Colour;
 using testing::MarkPainter;
 using testing::Portrait;
 using testing::SkinMark;
@@ -108,6 +109,29 @@ TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
     const int left = face.blemishesIn(frame);
     EXPECT_LT(left, before) << level;
     before = left;
+  }
+}
+
+TEST(Despot, aFreckledFaceKeepsAllFrecklesOrNone) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  std::vector<SkinMark> freckles;
+  for (int i = 0; i < 300; ++i) {
+    const float x = 100 + 7 * static_cast<float>(i % 10), y = 205 + 6 * static_cast<float>(i / 20);
+    const bool isDark = i / 10 % 4 < 2;
+    freckles.push_back({{i / 10 % 2 ? 400 - x : x, y}, 1.4f, isDark ? Colour{120, 80, 60} : Colour{180, 130, 105}});
+  }
+  painter.paint(freckles);
+  for (const int level : {75, 100}) {
+    TestFrame frame(portrait);
+    frame.settings.faces.fill({.bEnableDespot = 1, .iDespotLevel = level});
+    EXPECT_TRUE(frame.run(kDespotFeature).ok());
+    const auto removed = std::ranges::count_if(
+        freckles, [&](const SkinMark& mark) { return changeAt(frame, painter.centreOf(mark)) > 10; });
+    if (level < 100)
+      EXPECT_LT(removed, 15);
+    else
+      EXPECT_GT(removed, 240);
   }
 }
 

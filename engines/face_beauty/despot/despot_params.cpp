@@ -125,7 +125,8 @@ DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool 
   static const DespotParam kThorough = parsed(kDocument), kFast = parsed(kFastDocument);
   DespotParam param = optPerformance ? kFast : kThorough;
   param.bOptPerformance = optPerformance;
-  if (level >= 0 && level < 100)
+  param.leavesPaleSpots = level >= 0 && level < 100;
+  if (param.leavesPaleSpots)
     for (int32_t& threshold : param.spotMeanDifTh) threshold = 50 + (threshold - 50) * level / 100;
   if (!advanced.bEnAdvancedOption) return param;
 

@@ -21,6 +21,7 @@ struct DespotParam {
   bool bDespotDeBlacknevus = true;
   bool bDespotProtectfreckle = false;
   bool bOptPerformance = false;  // one map of spots for all sizes
+  bool leavesPaleSpots = false;  // below the full level
 
   // How much darker than the skin around it a pixel of a spot is, at least, and a spot as a whole.
   PerClass<int32_t> spotDtDiffWeakTh = {40, 40, 40};

@@ -128,18 +128,37 @@ struct WeakSpots {
   std::vector<SpotFate> fates;  // of each region
 };
 
-WeakSpots findWeakSpotRegion(const DespotFace& face, const WorkingFace& working, int spotClass,
-                             const DespotParam& param, ConstPlane map) {
+WeakSpots findWeakSpotRegion(const WorkingFace& face, int spotClass, const DespotParam& param, ConstPlane map) {
+  WeakSpots weak = {ozkConnectivityLabeling_despot(map, param.spotDtDiffWeakTh[spotClass]), {}};
+  getSpotRect(map, plane(*face.zones), plane(*face.texture), weak.labels);
+  return weak;
+}
+
+// Whether there are many dark spots where no beard grows.
+bool isFreckled(const WeakSpots& smallSpots, DespotParam param, bool glasses) {
+  constexpr int kClass = 1, kDark = 12, kMany = 60;
+  param.spotMeanDifTh[kClass] = kDark;
+  const auto isDarkFreckle = [&](const DespotRegionStat& region) {
+    return region.zone > param.protectValue[kClass] && !maybeBeard(region.zone) && isFreckle(region, kClass) &&
+           spotConfirm(region, kClass, param, glasses);
+  };
+  return std::ranges::count_if(smallSpots.labels.regions, isDarkFreckle) >= kMany;
+}
+
+// Below the full level only the darker freckles would go, which leaves a patchy face. So all of them stay.
+DespotParam keepingFreckles(DespotParam param, const WeakSpots& smallSpots, bool glasses) {
+  if (param.leavesPaleSpots && isFreckled(smallSpots, param, glasses)) param.bDespotProtectfreckle = true;
+  return param;
+}
+
+void decideFates(const DespotFace& face, ConstPlane texture, int spotClass, const DespotParam& param, ConstPlane map,
+                 WeakSpots& weak) {
   const int threshold = param.spotDtDiffWeakTh[spotClass];
-  const ConstPlane texture = plane(*working.texture);
   const bool protects = param.bDespotProtectMustache || param.bDespotProtectfreckle || !param.bDespotDeBlacknevus;
-  WeakSpots weak = {ozkConnectivityLabeling_despot(map, threshold), {}};
-  getSpotRect(map, plane(*working.zones), texture, weak.labels);
   for (DespotRegionStat& region : weak.labels.regions) {
     if (protects && region.area <= param.spotMaxSize[spotClass]) lookAround(face, texture, map, threshold, region);
     weak.fates.push_back(fateOf(region, spotClass, param, face.glasses));
   }
-  return weak;
 }
 
 // Keeps the pixels of repaired regions: their values, or 255 for each.
@@ -194,7 +213,12 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
   parallelFor(threads, kSpotClasses, [&](int i) {
     const Plane map = plane(*spots.masks[i]);
     combineMask(working, hair, param.spotDtDiffWeakTh[i], map);
-    weak[i] = findWeakSpotRegion(face, working, i, param, map);
+    weak[i] = findWeakSpotRegion(working, i, param, map);
+  });
+  const DespotParam judged = keepingFreckles(param, weak[1], face.glasses);
+  parallelFor(threads, kSpotClasses, [&](int i) {
+    const Plane map = plane(*spots.masks[i]);
+    decideFates(face, plane(*working.texture), i, judged, map, weak[i]);
     keepRepaired(weak[i], i > 0, map);
   });
   for (int i = 0; i < kSpotClasses; ++i) {
@@ -241,7 +265,8 @@ Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const 
   combineMask(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
   const bool hasBeard = generateBeardMap(working, param, texture);
 
-  WeakSpots weak = findWeakSpotRegion(face, working, 1, param, map);
+  WeakSpots weak = findWeakSpotRegion(working, 1, param, map);
+  decideFates(face, texture, 1, keepingFreckles(param, weak, face.glasses), map, weak);
   spareBeard(hasBeard, weak);
   keepRepaired(weak, false, map);
   WeakSpots strongest = {ozkConnectivityLabeling_despot(map, param.spotDtDiffStrongTh[0]), {}};
