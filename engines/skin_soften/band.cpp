@@ -4,7 +4,7 @@
 
 #include "engines/skin_soften/level_steps.h"
 #include "engines/skin_soften/light/spots.h"
-#include "imagelib/filters/box_smooth.h"
+#include "engines/skin_soften/light/texture.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/filters/nonlocal_means.h"
 #include "imagelib/resize/mask_rows.h"
@@ -25,24 +25,6 @@ void VBlendBlkByMask(const Plane& changed, const VBLK& mask, const LevelWindow& 
   }
 }
 
-// Takes back what a change did to texture up to a size.
-Status keepTexture(void* pool, const Plane& before, const Plane& changed, int size) {
-  if (size < 1) return {};
-  constexpr int kSame = 128;
-  const auto forPixels = [&](auto&& body) {
-    for (int y = 0; y < before.height; ++y) {
-      const uint8_t* from = before.row(y);
-      uint8_t* to = changed.row(y);
-      for (int x = 0; x < before.width; ++x) to[x] = static_cast<uint8_t>(std::clamp(body(from[x], to[x]), 0, 255));
-    }
-  };
-  forPixels([](int from, int to) { return to - from + kSame; });
-  if (const Status status = smoothBox(pool, {}, changed, changed, size, Quotient::kRounded); !status.ok())
-    return status;
-  forPixels([](int from, int difference) { return from + difference - kSame; });
-  return {};
-}
-
 // Runs change(copy) on a copy of the window, which then replaces it as far as the mask says.
 template <class Change>
 Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const LevelWindow& window, Change&& change) {
@@ -53,7 +35,7 @@ Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const 
   copy.pixels = plane(*memory);
   copyPlane<uint8_t>(window.pixels, copy.pixels);
   status = change(copy);
-  if (status.ok()) status = keepTexture(frame.pool(), window.pixels, copy.pixels, keptTexture(frame, level));
+  if (status.ok()) status = keepTexture(frame.pool(), window.pixels, copy.pixels, frame.keptTexture(level));
   if (status.ok()) VBlendBlkByMask(copy.pixels, mask, window);
   return status;
 }
@@ -61,7 +43,7 @@ Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const 
 }  // namespace
 
 Status SoftenBand::evenLight(const SoftenFrame& frame, int level) {
-  const LevelWindow window = lightWindow(luma_.window(level));
+  const LevelWindow window = lightWindow(frame, level, luma_.window(level));
   if (const Status status = evenTexture(frame, level, window); !status.ok() || frame.param.cfLevel[level] < 1)
     return status;
   return changeUnder(frame, level, skinMask(frame, level), window, [&](const LevelWindow& copy) {
@@ -74,16 +56,22 @@ Status SoftenBand::filter(const SoftenFrame& frame, int level) {
   const LevelWindow own = luma_.window(level);
   const VBLK& mask = skinMask(frame, level);
   if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame.param, level)) {
-    OwnedBlock weights;
-    Status status = weights.create(frame.pool(), own.pixels.width, own.pixels.height);
+    const int size = frame.keptTexture(level);
+    const LevelWindow window = own.withRows(KeptTexture::reach(size), how->blockSize);
+    const auto [width, height] = std::pair(window.pixels.width, window.pixels.height);
+    OwnedBlock weights, before;
+    Status status = weights.create(frame.pool(), width, height);
+    if (status.ok()) status = before.create(frame.pool(), width, height);
     if (!status.ok()) return status;
-    copyWeights(mask, own, plane(*weights));
-    const int margin = own.margin;
-    const VRECT region = {margin, margin, margin + own.pixels.width, margin + own.pixels.height};
-    status = filterNonLocal(frame.pool(), {}, luma_.block(level), region, *how, weights.get());
+    copyWeights(mask, window, plane(*weights));
+    copyPlane<uint8_t>(window.pixels, plane(*before));
+    const int left = own.margin, top = own.margin + window.top - own.top;
+    status = filterNonLocal(frame.pool(), {}, luma_.block(level), {left, top, left + width, top + height}, *how,
+                            weights.get());
+    if (status.ok()) status = keepTexture(frame.pool(), plane(*before), window.pixels, size);
     if (!status.ok()) return status;
   }
-  const std::optional<GuidedStep> guided = guidedFilter(frame.param, level, own);
+  const std::optional<GuidedStep> guided = guidedFilter(frame, level, own);
   if (!guided) return {};
   return changeUnder(frame, level, mask, guided->window,
                      [&](const LevelWindow& copy) { return filterGuided({}, copy.pixels, copy.pixels, guided->how); });

@@ -46,10 +46,6 @@ const VBLK& skinMask(const SoftenFrame& frame, int level) {
   return level < frame.param.customPyramid / 2 ? *frame.masks.mskSkin : *frame.masks.mskSkinL;
 }
 
-int keptTexture(const SoftenFrame& frame, int level) {
-  return static_cast<int>(frame.pores / static_cast<float>(1 << level) + 0.5f);
-}
-
 int blackHeadStrength(const SkinSoftenParam& param, int level) {
   constexpr std::array kStrength = {0, 50, 90, 50};
   return param.bUsingDeBlackHead && level < static_cast<int>(kStrength.size()) ? kStrength[level] : 0;
@@ -81,9 +77,9 @@ Status changeDetails(const SoftenFrame& frame, int level, const DetailLevel& lum
   return addTexture(frame, level, luma);
 }
 
-LevelWindow lightWindow(const LevelWindow& own) {
+LevelWindow lightWindow(const SoftenFrame& frame, int level, const LevelWindow& own) {
   constexpr int kReach = 12;  // rows of the neighbours that count
-  return own.withRows(kReach);
+  return own.withRows(kReach + KeptTexture::reach(frame.keptTexture(level)));
 }
 
 bool evensTexture(const SkinSoftenParam& param, int level) {
@@ -99,7 +95,8 @@ Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& windo
 
 LevelWindow colorWindow(const SkinSoftenParam& param, int level, const LevelWindow& own) {
   constexpr int kStep = 4;  // of the filters' grids
-  const int reach = level == kChromaLevel ? 0 : 2 * param.deColorBlockRadius[level];
+  const std::optional<BlotchFilter> blotches = SoftenColors::blotchFilter(param, level);
+  const int reach = blotches ? 2 * blotches->radius : 0;
   return own.withRows(reach, reach ? kStep : 1);
 }
 
@@ -122,13 +119,14 @@ std::optional<NonLocalMeans> nonLocalFilter(const SkinSoftenParam& param, int le
   };
 }
 
-std::optional<GuidedStep> guidedFilter(const SkinSoftenParam& param, int level, const LevelWindow& own) {
+std::optional<GuidedStep> guidedFilter(const SoftenFrame& frame, int level, const LevelWindow& own) {
+  const SkinSoftenParam& param = frame.param;
   const int radius = param.guideRadius[level], strength = param.guideLevel[level];
   if (radius < 1 || strength < 1) return {};
   constexpr int kSmallest = 33;  // sides of windows that are worth a coarser filter
   const bool isSmall = radius < 3 || std::min(own.pixels.width, own.pixels.height) < kSmallest;
   const GuidedFilter how = {2 * radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
-  return GuidedStep{how, own.withRows(radius, how.factor)};
+  return GuidedStep{how, own.withRows(radius + KeptTexture::reach(frame.keptTexture(level)), how.factor)};
 }
 
 }  // namespace kelo

@@ -15,9 +15,6 @@ inline constexpr int kChromaLevel = 1;  // the one of the chroma's own size
 
 const VBLK& skinMask(const SoftenFrame& frame, int level);
 
-// The size up to which texture stays, in pixels of the level.
-int keptTexture(const SoftenFrame& frame, int level);
-
 // Sharpens, fades black heads and adds texture.
 Status changeDetails(const SoftenFrame& frame, int level, const DetailLevel& luma);
 int blackHeadStrength(const SkinSoftenParam& param, int level);  // in percent
@@ -26,7 +23,7 @@ bool addsTexture(const SkinSoftenParam& param, int level);
 Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma);
 
 // What the light of a band's own pixels is evened out in.
-LevelWindow lightWindow(const LevelWindow& own);
+LevelWindow lightWindow(const SoftenFrame& frame, int level, const LevelWindow& own);
 bool evensTexture(const SkinSoftenParam& param, int level);
 Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& window);
 
@@ -43,6 +40,6 @@ struct GuidedStep {
   GuidedFilter how;
   LevelWindow window;  // what it works on
 };
-std::optional<GuidedStep> guidedFilter(const SkinSoftenParam& param, int level, const LevelWindow& own);
+std::optional<GuidedStep> guidedFilter(const SoftenFrame& frame, int level, const LevelWindow& own);
 
 }  // namespace kelo

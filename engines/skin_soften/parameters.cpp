@@ -213,7 +213,6 @@ void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSi
 
   if (param.customPyramid < 4) param.bUsingAddTexture = param.bUsingDeCoarseTex = false;
   if (param.customPyramid == 3) param.deColorBlockLevel[0] = param.deColorBlockLevel[1] = 0;
-  if (param.customPyramid == 2) param.bUsingDeColorBlock = false;
 }
 
 }  // namespace kelo

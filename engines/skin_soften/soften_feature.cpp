@@ -16,7 +16,7 @@ namespace kelo {
 namespace {
 
 constexpr int kSmallestSide = 16;
-constexpr float kPores = 1 / 170.0f;  // of a face's size
+constexpr float kPores = 1 / 130.0f;  // of a face's size
 
 int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::max(face.iSkinSoftLevel, 0) : 0; }
 

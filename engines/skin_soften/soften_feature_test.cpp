@@ -69,6 +69,28 @@ TEST(SkinSoften, evensOutSkinTheMoreTheHigherTheLevel) {
   }
 }
 
+TEST(SkinSoften, evensOutColoursOfSmallFacesToo) {
+  Portrait portrait(500, 600);
+  TestFrame frame(portrait);
+  frame.skin = portrait.person.get();
+  frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+  const Plane chroma = plane(*frame.image, 1);
+  for (int y = 0; y < chroma.height; ++y)
+    for (int x = 0; x < chroma.width; x += 2)
+      chroma.row(y)[x] = static_cast<uint8_t>(chroma.row(y)[x] + ((x / 8 + y / 4) % 2 ? 3 : -3));
+  const Face& face = frame.faces[0];
+  const int left = face.points[41].x & ~1, top = face.points[66].y / 2;
+  const auto unevenness = [&] {
+    int sum = 0;
+    for (int y = top; y < top + 8; ++y)
+      for (int x = left; x < left + 16; x += 2) sum += std::abs(chroma.row(y)[x] - chroma.row(y + 4)[x]);
+    return sum;
+  };
+  const int before = unevenness();
+  ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+  EXPECT_LT(unevenness(), 0.75 * before);
+}
+
 TEST(SkinSoften, leavesFeaturesAndSurroundingsAlone) {
   Portrait portrait(1100, 1200);
   Softened softened(portrait, 100);

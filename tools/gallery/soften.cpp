@@ -1,19 +1,30 @@
-// The skin soften at three levels: whole pictures first, then a cheek enlarged.
-#include "kelo/face_beauty.h"
+// The skin soften: whole pictures at two levels, then a cheek, the corner of an eye and the beard at several.
 #include "tools/gallery/gallery.h"
+#include "tools/gallery/levels.h"
 #include "tools/gallery/retouch.h"
 
 namespace kelo {
 namespace {
 
-void soften(testing::Portrait& portrait, VImage& picture, int level) {
-  retouch(portrait, {.bEnableSkinSoften = 1, .iSkinSoftLevel = level}, picture);
-}
+FaceBeautyParam softened(int level) { return {.bEnableSkinSoften = level > 0, .iSkinSoftLevel = level}; }
 
 const GalleryRow kHalf("skin_soften_50", kResult,
-                       [](testing::Portrait& portrait, VImage& picture) { soften(portrait, picture, 50); });
+                       [](testing::Portrait& portrait, VImage& picture) { retouch(portrait, softened(50), picture); });
 const GalleryRow kFull("skin_soften_100", kResult,
-                       [](testing::Portrait& portrait, VImage& picture) { soften(portrait, picture, 100); });
+                       [](testing::Portrait& portrait, VImage& picture) { retouch(portrait, softened(100), picture); });
+
+const GalleryRow kCheek("skin_soften_cheek", kResult, [](testing::Portrait& portrait, VImage& picture) {
+  constexpr PointRange kBesideTheNose = {2, 5};
+  showLevels(portrait, picture, kBesideTheNose, 6, softened);
+});
+const GalleryRow kEyeCorner("skin_soften_eye_corner", kResult, [](testing::Portrait& portrait, VImage& picture) {
+  constexpr PointRange kOuterCorner = {39, 41};
+  showLevels(portrait, picture, kOuterCorner, 12, softened);
+});
+const GalleryRow kBeard("skin_soften_beard", kResult, [](testing::Portrait& portrait, VImage& picture) {
+  constexpr PointRange kChin = {7, 12};
+  showLevels(portrait, picture, kChin, 1.2f, softened);
+});
 
 }  // namespace
 }  // namespace kelo

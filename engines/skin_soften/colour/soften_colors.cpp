@@ -8,6 +8,7 @@
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
 #include "engines/skin_soften/colour/body_in_lab.h"
+#include "engines/skin_soften/light/texture.h"
 
 namespace kelo {
 namespace {
@@ -102,13 +103,12 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
     if (inLab && beauty.skinColorLab && isOn(beauty.skinColorLab->pParam)) lab_ = beauty.skinColorLab;
     if (!inLab && beauty.skinColor && isOn(beauty.skinColor->pParam)) hsv_ = beauty.skinColor;
   }
-  const bool corrects = lab_ || hsv_;
-  if (count <= 2) {
-    if (corrects) beautyLog.progress("The frame is too small for a skin colour\n");
+  if (count <= 2 && (lab_ || hsv_)) {
+    beautyLog.progress("The frame is too small for a skin colour\n");
     lab_ = nullptr, hsv_ = nullptr;
-    return;
   }
-  for (int i = 1; i < count && param.bUsingDeColorBlock; ++i) levels_ |= param.deColorBlockLevel[i] > 0 ? 1u << i : 0;
+  const bool corrects = lab_ || hsv_;
+  for (int i = 1; i < count; ++i) levels_ |= blotchFilter(param, i) ? 1u << i : 0;
   skinLevel_ = count == 3 ? 2 : count - 2;
   if (corrects) levels_ |= 1u << skinLevel_;
 
@@ -167,10 +167,8 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 
 Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
                              const YuvPlanes& planes) const {
-  if (level == kChromaLevel) {
-    if (flare_.strength > 0) flareRemove_opt(flare_, planes);
-    return {};
-  }
+  if (level == kChromaLevel && flare_.strength > 0) flareRemove_opt(flare_, planes);
+  if (level == kChromaLevel && !blotchFilter(frame.param, level)) return {};
   Change change;
   FloatPlanes colors;
   Status status = change.create(frame.pool(), planes);
@@ -189,6 +187,8 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
     status = correct(frame, level, place, lab);
     colorTransform_LAB2yuv_opt(lab, change.after());
   }
+  if (status.ok() && evensLightOnly(frame.param, level))
+    status = keepTexture(frame.pool(), change.before().y, change.after().y, frame.keptTexture(level));
   if (status.ok()) change.applyTo(planes);
   return status;
 }

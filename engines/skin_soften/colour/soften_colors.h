@@ -25,12 +25,17 @@ class SoftenColors {
   // Changes the colours of a part of the frame at the size of one of those levels, in place.
   Status process(const SoftenFrame& frame, int level, const FramePart& place, const YuvPlanes& planes) const;
 
-  // What that does on levels above 1, for another processor to do: in Lab, unless a target colour is given in HSV, skin
-  // moves to that colour on one level, and blotches are evened out.
+  // What that does besides removing flare, for another processor to do: in Lab, unless a target colour is given in HSV,
+  // skin moves to that colour on one level, and blotches are evened out.
   bool inLab() const { return !hsv_; }
   bool correctsSkin(int level) const { return lab_ && level == skinLevel_; }
   void correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const;
   static std::optional<BlotchFilter> blotchFilter(const SkinSoftenParam& param, int level);
+  // Whether the luma changes by no more than its blotches, so that its texture can be kept.
+  bool evensLightOnly(const SkinSoftenParam& param, int level) const {
+    const std::optional<BlotchFilter> blotches = blotchFilter(param, level);
+    return blotches && blotches->withLight && inLab() && !correctsSkin(level);
+  }
   const VBLK& blotchMask() const { return *blotchMask_; }
 
  private:

@@ -44,6 +44,8 @@ struct SoftenFrame {
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
+  // The size up to which texture stays, in pixels of a level.
+  int keptTexture(int level) const { return static_cast<int>(pores / static_cast<float>(1 << level) + 0.5f); }
 };
 
 // A part of the frame at the size of one pyramid level.

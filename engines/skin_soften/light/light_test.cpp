@@ -66,6 +66,21 @@ TEST(EdgeProtection, keepsEffectsAwayFromEdges) {
   for (const int x : {20, 40, 60, 80}) EXPECT_GT(row[x], 250) << x;
 }
 
+TEST(KeptTexture, staysWhileBroadChangesDo) {
+  constexpr int kSide = 80, kSize = 2;
+  const OwnedBlock before = filledBlock(kSide, kSide, 120), changed = filledBlock(kSide, kSide, 120);
+  for (int y = 0; y < kSide; ++y)
+    for (int x = 0; x < kSide; ++x) {
+      plane(*before).row(y)[x] = (x + y) % 2 ? 130 : 110;
+      if (x >= kSide / 2) plane(*changed).row(y)[x] = 140;
+    }
+  ASSERT_TRUE(keepTexture(nullptr, plane(*before), plane(*changed), kSize).ok());
+  const uint8_t* row = plane(*changed).row(40);
+  EXPECT_NEAR(row[21] - row[20], 20, 2) << "the pattern was smoothed";
+  EXPECT_NEAR(row[61] - row[60], 20, 2);
+  EXPECT_GT(row[60] - row[20], 18) << "the light was changed";
+}
+
 TEST(CoarseTexture, goesWhereTheSkinIs) {
   constexpr int kSide = 60;
   const OwnedBlock luma = filledBlock(kSide, kSide, 130), mask = filledBlock(30, 30, 255),

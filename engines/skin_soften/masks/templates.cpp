@@ -13,8 +13,17 @@ void drawAllButFeatures(Plane canvas, const FeatureRims& rims, int softness) {
   feather(canvas, softness);
 }
 
+// The face without its edge, where light would spill over hair and background.
+Path faceInside() {
+  constexpr PointF kMiddle = {199, 236};
+  constexpr float kShare = 0.92f;
+  Path inside = faceOval();
+  for (PointF& point : inside) point = kMiddle + (point - kMiddle) * kShare;
+  return inside;
+}
+
 void drawFace(Plane canvas, const FeatureRims& rims, int softness) {
-  fill(canvas, faceOval());
+  fill(canvas, faceInside());
   fillFeatures(canvas, rims);
   feather(canvas, softness);
 }
@@ -28,21 +37,21 @@ void drawNose(Plane canvas, uint8_t value) {
 
 const FaceTemplate& skinTemplate() {
   static const FaceTemplate face(
-      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 4, .eyes = 7, .lips = 4, .nostrils = 3}, 4); });
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4); });
   return face;
 }
 
 const FaceTemplate& lowFreqTemplate() {
   static const FaceTemplate face(
-      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 6, .eyes = 9, .lips = 6, .nostrils = 4}, 6); });
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6); });
   return face;
 }
 
 const FaceTemplate& cfTemplate() {
   static const FaceTemplate face(kAround, 0, [](Plane canvas) {
-    fill(canvas, faceOval());
+    fill(canvas, faceInside());
     drawNose(canvas, 128);
-    fillFeatures(canvas, {.brows = 5, .eyes = 8, .lips = 6, .nostrils = 4});
+    fillFeatures(canvas, {.brows = 11, .eyes = 14, .lips = 12, .nostrils = 10});
     feather(canvas, 6);
   });
   return face;
@@ -50,9 +59,9 @@ const FaceTemplate& cfTemplate() {
 
 const FaceTemplate& decolorTemplate() {
   static const FaceTemplate face(kAround, 0, [](Plane canvas) {
-    fill(canvas, faceOval());
+    fill(canvas, faceInside());
     drawNose(canvas, 128);
-    fillFeatures(canvas, {.brows = 2, .eyes = 6, .lips = 8, .nostrils = 3});
+    fillFeatures(canvas, {.brows = 8, .eyes = 12, .lips = 14, .nostrils = 9});
     feather(canvas, 8);
   });
   return face;
@@ -75,7 +84,7 @@ const FaceTemplate& diffFaceTemplate() {
 
 const FaceTemplate& detailWeightTemplate() {
   static const FaceTemplate face({0.2f, 0.2f, 0.6f, 0.6f}, 0, [](Plane canvas) {
-    drawFace(canvas, {.brows = 4, .eyes = 7, .lips = 4, .nostrils = 3}, 5);
+    drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 5);
   });
   return face;
 }

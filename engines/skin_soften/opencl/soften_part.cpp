@@ -114,10 +114,8 @@ class SoftenPart {
     commands_.copy(luma_[level], corner, yuv.y, {});
     commands_.copy(u_[level], corner, yuv.u, {});
     commands_.copy(v_[level], corner, yuv.v, {});
-    if (level != kChromaLevel)
-      correctInLab(level, window, yuv);
-    else if (colors_.flare().strength > 0)
-      removeFlare(commands_, colors_.flare(), yuv);
+    if (level == kChromaLevel && colors_.flare().strength > 0) removeFlare(commands_, colors_.flare(), yuv);
+    if (level != kChromaLevel || colors_.blotchFilter(frame_.param, level)) correctInLab(level, window, yuv);
     commands_.copy(yuv.y, {}, luma_[level], corner);
     commands_.copy(yuv.u, {}, u_[level], corner);
     commands_.copy(yuv.v, {}, v_[level], corner);
@@ -134,7 +132,9 @@ class SoftenPart {
       const ImageCL mask = commands_.upload(plane(colors_.blotchMask()));
       evenBlotches(commands_, weightsOf(commands_, mask, window), *blotches, lab);
     }
-    applyChange(commands_, before, toYuv(commands_, lab), yuv);
+    const YuvCL after = toYuv(commands_, lab);
+    if (colors_.evensLightOnly(frame_.param, level)) keepTexture(commands_, before.y, {}, after.y, frame_.keptTexture(level));
+    applyChange(commands_, before, after, yuv);
   }
 
   void correctInHsv(int level) {
@@ -159,15 +159,16 @@ class SoftenPart {
     const PointCL corner = cornerOf(level, window);
     commands_.copy(luma, corner, copy, {});
     change(copy);
-    keepTexture(commands_, luma, corner, copy, keptTexture(frame_, level));
+    keepTexture(commands_, luma, corner, copy, frame_.keptTexture(level));
     commands_.run("mask_blend", copy, copy, weightsOf(commands_, skinAt(level), window), luma, corner);
   }
 
   void evenLight(int level) {
-    const LevelWindow window = lightWindow(place_.window(level));
+    const LevelWindow window = lightWindow(frame_, level, place_.window(level));
     if (evensTexture(frame_.param, level)) {
       const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
-      onMainProcessor([&] { return evenTexture(frame_, level, lightWindow(place_.window(level, *luma))); });
+      onMainProcessor(
+          [&] { return evenTexture(frame_, level, lightWindow(frame_, level, place_.window(level, *luma))); });
     }
     if (const int strength = frame_.param.cfLevel[level]; strength > 0)
       changeUnderSkin(level, window, [&](const ImageCL& copy) {
@@ -178,8 +179,9 @@ class SoftenPart {
   void filter(int level) {
     const LevelWindow own = place_.window(level);
     if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame_.param, level))
-      filterNonLocal(commands_, luma_[level], {own.margin, own.margin}, weightsOf(commands_, skinAt(level), own), *how);
-    if (const std::optional<GuidedStep> guided = guidedFilter(frame_.param, level, own))
+      filterNonLocal(commands_, luma_[level], {own.margin, own.margin}, weightsOf(commands_, skinAt(level), own), *how,
+                     frame_.keptTexture(level));
+    if (const std::optional<GuidedStep> guided = guidedFilter(frame_, level, own))
       changeUnderSkin(level, guided->window, [&](const ImageCL& copy) { filterGuided(commands_, copy, guided->how); });
   }
 
