@@ -1,4 +1,4 @@
-// The skin soften: whole pictures at two levels, then a cheek, the corner of an eye and the beard at several.
+// The skin soften: whole pictures at two levels, then the cheeks, the corner of an eye and the beard at several.
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/gallery/retouch.h"
@@ -13,9 +13,8 @@ const GalleryRow kHalf("skin_soften_50", kResult,
 const GalleryRow kFull("skin_soften_100", kResult,
                        [](testing::Portrait& portrait, VImage& picture) { retouch(portrait, softened(100), picture); });
 
-const GalleryRow kCheek("skin_soften_cheek", kResult, [](testing::Portrait& portrait, VImage& picture) {
-  constexpr PointRange kBesideTheNose = {2, 5};
-  showLevels(portrait, picture, kBesideTheNose, 6, softened);
+const GalleryRow kCheeks("skin_soften_cheeks", kResult, [](testing::Portrait& portrait, VImage& picture) {
+  showLevels(portrait, picture, kNose, 3, softened);
 });
 const GalleryRow kEyeCorner("skin_soften_eye_corner", kResult, [](testing::Portrait& portrait, VImage& picture) {
   constexpr PointRange kOuterCorner = {39, 41};
