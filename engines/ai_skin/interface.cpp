@@ -25,7 +25,7 @@ std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, co
   } else {
     for (; count < std::clamp(faces.iFaceNum, 0, kMostFaces); ++count) {
       known[count].box = faces.pRects[count];
-      known[count].pose[0] = static_cast<float>(faces.pFaceData0[count]);
+      known[count].pose[0] = angleOf(static_cast<float>(faces.pFaceData0[count]));
     }
   }
   known.resize(static_cast<size_t>(count));

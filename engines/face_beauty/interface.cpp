@@ -19,7 +19,7 @@ int readFaces(const VFACES& rects, const VOUTLINES& outlines, std::span<Face> fa
   const int count = readOutlines(outlines, faces);
   for (int i = 0; i < std::min(count, rects.iFaceNum); ++i) {
     if (rects.pRects) faces[i].box = rects.pRects[i];
-    if (rects.pFaceData0 && !outlines.pOutPose) faces[i].pose[0] = static_cast<float>(rects.pFaceData0[i]);
+    if (rects.pFaceData0 && !outlines.pOutPose) faces[i].pose[0] = angleOf(static_cast<float>(rects.pFaceData0[i]));
   }
   return count;
 }

@@ -140,9 +140,9 @@ void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) 
   }
   if (const int mode = advanced.iSharpenMode; advanced.bModifySharpen)
     param.sharpenMode = mode == 1 || mode == 2 ? mode : 0;
-  if (advanced.iSharpenLevel > 0) {
-    param.sharpenLevel[1] = advanced.iSharpenLevel;
-    param.sharpenLevel[2] = advanced.iSharpenLevel <= 50 ? advanced.iSharpenLevel : 100;
+  if (const int level = std::min(advanced.iSharpenLevel, 100); level > 0) {
+    param.sharpenLevel[1] = level;
+    param.sharpenLevel[2] = level <= 50 ? level : 100;
   }
   if (advanced.bEnableDistanceAdjust) param.bEnableDistanceAdjust = true;
   if (advanced.bModifyTexture) {

@@ -52,6 +52,8 @@ TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   EXPECT_TRUE(FuseSkinSoftenParam(50, advanced).bEnableGpuPro);
   advanced.iSkinSoftMFreqLevel = 101;
   EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
+  advanced.iSharpenLevel = 2000000000;
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 100);
 }
 
 TEST(SoftenParameters, damagedDocumentsChangeNothing) {

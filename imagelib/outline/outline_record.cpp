@@ -1,6 +1,7 @@
 #include "imagelib/outline/outline_record.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace kelo {
 namespace {
@@ -12,6 +13,12 @@ std::span<const T> valuesOf(const T* values, int32_t perFace, int face) {
   return {values + int64_t{perFace} * face, static_cast<size_t>(perFace)};
 }
 
+// Beyond every picture, and still so near that sums of a few places fit an integer.
+int32_t place(int32_t coordinate) {
+  constexpr int32_t kFarthest = 1 << 20;
+  return std::clamp(coordinate, -kFarthest, kFarthest);
+}
+
 }  // namespace
 
 Status checkOutlines(const VOUTLINES* outlines) {
@@ -20,6 +27,8 @@ Status checkOutlines(const VOUTLINES* outlines) {
   return outlines->iFacesNum > 0 && outlines->pptOutlines && outlines->pOutConfidence ? Status() : Cause::kMissing;
 }
 
+float angleOf(float degrees) { return std::abs(degrees) <= 360 ? degrees : 0; }
+
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   if (!outlines.pptOutlines || outlines.iOutlineNumOneFace < 1) return 0;
   const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
@@ -27,10 +36,12 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
     Face& face = faces[i];
     const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines);
     face.points.assign(valuesOf(points, outlines.iOutlineNumOneFace, i));
+    for (OutlinePoint& point : face.points) point = {place(point.x), place(point.y)};
     face.landmarks = face.points.count;
     face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
     const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
-    std::copy_n(pose.begin(), std::min(pose.size(), face.pose.size()), face.pose.begin());
+    std::transform(pose.begin(), pose.begin() + std::min<ptrdiff_t>(std::ssize(pose), std::ssize(face.pose)),
+                   face.pose.begin(), angleOf);
   }
   return count;
 }

@@ -12,6 +12,8 @@ namespace kelo {
 // Whether a record has faces whose landmarks and confidences the outline functions know.
 Status checkOutlines(const VOUTLINES* outlines);
 
+// An angle from outside; 0 for what can't be one, such as NaN.
+float angleOf(float degrees);
 // The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);

@@ -1,0 +1,28 @@
+#include "imagelib/outline/outline_record.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace kelo {
+namespace {
+
+TEST(Outlines, placesAndAnglesThatCantBeStayWithinTheReachOfArithmetic) {
+  constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
+  std::vector<int32_t> points(2 * 95, kFar);
+  points[1] = -kFar;
+  float pose[] = {NAN, 1e30f, -90};
+  std::array<Face, 1> faces;
+  ASSERT_EQ(readOutlines({points.data(), 95, 1, nullptr, 0, pose, 3}, faces), 1);
+  EXPECT_EQ(faces[0].pose, (std::array{0.0f, 0.0f, -90.0f}));
+  EXPECT_GT(faces[0].points[0].x, 100000);
+  EXPECT_LT(faces[0].points[0].y, -100000);
+  const auto [x, y] = faces[0].points[0];
+  EXPECT_LT(int64_t{x} - y, kFar / 8) << "sums of several places";
+}
+
+}  // namespace
+}  // namespace kelo
