@@ -38,6 +38,7 @@ class TestFrame {
                                .skinSegment = skin,
                                .mattedSkin = skin,
                                .skinColor = skinColor,
+                               .skinColorLab = skinColorLab,
                                .findings = &findings};
     return feature.wanted(frame) ? feature.run(frame) : Status();
   }
@@ -59,6 +60,7 @@ class TestFrame {
   BeautySettings settings;
   const VBLK* skin = nullptr;
   const SkinColorHandle* skinColor = nullptr;
+  const SkinColorLabHandle* skinColorLab = nullptr;
   BeautyFindings findings;
   GuardedImage image, before;
 };

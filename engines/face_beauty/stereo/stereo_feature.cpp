@@ -41,14 +41,16 @@ VRECT rectOf(const Face& face, const VImage& image) {
           std::min(box.bottom + 1, image.i32Height) & ~1};
 }
 
-// How clear the photo's light is, as the skin colour's engine has measured it. Stray light only counts beside Lab.
+// How clear the photo's light is, as the skin colour's engine has measured it.
 float clearnessOf(const BeautyFrame& frame) {
-  if (frame.skinColorLab) {
-    const float flare = frame.findings ? frame.findings->flare : 0;
-    return std::min(std::clamp(frame.skinColorLab->fClarity, 0.0f, 1.0f),
-                    along({{30, 1}, {40, 0.9f}, {46, 0.55f}, {70, 0.4f}}, flare));
-  }
-  return frame.skinColor ? std::clamp(frame.skinColor->fBackLightZoom, 0.0f, 1.0f) : 1;
+  if (frame.skinColorLab) return frame.skinColorLab->fClarity;
+  return frame.skinColor ? frame.skinColor->fBackLightZoom : 1;
+}
+
+// What a photo bears from which stray light was taken. It has its dark places back, but not all of its colours.
+float clearnessAfterFlare(const BeautyFrame& frame) {
+  if (!frame.skinColorLab || !frame.findings) return 1;
+  return along({{30, 1}, {40, 0.9f}, {46, 0.55f}, {70, 0.4f}}, frame.findings->flare);
 }
 
 struct StereoStrength {
@@ -62,7 +64,8 @@ StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const Ste
   const LightOnFace light = lightOnFace(frame.image, *frame.mattedSkin, face, clearnessOf(frame));
   const float yaw = face.pose[1];
   const float lit = std::max(static_cast<float>(logistic(nose.whole, 120, 0.125)), 0.4f);
-  const float strength = std::min(strengthAt(face.confidence()), lit) * light.clearness *
+  const float strength = std::min(strengthAt(face.confidence()), lit) *
+                         std::min(light.clearness, clearnessAfterFlare(frame)) *
                          along({{20, 1}, {26, 0.85f}, {42, 0}}, std::abs(yaw));
   // A ridge that has turned into the shade isn't lit again.
   const float turned = along({{10, 0}, {20, 1}}, yaw);

@@ -150,6 +150,24 @@ TEST(FacialStereo, followsTheLightOfThePhoto) {
   EXPECT_EQ(hazy.changes(0, 600), 0);
 }
 
+TEST(FacialStereo, isWeakerWhereStrayLightWasTakenAway) {
+  Portrait portrait(600, 700);
+  const Plane pixels = plane(*portrait.rgb);  // with black pupils, as the flare's removal leaves them
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = static_cast<uint8_t>(std::max(pixels.row(y)[x] - 30, 8));
+  const SkinColorLabHandle clear;
+  int contrasts[2];
+  for (const bool hadFlare : {false, true}) {
+    StereoFrame frame(portrait);
+    frame.skinColorLab = &clear;
+    frame.findings.flare = hadFlare ? 70 : 0;
+    frame.retouch(kBoth);
+    contrasts[hadFlare] = frame.ridge() - frame.side();
+  }
+  EXPECT_LT(contrasts[1], contrasts[0] * 3 / 5);
+  EXPECT_GT(contrasts[1], contrasts[0] / 4);
+}
+
 TEST(LightOnFace, tellsSideLightAndShine) {
   const auto lightOn = [](Portrait& portrait, bool glasses = false) {
     StereoFrame frame(portrait);
