@@ -35,8 +35,10 @@ Status guide(void* pool, VBLK& pixels, const VBLK& lips, int radius, int level) 
 
 // Filters the lips on one level of the pyramid, inside of its margin.
 Status soften(void* pool, const LipSoftenParam& param, int level, int margin, const VBLK& lips, VBLK& block) {
+  const int filter = param.NLFilterType[level];
+  if (filter == 0) return {};
   const VRECT region = {margin, margin, block.i32Width - margin, block.i32Height - margin};
-  if (const int filter = param.NLFilterType[level]; filter > 0 && param.NLLevel[level] > 0) {
+  if (param.NLLevel[level] > 0) {
     constexpr int kRadius = 3;
     const NonLocalMeans how = {
         .search = filter < 3 ? NonLocalMeans::Search::kAll : NonLocalMeans::Search::kOutward,
