@@ -95,8 +95,8 @@ Status evenTexture(const SoftenFrame& frame, int level, const LevelWindow& windo
 
 LevelWindow colorWindow(const SkinSoftenParam& param, int level, const LevelWindow& own) {
   constexpr int kStep = 4;  // of the filters' grids
-  const std::optional<BlotchFilter> blotches = SoftenColors::blotchFilter(param, level);
-  const int reach = blotches ? 2 * blotches->radius : 0;
+  // Further than the filters look, and than any finer level reads.
+  const int reach = 2 * param.deColorBlockRadius[level];
   return own.withRows(reach, reach ? kStep : 1);
 }
 

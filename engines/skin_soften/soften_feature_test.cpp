@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/skin_color/hsv/preprocess.h"
 #include "engines/skin_soften/band.h"
 #include "kelo/thread_pool.h"
 
@@ -130,6 +131,28 @@ TEST(SkinSoften, bandsJoinWithoutSeams) {
     }
   EXPECT_LE(largest, 4);
   EXPECT_LE(differing, 2000);
+}
+
+TEST(SkinSoften, newColoursOfBandsJoinWithoutSeams) {
+  Portrait portrait(1600, 1800);
+  vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
+  TestFrame whole(portrait), bands(portrait);
+  bands.threads = threads;
+  SkinColorParam target = kSkinColorDefaults;
+  target.iSkinContrastLevel = 0;
+  SkinColorHandle skinColor;
+  skinColor.pParam = &target;
+  ASSERT_TRUE(preprocessSkin(skinColor, *whole.image, whole.faces, portrait.person.get()).ok());
+  for (TestFrame* frame : {&whole, &bands}) {
+    frame->skin = portrait.person.get();
+    frame->skinColor = &skinColor;
+    frame->settings.skinColors[0] = target;
+    EXPECT_TRUE(frame->run(kSoftenFeature).ok());
+  }
+  vthreadpool_destroy(threads);
+  EXPECT_GT(whole.changes(700, 900), 10000);
+  for (int y = 0; y < 1800; ++y)
+    for (int x = 0; x < 1600; ++x) ASSERT_NEAR(whole.change(x, y), bands.change(x, y), 1) << x << ", " << y;
 }
 
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
