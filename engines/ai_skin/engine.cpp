@@ -183,7 +183,9 @@ Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
 Status AISkinEngine::finish() {
   constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
-  const auto hasNoFaces = [this] { return stage_ == Stage::kPrepared && works_.empty(); };
+  const auto hasNoFaces = [this] {
+    return (stage_ == Stage::kPrepared || stage_ == Stage::kProcessed) && works_.empty();
+  };
   if (!enabled_) return Cause::kNoPixels;
   started_.wait_for(lock, kLongestWait, [&] { return stage_ >= Stage::kProcessed || hasNoFaces(); });
   if (hasNoFaces()) return Cause::kNoPixels;

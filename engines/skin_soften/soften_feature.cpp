@@ -48,7 +48,8 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
     level = static_cast<int>(VAdjustLevelByFaceProportion(width, height, frame.faces, kSoftenProportion) *
                              static_cast<float>(level));
   }
-  SkinSoftenParam param = FuseSkinSoftenParam(level, frame.settings->advancedSoften);
+  const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
+  SkinSoftenParam param = FuseSkinSoftenParam(level, softens ? frame.settings->advancedSoften : AdvancedSoftenParam{});
   OZKCSS_AdaptParam(param, width, height, largestFace(frame.faces));
   param.faceSoftenLevel = levels;
   for (size_t i = 0; i < levels.size(); ++i) {
@@ -56,7 +57,9 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
     const int level = frame.levels(static_cast<int>(i)).iAISkinFullFusionTag;
     param.faceFullFusionLevel[i] = level >= 1 && level <= 100 ? level : kUsualFusion;
   }
-  if (frame.findings && frame.findings->removesBlackHeads) param.bUsingDeBlackHead = true;
+  constexpr int kShowsBlackHeads = 455;  // pixels of a face
+  if (frame.findings && frame.findings->removesBlackHeads && largestFace(frame.faces) >= kShowsBlackHeads)
+    param.bUsingDeBlackHead = true;
   return param;
 }
 
@@ -68,7 +71,7 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
     return {0, 0, width, height};
   const SkinMaskSet& masks = frame.masks;
   VRECT part = {width, height, 0, 0};
-  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor}) {
+  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
     const ConstPlane weights = plane(**mask);
     for (int y = 0; y < weights.height; ++y) {
       const uint8_t *row = weights.row(y), *end = row + weights.width;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 
 #include "engines/face_beauty/common/test_frame.h"
@@ -167,6 +168,38 @@ TEST(SkinSoften, facesOfEveryKindAreSafe) {
     softened.frame.skin = nullptr;
     EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
   }
+}
+
+TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
+  Portrait portrait(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
+  const std::function<void(Face&)> spoil[] = {[](Face& face) { std::ranges::fill(face.confidences, 0.3f); },
+                                              [](Face& face) {
+                                                std::ranges::fill(face.points, OutlinePoint{300, 300});
+                                              },
+                                              [](Face& face) {  // glasses beside the picture
+                                                face.glasses.labels.assign(std::array{1, 0});
+                                                for (int i = 0; i < 24; ++i)
+                                                  face.glasses.points.add({-100 + i, 100 + i});
+                                              }};
+  for (const auto& spoilFace : spoil) {
+    Softened softened(portrait, 0);
+    softened.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    spoilFace(softened.frame.faces[0]);
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+    EXPECT_GT(softened.frame.changes(700, 1100), 5000);
+    softened.frame.faces.resize(1);
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  }
+}
+
+TEST(SkinSoften, skinColourAloneSharpensNothing) {
+  Portrait portrait(1100, 1200);
+  Softened off(portrait, 0);
+  off.frame.settings.faces.fill({});
+  off.frame.settings.skinColors[0].bEnabled = 1;
+  off.frame.settings.advancedSoften = {.bEnAdvancedOption = 1, .bModifySharpen = 1, .iSharpenLevel = 100};
+  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
+  EXPECT_EQ(off.frame.changes(0, 1100), 0);
 }
 
 }  // namespace

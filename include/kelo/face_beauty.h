@@ -180,7 +180,8 @@ KELO_API int64_t OZKFB_SetAdvancedDespotParam(FaceBeautyEngine* engine, const Ad
 KELO_API int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const AdvancedDespotParam* param,
                                                   int32_t face);
 KELO_API int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param);
-// Keeps the address of the caller's pointer, not the AI-skin engine that it points to now.
+// Keeps the address of the caller's pointer, not the AI-skin engine that it points to now: the pointer has to live as
+// long as this engine.
 KELO_API int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin);
 KELO_API void OZKFB_SetDebugLevel(int32_t level);  // g_RI30_debug_level
 

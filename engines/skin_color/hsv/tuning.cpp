@@ -104,11 +104,11 @@ HsvTuning::HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, fl
   }
 }
 
-HsvTuning::HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target)
+HsvTuning::HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target, float share)
     : HsvTuning({handle.fSkinH, handle.fSkinS, handle.fSkinV}, {target.fTargetH, target.fTargetS, target.fTargetV},
-                {static_cast<float>(handle.stTune.lLevelH) * handle.stTune.fLevelFactor / 100,
-                 static_cast<float>(handle.stTune.lLevelS) * handle.stTune.fLevelFactor / 100,
-                 static_cast<float>(handle.stTune.lLevelV) * handle.stTune.fLevelFactor / 100},
+                {static_cast<float>(handle.stTune.lLevelH) * handle.stTune.fLevelFactor * share / 100,
+                 static_cast<float>(handle.stTune.lLevelS) * handle.stTune.fLevelFactor * share / 100,
+                 static_cast<float>(handle.stTune.lLevelV) * handle.stTune.fLevelFactor * share / 100},
                 handle.stTune.fRatioLowHS) {}
 
 void HsvTuning::tuneStrip(const float* __restrict amount, float* __restrict shape, int width, float* __restrict h,
@@ -168,9 +168,9 @@ void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma
       tuning.tune(luma.row(y), row, hsv.h.width, hsv.h.row(y), hsv.s.row(y), hsv.v.row(y));
 }
 
-void VTuneHSVImgByParam(const SkinColorHandle& handle, const FramePart& part, ConstPlane luma, const VBLK* mask,
-                        const HsvPlanes& hsv) {
-  if (handle.pParam) VTuneHSVImg(HsvTuning(handle, *handle.pParam), part, luma, mask, hsv);
+void VTuneHSVImgByParam(const SkinColorHandle& handle, float share, const FramePart& part, ConstPlane luma,
+                        const VBLK* mask, const HsvPlanes& hsv) {
+  if (handle.pParam) VTuneHSVImg(HsvTuning(handle, *handle.pParam, share), part, luma, mask, hsv);
 }
 
 }  // namespace kelo

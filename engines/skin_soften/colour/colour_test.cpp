@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "engines/face_beauty/common/test_frame.h"
 #include "engines/skin_soften/colour/blotches.h"
 #include "engines/skin_soften/colour/body_in_lab.h"
 #include "engines/skin_soften/colour/flare.h"
+#include "engines/skin_soften/colour/skin_outside.h"
 #include "testing/guarded_image.h"
 #include "testing/portrait_canvas.h"
 
@@ -55,6 +57,24 @@ TEST(BodyInLab, followsTheFaceButBlackAndWhiteStay) {
   EXPECT_NEAR(lab.l.row(0)[0], 0, 0.01f);
   EXPECT_NEAR(lab.l.row(0)[2], 100, 0.01f);
   EXPECT_EQ(lab.l.row(0)[3], 50);
+}
+
+TEST(SkinOutside, paleWallsTakeColourOffTheSkin) {
+  EXPECT_EQ(zoomForSkinOutside(0.5f, 0.1f), 1);
+  EXPECT_EQ(zoomForSkinOutside(0.9f, 0.25f), 1);
+  EXPECT_NEAR(zoomForSkinOutside(0.76f, 0.16f), 0.466f, 0.001f);
+
+  constexpr int kWidth = 600, kHeight = 400;
+  testing::Portrait portrait(kWidth, kHeight, {{{120, 200}, 100}});
+  testing::TestFrame frame(portrait);
+  const auto share = [&](int luma, int u, int v) {
+    fillPlane(plane(*frame.image), static_cast<uint8_t>(luma));
+    for (int y = 0; y < kHeight / 2; ++y)
+      for (int x = 0; x < kWidth; ++x) plane(*frame.image, 1).row(y)[x] = static_cast<uint8_t>(x % 2 == 0 ? v : u);
+    return UpdateZoomForHSVMskOutface(*frame.image, frame.faces, *filledBlock(150, 100, 255));
+  };
+  EXPECT_LT(share(200, 122, 132), 0.5f) << "a pale wall";
+  EXPECT_EQ(share(150, 105, 155), 1) << "skin";
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
 #include "engines/skin_soften/colour/body_in_lab.h"
+#include "engines/skin_soften/colour/skin_outside.h"
 #include "engines/skin_soften/light/texture.h"
 
 namespace kelo {
@@ -102,6 +103,8 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
   if (frame.masks.mskSkinSeg->pu8Data) {
     if (inLab && beauty.skinColorLab && isOn(beauty.skinColorLab->pParam)) lab_ = beauty.skinColorLab;
     if (!inLab && beauty.skinColor && isOn(beauty.skinColor->pParam)) hsv_ = beauty.skinColor;
+  } else if (beauty.settings->skinColors[0].bEnabled == 1) {
+    beautyLog.progress("A skin colour needs a mask of the people\n");
   }
   if (count <= 2 && (lab_ || hsv_)) {
     beautyLog.progress("The frame is too small for a skin colour\n");
@@ -116,6 +119,8 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
     const int contrast = std::clamp(beauty.settings->skinColors[0].iSkinContrastLevel, 0, 100);
     if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
   }
+  if (hsv_ && hsv_->pParam->fTargetS > hsv_->fSkinS)
+    hsvShare_ = UpdateZoomForHSVMskOutface(frame.image(), beauty.faces, *frame.masks.mskSkinColorL);
   if (corrects && !measureBody(frame).ok()) body_ = {};
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
   if (lab_ && !OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, beauty.faces, frame.image().i32Width,
@@ -159,7 +164,7 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
                              const HsvPlanes& hsv) const {
   if (level == skinLevel_) {
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
-    VTuneHSVImgByParam(*hsv_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+    VTuneHSVImgByParam(*hsv_, hsvShare_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
   }
   const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
   return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, hsv) : Status();

@@ -37,6 +37,7 @@ class SoftenColors {
     return blotches && blotches->withLight && inLab() && !correctsSkin(level);
   }
   const VBLK& blotchMask() const { return *blotchMask_; }
+  const OwnedBlock& bodyMask() const { return body_.mask; }
 
  private:
   Status measureBody(const SoftenFrame& frame);
@@ -47,6 +48,7 @@ class SoftenColors {
   uint32_t levels_ = 0;
   int skinLevel_ = 0;                     // the one on which skin moves to its target colour
   const SkinColorHandle* hsv_ = nullptr;  // at most one of the two
+  float hsvShare_ = 1;                    // of its levels
   const SkinColorLabHandle* lab_ = nullptr;
   Flare flare_;
   BodySkin body_;  // follows the face's colour; without a mask when it has it already

@@ -264,9 +264,9 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
   const int softenLevel = frame.param.faceSoftenLevel[face.face],
             fusedLevel = frame.param.faceFullFusionLevel[face.face];
   const float ratio =
-      softenLevel >= 100 ? 0
-      : fusedLevel >= 100
-          ? 1
+      fusedLevel >= 100 ? 1
+      : softenLevel >= 100
+          ? 0
           : std::min(static_cast<float>(100 - softenLevel) / static_cast<float>(100 - fusedLevel), 1.0f);
   const ConstPlane weights = plane(*fused);
   for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL}) {

@@ -133,6 +133,7 @@ Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mas
   for (const Face& face : faces) {
     if (!wearsGlasses(face)) continue;
     const VRECT box = widened(boxOf(face.glasses.points), kAround, kAround, frame.i32Width, frame.i32Height);
+    if (box.left >= box.right || box.top >= box.bottom) continue;
     OwnedBlock luma, flat, rims;
     Status status = shrink(pool, frame, box, std::max((box.right - box.left) / 4, 1),
                            std::max((box.bottom - box.top) / 4, 1), luma);
@@ -179,6 +180,7 @@ Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask
     };
     const VRECT area = widened(box, room(1 - upright, box.right - box.left), room(upright, box.bottom - box.top),
                                frame.i32Width, frame.i32Height);
+    if (area.left >= area.right || area.top >= area.bottom) continue;
     OwnedBlock luma, flat;
     Status status = shrink(pool, frame, area, kSide, kSide, luma);
     if (status.ok()) status = flat.create(pool, kSide, kSide);

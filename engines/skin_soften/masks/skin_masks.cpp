@@ -100,7 +100,9 @@ int largestFace(const Scene& scene) {
 Status findSkin(Scene& scene) {
   const BeautyFrame& beauty = scene.frame.beauty;
   SkinMaskSet& masks = scene.frame.masks;
-  const VBLK* segment = scene.frame.param.bEnableDistanceAdjust ? beauty.skinSegment : beauty.mattedSkin;
+  const bool adjustsDistance =
+      scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
+  const VBLK* segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
   Status status = scene.create(scene.skin);
   if (status.ok() && segment) {
     status = statusOf(VBlkResize(scene.pool(), segment, scene.skin.get(), kResizeBilinear));

@@ -62,7 +62,10 @@ Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int fra
     if (decolorTemplate().lay(pool, face, frameWidth, frameHeight, mask, skin).ok() && measure(frame, skin, tone))
       tones.push_back(tone);
   }
-  if (tones.empty()) return Cause::kInvalid;
+  if (tones.empty()) {
+    fillPlane(mask, 0);
+    return {};
+  }
 
   constexpr float kStillSkin = 2.5f, kNoSkin = 4;  // in spreads
   for (int y = 0; y < mask.height; ++y)
