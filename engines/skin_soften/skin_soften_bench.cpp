@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/skin_color/hsv/preprocess.h"
 #include "engines/skin_soften/soften_feature.h"
 #include "testing/skin_marks.h"
 
@@ -23,8 +24,16 @@ testing::TestFrame& frame() {
   return frame;
 }
 
+// With 1, the skin moves to another colour, too.
 void soften(benchmark::State& state) {
   testing::TestFrame& face = frame();
+  SkinColorParam target = kSkinColorDefaults;
+  target.iSkinContrastLevel = 0;
+  SkinColorHandle color;
+  color.pParam = &target;
+  if (!preprocessSkin(color, *face.before, face.faces, face.skin).ok()) state.SkipWithError("no skin was found");
+  face.skinColor = state.range(0) ? &color : nullptr;
+  face.settings.skinColors[0] = state.range(0) ? target : SkinColorParam();
   vthreadpool_handle* pool = vthreadpool_create(4, 0, "skin_soften_bench", 0);
   face.threads = pool;
   for (auto _ : state) {
@@ -34,6 +43,7 @@ void soften(benchmark::State& state) {
     if (!face.run(kSoftenFeature).ok()) state.SkipWithError("soften failed");
   }
   vthreadpool_destroy(pool);
+  face.skinColor = nullptr;
 }
 void openCvBilateral(benchmark::State& state) {
   const Plane luma = plane(*frame().before);
@@ -49,7 +59,7 @@ void copyFrame(benchmark::State& state) {
     benchmark::ClobberMemory();
   }
 }
-BENCHMARK(soften)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(soften)->ArgName("color")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(openCvBilateral)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(copyFrame)->Unit(benchmark::kMillisecond)->UseRealTime();
 

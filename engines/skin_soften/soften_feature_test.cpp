@@ -93,16 +93,21 @@ TEST(SkinSoften, evensOutColoursOfSmallFacesToo) {
   EXPECT_LT(unevenness(), 0.75 * before);
 }
 
+void expectFeaturesKept(const Portrait& portrait, TestFrame& frame) {
+  for (const OwnedBlock* kept : {&portrait.hair, &portrait.eyes, &portrait.lips}) {
+    const Plane feature = plane(**kept);
+    for (int y = 0; y < feature.height; ++y)
+      for (int x = 0; x < feature.width; ++x)
+        if (feature.row(y)[x] == 255) {
+          ASSERT_LE(std::abs(frame.change(x, y)), 2) << x << ", " << y;
+        }
+  }
+}
+
 TEST(SkinSoften, leavesFeaturesAndSurroundingsAlone) {
   Portrait portrait(1100, 1200);
   Softened softened(portrait, 100);
-  for (const OwnedBlock* kept : {&portrait.hair, &portrait.eyes, &portrait.lips}) {
-    for (int y = 0; y < 1200; ++y)
-      for (int x = 0; x < 1100; ++x)
-        if (plane(**kept).row(y)[x] == 255) {
-          ASSERT_LE(std::abs(softened.frame.change(x, y)), 2) << x << ", " << y;
-        }
-  }
+  expectFeaturesKept(portrait, softened.frame);
   for (int y = 0; y < 100; ++y)
     for (int x = 0; x < 100; ++x) ASSERT_EQ(softened.frame.change(x, y), 0) << x << ", " << y;
 }
@@ -134,7 +139,7 @@ TEST(SkinSoften, bandsJoinWithoutSeams) {
   EXPECT_LE(differing, 2000);
 }
 
-TEST(SkinSoften, newColoursOfBandsJoinWithoutSeams) {
+TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   Portrait portrait(1600, 1800);
   vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
   TestFrame whole(portrait), bands(portrait);
@@ -152,6 +157,7 @@ TEST(SkinSoften, newColoursOfBandsJoinWithoutSeams) {
   }
   vthreadpool_destroy(threads);
   EXPECT_GT(whole.changes(700, 900), 10000);
+  expectFeaturesKept(portrait, whole);
   for (int y = 0; y < 1800; ++y)
     for (int x = 0; x < 1600; ++x) ASSERT_NEAR(whole.change(x, y), bands.change(x, y), 1) << x << ", " << y;
 }
