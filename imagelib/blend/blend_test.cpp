@@ -391,9 +391,10 @@ TEST(TemplateMerge, placesAndClipsTheTemplate) {
       }
   }
   GuardedImage frame = frameOf(40, 40, 200), templ = blackTemplate(10, 10);
-  const int32_t beyond[] = {40, 0};
-  EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 100, kMergeAlpha, frame.get(), 1),
-            kInvalidValue);
+  const int32_t beyond[] = {40, 0}, farBeyond[] = {INT32_MIN, INT32_MAX};
+  for (const int32_t* position : {beyond, farBeyond})
+    EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), position, 4, 100, kMergeAlpha, frame.get(), 1),
+              kInvalidValue);
   EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 0, kMergeAlpha, frame.get(), 1), kOk);
 }
 

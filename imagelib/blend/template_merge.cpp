@@ -162,9 +162,10 @@ Overlap overlapOf(const VImage& frame, const VImage& templ, OutlinePoint positio
     return static_cast<int32_t>((edge * scale + alignment - 1) / alignment * alignment);
   };
   const auto down = [&](int64_t edge) { return static_cast<int32_t>(edge * scale / alignment * alignment); };
-  const VRECT region = {up(std::max<int64_t>(px, 0)), up(std::max<int64_t>(py, 0)),
-                        down(std::min<int64_t>(px + templ.i32Width, frame.i32Width / scale)),
-                        down(std::min<int64_t>(py + templ.i32Height, frame.i32Height / scale))};
+  const int64_t width = frame.i32Width / scale, height = frame.i32Height / scale;
+  const VRECT region = {up(std::clamp<int64_t>(px, 0, width)), up(std::clamp<int64_t>(py, 0, height)),
+                        down(std::clamp<int64_t>(px + templ.i32Width, 0, width)),
+                        down(std::clamp<int64_t>(py + templ.i32Height, 0, height))};
   const auto inTemplate = [&](int32_t edge, int64_t offset) { return static_cast<int32_t>(edge / scale - offset); };
   return {region,
           {inTemplate(region.left, px), inTemplate(region.top, py), inTemplate(region.right, px),

@@ -92,7 +92,7 @@ void yv12ToNv21(const VImage& source, const VImage& destination) {
 void nv21ToYuv444(const VImage& source, const VImage& destination) {
   const int width = source.i32Width;
   copyPlane<uint8_t>(plane(source), plane(destination));
-  for (int y = 0; y < source.i32Height; ++y) {
+  for (int y = 0; y < source.i32Height / 2 * 2; ++y) {
     const uint8_t* vu = plane(source, 1).row(y / 2);
     uint8_t *u = plane(destination, 1).row(y), *v = plane(destination, 2).row(y);
     for (int x = 0; x + 1 < width; x += 2) {

@@ -195,6 +195,10 @@ TEST(FormatTransfer, LeavesTheDestinationWhereItCannotConvert) {
   EXPECT_EQ(VImgFmtTransfer(&oddView, &target), kOk);
   EXPECT_EQ(log.lines().size(), 3u);
   EXPECT_EQ(bgr->ppu8Plane[0][0], kUnwritten);
+
+  GuardedImage yuv444(kPixelYUV444, 6, 3);
+  EXPECT_EQ(VImgFmtTransfer(&oddView, yuv444.get()), kOk);
+  EXPECT_EQ(plane(*yuv444, 1).row(2)[0], kUnwritten) << "an odd last row has no chroma";
 }
 
 TEST(SplitPlanes, SplitAndMergeStayWithinAStepOfTheColorModel) {

@@ -32,7 +32,8 @@ void combinePlanes(PlaneOf<A> a, PlaneOf<B> b, PlaneOf<Out> out, Combine combine
 // Combines whole pairs of rows and of columns from the region's top left corner on.
 template <class B, class Out, class Combine>
 void combineImages(const VImage& a, const VImage& b, const VImage& out, const VRECT& region, Combine combine) {
-  const int left = std::clamp(region.left, 0, a.i32Width), right = std::clamp(region.right, 0, a.i32Width);
+  const int paired = a.i32Width & ~1;  // chroma doesn't reach a last odd column
+  const int left = std::clamp(region.left, 0, paired), right = std::clamp(region.right, 0, paired);
   const int top = std::clamp(region.top, 0, a.i32Height), bottom = std::clamp(region.bottom, 0, a.i32Height);
   const int columns = (right - left) & ~1, rows = (bottom - top) & ~1;
   if (columns <= 0 || rows <= 0) return;

@@ -284,6 +284,11 @@ TEST(ImageDifference, RegionsAreTakenInPairs) {
         const bool isInside = x >= 1 && x < 5 && (i ? y < 2 : y >= 1 && y < 5);
         EXPECT_EQ(row[x] == -2, isInside) << "plane " << i << ": " << x << "," << y;
       }
+
+  GuardedImage odd(kPixelNV21, 7, 4), oddDifference(kPixelNV21_16, 7, 4);
+  const VRECT toTheEdge = {1, 0, 7, 4};
+  ASSERT_EQ(VImgSub_I16_ROI(odd.get(), odd.get(), &toTheEdge, oddDifference.get()), 0);
+  EXPECT_TRUE(oddDifference.intact());
 }
 
 }  // namespace
