@@ -51,7 +51,7 @@ float shareOf(const Yuv& skin, const Yuv& other, float turned) {
 // The skin's own colour with more red in it, so that it suits every skin.
 Bgr blushOn(const Yuv& skin) {
   const Bgr color = toBgr(skin);
-  return {0.67f * color.b, 0.5f * color.g, 0.92f * color.r};
+  return {0.5f * color.b, 0.5f * color.g, 0.92f * color.r};
 }
 
 Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
@@ -60,6 +60,15 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
   const auto [b, g, r] = blushOn(blush.skin);
   const std::array color = {toByte(b), toByte(g), toByte(r)};
   const auto& [corner, mask] = blush.mask.placed;
+  const ConstPlane luma = plane(image);
+  // Shine would turn lilac.
+  const auto shine = [&, scale = blush.mask.scale](int x, int y) {
+    constexpr float kGlaring = 45;  // above the skin's luma
+    const int column = std::min((corner.x + x) * scale, luma.width - 1);
+    const float above =
+        static_cast<float>(luma.row(std::min((corner.y + y) * scale, luma.height - 1))[column]) - blush.skin.y;
+    return std::clamp(above / kGlaring, 0.0f, 1.0f);
+  };
   OwnedImage paint;
   if (const Status status = paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA); !status.ok())
     return status;
@@ -68,7 +77,7 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
     uint8_t* pixel = plane(*paint).row(y);
     for (int x = 0; x < mask->i32Width; ++x, pixel += 4) {
       std::ranges::copy(color, pixel);
-      pixel[3] = toByte(opacity / 255 * cover[x]);
+      pixel[3] = toByte(opacity / 255 * cover[x] * (1 - shine(x, y)));
     }
   }
   return statusOf(VMergeImgTempl(pool, nullptr, &image, paint.get(), &corner.x, blush.mask.scale, level,
