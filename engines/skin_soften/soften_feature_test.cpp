@@ -163,11 +163,7 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
 }
 
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
-  std::vector<testing::FacePlace> crowd;
-  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
-  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
-                         Portrait(200, 200, {{{100, 195}, 150, 90}}), Portrait(64, 64, {{{32, 32}, 12}})};
-  for (Portrait& portrait : pictures) {
+  for (Portrait& portrait : testing::facesOfEveryKind()) {
     Softened softened(portrait, 100);
     EXPECT_TRUE(softened.status.ok());
     EXPECT_TRUE(softened.frame.image.intact());

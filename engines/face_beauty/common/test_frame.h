@@ -17,6 +17,21 @@ inline void relight(Portrait& portrait, int percent, int left, int right) {
     for (int x = 3 * left; x < 3 * right; ++x) pixels.row(y)[x] = saturateU8(pixels.row(y)[x] * percent / 100);
 }
 
+// A crowd turned every way, faces that an edge cuts off, and very small ones.
+inline std::vector<Portrait> facesOfEveryKind(float scale = 1) {
+  std::vector<FacePlace> crowd;
+  for (int i = 0; i < 8; ++i)
+    crowd.push_back({{(50.0f + 100 * (i % 4)) * scale, (60.0f + 120 * (i / 4)) * scale}, 70 * scale, 45.0f * i});
+  const auto sized = [scale](int size) { return static_cast<int>(static_cast<float>(size) * scale); };
+  std::vector<Portrait> portraits;
+  portraits.emplace_back(sized(400), sized(240), crowd);
+  for (const FacePlace& place : {FacePlace{{5, 100}, 150}, FacePlace{{100, 195}, 150, 90}})
+    portraits.emplace_back(sized(200), sized(200),
+                           std::vector<FacePlace>{{place.centre * scale, place.width * scale, place.roll}});
+  for (const float size : {60.0f, 12.0f}) portraits.emplace_back(64, 64, std::vector<FacePlace>{{{32, 32}, size}});
+  return portraits;
+}
+
 class TestFrame {
  public:
   explicit TestFrame(Portrait& portrait) : faces(FB_MAX_FACES), image(portrait.nv21()), before(portrait.nv21()) {

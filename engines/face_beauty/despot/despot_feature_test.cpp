@@ -238,11 +238,7 @@ TEST(Despot, judgesEachFaceByItself) {
 }
 
 TEST(Despot, facesOfEveryKindAreSafe) {
-  std::vector<testing::FacePlace> crowd;
-  for (int i = 0; i < 8; ++i) crowd.push_back({{100.0f + 150 * (i % 4), 120.0f + 200 * (i / 4)}, 130, 45.0f * i});
-  Portrait pictures[] = {Portrait(700, 440, crowd), Portrait(200, 200, {{{5, 100}, 250}}),
-                         Portrait(200, 200, {{{100, 195}, 250}}), Portrait(102, 110, {{{50, 50}, 150}})};
-  for (Portrait& portrait : pictures)
+  for (Portrait& portrait : testing::facesOfEveryKind(2))
     for (const int fast : {0, 1}) {
       TestFrame frame(portrait);
       frame.settings.faces.fill(kFull);

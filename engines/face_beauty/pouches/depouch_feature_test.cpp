@@ -169,12 +169,7 @@ TEST(Depouch, isTheSameOnAnyNumberOfThreads) {
 }
 
 TEST(Depouch, ofFacesOfEveryKindIsSafe) {
-  std::vector<testing::FacePlace> crowd;
-  for (int i = 0; i < 8; ++i) crowd.push_back({{50.0f + 100 * (i % 4), 60.0f + 120 * (i / 4)}, 70, 45.0f * i});
-  Portrait pictures[] = {Portrait(400, 240, crowd), Portrait(200, 200, {{{5, 100}, 150}}),
-                         Portrait(200, 200, {{{100, 195}, 150}}), Portrait(64, 64, {{{32, 32}, 60}}),
-                         Portrait(64, 64, {{{32, 32}, 12}})};
-  for (Portrait& portrait : pictures) {
+  for (Portrait& portrait : testing::facesOfEveryKind()) {
     TestFrame frame(portrait);
     retouch(frame, kDepouch);
     frame.faces[0].points = {};

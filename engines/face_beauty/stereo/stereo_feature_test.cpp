@@ -234,12 +234,7 @@ TEST(FacialStereo, isTheSameOnAnyNumberOfThreads) {
 }
 
 TEST(FacialStereo, ofFacesOfEveryKindIsSafe) {
-  std::vector<testing::FacePlace> crowd;
-  for (int i = 0; i < 8; ++i) crowd.push_back({{100.0f + 200 * (i % 4), 120.0f + 240 * (i / 4)}, 150, 45.0f * i});
-  Portrait pictures[] = {Portrait(800, 480, crowd), Portrait(300, 300, {{{5, 150}, 250}}),
-                         Portrait(300, 300, {{{150, 295}, 250}}), Portrait(300, 300, {{{150, 10}, 250}}),
-                         Portrait(64, 64, {{{32, 32}, 60}})};
-  for (Portrait& portrait : pictures) {
+  for (Portrait& portrait : testing::facesOfEveryKind(2)) {
     StereoFrame frame(portrait);
     frame.retouch(kBoth);
     for (Face& face : frame.faces) face.landmarks = 95;
