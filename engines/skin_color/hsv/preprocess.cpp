@@ -128,7 +128,10 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const 
   if (status.ok()) status = small.faces.create(nullptr, small.skin->i32Width, small.skin->i32Height);
   if (!status.ok()) return status;
   const Plane measured = plane(*small.faces);
-  copyPlane<uint8_t>(plane(*small.skin), measured);
+  if (handle.isVideo)
+    fillPlane(measured, 255);  // previews measure whole faces
+  else
+    copyPlane<uint8_t>(plane(*small.skin), measured);
   if (!faces.empty()) status = keepFacialSkin(nullptr, faces, frame.i32Width, frame.i32Height, measured);
   if (!status.ok()) return status;
 

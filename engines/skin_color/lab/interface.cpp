@@ -101,6 +101,7 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   skinColorLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
                         image->u32PixelArrayFormat);
   const CallTimer timer(skinColorLog, __func__);
+  if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
     const int landmarks = outlines->iOutlineNumOneFace;
     if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});

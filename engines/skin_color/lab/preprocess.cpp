@@ -230,7 +230,10 @@ Status measure(const VImage& image, Faces faces, const VBLK* skin, const VBLK* p
 
 Status preprocessSkin(SkinColorLabHandle& handle, const VImage& image, Faces faces, const VBLK* skin,
                       const VBLK* people) {
-  if (!handle.isVideo) handle.iFaceNum = 0;
+  if (!handle.isVideo) {
+    handle.iFaceNum = 0;
+    handle.fClarity = 1;
+  }
   if (handle.pParam && !handle.pParam->bEnabled) return {};
   if (handle.isVideo && !advanceVideo(!faces.empty(), handle)) return {};
   const Status status = measure(image, faces, skin, people, handle);

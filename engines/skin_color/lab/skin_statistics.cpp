@@ -64,10 +64,10 @@ class LabHistograms {
     const auto line = [=](auto* data) { return PlaneOf<std::remove_pointer_t<decltype(data)>>{data, count, 1, count}; };
     const LabPlanes colors = {line(lab.data()), line(lab.data() + count), line(lab.data() + 2 * count)};
     colorTransform_yuv2LAB_opt({line(y_.data()), line(u_.data()), line(v_.data())}, colors);
-    const auto bin = [](float value) { return static_cast<size_t>(std::clamp(value + 0.5f, 0.0f, 100.0f)); };
+    const auto bin = [](float value) { return static_cast<size_t>(std::clamp(value, 0.0f, 100.0f)); };
     for (int i = 0; i < count; ++i) {
       const float a = colors.a.data[i], b = colors.b.data[i];
-      ++state.alHistL[bin(colors.l.data[i])];
+      ++state.alHistL[bin(colors.l.data[i] + 0.5f)];
       ++state.alHistC[bin(std::sqrt(a * a + b * b))];
     }
   }
