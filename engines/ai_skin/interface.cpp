@@ -29,15 +29,7 @@ std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, co
     }
   }
   known.resize(static_cast<size_t>(count));
-  const auto moveInside = [&](int32_t& x, int32_t& y) {
-    x = std::clamp(x, 0, frame.i32Width - 1);
-    y = std::clamp(y, 0, frame.i32Height - 1);
-  };
-  for (Face& face : known) {
-    moveInside(face.box.left, face.box.top);
-    moveInside(face.box.right, face.box.bottom);
-    for (OutlinePoint& point : face.points) moveInside(point.x, point.y);
-  }
+  for (Face& face : known) face = inside(face, frame.i32Width, frame.i32Height);
   return known;
 }
 

@@ -7,6 +7,7 @@
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/color/yuv420.h"
+#include "imagelib/outline/outline_record.h"
 #include "imagelib/threads/probe_section.h"
 #include "kelo/color.h"
 
@@ -33,18 +34,6 @@ class FrameThreads {
  private:
   vthreadpool_handle* pool_;
 };
-
-// A face with every place moved into an image of this size.
-Face inside(Face face, int width, int height) {
-  const auto move = [=](int32_t& x, int32_t& y) {
-    x = std::clamp(x, 0, width - 1);
-    y = std::clamp(y, 0, height - 1);
-  };
-  move(face.box.left, face.box.top);
-  move(face.box.right, face.box.bottom);
-  for (OutlinePoint& point : face.points) move(point.x, point.y);
-  return face;
-}
 
 // Whether VImgFmtTransfer turns NV21 into it, too.
 bool isWritable(uint32_t format) { return turnsIntoNv21(format) && format != kPixelBGRA; }

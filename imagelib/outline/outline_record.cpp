@@ -46,6 +46,17 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   return count;
 }
 
+Face inside(Face face, int width, int height) {
+  const auto move = [=](int32_t& x, int32_t& y) {
+    x = std::clamp(x, 0, width - 1);
+    y = std::clamp(y, 0, height - 1);
+  };
+  move(face.box.left, face.box.top);
+  move(face.box.right, face.box.bottom);
+  for (OutlinePoint& point : face.points) move(point.x, point.y);
+  return face;
+}
+
 std::vector<Face> facesOf(const VOUTLINES* outlines) {
   if (!outlines) return {};
   std::vector<Face> faces(static_cast<size_t>(std::max(outlines->iFacesNum, 0)));

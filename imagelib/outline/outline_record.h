@@ -17,6 +17,8 @@ float angleOf(float degrees);
 // The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);
+// A face with every place moved into an image of this size.
+Face inside(Face face, int width, int height);
 // All faces of a record, which may be null.
 std::vector<Face> facesOf(const VOUTLINES* outlines);
 

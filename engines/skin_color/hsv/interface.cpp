@@ -94,6 +94,7 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     if (outlines->iOutlineNumOneFace > kMostPoints) return kTooManyPoints;
     faces.resize(FB_MAX_FACES);
     faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+    for (Face& face : faces) face = inside(face, image->i32Width, image->i32Height);
   }
   const VBLK skin = maskOf(mask);
   const Status status = preprocessSkin(*handle, *image, faces, skin.pu8Data ? &skin : nullptr);

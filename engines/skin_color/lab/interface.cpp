@@ -20,13 +20,15 @@ int32_t codeOf(Status status) { return static_cast<int32_t>(resultOf(status)); }
 
 using FaceRecords = std::array<Face, FB_MAX_FACES>;
 
-Faces readFaces(const VOUTLINES* outlines, const VFACES* boxes, FaceRecords& records) {
+Faces readFaces(const VImage& image, const VOUTLINES* outlines, const VFACES* boxes, FaceRecords& records) {
   int count = outlines ? readOutlines(*outlines, records) : 0;
   if (count == 0 && boxes && boxes->pRects) {
     count = std::clamp<int>(boxes->iFaceNum, 0, FB_MAX_FACES);
     for (int i = 0; i < count; ++i) records[i].box = boxes->pRects[i];
   }
-  return Faces(records).first(static_cast<size_t>(count));
+  const std::span<Face> faces = std::span(records).first(static_cast<size_t>(count));
+  for (Face& face : faces) face = inside(face, image.i32Width, image.i32Height);
+  return faces;
 }
 
 }  // namespace
@@ -110,7 +112,7 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   const VBLK skin = maskOf(mask);
   const auto records = std::make_unique<FaceRecords>();
   const Status status =
-      preprocessSkin(*handle, *image, readFaces(outlines, handle->isVideo ? nullptr : faces, *records),
+      preprocessSkin(*handle, *image, readFaces(*image, outlines, handle->isVideo ? nullptr : faces, *records),
                      skin.pu8Data ? &skin : nullptr);
   if (!status.ok()) skinColorLog.failure(__func__, status);
   return static_cast<int32_t>(timer.end(resultOf(status)));

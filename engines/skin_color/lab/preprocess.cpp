@@ -30,7 +30,10 @@ struct SkinLevels {
   }
 };
 
-int64_t scaled(int64_t level, float factor) { return static_cast<int64_t>(factor * static_cast<float>(level)); }
+// A factor that is no number, as from a target that is none, counts as 0.
+int64_t scaled(int64_t level, float factor) {
+  return static_cast<int64_t>(std::max(0.0f, factor) * static_cast<float>(level));
+}
 
 // How much of the way by which a tone curve brightens the skin is left until the wanted brightness.
 float wayLeft(const SkinColorLabFaceState& face, int64_t level, float wantedValue) {
