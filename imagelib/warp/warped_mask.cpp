@@ -90,11 +90,6 @@ Status warpedMask(void* pool, Threads threads, const PixelTriangle& from, const 
   return createMask(pool, threads, from, to, templ, outside, out.mask.receive(pool), &out.corner);
 }
 
-Status warpedImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
-                   PlacedImage& out) {
-  return createImage(pool, threads, mesh, templ, outside, out.image.receive(pool), &out.corner);
-}
-
 }  // namespace kelo
 
 using namespace kelo;

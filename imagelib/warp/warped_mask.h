@@ -1,4 +1,4 @@
-// Warps into new masks and images, just large enough for the result.
+// Warps into new masks, just large enough for the result.
 #pragma once
 
 #include <cstdint>
@@ -15,17 +15,10 @@ struct PlacedMask {
   OwnedBlock mask;
 };
 
-struct PlacedImage {
-  OutlinePoint corner = {};
-  OwnedImage image;
-};
-
-// Each lays a template into a picture as the mesh says, whose own corner doesn't count. The result spans all points of
+// Lays a template into a picture as the mesh says, whose own corner doesn't count. The result spans all points of
 // `mesh.to`, and is `outside` where no triangle lies.
 Status warpedMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside,
                   PlacedMask& out);
-Status warpedImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
-                   PlacedImage& out);
 
 // Lays the whole mask, its pixels unmixed, as three points of it go to three points of the picture. kInvalid when they
 // lie on one line.
