@@ -12,9 +12,6 @@ namespace {
 
 constexpr int kLargestNet = 768;
 
-int widthOf(const VRECT& rect) { return rect.right - rect.left; }
-int heightOf(const VRECT& rect) { return rect.bottom - rect.top; }
-
 VRECT boxOfFace(const Face& face) {
   VRECT box = face.landmarks > 0 ? boxOf(face.outline()) : face.box;
   ++box.right, ++box.bottom;
@@ -26,7 +23,7 @@ VRECT cropAround(const VRECT& box, int frameWidth, int frameHeight) {
   const int margin = static_cast<int>(0.8 * std::min(widthOf(box), heightOf(box))) / 2;
   VRECT crop = {std::clamp(box.left - margin, 0, frameWidth - 1), std::clamp(box.top - margin, 0, frameHeight - 1),
                 std::clamp(box.right + margin, 0, frameWidth - 1), std::clamp(box.bottom + margin, 0, frameHeight - 1)};
-  const int side = std::max(widthOf(crop), heightOf(crop));
+  const int side = largerSide(crop);
   if (crop.left + side < frameWidth && crop.top + side < frameHeight)
     crop.right = crop.left + side, crop.bottom = crop.top + side;
   crop.left += crop.left % 2, crop.top += crop.top % 2;

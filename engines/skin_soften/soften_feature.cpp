@@ -30,10 +30,7 @@ bool isWanted(const BeautyFrame& frame) {
 // The larger side of the largest face.
 int largestFace(Faces faces) {
   int largest = 0;
-  for (const Face& face : faces) {
-    const VRECT box = boxOf(face.outline().first(kContour.end));
-    largest = std::max({largest, box.right - box.left, box.bottom - box.top});
-  }
+  for (const Face& face : faces) largest = std::max(largest, largerSide(boxOf(face.outline().first(kContour.end))));
   return largest;
 }
 

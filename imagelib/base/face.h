@@ -35,6 +35,10 @@ inline VRECT boxOf(OutlinePoints points) {
   return box;
 }
 
+inline int widthOf(const VRECT& box) { return box.right - box.left; }
+inline int heightOf(const VRECT& box) { return box.bottom - box.top; }
+inline int largerSide(const VRECT& box) { return std::max(widthOf(box), heightOf(box)); }
+
 // A mask of any size over a part of the frame. Somebody else owns its samples.
 struct Mask {
   ConstPlane samples;   // none when nobody looked

@@ -20,9 +20,6 @@ namespace {
 
 constexpr size_t kMostFaces = 5;
 
-int widthOf(const VRECT& rect) { return rect.right - rect.left; }
-int heightOf(const VRECT& rect) { return rect.bottom - rect.top; }
-
 bool isInside(const VRECT& rect, int width, int height) {
   const bool isEven = (rect.left | rect.top | rect.right | rect.bottom) % 2 == 0;
   return isEven && rect.left >= 0 && rect.top >= 0 && rect.right <= width && rect.bottom <= height &&
@@ -264,10 +261,9 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
   const int softenLevel = frame.param.faceSoftenLevel[face.face],
             fusedLevel = frame.param.faceFullFusionLevel[face.face];
   const float ratio =
-      fusedLevel >= 100 ? 1
-      : softenLevel >= 100
-          ? 0
-          : std::min(static_cast<float>(100 - softenLevel) / static_cast<float>(100 - fusedLevel), 1.0f);
+      fusedLevel >= 100
+          ? 1
+          : std::clamp(static_cast<float>(100 - softenLevel) / static_cast<float>(100 - fusedLevel), 0.0f, 1.0f);
   const ConstPlane weights = plane(*fused);
   for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL}) {
     const Plane skin = plane(**mask);

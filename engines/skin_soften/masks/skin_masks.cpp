@@ -73,7 +73,7 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
     const VRECT box = boxOf(face.outline());
     places.add(
         {{static_cast<float>(box.left + box.right) * scale / 2, static_cast<float>(box.top + box.bottom) * scale / 2},
-         static_cast<float>(std::max({box.right - box.left, box.bottom - box.top, 1})) * scale});
+         static_cast<float>(std::max(largerSide(box), 1)) * scale});
   }
   for (int y = 0; y < skin.height; ++y)
     for (int x = 0; x < skin.width; ++x) {
@@ -89,10 +89,7 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
 // The width or height of the largest face, in pixels of the masks.
 int largestFace(const Scene& scene) {
   int largest = 0;
-  for (const Face& face : scene.faces()) {
-    const VRECT box = boxOf(face.outline());
-    largest = std::max({largest, box.right - box.left, box.bottom - box.top});
-  }
+  for (const Face& face : scene.faces()) largest = std::max(largest, largerSide(boxOf(face.outline())));
   return static_cast<int>(int64_t{largest} * scene.width / scene.image().i32Width);
 }
 
