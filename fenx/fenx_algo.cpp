@@ -123,7 +123,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
     mContext.sourceImage = {};
     mOriginal.release();
   });
-  if (const Status status = copySource(param); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(copySource(param));
   runVisionStage(param);
   mVision.dumpZAPTParam();
   selectFaces(param.faces, param.devRotation, *mContext.vision);
@@ -140,7 +140,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
 Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   mContext.sourceImage = param.srcImg;
   if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg);
-  if (const Status status = checkFrame(param.dstImg); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(checkFrame(param.dstImg));
   const auto readsOriginal = [](const Algo& algo) { return algo.kind.readsOriginal; };
   if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
 

@@ -53,7 +53,7 @@ Status FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& versio
   mRecorder.recordParam(param, version);
   auto algo = std::make_unique<FenxAlgo>(param.memAllocator);
   const Status status = timed("create", [&] { return algo->create(param); });
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   mAlgo = std::move(algo);
   mState = kASCreated;
   return {};

@@ -160,7 +160,7 @@ Status AISkinEngine::process(const VImage& frame) {
   if (status.ok() && works_.empty()) status = Cause::kNoPixels;
   if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = makeInput(frame, works_[i]);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   running_ = inBackground("_aiskinAddTask", [this] {
     const Status loaded = loading_.get();
     return loaded.ok() ? runNetwork() : loaded;

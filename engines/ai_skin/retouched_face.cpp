@@ -13,8 +13,7 @@ Status makeFacePicture(void* pool, const VImage& frame, const VRECT& rect, int w
   // Bilinear samples lie two pixels wide. Pores between them would be missed, and come back as noise.
   OwnedImage half, quarter;
   while (source.i32Width >= 2 * width && source.i32Height >= 2 * height) {
-    if (const Status status = resize(source.i32Width / 4 * 2, source.i32Height / 4 * 2, quarter); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(resize(source.i32Width / 4 * 2, source.i32Height / 4 * 2, quarter));
     std::swap(half, quarter);
     source = *half;
   }

@@ -151,7 +151,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
 }
 
 Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
-  if (const Status status = checkImages(source, target); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(checkImages(source, target));
   if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
     dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
   BeautyFrame frame = this->frame();
@@ -171,8 +171,7 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   }
 
   OwnedImage nv21;
-  if (const Status status = nv21.create(pool, evenTarget.i32Width, evenTarget.i32Height, kPixelNV21); !status.ok())
-    return status;
+  KELO_RETURN_IF_ERROR(nv21.create(pool, evenTarget.i32Width, evenTarget.i32Height, kPixelNV21));
   if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
   const VImage evenSource = evenPart(source);
   VImgFmtTransfer(&evenSource, nv21.get());

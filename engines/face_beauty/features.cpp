@@ -6,8 +6,8 @@
 #include "engines/face_beauty/eyes/eye_feature.h"
 #include "engines/face_beauty/lips/lip_feature.h"
 #include "engines/face_beauty/pouches/depouch_feature.h"
+#include "engines/face_beauty/soften/soften_feature.h"
 #include "engines/face_beauty/stereo/stereo_feature.h"
-#include "engines/skin_soften/soften_feature.h"
 
 namespace kelo {
 

@@ -29,7 +29,7 @@ void binarise(ConstPlane labels, Plane mask) {
 Status SkinMasks::take(void* pool, const Mask& people, bool numbered) {
   clear();
   Status status = segment_.create(pool, people.samples.width, people.samples.height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyFlipped(people.samples, people.subject == 0 ? 255 : 0, plane(*segment_));
   if (!numbered) return {};
   std::swap(segment_, instances_);

@@ -41,7 +41,7 @@ Status findEyeRegions(const VImage& image, std::span<Face> faces) {
   const OutlineRecord outlines(faces);
   LROT_FACE_RESULT* found[LROT_MAX_FACES] = {};
   const Status status = Status::ofLibrary(ozkflrotDetectLocalRegion(engine.get(), &image, &*outlines, nullptr, found));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (size_t i = 0; i < faces.size(); ++i) {
     const LROT_FACE_RESULT face = found[i] ? *found[i] : LROT_FACE_RESULT{};
     faces[i].folds = regionsOf(face.pSilkwormLabels, face.iSilkwormLabelNum, face.pSilkwormPoints,

@@ -87,7 +87,7 @@ Status ImgOps::dumpImage(const VImage& image, const std::string& path) {
 }
 
 Status ImgOps::dumpRaw(const VImage& image, const std::string& path) {
-  if (const Status status = check(image, path); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(check(image, path));
   const VImage layout = formatOf(image).planes > 1 ? withoutGaps(image) : image;
   std::vector<uint8_t> file(fileBytes(layout));
   copyPlanes(image, inFile(layout, file.data()));
@@ -96,7 +96,7 @@ Status ImgOps::dumpRaw(const VImage& image, const std::string& path) {
 
 Status ImgOps::loadImage(const VImage& image, const std::string& path) {
   Status status = check(image, path);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const FileReader file(path.c_str());
   if (!file.data) return notOpened(path);
 

@@ -59,7 +59,7 @@ Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whit
   const auto above = [](int level, int first) { return static_cast<float>(std::clamp(level, first, 100) - first); };
 
   Status status = smooth(whitening, kWhite, 1 - above(whiten, kLeastWhitening) / 95.0f, 1);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   status = color <= kFirstCool ? smooth(tint, kCool, static_cast<float>(std::max(color, 0)) / 43.0f, 43)
                                : smooth(tint, kWarm, 1 - above(color, kFirstWarm) / 43.0f, 1);
   if (status.ok()) status = answerOf("OZKCT_LUT_merge", OZKCT_LUT_merge(&whitening, &tint, &both));

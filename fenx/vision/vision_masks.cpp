@@ -108,9 +108,9 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   if (!mClient.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
     return acquireSegImages(image.width / 4, image.height / 4);
 
-  if (const Status status = acquireSegImages(found->mask.width, found->mask.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(acquireSegImages(found->mask.width, found->mask.height));
   const VImageF& gray = *mMasks[kSegBodyGray];
-  if (const Status status = copyImage(found->mask, gray); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(copyImage(found->mask, gray));
   return mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0,
                                             kThreshold);
 }
@@ -148,7 +148,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
                                   .targetNum = targetNum,
                                   .targets = targets.data()};
   const ZAPTMatting* found = nullptr;
-  if (const Status status = mClient.ask(kCutOut, input, found); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(mClient.ask(kCutOut, input, found));
 
   const VRECT& box = found->box;
   FENX_LOG(Debug, "matBody isValid %d mask %s box %s", found->isValid, imageToString(found->mask).c_str(),

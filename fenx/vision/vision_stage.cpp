@@ -80,7 +80,7 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
     forgetFaces();
     const ZAPTObjects* found = nullptr;
     const Status status = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     Vision& vision = *mContext.vision;
     vision.orientation = rotation;
     if (!found->isValid) return {};
@@ -121,14 +121,14 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
 
     const ZAPTPoses* poses = nullptr;
     const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
-    if (const Status status = mClient.ask(kFindPoses, poseInput, poses); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(mClient.ask(kFindPoses, poseInput, poses));
     const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.count);
     const std::vector<ZAPTPose> known(poseList.begin(), poseList.end());  // the next question replaces the answer
 
     const ZAPTOutlines* outlines = nullptr;
     const ZAPTOutlineInput outlineInput = {
         .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
-    if (const Status status = mClient.ask(kFindOutlines, outlineInput, outlines); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(mClient.ask(kFindOutlines, outlineInput, outlines));
     const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, static_cast<int32_t>(known.size()));
     for (size_t i = 0; i < outlineList.size(); ++i) {
       const ZAPTOutline& outline = outlineList[i];
@@ -167,7 +167,7 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   if (faces.empty()) return {};
   return once(kLips, [&]() -> Status {
     const ZAPTLips* found = nullptr;
-    if (const Status status = askAboutFaces(kFindLips, frame, found); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(askAboutFaces(kFindLips, frame, found));
     dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
     if (found->objNum != faces.count) {
       FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
@@ -187,7 +187,7 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   if (faces.empty()) return {};
   return once(kAttributes, [&]() -> Status {
     const ZAPTAttributes* found = nullptr;
-    if (const Status status = askAboutFaces(kClassify, frame, found); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(askAboutFaces(kClassify, frame, found));
     Face* face = faces.begin();
     for (const ZAPTTags& tags : libraryList(found->objTags, found->faceNum, faces.count))
       (face++)->attributes = attributesOf(tags);

@@ -32,7 +32,7 @@ class ZaptClient {
   template <class Record, class Input>
   Status ask(const ZaptQuestion& question, const Input& input, const Record*& record) {
     ZAPTResult* result = nullptr;
-    if (const Status status = process(question, &input, result); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(process(question, &input, result));
     record = data<Record>(result, question.ability);
     return record ? Status() : nothing(question);
   }

@@ -37,3 +37,9 @@ struct [[nodiscard]] Status {
 };
 
 }  // namespace kelo
+
+// Leaves the function with the status of an expression, unless it worked.
+#define KELO_RETURN_IF_ERROR(...)                                                    \
+  do {                                                                               \
+    if (const ::kelo::Status outcome = (__VA_ARGS__); !outcome.ok()) return outcome; \
+  } while (false)

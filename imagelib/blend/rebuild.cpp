@@ -69,7 +69,7 @@ Status rebuildFourfold(Threads threads, const VImage& source, const VImage& befo
   const int firstRow = kFactor * static_cast<int>(std::clamp<int64_t>(lowRow, 0, before.i32Height));
   const Status status =
       rebuildPlane<1>(threads, plane(source), plane(before), plane(after), firstRow, plane(destination));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   return rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1), firstRow / 2,
                          plane(destination, 1));
 }

@@ -106,10 +106,10 @@ Status mergeReduced(void* pool, Threads threads, const VImage& source, const VIm
   OwnedImage before, after;
   Status status = before.create(pool, lowWidth, bottom - top, kPixelNV21);
   if (status.ok()) status = after.create(pool, lowWidth, bottom - top, kPixelNV21);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const VImage reduced = rowsOf(source, top * factor, std::min(bottom * factor, source.i32Height));
   status = statusOf(VImgResize(pool, &reduced, before.get(), kResizeBilinear));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
 
   const Status merged = mergeOnto(threads, *after, TemplateSampler(templ, lowWidth, lowHeight, top), merge, meanColor);
@@ -176,7 +176,7 @@ Overlap overlapOf(const VImage& frame, const VImage& templ, OutlinePoint positio
 
 Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, OutlinePoint position,
                      const TemplateMerge& merge, const VImage& destination) {
-  if (const Status status = check(&source, &templ, &destination, merge); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(check(&source, &templ, &destination, merge));
   const Overlap overlap = overlapOf(source, templ, position, merge.scale, 2 * merge.factor);
   if (overlap.frame.left >= overlap.frame.right || overlap.frame.top >= overlap.frame.bottom) return Cause::kInvalid;
   const VImage from = VImgCrop(&source, &overlap.frame), cover = VImgCrop(&templ, &overlap.templ);

@@ -62,7 +62,7 @@ template <class Smooth>
 Status withSource(void* pool, const ConstPlane& source, const Plane& destination, Smooth&& smooth) {
   if (!overlap(source, destination)) return smooth(source);
   OwnedBlock copy;
-  if (const Status status = copy.create(pool, source.width, source.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(copy.create(pool, source.width, source.height));
   copyPlane(source, plane(*copy));
   return smooth(plane(*copy));
 }

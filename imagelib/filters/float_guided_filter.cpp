@@ -56,7 +56,7 @@ Status filter(void* pool, Threads threads, const PlaneOf<const float>& source, c
   OwnedBlockF32 reduced;
   Status status = reduced.create(pool, width / factor, height / factor);
   if (status.ok()) status = resizeFloats(pool, threads, source, planeOf<float>(*reduced));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   const PlaneOf<float> small = planeOf<float>(*reduced);
   const Window window(radius / factor);

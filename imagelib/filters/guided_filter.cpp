@@ -127,7 +127,7 @@ Status filterBySelf(Threads threads, const ConstPlane& source, const Plane& outp
   } else {
     const VImage from = grayImage(source);
     VImage to = grayImage(reduced.plane());
-    if (const Status status = cvStatusOf(ozkResizeFix(&from, &to, kFixBilinear)); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(cvStatusOf(ozkResizeFix(&from, &to, kFixBilinear)));
   }
 
   const float count = setup.count(), share = 1 / count, offsetShare = 1 / (256 * count);
@@ -282,7 +282,7 @@ Status filterByGuide(Threads threads, const std::array<ConstPlane, kChannels>& g
       });
     return {};
   });
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   using Lines = std::array<T*, kChannels + 1>;
   const auto apply = [&](int y, const Lines& lines) {

@@ -159,7 +159,7 @@ Status filterNonLocal(void* pool, Threads threads, const Plane& plane, const VRE
 
   // Every block is made from unfiltered pixels, and the last ones may reach past the region.
   OwnedBlock filtered;
-  if (const Status status = filtered.create(pool, width + size, height + size); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(filtered.create(pool, width + size, height + size));
   const Plane result = kelo::plane(*filtered), source = plane.part(region.left, region.top, width, height);
   const VBLK nothing = {};
   const bool masked = mask && mask->pu8Data && mask->i32Width > 0 && mask->i32Height > 0;

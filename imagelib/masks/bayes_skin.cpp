@@ -89,13 +89,13 @@ Status makeSkinMask(void* pool, const VImage* image, const VBLK* mask, bool conv
   OwnedImage resized, converted;
   VImage fitted;
   Status status = fitToMask(pool, *image, *mask, resized, fitted);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   if (!isYuv420(format)) {
     fitted.i32Width &= ~1;
     fitted.i32Height &= ~1;
     status = converted.create(pool, fitted.i32Width, fitted.i32Height, kPixelNV21);
     if (status.ok()) status = statusOf(VImgFmtTransfer(&fitted, converted.get()));
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     fitted = *converted;
   }
   lookUp(fitted, *mask);

@@ -101,7 +101,7 @@ Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask
   const OwnedBuffer<OutlinePoint> curve(pool, count, "VCombineSkinMsk");
   if (!curve) return imageLog.allocationFailure(count);
   const Status status = sampleCurve(pool, contour, std::span(curve.get(), static_cast<size_t>(count)));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   fillPlane(plane(*mask), 0);
   for (int i = 0; i < count; ++i)
@@ -154,7 +154,7 @@ Status findSkinByColour(void* pool, const VImage& image, OwnedBlock& mask) {
 
 Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int width, int height, VBLK& mask) {
   constexpr float kAround = 2;
-  if (const Status status = checkLandmarks(faces, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(checkLandmarks(faces, width, height));
   const ToMask toMask(mask, width, height);
   OwnedBlock skin;
   for (const Face& face : faces) {
@@ -165,7 +165,7 @@ Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int widt
     if (!skin->pu8Data) {
       Status status = skin.create(pool, mask.i32Width, mask.i32Height);
       if (status.ok()) status = findSkinByColour(pool, image, skin);
-      if (!status.ok()) return status;
+      KELO_RETURN_IF_ERROR(status);
     }
     fillEmptySamples(mask, *skin, widened(box, kAround, mask));
   }
@@ -178,8 +178,7 @@ Status fadeFromFaces(void* pool, const VImage& image, Faces faces, VBLK& mask) {
   faces = faces.first(std::min(faces.size(), kMostFaces));
   const ToMask toMask(mask, image.i32Width, image.i32Height);
   OwnedBlock work, cones;
-  for (OwnedBlock* block : {&work, &cones})
-    if (const Status status = block->create(pool, mask.i32Width, mask.i32Height); !status.ok()) return status;
+  for (OwnedBlock* block : {&work, &cones}) KELO_RETURN_IF_ERROR(block->create(pool, mask.i32Width, mask.i32Height));
   fillPlane(plane(*cones), 0);
 
   bool faded = false, wellFound = false;
@@ -195,14 +194,13 @@ Status fadeFromFaces(void* pool, const VImage& image, Faces faces, VBLK& mask) {
       tooSmall = status;
       continue;
     }
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     wellFound = faces.size() == 1 && shareFound(*work, mask, box) > kWellFound;
     drawCone(*cones, box, faces.size() > 1 || wellFound ? 3 : 2);
     faded = true;
   }
   if (!faded) return tooSmall;
-  if (!wellFound)
-    if (const Status status = findSkinByColour(pool, image, work); !status.ok()) return status;
+  if (!wellFound) KELO_RETURN_IF_ERROR(findSkinByColour(pool, image, work));
   multiply(plane(*cones), plane(wellFound ? mask : *work), plane(mask));
   return {};
 }
@@ -216,7 +214,7 @@ namespace {
 Status update(void* pool, VBLK* mask, const VOUTLINES* outlines, const VImage* image, int width, int height) {
   if (!mask || !image || !mask->pu8Data || !image->ppu8Plane[0]) return Cause::kMissing;
   if (width < 1 || height < 1 || mask->i32Width < 1 || mask->i32Height < 1) return Cause::kInvalid;
-  if (const Status status = checkOutlines(outlines); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(checkOutlines(outlines));
   return addSkinAroundFaces(pool, *image, facesOf(outlines), width, height, *mask);
 }
 
@@ -226,7 +224,7 @@ Status combine(void* pool, const VBLK* segMask, const VImage* image, const VOUTL
   if (outlines->iFacesNum < 1 || outlines->iOutlineNumOneFace < static_cast<int>(Contour().size()) ||
       image->i32Width < 1 || image->i32Height < 1 || segMask->i32Width < 1 || segMask->i32Height < 1)
     return Cause::kInvalid;
-  if (const Status status = statusOf(VBlkCopy(segMask, outMask)); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(statusOf(VBlkCopy(segMask, outMask)));
   if (!outlines->pptOutlines || !outlines->pOutConfidence) return Cause::kMissing;
   return fadeFromFaces(pool, *image, facesOf(outlines), *outMask);
 }

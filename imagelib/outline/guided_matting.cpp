@@ -63,9 +63,9 @@ struct Guide {
 Status matteByGuide(void* pool, const VImage& image, Faces faces, const VBLK& mask, VBLK& matte) {
   const int width = matte.i32Width, height = matte.i32Height;
   Guide guide;
-  if (const Status status = guide.create(pool, image, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(guide.create(pool, image, width, height));
   OwnedBlock input;  // a copy in any case: the two masks may be one
-  if (const Status status = resize(pool, mask, width, height, input); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(resize(pool, mask, width, height, input));
 
   const int radius = filterRadius(image, faces);
   const Status fitted =

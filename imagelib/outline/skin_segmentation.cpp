@@ -52,7 +52,7 @@ Status prepareInput(void* pool, const VImage& frame, RotateType turn, OwnedImage
   if (frame.i32Width != kInputSize || frame.i32Height != kInputSize) {
     Status status = reduced.create(pool, kInputSize, kInputSize, kPixelNV21);
     if (status.ok()) status = cvStatusOf(ozkResizeFix(&frame, reduced.get(), kFixBilinear));
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     input = *reduced;
   }
   if (turn == kRotateNone) return {};
@@ -73,7 +73,7 @@ Status segment(void* pool, const VImage& input, OwnedBlock& mask) {
   const std::span results(output.results, static_cast<size_t>(std::max(output.resultCount, 0)));
   const int width = results.empty() ? kInputSize : results[0].i32Width;
   const int height = results.empty() ? kInputSize : results[0].i32Height;
-  if (const Status status = mask.create(pool, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(mask.create(pool, width, height));
   const Plane merged = plane(*mask);
   fillPlane(merged, 0);
   for (const VImage& found : results) {
@@ -94,7 +94,7 @@ Status turnBack(void* pool, const VBLK& upright, RotateType turn, VBLK& mask) {
   const bool lying = turn != kRotateFlipVertical;
   const int width = lying ? upright.i32Height : upright.i32Width, height = lying ? upright.i32Width : upright.i32Height;
   OwnedBlock turned;
-  if (const Status status = turned.create(pool, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(turned.create(pool, width, height));
   const RotateType back = turn == kRotateClockwise       ? kRotateAntiClockwise
                           : turn == kRotateAntiClockwise ? kRotateClockwise
                                                          : kRotateFlipVertical;
@@ -112,7 +112,7 @@ Status findSkin(void* pool, const VImage& image, Faces faces, int angleDegrees, 
     // A format without a conversion leaves the target as it is: grey, in which there is no skin.
     if (status.ok()) status = statusOf(VImgSet(converted.get(), 128));
     if (status.ok()) status = statusOf(VImgFmtTransfer(&image, converted.get()));
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     frame = *converted;
   }
   RotateType turn = kRotateNone;

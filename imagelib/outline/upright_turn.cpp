@@ -14,7 +14,7 @@ Status findUprightTurn(Faces faces, int width, int height, RotateType& turn) {
   constexpr int kChin = 9, kInnerBrows[] = {24, 29};
   constexpr double kClearFace = 0.3;
   constexpr double kTan30 = 0.57735026919;  // a face counts as lying up to 30 degrees from the horizontal
-  if (const Status status = checkLandmarks(faces, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(checkLandmarks(faces, width, height));
   const Face& clearest = *std::ranges::max_element(faces, {}, [](const Face& face) { return face.confidence(); });
   turn = kRotateNone;
   if (clearest.confidence() < kClearFace) return Cause::kFailed;

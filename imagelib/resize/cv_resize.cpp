@@ -209,14 +209,14 @@ Status check(const ozkImage* source, const ozkImage* target, Rows rows) {
 }  // namespace
 
 Status ozkResizeBilinearRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
-  if (const Status status = check(source, target, {firstRow, endRow}); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(check(source, target, {firstRow, endRow}));
   const uint32_t from = source->u32PixelArrayFormat, to = target->u32PixelArrayFormat;
   Kernel* kernel = from == to ? bilinearKernel(from) : conversionKernel(from, to);
   return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : Cause::kUnsupported;
 }
 
 Status ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
-  if (const Status status = check(source, target, {firstRow, endRow}); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(check(source, target, {firstRow, endRow}));
   if (source->u32PixelArrayFormat != target->u32PixelArrayFormat) return Cause::kInvalid;
   Kernel* kernel = nearestKernel(source->u32PixelArrayFormat);
   return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : Cause::kUnsupported;

@@ -112,7 +112,7 @@ Status resizeNV21Rounded(const VImage& source, const VImage& target) {
   }
   const Status status =
       resizeBilinear<CentreAxis, RoundedU8, SameChannels<1>>(nullptr, luma, targetLuma, 0, targetLuma.height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, chroma, targetChroma, 0, targetChroma.height);
 }
 

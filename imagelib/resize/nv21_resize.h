@@ -26,7 +26,7 @@ inline std::optional<Status> resizeNV21Exactly(void* manager, const VImage& sour
       return Status();
     case Ratio::kFourfold: {
       const Status status = enlargeFourTimes<1, RoundedTwice<uint8_t>>(manager, luma, targetLuma, firstRow, endRow);
-      if (!status.ok()) return status;
+      KELO_RETURN_IF_ERROR(status);
       return enlargeFourTimes<2, RoundedTwice<uint8_t>>(manager, chroma, targetChroma, firstRow / 2, endRow / 2);
     }
     default:

@@ -103,7 +103,7 @@ Status AffineTransform::set(const PixelTriangle& from, const PixelTriangle& to) 
     start[i] = static_cast<float>(from[i].x), start[3 + i] = static_cast<float>(from[i].y), start[6 + i] = 1;
     end[i] = static_cast<float>(to[i].x), end[3 + i] = static_cast<float>(to[i].y);
   }
-  if (const Status status = invert3(start.data(), start.data()); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(invert3(start.data(), start.data()));
   VMatrixMulti(end.data(), 2, 3, start.data(), 3, 3, rows_.data());
   return {};
 }

@@ -103,7 +103,7 @@ Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& sou
 
   if (series == Series::kOnTasks && source.ppu8Plane[0] == destination.ppu8Plane[0]) return Cause::kMissing;
   TriangleWarper warper;
-  if (const Status status = warper.prepare(pool, source, destination); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(warper.prepare(pool, source, destination));
   const std::span<const MovedTriangle> triangles(memory.get(), count);
   const RowParts parts(triangles, destination.i32Height, threads.count());
   parallelFor(threads, parts.count(), [&](int part) {

@@ -94,7 +94,7 @@ Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& d
   const VImage* original = &source;
   if (source.ppu8Plane[0] == destination.ppu8Plane[0]) {
     const Status status = copy_.create(pool, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     copyPlanes(source, *copy_);
     original = copy_.get();
   }

@@ -24,7 +24,7 @@ Status createMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK&
   const VRECT box = boxOf(mesh.to);
   const Status status =
       statusOf(VBlkCreate(pool, output, int64_t{box.right} - box.left + 1, int64_t{box.bottom} - box.top + 1));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   std::fill_n(output->pu8Data, int64_t{output->i32Pitch} * output->i32Height, outside);
   return warpMesh(pool, threads, placed(mesh, {box.left, box.top}, origin), VBlk2Img(&templ), VBlk2Img(output));
 }
@@ -37,7 +37,7 @@ Status createImage(void* pool, Threads threads, const WarpMesh& mesh, const VIma
   const int64_t right = (int64_t{box.right} + 2) / 2 * 2, bottom = (int64_t{box.bottom} + 2) / 2 * 2;
   const Status status =
       statusOf(VImgCreate(pool, output, right - corner.x, bottom - corner.y, templ.u32PixelArrayFormat));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (int i = 0; i < pixelFormat(output->u32PixelArrayFormat).planes; ++i) fillPlane(plane(*output, i), outside);
   return warpMesh(pool, threads, placed(mesh, corner, origin), templ, *output);
 }
@@ -49,7 +49,7 @@ Status createMask(void* pool, Threads threads, const PixelTriangle& from, const 
   AffineTransform there, back;
   Status status = there.set(from, to);
   if (status.ok()) status = back.set(to, from);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   const auto width = static_cast<float>(templ.i32Width), height = static_cast<float>(templ.i32Height);
   const std::array<PointF, 4> corners = {there(0, 0), there(width, 0), there(0, height), there(width, height)};
@@ -57,7 +57,7 @@ Status createMask(void* pool, Threads threads, const PixelTriangle& from, const 
   const auto [minY, maxY] = std::ranges::minmax(corners, {}, &PointF::y);
   const int left = rounded(minX.x), top = rounded(minY.y);
   status = statusOf(VBlkCreate(pool, output, int64_t{rounded(maxX.x)} - left, int64_t{rounded(maxY.y)} - top));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const OutlinePoint corner = reported({left, top}, origin);
 
   const ConstPlane mask = plane(templ);

@@ -1,5 +1,5 @@
-// System properties are those that were set here, then the environment: the property "vendor.kelo.fenx.log_level" is the
-// variable VENDOR_KELO_FENX_LOG_LEVEL.
+// System properties are those that were set here, then the environment: the property "vendor.kelo.fenx.log_level" is
+// the variable VENDOR_KELO_FENX_LOG_LEVEL.
 #pragma once
 
 #include "kelo/api.h"

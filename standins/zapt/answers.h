@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
+#include "phone/zapt.h"
 #include "standins/zapt/scene.h"
 #include "standins/zapt/script.h"
-#include "phone/zapt.h"
 
 // The records of one answer and everything that they point to.
 class ZAPTResult {

@@ -70,8 +70,7 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
     return std::clamp(above / kGlaring, 0.0f, 1.0f);
   };
   OwnedImage paint;
-  if (const Status status = paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA); !status.ok())
-    return status;
+  KELO_RETURN_IF_ERROR(paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA));
   for (int y = 0; y < mask->i32Height; ++y) {
     const uint8_t* cover = plane(*mask).row(y);
     uint8_t* pixel = plane(*paint).row(y);
@@ -93,16 +92,14 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
 
   CheekBlush blushes[2];
   for (const Cheek cheek : kCheeks) {
-    if (const Status status = layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask));
     if (!measure(image, blushes[cheek]).ok()) return {};  // too small for a blush
   }
   const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
   const float turned = narrow / std::max(wide, 1.0f);
   for (const Cheek cheek : kCheeks) {
     const float share = shareOf(blushes[cheek].skin, blushes[1 - cheek].skin, turned);
-    if (const Status status = blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image));
   }
   return {};
 }

@@ -7,7 +7,7 @@ namespace kelo {
 Status CoarseColors::Levels::create(void* pool, Threads threads, ConstPlane source, int halvings) {
   levels.resize(halvings);
   for (CoarseLevel& level : levels) {
-    if (const Status status = level.create(pool, source, threads); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(level.create(pool, source, threads));
     source = level.pixels();
   }
   return {};
@@ -24,7 +24,7 @@ Status CoarseColors::create(void* pool, Threads threads, const VImage& image, in
     auto& [before, after, coarser] = chroma_[channel];
     status = before.create(pool, pairs.width / 2, pairs.height);
     if (status.ok()) status = after.create(pool, pairs.width / 2, pairs.height);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     const Plane samples = plane(*before);
     for (int y = 0; y < samples.height; ++y)
       for (int x = 0; x < samples.width; ++x) samples.row(y)[x] = pairs.row(y)[2 * x + channel];

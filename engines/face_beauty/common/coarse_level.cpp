@@ -9,7 +9,7 @@ namespace kelo {
 
 Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& half) {
   const int width = (source.width + 1) / 2, height = (source.height + 1) / 2;
-  if (const Status status = half.create(pool, width, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(half.create(pool, width, height));
   parallelRows(threads, height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y) reduceRow(source, y, 0, width, plane(*half).row(y));
   });
@@ -19,7 +19,7 @@ Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& ha
 Status CoarseLevel::create(void* pool, ConstPlane source, Threads threads) {
   Status status = halvePlane(pool, threads, source, level_);
   if (status.ok()) status = before_.create(pool, level_->i32Width, level_->i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyPlane<uint8_t>(plane(*level_), plane(*before_));
   return {};
 }

@@ -60,7 +60,7 @@ Status eyeBrighten_colorAdjust_neon(void* pool, const ColorTable& table, VImage&
   CoarseLevel half, quarter;
   Status status = half.create(pool, plane(image));
   if (status.ok()) status = quarter.create(pool, half.pixels());
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   adjust(table, quarter.pixels(), plane(image, 1));
   quarter.applyTo(half.pixels());
   half.applyTo(plane(image));

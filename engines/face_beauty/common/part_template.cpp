@@ -42,7 +42,7 @@ Status PartTemplate::lay(void* pool, const std::vector<OutlinePoint>& placed, co
   PlacedMask warped;
   Status status = layTemplate(pool, mask_, mesh_, placed, 0, warped);
   if (status.ok()) status = mask.create(pool, rect.right - rect.left, rect.bottom - rect.top);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   fillPlane(plane(*mask), 0);
   warped.corner = {warped.corner.x - rect.left, warped.corner.y - rect.top};
   fuse(warped, Fuse::kReplace, plane(*mask));

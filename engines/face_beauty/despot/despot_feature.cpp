@@ -53,7 +53,7 @@ Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const V
   if (kept.empty()) return {};
   if (!spots->pu8Data) {
     const Status status = spots.create(frame.pool, frame.image.i32Width, frame.image.i32Height);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     fillPlane(plane(*spots), 0);
   }
   for (const VRECT& rect : kept)
@@ -105,7 +105,7 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   FaceSpots spots;
   Status status = spot_detect(frame.pool, frame.threads, part, param, spots);
   if (status.ok()) status = protect(frame, spots.kept, rect);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   if (param.bDespotProtectTilak) protectTilak(face, frame.image, plane(*frame.findings->spots));
   if (!repairs) return {};
   if (spots.lift->pu8Data) liftBlackheads(frame.threads, *spots.lift, part.image);

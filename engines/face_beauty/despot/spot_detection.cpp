@@ -23,7 +23,7 @@ Status keepSkin(void* pool, ConstPlane skin, Plane zones) {
   constexpr float kEnough = 0.2f;
   const VBLK mask = {const_cast<uint8_t*>(skin.data), static_cast<int32_t>(skin.pitch), skin.width, skin.height};
   OwnedBlock enlarged;
-  if (const Status status = enlarged.create(pool, zones.width, zones.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(enlarged.create(pool, zones.width, zones.height));
   VBlkResize(pool, &mask, enlarged.get(), kResizeNearest);
   int count = 0;
   for (int y = 0; y < zones.height; ++y) {
@@ -46,11 +46,11 @@ Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) 
   Status status = luma.create(pool, width, kWorkingHeight);
   if (status.ok()) status = zones.create(pool, width, kWorkingHeight);
   if (status.ok()) status = texture.create(pool, width, kWorkingHeight);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   VImage source = face.image, target = VBlk2Img(luma.get());
   source.u32PixelArrayFormat = kPixelGray;
   status = Status::ofLibrary(ozkResizeFix(&source, &target, kFixArea));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   std::vector<OutlinePoint> outline = face.outline;
   for (OutlinePoint& point : outline) {
@@ -206,8 +206,7 @@ void smooth(ConstPlane map, Plane smoothed) {
 
 Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
                             const WorkingFace& working, FaceSpots& spots) {
-  if (const Status status = generateSpotMap(pool, threads, plane(*working.luma), spots.masks); !status.ok())
-    return status;
+  KELO_RETURN_IF_ERROR(generateSpotMap(pool, threads, plane(*working.luma), spots.masks));
   const int hair = hairThreshold(working);
   PerClass<WeakSpots> weak;
   parallelFor(threads, kSpotClasses, [&](int i) {
@@ -260,7 +259,7 @@ Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const 
   OwnedBlock &strongMask = spots.masks[0], &weakMask = spots.masks[1];
   Status status = generateSpotMap_opt(pool, threads, plane(*working.luma), weakMask);
   if (status.ok()) status = strongMask.create(pool, weakMask->i32Width, weakMask->i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const Plane map = plane(*weakMask), strong = plane(*strongMask), texture = plane(*working.texture);
   combineMask(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
   const bool hasBeard = generateBeardMap(working, param, texture);
@@ -284,7 +283,7 @@ Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const 
 
 Status spot_detect(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots) {
   WorkingFace working;
-  if (const Status status = working.create(pool, threads, face); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
   return (param.bOptPerformance ? spotDetectOpt : spotDetectThoroughly)(pool, threads, face, param, working, spots);
 }
 

@@ -59,7 +59,7 @@ Plane enlarged(Threads threads, ConstPlane coarse, Plane fine) {
 // The face at half its size, or at a quarter.
 Status halve(void* pool, Threads threads, ConstPlane face, OwnedBlock& half) {
   const Status status = half.create(pool, face.width / 2, face.height / 2);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const Plane out = plane(*half);
   parallelRows(threads, out.height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y) reduceRow(face, y, 0, out.width, out.row(y));
@@ -76,7 +76,7 @@ struct CoarseMaps {
     if (status.ok()) status = half.create(pool, halfFace->i32Width, halfFace->i32Height);
     if (status.ok()) status = enlargedQuarter.create(pool, halfFace->i32Width, halfFace->i32Height);
     if (status.ok()) status = quarter.create(pool, quarterFace->i32Width, quarterFace->i32Height);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     BoxFilterDiffData(threads, plane(*halfFace), kRadius, plane(*half));
     BoxFilterDiffData(threads, plane(*quarterFace), kRadius, plane(*quarter));
     enlarged(threads, plane(*quarter), plane(*enlargedQuarter));
@@ -103,7 +103,7 @@ Status generateSpotMap(void* pool, Threads threads, ConstPlane face, PerClass<Ow
   Status status = coarse.create(pool, threads, face);
   for (OwnedBlock& map : maps)
     if (status.ok()) status = map.create(pool, face.width, face.height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   BoxFilterDiffData(threads, face, kRadius, plane(*maps[0]));
   enlarged(threads, plane(*coarse.half), plane(*maps[1]));
   enlarged(threads, plane(*coarse.enlargedQuarter), plane(*maps[2]));
@@ -114,7 +114,7 @@ Status generateSpotMap_opt(void* pool, Threads threads, ConstPlane face, OwnedBl
   CoarseMaps coarse;
   Status status = coarse.create(pool, threads, face);
   if (status.ok()) status = map.create(pool, face.width, face.height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const Plane half = plane(*coarse.half), quarter = plane(*coarse.enlargedQuarter);
   for (int y = 0; y < half.height; ++y)
     for (int x = 0; x < half.width; ++x)

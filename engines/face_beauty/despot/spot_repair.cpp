@@ -27,7 +27,7 @@ Status repairPlane(void* pool, Threads threads, const DespotSpotList& list, Plan
                    const DespotParam& param, std::vector<uint8_t>& repaired) {
   constexpr int kGroup = 16, kAtOnce = 32 * kGroup;  // as many patches are kept
   OwnedBlock untouched;
-  if (const Status status = untouched.create(pool, target.width, target.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(untouched.create(pool, target.width, target.height));
   copyPlane<const uint8_t>(target, plane(*untouched));
   const SkinSamples skin = {plane(*untouched), channels};
   const PlacedSpots placed(list.mask, skin);
@@ -56,7 +56,7 @@ Status spot_repair(void* pool, Threads threads, const DespotSpotList& list, int 
   std::vector<uint8_t> repaired(list.spots.size(), 1);
   const Status status =
       repairPlane(pool, threads, list, plane(face), 1, param.spotDilateR_Y[spotClass], param, repaired);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   return repairPlane(pool, threads, list, plane(face, 1), 2, param.spotDilateR_UV[spotClass], param, repaired);
 }
 

@@ -89,7 +89,7 @@ Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, fl
   if (luma.count == 0 || luma.mean > kBrightIris) return {};
 
   OwnedImage copy;
-  if (const Status status = copyTo(pool, eye, copy); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(copyTo(pool, eye, copy));
   darkShare = luma.shareBelow(kDark);
   if (darkShare >= kEnoughDark) applyCurve(contrastCurve(luma), plane(pupil), level, plane(*copy));
   return colour(pool, EyePart::kPupil, level, *copy, pupil, eye);
@@ -100,7 +100,7 @@ Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK&
   OwnedBlock white;
   Status status = copyTo(pool, eye, copy);
   if (status.ok()) status = white.create(pool, open.i32Width, open.i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < open.i32Height; ++y) {
     const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
     const uint8_t *luma = plane(eye).row(y), *chroma = plane(eye, 1).row(y / 2);

@@ -134,7 +134,7 @@ Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, cons
   constexpr int64_t kSoftness = 3;
   const ConstPlane open = plane(*mask.open);
   for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
-    if (const Status status = part->create(pool, open.width, open.height); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(part->create(pool, open.width, open.height));
 
   const Iris place(outline, eye, mask.rect);
   const auto radius = static_cast<float>(place.radius);
@@ -151,8 +151,7 @@ Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, cons
     }
   }
   for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
-    if (const Status status = statusOf(VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness)); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness)));
   return {};
 }
 

@@ -57,7 +57,7 @@ Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
   Status status = half.create(pool, plane(eye));
   if (status.ok()) status = quarter.create(pool, half.pixels());
   if (status.ok()) status = smooth.create(pool, half.block().i32Width, half.block().i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   const VBLK& coarse = quarter.block();
   VExpandBlock_U8(pool, smooth->pu8Data, smooth->i32Pitch, 0, smooth->i32Width, 0, smooth->i32Height, coarse.pu8Data,
@@ -65,7 +65,7 @@ Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
   amplify(half.pixels(), quarter.pixels(), plane(*smooth), byClarity(clarity, 100, 180));
   if (const int strength = byClarity(clarity, 12, 6); strength > 0) {
     const GuidedFilter filter = {kRadius, 1, static_cast<float>(strength) * 0.0001f};
-    if (status = filterGuided({}, half.pixels(), half.pixels(), filter); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(filterGuided({}, half.pixels(), half.pixels(), filter));
   }
   half.applyTo(plane(eye));
   return {};

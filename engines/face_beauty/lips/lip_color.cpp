@@ -56,7 +56,7 @@ bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, cons
 Status lipBeautyCore(void* pool, const Mouth& mouth, bool isMale, int level, float strength, const VImage& picture) {
   OwnedImage colored;
   Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyPlanes(picture, *colored);
   status = eyeBrighten_colorAdjust_neon(pool, lipTable(isMale, level), *colored);
   if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(level / 50.0f, 1.0f), picture);

@@ -32,7 +32,7 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
   const VImage picture = VImgCrop(&frame.image, &mouth.rect);
   OwnedImage before;
   status = before.create(frame.pool, picture.i32Width, picture.i32Height, kPixelNV21);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyPlanes(picture, *before);
 
   const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);

@@ -55,7 +55,7 @@ Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, fl
   const ConstPlane mask = plane(*mouth.gloss), bright = plane(before);
   const Plane luma = plane(picture);
   OwnedBlock block;
-  if (const Status status = block.create(pool, luma.width, luma.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(block.create(pool, luma.width, luma.height));
 
   const int threshold = brightFrom(bright, mask);
   const Plane light = plane(*block);
@@ -72,8 +72,7 @@ Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, fl
     for (int x = 0; x < luma.width; ++x) light.row(y)[x] = byDimming[light.row(y)[x]];
   const int64_t softness = std::max(luma.width / 64, 1);
   for (int pass = 0; pass < 2; ++pass)
-    if (const Status status = statusOf(VBlkSmooth_neon(pool, block.get(), block.get(), softness)); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(pool, block.get(), block.get(), softness)));
 
   const float share = strength / 255;
   for (int y = 0; y < luma.height; ++y)

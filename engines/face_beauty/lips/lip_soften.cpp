@@ -28,7 +28,7 @@ void copyAround(ConstPlane frame, const VRECT& rect, int margin, Plane out) {
 Status guide(void* pool, VBLK& pixels, const VBLK& lips, int radius, int level) {
   OwnedBlock smooth;
   Status status = smooth.create(pool, pixels.i32Width, pixels.i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   status = filterGuided({}, plane(pixels), plane(*smooth), {radius, 1, static_cast<float>(level) * 1e-5f});
   return status.ok() ? statusOf(VMergeBlkByMask(&pixels, smooth.get(), &pixels, &lips)) : status;
 }
@@ -47,7 +47,7 @@ Status soften(void* pool, const LipSoftenParam& param, int level, int margin, co
         .distanceScale = 100 - param.NLNoiseLevel[level] * 99 / 100,
         .keep = 100 - param.NLLevel[level],
     };
-    if (const Status status = filterNonLocal(pool, {}, plane(block), region, how, &lips); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(filterNonLocal(pool, {}, plane(block), region, how, &lips));
   }
   if (param.guideLevel[level] == 0 || param.guideRadius[level] == 0) return {};
   VBLK pixels = VMskCrop(&block, &region);
@@ -64,9 +64,7 @@ Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& fr
 
   std::array<OwnedBlock, LipSoftenParam::kMaxLevels> pyramid;
   for (int i = 0; i < levels; ++i)
-    if (const Status status = pyramid[i].create(pool, (width + 2 * margin) >> i, (height + 2 * margin) >> i);
-        !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(pyramid[i].create(pool, (width + 2 * margin) >> i, (height + 2 * margin) >> i));
   copyAround(plane(frame), rect, margin, plane(*pyramid[0]));
   for (int i = 0; i + 1 < levels; ++i) {
     constexpr int kUnchangedGain = 256;
@@ -77,8 +75,7 @@ Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& fr
     const Plane detail = plane(*pyramid[i]);
     if (i + 1 < levels)
       for (int y = 0; y < detail.height; ++y) addExpansion(plane(*pyramid[i + 1]), y, 0, detail.width, detail.row(y));
-    if (const Status status = soften(pool, param, i, margin >> i, *mouth.lips, *pyramid[i]); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(soften(pool, param, i, margin >> i, *mouth.lips, *pyramid[i]));
   }
   // Filters work in whole blocks, which reach beyond the lips.
   const VRECT inside = {margin, margin, margin + width, margin + height};

@@ -68,7 +68,7 @@ Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const V
   OwnedBlock smoothed;
   Status status = smoothed.create(pool, luma.width, luma.height);
   if (status.ok()) status = smoothLips(pool, luma, plane(*mouth.lips), plane(*smoothed));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const ConstPlane smooth = plane(*smoothed);
 
   const float onUpper = strengthOn(upper, luma, smooth, 55), onLower = strengthOn(lower, luma, smooth, 65);

@@ -37,7 +37,7 @@ int halvingsFor(int width, int height) {
 Status shrink(void* pool, int halvings, OwnedBlock& mask) {
   for (int i = 0; i < halvings; ++i) {
     OwnedBlock half;
-    if (const Status status = halvePlane(pool, {}, plane(*mask), half); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(halvePlane(pool, {}, plane(*mask), half));
     std::swap(mask, half);
   }
   return {};
@@ -59,7 +59,7 @@ Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int le
   pouch.picture = imagePart(frame.image, left, top, width, height);
   Status status = pouch.colors.create(frame.pool, {}, pouch.picture, halvings);
   if (status.ok()) status = shrink(frame.pool, halvings, placed.mask);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
                               .skin = cheekColor(frame.image, face.outline())};
   status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());

@@ -88,7 +88,7 @@ Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) 
   if (face.eyesSearched)
     for (OutlinePoint& anchor : anchors) anchor.y += kCloser;
   AffineTransform toTemplate;
-  if (const Status status = toTemplate.set(place, anchors); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(toTemplate.set(place, anchors));
 
   std::vector<uint8_t> pixels = pouch.copy();
   const Plane templ = templatePlane(pixels);

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "engines/face_beauty/common/coarse_level.h"
-#include "engines/skin_color/common/curves.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"
 
@@ -131,7 +131,7 @@ Status coverSkinOnly(void* pool, const Planes& planes, Plane mask) {
   OwnedBlock around;
   Status status = around.create(pool, mask.width, mask.height);
   if (status.ok()) status = smoothBox(pool, {}, planes[kGreen], plane(*around), kRadius, Quotient::kRounded);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < mask.height; ++y)
     for (int x = 0; x < mask.width; ++x) {
       const float light = planes[kGreen].row(y)[x];
@@ -150,7 +150,7 @@ Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, cons
   Status status = createLike(pool, mask, around);
   for (int i = 0; i < kChannels && status.ok(); ++i)
     status = smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   forPouch(mask, [&](int x, int y, int weight) {
     if (std::ranges::any_of(planes, [&](const Plane& channel) { return channel.row(y)[x] > kGlare; })) return;
     for (int i = 0; i < kChannels; ++i) {
@@ -197,7 +197,7 @@ Status addShadow(void* pool, ConstPlane mask, ConstPlane channel, const ToneCurv
   Status status = around.create(pool, mask.width, mask.height);
   if (status.ok())
     status = smoothBox(pool, {}, channel, plane(*around), (mask.width + mask.height) / 20, Quotient::kRounded);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < mask.height; ++y)
     for (int x = 0; x < mask.width; ++x) {
       const int missing = curve[plane(*around).row(y)[x]] - channel.row(y)[x];
@@ -241,7 +241,7 @@ Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const 
   if (status.ok())
     status = lightenBlackCycle(pool, plane(*coarseMask), {coarse[0].pixels(), coarse[1].pixels(), coarse[2].pixels()},
                                curve, threshold, strength);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   for (int i = 0; i < kChannels; ++i) coarse[i].applyTo(planes[i]);
   return {};
 }
@@ -256,7 +256,7 @@ bool isReddish(const Color& color, const Bgr& skin) {
 }
 
 Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, const Planes& planes) {
-  if (const Status status = coverSkinOnly(pool, planes, mask); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(coverSkinOnly(pool, planes, mask));
   const Color untouched = meanOf(mask, planes);
   const ToneCurve curve = toneCurveFor((untouched[kBlue] + untouched[kGreen] + untouched[kRed]) / 3);
   float strength = repair.strength * lightOn(mask, planes);
@@ -264,26 +264,26 @@ Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, 
   if (isRed) strength /= 10;
   Status status =
       lightenCoarsely(pool, mask, planes, curve, threshold, untouched[kRed] < 180 ? strength / 2 : strength);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   constexpr int kRadius = 12;
   Blocks around;
   OwnedBlock shadow;
   status = createLike(pool, mask, around);
   if (status.ok()) status = shadow.create(pool, mask.width, mask.height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   fillPlane(plane(*shadow), 0);
   for (int i = 0; i < kChannels && status.ok(); ++i) {
     status = smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded);
     if (status.ok()) status = addShadow(pool, mask, planes[i], curve, plane(*shadow));
   }
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   const Color lightened = meanOf(mask, planes);
   const BrightSkin bright = findBrightSkin(mask, planes, around, threshold);
   if (!bright.isEverywhere()) strength /= 2;
   status = lightenBlackCycle(pool, mask, planes, curve, threshold, strength);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   const Color reference = referenceFrom(untouched, lightened, bright.mean);
   constexpr float kLit = 140;
@@ -302,8 +302,7 @@ Status findChange(void* pool, const Planes& before, const Planes& planes) {
     for (int y = 0; y < planes[i].height; ++y)
       for (int x = 0; x < planes[i].width; ++x)
         planes[i].row(y)[x] = saturateU8(planes[i].row(y)[x] - before[i].row(y)[x] + kNoChange);
-    if (const Status status = smoothBox(pool, {}, planes[i], planes[i], radius, Quotient::kRounded); !status.ok())
-      return status;
+    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, planes[i], planes[i], radius, Quotient::kRounded));
   }
   return {};
 }
@@ -315,7 +314,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   Blocks before, after;
   Status status = createLike(pool, mask, before);
   if (status.ok()) status = createLike(pool, mask, after);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const Planes old = planesOf(before), planes = planesOf(after);
   const Exposure exposure(wanted.skin);
   exposure.expose(pixels, old);

@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/skin_color/common/curves.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
 
 namespace kelo {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "engines/skin_color/common/curves.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/color/color_model.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/pyramid.h"
@@ -112,7 +112,7 @@ void lighten(const CoarseFace& face, float strength) {
 Status findFlatSkin(void* pool, Threads threads, ConstPlane level, Plane flat) {
   constexpr int kRadius = 3;
   Status status = smoothBox(pool, threads, level, flat, kRadius, Quotient::kRounded);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   std::array<uint8_t, 256> ofContrast, ofMean;
   for (int i = 0; i < 256; ++i) {
     const auto value = static_cast<float>(i);
@@ -150,7 +150,7 @@ Status calmDetail(void* pool, Threads threads, ConstPlane coarser, const VBLK& w
   OwnedBlock flat;
   Status status = flat.create(pool, level.width, level.height);
   if (status.ok()) status = findFlatSkin(pool, threads, level, plane(*flat));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   parallelRows(threads, level.height, 1, [&](int first, int end) {
     MaskRows rows(weights, {.width = level.width, .frameWidth = level.width, .frameHeight = level.height});
     std::vector<uint8_t> smooth(level.width);

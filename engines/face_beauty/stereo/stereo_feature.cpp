@@ -5,9 +5,9 @@
 #include "engines/face_beauty/common/coarse_colors.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
 #include "engines/face_beauty/stereo/shading.h"
-#include "engines/skin_color/common/curves.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -84,7 +84,7 @@ StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const Ste
 Status fitMasks(void* pool, const StereoMasks& masks, StereoMasks& fitted, CoarseFace& face) {
   const int width = face.pixels.y.width, height = face.pixels.y.height;
   for (int i = 0; i < kStereoMasks; ++i) {
-    if (const Status status = fitted[i].create(pool, width, height); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(fitted[i].create(pool, width, height));
     copyWeights(*masks[i], {.width = width, .frameWidth = width, .frameHeight = height}, plane(*fitted[i]));
     face.masks[i] = plane(*fitted[i]);
   }
@@ -100,17 +100,17 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const StereoLevels&
   CoarseColors colors;
   Status status = createStereoMasks(frame.pool, frame.threads, face, rect, *frame.mattedSkin, frame.image, masks);
   if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, 3);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const float skin = toYuv(cheekColor(frame.image, face.outline())).y;
   CoarseFace coarse = {.pixels = colors.pixels(),
                        .gain = std::clamp(kLightSkin / std::max(skin, 1.0f), 1.0f, kMostGain)};
-  if (status = fitMasks(frame.pool, masks, fitted, coarse); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(fitMasks(frame.pool, masks, fitted, coarse));
 
   const StereoStrength strength = strengthFor(frame, face, levels, noseLight(coarse));
   for (int halvings = 1; halvings <= 2 && status.ok(); ++halvings)
     status = calmDetail(frame.pool, frame.threads, colors.luma(halvings + 1), *masks[kModelRegion],
                         kDetail[halvings - 1] * strength.detail, colors.luma(halvings));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   shade(coarse, strength.shading);
   colors.applyTo(frame.threads, picture);
   return {};

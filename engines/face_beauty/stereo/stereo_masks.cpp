@@ -99,7 +99,7 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
   for (OutlinePoint& point : target) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
 
   OwnedBlock onSkin;
-  if (const Status status = onSkin.create(pool, kMaskWidth, height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(onSkin.create(pool, kMaskWidth, height));
   copyWeights(skin, {scaled(rect.left), scaled(rect.top), kMaskWidth, scaled(frame.i32Width), scaled(frame.i32Height)},
               plane(*onSkin));
   return parallelFor(threads, kStereoMasks, [&](int i) {
@@ -107,7 +107,7 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
     Status status = layTemplate(pool, templates[i].block(), face.landmarks == kFacePoints ? withRidge : withoutRidge,
                                 target, 0, placed);
     if (status.ok()) status = masks[i].create(pool, kMaskWidth, height);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     const Plane mask = plane(*masks[i]);
     fillPlane(mask, 0);
     fuse(placed, Fuse::kReplace, mask);

@@ -2,9 +2,9 @@
 
 #include "engines/skin_color/common/face_size.h"
 #include "engines/skin_color/common/facial_skin.h"
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/common/skin_light.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/portrait.h"
 

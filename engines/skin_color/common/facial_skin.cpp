@@ -70,7 +70,7 @@ bool isCertain(const Face& face, float leastConfidence) {
 Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask, float leastConfidence) {
   static const SkinTemplate skin(drawFacialSkin);
   OwnedBlock visible;
-  if (const Status status = visible.create(pool, mask.width, mask.height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(visible.create(pool, mask.width, mask.height));
   fillPlane(plane(*visible), 0);
   Status status = Cause::kInvalid;
   for (const Face& face : faces) {

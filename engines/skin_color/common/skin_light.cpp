@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/histogram.h"
 
 namespace kelo {
 namespace {

@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
-#include "engines/skin_color/common/curves.h"
 #include "engines/skin_color/common/face_mesh.h"
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/face_outline.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/level_curve.h"
 #include "kelo/filters.h"
 
 namespace kelo {
@@ -161,9 +161,9 @@ Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHe
   if (outlines.empty()) return Cause::kInvalid;
   OwnedBlock scratch, band;
   for (OwnedBlock* block : {&body.mask, &body.neck, &scratch, &band})
-    if (const Status status = block->create(pool, skin.i32Width, skin.i32Height); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(block->create(pool, skin.i32Width, skin.i32Height));
 
-  if (const Status status = drawFaces(pool, outlines, scratch); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(drawFaces(pool, outlines, scratch));
   keepBodySkin(skin, skinByColour, *scratch, plane(*body.mask));
 
   outlines.resize(std::min(outlines.size(), kCounted));
@@ -175,7 +175,7 @@ Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHe
   for (const FullOutline& outline : outlines) fill(plane(*scratch), contourOf(outline));
   constexpr int kBandWidth = 8, kSoftness = 3;
   Status status = statusOf(VBlkSmooth_neon(pool, scratch.get(), band.get(), kBandWidth));
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, *scratch, *band));
   return statusOf(VBlkSmooth_neon(pool, body.mask.get(), body.mask.get(), kSoftness));
 }

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/common/mask_axis.h"
 #include "engines/skin_color/hsv/skin_statistics.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/color/color_model.h"
 #include "kelo/color.h"
 
@@ -52,7 +52,7 @@ Status GetParamForConsistentHSV(const VImage& nv21, const VBLK& neck, const Hsv&
   constexpr int kDarkest = 55, kBrightest = 230;
   constexpr float kHueShift = 0.5f;
   MedianColor median;
-  if (const Status status = medianUnder(nv21, neck, kDarkest, kBrightest, median); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, kDarkest, kBrightest, median));
   const Bgr color = toBgr(median);
   bgr2hsv(&param.neck.h, &param.neck.s, &param.neck.v, color.b, color.g, color.r, kHueShift);
   param.delta = ParamAdaptiveForConsistentHSV(face, param.neck);
@@ -62,7 +62,7 @@ Status GetParamForConsistentHSV(const VImage& nv21, const VBLK& neck, const Hsv&
 Status GetParamForConsistentLab(const VImage& nv21, const VBLK& neck, float faceL, float faceA, float faceB,
                                 SkinConsistencyLabParam& param) {
   MedianColor median;
-  if (const Status status = medianUnder(nv21, neck, 0, 255, median); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, 0, 255, median));
   const Bgr color = toBgr(median);
   float x, y, z, l, a, b;
   rgb2xyz(&x, &y, &z, color.r, color.g, color.b);

@@ -6,11 +6,11 @@
 
 #include "engines/skin_color/common/face_size.h"
 #include "engines/skin_color/common/facial_skin.h"
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/hsv/skin_statistics.h"
 #include "engines/skin_color/hsv/strength.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/histogram.h"
 #include "kelo/filters.h"
 #include "kelo/masks.h"
 #include "kelo/resize.h"
@@ -41,7 +41,7 @@ Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, 
   Status status = small.image.create(nullptr, width, height, kPixelNV21);
   if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.image.get(), kResizeBilinear));
   if (status.ok()) status = small.skin.create(nullptr, width, height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   if (!mask) {
     fillPlane(plane(*small.skin), 255);
     return {};
@@ -68,7 +68,7 @@ SplitLine splitLine(const Face& face, const VImage& frame, const VImage& small) 
 Status makeSkinMask(SkinColorHandle& handle, const VImage& frame, Faces faces, bool isGiven, SmallFrame& small) {
   if (!isGiven) {
     const Status status = statusOf(VSkinMask_Bayes_YUV(nullptr, small.image.get(), small.skin.get()));
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
   }
   constexpr int kSoftness = 3;
   const Status status = statusOf(VBlkSmooth_neon(nullptr, small.skin.get(), small.skin.get(), kSoftness));
@@ -126,21 +126,21 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const 
   SmallFrame small;
   Status status = shrink(frame, mask, handle.isVideo ? kPreviewSize : kPhotoSize, small);
   if (status.ok()) status = small.faces.create(nullptr, small.skin->i32Width, small.skin->i32Height);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   const Plane measured = plane(*small.faces);
   if (handle.isVideo)
     fillPlane(measured, 255);  // previews measure whole faces
   else
     copyPlane<uint8_t>(plane(*small.skin), measured);
   if (!faces.empty()) status = keepFacialSkin(nullptr, faces, frame.i32Width, frame.i32Height, measured);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
 
   SkinMeasurement skin;
   const SplitLine split = handle.isVideo ? splitLine(faces[0], frame, *small.image) : SplitLine{};
   status =
       GetMidColorWithMaskForHSV(*small.image, measured, handle.isVideo ? &split : nullptr, target, handle.stTune, skin);
   if (status.ok()) status = makeSkinMask(handle, frame, faces, mask != nullptr, small);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   follow(handle, skin.median);
 
   handle.fCertainty = skin.evenness * trustInFaces(faces, frame.i32Width, frame.i32Height);

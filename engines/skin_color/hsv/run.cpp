@@ -22,7 +22,7 @@ Status reduce(const VImage& frame, int factor, OwnedImage& yuv) {
   if (factor > 1) {
     Status status = small.create(nullptr, width, height, kPixelNV21);
     if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.get(), kResizeBilinear));
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     nv21 = *small;
   }
   const Status status = yuv.create(nullptr, width, height, kPixelYUV444);
@@ -89,7 +89,7 @@ Status correctFrame(const SkinColorHandle& handle, const SkinColorParam& wanted,
   OwnedImage before, after;
   Status status = reduce(frame, handle.isVideo ? 1 : kPhotoFactor, before);
   if (status.ok()) status = after.create(nullptr, before->i32Width, before->i32Height, kPixelYUV444);
-  if (!status.ok()) return status;
+  KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
   tune(handle, wanted, *after);
   const Plane u = plane(*before, 1), v = plane(*before, 2);

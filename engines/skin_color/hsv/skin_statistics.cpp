@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engines/skin_color/common/histogram.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/color/color_model.h"
 #include "kelo/color.h"
 

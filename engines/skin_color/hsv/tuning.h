@@ -3,8 +3,8 @@
 
 #include <array>
 
-#include "engines/skin_color/common/curves.h"
 #include "engines/skin_color/skin_color.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/color/hsv_planes.h"
 #include "imagelib/resize/mask_rows.h"
 

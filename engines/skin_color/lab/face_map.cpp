@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/face_outline.h"
+#include "imagelib/base/histogram.h"
 
 namespace kelo {
 namespace {
@@ -36,7 +36,7 @@ Status mapFaces(const VBLK& labels, Faces faces, int frameWidth, int frameHeight
     const int label = labelOf(plane(labels), faces[i], frameWidth, frameHeight);
     if (label != 0 && owners[label] == nobody) owners[label] = i;
   }
-  if (const Status status = map.create(nullptr, labels.i32Width, labels.i32Height); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(map.create(nullptr, labels.i32Width, labels.i32Height));
   for (int y = 0; y < labels.i32Height; ++y)
     std::ranges::transform(std::span(plane(labels).row(y), static_cast<size_t>(labels.i32Width)), plane(*map).row(y),
                            [&](uint8_t label) { return owners[label]; });

@@ -95,7 +95,7 @@ Status OSCHLAB_GetWarpLTemplFaces(void* pool, const SkinColorLabHandle& handle, 
   if (skinColorLabConfig().TemplNumber < 1) return {};
   static const LightTemplate drawn;
   for (OwnedBlock* block : {&map.light, &map.weight})
-    if (const Status status = block->create(pool, mask.i32Width, mask.i32Height); !status.ok()) return status;
+    KELO_RETURN_IF_ERROR(block->create(pool, mask.i32Width, mask.i32Height));
   fillPlane(plane(*map.light), kNeutral);
   fillPlane(plane(*map.weight), 0);
   for (size_t i = 0; i < faces.size(); ++i) {
@@ -105,7 +105,7 @@ Status OSCHLAB_GetWarpLTemplFaces(void* pool, const SkinColorLabHandle& handle, 
     PlacedMask light, weight;
     Status status = layTemplate(pool, drawn.light.block(), standardFaceMesh(), points, kNeutral, light);
     if (status.ok()) status = layTemplate(pool, drawn.weight.block(), standardFaceMesh(), points, 0, weight);
-    if (!status.ok()) return status;
+    KELO_RETURN_IF_ERROR(status);
     add(light, weight, handle.afFaceZoomY[std::min<size_t>(i, handle.afFaceZoomY.size() - 1)], plane(mask), map);
   }
   return {};

@@ -4,8 +4,8 @@
 
 #include <array>
 
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/skin_color.h"
+#include "imagelib/base/histogram.h"
 
 namespace kelo {
 

@@ -102,7 +102,7 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, Findings& 
   SkinColorLabFaceState& state = out.faces[0];
   state.lLabHist = frame.hasOutlines() && frame.faces.size() == 1;
   Histogram luma;
-  if (const Status status = GetParamLAB_YUV(frame.image, *frame.skin, luma, state); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(GetParamLAB_YUV(frame.image, *frame.skin, luma, state));
 
   const SkinLevels levels(wanted.iLevelV);
   LumaZooms zooms;
@@ -122,8 +122,7 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, Findings& 
 Status measureEach(const Frame& frame, const SkinColorParam* wanted, const VBLK& people, OwnedBlock& faceMap,
                    Findings& out) {
   const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
-  if (const Status status = mapFaces(people, first, frame.image.i32Width, frame.image.i32Height, faceMap); !status.ok())
-    return status;
+  KELO_RETURN_IF_ERROR(mapFaces(people, first, frame.image.i32Width, frame.image.i32Height, faceMap));
   out.count = static_cast<int32_t>(first.size()) + 1;
   if (const Status status =
           GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *faceMap, std::span(out.faces).first(out.count));
@@ -200,8 +199,8 @@ Status measure(const VImage& image, Faces faces, const VBLK* skin, const VBLK* p
   if (faces.empty()) return Cause::kInvalid;
   Frame frame = {.faces = measurable(faces), .isVideo = handle.isVideo};
   OwnedImage converted;
-  if (const Status status = viewAsNv21(image, converted, frame.image); !status.ok()) return status;
-  if (const Status status = findSkin(skin, frame); !status.ok()) return status;
+  KELO_RETURN_IF_ERROR(viewAsNv21(image, converted, frame.image));
+  KELO_RETURN_IF_ERROR(findSkin(skin, frame));
 
   Findings found;
   OwnedBlock faceMap;

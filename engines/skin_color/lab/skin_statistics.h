@@ -3,8 +3,8 @@
 
 #include <span>
 
-#include "engines/skin_color/common/histogram.h"
 #include "engines/skin_color/skin_color.h"
+#include "imagelib/base/histogram.h"
 
 namespace kelo {
 

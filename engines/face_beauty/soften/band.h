@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engines/face_beauty/soften/band_pyramid.h"
+#include "engines/face_beauty/soften/colour/soften_colors.h"
+
+namespace kelo {
+
+// A part of a frame on its way through the soften. Parts are worked on side by side, each with a margin of what lies
+// around it.
+class SoftenBand {
+ public:
+  // Reads the frame, which must stay as it is until all bands have done so.
+  Status soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect);
+  // Puts the result into the frame.
+  void write(const VImage& image) const;
+
+ private:
+  Status evenLight(const SoftenFrame& frame, int level);
+  Status filter(const SoftenFrame& frame, int level);
+
+  BandPlace place_ = {};
+  bool hasChroma_ = false;
+  BandPyramid luma_, u_, v_;
+};
+
+}  // namespace kelo

@@ -1,0 +1,98 @@
+#include "engines/face_beauty/soften/band_pyramid.h"
+
+#include "imagelib/base/saturate.h"
+#include "imagelib/filters/box_sums.h"
+
+namespace kelo {
+namespace {
+
+int sizeAt(int size, int level) { return (size + (1 << level) - 1) >> level; }
+
+// Of a line that starts at `first` and may reach beyond the source, where it is mirrored.
+void copyLine(const uint8_t* source, int size, int step, int first, int count, uint8_t* line) {
+  const auto mirrored = [&](int i) { line[i] = source[step * insideBorder(first + i, size, Border::kMirroredTwice)]; };
+  const int begin = std::clamp(-first, 0, count), end = std::clamp(size - first, begin, count);
+  for (int i = 0; i < begin; ++i) mirrored(i);
+  for (int i = begin; i < end; ++i) line[i] = source[step * (first + i)];
+  for (int i = end; i < count; ++i) mirrored(i);
+}
+
+}  // namespace
+
+int BandPlace::blockWidth(int level) const { return sizeAt(rect.right - rect.left + 2 * margin(), level); }
+int BandPlace::blockHeight(int level) const { return sizeAt(rect.bottom - rect.top + 2 * margin(), level); }
+
+LevelWindow BandPlace::window(int level) const {
+  return {.pixels = {nullptr, sizeAt(rect.right - rect.left, level), sizeAt(rect.bottom - rect.top, level), 0},
+          .left = rect.left >> level,
+          .top = rect.top >> level,
+          .frameWidth = sizeAt(frameWidth, level),
+          .frameHeight = sizeAt(frameHeight, level),
+          .margin = margin() >> level};
+}
+
+LevelWindow BandPlace::window(int level, const Plane& block) const {
+  LevelWindow window = this->window(level);
+  window.pixels = block.part(window.margin, window.margin, window.pixels.width, window.pixels.height);
+  return window;
+}
+
+void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {
+  const int margin = place.margin() >> first, left = (place.rect.left >> first) - margin,
+            top = (place.rect.top >> first) - margin;
+  for (int y = 0; y < block.height; ++y) {
+    const int row = insideBorder(top + y, frame.height, Border::kMirroredTwice);
+    copyLine(frame.row(row), frame.width / step, step, left, block.width, block.row(y));
+  }
+}
+
+void writeLuma(const LevelWindow& luma, const VImage& frame) {
+  const Plane& pixels = luma.pixels;
+  copyPlane<uint8_t>(pixels, plane(frame, 0).part(luma.left, luma.top, pixels.width, pixels.height));
+}
+
+void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame) {
+  const Plane pairs = plane(frame, 1).part(2 * u.left, u.top, 2 * u.pixels.width, u.pixels.height);
+  for (int y = 0; y < pairs.height; ++y) {
+    uint8_t* __restrict row = pairs.row(y);
+    const uint8_t *us = u.pixels.row(y), *vs = v.pixels.row(y);
+    for (int x = 0; x < u.pixels.width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
+  }
+}
+
+Status BandPyramid::read(void* pool, const BandPlace& place, ConstPlane frame, int step, int first) {
+  place_ = place;
+  for (int i = first; i < place.levels; ++i) {
+    const int width = place.blockWidth(i), height = place.blockHeight(i);
+    Status status = levels_[i].create(pool, width, height);
+    if (status.ok() && i > first) status = before_[i].create(pool, width, height);
+    KELO_RETURN_IF_ERROR(status);
+  }
+  readBlock(place, frame, step, first, plane(*levels_[first]));
+  for (int i = first + 1; i < place.levels; ++i) {
+    const Plane coarse = plane(*levels_[i]);
+    for (int y = 0; y < coarse.height; ++y) reduceRow(plane(*levels_[i - 1]), y, 0, coarse.width, coarse.row(y));
+    copyPlane<uint8_t>(coarse, plane(*before_[i]));
+  }
+  return {};
+}
+
+void BandPyramid::update(int level) {
+  const ConstPlane before = plane(*before_[level + 1]), after = plane(*levels_[level + 1]);
+  const Plane fine = plane(*levels_[level]);
+  const auto hasChanged = [&](int row) {
+    row = std::min(row, after.height - 1);
+    return !std::equal(after.row(row), after.row(row) + after.width, before.row(row));
+  };
+  std::vector<uint8_t> lines(size_t{2} * fine.width);
+  uint8_t *from = lines.data(), *to = from + fine.width;
+  for (int y = 0; y < fine.height; ++y) {
+    if (!hasChanged(y / 2) && !hasChanged((y + 1) / 2)) continue;
+    expandRow(before, y, 0, fine.width, from);
+    expandRow(after, y, 0, fine.width, to);
+    uint8_t* __restrict row = fine.row(y);
+    for (int x = 0; x < fine.width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
+  }
+}
+
+}  // namespace kelo

@@ -1,0 +1,81 @@
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/colour/blotches.h"
+#include "engines/face_beauty/soften/colour/body_in_lab.h"
+#include "engines/face_beauty/soften/colour/flare.h"
+#include "engines/face_beauty/soften/colour/skin_outside.h"
+#include "testing/guarded_image.h"
+#include "testing/portrait_canvas.h"
+
+namespace kelo {
+namespace {
+
+using testing::filledBlock;
+
+struct Gray {
+  explicit Gray(int value)
+      : y(filledBlock(8, 8, static_cast<uint8_t>(value))), u(filledBlock(8, 8, 128)), v(filledBlock(8, 8, 128)) {}
+  YuvPlanes planes() const { return {plane(*y), plane(*u), plane(*v)}; }
+  OwnedBlock y, u, v;
+};
+
+TEST(Flare, removalDarkensShadowsAndKeepsWhite) {
+  const Flare strong = {64, 64, 64, 64};
+  const std::pair<int, int> known[] = {{0, 0}, {64, 34}, {128, 114}, {224, 222}, {255, 255}};
+  for (const auto& [value, wanted] : known) {
+    const Gray gray(value);
+    flareRemove_opt(strong, gray.planes());
+    EXPECT_EQ(gray.planes().y.row(3)[3], wanted);
+    EXPECT_EQ(gray.planes().u.row(3)[3], 128);
+  }
+}
+
+TEST(Flare, isWhatTheDarkestTonesLack) {
+  testing::GuardedImage veiled(kPixelNV21, 600, 400);
+  fillPlane(plane(*veiled), 128);
+  fillPlane(plane(*veiled, 1), 128);
+  const Flare flare = OZKCSS_FlarePreStat(*veiled);
+  EXPECT_NEAR(flare.strength, 120, 1);
+  EXPECT_EQ(flare.red, flare.blue);
+  for (int y = 0; y < 20; ++y) std::fill_n(plane(*veiled).row(y), 600, uint8_t{0});
+  EXPECT_EQ(OZKCSS_FlarePreStat(*veiled).strength, 0);
+}
+
+TEST(BodyInLab, followsTheFaceButBlackAndWhiteStay) {
+  OwnedBlockF32 blocks[3];
+  for (OwnedBlockF32& block : blocks) ASSERT_TRUE(block.create(nullptr, 4, 1).ok());
+  const LabPlanes lab = {planeOf<float>(*blocks[0]), planeOf<float>(*blocks[1]), planeOf<float>(*blocks[2])};
+  const float lightness[] = {0, 50, 100, 50}, red[] = {0, 30, 1, 30};
+  for (int x = 0; x < 4; ++x) lab.l.row(0)[x] = lightness[x], lab.a.row(0)[x] = red[x], lab.b.row(0)[x] = 0;
+  const OwnedBlock mask = filledBlock(4, 1, 255);
+  plane(*mask).row(0)[3] = 0;
+  TurnSkinConsistencyLAB_opt({50, 10, 4, 4}, {.width = 4, .frameWidth = 4, .frameHeight = 1}, *mask, lab);
+  EXPECT_NEAR(lab.l.row(0)[1], 60, 0.01f);
+  EXPECT_NEAR(lab.a.row(0)[1], 34, 0.01f);
+  EXPECT_NEAR(lab.b.row(0)[1], 0, 0.01f) << "greys stay grey";
+  EXPECT_NEAR(lab.l.row(0)[0], 0, 0.01f);
+  EXPECT_NEAR(lab.l.row(0)[2], 100, 0.01f);
+  EXPECT_EQ(lab.l.row(0)[3], 50);
+}
+
+TEST(SkinOutside, paleWallsTakeColourOffTheSkin) {
+  EXPECT_EQ(zoomForSkinOutside(0.5f, 0.1f), 1);
+  EXPECT_EQ(zoomForSkinOutside(0.9f, 0.25f), 1);
+  EXPECT_NEAR(zoomForSkinOutside(0.76f, 0.16f), 0.466f, 0.001f);
+
+  constexpr int kWidth = 600, kHeight = 400;
+  testing::Portrait portrait(kWidth, kHeight, {{{120, 200}, 100}});
+  testing::TestFrame frame(portrait);
+  const auto share = [&](int luma, int u, int v) {
+    fillPlane(plane(*frame.image), static_cast<uint8_t>(luma));
+    for (int y = 0; y < kHeight / 2; ++y)
+      for (int x = 0; x < kWidth; ++x) plane(*frame.image, 1).row(y)[x] = static_cast<uint8_t>(x % 2 == 0 ? v : u);
+    return UpdateZoomForHSVMskOutface(*frame.image, frame.faces, *filledBlock(150, 100, 255));
+  };
+  EXPECT_LT(share(200, 122, 132), 0.5f) << "a pale wall";
+  EXPECT_EQ(share(150, 105, 155), 1) << "skin";
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,140 @@
+#include "engines/face_beauty/soften/colour/flare.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+#include "imagelib/color/color_model.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kLevels = 256, kStrengths = 128;
+
+// A smooth curve through rising or falling values, which never overshoots.
+template <size_t kPoints>
+float along(const std::array<float, kPoints>& places, const std::array<float, kPoints>& values, float x) {
+  size_t i = 0;
+  while (i + 2 < kPoints && x > places[i + 1]) ++i;
+  const auto slope = [&](size_t piece) {
+    return (values[piece + 1] - values[piece]) / (places[piece + 1] - places[piece]);
+  };
+  const auto tangent = [&](size_t point) {
+    if (point == 0) return slope(0);
+    if (point == kPoints - 1) return slope(kPoints - 2);
+    const float before = slope(point - 1), after = slope(point);
+    return before * after <= 0 ? 0.0f : 2 * before * after / (before + after);
+  };
+  const float width = places[i + 1] - places[i], t = std::clamp((x - places[i]) / width, 0.0f, 1.0f);
+  const float s = 1 - t;
+  return s * s * ((1 + 2 * t) * values[i] + t * width * tangent(i)) +
+         t * t * ((3 - 2 * t) * values[i + 1] - s * width * tangent(i + 1));
+}
+
+constexpr std::array<float, 5> kKnownStrengths = {0, 32, 64, 96, 127};
+constexpr std::array<float, 11> kKnownLevels = {0, 1, 32, 64, 96, 128, 160, 192, 224, 254, 255};
+constexpr std::array<std::array<float, 11>, 5> kKnown = {{
+    {0, 0.995f, 31.969f, 63.973f, 95.978f, 127.982f, 159.986f, 191.991f, 223.996f, 254, 255},
+    {0, 0.648f, 25.155f, 55.350f, 89.907f, 124.289f, 157.710f, 190.686f, 223.423f, 253.983f, 255},
+    {0, 0.142f, 8.997f, 34.067f, 70.955f, 113.502f, 151.311f, 187.088f, 221.861f, 253.937f, 255},
+    {0, 0, 0, 0, 27, 86.411f, 137.143f, 179.5f, 218.649f, 253.844f, 255},
+    {0, 0, 0, 0, 0, 0, 105.315f, 164.635f, 212.688f, 253.676f, 255},
+}};
+
+using ToneCurves = std::array<std::array<float, kLevels>, kStrengths>;
+
+const ToneCurves& curves() {
+  static const ToneCurves table = [] {
+    ToneCurves curves;
+    for (int level = 0; level < kLevels; ++level) {
+      std::array<float, 5> values;
+      for (size_t i = 0; i < values.size(); ++i) values[i] = along(kKnownLevels, kKnown[i], static_cast<float>(level));
+      for (int i = 0; i < kStrengths; ++i) curves[i][level] = along(kKnownStrengths, values, static_cast<float>(i));
+    }
+    return curves;
+  }();
+  return table;
+}
+
+// What lies between whole levels stays on top.
+float corrected(const std::array<float, kLevels>& curve, float value) {
+  const float level = std::floor(std::clamp(value + 0.5f, 0.0f, 255.0f));
+  return curve[static_cast<int>(level)] + value - level;
+}
+
+// The first level from `start` on up to which so many samples lie; 0 when there are never so many.
+int levelReaching(const std::array<int64_t, kLevels>& counts, int start, double samples, int none) {
+  int64_t sum = 0;
+  for (int i = start; i < kLevels; ++i)
+    if (sum += counts[i]; static_cast<double>(sum) >= samples) return i;
+  return none;
+}
+
+}  // namespace
+
+Flare OZKCSS_FlarePreStat(const VImage& frame) {
+  constexpr int kSide = 400;  // a sample of so many rows and columns
+  std::array<int64_t, kLevels> darkest = {};
+  double sums[3] = {};
+  const ConstPlane luma = plane(frame, 0), chroma = plane(frame, 1);
+  for (int y = 0; y < kSide; ++y) {
+    const int row = y * luma.height / kSide;
+    for (int x = 0; x < kSide; ++x) {
+      const int column = x * luma.width / kSide;
+      const uint8_t* vu = chroma.row(row / 2) + column / 2 * 2;
+      const Bgr color =
+          toBgr(Yuv{static_cast<float>(luma.row(row)[column]), static_cast<float>(vu[1]), static_cast<float>(vu[0])});
+      const uint8_t channels[] = {toByte(color.r), toByte(color.g), toByte(color.b)};
+      ++darkest[std::min({channels[0], channels[1], channels[2]})];
+      for (int i = 0; i < 3; ++i) sums[i] += channels[i];
+    }
+  }
+
+  constexpr double kPixels = double{kSide} * kSide;
+  // Lone dark pixels before the photo's own tones begin don't count.
+  int start = 0;
+  int64_t below = 0;
+  for (int i = 0; i + 2 < kLevels && start == 0; ++i) {
+    below += darkest[i];
+    if ((darkest[i] < darkest[i + 1] && darkest[i + 1] < darkest[i + 2]) ||
+        static_cast<double>(below) >= 0.01 * kPixels)
+      start = i;
+  }
+  const auto few = static_cast<float>(levelReaching(darkest, start, 0.0005 * kPixels, 0));
+  const auto some = static_cast<float>(levelReaching(darkest, start, 0.01 * kPixels, 0));
+  float share = 0;
+  if (some > few)
+    share = std::clamp(2.007e-5f * some * some - 3.972e-5f * few * some + 1.964e-5f * few * few + 0.001031f * few -
+                           0.001059f * some + 0.0147f,
+                       0.0f, 1.0f);
+  constexpr int kBlack = 8;
+  const auto veil = static_cast<float>(std::max(levelReaching(darkest, start, double{share} * kPixels, 0) - kBlack, 0));
+
+  // In coloured light the veil has its colour.
+  const float least = static_cast<float>(std::min({sums[0], sums[1], sums[2]}) / 255);
+  const float tint = std::clamp((veil - 40) / 10, 0.0f, 1.0f);
+  const auto channel = [&](double sum) {
+    const float more = (static_cast<float>(sum / 255) - least) * tint / (least + 0.001f);
+    return std::clamp(veil * (1 + more), 0.0f, kStrengths - 1.0f);
+  };
+  return {std::min(veil, kStrengths - 1.0f), channel(sums[0]), channel(sums[1]), channel(sums[2])};
+}
+
+const std::array<float, kLevels>& curveOf(float strength) {
+  return curves()[static_cast<int>(std::clamp(strength, 0.0f, kStrengths - 1.0f))];
+}
+
+void flareRemove_opt(const Flare& flare, const YuvPlanes& planes) {
+  const auto &red = curveOf(flare.red), &green = curveOf(flare.green), &blue = curveOf(flare.blue);
+  for (int y = 0; y < planes.y.height; ++y) {
+    uint8_t *lumas = planes.y.row(y), *us = planes.u.row(y), *vs = planes.v.row(y);
+    for (int x = 0; x < planes.y.width; ++x) {
+      const Bgr color = toBgr(Yuv{static_cast<float>(lumas[x]), static_cast<float>(us[x]), static_cast<float>(vs[x])});
+      const Yuv yuv = toYuv(Bgr{corrected(blue, color.b), corrected(green, color.g), corrected(red, color.r)});
+      lumas[x] = toByte(yuv.y), us[x] = toByte(yuv.u), vs[x] = toByte(yuv.v);
+    }
+  }
+}
+
+}  // namespace kelo

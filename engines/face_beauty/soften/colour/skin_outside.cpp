@@ -1,0 +1,60 @@
+#include "engines/face_beauty/soften/colour/skin_outside.h"
+
+#include <algorithm>
+
+#include "face_model/face_outline.h"
+#include "imagelib/base/level_curve.h"
+#include "kelo/color.h"
+#include "kelo/filters.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kGrid = 100;  // places of the mask that are looked at, on each axis
+
+// Clears a face's box, and counts what it held.
+int takeOut(OutlinePoints face, const VImage& frame, const Plane& skin) {
+  const VRECT box = boxOf(fullOutline(face));
+  const auto toGrid = [](int position, int size) {
+    return static_cast<int>(std::clamp<int64_t>(int64_t{position} * kGrid / size, 0, kGrid - 1));
+  };
+  const int left = toGrid(box.left, frame.i32Width), right = toGrid(box.right, frame.i32Width);
+  int count = 0;
+  for (int y = toGrid(box.top, frame.i32Height); y <= toGrid(box.bottom, frame.i32Height); ++y) {
+    uint8_t* row = skin.row(y);
+    count += static_cast<int>(std::count_if(row + left, row + right + 1, [](uint8_t weight) { return weight > 0; }));
+    std::fill(row + left, row + right + 1, uint8_t{0});
+  }
+  return count;
+}
+
+}  // namespace
+
+float zoomForSkinOutside(float share, float saturation) {
+  constexpr float kMuch = 0.58f, kColourful = 0.2f;
+  if (share <= kMuch || saturation >= kColourful) return 1;
+  return along({{kMuch, 1}, {0.72f, 0.8f}, {0.8f, 0.5f}, {0.95f, 0}}, share) *
+         along({{0.15f, 0.6f}, {0.18f, 0.95f}, {kColourful, 1}}, saturation);
+}
+
+float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& skin) {
+  OwnedBlock grid;
+  if (!grid.create(nullptr, kGrid, kGrid).ok() || VBlkResize(nullptr, &skin, grid.get(), kResizeBilinear)) return 1;
+  constexpr uint8_t kSkin = 50;
+  int total = 0, inFaces = 0;
+  for (int y = 0; y < kGrid; ++y)
+    total += static_cast<int>(
+        std::count_if(plane(*grid).row(y), plane(*grid).row(y) + kGrid, [](uint8_t weight) { return weight > kSkin; }));
+  for (const Face& face : faces) inFaces += takeOut(face.outline(), frame, plane(*grid));
+  uint32_t median = 0;
+  if (total <= inFaces || VFindMidColorWithMask(&frame, grid.get(), &median)) return 1;
+
+  const auto byte = [median](int shift) { return static_cast<float>(median >> shift & 255); };
+  float b, g, r, hue, saturation, value;
+  yuv2bgr(&b, &g, &r, byte(16), byte(8), byte(0));
+  bgr2hsv(&hue, &saturation, &value, b, g, r, 0.5f);
+  return zoomForSkinOutside(static_cast<float>(total - inFaces) / static_cast<float>(total), saturation);
+}
+
+}  // namespace kelo

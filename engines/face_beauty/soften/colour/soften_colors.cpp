@@ -1,0 +1,199 @@
+#include "engines/face_beauty/soften/colour/soften_colors.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engines/face_beauty/soften/colour/body_in_lab.h"
+#include "engines/face_beauty/soften/colour/skin_outside.h"
+#include "engines/face_beauty/soften/light/texture.h"
+#include "engines/skin_color/consistency/body_tuning.h"
+#include "engines/skin_color/hsv/tuning.h"
+#include "engines/skin_color/lab/light_map.h"
+#include "engines/skin_color/lab/passes.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kChromaLevel = 1;
+
+// A pixel's colour moves as far as its copy in another colour model did, so that one that nobody changed stays.
+class Change {
+ public:
+  Status create(void* pool, const YuvPlanes& planes) {
+    for (int i = 0; i < 3; ++i)
+      for (std::array<OwnedBlock, 3>* copies : {&before_, &after_})
+        KELO_RETURN_IF_ERROR((*copies)[i].create(pool, planes.y.width, planes.y.height));
+    return {};
+  }
+  YuvPlanes before() const { return planesOf(before_); }
+  YuvPlanes after() const { return planesOf(after_); }
+
+  void applyTo(const YuvPlanes& planes) const {
+    const Plane* targets[] = {&planes.y, &planes.u, &planes.v};
+    for (int i = 0; i < 3; ++i)
+      for (int y = 0; y < planes.y.height; ++y) {
+        const uint8_t *from = plane(*before_[i]).row(y), *to = plane(*after_[i]).row(y);
+        uint8_t* row = targets[i]->row(y);
+        for (int x = 0; x < planes.y.width; ++x)
+          row[x] = static_cast<uint8_t>(std::clamp(row[x] + to[x] - from[x], 0, 255));
+      }
+  }
+
+ private:
+  static YuvPlanes planesOf(const std::array<OwnedBlock, 3>& blocks) {
+    return {plane(*blocks[0]), plane(*blocks[1]), plane(*blocks[2])};
+  }
+
+  std::array<OwnedBlock, 3> before_, after_;
+};
+
+// The three planes of a colour model.
+struct FloatPlanes {
+  std::array<OwnedBlockF32, 3> blocks;
+
+  Status create(void* pool, int width, int height) {
+    for (OwnedBlockF32& block : blocks) KELO_RETURN_IF_ERROR(block.create(pool, width, height));
+    return {};
+  }
+  PlaneOf<float> operator[](int i) const { return planeOf<float>(*blocks[i]); }
+};
+
+bool isOn(const SkinColorParam* param) { return param && param->bEnabled == 1; }
+
+}  // namespace
+
+// How far neck and body lie off the colour of a face that is alone.
+Status SoftenColors::measureBody(const SoftenFrame& frame) {
+  const BeautyFrame& beauty = frame.beauty;
+  const SkinConsistencyParam& levels = beauty.settings->skinConsistency;
+  const VImage& image = frame.image();
+  if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
+  Status status = GetMskForConsistency(frame.pool(), beauty.faces, image.i32Width, image.i32Height,
+                                       *frame.masks.mskSkinSeg, *frame.masks.mskSkinBayes, body_);
+  KELO_RETURN_IF_ERROR(status);
+
+  // A doubtful face, or one against the light, tells less.
+  const List<float, 32>& confidences = beauty.faces[0].confidences;
+  const float light = hsv_ ? hsv_->fBackLightZoom : lab_->fClarity;
+  float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
+  if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
+  const Hsv share = {static_cast<float>(levels.iConsistencyLevelH) * trust / 100,
+                     static_cast<float>(levels.iConsistencyLevelS) * trust / 100,
+                     static_cast<float>(levels.iConsistencyLevelV) * trust / 100};
+  if (hsv_) {
+    bodyInHsv_.strength = {2 * share.h, 2 * share.s, 2 * share.v};
+    return GetParamForConsistentHSV(image, *body_.neck, {hsv_->fSkinH, hsv_->fSkinS, hsv_->fSkinV}, bodyInHsv_);
+  }
+  const SkinColorLabFaceState& face = lab_->faces[0];
+  status = GetParamForConsistentLab(image, *body_.neck, face.fSkinL, face.fSkinA, face.fSkinB, bodyInLab_);
+  bodyInLab_.fDeltaL *= share.v;
+  bodyInLab_.fDeltaA *= share.h;
+  bodyInLab_.fDeltaB *= share.s;
+  return status;
+}
+
+void SoftenColors::prepare(const SoftenFrame& frame) {
+  const SkinSoftenParam& param = frame.param;
+  const BeautyFrame& beauty = frame.beauty;
+  const int count = param.customPyramid;
+  const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
+  // Without a mask nobody knows what is skin.
+  if (frame.masks.mskSkinSeg->pu8Data) {
+    if (inLab && beauty.skinColorLab && isOn(beauty.skinColorLab->pParam)) lab_ = beauty.skinColorLab;
+    if (!inLab && beauty.skinColor && isOn(beauty.skinColor->pParam)) hsv_ = beauty.skinColor;
+  } else if (beauty.settings->skinColors[0].bEnabled == 1) {
+    beautyLog.progress("A skin colour needs a mask of the people\n");
+  }
+  if (count <= 2 && (lab_ || hsv_)) {
+    beautyLog.progress("The frame is too small for a skin colour\n");
+    lab_ = nullptr, hsv_ = nullptr;
+  }
+  const bool corrects = lab_ || hsv_;
+  for (int i = 1; i < count; ++i) levels_ |= blotchFilter(param, i) ? 1u << i : 0;
+  skinLevel_ = count == 3 ? 2 : count - 2;
+  if (corrects) levels_ |= 1u << skinLevel_;
+
+  if (corrects) {
+    const int contrast = std::clamp(beauty.settings->skinColors[0].iSkinContrastLevel, 0, 100);
+    if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
+  }
+  if (hsv_ && hsv_->pParam->fTargetS > hsv_->fSkinS)
+    hsvShare_ = UpdateZoomForHSVMskOutface(frame.image(), beauty.faces, *frame.masks.mskSkinColorL);
+  if (corrects && !measureBody(frame).ok()) body_ = {};
+  if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
+  if (lab_ && !OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, beauty.faces, frame.image().i32Width,
+                                          frame.image().i32Height, *frame.masks.mskSkinColor, lightMap_)
+                   .ok())
+    lightMap_ = {};
+  if (blotchMask_.create(frame.pool(), frame.masks.mskDecolor->i32Width, frame.masks.mskDecolor->i32Height).ok()) {
+    const Plane both = plane(*blotchMask_), first = plane(*frame.masks.mskSkinColorL),
+                second = plane(*frame.masks.mskDecolor);
+    for (int y = 0; y < both.height; ++y)
+      for (int x = 0; x < both.width; ++x)
+        both.row(y)[x] = static_cast<uint8_t>(first.row(y)[x] * second.row(y)[x] / 255);
+  }
+}
+
+std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& param, int level) {
+  if (!param.bUsingDeColorBlock || param.deColorBlockLevel[level] < 1) return {};
+  return BlotchFilter{param.deColorBlockRadius[level], param.deColorBlockLevel[level],
+                      level == param.customPyramid - 1};
+}
+
+void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
+  const SkinMaskSet& masks = frame.masks;
+  const SkinColorLabFrame scene = {.lMask = masks.mskSkinColorL.get(),
+                                   .abMask = masks.mskSkinColor.get(),
+                                   .brightenMask = masks.mskBrighten.get(),
+                                   .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
+  if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
+  OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
+  OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
+  OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
+}
+
+Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const {
+  if (correctsSkin(level)) correctSkin(frame, place, lab);
+  const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
+  return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, lab) : Status();
+}
+
+Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
+                             const HsvPlanes& hsv) const {
+  if (level == skinLevel_) {
+    if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
+    VTuneHSVImgByParam(*hsv_, hsvShare_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+  }
+  const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
+  return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, hsv) : Status();
+}
+
+Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
+                             const YuvPlanes& planes) const {
+  if (level == kChromaLevel && flare_.strength > 0) flareRemove_opt(flare_, planes);
+  if (level == kChromaLevel && !blotchFilter(frame.param, level)) return {};
+  Change change;
+  FloatPlanes colors;
+  Status status = change.create(frame.pool(), planes);
+  if (status.ok()) status = colors.create(frame.pool(), planes.y.width, planes.y.height);
+  KELO_RETURN_IF_ERROR(status);
+  if (hsv_) {
+    const HsvPlanes hsv = {colors[0], colors[1], colors[2]};
+    VYuv2HsvImg_neon(planes, hsv);
+    VHsv2YuvImg_neon(hsv, change.before());
+    status = correct(frame, level, place, planes.y, hsv);
+    VHsv2YuvImg_neon(hsv, change.after());
+  } else {
+    const LabPlanes lab = {colors[0], colors[1], colors[2]};
+    colorTransform_yuv2LAB_opt(planes, lab);
+    colorTransform_LAB2yuv_opt(lab, change.before());
+    status = correct(frame, level, place, lab);
+    colorTransform_LAB2yuv_opt(lab, change.after());
+  }
+  if (status.ok() && evensLightOnly(frame.param, level))
+    status = keepTexture(frame.pool(), change.before().y, change.after().y, frame.keptTexture(level));
+  if (status.ok()) change.applyTo(planes);
+  return status;
+}
+
+}  // namespace kelo

@@ -1,0 +1,72 @@
+// What the stages of the skin soften share.
+#pragma once
+
+#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/soften/common/soften_param.h"
+#include "imagelib/resize/mask_rows.h"
+
+namespace kelo {
+
+// Weights from 0 to 255 over the whole frame, in the size of the coarsest pyramid level. Those that nobody needs have
+// no samples.
+struct SkinMaskSet {
+  OwnedBlock mskSkin;          // of the two finest levels
+  OwnedBlock mskSkinL;         // of the coarser ones
+  OwnedBlock mskSkinForAI;     // mskSkin, whatever level each face has
+  OwnedBlock mskSkinQuality;   // where coarse texture is evened out
+  OwnedBlock mskCF;            // where spots are evened out
+  OwnedBlock mskCFInside;      // without its edge: whose light counts
+  OwnedBlock mskSkinColor;     // where the skin's colour is corrected
+  OwnedBlock mskSkinColorL;    // the same by luma
+  OwnedBlock mskDecolor;       // where blotches lose their colour
+  OwnedBlock mskDetailWeight;  // where texture is added
+  OwnedBlock mskBrighten;      // where light falls on the face
+  OwnedBlock mskBlackHead;
+  OwnedBlock mskSkinSeg;    // skin as the people's mask has it
+  OwnedBlock mskSkinBayes;  // and by its colour alone, in a size of its own
+};
+
+// The output, 0 to 255, for each level of luma.
+using ToneCurve = std::array<float, 256>;
+
+// Towards the middle light of the frame's skin.
+struct LightCurves {
+  ToneCurve brightening, darkening;
+};
+
+// One frame on its way through the soften. Stages that can't serve an effect switch it off in `param`.
+struct SoftenFrame {
+  const BeautyFrame& beauty;
+  SkinSoftenParam param;
+  SkinMaskSet masks;
+  LightCurves curves;
+  float pores = 0;  // the size up to which texture stays, in pixels
+
+  void* pool() const { return beauty.pool; }
+  const VImage& image() const { return beauty.image; }
+  // The size up to which texture stays, in pixels of a level.
+  int keptTexture(int level) const { return static_cast<int>(pores / static_cast<float>(1 << level) + 0.5f); }
+};
+
+// A part of the frame at the size of one pyramid level.
+struct LevelWindow {
+  Plane pixels;
+  int left = 0, top = 0;                // where its first pixel lies in the frame of this size
+  int frameWidth = 0, frameHeight = 0;  // of that frame
+  int margin = 0;                       // pixels around it that can be read
+
+  operator FramePart() const { return {left, top, pixels.width, frameWidth, frameHeight}; }
+  // With so many rows of the margin above, and at least as many below. Its edges lie on multiples of `step` rows of the
+  // frame, so that whatever works on every so many rows finds the same ones in each band.
+  LevelWindow withRows(int reach, int step = 1) const {
+    const auto downTo = [step](int row) { return (row >= 0 ? row : row - step + 1) / step * step; };
+    const int first = std::max(downTo(top - reach), top - margin);
+    const int end = std::min(downTo(top + pixels.height + reach + step - 1), top + pixels.height + margin);
+    LevelWindow window = *this;
+    window.pixels = pixels.rows(first - top, end - top);
+    window.top = first;
+    return window;
+  }
+};
+
+}  // namespace kelo

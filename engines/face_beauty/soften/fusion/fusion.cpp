@@ -1,0 +1,364 @@
+#include "engines/face_beauty/soften/fusion/fusion.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/ai_skin/engine.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/raw_dump.h"
+#include "imagelib/base/saturate.h"
+#include "imagelib/filters/box_smooth.h"
+#include "imagelib/filters/enlarged_rows.h"
+#include "imagelib/resize/mask_rows.h"
+#include "kelo/masks.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+constexpr size_t kMostFaces = 5;
+
+bool isInside(const VRECT& rect, int width, int height) {
+  const bool isEven = (rect.left | rect.top | rect.right | rect.bottom) % 2 == 0;
+  return isEven && rect.left >= 0 && rect.top >= 0 && rect.right <= width && rect.bottom <= height &&
+         rect.left < rect.right && rect.top < rect.bottom;
+}
+
+// The face with some room around it, most of it along the face's own height; never beyond the picture.
+VRECT fusedPart(const Face& face, const VRECT& rect) {
+  constexpr float kClear = 0.5f;
+  if (face.confidence() < kClear || face.landmarks < 1) return rect;
+  const VRECT box = boxOf(face.outline());
+  const float upright = std::min(std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90, 1.0f);
+  const auto room = [](float share, int size) {
+    return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
+  };
+  const int aside = room(1 - upright, widthOf(box)), above = room(upright, heightOf(box));
+  const VRECT part = {std::max(box.left - aside, rect.left), std::max(box.top - above, rect.top),
+                      std::min(box.right + aside, rect.right), std::min(box.bottom + above, rect.bottom)};
+  return widthOf(part) > 0 && heightOf(part) > 0 ? part : rect;  // an outline somewhere else says nothing
+}
+
+// Without the last odd column and row, and what they show of the frame.
+RetouchedFace withEvenSides(RetouchedFace face) {
+  const VImage even = evenPart(face.skin);
+  const auto covered = [](int length, int size, int whole) {
+    return static_cast<int>(int64_t{length} * size / whole) & ~1;
+  };
+  face.rect.right = face.rect.left + covered(widthOf(face.rect), even.i32Width, face.skin.i32Width);
+  face.rect.bottom = face.rect.top + covered(heightOf(face.rect), even.i32Height, face.skin.i32Height);
+  face.skin = even;
+  return face;
+}
+
+// How much more of the picture is taken where it differs from the frame by so many levels: there something was removed.
+const std::array<uint8_t, 256>& differenceCurve() {
+  static const std::array<uint8_t, 256> kCurve = [] {
+    constexpr double kClear = 32;  // levels
+    std::array<uint8_t, 256> curve;
+    for (int i = 0; i < 256; ++i) {
+      const double share = i <= kClear ? 0.5 * i * i / (kClear * kClear) : std::log2((i - kClear) / 51 + 1) + 0.5;
+      curve[i] = static_cast<uint8_t>(std::min(share, 1.0) * 255);
+    }
+    return curve;
+  }();
+  return kCurve;
+}
+
+// One face on its way back, at the size of its picture.
+class Fusion {
+ public:
+  Fusion(const SoftenFrame& frame, const RetouchedFace& face)
+      : frame_(frame), face_(face), width_(face.skin.i32Width), height_(face.skin.i32Height) {}
+
+  // The strength is 1 to 100.
+  Status run(int strength) {
+    Status status = read();
+    if (status.ok()) status = alignLight();
+    if (status.ok()) status = makeMask();
+    if (status.ok()) status = weigh(strength);
+    if (status.ok()) status = write();
+    return status;
+  }
+  void dump(int index) const {
+    const std::string& base = frame_.beauty.dumps;
+    if (base.empty()) return;
+    dumpRaw(*source_, base + "_OutAISrc_" + std::to_string(index));
+    dumpRaw(*skin_, base + "_OutAISub_" + std::to_string(index));
+  }
+  // 255 where the face's skin comes from elsewhere; covers the face's part of the frame.
+  OwnedBlock takeMask() { return std::move(mask_); }
+
+ private:
+  template <class Body>
+  void forRows(int rows, Body&& body) const {
+    parallelRows(frame_.beauty.threads, rows, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) body(y);
+    });
+  }
+
+  Status read() {
+    const Status status = skin_.create(frame_.pool(), width_, height_, kPixelNV21);
+    KELO_RETURN_IF_ERROR(status);
+    copyPlanes(face_.skin, *skin_);
+    return makeFacePicture(frame_.pool(), frame_.image(), face_.rect, width_, height_, source_);
+  }
+
+  // Gives the picture the mean luma of the frame. One that is half as bright, or half as bright again, is of something
+  // else.
+  Status alignLight() {
+    const auto sumOf = [this](const OwnedImage& image) {
+      int64_t sum = 0;
+      for (int y = 0; y < height_; y += 3)
+        for (int x = 0; x < width_; x += 5) sum += plane(*image).row(y)[x];
+      return static_cast<double>(sum);
+    };
+    const auto scale = static_cast<float>(sumOf(source_) / std::max(sumOf(skin_), 1.0));
+    if (scale <= 0.5f || scale >= 1.5f) {
+      beautyLog.error("AI Lumin Error! fScale=%f", static_cast<double>(scale));
+      return Cause::kMismatch;
+    }
+    if (std::abs(scale - 1) <= 0.01f) return {};
+    std::array<uint8_t, 256> scaled;
+    for (int i = 0; i < 256; ++i) scaled[i] = saturateU8(static_cast<int>(static_cast<float>(i) * scale + 0.5f));
+    forRows(height_, [&](int y) {
+      uint8_t* row = plane(*skin_).row(y);
+      std::transform(row, row + width_, row, [&](uint8_t luma) { return scaled[luma]; });
+    });
+    return {};
+  }
+
+  // The frame's skin, faded out towards the edges of the fused part.
+  Status makeMask() {
+    constexpr float kFade = 0.1f;  // of the part's size
+    const VImage& image = frame_.image();
+    const VRECT rect = face_.rect, inner = fusedPart(frame_.beauty.faces[face_.face], rect);
+    KELO_RETURN_IF_ERROR(mask_.create(frame_.pool(), width_, height_));
+    const auto scaled = [](int length, int size, int whole) {
+      return static_cast<int>(int64_t{length} * size / whole);
+    };
+    const FramePart place = {.left = scaled(rect.left, width_, widthOf(rect)),
+                             .top = scaled(rect.top, height_, heightOf(rect)),
+                             .width = width_,
+                             .frameWidth = scaled(image.i32Width, width_, widthOf(rect)),
+                             .frameHeight = scaled(image.i32Height, height_, heightOf(rect))};
+    copyWeights(*frame_.masks.mskSkin, place, plane(*mask_));
+    const auto fade = [&](int position, int size, int first, int end, int whole) {
+      const float at = (static_cast<float>(position) + 0.5f) * static_cast<float>(whole) / static_cast<float>(size);
+      const float inside = std::min(at - static_cast<float>(first), static_cast<float>(end) - at);
+      const float t = std::clamp(inside / (kFade * static_cast<float>(end - first)), 0.0f, 1.0f);
+      return static_cast<uint8_t>(255 * t * t * (3 - 2 * t));
+    };
+    std::vector<uint8_t> columns(width_);
+    for (int x = 0; x < width_; ++x)
+      columns[x] = fade(x, width_, inner.left - rect.left, inner.right - rect.left, widthOf(rect));
+    forRows(height_, [&](int y) {
+      const int rowFade = fade(y, height_, inner.top - rect.top, inner.bottom - rect.top, heightOf(rect));
+      uint8_t* row = plane(*mask_).row(y);
+      for (int x = 0; x < width_; ++x) row[x] = static_cast<uint8_t>(std::min<int>(row[x], columns[x] * rowFade / 255));
+    });
+    return {};
+  }
+
+  // The mask, stronger where the picture differs and without the spots that are to stay.
+  Status weigh(int strength) {
+    constexpr int kReach = 3, kHighResolution = 5001;
+    OwnedBlock differences;
+    Status status = differences.create(frame_.pool(), width_, height_);
+    if (status.ok()) status = weights_.create(frame_.pool(), width_, height_);
+    KELO_RETURN_IF_ERROR(status);
+    const std::array<uint8_t, 256>& curve = differenceCurve();
+    forRows(height_, [&](int y) {
+      const uint8_t *from = plane(*source_).row(y), *to = plane(*skin_).row(y);
+      uint8_t* row = plane(*differences).row(y);
+      for (int x = 0; x < width_; ++x) row[x] = curve[std::abs(from[x] - to[x])];
+    });
+    status = statusOf(VBlkDilate(frame_.pool(), differences.get(), differences.get(), kReach));
+    KELO_RETURN_IF_ERROR(status);
+
+    const VImage& image = frame_.image();
+    const int gain = std::min(image.i32Width, image.i32Height) >= kHighResolution ? 100 - strength : 200;
+    forRows(height_, [&](int y) {
+      const uint8_t *mask = plane(*mask_).row(y), *difference = plane(*differences).row(y);
+      uint8_t* row = plane(*weights_).row(y);
+      for (int x = 0; x < width_; ++x) {
+        const int weight = mask[x] * strength / 100;
+        row[x] = static_cast<uint8_t>(std::min(weight + weight * difference[x] * gain / (100 * 255), 255));
+      }
+      keepSpots(y, row);
+    });
+    return smoothBox(frame_.pool(), frame_.beauty.threads, plane(*weights_), plane(*weights_), kReach,
+                     Quotient::kRounded);
+  }
+
+  void keepSpots(int y, uint8_t* weights) const {
+    if (!frame_.beauty.findings || !frame_.beauty.findings->spots->pu8Data) return;
+    const ConstPlane spots = plane(*frame_.beauty.findings->spots);
+    const auto frameY = static_cast<int>(face_.rect.top + int64_t{y} * heightOf(face_.rect) / height_);
+    const uint8_t* row = spots.row(frameY) + face_.rect.left;
+    for (int x = 0; x < width_; ++x)
+      weights[x] = std::min<uint8_t>(weights[x], 255 - row[int64_t{x} * widthOf(face_.rect) / width_]);
+  }
+
+  // The frame takes over what has changed; its own detail beyond the picture's size stays on top.
+  Status write() const {
+    const VRECT& rect = face_.rect;
+    const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
+    const Status status = addChanges<1>(plane(*source_), plane(*skin_), plane(part));
+    return status.ok() ? addChanges<2>(plane(*source_, 1), plane(*skin_, 1), plane(part, 1)) : status;
+  }
+
+  // Chroma has two channels, each with one sample for 2 x 2 pixels.
+  template <int kChannels>
+  Status addChanges(const ConstPlane& from, const ConstPlane& to, const Plane& target) const {
+    using Lines = std::array<uint8_t*, kChannels>;
+    constexpr int kNoChange = 128;
+    const EnlargedSize size = {from.width / kChannels, from.height, target.width / kChannels, target.height};
+    const auto findChange = [&](int y, const Lines& lines) {
+      const uint8_t *before = from.row(y), *after = to.row(y), *weights = plane(*weights_).row(y * kChannels);
+      for (int x = 0; x < size.width; ++x)
+        for (int i = 0; i < kChannels; ++i) {
+          const int change = (after[kChannels * x + i] - before[kChannels * x + i]) * weights[kChannels * x];
+          lines[i][x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
+        }
+    };
+    const auto add = [&](int y, const Lines& lines) {
+      uint8_t* row = target.row(y);
+      for (int x = 0; x < size.fullWidth; ++x)
+        for (int i = 0; i < kChannels; ++i)
+          row[kChannels * x + i] = saturateU8(row[kChannels * x + i] + lines[i][x] - kNoChange);
+    };
+    return parallelRows(frame_.beauty.threads, target.height, 1, [&](int first, int end) -> Status {
+      if (enlargeRows<uint8_t, kChannels>(size, first, end, "FusionProcess", findChange, add)) return {};
+      return Cause::kNoMemory;
+    });
+  }
+
+  const SoftenFrame& frame_;
+  const RetouchedFace& face_;
+  const int width_, height_;
+  OwnedImage source_, skin_;
+  OwnedBlock mask_, weights_;
+};
+
+// Brows and eyes, and what lies above them, keep half of the soften.
+void keepUpperFace(const Face& face, const VRECT& rect, const Plane& mask) {
+  constexpr float kClear = 0.6f;
+  if (face.landmarks != kFacePoints || face.confidence() < kClear) return;
+  const auto at = [&](int point) {
+    return PointF{static_cast<float>(face.points[point].x - rect.left) * static_cast<float>(mask.width) /
+                      static_cast<float>(widthOf(rect)),
+                  static_cast<float>(face.points[point].y - rect.top) * static_cast<float>(mask.height) /
+                      static_cast<float>(heightOf(rect))};
+  };
+  fill(mask, {at(19), at(34), at(34) * 2 - at(15), at(19) * 2 - at(3)}, 128);
+}
+
+// What was fused isn't softened again, as far as the fusion's level reaches that of the soften.
+void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const OwnedBlock& fused) {
+  const int softenLevel = frame.param.faceSoftenLevel[face.face],
+            fusedLevel = frame.param.faceFullFusionLevel[face.face];
+  const float ratio =
+      fusedLevel >= 100
+          ? 1
+          : std::clamp(static_cast<float>(100 - softenLevel) / static_cast<float>(100 - fusedLevel), 0.0f, 1.0f);
+  const ConstPlane weights = plane(*fused);
+  for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL}) {
+    const Plane skin = plane(**mask);
+    for (int y = 0; y < skin.height; ++y) {
+      const int frameY = y * frame.image().i32Height / skin.height - face.rect.top;
+      if (frameY < 0 || frameY >= heightOf(face.rect)) continue;
+      const uint8_t* row = weights.row(frameY * weights.height / heightOf(face.rect));
+      for (int x = 0; x < skin.width; ++x) {
+        const int frameX = x * frame.image().i32Width / skin.width - face.rect.left;
+        if (frameX < 0 || frameX >= widthOf(face.rect)) continue;
+        const float share = ratio * static_cast<float>(row[frameX * weights.width / widthOf(face.rect)]) / 255;
+        skin.row(y)[x] = static_cast<uint8_t>((1 - share) * static_cast<float>(skin.row(y)[x]) + 0.5f);
+      }
+    }
+  }
+}
+
+Status fuseGivenSkin(SoftenFrame& frame) {
+  const BeautySettings& settings = *frame.beauty.settings;
+  const VImage& image = frame.image();
+  const AISkinUse aiSkin(settings.aiSkin);
+  const bool hasRetouched = settings.retouchedFaces.bEnable == 1, hasNetwork = aiSkin && aiSkin->isEnabled();
+  if (hasRetouched && hasNetwork) beautyLog.progress("Skin comes from two sides at once: none is taken\n");
+  if (hasRetouched == hasNetwork) return {};
+  if (hasRetouched) return fuseFaces(frame, usableFaces(settings.retouchedFaces, image, frame.beauty.faces));
+
+  KELO_RETURN_IF_ERROR(aiSkin->finish());
+  std::vector<RetouchedFace> faces = aiSkin->results();
+  std::erase_if(faces, [&](const RetouchedFace& face) {
+    return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
+           !isInside(face.rect, image.i32Width, image.i32Height);
+  });
+  return fuseFaces(frame, faces);
+}
+
+}  // namespace
+
+std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& frame, Faces faces) {
+  std::vector<RetouchedFace> usable;
+  for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES) && usable.size() < kMostFaces; ++i) {
+    const VImage& image = param.imgGtr[i];
+    const int face = param.sortID[i];
+    const bool isUsable = image.u32PixelArrayFormat == kPixelNV21 && hasPixels(image) &&
+                          std::min(image.i32Width, image.i32Height) > 1 && face >= 0 &&
+                          face < static_cast<int>(faces.size()) &&
+                          isInside(param.rtFaces[i], frame.i32Width, frame.i32Height);
+    if (isUsable)
+      usable.push_back(withEvenSides({face, param.rtFaces[i], image}));
+    else
+      beautyLog.progress("id=%d, imgGtr is null or format is not NV21, imgGtr.data=%p, format=%d \n", i,
+                         static_cast<void*>(image.ppu8Plane[0]), static_cast<int>(image.u32PixelArrayFormat));
+  }
+  return usable;
+}
+
+Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
+  const SkinSoftenParam& param = frame.param;
+  const int highest = *std::ranges::max_element(param.faceSoftenLevel);
+  if (highest < 1) return {};
+  Status failure;
+  std::vector<OwnedBlock> masks(faces.size());  // none for a face that isn't fused
+  for (size_t i = 0; i < faces.size(); ++i) {
+    const int full = std::max(param.faceFullFusionLevel[faces[i].face], 1);
+    Fusion fusion(frame, faces[i]);
+    const Status status = fusion.run(std::min(100 * highest / full, 100));
+    fusion.dump(static_cast<int>(i));
+    if (status.ok())
+      masks[i] = fusion.takeMask();
+    else
+      failure = beautyLog.failure("FusionProcess", status);
+  }
+  if (std::ranges::none_of(masks, [](const OwnedBlock& mask) { return mask->pu8Data; })) return failure;
+
+  // Faces may overlap, so the masks stay whole until all are fused.
+  for (size_t i = 0; i < faces.size(); ++i) {
+    if (!masks[i]->pu8Data) continue;
+    if (faces[i].isOfNetwork) keepUpperFace(frame.beauty.faces[faces[i].face], faces[i].rect, plane(*masks[i]));
+    lowerSoftening(frame, faces[i], masks[i]);
+  }
+  fillPlane(plane(*frame.masks.mskCF), 0);
+  constexpr int kSoftness = 2;
+  for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL})
+    if (const Status status = smoothBox(frame.pool(), {}, plane(**mask), plane(**mask), kSoftness, Quotient::kRounded);
+        !status.ok())
+      failure = status;
+  return failure;
+}
+
+Status fuseRetouchedSkin(SoftenFrame& frame) {
+  const Status status = fuseGivenSkin(frame);
+  const std::string& dumps = frame.beauty.dumps;
+  if (dumps.empty()) return status;
+  dumpRaw(frame.image(), dumps + "_OutAISkin_AfterAlpha");
+  if (frame.beauty.findings) dumpRaw(VBlk2Img(frame.beauty.findings->spots.get()), dumps + "_OutAISpot");
+  return status;
+}
+
+}  // namespace kelo

@@ -1,0 +1,239 @@
+#include "engines/face_beauty/soften/fusion/fusion.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "engines/ai_skin/test_models.h"
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "engines/face_beauty/soften/soften_feature.h"
+#include "kelo/ai_skin.h"
+#include "standins/zorp/zorp_control.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+using testing::TestModels;
+
+AISkinEngine* startNetwork(Portrait& portrait, const VImage& frame, const TestModels& models) {
+  AISkinEngine* engine = nullptr;
+  const VFACES faces = portrait.faces();
+  const VOUTLINES outlines = portrait.outlines();
+  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
+  EXPECT_EQ(keloAISkinCreateEngine(&engine), 0);
+  EXPECT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, &frame, &param, engine), 0);
+  EXPECT_EQ(keloAISkinProcess(&frame, engine), 0);
+  return engine;
+}
+
+// Of luma, between two columns.
+int largestChange(TestFrame& test, int left, int right) {
+  int largest = 0;
+  for (int y = 0; y < test.image->i32Height; ++y)
+    for (int x = left; x < right; ++x) largest = std::max(largest, std::abs(test.change(x, y)));
+  return largest;
+}
+
+// A frame whose masks stand, and a picture of its face in which everything is `change` brighter.
+struct Scene {
+  explicit Scene(Portrait& portrait, int change)
+      : test(portrait),
+        beauty{.image = *test.image,
+               .faces = test.faces,
+               .settings = &test.settings,
+               .mattedSkin = portrait.person.get(),
+               .findings = &test.findings},
+        frame{.beauty = beauty, .param = {.customPyramid = 3}, .masks = {}, .curves = {}},
+        picture(kPixelNV21, 500, 500, 0) {
+    frame.param.noiseLut.fill(255);
+    frame.param.faceSoftenLevel.fill(60);
+    frame.param.faceFullFusionLevel.fill(30);
+    EXPECT_TRUE(makeSkinMasks(frame).ok());
+    const VImage part = imagePart(*test.image, face.rect.left, face.rect.top, 500, 500);
+    copyPlanes(part, *picture);
+    for (int y = 0; y < 500; ++y)
+      for (int x = 0; x < 500; ++x) {
+        uint8_t& luma = plane(*picture).row(y)[x];
+        luma = static_cast<uint8_t>(std::clamp(luma + ((x + y) % 2 ? change : -change), 0, 255));
+      }
+    face.skin = *picture;
+  }
+
+  TestFrame test;
+  BeautyFrame beauty;
+  SoftenFrame frame;
+  RetouchedFace face = {.rect = {50, 100, 550, 600}};
+  testing::GuardedImage picture;
+};
+
+TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 10);
+  const auto& points = scene.test.faces[0].points;
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_GE(std::abs(scene.test.change(points[41].x, points[66].y)), 7) << "a cheek";
+  EXPECT_EQ(scene.test.change(points[96].x, points[96].y), 0) << "an eye";
+  for (int x = 0; x < 600; ++x) ASSERT_EQ(scene.test.change(x, 101), 0) << "the picture's edge";
+}
+
+TEST(Fusion, showsNoEdgeAndKeepsSpots) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 10);
+  scene.face.rect.left = 300;  // through the middle of the face
+  scene.face.skin = imagePart(*scene.picture, 250, 0, 250, 500);
+  const auto& points = scene.test.faces[0].points;
+  const int x = points[53].x, y = points[66].y;  // a cheek
+  OwnedBlock& spots = scene.test.findings.spots;
+  ASSERT_TRUE(spots.create(nullptr, 600, 700).ok());
+  fillPlane(plane(*spots), 0);
+  fillPlane(plane(*spots).part(x - 10, y - 10, 20, 20), 255);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_EQ(scene.test.change(x, y), 0);
+  EXPECT_GE(std::abs(scene.test.change(x, y + 20)), 7);
+  EXPECT_LE(largestChange(scene.test, 0, 302), 1);
+}
+
+TEST(Fusion, theFramesLightStays) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  for (int y = 0; y < 500; ++y)
+    for (int x = 0; x < 500; ++x) plane(*scene.picture).row(y)[x] = plane(*scene.picture).row(y)[x] * 4 / 5;
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_LE(largestChange(scene.test, 0, 600), 2);
+}
+
+TEST(Fusion, whatIsFusedIsSoftenedLess) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  scene.frame.param.faceSoftenLevel.fill(65);  // halfway from the full fusion's 30 to 100
+  const auto& points = scene.test.faces[0].points;
+  const auto weightOn = [&](const OwnedBlock& mask) {  // a cheek
+    const Plane weights = plane(*mask);
+    return weights.row(points[66].y * weights.height / 700)[points[41].x * weights.width / 600];
+  };
+  const int before = weightOn(scene.frame.masks.mskSkin);
+  ASSERT_GT(weightOn(scene.frame.masks.mskCF), 0);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_NEAR(weightOn(scene.frame.masks.mskSkin), before / 2, 5);
+  EXPECT_EQ(weightOn(scene.frame.masks.mskCF), 0);
+}
+
+TEST(Fusion, anUnchangedPictureChangesNothing) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
+}
+
+TEST(Fusion, aNetworkThatChangesNothingGivesThePhotoBack) {
+  const TestModels models(0);
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  AISkinEngine* engine = startNetwork(portrait, *scene.test.image, models);
+  scene.test.settings.aiSkin = &engine;
+  ASSERT_TRUE(fuseRetouchedSkin(scene.frame).ok());
+  EXPECT_LE(largestChange(scene.test, 0, 600), 2);
+  keloAISkinReleaseEngine(&engine);
+}
+
+TEST(Fusion, facesThatOverlapShareTheirChange) {
+  Portrait portrait(600, 700);
+  Scene alone(portrait, 10), both(portrait, 10);
+  ASSERT_TRUE(fuseFaces(alone.frame, {&alone.face, 1}).ok());
+  const VImage left = imagePart(*both.picture, 0, 0, 400, 500), right = imagePart(*both.picture, 100, 0, 400, 500);
+  const RetouchedFace faces[] = {{.rect = {50, 100, 450, 600}, .skin = left},
+                                 {.rect = {150, 100, 550, 600}, .skin = right}};
+  ASSERT_TRUE(fuseFaces(both.frame, faces).ok());
+  for (int y = 0; y < 700; ++y)
+    for (int x = 200; x < 400; ++x) ASSERT_NEAR(both.test.change(x, y), alone.test.change(x, y), 4) << x << ", " << y;
+  EXPECT_LE(largestChange(both.test, 0, 600), 11);
+}
+
+TEST(Fusion, aFaceThatIsNotToBeSoftenedStaysAsItIs) {
+  Portrait portrait(800, 400, {{{200, 200}, 180}, {{600, 200}, 180}});
+  TestFrame test(portrait);
+  test.skin = portrait.person.get();
+  test.settings.faces[1] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 30};
+  test.settings.retouchedFaces = {.bEnable = 1, .nFace = 2, .rtFaces = {{0, 0, 400, 400}, {400, 0, 800, 400}}};
+  testing::GuardedImage pictures = portrait.nv21();
+  for (int y = 0; y < 400; ++y)
+    for (int x = y % 2; x < 800; x += 2) plane(*pictures).row(y)[x] ^= 8;
+  for (int i = 0; i < 2; ++i) {
+    test.settings.retouchedFaces.imgGtr[i] = imagePart(*pictures, 400 * i, 0, 400, 400);
+    test.settings.retouchedFaces.sortID[i] = i;
+  }
+  ASSERT_TRUE(test.run(kSoftenFeature).ok());
+  EXPECT_LE(largestChange(test, 0, 400), 2);
+  EXPECT_GE(largestChange(test, 400, 800), 7);
+}
+
+TEST(Fusion, picturesOfSomethingElseAreRefused) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  fillPlane(plane(*scene.picture), 20);
+  OwnedBlock skin;
+  ASSERT_TRUE(skin.create(nullptr, scene.frame.masks.mskSkin->i32Width, scene.frame.masks.mskSkin->i32Height).ok());
+  copyPlane(plane(*scene.frame.masks.mskSkin), plane(*skin));
+  EXPECT_EQ(fuseFaces(scene.frame, {&scene.face, 1}), Status(Cause::kMismatch));
+  EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
+  EXPECT_TRUE(testing::samePixels(plane(*scene.frame.masks.mskSkin), plane(*skin))) << "it is softened as ever";
+
+  FBGtrParam param = {.bEnable = 1, .nFace = 5};
+  for (int i = 0; i < 5; ++i) param.rtFaces[i] = scene.face.rect, param.imgGtr[i] = *scene.picture;
+  param.imgGtr[1].u32PixelArrayFormat = kPixelGray;
+  param.sortID[2] = 7;
+  param.rtFaces[3].right = 9000;
+  param.rtFaces[4].left = 51;
+  --param.imgGtr[0].i32Width;
+  const std::vector<RetouchedFace> usable = usableFaces(param, *scene.test.image, scene.test.faces);
+  ASSERT_EQ(usable.size(), 1u);
+  EXPECT_EQ(usable[0].skin.i32Width, 498);
+  EXPECT_EQ(usable[0].rect.right, 548) << "the last column of an odd picture is left out, with what it shows";
+}
+
+TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
+  const TestModels models;
+  Portrait portrait(700, 760);
+  TestFrame test(portrait);
+  test.skin = portrait.person.get();
+  test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
+  AISkinEngine* engine = startNetwork(portrait, *test.image, models);
+  test.settings.aiSkin = &engine;
+  EXPECT_TRUE(test.run(kSoftenFeature).ok());
+  EXPECT_EQ(engine, nullptr);
+
+  TestFrame without(portrait);
+  without.skin = portrait.person.get();
+  without.settings.faces = test.settings.faces;
+  EXPECT_TRUE(without.run(kSoftenFeature).ok());
+  int differing = 0;
+  for (int y = 0; y < 760; ++y)
+    for (int x = 0; x < 700; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
+  EXPECT_GT(differing, 20000);
+}
+
+TEST(Fusion, itsClientMayReleaseTheEngineMeanwhile) {
+  const TestModels models(0);
+  Portrait portrait(300, 330);
+  delayZorpAt("zorpSessionRun", 30);
+  for (const int delay : {0, 5, 20, 40, 80}) {
+    TestFrame test(portrait);
+    test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
+    AISkinEngine* engine = startNetwork(portrait, *test.image, models);
+    test.settings.aiSkin = &engine;
+    std::thread client([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+      keloAISkinReleaseEngine(&engine);
+    });
+    EXPECT_TRUE(test.run(kSoftenFeature).ok());
+    client.join();
+    EXPECT_EQ(engine, nullptr);
+  }
+  delayZorpAt("zorpSessionRun", 0);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,85 @@
+#include "engines/face_beauty/soften/light/light_curves.h"
+
+#include <algorithm>
+
+#include "imagelib/base/histogram.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/base/point.h"
+#include "imagelib/resize/mask_rows.h"
+#include "kelo/curves.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kWhite = 255;
+
+ToneCurve unchanged() {
+  ToneCurve curve;
+  for (int i = 0; i <= kWhite; ++i) curve[i] = static_cast<float>(i);
+  return curve;
+}
+
+ToneCurve towards(int from, int to) {
+  if (from <= 0 || from >= kWhite) return unchanged();
+  return toneCurve({{0, 0}, {from, std::min(to, kWhite)}, {kWhite, kWhite}});
+}
+
+// 0 in deep shadow and glaring light, 1 in between.
+float weightOf(int luma) {
+  constexpr float kDark = 50, kMidDark = 107, kMidBright = 173, kBright = 230.5f;
+  const auto value = static_cast<float>(luma);
+  const float off = std::clamp(
+      value < kMidDark ? (kMidDark - value) / (kMidDark - kDark) : (value - kMidBright) / (kBright - kMidBright), 0.0f,
+      1.0f);
+  return 1 - off * off;
+}
+
+}  // namespace
+
+ToneCurve toneCurve(std::initializer_list<ControlPoint> points) {
+  std::array<PointF, 256> samples;
+  if (CurveByPointsF(nullptr, &points.begin()->x, static_cast<int64_t>(points.size()), &samples[0].x, samples.size()) !=
+      kOk)
+    return unchanged();
+  const auto [lastX, lastY] = points.end()[-1];  // isn't among the samples
+  const PointF last = {static_cast<float>(lastX), static_cast<float>(lastY)};
+  ToneCurve curve;
+  size_t next = 0;
+  for (int i = 0; i <= kWhite; ++i) {
+    const auto level = static_cast<float>(i);
+    while (next < samples.size() && samples[next].x < level) ++next;
+    if (next == 0) {
+      curve[i] = samples[0].y;
+    } else {
+      const PointF from = samples[next - 1], to = next < samples.size() ? samples[next] : last;
+      curve[i] = from.y + (to.y - from.y) * (level - from.x) / (to.x - from.x);
+    }
+  }
+  return curve;
+}
+
+LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
+  constexpr int kStep = 8, kNearlyFull = 201;
+  const Plane luma = plane(frame);
+  MaskRows rows(mask, {.width = luma.width, .frameWidth = luma.width, .frameHeight = luma.height});
+  Histogram skin;
+  for (int y = 0; y < luma.height; y += kStep)
+    if (const uint8_t* weight = rows.row(y))
+      for (int x = 0; x < luma.width; x += kStep)
+        if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[x]);
+  const int middle = skin.fromBelow(0.55);
+  return {towards(skin.fromBelow(0.3), middle), towards(skin.fromBelow(0.7), middle)};
+}
+
+void VUpdataMskByLight(const VImage& frame, const VBLK& mask) {
+  const Plane luma = plane(frame), weights = plane(mask);
+  for (int y = 0; y < weights.height; ++y) {
+    const uint8_t* under = luma.row((2 * y + 1) * luma.height / (2 * weights.height));
+    uint8_t* row = weights.row(y);
+    for (int x = 0; x < weights.width; ++x)
+      row[x] = static_cast<uint8_t>(
+          static_cast<float>(row[x]) * weightOf(under[(2 * x + 1) * luma.width / (2 * weights.width)]) + 0.5f);
+  }
+}
+
+}  // namespace kelo

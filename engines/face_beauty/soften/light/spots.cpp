@@ -1,0 +1,130 @@
+#include "engines/face_beauty/soften/light/spots.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "imagelib/filters/box_smooth.h"
+#include "imagelib/filters/box_sums.h"
+#include "imagelib/resize/mask_rows.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kReach = SpotSearch::kReach, kSame = SpotSearch::kSame;
+
+// Of the skin around each pixel; the pixel itself where there is none.
+Status averageSkin(void* pool, const ConstPlane& luma, const ConstPlane& skin, const Plane& means) {
+  BoxSums<uint32_t> weights(pool, luma.width, luma.height, kReach, Border::kNothing, "averageSkin");
+  BoxSums<uint32_t> products(pool, luma.width, luma.height, kReach, Border::kNothing, "averageSkin");
+  if (!weights || !products) return Cause::kNoMemory;
+  for (int y = 0; y < luma.height; ++y) {
+    const uint32_t* weight =
+        weights.at(y, [&](int row) { return [w = skin.row(row)](int x) { return uint32_t{w[x]}; }; });
+    const uint32_t* product = products.at(
+        y, [&](int row) { return [w = skin.row(row), v = luma.row(row)](int x) { return uint32_t{w[x]} * v[x]; }; });
+    for (int x = 0; x < luma.width; ++x)
+      means.row(y)[x] = static_cast<uint8_t>(weight[x] ? (product[x] + weight[x] / 2) / weight[x] : luma.row(y)[x]);
+  }
+  return {};
+}
+
+// How much each pixel belongs to a spot of this kind.
+Status markSpots(void* pool, const ConstPlane& luma, const ConstPlane& skin, const ConstPlane& means, Spot spot,
+                 const Plane& marks) {
+  const SpotWeights weights = spotWeights(spot);
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t *value = luma.row(y), *mean = means.row(y), *weight = skin.row(y);
+    for (int x = 0; x < luma.width; ++x)
+      marks.row(y)[x] =
+          static_cast<uint8_t>(weight[x] * weights[std::clamp(value[x] - mean[x], -kSame, kSame - 1) + kSame] / 128);
+  }
+  return smoothBox(pool, {}, marks, marks, SpotSearch::kSoftness, Quotient::kRounded);
+}
+
+// The mean of those neighbours that stand out less than the pixel, or not at all.
+float calmerMean(const ConstPlane& luma, const ConstPlane& skin, int x, int y, Spot spot) {
+  const int value = luma.row(y)[x];
+  const int left = std::max(x - kReach, 0), width = std::min(x + kReach + 1, luma.width) - left;
+  int sum = 0, total = 0;
+  for (int row = std::max(y - kReach, 0); row < std::min(y + kReach + 1, luma.height); ++row) {
+    const uint8_t *values = luma.row(row) + left, *weights = skin.row(row) + left;
+    for (int i = 0; i < width; ++i) {
+      const bool counts = spot == Spot::kBright ? values[i] <= value : values[i] >= value;
+      const int weight = counts ? weights[i] : 0;
+      sum += weight * values[i];
+      total += weight;
+    }
+  }
+  return total ? static_cast<float>(sum) / static_cast<float>(total) : static_cast<float>(value);
+}
+
+}  // namespace
+
+const SpotWeights& GenCFWeightTable() {
+  static const SpotWeights table = [] {
+    const auto steeper = [](float t) { return t <= 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t); };
+    SpotWeights weights;
+    for (int i = 0; i < 256; ++i)
+      weights[i] = static_cast<uint8_t>(255 - 255 * steeper(steeper(steeper(static_cast<float>(i) / 255))));
+    return weights;
+  }();
+  return table;
+}
+
+SpotWeights spotWeights(Spot spot) {
+  constexpr int kStrongestSpot = 10;  // greater differences belong to the face
+  SpotWeights weights = {};
+  for (int i = 1; i <= kStrongestSpot; ++i)
+    weights[kSame + (spot == Spot::kBright ? i : -i)] =
+        static_cast<uint8_t>(std::max(GenCFWeightTable()[kSame - i] - kSame, 0));
+  return weights;
+}
+
+Status VBlkErode(void* pool, const VBLK& mask) {
+  constexpr int kStillSet = 160;
+  const Plane pixels = plane(mask);
+  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, pixels, pixels, 1, Quotient::kRounded));
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = pixels.row(y)[x] > kStillSet ? 255 : 0;
+  return smoothBox(pool, {}, pixels, pixels, 1, Quotient::kRounded);
+}
+
+Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin,
+                           const LightCurves& curves, int level) {
+  const Plane luma = window.pixels;
+  std::array<OwnedBlock, 4> blocks;
+  for (OwnedBlock& block : blocks) KELO_RETURN_IF_ERROR(block.create(pool, luma.width, luma.height));
+  const Plane weights = plane(*blocks[0]), means = plane(*blocks[1]), marks = plane(*blocks[2]),
+              before = plane(*blocks[3]);
+  copyWeights(skin, window, weights);
+
+  for (const Spot spot : {Spot::kBright, Spot::kDark}) {
+    Status status = averageSkin(pool, luma, weights, means);
+    if (status.ok()) status = markSpots(pool, luma, weights, means, spot, marks);
+    KELO_RETURN_IF_ERROR(status);
+    copyPlane<uint8_t>(luma, before);
+    const ToneCurve& curve = spot == Spot::kBright ? curves.darkening : curves.brightening;
+    MaskRows rows(mask, window);
+    for (int y = 0; y < luma.height; ++y) {
+      const uint8_t* strengths = rows.row(y);
+      if (!strengths) continue;
+      for (int x = 0; x < luma.width; ++x) {
+        const int mark = marks.row(y)[x];
+        if (mark < SpotSearch::kVisible || strengths[x] == 0) continue;
+        const auto value = static_cast<float>(before.row(y)[x]);
+        const float towards = curve[before.row(y)[x]] - value;
+        // Where the neighbours are no calmer, half of it is enough.
+        const float share = static_cast<float>(mark) / 255;
+        const float calmed = share * std::abs(calmerMean(before, weights, x, y, spot) - value);
+        const float most = share * static_cast<float>(level * strengths[x]) / (100 * 255);
+        const float least = std::min(calmed / (std::abs(towards) + 1.0f / 16), 1.0f);
+        luma.row(y)[x] =
+            static_cast<uint8_t>(std::clamp(value + towards * std::min((least + most) / 2, most) + 0.5f, 0.0f, 255.0f));
+      }
+    }
+  }
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,194 @@
+#include "engines/face_beauty/soften/masks/glasses_and_hair.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "face_model/painter.h"
+#include "imagelib/base/histogram.h"
+#include "imagelib/filters/box_smooth.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+// Of a sample that differs so much from its neighbourhood, and of a place with so many of those.
+uint8_t flatnessOf(int difference) {
+  constexpr int kNoise = 16;
+  constexpr uint8_t kFalling[] = {223, 195, 170, 148, 128, 109, 93, 78, 64, 51, 40, 29, 19, 9};
+  if (difference < kNoise) return 255;
+  return difference < kNoise + static_cast<int>(std::size(kFalling)) ? kFalling[difference - kNoise] : 0;
+}
+uint8_t clearlyFlat(int flatness) {
+  constexpr int kTextured = 226;
+  constexpr uint8_t kRising[] = {24,  46,  66,  84,  101, 117, 131, 145, 157, 169,
+                                 180, 190, 200, 209, 217, 226, 233, 240, 247, 254};
+  if (flatness < kTextured) return 0;
+  return flatness < kTextured + static_cast<int>(std::size(kRising)) ? kRising[flatness - kTextured] : 255;
+}
+
+// 255 on smooth areas, 0 on edges and texture.
+Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat, int radius = 3, float sensitivity = 1) {
+  const auto replace = [&](auto&& valueOf) {
+    for (int y = 0; y < flat.height; ++y)
+      for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = valueOf(flat.row(y)[x], luma.row(y)[x]);
+  };
+  Status status = smoothBox(pool, {}, luma, flat, radius, Quotient::kRounded);
+  KELO_RETURN_IF_ERROR(status);
+  replace([=](int mean, int value) {
+    return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(std::abs(mean - value))));
+  });
+  status = smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded);
+  KELO_RETURN_IF_ERROR(status);
+  replace([](int flatness, int) { return clearlyFlat(flatness); });
+  return smoothBox(pool, {}, flat, flat, 2, Quotient::kRounded);
+}
+
+using Rims = std::array<Path, 2>;  // empty where there is no glass
+
+// In the pixels of the mask.
+Rims rimsOf(const Face& face, PointF scale) {
+  Rims rims;
+  for (int eye = 0; eye < static_cast<int>(rims.size()); ++eye)
+    if (face.glasses.isAt(eye))
+      for (const auto [x, y] : face.glasses.pointsOf(eye))
+        rims[eye].push_back({static_cast<float>(x) * scale.x, static_cast<float>(y) * scale.y});
+  return rims;
+}
+
+Path scaledAroundMiddle(const Path& rim, float factor) {
+  PointF middle;
+  for (const PointF point : rim) middle = middle + point * (1 / static_cast<float>(rim.size()));
+  Path scaled;
+  for (const PointF point : rim) scaled.push_back(middle + (point - middle) * factor);
+  return smoothCurve(scaled);
+}
+
+// Clears the area between a little inside of the rims and `width` times their size.
+void drawRims(const Rims& rims, float width, Plane mask) {
+  constexpr float kInside = 7.0f / 8;
+  const auto& [left, right] = rims;
+  for (const Path& rim : rims)
+    if (!rim.empty()) fill(mask, scaledAroundMiddle(rim, width), 0);
+  if (!left.empty() && !right.empty()) fill(mask, {left[5], right[1], right[0], left[6]}, 0);
+  for (const Path& rim : rims)
+    if (!rim.empty()) fill(mask, scaledAroundMiddle(rim, kInside), 255);
+}
+
+bool wearsGlasses(const Face& face) { return face.glasses.isAt(0) || face.glasses.isAt(1); }
+
+// A part of the frame's luma in a block of another size.
+Status shrink(void* pool, const VImage& frame, const VRECT& part, int width, int height, OwnedBlock& out) {
+  KELO_RETURN_IF_ERROR(out.create(pool, width, height));
+  const Plane luma = plane(frame).part(part.left, part.top, part.right - part.left, part.bottom - part.top);
+  const VBLK source = {luma.data, static_cast<int32_t>(luma.pitch), luma.width, luma.height};
+  return statusOf(VBlkResize(pool, &source, out.get(), kResizeBilinear));
+}
+
+VRECT widened(VRECT box, int aside, int above, int width, int height) {
+  return {std::max(box.left - aside, 0), std::max(box.top - above, 0), std::min(box.right + aside, width),
+          std::min(box.bottom + above, height)};
+}
+
+// Lowers the mask inside a rectangle of the frame to what a block holds that covers it. Only where `where` is clear,
+// if given.
+void lower(const VRECT& rect, const ConstPlane& values, const VImage& frame, const Plane* where, Plane mask) {
+  const auto toMask = [](int position, int size, int maskSize) {
+    return static_cast<int>(int64_t{position} * maskSize / size);
+  };
+  const int left = toMask(rect.left, frame.i32Width, mask.width),
+            right = toMask(rect.right, frame.i32Width, mask.width);
+  const int top = toMask(rect.top, frame.i32Height, mask.height),
+            bottom = toMask(rect.bottom, frame.i32Height, mask.height);
+  for (int y = top; y < bottom; ++y) {
+    const uint8_t* row = values.row((y - top) * values.height / (bottom - top));
+    for (int x = left; x < right; ++x) {
+      const int hidden = where ? where->row(y)[x] : 0;
+      const int value = std::max<int>(row[(x - left) * values.width / (right - left)], hidden);
+      mask.row(y)[x] = static_cast<uint8_t>(std::min<int>(mask.row(y)[x], value));
+    }
+  }
+}
+
+}  // namespace
+
+void removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
+  const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(frameWidth),
+                        static_cast<float>(mask.height) / static_cast<float>(frameHeight)};
+  for (const Face& face : faces) {
+    if (!wearsGlasses(face)) continue;
+    OwnedBlock rims;
+    if (!rims.create(pool, mask.width, mask.height).ok()) return;
+    fillPlane(plane(*rims), 255);
+    drawRims(rimsOf(face, scale), 1.2f, plane(*rims));
+    intersect(mask, plane(*rims));
+  }
+}
+
+Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mask) {
+  constexpr int kAround = 40;  // pixels of the frame
+  const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(frame.i32Width),
+                        static_cast<float>(mask.height) / static_cast<float>(frame.i32Height)};
+  for (const Face& face : faces) {
+    if (!wearsGlasses(face)) continue;
+    const VRECT box = widened(boxOf(face.glasses.points), kAround, kAround, frame.i32Width, frame.i32Height);
+    if (box.left >= box.right || box.top >= box.bottom) continue;
+    OwnedBlock luma, flat, rims;
+    Status status = shrink(pool, frame, box, std::max((box.right - box.left) / 4, 1),
+                           std::max((box.bottom - box.top) / 4, 1), luma);
+    if (status.ok()) status = flat.create(pool, luma->i32Width, luma->i32Height);
+    if (status.ok()) status = findFlatAreas(pool, plane(*luma), plane(*flat));
+    if (status.ok()) status = rims.create(pool, mask.width, mask.height);
+    KELO_RETURN_IF_ERROR(status);
+    const Plane rimArea = plane(*rims);
+    fillPlane(rimArea, 255);
+    drawRims(rimsOf(face, scale), 4.0f / 3, rimArea);
+    lower(box, plane(*flat), frame, &rimArea, mask);
+  }
+  return {};
+}
+
+Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane& mask) {
+  constexpr int kClearlySkin = 200;
+  OwnedBlock flat;
+  Status status = flat.create(pool, mask.width, mask.height);
+  if (status.ok()) status = smoothBox(pool, {}, luma, plane(*flat), radius, Quotient::kRounded);
+  KELO_RETURN_IF_ERROR(status);
+  Histogram differences;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x)
+      if (mask.row(y)[x] > kClearlySkin)
+        differences.add(static_cast<uint8_t>(std::abs(plane(*flat).row(y)[x] - luma.row(y)[x])));
+  constexpr float kUneven = 16, kTimesUsual = 5;
+  const float usual = static_cast<float>(std::max(differences.median(), 1)) + 0.5f;
+  status = findFlatAreas(pool, luma, plane(*flat), radius, std::clamp(kUneven / (kTimesUsual * usual), 0.4f, 2.0f));
+  if (status.ok()) intersect(mask, plane(*flat));
+  return status;
+}
+
+Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask) {
+  constexpr int kSide = 512;  // at which textures are judged
+  constexpr float kClear = 0.5f;
+  for (const Face& face : faces) {
+    if (face.confidence() < kClear || face.landmarks < 1) continue;
+    // Most room along the face's own height, where hair and neck are.
+    const float upright = std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90;
+    const VRECT box = boxOf(face.outline());
+    const auto room = [](float share, int size) {
+      return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
+    };
+    const VRECT area = widened(box, room(1 - upright, box.right - box.left), room(upright, box.bottom - box.top),
+                               frame.i32Width, frame.i32Height);
+    if (area.left >= area.right || area.top >= area.bottom) continue;
+    OwnedBlock luma, flat;
+    Status status = shrink(pool, frame, area, kSide, kSide, luma);
+    if (status.ok()) status = flat.create(pool, kSide, kSide);
+    if (status.ok()) status = findFlatAreas(pool, plane(*luma), plane(*flat));
+    KELO_RETURN_IF_ERROR(status);
+    lower(area, plane(*flat), frame, nullptr, mask);
+  }
+  return {};
+}
+
+}  // namespace kelo

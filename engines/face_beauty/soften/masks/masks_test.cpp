@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/masks/glasses_and_hair.h"
+#include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "testing/portrait_canvas.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+struct Masks {
+  explicit Masks(TestFrame& test, int levels = 3)
+      : beauty{.image = *test.image,
+               .faces = test.faces,
+               .settings = &test.settings,
+               .skinSegment = test.skin,
+               .mattedSkin = test.skin},
+        frame{.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}, .curves = {}} {
+    frame.param.noiseLut.fill(255);
+    frame.param.bUsingDeColorBlock = frame.param.bUsingDeBlackHead = true;
+    std::ranges::copy(levelsOf(test), frame.param.faceSoftenLevel.begin());
+  }
+  static std::array<int32_t, FB_MAX_FACES> levelsOf(const TestFrame& test) {
+    std::array<int32_t, FB_MAX_FACES> levels;
+    std::ranges::transform(test.settings.faces, levels.begin(), &FaceBeautyParam::iSkinSoftLevel);
+    return levels;
+  }
+  // At a pixel of the frame.
+  int at(const OwnedBlock& mask, OutlinePoint place) const {
+    return plane(*mask).row(place.y * mask->i32Height /
+                            frame.image().i32Height)[place.x * mask->i32Width / frame.image().i32Width];
+  }
+
+  BeautyFrame beauty;
+  SoftenFrame frame;
+};
+
+TEST(SkinMasks, coverSkinAndNothingElse) {
+  Portrait portrait(800, 900);
+  for (const bool segmented : {true, false}) {
+    TestFrame test(portrait);
+    test.settings.faces.fill({.iSkinSoftLevel = 100});
+    if (segmented) test.skin = portrait.person.get();
+    Masks masks(test);
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    const auto& points = test.faces[0].points;
+    const OutlinePoint cheek = {points[41].x, points[66].y};
+    for (const OwnedBlock* mask : {&masks.frame.masks.mskSkin, &masks.frame.masks.mskSkinL, &masks.frame.masks.mskCF}) {
+      EXPECT_GT(masks.at(*mask, cheek), 200) << segmented;
+      for (const int feature : {23, 96, 81}) EXPECT_LT(masks.at(*mask, points[feature]), 40) << feature;
+      EXPECT_LT(masks.at(*mask, {10, 10}), 10);
+    }
+    EXPECT_EQ(masks.frame.param.bUsingDeColorBlock, segmented);
+  }
+}
+
+TEST(SkinMasks, weighFacesByTheirLevels) {
+  Portrait pair(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
+  TestFrame test(pair);
+  test.skin = pair.person.get();
+  test.settings.faces[0].iSkinSoftLevel = 30;
+  test.settings.faces[1].iSkinSoftLevel = 60;
+  Masks masks(test);
+  ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+  const auto cheek = [&](int face) {
+    return masks.at(masks.frame.masks.mskSkin, {test.faces[face].points[41].x, test.faces[face].points[66].y});
+  };
+  EXPECT_NEAR(cheek(0), 127, 10);
+  EXPECT_GT(cheek(1), 230);
+}
+
+TEST(Glasses, rimsAreCutOutOfMasks) {
+  Face face;
+  face.glasses.labels.assign(std::array{1, 0});
+  for (int i = 0; i < 24; ++i) {
+    const double angle = 2 * M_PI * (i % 12) / 12;
+    face.glasses.points.add(
+        {static_cast<int>((i < 12 ? 60 : 140) - 30 * std::cos(angle)), static_cast<int>(50 - 20 * std::sin(angle))});
+  }
+  const OwnedBlock mask = testing::filledBlock(200, 100, 255);
+  removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask));
+  EXPECT_EQ(plane(*mask).row(50)[30], 0);
+  EXPECT_EQ(plane(*mask).row(50)[60], 255) << "behind the glass";
+  EXPECT_EQ(plane(*mask).row(50)[170], 255) << "an eye without glass";
+  EXPECT_EQ(plane(*mask).row(45)[100], 255) << "no bridge to nowhere";
+  face.glasses.labels[1] = 1;
+  removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask));
+  EXPECT_EQ(plane(*mask).row(45)[100], 0);
+  EXPECT_EQ(plane(*mask).row(50)[170], 0);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,293 @@
+#include "engines/face_beauty/soften/masks/skin_masks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engines/face_beauty/soften/light/light_curves.h"
+#include "engines/face_beauty/soften/light/spots.h"
+#include "engines/face_beauty/soften/masks/frame_preview.h"
+#include "engines/face_beauty/soften/masks/glasses_and_hair.h"
+#include "engines/face_beauty/soften/masks/skin_tone.h"
+#include "engines/face_beauty/soften/masks/templates.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/level_curve.h"
+#include "imagelib/filters/box_smooth.h"
+#include "kelo/masks.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+// What the builders of single masks read.
+struct Scene {
+  SoftenFrame& frame;
+  int width, height;  // of the masks
+  FramePreview preview = {};
+  OwnedBlock skin = {};  // all that is skin by the people's mask and by colour
+
+  void* pool() const { return frame.pool(); }
+  Faces faces() const { return frame.beauty.faces; }
+  const VImage& image() const { return frame.image(); }
+
+  Status create(OwnedBlock& mask) const { return mask.create(pool(), width, height); }
+  Status copy(const OwnedBlock& from, OwnedBlock& mask) const {
+    const Status status = create(mask);
+    if (status.ok()) copyPlane<uint8_t>(plane(*from), plane(*mask));
+    return status;
+  }
+  // Keeps of the mask what the template has on the faces, or all of it where the template is full outside.
+  void limit(const FaceTemplate& face, const OwnedBlock& mask) const {
+    (void)face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMin, plane(*mask));
+  }
+  // The template alone; kInvalid without a clear face.
+  Status draw(const FaceTemplate& face, OwnedBlock& mask) const {
+    KELO_RETURN_IF_ERROR(create(mask));
+    fillPlane(plane(*mask), 0);
+    return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask));
+  }
+  Status drawOnSkin(const FaceTemplate& face, OwnedBlock& mask) const {
+    if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
+    intersect(plane(*mask), plane(*skin));
+    return {};
+  }
+  void withoutGlasses(const OwnedBlock& mask) const {
+    removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
+  }
+  Status smooth(const OwnedBlock& mask, int radius) const {
+    return smoothBox(pool(), {}, plane(*mask), plane(*mask), radius, Quotient::kRounded);
+  }
+};
+
+// Far from every face, what has the colour of skin needn't be any.
+void stayNearFaces(const Scene& scene, const Plane& skin) {
+  constexpr float kNear = 0.9f, kFar = 1.6f;  // from a face's middle, in its own size
+  const float scale = static_cast<float>(scene.width) / static_cast<float>(scene.image().i32Width);
+  struct Surroundings {
+    PointF middle;
+    float size;
+  };
+  List<Surroundings, FB_MAX_FACES> places;
+  for (const Face& face : scene.faces()) {
+    const VRECT box = boxOf(face.outline());
+    places.add(
+        {{static_cast<float>(box.left + box.right) * scale / 2, static_cast<float>(box.top + box.bottom) * scale / 2},
+         static_cast<float>(std::max(largerSide(box), 1)) * scale});
+  }
+  for (int y = 0; y < skin.height; ++y)
+    for (int x = 0; x < skin.width; ++x) {
+      float share = 0;
+      for (const auto& [middle, size] : places) {
+        const float distance = length(PointF{static_cast<float>(x), static_cast<float>(y)} - middle) / size;
+        share = std::max(share, (kFar - distance) / (kFar - kNear));
+      }
+      skin.row(y)[x] = static_cast<uint8_t>(static_cast<float>(skin.row(y)[x]) * std::min(share, 1.0f));
+    }
+}
+
+// The width or height of the largest face, in pixels of the masks.
+int largestFace(const Scene& scene) {
+  int largest = 0;
+  for (const Face& face : scene.faces()) largest = std::max(largest, largerSide(boxOf(face.outline())));
+  return static_cast<int>(int64_t{largest} * scene.width / scene.image().i32Width);
+}
+
+// What skin the frame shows: by the mask of its people, or by colour alone.
+Status findSkin(Scene& scene) {
+  const BeautyFrame& beauty = scene.frame.beauty;
+  SkinMaskSet& masks = scene.frame.masks;
+  const bool adjustsDistance =
+      scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
+  const VBLK* segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
+  Status status = scene.create(scene.skin);
+  if (status.ok() && segment) {
+    status = statusOf(VBlkResize(scene.pool(), segment, scene.skin.get(), kResizeBilinear));
+    if (status.ok()) status = scene.copy(scene.skin, masks.mskSkinSeg);
+  }
+  if (status.ok() && (!segment || beauty.skinColor || beauty.skinColorLab)) {
+    status = masks.mskSkinBayes.create(scene.pool(), scene.width & ~1, scene.height & ~1);
+    if (status.ok()) status = statusOf(VSkinMask_Bayes_RGB(scene.pool(), &scene.image(), masks.mskSkinBayes.get()));
+  }
+  if (status.ok() && !segment) {
+    status = statusOf(VBlkResize(scene.pool(), masks.mskSkinBayes.get(), scene.skin.get(), kResizeBilinear));
+    scene.frame.param.bUsingDeColorBlock = false;
+  }
+  KELO_RETURN_IF_ERROR(status);
+  const Plane skin = plane(*scene.skin);
+  stayNearFaces(scene, skin);
+  status =
+      keepSkinTones(scene.pool(), scene.preview, scene.faces(), scene.image().i32Width, scene.image().i32Height, skin);
+  if (status.ok())
+    status = keepCalmAreas(scene.pool(), scene.preview.luma(), std::max(largestFace(scene) / 40, 1), skin);
+  return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), skin) : status;
+}
+
+// Faces that want less than the strongest get less.
+void weighFaces(const Scene& scene) {
+  const auto& levels = scene.frame.param.faceSoftenLevel;
+  const int highest = *std::ranges::max_element(levels);
+  for (size_t i = 0; i < scene.faces().size(); ++i) {
+    PlacedMask oval;
+    if (levels[i] == highest || !diffFaceTemplate()
+                                     .lay(scene.pool(), scene.faces()[i], scene.image().i32Width,
+                                          scene.image().i32Height, plane(*scene.frame.masks.mskSkin), oval)
+                                     .ok())
+      continue;
+    const Plane weights = plane(*oval.mask);
+    for (int y = 0; y < weights.height; ++y)
+      for (int x = 0; x < weights.width; ++x)
+        weights.row(y)[x] = static_cast<uint8_t>(255 - weights.row(y)[x] * (highest - levels[i]) / highest);
+    for (const OwnedBlock* mask : {&scene.frame.masks.mskSkin, &scene.frame.masks.mskSkinL})
+      fuse(oval, Fuse::kMin, plane(**mask));
+  }
+}
+
+void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curve, const OwnedBlock& mask) {
+  const Plane weights = plane(*mask), luma = preview.luma();
+  for (int y = 0; y < weights.height; ++y)
+    for (int x = 0; x < weights.width; ++x)
+      weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * curve[luma.row(y)[x]] / 255);
+}
+
+Status makeLevelMasks(Scene& scene) {
+  SkinMaskSet& masks = scene.frame.masks;
+  Status status = scene.drawOnSkin(skinTemplate(), masks.mskSkin);
+  if (status.ok()) status = scene.drawOnSkin(lowFreqTemplate(), masks.mskSkinL);
+  KELO_RETURN_IF_ERROR(status);
+  weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
+  status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
+  if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
+  weighFaces(scene);
+  return status;
+}
+
+Status makeSpotMask(Scene& scene) {
+  SkinMaskSet& masks = scene.frame.masks;
+  KELO_RETURN_IF_ERROR(scene.drawOnSkin(cfTemplate(), masks.mskCF));
+  scene.withoutGlasses(masks.mskCF);
+  KELO_RETURN_IF_ERROR(scene.copy(masks.mskCF, masks.mskCFInside));
+  return VBlkErode(scene.pool(), *masks.mskCFInside);
+}
+
+using LumaCurve = std::array<uint8_t, 256>;
+
+LumaCurve lumaCurve(std::initializer_list<PointF> points) {
+  LumaCurve curve;
+  for (int i = 0; i < 256; ++i) curve[i] = static_cast<uint8_t>(along(points, static_cast<float>(i)) + 0.5f);
+  return curve;
+}
+
+// Where skin is far from its target in hue and value, features change their colour along.
+int strengthOnFeatures(const SkinColorHandle& handle) {
+  const SkinColorParam& target = *handle.pParam;
+  const auto weight = [](float difference, float least, float most) {
+    const float share = std::clamp((std::abs(difference) - least) / (most - least), 0.0f, 1.0f);
+    return 0.65f * share * share;
+  };
+  const float byHue = weight((target.fTargetH - handle.fSkinH) * 360, 12, 30);
+  const float byValue = weight((target.fTargetV - handle.fSkinV + handle.stTune.fOffsetV) * 100, 25, 40);
+  return static_cast<int>(std::min(byHue, byValue) * 255);
+}
+
+Status makeColorMasks(Scene& scene) {
+  static const LumaCurve hsvCurve =
+      lumaCurve({{159, 255}, {175, 243}, {179, 235}, {189, 204}, {214, 138}, {246, 42}, {255, 0}});
+  static const LumaCurve labCurve =
+      lumaCurve({{182, 255}, {197, 243}, {202, 233}, {212, 205}, {222, 167}, {230, 128}, {255, 0}});
+  SkinMaskSet& masks = scene.frame.masks;
+  const BeautyFrame& beauty = scene.frame.beauty;
+  const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
+  Status status = scene.copy(scene.skin, masks.mskSkinColor);
+  KELO_RETURN_IF_ERROR(status);
+  if (!inLab && beauty.skinColor && beauty.skinColor->pParam) {
+    const Plane weights = plane(*masks.mskSkinColor);
+    const int more = strengthOnFeatures(*beauty.skinColor);
+    for (int y = 0; y < weights.height; ++y)
+      for (int x = 0; x < weights.width; ++x)
+        weights.row(y)[x] = static_cast<uint8_t>(std::min(weights.row(y)[x] + more, 255));
+  }
+  scene.limit(skinColorTemplate(), masks.mskSkinColor);
+  status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
+  KELO_RETURN_IF_ERROR(status);
+  weighByLuma(scene.preview, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
+  constexpr int kSoftness = 3;
+  status = scene.smooth(masks.mskSkinColor, kSoftness);
+  return status.ok() ? scene.smooth(masks.mskSkinColorL, kSoftness) : status;
+}
+
+Status makeBlotchMask(Scene& scene) {
+  OwnedBlock& mask = scene.frame.masks.mskDecolor;
+  constexpr int kSoftness = 3;
+  const Status status = scene.drawOnSkin(decolorTemplate(), mask);
+  return status.ok() ? scene.smooth(mask, kSoftness) : status;
+}
+
+// Of an effect that works on faces alone: switched off when there is no clear one.
+Status makeEffectMask(const Scene& scene, const FaceTemplate& face, bool SkinSoftenParam::*effect, OwnedBlock& mask) {
+  if (!(scene.frame.param.*effect)) return {};
+  const Status status = scene.draw(face, mask);
+  scene.frame.param.*effect = status.ok();
+  if (!status.ok()) return status.cause == Cause::kNoMemory ? status : Status();
+  scene.withoutGlasses(mask);
+  return scene.smooth(mask, 1);
+}
+
+Status makeTextureMasks(Scene& scene) {
+  SkinSoftenParam& param = scene.frame.param;
+  SkinMaskSet& masks = scene.frame.masks;
+  if (scene.faces().size() != 1) param.bUsingAddTexture = false;
+  Status status =
+      makeEffectMask(scene, skinQualityTemplate(), &SkinSoftenParam::bUsingDeCoarseTex, masks.mskSkinQuality);
+  if (status.ok())
+    status = makeEffectMask(scene, blackHeadTemplate(), &SkinSoftenParam::bUsingDeBlackHead, masks.mskBlackHead);
+  if (status.ok())
+    status = makeEffectMask(scene, detailWeightTemplate(), &SkinSoftenParam::bUsingAddTexture, masks.mskDetailWeight);
+  if (!status.ok() || !param.bUsingAddTexture) return status;
+  intersect(plane(*masks.mskDetailWeight), plane(*scene.skin));
+  VUpdataMskByLight(scene.image(), *masks.mskDetailWeight);
+  return {};
+}
+
+// Soft spots beside nose, mouth, eyes and brows of a face that is alone.
+Status makeBrightenMask(Scene& scene) {
+  constexpr int kPlaces[] = {66, 71, 75, 81, 45, 51, 24, 29};
+  constexpr float kClear = 0.6f;
+  OwnedBlock& mask = scene.frame.masks.mskBrighten;
+  KELO_RETURN_IF_ERROR(scene.create(mask));
+  fillPlane(plane(*mask), 0);
+  if (scene.faces().size() != 1) return {};
+  const Face& face = scene.faces()[0];
+  if (face.landmarks != kFacePoints || face.confidence(6) < kClear || face.confidence(kLipsPart) < kClear) return {};
+  const PointF scale = {static_cast<float>(scene.width) / static_cast<float>(scene.image().i32Width),
+                        static_cast<float>(scene.height) / static_cast<float>(scene.image().i32Height)};
+  const auto at = [&](int point) {
+    return PointF{static_cast<float>(face.points[point].x) * scale.x,
+                  static_cast<float>(face.points[point].y) * scale.y};
+  };
+  const float radius = length(at(17) - at(1)) / 10;
+  for (const int place : kPlaces) fillSoftEllipse(plane(*mask), at(place), {radius, 0}, radius);
+  constexpr int kSoftness = 5;
+  const Status status = scene.smooth(mask, kSoftness);
+  intersect(plane(*mask), plane(*scene.skin));
+  return status;
+}
+
+}  // namespace
+
+Status makeSkinMasks(SoftenFrame& frame) {
+  const VImage& image = frame.image();
+  constexpr int kLongestSide = 1024;
+  int shift = frame.param.customPyramid - 2;
+  while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide) ++shift;
+  Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
+  Status status = scene.preview.create(frame.pool(), frame.beauty.threads, image, scene.width, scene.height);
+  if (status.ok()) status = findSkin(scene);
+  KELO_RETURN_IF_ERROR(status);
+  constexpr std::array kBuilders = {makeLevelMasks, makeSpotMask,     makeColorMasks,
+                                    makeBlotchMask, makeTextureMasks, makeBrightenMask};
+  return parallelFor(frame.beauty.threads, static_cast<int>(kBuilders.size()),
+                     [&](int i) { return kBuilders[i](scene); });
+}
+
+}  // namespace kelo

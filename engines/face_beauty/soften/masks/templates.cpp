@@ -1,0 +1,112 @@
+#include "engines/face_beauty/soften/masks/templates.h"
+
+#include "face_model/facial_features.h"
+
+namespace kelo {
+namespace {
+
+constexpr BoxMargins kAround = {0.2f, 0.2f, 0.5f, 0.5f};
+
+void drawAllButFeatures(Plane canvas, const FeatureRims& rims, int softness) {
+  fillPlane(canvas, 255);
+  fillFeatures(canvas, rims);
+  feather(canvas, softness);
+}
+
+// The face without its edge, where light would spill over hair and background.
+Path faceInside() {
+  constexpr PointF kMiddle = {199, 236};
+  constexpr float kShare = 0.92f;
+  Path inside = faceOval();
+  for (PointF& point : inside) point = kMiddle + (point - kMiddle) * kShare;
+  return inside;
+}
+
+void drawFace(Plane canvas, const FeatureRims& rims, int softness) {
+  fill(canvas, faceInside());
+  fillFeatures(canvas, rims);
+  feather(canvas, softness);
+}
+
+void drawNose(Plane canvas, uint8_t value) {
+  constexpr PointF kMiddle = {200, 240};
+  fill(canvas, ellipse(kMiddle, {0, 42}, 26), value);
+}
+
+}  // namespace
+
+const FaceTemplate& skinTemplate() {
+  static const FaceTemplate face(
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4); });
+  return face;
+}
+
+const FaceTemplate& lowFreqTemplate() {
+  static const FaceTemplate face(
+      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6); });
+  return face;
+}
+
+const FaceTemplate& cfTemplate() {
+  static const FaceTemplate face(kAround, 0, [](Plane canvas) {
+    fill(canvas, faceInside());
+    drawNose(canvas, 128);
+    fillFeatures(canvas, {.brows = 11, .eyes = 14, .lips = 12, .nostrils = 10});
+    feather(canvas, 6);
+  });
+  return face;
+}
+
+const FaceTemplate& decolorTemplate() {
+  static const FaceTemplate face(kAround, 0, [](Plane canvas) {
+    fill(canvas, faceInside());
+    drawNose(canvas, 128);
+    fillFeatures(canvas, {.brows = 8, .eyes = 12, .lips = 14, .nostrils = 9});
+    feather(canvas, 8);
+  });
+  return face;
+}
+
+const FaceTemplate& skinColorTemplate() {
+  static const FaceTemplate face(kAround, 255, [](Plane canvas) {
+    drawAllButFeatures(canvas, {.brows = 2, .eyes = 2, .lips = 3, .nostrils = 0}, 3);
+  });
+  return face;
+}
+
+const FaceTemplate& diffFaceTemplate() {
+  static const FaceTemplate face({0.1f, 0.1f, 0.5f, 0.5f}, 0, [](Plane canvas) {
+    fill(canvas, faceOval());
+    feather(canvas, 10);
+  });
+  return face;
+}
+
+const FaceTemplate& detailWeightTemplate() {
+  static const FaceTemplate face({0.2f, 0.2f, 0.6f, 0.6f}, 0, [](Plane canvas) {
+    drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 5);
+  });
+  return face;
+}
+
+const FaceTemplate& skinQualityTemplate() {
+  static const FaceTemplate face({0.2f, 0.2f, 0.35f, 0.35f}, 0, [](Plane canvas) {
+    constexpr PointF kForehead = {199, 142}, kCheeks[] = {{128, 250}, {271, 250}};
+    fill(canvas, ellipse(kForehead, {60, 0}, 26));
+    for (const PointF cheek : kCheeks) fill(canvas, ellipse(cheek, {0, 38}, 27));
+    feather(canvas, 8);
+  });
+  return face;
+}
+
+const FaceTemplate& blackHeadTemplate() {
+  static const FaceTemplate face({0.2f, 0.2f, 0.35f, 0.35f}, 0, [](Plane canvas) {
+    constexpr PointF kMiddle = {200, 236};
+    fill(canvas, ellipse(kMiddle, {82, 0}, 44));
+    fillFeatures(canvas, {.brows = 2, .eyes = 8, .lips = 4, .nostrils = 3});
+    feather(canvas, 6);
+  });
+  return face;
+}
+
+}  // namespace kelo

@@ -1,0 +1,18 @@
+// What the soften knows of every face: where each of its effects belongs.
+#pragma once
+
+#include "engines/face_beauty/soften/masks/face_template.h"
+
+namespace kelo {
+
+const FaceTemplate& skinTemplate();          // everything but the features
+const FaceTemplate& lowFreqTemplate();       // the same, with more room around them
+const FaceTemplate& cfTemplate();            // the face's skin, the nose less
+const FaceTemplate& decolorTemplate();       // the face's skin without the nose
+const FaceTemplate& skinColorTemplate();     // everything but the features, lips above all
+const FaceTemplate& diffFaceTemplate();      // the whole face
+const FaceTemplate& detailWeightTemplate();  // the face's skin
+const FaceTemplate& skinQualityTemplate();   // forehead and cheeks
+const FaceTemplate& blackHeadTemplate();     // the nose and what lies beside it
+
+}  // namespace kelo

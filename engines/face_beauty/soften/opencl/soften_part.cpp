@@ -1,0 +1,224 @@
+#include "engines/face_beauty/soften/opencl/soften_part.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engines/face_beauty/soften/level_steps.h"
+#include "engines/face_beauty/soften/opencl/colours.h"
+#include "engines/face_beauty/soften/opencl/stages.h"
+
+namespace kelo {
+namespace {
+
+// One plane of the part at each size, as BandPyramid has it.
+class PyramidCL {
+ public:
+  PyramidCL(CommandsCL& commands, const BandPlace& place) : commands_(commands), place_(place) {}
+
+  void read(ConstPlane frame, int step, int first) {
+    levels_[first] = commands_.create(SamplesCL::kBytes, place_.blockWidth(first), place_.blockHeight(first));
+    if (const MappedCL<uint8_t> mapped(commands_, levels_[first], CL_MAP_WRITE_INVALIDATE_REGION); mapped)
+      readBlock(place_, frame, step, first, *mapped);
+    for (int i = first + 1; i < place_.levels; ++i) {
+      levels_[i] = reduced(commands_, levels_[i - 1]);
+      before_[i] = commands_.create(SamplesCL::kBytes, levels_[i].width, levels_[i].height);
+      commands_.copy(levels_[i], {}, before_[i], {});
+    }
+  }
+  void update(int level) {
+    commands_.run("image_syn_f", levels_[level], before_[level + 1], levels_[level + 1], levels_[level]);
+  }
+  const ImageCL& operator[](int level) const { return levels_[level]; }
+
+ private:
+  CommandsCL& commands_;
+  const BandPlace& place_;
+  std::array<ImageCL, kMaxPyramidLevels> levels_, before_;
+};
+
+class SoftenPart {
+ public:
+  SoftenPart(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect)
+      : commands_(processor),
+        frame_(frame),
+        colors_(colors),
+        place_{rect, frame.image().i32Width, frame.image().i32Height, frame.param.customPyramid} {}
+
+  Status soften() {
+    read();
+    const int coarsest = place_.levels - 1;
+    for (int i = 0; i < coarsest; ++i) improveDetails(i);
+    for (int i = coarsest; i >= 0; --i) {
+      if (i < coarsest) {
+        luma_.update(i);
+        if (hasChroma() && i >= kChromaLevel) u_.update(i), v_.update(i);
+      }
+      evenLight(i);
+      correctColors(i);
+      filter(i);
+    }
+    return write();
+  }
+
+ private:
+  static constexpr cl_map_flags kChange = CL_MAP_READ | CL_MAP_WRITE;
+
+  bool hasChroma() const { return colors_.levels() != 0; }
+
+  void read() {
+    const VImage& image = frame_.image();
+    luma_.read(plane(image, 0), 1, 0);
+    if (hasChroma()) {
+      const Plane chroma = plane(image, 1);
+      v_.read(chroma, 2, kChromaLevel);
+      u_.read({chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
+    }
+    const SkinMaskSet& masks = frame_.masks;
+    skin_ = commands_.upload(plane(*masks.mskSkin));
+    coarseSkin_ = commands_.upload(plane(*masks.mskSkinL));
+    spots_ = commands_.upload(plane(*masks.mskCF));
+    spotSkin_ = commands_.upload(plane(*masks.mskCFInside));
+  }
+
+  // Steps without kernels, on levels that are mapped meanwhile.
+  template <class Step>
+  void onMainProcessor(Step&& step) {
+    if (!commands_.ok()) return;
+    if (const Status status = step(); !status.ok()) commands_.fail(status, "SkinSoftenCL_process");
+  }
+
+  void improveDetails(int level) {
+    const SkinSoftenParam& param = frame_.param;
+    const LevelWindow own = place_.window(level);
+    DetailChange change = {.sharpenLevel = std::max(param.sharpenLevel[level], 0),
+                           .fading = blackHeadStrength(param, level)};
+    if (change.sharpenLevel > 0 || change.fading > 0) {
+      if (change.sharpenLevel > 0 && param.sharpenMode != 1)
+        change.isProtected = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskSkinForAI)), own);
+      if (change.fading > 0)
+        change.blackHeads = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskBlackHead)), own);
+      changeDetails(commands_, luma_[level], luma_[level + 1], own, std::move(change));
+    }
+    if (!addsTexture(param, level)) return;
+    const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
+    const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
+    onMainProcessor([&] { return addTexture(frame_, level, {place_.window(level, *fine), *coarse}); });
+  }
+
+  void correctColors(int level) {
+    if (!(colors_.levels() >> level & 1)) return;
+    if (level != kChromaLevel && !colors_.inLab()) return correctInHsv(level);
+    const LevelWindow window = colorWindow(frame_.param, level, place_.window(level));
+    const PointCL corner = cornerOf(level, window);
+    const YuvCL yuv = createYuv(commands_, window.pixels.width, window.pixels.height);
+    commands_.copy(luma_[level], corner, yuv.y, {});
+    commands_.copy(u_[level], corner, yuv.u, {});
+    commands_.copy(v_[level], corner, yuv.v, {});
+    if (level == kChromaLevel && colors_.flare().strength > 0) removeFlare(commands_, colors_.flare(), yuv);
+    if (level != kChromaLevel || colors_.blotchFilter(frame_.param, level)) correctInLab(level, window, yuv);
+    commands_.copy(yuv.y, {}, luma_[level], corner);
+    commands_.copy(yuv.u, {}, u_[level], corner);
+    commands_.copy(yuv.v, {}, v_[level], corner);
+  }
+
+  void correctInLab(int level, const LevelWindow& window, const YuvCL& yuv) {
+    const LabCL lab = toLab(commands_, yuv);
+    const YuvCL before = toYuv(commands_, lab);
+    if (colors_.correctsSkin(level)) {
+      const MappedCL<float> l(commands_, lab.l, kChange), a(commands_, lab.a, kChange), b(commands_, lab.b, kChange);
+      if (commands_.ok()) colors_.correctSkin(frame_, window, {*l, *a, *b});
+    }
+    if (const std::optional<BlotchFilter> blotches = colors_.blotchFilter(frame_.param, level)) {
+      const ImageCL mask = commands_.upload(plane(colors_.blotchMask()));
+      evenBlotches(commands_, weightsOf(commands_, mask, window), *blotches, lab);
+    }
+    const YuvCL after = toYuv(commands_, lab);
+    if (colors_.evensLightOnly(frame_.param, level))
+      keepTexture(commands_, before.y, {}, after.y, frame_.keptTexture(level));
+    applyChange(commands_, before, after, yuv);
+  }
+
+  void correctInHsv(int level) {
+    const MappedCL<uint8_t> luma(commands_, luma_[level], kChange), u(commands_, u_[level], kChange),
+        v(commands_, v_[level], kChange);
+    onMainProcessor([&] {
+      return processColors(frame_, colors_, level,
+                           {place_.window(level, *luma), place_.window(level, *u), place_.window(level, *v)});
+    });
+  }
+
+  // Of a window in the level's image.
+  PointCL cornerOf(int level, const LevelWindow& window) const {
+    return {window.margin, window.margin + window.top - place_.window(level).top};
+  }
+
+  // Runs change(copy) on a copy of a window, which then replaces it as far as the skin's mask says.
+  template <class Change>
+  void changeUnderSkin(int level, const LevelWindow& window, Change&& change) {
+    const ImageCL& luma = luma_[level];
+    const ImageCL copy = commands_.create(SamplesCL::kBytes, window.pixels.width, window.pixels.height);
+    const PointCL corner = cornerOf(level, window);
+    commands_.copy(luma, corner, copy, {});
+    change(copy);
+    keepTexture(commands_, luma, corner, copy, frame_.keptTexture(level));
+    commands_.run("mask_blend", copy, copy, weightsOf(commands_, skinAt(level), window), luma, corner);
+  }
+
+  void evenLight(int level) {
+    const LevelWindow window = lightWindow(frame_, level, place_.window(level));
+    if (evensTexture(frame_.param, level)) {
+      const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
+      onMainProcessor(
+          [&] { return evenTexture(frame_, level, lightWindow(frame_, level, place_.window(level, *luma))); });
+    }
+    if (const int strength = frame_.param.cfLevel[level]; strength > 0)
+      changeUnderSkin(level, window, [&](const ImageCL& copy) {
+        evenSpots(commands_, window, copy, {spots_, spotSkin_}, frame_.curves, strength);
+      });
+  }
+
+  void filter(int level) {
+    const LevelWindow own = place_.window(level);
+    if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame_.param, level))
+      filterNonLocal(commands_, luma_[level], {own.margin, own.margin}, weightsOf(commands_, skinAt(level), own), *how,
+                     frame_.keptTexture(level));
+    if (const std::optional<GuidedStep> guided = guidedFilter(frame_, level, own))
+      changeUnderSkin(level, guided->window, [&](const ImageCL& copy) { filterGuided(commands_, copy, guided->how); });
+  }
+
+  const ImageCL& skinAt(int level) const {
+    return &skinMask(frame_, level) == frame_.masks.mskSkin.get() ? skin_ : coarseSkin_;
+  }
+
+  // Once all is mapped, nothing can fail any more that counts.
+  Status write() {
+    commands_.finish();
+    const MappedCL<uint8_t> luma(commands_, luma_[0], CL_MAP_READ);
+    if (!hasChroma()) {
+      if (commands_.ok()) writeLuma(place_.window(0, *luma), frame_.image());
+      return commands_.status();
+    }
+    const MappedCL<uint8_t> u(commands_, u_[kChromaLevel], CL_MAP_READ), v(commands_, v_[kChromaLevel], CL_MAP_READ);
+    if (commands_.ok()) {
+      writeLuma(place_.window(0, *luma), frame_.image());
+      writeChroma(place_.window(kChromaLevel, *u), place_.window(kChromaLevel, *v), frame_.image());
+    }
+    return commands_.status();
+  }
+
+  CommandsCL commands_;
+  const SoftenFrame& frame_;
+  const SoftenColors& colors_;
+  const BandPlace place_;
+  PyramidCL luma_{commands_, place_}, u_{commands_, place_}, v_{commands_, place_};
+  ImageCL skin_, coarseSkin_, spots_, spotSkin_;  // masks of the whole frame
+};
+
+}  // namespace
+
+Status SkinSoftenCL_process(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors,
+                            const VRECT& part) {
+  return SoftenPart(processor, frame, colors, part).soften();
+}
+
+}  // namespace kelo

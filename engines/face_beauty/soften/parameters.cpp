@@ -1,0 +1,218 @@
+#include "engines/face_beauty/soften/parameters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/json_document.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kMiddleLevel = 50, kFullLevel = 100, kHighestLevel = 150;
+
+constexpr const char* kMiddleDocument = R"({"skinSoften": {
+  "bUsingDeColorBlock": true,
+  "PressWhiteDotLevel": 100,
+  "customPyramid": 5,
+  "filterType": ["NL_8", "SNL_8", "NL_8", "NL_4", "NL_4"],
+  "noiseLevel": [0, 70, 0, 0, 0],
+  "softenLevel": [0, 20, 0, 0, 0],
+  "sharpenLevel": [0, 0, 0, 0, 0],
+  "guideLevel": [4, 0, 50, 0, 30],
+  "guideRadius": [12, 0, 12, 6, 6],
+  "addtextureLevel": [0, 0, 0, 0, 0],
+  "cfLevel": [0, 0, 0, 100, 0],
+  "radius": [3, 3, 3, 3, 3],
+  "deColorBlockRadius": [12, 12, 12, 6, 6],
+  "deColorBlockLevel": [0, 0, 0, 25, 25],
+  "noiseLut": [
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 255,
+    255, 255, 255, 255, 255, 255, 255, 255, 255, 255, 254, 253, 253, 252, 252, 251, 250, 249, 249, 248, 247, 247,
+    246, 245, 244, 244, 243, 242, 241, 240, 239, 238, 237, 236, 235, 234, 233, 232, 231, 230, 228, 227, 225, 224,
+    222, 221, 219, 217, 215, 213, 211, 209, 206, 204, 202, 199, 196, 193, 190, 187, 184, 181, 178, 174, 171, 167,
+    163, 160, 156, 152, 148, 144, 140, 135, 131, 127, 122, 118, 113, 109, 104, 100, 95, 90, 85, 80, 76, 71,
+    66, 61, 56, 51, 46, 41, 35, 30, 25, 20, 15, 10, 5, 0]}})";
+
+// The lists that depend on the level.
+constexpr const char* kFullDocument = R"({"skinSoften": {
+  "customPyramid": 5,
+  "noiseLevel": [0, 90, 30, 70, 50],
+  "softenLevel": [0, 0, 0, 0, 0],
+  "guideLevel": [90, 0, 0, 80, 0],
+  "deColorBlockLevel": [0, 0, 0, 25, 25]}})";
+
+using Levels = SkinSoftenParam::PerLevel<int32_t>;
+
+constexpr std::pair<const char*, bool SkinSoftenParam::*> kSwitches[] = {
+    {"bUsingDeCoarseTex", &SkinSoftenParam::bUsingDeCoarseTex},
+    {"bUsingDeBlackHead", &SkinSoftenParam::bUsingDeBlackHead},
+    {"bUsingDeColorBlock", &SkinSoftenParam::bUsingDeColorBlock},
+    {"bUsingAddTexture", &SkinSoftenParam::bUsingAddTexture},
+    {"bEnableDistanceAdjust", &SkinSoftenParam::bEnableDistanceAdjust},
+    {"bEnableGpuPro", &SkinSoftenParam::bEnableGpuPro},
+};
+
+constexpr std::pair<const char*, Levels SkinSoftenParam::*> kLists[] = {
+    {"softenLevel", &SkinSoftenParam::softenLevel},
+    {"noiseLevel", &SkinSoftenParam::noiseLevel},
+    {"radius", &SkinSoftenParam::radius},
+    {"guideLevel", &SkinSoftenParam::guideLevel},
+    {"guideRadius", &SkinSoftenParam::guideRadius},
+    {"cfLevel", &SkinSoftenParam::cfLevel},
+    {"deColorBlockLevel", &SkinSoftenParam::deColorBlockLevel},
+    {"deColorBlockRadius", &SkinSoftenParam::deColorBlockRadius},
+    {"addtextureLevel", &SkinSoftenParam::addtextureLevel},
+    {"sharpenLevel", &SkinSoftenParam::sharpenLevel},
+};
+
+constexpr std::pair<const char*, SoftenFilter> kFilters[] = {{"NONE", SoftenFilter::kNone},
+                                                             {"NL_4", SoftenFilter::kNL4},
+                                                             {"NL_8", SoftenFilter::kNL8},
+                                                             {"SNL_4", SoftenFilter::kSNL4},
+                                                             {"SNL_8", SoftenFilter::kSNL8}};
+
+bool readFilters(JsonValue names, int levels, SkinSoftenParam::PerLevel<SoftenFilter>& filters) {
+  if (names.size() < levels) return false;
+  for (int i = 0; i < levels; ++i) {
+    const auto* known = std::ranges::find(kFilters, names.item(i).text(), [](auto& filter) { return filter.first; });
+    if (known == std::end(kFilters)) return false;
+    filters[i] = known->second;
+  }
+  return true;
+}
+
+bool readLevels(JsonValue section, SkinSoftenParam& param) {
+  param.customPyramid = section["customPyramid"].number(1);
+  if (param.customPyramid < 0 || param.customPyramid > kMaxPyramidLevels) return false;
+  if (section["filterType"] && !readFilters(section["filterType"], param.customPyramid, param.filterType)) return false;
+  for (const auto& [key, list] : kLists)
+    if (section[key] && !section[key].read(std::span(param.*list).first(param.customPyramid))) return false;
+  return true;
+}
+
+bool readNoiseLut(JsonValue list, std::array<uint8_t, 256>& lut) {
+  std::array<int32_t, 256> values;
+  if (!list) return true;
+  if (!list.read(values)) return false;
+  std::ranges::transform(values, lut.begin(),
+                         [](int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); });
+  return true;
+}
+
+SkinSoftenParam preset(const char* document) {
+  SkinSoftenParam param;
+  if (!OZKFB_ParseSkinSoftenJson(document, param).ok()) beautyLog.error("A built-in document is damaged\n");
+  return param;
+}
+
+bool isLevel(int value, int highest = 100) { return value >= 0 && value <= highest; }
+
+void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) {
+  const int last = param.customPyramid - 1;
+  const auto set = [](int level, int32_t& target, int highest = 100) {
+    if (isLevel(level, highest)) target = level;
+  };
+  const auto setGuide = [&](int index, int level) { param.guideLevel[index] = level, param.guideRadius[index] = 12; };
+  if (advanced.bModifyColorBlock) {
+    set(advanced.iDeColorBlockLevel1, param.deColorBlockLevel[last - 1]);
+    set(advanced.iDeColorBlockLevel2, param.deColorBlockLevel[last]);
+  }
+  if (advanced.bModifySoften) {
+    if (isLevel(advanced.iSkinSoftHFreqLevel, 50)) setGuide(0, advanced.iSkinSoftHFreqLevel);
+    set(advanced.iSkinSoftMFreqLevel, param.softenLevel[1]);
+    if (isLevel(advanced.iSkinSoftLFreqLevel)) setGuide(2, advanced.iSkinSoftLFreqLevel);
+    if (const int coarse = advanced.iSkinSoftSLFreqLevel; coarse > 0 && isLevel(coarse)) {
+      setGuide(3, coarse);
+      setGuide(4, static_cast<int>(static_cast<float>(coarse) * 0.12f));
+    }
+  }
+  if (advanced.bModifyFaceContrast) {
+    set(advanced.iSkinSoftCfLevel1, param.cfLevel[last - 1]);
+    set(advanced.iSkinSoftCfLevel2, param.cfLevel[last]);
+  }
+  if (const int mode = advanced.iSharpenMode; advanced.bModifySharpen)
+    param.sharpenMode = mode == 1 || mode == 2 ? mode : 0;
+  if (const int level = std::min(advanced.iSharpenLevel, 100); level > 0) {
+    param.sharpenLevel[1] = level;
+    param.sharpenLevel[2] = level <= 50 ? level : 100;
+  }
+  if (advanced.bEnableDistanceAdjust) param.bEnableDistanceAdjust = true;
+  if (advanced.bModifyTexture) {
+    const auto orNone = [](int level) { return isLevel(level) ? level : 0; };
+    param.bUsingAddTexture = advanced.bModifyTexture == 1;
+    param.PressWhiteDotLevel = orNone(advanced.iPressWhiteDotLevel);
+    param.addtextureLevel[2] = param.addtextureLevel[3] = orNone(advanced.iTextureLevel1);
+    param.addtextureLevel[0] = param.addtextureLevel[1] = orNone(advanced.iTextureLevel2);
+  }
+  param.bEnableGpuPro = advanced.bEnableGPUProcess != 0;
+}
+
+}  // namespace
+
+Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param) {
+  const JsonDocument document(text);
+  if (!document.root()) return Cause::kInvalid;
+  const JsonValue section = document.root()["skinSoften"];
+  if (!section) return {};
+
+  SkinSoftenParam read = param;
+  for (const auto& [key, value] : kSwitches) read.*value = section[key].number() != 0;
+  read.PressWhiteDotLevel = section["PressWhiteDotLevel"].number();
+  read.sharpenMode = section["sharpenMode"].number();
+  if (!readLevels(section, read) || !readNoiseLut(section["noiseLut"], read.noiseLut)) return Cause::kInvalid;
+  param = read;
+  return {};
+}
+
+SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced) {
+  static const SkinSoftenParam atMiddle = preset(kMiddleDocument), atFull = preset(kFullDocument);
+  SkinSoftenParam param = atMiddle;
+  if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
+
+  const auto at = static_cast<float>(std::clamp(level, 0, kHighestLevel));
+  const float weaker = std::min(at / kMiddleLevel, 1.0f), beyond = std::max(at / kFullLevel, 1.0f);
+  const float share = std::clamp((at - kMiddleLevel) / (kFullLevel - kMiddleLevel), 0.0f, 1.0f);
+  const auto fuse = [&](Levels SkinSoftenParam::*list, float first, float last) {
+    for (int i = 0; i < param.customPyramid; ++i) {
+      const auto middle = static_cast<float>((param.*list)[i]), full = static_cast<float>((atFull.*list)[i]);
+      // A higher level never takes a filter away.
+      const float value = std::max(middle, (1 - share) * middle + share * full * last);
+      (param.*list)[i] = std::min(static_cast<int>(value * first), 100);
+    }
+  };
+  fuse(&SkinSoftenParam::noiseLevel, 1, 1);
+  fuse(&SkinSoftenParam::softenLevel, weaker, 1);
+  fuse(&SkinSoftenParam::guideLevel, weaker, beyond);
+  fuse(&SkinSoftenParam::deColorBlockLevel, weaker, 1);
+  fuse(&SkinSoftenParam::cfLevel, weaker, 1);
+  return param;
+}
+
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize) {
+  constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
+  const int levels = param.customPyramid;
+  constexpr int kPortrait = 3;  // how many faces high a portrait is; in wider scenes the face counts
+  const int size = static_cast<int>(std::log2(std::min({width, height, kPortrait * std::max(faceSize, 1)})) + 0.5);
+  param.customPyramid = std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
+  const int dropped = std::max(levels - param.customPyramid, 0);
+  const auto shift = [dropped](auto& list) {
+    std::shift_left(list.begin(), list.end(), dropped);
+    std::fill(list.end() - dropped, list.end(), typename std::remove_reference_t<decltype(list)>::value_type{});
+  };
+  shift(param.filterType);
+  for (const auto& [key, list] : kLists)
+    if (list != &SkinSoftenParam::sharpenLevel && list != &SkinSoftenParam::radius) shift(param.*list);
+
+  if (param.customPyramid < 4) param.bUsingAddTexture = param.bUsingDeCoarseTex = false;
+  if (param.customPyramid == 3) param.deColorBlockLevel[0] = param.deColorBlockLevel[1] = 0;
+}
+
+}  // namespace kelo

@@ -1,0 +1,20 @@
+// From the level that a user asks for to the strengths of each stage on a frame.
+#pragma once
+
+#include "engines/face_beauty/soften/common/soften_param.h"
+#include "imagelib/base/face.h"
+
+namespace kelo {
+
+// Fills the record from a "skinSoften" document. A text without that section changes nothing; after an invalid value
+// the record is as it was.
+Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
+
+// The parameters of a level from 0 to 150, changed as the advanced settings say.
+SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced);
+
+// Fits the parameters to a frame and the size of its largest face: smaller ones have fewer pyramid levels and leave the
+// finest out.
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize);
+
+}  // namespace kelo

@@ -1,0 +1,71 @@
+#include "engines/face_beauty/soften/parameters.h"
+
+#include <gtest/gtest.h>
+
+#include "imagelib/base/result.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr AdvancedSoftenParam kPlain = {};
+
+TEST(SoftenParameters, followTheLevel) {
+  const SkinSoftenParam off = FuseSkinSoftenParam(0, kPlain);
+  for (int i = 0; i < off.customPyramid; ++i)
+    EXPECT_EQ(off.softenLevel[i] + off.guideLevel[i] + off.cfLevel[i] + off.deColorBlockLevel[i], 0) << i;
+  EXPECT_EQ(FuseSkinSoftenParam(75, kPlain).noiseLevel[1], 80);
+  const SkinSoftenParam strongest = FuseSkinSoftenParam(150, kPlain);
+  EXPECT_EQ(strongest.guideLevel[0], 100);
+  EXPECT_EQ(strongest.guideLevel[3], 100);
+
+  // On frames of every size.
+  for (const int side : {300, 600, 1000, 2000, 4000})
+    for (int level = 10; level <= 150; level += 10) {
+      SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain), more = FuseSkinSoftenParam(level, kPlain);
+      OZKCSS_AdaptParam(less, side, side, side);
+      OZKCSS_AdaptParam(more, side, side, side);
+      for (int i = 0; i < more.customPyramid; ++i) {
+        EXPECT_GE(more.softenLevel[i], less.softenLevel[i]) << side << ", " << level;
+        EXPECT_GE(more.guideLevel[i], less.guideLevel[i]) << side << ", " << level;
+      }
+    }
+}
+
+TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
+  const SkinSoftenParam full = FuseSkinSoftenParam(50, kPlain);
+  SkinSoftenParam small = full;
+  OZKCSS_AdaptParam(small, 1920, 1080, 800);
+  EXPECT_EQ(small.customPyramid, 3);
+  EXPECT_EQ(small.guideLevel[0], full.guideLevel[2]);
+  EXPECT_EQ(small.deColorBlockLevel[2], full.deColorBlockLevel[4]);
+  EXPECT_EQ(small.deColorBlockLevel[1], 0);
+  EXPECT_FALSE(small.bUsingAddTexture);
+}
+
+TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
+  AdvancedSoftenParam advanced = {.bModifySoften = 1, .iSkinSoftMFreqLevel = 90, .bEnableGPUProcess = 1};
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
+  EXPECT_FALSE(FuseSkinSoftenParam(50, advanced).bEnableGpuPro);
+  advanced.bEnAdvancedOption = 1;
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 90);
+  EXPECT_TRUE(FuseSkinSoftenParam(50, advanced).bEnableGpuPro);
+  advanced.iSkinSoftMFreqLevel = 101;
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
+  advanced.iSharpenLevel = 2000000000;
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 100);
+}
+
+TEST(SoftenParameters, damagedDocumentsChangeNothing) {
+  SkinSoftenParam param = {.customPyramid = 7};
+  EXPECT_TRUE(OZKFB_ParseSkinSoftenJson(R"({"other": 1})", param).ok());
+  for (const char* text :
+       {"", "{", R"({"skinSoften": {"customPyramid": 21}})", R"({"skinSoften": {"customPyramid": -1}})",
+        R"({"skinSoften": {"customPyramid": 2, "filterType": ["NL_8", "nl_8"]}})",
+        R"({"skinSoften": {"customPyramid": 3, "guideLevel": [1, 2]}})",
+        R"({"skinSoften": {"customPyramid": 1, "noiseLut": [1]}})"})
+    EXPECT_EQ(OZKFB_ParseSkinSoftenJson(text, param), Status(Cause::kInvalid)) << text;
+  EXPECT_EQ(param.customPyramid, 7);
+}
+
+}  // namespace

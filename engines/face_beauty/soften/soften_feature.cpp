@@ -1,0 +1,146 @@
+#include "engines/face_beauty/soften/soften_feature.h"
+
+#include <algorithm>
+
+#include "engines/face_beauty/soften/band.h"
+#include "engines/face_beauty/soften/fusion/fusion.h"
+#include "engines/face_beauty/soften/light/light_curves.h"
+#include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "engines/face_beauty/soften/opencl/soften_part.h"
+#include "engines/face_beauty/soften/parameters.h"
+#include "engines/skin_color/common/face_size.h"
+#include "face_model/standard_face.h"
+#include "kelo/ai_skin.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kSmallestSide = 16;
+constexpr float kPores = 1 / 130.0f;  // of a face's size
+
+int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::max(face.iSkinSoftLevel, 0) : 0; }
+
+// The skin's colour is corrected on the way, whether or not it is softened too.
+bool isWanted(const BeautyFrame& frame) {
+  if (frame.settings->hasAISkin()) return true;  // also without a face, since the engine is to be released
+  return !frame.faces.empty() &&
+         (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) || frame.settings->skinColors[0].bEnabled == 1);
+}
+
+// The larger side of the largest face.
+int largestFace(Faces faces) {
+  int largest = 0;
+  for (const Face& face : faces) largest = std::max(largest, largerSide(boxOf(face.outline().first(kContour.end))));
+  return largest;
+}
+
+// The strongest face decides; the others' masks are weaker.
+SkinSoftenParam paramOf(const BeautyFrame& frame) {
+  std::array<int32_t, FB_MAX_FACES> levels = {};
+  for (size_t i = 0; i < frame.faces.size(); ++i) levels[i] = levelOf(frame.levels(static_cast<int>(i)));
+  int level = *std::ranges::max_element(levels);
+  const auto [width, height] = std::pair(frame.image.i32Width, frame.image.i32Height);
+  if (frame.settings->advancedSoften.bEnableDistanceAdjust == 1) {
+    constexpr FaceProportionCurve kSoftenProportion = {0.01f, 0.005f, 0.003f, 1, 0.5f, 0};
+    level = static_cast<int>(VAdjustLevelByFaceProportion(width, height, frame.faces, kSoftenProportion) *
+                             static_cast<float>(level));
+  }
+  const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
+  SkinSoftenParam param = FuseSkinSoftenParam(level, softens ? frame.settings->advancedSoften : AdvancedSoftenParam{});
+  OZKCSS_AdaptParam(param, width, height, largestFace(frame.faces));
+  param.faceSoftenLevel = levels;
+  for (size_t i = 0; i < levels.size(); ++i) {
+    constexpr int kUsualFusion = 30;
+    const int level = frame.levels(static_cast<int>(i)).iAISkinFullFusionTag;
+    param.faceFullFusionLevel[i] = level >= 1 && level <= 100 ? level : kUsualFusion;
+  }
+  constexpr int kShowsBlackHeads = 455;  // pixels of a face
+  if (frame.findings && frame.findings->removesBlackHeads && largestFace(frame.faces) >= kShowsBlackHeads)
+    param.bUsingDeBlackHead = true;
+  return param;
+}
+
+// The rectangle outside of which nothing changes, in pixels of the frame.
+VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
+  const int width = frame.image().i32Width, height = frame.image().i32Height;
+  const auto& sharpens = frame.param.sharpenLevel;
+  if (colors.flare().strength > 0 || std::ranges::any_of(sharpens, [](int level) { return level > 0; }))
+    return {0, 0, width, height};
+  const SkinMaskSet& masks = frame.masks;
+  VRECT part = {width, height, 0, 0};
+  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
+    const ConstPlane weights = plane(**mask);
+    for (int y = 0; y < weights.height; ++y) {
+      const uint8_t *row = weights.row(y), *end = row + weights.width;
+      const uint8_t* first = std::find_if(row, end, [](uint8_t weight) { return weight > 0; });
+      if (first == end) continue;
+      const uint8_t* last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), [](uint8_t weight) {
+                              return weight > 0;
+                            }).base();
+      // Weights are interpolated: a pixel of the mask reaches over its neighbours.
+      const auto toFrame = [](int64_t position, int size, int maskSize) {
+        return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
+      };
+      part.left = std::min(part.left, toFrame(first - row - 1, width, weights.width));
+      part.right = std::max(part.right, toFrame(last - row + 1, width, weights.width));
+      part.top = std::min(part.top, toFrame(y - 1, height, weights.height));
+      part.bottom = std::max(part.bottom, toFrame(y + 2, height, weights.height));
+    }
+  }
+  return part;
+}
+
+Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
+  constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
+  VRECT part = changingPart(frame, colors);
+  if (part.left >= part.right) return {};
+  const int coarsePixel = 1 << (frame.param.customPyramid - 1), granule = kRowsOfGranule * coarsePixel;
+  part.left -= part.left % coarsePixel;
+  part.top -= part.top % coarsePixel;
+  part.right += part.right % 2, part.bottom += part.bottom % 2;
+  // A phone without a graphics processor for it softens all the same.
+  if (frame.param.bEnableGpuPro && SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+
+  const int granules = (part.bottom - part.top + granule - 1) / granule;
+  const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
+  const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
+
+  std::vector<SoftenBand> bands(count);
+  const Status status = parallelFor(frame.beauty.threads, count, [&](int i) {
+    return bands[i].soften(frame, colors, {part.left, edge(i), part.right, edge(i + 1)});
+  });
+  KELO_RETURN_IF_ERROR(status);
+  parallelFor(frame.beauty.threads, count, [&](int i) { bands[i].write(frame.image()); });
+  return {};
+}
+
+Status soften(const BeautyFrame& beauty) {
+  const VImage& image = beauty.image;
+  if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
+  SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
+  if (frame.param.bEnableGpuPro) SkinSoftenCL::shared();  // builds its program while the masks are made
+  KELO_RETURN_IF_ERROR(makeSkinMasks(frame));
+  frame.curves = measureLightCurves(image, *frame.masks.mskCF);
+  frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
+  SoftenColors colors;
+  colors.prepare(frame);
+  if (beauty.findings) beauty.findings->flare = colors.flare().strength;
+  // A photo without the retouched skin is still worth softening.
+  if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
+  return softenParts(frame, colors);
+}
+
+Status process(const BeautyFrame& beauty) {
+  const Status status = beauty.faces.empty() ? Status() : soften(beauty);
+  // An AI-skin engine serves one photo, whatever became of it.
+  if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
+  return status;
+}
+
+}  // namespace
+
+const BeautyFeature kSoftenFeature = {"skin_soften",    "OZKFB_SkinSoften_Process",
+                                      "_OutSkinSoften", kNeedsMattedSkin | kNeedsEyeRegions | kNeedsSkinColor,
+                                      isWanted,         process};
+
+}  // namespace kelo

@@ -1,0 +1,208 @@
+#include "engines/face_beauty/soften/soften_feature.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/band.h"
+#include "engines/skin_color/hsv/preprocess.h"
+#include "kelo/thread_pool.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using testing::TestFrame;
+
+// Soft spots like those of real skin, about `cell` pixels wide.
+void addBlotches(const VImage& image, int cell, int strength) {
+  std::mt19937 random(1);
+  const Plane luma = plane(image);
+  std::vector<int> spots(static_cast<size_t>(luma.width / cell + 2) * (luma.height / cell + 2));
+  for (int& spot : spots) spot = static_cast<int>(random() % (2 * strength + 1)) - strength;
+  const int columns = luma.width / cell + 2;
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x) {
+      const int *corner = &spots[static_cast<size_t>(y / cell) * columns + x / cell], right = x % cell, down = y % cell;
+      const int upper = corner[0] * (cell - right) + corner[1] * right;
+      const int lower = corner[columns] * (cell - right) + corner[columns + 1] * right;
+      luma.row(y)[x] = static_cast<uint8_t>(luma.row(y)[x] + (upper * (cell - down) + lower * down) / (cell * cell));
+    }
+}
+
+struct Softened {
+  explicit Softened(Portrait& portrait, int level, void* pool = nullptr) : frame(portrait) {
+    for (auto* image : {&frame.image, &frame.before}) addBlotches(**image, 12, 12);
+    frame.skin = portrait.person.get();
+    frame.threads = Threads(static_cast<vthreadpool_handle*>(pool));
+    frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
+    status = frame.run(kSoftenFeature);
+  }
+
+  // Of the luma on a cheek, around its mean.
+  double unevenness() {
+    const Face& face = frame.faces[0];
+    const int left = face.points[43].x, top = face.points[65].y, size = (face.points[45].x - face.points[39].x) / 2;
+    double sum = 0, squares = 0;
+    for (int y = top; y < top + size; ++y)
+      for (int x = left - size; x < left; ++x) {
+        const double value = plane(*frame.image).row(y)[x];
+        sum += value, squares += value * value;
+      }
+    return std::sqrt(squares / (size * size) - sum * sum / (size * size) / (size * size));
+  }
+
+  TestFrame frame;
+  Status status;
+};
+
+TEST(SkinSoften, evensOutSkinTheMoreTheHigherTheLevel) {
+  Portrait portrait(1100, 1200);
+  double before = Softened(portrait, 0).unevenness();
+  for (const int level : {25, 50, 100}) {
+    Softened softened(portrait, level);
+    ASSERT_TRUE(softened.status.ok());
+    EXPECT_TRUE(softened.frame.image.intact());
+    EXPECT_LT(softened.unevenness(), 0.93 * before) << level;
+    before = softened.unevenness();
+  }
+}
+
+TEST(SkinSoften, evensOutColoursOfSmallFacesToo) {
+  Portrait portrait(500, 600);
+  TestFrame frame(portrait);
+  frame.skin = portrait.person.get();
+  frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+  const Plane chroma = plane(*frame.image, 1);
+  for (int y = 0; y < chroma.height; ++y)
+    for (int x = 0; x < chroma.width; x += 2)
+      chroma.row(y)[x] = static_cast<uint8_t>(chroma.row(y)[x] + ((x / 8 + y / 4) % 2 ? 3 : -3));
+  const Face& face = frame.faces[0];
+  const int left = face.points[41].x & ~1, top = face.points[66].y / 2;
+  const auto unevenness = [&] {
+    int sum = 0;
+    for (int y = top; y < top + 8; ++y)
+      for (int x = left; x < left + 16; x += 2) sum += std::abs(chroma.row(y)[x] - chroma.row(y + 4)[x]);
+    return sum;
+  };
+  const int before = unevenness();
+  ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+  EXPECT_LT(unevenness(), 0.75 * before);
+}
+
+void expectFeaturesKept(const Portrait& portrait, TestFrame& frame) {
+  for (const OwnedBlock* kept : {&portrait.hair, &portrait.eyes, &portrait.lips}) {
+    const Plane feature = plane(**kept);
+    for (int y = 0; y < feature.height; ++y)
+      for (int x = 0; x < feature.width; ++x)
+        if (feature.row(y)[x] == 255) {
+          ASSERT_LE(std::abs(frame.change(x, y)), 2) << x << ", " << y;
+        }
+  }
+}
+
+TEST(SkinSoften, leavesFeaturesAndSurroundingsAlone) {
+  Portrait portrait(1100, 1200);
+  Softened softened(portrait, 100);
+  expectFeaturesKept(portrait, softened.frame);
+  for (int y = 0; y < 100; ++y)
+    for (int x = 0; x < 100; ++x) ASSERT_EQ(softened.frame.change(x, y), 0) << x << ", " << y;
+}
+
+TEST(SkinSoften, levelZeroAndMissingFacesChangeNothing) {
+  Portrait portrait(500, 600);
+  Softened off(portrait, 0);
+  off.frame.faces.clear();
+  off.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
+  for (int y = 0; y < 600; ++y)
+    for (int x = 0; x < 500; ++x) ASSERT_EQ(off.frame.change(x, y), 0) << x << ", " << y;
+}
+
+TEST(SkinSoften, bandsJoinWithoutSeams) {
+  Portrait portrait(1600, 1800);
+  Softened whole(portrait, 100);
+  vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
+  Softened bands(portrait, 100, threads);
+  vthreadpool_destroy(threads);
+  int differing = 0, largest = 0;
+  for (int y = 0; y < 1800; ++y)
+    for (int x = 0; x < 1600; ++x) {
+      const int difference = std::abs(plane(*whole.frame.image).row(y)[x] - plane(*bands.frame.image).row(y)[x]);
+      differing += difference > 1;
+      largest = std::max(largest, difference);
+    }
+  EXPECT_LE(largest, 4);
+  EXPECT_LE(differing, 2000);
+}
+
+TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
+  Portrait portrait(1600, 1800);
+  vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
+  TestFrame whole(portrait), bands(portrait);
+  bands.threads = threads;
+  SkinColorParam target = kSkinColorDefaults;
+  target.iSkinContrastLevel = 0;
+  SkinColorHandle skinColor;
+  skinColor.pParam = &target;
+  ASSERT_TRUE(preprocessSkin(skinColor, *whole.image, whole.faces, portrait.person.get()).ok());
+  for (TestFrame* frame : {&whole, &bands}) {
+    frame->skin = portrait.person.get();
+    frame->skinColor = &skinColor;
+    frame->settings.skinColors[0] = target;
+    EXPECT_TRUE(frame->run(kSoftenFeature).ok());
+  }
+  vthreadpool_destroy(threads);
+  EXPECT_GT(whole.changes(700, 900), 10000);
+  expectFeaturesKept(portrait, whole);
+  for (int y = 0; y < 1800; ++y)
+    for (int x = 0; x < 1600; ++x) ASSERT_NEAR(whole.change(x, y), bands.change(x, y), 1) << x << ", " << y;
+}
+
+TEST(SkinSoften, facesOfEveryKindAreSafe) {
+  for (Portrait& portrait : testing::facesOfEveryKind()) {
+    Softened softened(portrait, 100);
+    EXPECT_TRUE(softened.status.ok());
+    EXPECT_TRUE(softened.frame.image.intact());
+    softened.frame.skin = nullptr;
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  }
+}
+
+TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
+  Portrait portrait(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
+  const std::function<void(Face&)> spoil[] = {[](Face& face) { std::ranges::fill(face.confidences, 0.3f); },
+                                              [](Face& face) {
+                                                std::ranges::fill(face.points, OutlinePoint{300, 300});
+                                              },
+                                              [](Face& face) {  // glasses beside the picture
+                                                face.glasses.labels.assign(std::array{1, 0});
+                                                for (int i = 0; i < 24; ++i)
+                                                  face.glasses.points.add({-100 + i, 100 + i});
+                                              }};
+  for (const auto& spoilFace : spoil) {
+    Softened softened(portrait, 0);
+    softened.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    spoilFace(softened.frame.faces[0]);
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+    EXPECT_GT(softened.frame.changes(700, 1100), 5000);
+    softened.frame.faces.resize(1);
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  }
+}
+
+TEST(SkinSoften, skinColourAloneSharpensNothing) {
+  Portrait portrait(1100, 1200);
+  Softened off(portrait, 0);
+  off.frame.settings.faces.fill({});
+  off.frame.settings.skinColors[0].bEnabled = 1;
+  off.frame.settings.advancedSoften = {.bEnAdvancedOption = 1, .bModifySharpen = 1, .iSharpenLevel = 100};
+  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
+  EXPECT_EQ(off.frame.changes(0, 1100), 0);
+}
+
+}  // namespace
+}  // namespace kelo
