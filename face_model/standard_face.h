@@ -1,37 +1,15 @@
 // The standard face: where the 103 outline points lie on a face seen from the front. Every built-in mask and template
-// is drawn from it. Left and right are the picture's.
+// is drawn from it.
 #pragma once
 
 #include <array>
 
+#include "imagelib/base/landmarks.h"
 #include "imagelib/base/point.h"
 
 namespace kelo {
 
-inline constexpr int kFacePoints = 103;
 using FacePoints = std::array<PointF, kFacePoints>;
-
-struct PointRange {
-  int first;
-  int end;
-};
-
-inline constexpr PointRange kContour = {0, 19};  // from the left temple over the chin to the right one
-inline constexpr PointRange kLeftBrow = {19, 29};
-inline constexpr PointRange kRightBrow = {29, 39};
-inline constexpr PointRange kLeftEye = {39, 51};
-inline constexpr PointRange kRightEye = {51, 63};
-inline constexpr PointRange kNose = {63, 75};
-inline constexpr PointRange kOuterLip = {75, 87};
-inline constexpr PointRange kInnerLip = {87, 95};  // upper edge from left to right, lower edge back
-inline constexpr PointRange kLeftIris = {95, 98};  // left edge, centre, right edge
-inline constexpr PointRange kRightIris = {98, 101};
-
-inline constexpr int kChin = 9;
-inline constexpr int kLeftPupil = 96;
-inline constexpr int kRightPupil = 99;
-inline constexpr int kNoseRoot = 101;
-inline constexpr int kNoseTip = 102;
 
 // On a canvas of 400 x 560; the points' own box is (89, 167) to (310, 372).
 inline constexpr FacePoints kStandardFace = {

@@ -13,7 +13,7 @@ namespace {
 constexpr int kLargestNet = 768;
 
 VRECT boxOfFace(const Face& face) {
-  VRECT box = face.landmarks > 0 ? boxOf(face.outline()) : face.box;
+  VRECT box = face.hasOutline() ? boxOf(face.outline()) : face.box;
   ++box.right, ++box.bottom;
   return box;
 }
@@ -45,7 +45,7 @@ int netSizeFor(const VRECT& crop, std::span<const int> sizes) {
 
 std::optional<RotateType> turnOf(const Face& face, int frameWidth, int frameHeight) {
   RotateType turn = kRotateNone;
-  if (face.landmarks > 0) {
+  if (face.hasOutline()) {
     if (!findUprightTurn({&face, 1}, frameWidth, frameHeight, turn).ok()) return {};
     return turn;
   }
@@ -61,7 +61,7 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
   constexpr int kSmallest = 128;
   const auto importance = [&](int i) {
     const VRECT& box = faces[i].box;
-    return faces[i].landmarks > 0 ? faces[i].confidence() : static_cast<float>(int64_t{widthOf(box)} * heightOf(box));
+    return faces[i].hasOutline() ? faces[i].confidence() : static_cast<float>(int64_t{widthOf(box)} * heightOf(box));
   };
   std::vector<int> order(faces.size());
   std::iota(order.begin(), order.end(), 0);
@@ -72,7 +72,7 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
     const Face& face = faces[i];
     const VRECT box = boxOfFace(face);
     if (chosen.size() == kMostNetFaces) break;
-    if ((face.landmarks > 0 && face.confidence() <= kClear) || std::min(widthOf(box), heightOf(box)) < kSmallest)
+    if ((face.hasOutline() && face.confidence() <= kClear) || std::min(widthOf(box), heightOf(box)) < kSmallest)
       continue;
     const VRECT crop = cropAround(box, frameWidth, frameHeight);
     const int netSize = netSizeFor(crop, netSizes);

@@ -105,7 +105,7 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   const Faces found = engine.frame().faces;
   const VRECT& inside = found[0].box;
   EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
-  EXPECT_EQ(found[0].landmarks, 300);
+  EXPECT_EQ(found[0].landmarks, 103);
   EXPECT_EQ(found[0].points[5], (OutlinePoint{0, 1}));
   EXPECT_EQ(found[0].points[6], (OutlinePoint{2, 3}));
   EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));

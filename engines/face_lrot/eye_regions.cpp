@@ -13,8 +13,6 @@ struct Unload {
   void operator()(LROT_ENGINE* engine) const { ozkflrotUnloadEngine(engine); }
 };
 
-bool hasLandmarks(const Face& face) { return face.landmarks == 95 || face.landmarks == 103; }
-
 template <class T, int kMost>
 void take(const T* values, int32_t count, List<T, kMost>& list) {
   list.assign({values, values && count > 0 ? static_cast<size_t>(count) : 0});
@@ -34,7 +32,7 @@ EyeRegions regionsOf(const int32_t* labels, int32_t labelNum, const int32_t* poi
 Status findEyeRegions(const VImage& image, std::span<Face> faces) {
   faces = faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES));
   if (faces.empty()) return {};
-  if (!std::ranges::all_of(faces, hasLandmarks)) return Cause::kNoPixels;
+  if (!std::ranges::all_of(faces, &Face::hasOutline)) return Cause::kNoPixels;
   const std::unique_ptr<LROT_ENGINE, Unload> engine(ozkflrotLoadEngine());
   if (!engine) return Cause::kUnsupported;
 

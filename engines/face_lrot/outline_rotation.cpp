@@ -15,7 +15,7 @@ namespace {
 int64_t check(const VImage* image, const VOUTLINES* outlines, const VLROT_SILKWORM* silkworm,
               const VLROT_GLASS* glass) {
   if (!outlines) return kNullArgument;
-  if (outlines->iOutlineNumOneFace != 95 && outlines->iOutlineNumOneFace != 103) return kInvalidValue;
+  if (!isOutline(outlines->iOutlineNumOneFace)) return kInvalidValue;
   if (!outlines->pptOutlines) return kNullArgument;
   if (outlines->iFacesNum < 1) return kDisabled;
   return image && image->ppu8Plane[0] && silkworm && glass ? kOk : kNullArgument;

@@ -28,7 +28,7 @@ void exchangeLandmarks(Members& members, Face& face) {
   members.count("keyPartNum", parts, kMostParts);
   members.list("keyPartType", types, parts);
   members.list("keyPartPointNum", points, parts);
-  face.landmarks = parts > 0 ? std::clamp(points[0], 0, std::min(face.points.count, kMaxLandmarks)) : 0;
+  face.landmarks = parts > 0 ? namedPoints(std::min(points[0], face.points.count)) : 0;
 }
 
 template <class Members>

@@ -36,7 +36,7 @@ void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points,
   });
   std::ranges::copy(libraryList(outline.scores, count, count), face.scores.begin());
   face.confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
-  face.landmarks = std::min(count, kMaxLandmarks);
+  face.landmarks = namedPoints(count);
 }
 
 void storePose(const ZAPTPose& pose, Face& face) {

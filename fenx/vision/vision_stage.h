@@ -23,8 +23,6 @@ const char* segTypeName(int32_t type);
 
 // Of each face, as many as the documents of stored results hold.
 inline constexpr int kMaxKeyPoints = 200, kMaxKeyPointConfs = 20;
-// The first of a face's points: the landmarks that the engines know.
-inline constexpr int kMaxLandmarks = 103;
 
 class VisionStage {
  public:

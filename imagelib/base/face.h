@@ -7,7 +7,9 @@
 #include <cstdint>
 #include <span>
 
+#include "imagelib/base/landmarks.h"
 #include "imagelib/base/list.h"
+#include "imagelib/base/mask.h"
 #include "imagelib/base/plane.h"
 
 namespace kelo {
@@ -39,15 +41,6 @@ inline int widthOf(const VRECT& box) { return box.right - box.left; }
 inline int heightOf(const VRECT& box) { return box.bottom - box.top; }
 inline int largerSide(const VRECT& box) { return std::max(widthOf(box), heightOf(box)); }
 
-// A mask of any size over a part of the frame. Somebody else owns its samples.
-struct Mask {
-  ConstPlane samples;   // none when nobody looked
-  VRECT area = {};      // what it covers; empty: the whole frame
-  uint8_t subject = 0;  // the sample value on what it names, 0 or 255
-
-  explicit operator bool() const { return samples.data != nullptr; }
-};
-
 struct FaceAttributes {
   int32_t gender = 0;  // 0 female, else male
   float genderScore = 0;
@@ -76,7 +69,7 @@ struct Face {
   std::array<float, 3> pose = {};  // roll, yaw and pitch in degrees
 
   List<OutlinePoint, 300> points;
-  int32_t landmarks = 0;        // how many of the points, from the first on, are those that the engines know: 95 or 103
+  int32_t landmarks = 0;        // how many of the points, from the first on, have names: none, 95 or 103
   List<float, 300> scores;      // one a point
   List<float, 32> confidences;  // the first is the face's own; of ten, 4 and 5 are the eyes' and 7 is the lips'
 
@@ -89,7 +82,19 @@ struct Face {
   int32_t maskFlag = 0;
   VRECT maskRect = {};
 
+  void setPoints(OutlinePoints found) {
+    points.assign(found);
+    landmarks = namedPoints(points.count);
+  }
+  // Whether the library knows where the face's features lie. Every feature asks this of every face.
+  bool hasOutline() const { return landmarks != 0; }
+  bool hasIrises() const { return landmarks == kFacePoints; }
   OutlinePoints outline() const { return {points.begin(), static_cast<size_t>(landmarks)}; }
+  // The points over the forehead; none where nobody found them.
+  OutlinePoints headTop() const {
+    if (!hasIrises() || points.count < kHeadTop.end) return {};
+    return {points.begin() + kHeadTop.first, points.begin() + kHeadTop.end};
+  }
   // Of a part of the face, or its own where the parts have none. 0 without any.
   float confidence(int part = 0) const {
     constexpr int kWithParts = 10;

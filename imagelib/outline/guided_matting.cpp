@@ -21,7 +21,7 @@ int filterRadius(const VImage& image, Faces faces) {
   constexpr double kLargeFace = 0.01;  // share of the picture
   int64_t largest = 0;
   for (const Face& face : faces) {
-    if (face.landmarks < 1 || face.confidence() < kClearFace) return kWideRadius;
+    if (!face.hasOutline() || face.confidence() < kClearFace) return kWideRadius;
     const VRECT box = boxOf(face.outline());
     largest = std::max(largest, (int64_t{box.right} - box.left) * (int64_t{box.bottom} - box.top));
   }

@@ -81,10 +81,11 @@ TEST_F(GuidedMatting, TakesFinerEdgesWhereAllFacesAreSmallAndClear) {
     std::vector<int32_t> points;
     std::vector<float> confidences;
     for (const auto& [side, confidence] : c.faces) {
-      points.insert(points.end(), {10, 10, 10 + side, 10 + side});
+      points.insert(points.end(), {10, 10});
+      for (int i = 1; i < kShortOutline; ++i) points.insert(points.end(), {10 + side, 10 + side});
       confidences.push_back(confidence);
     }
-    VOUTLINES outlines = {points.data(), 2, static_cast<int32_t>(c.faces.size()), confidences.data(),
+    VOUTLINES outlines = {points.data(), kShortOutline, static_cast<int32_t>(c.faces.size()), confidences.data(),
                           c.confidencesPerFace};
     ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), &outlines, matted.get(), coarse_.get()), kOk);
     EXPECT_EQ(testing::samePixels(matted.plane(), coarseEdges.plane()), !c.fine);

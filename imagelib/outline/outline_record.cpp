@@ -23,7 +23,7 @@ int32_t place(int32_t coordinate) {
 
 Status checkOutlines(const VOUTLINES* outlines) {
   if (!outlines) return Cause::kMissing;
-  if (outlines->iOutlineNumOneFace != 95 && outlines->iOutlineNumOneFace != 103) return Cause::kNoPixels;
+  if (!isOutline(outlines->iOutlineNumOneFace)) return Cause::kNoPixels;
   return outlines->iFacesNum > 0 && outlines->pptOutlines && outlines->pOutConfidence ? Status() : Cause::kMissing;
 }
 
@@ -35,9 +35,8 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   for (int i = 0; i < count; ++i) {
     Face& face = faces[i];
     const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines);
-    face.points.assign(valuesOf(points, outlines.iOutlineNumOneFace, i));
+    face.setPoints(valuesOf(points, outlines.iOutlineNumOneFace, i));
     for (OutlinePoint& point : face.points) point = {place(point.x), place(point.y)};
-    face.landmarks = face.points.count;
     face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
     const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
     std::transform(pose.begin(), pose.begin() + std::min<ptrdiff_t>(std::ssize(pose), std::ssize(face.pose)),

@@ -117,7 +117,7 @@ Status process(const BeautyFrame& frame) {
     const Face& face = frame.faces[i];
     const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
     const float level = light * static_cast<float>(std::clamp(param.iBlushLevel, 0, 100));
-    if (param.bEnableBlush == 0 || level < 1 || face.landmarks == 0) continue;
+    if (param.bEnableBlush == 0 || level < 1 || !face.hasOutline()) continue;
     const Status status = blushFace(frame, face.outline(), level);
     if (firstFailure.ok()) firstFailure = status;
   }

@@ -12,9 +12,8 @@ int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bot
 int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
 
 bool isUsable(const Face& face) {
-  constexpr int kSmallest = 100, kLandmarks = 95;
-  return face.landmarks >= kLandmarks && face.confidence() > kDoubtfulFace &&
-         shorterSide(boxOf(face.outline())) >= kSmallest;
+  constexpr int kSmallest = 100;
+  return face.hasOutline() && face.confidence() > kDoubtfulFace && shorterSide(boxOf(face.outline())) >= kSmallest;
 }
 
 // The square around a face, cut to the image. Its left and top are even, its sides multiples of 4.
@@ -67,7 +66,7 @@ Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const V
 void protectTilak(const Face& face, const VImage& frame, Plane spots) {
   constexpr int kInnerBrows[] = {24, 29}, kNoseRoot = 101;
   constexpr float kClear = 0.6f;
-  if (!spots.data || face.landmarks <= kNoseRoot || face.confidence() < kClear) return;
+  if (!spots.data || !face.hasIrises() || face.confidence() < kClear) return;
   const OutlinePoint left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];
   const OutlinePoint centre = face.points[kNoseRoot];
   const PointF apart = {static_cast<float>(right.x - left.x), static_cast<float>(right.y - left.y)};

@@ -60,9 +60,7 @@ void processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, cons
 
   if (levels.shine > 0) expect("sharpenPyramid", sharpenPyramid(frame.pool, levels.clarity, *out.image));
   out.cover = out.mask.open.get();
-  if (face.landmarks != kFacePoints ||
-      !createPupilAndSharpenMsk(frame.pool, face.outline(), eye, out.mask, out.iris).ok())
-    return;
+  if (!face.hasIrises() || !createPupilAndSharpenMsk(frame.pool, face.outline(), eye, out.mask, out.iris).ok()) return;
   out.cover = out.iris.sharpen.get();
   float darkShare = 1;
   if (const int iris = static_cast<int>(light * levels.iris); iris > 0)
@@ -84,10 +82,7 @@ bool isWanted(const BeautyFrame& frame) {
          (frame.enabled(&FaceBeautyParam::bEnableEyeShine) || frame.enabled(&FaceBeautyParam::bEnableIrisShine));
 }
 
-bool isKnown(const Face& face) {
-  constexpr int kWithoutIrises = 95;
-  return (face.landmarks == kFacePoints || face.landmarks == kWithoutIrises) && !face.confidences.empty();
-}
+bool isKnown(const Face& face) { return face.hasOutline() && !face.confidences.empty(); }
 
 Status process(const BeautyFrame& frame) {
   const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");

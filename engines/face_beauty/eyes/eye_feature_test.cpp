@@ -91,7 +91,7 @@ TEST(Eyes, facesOfEveryKindAreSafe) {
   closed.settings.faces.fill(kBoth);
   for (int i = 39; i < 63; ++i) closed.faces[0].points[i].y = closed.faces[0].points[39].y;
   EXPECT_TRUE(closed.run(kEyeFeature).ok());
-  closed.faces[0].landmarks = 100;
+  closed.faces[0].landmarks = 0;
   EXPECT_EQ(closed.run(kEyeFeature), Status(Cause::kInvalid));
 }
 

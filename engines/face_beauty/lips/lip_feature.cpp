@@ -22,7 +22,7 @@ LipLevels levelsOf(const FaceBeautyParam& param) {
 
 bool areLipsSeen(const Face& face) {
   constexpr float kDoubtful = 0.1f;
-  return face.landmarks > 0 && face.confidence(kLipsPart) > kDoubtful;
+  return face.hasOutline() && face.confidence(kLipsPart) > kDoubtful;
 }
 
 Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale, const LipLevels& levels) {

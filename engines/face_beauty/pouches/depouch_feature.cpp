@@ -22,8 +22,8 @@ struct Pouch {
 };
 
 bool isSeen(const Face& face) {
-  const bool hasEyes = face.landmarks == kFacePoints;
-  if (!hasEyes) return face.landmarks > 0 && face.confidence() > 0.5f;
+  const bool hasEyes = face.hasIrises();
+  if (!hasEyes) return face.hasOutline() && face.confidence() > 0.5f;
   return face.confidence() > 0.4f && face.confidence(kLeftEyePart) > 0.5f && face.confidence(kRightEyePart) > 0.5f;
 }
 

@@ -29,7 +29,7 @@ StereoLevels levelsOf(const FaceBeautyParam& param) {
 bool isUsable(const Face& face) {
   constexpr int kSmallest = 128;
   constexpr float kDoubtful = 0.45f;
-  if (face.landmarks == 0 || face.confidence() < kDoubtful) return false;
+  if (!face.hasOutline() || face.confidence() < kDoubtful) return false;
   const VRECT box = boxOf(face.outline());
   return box.right - box.left >= kSmallest && box.bottom - box.top >= kSmallest && framesItsFeatures(face.outline());
 }

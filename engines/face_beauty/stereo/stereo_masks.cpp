@@ -104,8 +104,8 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
               plane(*onSkin));
   return parallelFor(threads, kStereoMasks, [&](int i) {
     PlacedMask placed;
-    Status status = layTemplate(pool, templates[i].block(), face.landmarks == kFacePoints ? withRidge : withoutRidge,
-                                target, 0, placed);
+    Status status =
+        layTemplate(pool, templates[i].block(), face.hasIrises() ? withRidge : withoutRidge, target, 0, placed);
     if (status.ok()) status = masks[i].create(pool, kMaskWidth, height);
     KELO_RETURN_IF_ERROR(status);
     const Plane mask = plane(*masks[i]);

@@ -22,7 +22,7 @@ float VAdjustLevelByFaceProportion(int width, int height, Faces faces, const Fac
   float smallest = 1, largest = 0;
   bool any = false;
   for (const Face& face : faces) {
-    if (face.landmarks < kContour.end) continue;
+    if (!face.hasOutline()) continue;
     any = true;
     const float share = shareOfFrame(face, width, height);
     smallest = std::min(smallest, share);

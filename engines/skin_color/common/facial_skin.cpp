@@ -10,8 +10,6 @@
 namespace kelo {
 namespace {
 
-constexpr int kLandmarks = 95;
-
 Path pathOf(PointRange part) { return {kStandardFace.begin() + part.first, kStandardFace.begin() + part.end}; }
 
 // A part of the face with a rim of skin around it.
@@ -62,7 +60,7 @@ struct SkinTemplate {
 };
 
 bool isCertain(const Face& face, float leastConfidence) {
-  return face.landmarks >= kLandmarks && (face.confidences.empty() || face.confidence() >= leastConfidence);
+  return face.hasOutline() && (face.confidences.empty() || face.confidence() >= leastConfidence);
 }
 
 }  // namespace
@@ -89,7 +87,7 @@ Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, 
 void leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   static const SkinTemplate surroundings(drawSurroundings);
   for (const Face& face : faces) {
-    if (face.landmarks < kLandmarks) continue;
+    if (!face.hasOutline()) continue;
     const std::vector<OutlinePoint> points =
         meshPoints(face.outline(), frameWidth, frameHeight, mask.width, mask.height);
     PlacedMask placed;

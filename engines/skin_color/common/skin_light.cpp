@@ -52,7 +52,7 @@ float SkinLight::clearnessByEntropy() const {
 SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int frameWidth, int frameHeight) {
   std::vector<BelowChin> bodies;
   for (const Face& face : faces)
-    if (face.landmarks >= kContour.end) bodies.emplace_back(face.outline());
+    if (face.hasOutline()) bodies.emplace_back(face.outline());
 
   const MaskAxis across(mask.width, luma.width), down(mask.height, luma.height);
   const int stepX = std::max(luma.width / kSamples, 1), stepY = std::max(luma.height / kSamples, 1);

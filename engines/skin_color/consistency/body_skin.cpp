@@ -28,7 +28,7 @@ using Outlines = std::vector<FullOutline>;
 Outlines outlinesIn(const VBLK& mask, Faces faces, int frameWidth, int frameHeight) {
   Outlines outlines;
   for (const Face& face : faces) {
-    if (face.landmarks < kLandmarks) continue;
+    if (!face.hasOutline()) continue;
     FullOutline outline = fullOutline(face.outline());
     for (OutlinePoint& point : outline)
       point = {

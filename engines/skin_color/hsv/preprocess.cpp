@@ -162,8 +162,7 @@ Status measure(SkinColorHandle& handle, const VImage& frame, Faces faces, const 
 }  // namespace
 
 Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces, const VBLK* skin) {
-  constexpr int kLandmarks = 95;
-  if (std::ranges::any_of(faces, [](const Face& face) { return face.landmarks < kLandmarks; })) return Cause::kInvalid;
+  if (std::ranges::any_of(faces, [](const Face& face) { return !face.hasOutline(); })) return Cause::kInvalid;
   // What the photo before was corrected by is no wish for this one.
   const bool hasWishes = handle.pParam && (handle.isVideo || handle.pParam != &handle.ownParam);
   const SkinColorParam wanted = hasWishes ? *handle.pParam : kSkinColorDefaults;

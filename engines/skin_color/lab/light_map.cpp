@@ -65,10 +65,7 @@ struct LightTemplate {
   }
 };
 
-bool isFace(const Face& face) {
-  constexpr int kLandmarks = 95;
-  return face.landmarks >= kLandmarks && framesItsFeatures(face.outline());
-}
+bool isFace(const Face& face) { return face.hasOutline() && framesItsFeatures(face.outline()); }
 
 // A pixel on two faces belongs to the one that weighs more there.
 void add(const PlacedMask& light, const PlacedMask& weight, float zoom, ConstPlane most, SkinLightMap& map) {

@@ -17,7 +17,6 @@ namespace kelo {
 namespace {
 
 constexpr int kStates = SkinColorLabHandle::kStates;
-constexpr int kLandmarks = 95;
 
 struct SkinLevels {
   int64_t lightMap, lightness;
@@ -57,7 +56,7 @@ struct Frame {
   OwnedBlock skin;
   bool isVideo;
 
-  bool hasOutlines() const { return faces[0].landmarks >= kLandmarks; }
+  bool hasOutlines() const { return faces[0].hasOutline(); }
 };
 
 // Skin that the measurement may look at: that of the faces, as far as the given mask has it.
@@ -191,7 +190,7 @@ bool advanceVideo(bool hasFaces, SkinColorLabHandle& handle) {
 
 // Those with landmarks, which come first; without any, all of them, to serve by their boxes.
 Faces measurable(Faces faces) {
-  const auto end = std::ranges::find_if(faces, [](const Face& face) { return face.landmarks < kLandmarks; });
+  const auto end = std::ranges::find_if(faces, [](const Face& face) { return !face.hasOutline(); });
   return end == faces.begin() ? faces : Faces(faces.begin(), end);
 }
 

@@ -29,7 +29,7 @@ bool isInside(const VRECT& rect, int width, int height) {
 // The face with some room around it, most of it along the face's own height; never beyond the picture.
 VRECT fusedPart(const Face& face, const VRECT& rect) {
   constexpr float kClear = 0.5f;
-  if (face.confidence() < kClear || face.landmarks < 1) return rect;
+  if (face.confidence() < kClear || !face.hasOutline()) return rect;
   const VRECT box = boxOf(face.outline());
   const float upright = std::min(std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90, 1.0f);
   const auto room = [](float share, int size) {
@@ -246,7 +246,7 @@ class Fusion {
 // Brows and eyes, and what lies above them, keep half of the soften.
 void keepUpperFace(const Face& face, const VRECT& rect, const Plane& mask) {
   constexpr float kClear = 0.6f;
-  if (face.landmarks != kFacePoints || face.confidence() < kClear) return;
+  if (!face.hasIrises() || face.confidence() < kClear) return;
   const auto at = [&](int point) {
     return PointF{static_cast<float>(face.points[point].x - rect.left) * static_cast<float>(mask.width) /
                       static_cast<float>(widthOf(rect)),

@@ -38,7 +38,7 @@ FaceTemplate::FaceTemplate(const BoxMargins& margins, uint8_t outside, void (*dr
 
 Status FaceTemplate::lay(void* pool, const Face& face, int frameWidth, int frameHeight, const Plane& mask,
                          PlacedMask& out) const {
-  if (face.landmarks < kInnerLip.end || face.confidence() < kClear) return Cause::kInvalid;
+  if (!face.hasOutline() || face.confidence() < kClear) return Cause::kInvalid;
   std::vector<OutlinePoint> points = meshPoints(face.outline(), margins_);
   for (OutlinePoint& point : points) {
     point.x = static_cast<int>(int64_t{point.x} * mask.width / frameWidth);

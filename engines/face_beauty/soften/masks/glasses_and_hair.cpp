@@ -171,7 +171,7 @@ Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask
   constexpr int kSide = 512;  // at which textures are judged
   constexpr float kClear = 0.5f;
   for (const Face& face : faces) {
-    if (face.confidence() < kClear || face.landmarks < 1) continue;
+    if (face.confidence() < kClear || !face.hasOutline()) continue;
     // Most room along the face's own height, where hair and neck are.
     const float upright = std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90;
     const VRECT box = boxOf(face.outline());

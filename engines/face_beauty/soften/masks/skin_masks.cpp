@@ -258,7 +258,7 @@ Status makeBrightenMask(Scene& scene) {
   fillPlane(plane(*mask), 0);
   if (scene.faces().size() != 1) return {};
   const Face& face = scene.faces()[0];
-  if (face.landmarks != kFacePoints || face.confidence(6) < kClear || face.confidence(kLipsPart) < kClear) return {};
+  if (!face.hasIrises() || face.confidence(6) < kClear || face.confidence(kLipsPart) < kClear) return {};
   const PointF scale = {static_cast<float>(scene.width) / static_cast<float>(scene.image().i32Width),
                         static_cast<float>(scene.height) / static_cast<float>(scene.image().i32Height)};
   const auto at = [&](int point) {

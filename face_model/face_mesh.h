@@ -1,0 +1,47 @@
+// A head in three dimensions, as the face reconstruction fits it to a face of a photo. The engines' exported functions
+// make their own records of it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "imagelib/base/list.h"
+#include "imagelib/base/point.h"
+
+namespace kelo {
+
+struct Point3 {
+  float x = 0;
+  float y = 0;
+  float z = 0;
+};
+
+// Indices of vertices, counted from 1.
+using MeshTriangle = std::array<uint32_t, 3>;
+
+struct FaceMesh {
+  std::vector<Point3> vertices;  // of the head, in its own space
+  std::vector<Point3> normals;
+  std::vector<PointF> textureCoordinates;
+  std::vector<MeshTriangle> head;
+  std::vector<MeshTriangle> headRim;  // closes the head towards the picture around it
+  std::vector<MeshTriangle> face;     // the part that wears makeup
+  std::vector<MeshTriangle> faceRim;
+  std::vector<int32_t> landmarks;  // the vertex at each point of the outline
+
+  // From the head's space into the photo.
+  Point3 rotation;  // its length is the angle in radians
+  Point3 translation;
+  std::array<float, 12> projection = {};     // three rows of four; then divide by the last value
+  std::array<float, 6> imageTransform = {};  // two rows of three, after that
+
+  std::vector<Point3> contour;  // points around the face
+  std::vector<Point3> lashes;
+  std::vector<PointF> lashTextureCoordinates;
+};
+
+inline constexpr int kMaxFaceMeshes = 3;
+using FaceMeshes = List<FaceMesh, kMaxFaceMeshes>;
+
+}  // namespace kelo

@@ -1,0 +1,42 @@
+// The points of a face's outline by name. Left and right are the picture's.
+#pragma once
+
+namespace kelo {
+
+struct PointRange {
+  int first;
+  int end;
+};
+
+inline constexpr PointRange kContour = {0, 19};  // from the left temple over the chin to the right one
+inline constexpr PointRange kLeftBrow = {19, 29};
+inline constexpr PointRange kRightBrow = {29, 39};
+inline constexpr PointRange kLeftEye = {39, 51};
+inline constexpr PointRange kRightEye = {51, 63};
+inline constexpr PointRange kNose = {63, 75};
+inline constexpr PointRange kOuterLip = {75, 87};
+inline constexpr PointRange kInnerLip = {87, 95};  // upper edge from left to right, lower edge back
+inline constexpr PointRange kLeftIris = {95, 98};  // left edge, centre, right edge
+inline constexpr PointRange kRightIris = {98, 101};
+
+inline constexpr int kChin = 9;
+inline constexpr int kLeftPupil = 96;
+inline constexpr int kRightPupil = 99;
+inline constexpr int kNoseRoot = 101;
+inline constexpr int kNoseTip = 102;
+
+// The two outlines that the library knows: the short one ends with the lips.
+inline constexpr int kShortOutline = kInnerLip.end;
+inline constexpr int kFacePoints = 103;
+// Points over the forehead, which may follow the whole outline: 11 along the hairline, 13 over the top of the skull.
+inline constexpr PointRange kHeadTop = {kFacePoints, kFacePoints + 24};
+
+constexpr bool isOutline(int points) { return points == kShortOutline || points == kFacePoints; }
+
+// How many of a face's points have names; none in a list of any other length.
+constexpr int namedPoints(int points) {
+  if (points >= kFacePoints) return kFacePoints;
+  return isOutline(points) ? points : 0;
+}
+
+}  // namespace kelo

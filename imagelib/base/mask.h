@@ -1,0 +1,19 @@
+// A mask that knows what it shows.
+#pragma once
+
+#include <cstdint>
+
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+
+// Of any size, over a part of the frame. Somebody else owns its samples.
+struct Mask {
+  ConstPlane samples;   // none when nobody looked
+  VRECT area = {};      // what it covers; empty: the whole frame
+  uint8_t subject = 0;  // the sample value on what it names, 0 or 255
+
+  explicit operator bool() const { return samples.data != nullptr; }
+};
+
+}  // namespace kelo
