@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "imagelib/base/landmarks.h"
 #include "imagelib/base/result.h"
 #include "kelo/color.h"
 #include "kelo/outline.h"
