@@ -1,12 +1,9 @@
 #include "engines/face_beauty/soften/band.h"
 
-#include <algorithm>
-
-#include "engines/face_beauty/soften/level_steps.h"
+#include "engines/face_beauty/soften/details.h"
 #include "engines/face_beauty/soften/light/spots.h"
 #include "engines/face_beauty/soften/light/texture.h"
-#include "imagelib/filters/guided_filter.h"
-#include "imagelib/filters/nonlocal_means.h"
+#include "engines/face_beauty/soften/stages.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -25,84 +22,97 @@ void VBlendBlkByMask(const Plane& changed, const VBLK& mask, const LevelWindow& 
   }
 }
 
-// Runs change(copy) on a copy of the window, which then replaces it as far as the mask says.
-template <class Change>
-Status changeUnder(const SoftenFrame& frame, int level, const VBLK& mask, const LevelWindow& window, Change&& change) {
-  OwnedBlock memory;
-  Status status = memory.create(frame.pool(), window.pixels.width, window.pixels.height);
-  KELO_RETURN_IF_ERROR(status);
-  LevelWindow copy = window;
-  copy.pixels = plane(*memory);
-  copyPlane<uint8_t>(window.pixels, copy.pixels);
-  status = change(copy);
-  if (status.ok()) status = keepTexture(frame.pool(), window.pixels, copy.pixels, frame.keptTexture(level));
-  if (status.ok()) VBlendBlkByMask(copy.pixels, mask, window);
-  return status;
-}
+// The main processor.
+class BandWorker final : public SoftenWorker {
+ public:
+  BandWorker(const SoftenFrame& frame, const SoftenColors& colors, const BandPlace& place, BandPyramid& luma,
+             BandPyramid& u, BandPyramid& v)
+      : frame_(frame), colors_(colors), place_(place), luma_(luma), u_(u), v_(v) {}
+
+  Status sharpen(int level, int strength) override {
+    kelo::sharpen(frame_, strength, luma_.detail(level));
+    return {};
+  }
+  Status fadeBlackHeads(int level, int percent) override {
+    kelo::fadeBlackHeads(*frame_.masks.mskBlackHead, percent, luma_.detail(level));
+    return {};
+  }
+  Status addTexture(int level) override { return kelo::addTexture(frame_, level, luma_.detail(level)); }
+
+  Status update(int level) override {
+    luma_.update(level);
+    if (colors_.levels() != 0 && level >= kChromaLevel) u_.update(level), v_.update(level);
+    return {};
+  }
+
+  Status evenTexture(int level, const LevelWindow& window) override {
+    return evenCoarseTexture(frame_.pool(), luma_.window(level, window), *frame_.masks.mskSkin,
+                             *frame_.masks.mskSkinQuality, frame_.param.noiseLut);
+  }
+  Status evenSpots(int level, const LevelWindow& window, int strength) override {
+    return changeSkin(level, window, [&](const LevelWindow& copy) {
+      return CFLightCurvePorcess(frame_.pool(), copy, *frame_.masks.mskCF, *frame_.masks.mskCFInside, frame_.curves,
+                                 strength);
+    });
+  }
+  Status correctColors(int level, const LevelWindow& window) override {
+    const auto pixels = [&](const BandPyramid& channel) { return channel.window(level, window).pixels; };
+    return colors_.process(frame_, level, window, {pixels(luma_), pixels(u_), pixels(v_)});
+  }
+
+  Status filterNonLocal(int level, const LevelWindow& window, const NonLocalMeans& how) override {
+    const Plane block = luma_.block(level), pixels = luma_.window(level, window).pixels;
+    const int left = window.margin, top = place_.firstRow(level, window);
+    OwnedBlock weights, before;
+    KELO_RETURN_IF_ERROR(weights.create(frame_.pool(), pixels.width, pixels.height));
+    KELO_RETURN_IF_ERROR(before.create(frame_.pool(), pixels.width, pixels.height));
+    copyWeights(frame_.skinMask(level), window, plane(*weights));
+    copyPlane<uint8_t>(pixels, plane(*before));
+    KELO_RETURN_IF_ERROR(kelo::filterNonLocal(
+        frame_.pool(), {}, block, {left, top, left + pixels.width, top + pixels.height}, how, weights.get()));
+    return keepTexture(frame_.pool(), plane(*before), pixels, frame_.keptTexture(level));
+  }
+  Status filterGuided(int level, const LevelWindow& window, const GuidedFilter& how) override {
+    return changeSkin(level, window,
+                      [&](const LevelWindow& copy) { return kelo::filterGuided({}, copy.pixels, copy.pixels, how); });
+  }
+
+ private:
+  // Runs change(copy) on a copy of a window, which then replaces it as far as the skin's mask says.
+  template <class Change>
+  Status changeSkin(int level, const LevelWindow& place, Change&& change) {
+    const LevelWindow window = luma_.window(level, place);
+    OwnedBlock memory;
+    KELO_RETURN_IF_ERROR(memory.create(frame_.pool(), window.pixels.width, window.pixels.height));
+    LevelWindow copy = window;
+    copy.pixels = plane(*memory);
+    copyPlane<uint8_t>(window.pixels, copy.pixels);
+    KELO_RETURN_IF_ERROR(change(copy));
+    KELO_RETURN_IF_ERROR(keepTexture(frame_.pool(), window.pixels, copy.pixels, frame_.keptTexture(level)));
+    VBlendBlkByMask(copy.pixels, frame_.skinMask(level), window);
+    return {};
+  }
+
+  const SoftenFrame& frame_;
+  const SoftenColors& colors_;
+  const BandPlace& place_;
+  BandPyramid &luma_, &u_, &v_;
+};
 
 }  // namespace
 
-Status SoftenBand::evenLight(const SoftenFrame& frame, int level) {
-  const LevelWindow window = lightWindow(frame, level, luma_.window(level));
-  if (const Status status = evenTexture(frame, level, window); !status.ok() || frame.param.cfLevel[level] < 1)
-    return status;
-  return changeUnder(frame, level, skinMask(frame, level), window, [&](const LevelWindow& copy) {
-    return CFLightCurvePorcess(frame.pool(), copy, *frame.masks.mskCF, *frame.masks.mskCFInside, frame.curves,
-                               frame.param.cfLevel[level]);
-  });
-}
-
-Status SoftenBand::filter(const SoftenFrame& frame, int level) {
-  const LevelWindow own = luma_.window(level);
-  const VBLK& mask = skinMask(frame, level);
-  if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame.param, level)) {
-    const int size = frame.keptTexture(level);
-    const LevelWindow window = own.withRows(KeptTexture::reach(size), how->blockSize);
-    const auto [width, height] = std::pair(window.pixels.width, window.pixels.height);
-    OwnedBlock weights, before;
-    Status status = weights.create(frame.pool(), width, height);
-    if (status.ok()) status = before.create(frame.pool(), width, height);
-    KELO_RETURN_IF_ERROR(status);
-    copyWeights(mask, window, plane(*weights));
-    copyPlane<uint8_t>(window.pixels, plane(*before));
-    const int left = own.margin, top = own.margin + window.top - own.top;
-    status = filterNonLocal(frame.pool(), {}, luma_.block(level), {left, top, left + width, top + height}, *how,
-                            weights.get());
-    if (status.ok()) status = keepTexture(frame.pool(), plane(*before), window.pixels, size);
-    KELO_RETURN_IF_ERROR(status);
-  }
-  const std::optional<GuidedStep> guided = guidedFilter(frame, level, own);
-  if (!guided) return {};
-  return changeUnder(frame, level, mask, guided->window,
-                     [&](const LevelWindow& copy) { return filterGuided({}, copy.pixels, copy.pixels, guided->how); });
-}
-
 Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect) {
   const VImage& image = frame.image();
-  const SkinSoftenParam& param = frame.param;
-  place_ = {rect, image.i32Width, image.i32Height, param.customPyramid};
+  const BandPlace place = {rect, image.i32Width, image.i32Height, frame.param.customPyramid};
   hasChroma_ = colors.levels() != 0;
-
-  Status status = luma_.read(frame.pool(), place_, plane(image, 0), 1, 0);
-  const Plane chroma = plane(image, 1);
-  if (hasChroma_ && status.ok()) status = v_.read(frame.pool(), place_, chroma, 2, kChromaLevel);
-  if (hasChroma_ && status.ok())
-    status =
-        u_.read(frame.pool(), place_, {chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
-
-  const int coarsest = param.customPyramid - 1;
-  for (int i = 0; i < coarsest && status.ok(); ++i) status = changeDetails(frame, i, luma_.detail(i));
-  for (int i = coarsest; i >= 0 && status.ok(); --i) {
-    if (i < coarsest) {
-      luma_.update(i);
-      if (hasChroma_ && i >= kChromaLevel) u_.update(i), v_.update(i);
-    }
-    status = evenLight(frame, i);
-    if (status.ok() && colors.levels() >> i & 1)
-      status = processColors(frame, colors, i, {luma_.window(i), u_.window(i), v_.window(i)});
-    if (status.ok()) status = filter(frame, i);
+  KELO_RETURN_IF_ERROR(luma_.read(frame.pool(), place, plane(image, 0), 1, 0));
+  if (hasChroma_) {
+    const Plane v = plane(image, 1), u = {v.data + 1, v.width, v.height, v.pitch};
+    KELO_RETURN_IF_ERROR(v_.read(frame.pool(), place, v, 2, kChromaLevel));
+    KELO_RETURN_IF_ERROR(u_.read(frame.pool(), place, u, 2, kChromaLevel));
   }
-  return status;
+  BandWorker worker(frame, colors, place, luma_, u_, v_);
+  return runStages(frame, colors, place, worker);
 }
 
 void SoftenBand::write(const VImage& image) const {

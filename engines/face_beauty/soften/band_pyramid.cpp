@@ -31,10 +31,13 @@ LevelWindow BandPlace::window(int level) const {
           .margin = margin() >> level};
 }
 
-LevelWindow BandPlace::window(int level, const Plane& block) const {
-  LevelWindow window = this->window(level);
-  window.pixels = block.part(window.margin, window.margin, window.pixels.width, window.pixels.height);
+LevelWindow BandPlace::window(int level, LevelWindow window, const Plane& block) const {
+  window.pixels = block.part(window.margin, firstRow(level, window), window.pixels.width, window.pixels.height);
   return window;
+}
+
+int BandPlace::firstRow(int level, const LevelWindow& window) const {
+  return window.margin + window.top - (rect.top >> level);
 }
 
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {

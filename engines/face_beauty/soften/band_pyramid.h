@@ -21,9 +21,11 @@ struct BandPlace {
   // The size of a level with its margin.
   int blockWidth(int level) const;
   int blockHeight(int level) const;
-  // The part itself on a level: where it is, and with its pixels in that level's block.
+  // The part itself on a level, without its pixels.
   LevelWindow window(int level) const;
-  LevelWindow window(int level, const Plane& block) const;
+  // A window on a level with its pixels in that level's block.
+  LevelWindow window(int level, LevelWindow window, const Plane& block) const;
+  int firstRow(int level, const LevelWindow& window) const;  // in the block
 };
 
 // Fills the block of level `first` from a plane of the frame in that level's size, whose samples lie `step` bytes
@@ -62,8 +64,9 @@ class BandPyramid {
   // The plane is the frame's, as readBlock() takes it.
   Status read(void* pool, const BandPlace& place, ConstPlane frame, int step, int first);
 
-  // The band's own pixels on a level.
-  LevelWindow window(int level) const { return place_.window(level, plane(*levels_[level])); }
+  // The band's own pixels on a level, or another window's.
+  LevelWindow window(int level) const { return window(level, place_.window(level)); }
+  LevelWindow window(int level, const LevelWindow& where) const { return place_.window(level, where, block(level)); }
   // These with their margin.
   Plane block(int level) const { return plane(*levels_[level]); }
   // Takes over to a level what has changed on the next coarser one.

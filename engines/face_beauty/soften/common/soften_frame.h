@@ -44,6 +44,7 @@ struct SoftenFrame {
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
+  const VBLK& skinMask(int level) const { return level < param.customPyramid / 2 ? *masks.mskSkin : *masks.mskSkinL; }
   // The size up to which texture stays, in pixels of a level.
   int keptTexture(int level) const { return static_cast<int>(pores / static_cast<float>(1 << level) + 0.5f); }
 };

@@ -38,12 +38,8 @@ CommandsCL::CommandsCL(SkinSoftenCL& processor) : processor_(processor), lock_(p
   if (processor.kernels_.empty()) status_ = Cause::kWrongState;
 }
 
-void CommandsCL::fail(const Status& status, const char* function) {
-  if (ok()) status_ = beautyLog.failure(function, status);
-}
-
 void CommandsCL::fail(cl_int code, const char* function) {
-  fail(code == CL_SUCCESS ? Cause::kFailed : Status::ofLibrary(code), function);
+  if (ok()) status_ = beautyLog.failure(function, code == CL_SUCCESS ? Cause::kFailed : Status::ofLibrary(code));
 }
 
 void CommandsCL::finish() {

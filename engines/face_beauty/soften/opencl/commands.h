@@ -81,8 +81,6 @@ class CommandsCL {
   }
   // Waits for all of it, and fails when any of it has.
   void finish();
-  // Of work that was done elsewhere.
-  void fail(const Status& status, const char* function);
 
   // As much as fits into the smaller one.
   void copy(const ImageCL& from, PointCL fromCorner, const ImageCL& to, PointCL toCorner);

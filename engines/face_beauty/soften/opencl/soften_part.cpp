@@ -1,11 +1,13 @@
 #include "engines/face_beauty/soften/opencl/soften_part.h"
 
-#include <algorithm>
 #include <array>
+#include <utility>
 
-#include "engines/face_beauty/soften/level_steps.h"
+#include "engines/face_beauty/soften/details.h"
+#include "engines/face_beauty/soften/light/texture.h"
 #include "engines/face_beauty/soften/opencl/colours.h"
 #include "engines/face_beauty/soften/opencl/stages.h"
+#include "engines/face_beauty/soften/stages.h"
 
 namespace kelo {
 namespace {
@@ -36,7 +38,8 @@ class PyramidCL {
   std::array<ImageCL, kMaxPyramidLevels> levels_, before_;
 };
 
-class SoftenPart {
+// The graphics processor. Stages without kernels are the main processor's, on levels that are mapped meanwhile.
+class SoftenPart final : public SoftenWorker {
  public:
   SoftenPart(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect)
       : commands_(processor),
@@ -46,18 +49,65 @@ class SoftenPart {
 
   Status soften() {
     read();
-    const int coarsest = place_.levels - 1;
-    for (int i = 0; i < coarsest; ++i) improveDetails(i);
-    for (int i = coarsest; i >= 0; --i) {
-      if (i < coarsest) {
-        luma_.update(i);
-        if (hasChroma() && i >= kChromaLevel) u_.update(i), v_.update(i);
-      }
-      evenLight(i);
-      correctColors(i);
-      filter(i);
-    }
-    return write();
+    const Status status = runStages(frame_, colors_, place_, *this);
+    return status.ok() ? write() : status;
+  }
+
+  Status sharpen(int level, int strength) override {
+    DetailChange change = {.sharpenLevel = strength};
+    if (frame_.param.sharpenMode != 1) change.isProtected = ownWeights(level, *frame_.masks.mskSkinForAI);
+    return changeDetails(level, std::move(change));
+  }
+  Status fadeBlackHeads(int level, int percent) override {
+    return changeDetails(level, {.fading = percent, .blackHeads = ownWeights(level, *frame_.masks.mskBlackHead)});
+  }
+  Status addTexture(int level) override {
+    const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
+    const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
+    if (!commands_.ok()) return commands_.status();
+    return kelo::addTexture(frame_, level, {place_.window(level, place_.window(level), *fine), *coarse});
+  }
+
+  Status update(int level) override {
+    luma_.update(level);
+    if (hasChroma() && level >= kChromaLevel) u_.update(level), v_.update(level);
+    return commands_.status();
+  }
+
+  Status evenTexture(int level, const LevelWindow& window) override {
+    const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
+    if (!commands_.ok()) return commands_.status();
+    return evenCoarseTexture(frame_.pool(), place_.window(level, window, *luma), *frame_.masks.mskSkin,
+                             *frame_.masks.mskSkinQuality, frame_.param.noiseLut);
+  }
+  Status evenSpots(int level, const LevelWindow& window, int strength) override {
+    return changeSkin(level, window, [&](const ImageCL& copy) {
+      kelo::evenSpots(commands_, window, copy, {spots_, spotSkin_}, frame_.curves, strength);
+    });
+  }
+
+  Status correctColors(int level, const LevelWindow& window) override {
+    if (level != kChromaLevel && !colors_.inLab()) return correctInHsv(level, window);
+    const PointCL corner = cornerOf(level, window);
+    const YuvCL yuv = createYuv(commands_, window.pixels.width, window.pixels.height);
+    commands_.copy(luma_[level], corner, yuv.y, {});
+    commands_.copy(u_[level], corner, yuv.u, {});
+    commands_.copy(v_[level], corner, yuv.v, {});
+    if (level == kChromaLevel && colors_.flare().strength > 0) removeFlare(commands_, colors_.flare(), yuv);
+    if (level != kChromaLevel || colors_.blotchFilter(frame_.param, level)) correctInLab(level, window, yuv);
+    commands_.copy(yuv.y, {}, luma_[level], corner);
+    commands_.copy(yuv.u, {}, u_[level], corner);
+    commands_.copy(yuv.v, {}, v_[level], corner);
+    return commands_.status();
+  }
+
+  Status filterNonLocal(int level, const LevelWindow& window, const NonLocalMeans& how) override {
+    kelo::filterNonLocal(commands_, luma_[level], cornerOf(level, window), weightsOf(commands_, skinAt(level), window),
+                         how, frame_.keptTexture(level));
+    return commands_.status();
+  }
+  Status filterGuided(int level, const LevelWindow& window, const GuidedFilter& how) override {
+    return changeSkin(level, window, [&](const ImageCL& copy) { kelo::filterGuided(commands_, copy, how); });
   }
 
  private:
@@ -80,45 +130,12 @@ class SoftenPart {
     spotSkin_ = commands_.upload(plane(*masks.mskCFInside));
   }
 
-  // Steps without kernels, on levels that are mapped meanwhile.
-  template <class Step>
-  void onMainProcessor(Step&& step) {
-    if (!commands_.ok()) return;
-    if (const Status status = step(); !status.ok()) commands_.fail(status, "SkinSoftenCL_process");
+  ImageCL ownWeights(int level, const VBLK& mask) {
+    return weightsOf(commands_, commands_.upload(plane(mask)), place_.window(level));
   }
-
-  void improveDetails(int level) {
-    const SkinSoftenParam& param = frame_.param;
-    const LevelWindow own = place_.window(level);
-    DetailChange change = {.sharpenLevel = std::max(param.sharpenLevel[level], 0),
-                           .fading = blackHeadStrength(param, level)};
-    if (change.sharpenLevel > 0 || change.fading > 0) {
-      if (change.sharpenLevel > 0 && param.sharpenMode != 1)
-        change.isProtected = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskSkinForAI)), own);
-      if (change.fading > 0)
-        change.blackHeads = weightsOf(commands_, commands_.upload(plane(*frame_.masks.mskBlackHead)), own);
-      changeDetails(commands_, luma_[level], luma_[level + 1], own, std::move(change));
-    }
-    if (!addsTexture(param, level)) return;
-    const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
-    const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
-    onMainProcessor([&] { return addTexture(frame_, level, {place_.window(level, *fine), *coarse}); });
-  }
-
-  void correctColors(int level) {
-    if (!(colors_.levels() >> level & 1)) return;
-    if (level != kChromaLevel && !colors_.inLab()) return correctInHsv(level);
-    const LevelWindow window = colorWindow(frame_.param, level, place_.window(level));
-    const PointCL corner = cornerOf(level, window);
-    const YuvCL yuv = createYuv(commands_, window.pixels.width, window.pixels.height);
-    commands_.copy(luma_[level], corner, yuv.y, {});
-    commands_.copy(u_[level], corner, yuv.u, {});
-    commands_.copy(v_[level], corner, yuv.v, {});
-    if (level == kChromaLevel && colors_.flare().strength > 0) removeFlare(commands_, colors_.flare(), yuv);
-    if (level != kChromaLevel || colors_.blotchFilter(frame_.param, level)) correctInLab(level, window, yuv);
-    commands_.copy(yuv.y, {}, luma_[level], corner);
-    commands_.copy(yuv.u, {}, u_[level], corner);
-    commands_.copy(yuv.v, {}, v_[level], corner);
+  Status changeDetails(int level, DetailChange change) {
+    kelo::changeDetails(commands_, luma_[level], luma_[level + 1], place_.window(level), std::move(change));
+    return commands_.status();
   }
 
   void correctInLab(int level, const LevelWindow& window, const YuvCL& yuv) {
@@ -138,23 +155,22 @@ class SoftenPart {
     applyChange(commands_, before, after, yuv);
   }
 
-  void correctInHsv(int level) {
+  Status correctInHsv(int level, const LevelWindow& window) {
     const MappedCL<uint8_t> luma(commands_, luma_[level], kChange), u(commands_, u_[level], kChange),
         v(commands_, v_[level], kChange);
-    onMainProcessor([&] {
-      return processColors(frame_, colors_, level,
-                           {place_.window(level, *luma), place_.window(level, *u), place_.window(level, *v)});
-    });
+    if (!commands_.ok()) return commands_.status();
+    const auto pixels = [&](const Plane& block) { return place_.window(level, window, block).pixels; };
+    return colors_.process(frame_, level, window, {pixels(*luma), pixels(*u), pixels(*v)});
   }
 
   // Of a window in the level's image.
   PointCL cornerOf(int level, const LevelWindow& window) const {
-    return {window.margin, window.margin + window.top - place_.window(level).top};
+    return {window.margin, place_.firstRow(level, window)};
   }
 
   // Runs change(copy) on a copy of a window, which then replaces it as far as the skin's mask says.
   template <class Change>
-  void changeUnderSkin(int level, const LevelWindow& window, Change&& change) {
+  Status changeSkin(int level, const LevelWindow& window, Change&& change) {
     const ImageCL& luma = luma_[level];
     const ImageCL copy = commands_.create(SamplesCL::kBytes, window.pixels.width, window.pixels.height);
     const PointCL corner = cornerOf(level, window);
@@ -162,46 +178,28 @@ class SoftenPart {
     change(copy);
     keepTexture(commands_, luma, corner, copy, frame_.keptTexture(level));
     commands_.run("mask_blend", copy, copy, weightsOf(commands_, skinAt(level), window), luma, corner);
-  }
-
-  void evenLight(int level) {
-    const LevelWindow window = lightWindow(frame_, level, place_.window(level));
-    if (evensTexture(frame_.param, level)) {
-      const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
-      onMainProcessor(
-          [&] { return evenTexture(frame_, level, lightWindow(frame_, level, place_.window(level, *luma))); });
-    }
-    if (const int strength = frame_.param.cfLevel[level]; strength > 0)
-      changeUnderSkin(level, window, [&](const ImageCL& copy) {
-        evenSpots(commands_, window, copy, {spots_, spotSkin_}, frame_.curves, strength);
-      });
-  }
-
-  void filter(int level) {
-    const LevelWindow own = place_.window(level);
-    if (const std::optional<NonLocalMeans> how = nonLocalFilter(frame_.param, level))
-      filterNonLocal(commands_, luma_[level], {own.margin, own.margin}, weightsOf(commands_, skinAt(level), own), *how,
-                     frame_.keptTexture(level));
-    if (const std::optional<GuidedStep> guided = guidedFilter(frame_, level, own))
-      changeUnderSkin(level, guided->window, [&](const ImageCL& copy) { filterGuided(commands_, copy, guided->how); });
+    return commands_.status();
   }
 
   const ImageCL& skinAt(int level) const {
-    return &skinMask(frame_, level) == frame_.masks.mskSkin.get() ? skin_ : coarseSkin_;
+    return &frame_.skinMask(level) == frame_.masks.mskSkin.get() ? skin_ : coarseSkin_;
   }
 
   // Once all is mapped, nothing can fail any more that counts.
   Status write() {
     commands_.finish();
     const MappedCL<uint8_t> luma(commands_, luma_[0], CL_MAP_READ);
+    const auto own = [this](int level, const Plane& block) {
+      return place_.window(level, place_.window(level), block);
+    };
     if (!hasChroma()) {
-      if (commands_.ok()) writeLuma(place_.window(0, *luma), frame_.image());
+      if (commands_.ok()) writeLuma(own(0, *luma), frame_.image());
       return commands_.status();
     }
     const MappedCL<uint8_t> u(commands_, u_[kChromaLevel], CL_MAP_READ), v(commands_, v_[kChromaLevel], CL_MAP_READ);
     if (commands_.ok()) {
-      writeLuma(place_.window(0, *luma), frame_.image());
-      writeChroma(place_.window(kChromaLevel, *u), place_.window(kChromaLevel, *v), frame_.image());
+      writeLuma(own(0, *luma), frame_.image());
+      writeChroma(own(kChromaLevel, *u), own(kChromaLevel, *v), frame_.image());
     }
     return commands_.status();
   }
