@@ -14,6 +14,7 @@ struct Mask {
   uint8_t subject = 0;  // the sample value on what it names, 0 or 255
 
   explicit operator bool() const { return samples.data != nullptr; }
+  bool coversFrame() const { return area.left >= area.right || area.top >= area.bottom; }
 };
 
 }  // namespace kelo

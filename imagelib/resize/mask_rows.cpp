@@ -4,8 +4,8 @@
 
 namespace kelo {
 
-MaskRows::MaskRows(const VBLK& mask, const FramePart& part)
-    : mask_(plane(mask)),
+MaskRows::MaskRows(ConstPlane mask, const FramePart& part)
+    : mask_(mask),
       top_(part.top),
       frameHeight_(part.frameHeight),
       width_(part.width),
@@ -28,12 +28,13 @@ void MaskRows::enlarge(int maskRow, uint8_t* line) const {
 const uint8_t* MaskRows::row(int y) {
   const auto [upper, lower, weight] = down_(std::clamp(top_ + y, 0, frameHeight_ - 1));
   lines_.moveTo(upper, lower, [this](int maskRow, uint8_t* line) { enlarge(maskRow, line); });
-  uint8_t* out = memory_.data() + 2 * width_;
-  const uint8_t* above = lines_.upper();
-  const uint8_t* below = lines_.lower();
-  int any = 0;
-  for (int x = 0; x < width_; ++x) {
-    out[x] = static_cast<uint8_t>((above[x] * (256 - weight) + below[x] * weight + 128) >> 8);
+  uint8_t* __restrict out = memory_.data() + 2 * width_;
+  const uint8_t* __restrict above = lines_.upper();
+  const uint8_t* __restrict below = lines_.lower();
+  const int width = width_;
+  uint8_t any = 0;
+  for (int x = 0; x < width; ++x) {
+    out[x] = static_cast<uint16_t>(above[x] * (256 - weight) + below[x] * weight + 128) >> 8;
     any |= out[x];
   }
   return any ? out : nullptr;

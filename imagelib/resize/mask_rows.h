@@ -17,7 +17,8 @@ struct FramePart {
 // in a large picture. Beyond the frame its edge goes on.
 class MaskRows {
  public:
-  MaskRows(const VBLK& mask, const FramePart& part);
+  MaskRows(ConstPlane mask, const FramePart& part);
+  MaskRows(const VBLK& mask, const FramePart& part) : MaskRows(plane(mask), part) {}
 
   // Of the part's row y, one weight a pixel; stays until the next call. Null where all of them are 0.
   const uint8_t* row(int y);
