@@ -59,9 +59,7 @@ void tune(const SkinColorHandle& handle, const SkinColorParam& wanted, const VIm
 class EnlargedRows {
  public:
   EnlargedRows(ConstPlane small, int width, int height)
-      : rows_({const_cast<uint8_t*>(small.data), static_cast<int32_t>(small.pitch), small.width, small.height},
-              {.width = width, .frameWidth = width, .frameHeight = height}),
-        black_(width) {}
+      : rows_(small, {.width = width, .frameWidth = width, .frameHeight = height}), black_(width) {}
   const uint8_t* row(int y) {
     const uint8_t* row = rows_.row(y);
     return row ? row : black_.data();
