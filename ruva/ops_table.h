@@ -23,18 +23,32 @@ struct pool_param {
   int32_t pad_top = 0, pad_left = 0, pad_bottom = 0, pad_right = 0;
 };
 
-// Functions that compute a layer; null where a back end has none. They read the input as codes in `quant` and write the
-// output, whose shape is set, as codes in `next_quant`. No memory left is a std::bad_alloc.
+// How a back end computes: in which order of the elements, and on which threads.
+struct OpsContext {
+  tensor_format format;
+  Threads threads;
+};
+
+// One function for each kind of layer, null where a back end has none. They read codes in the input's `quant` and write
+// the output, whose shape is set, as codes in its `next_quant`. No memory left is a std::bad_alloc.
 struct ops_table {
-  Status (*data)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale);
-  Status (*conv)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias, const conv_param&);
-  Status (*relu)(Threads, _vtensor_& input, _vtensor_& output);
-  Status (*maxpooling)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_* index, const pool_param&);
-  Status (*softmax)(Threads, _vtensor_& input, _vtensor_& output);
-  Status (*deconv)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias,
+  Status (*data)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale);
+  Status (*conv)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias,
+                 const conv_param&);
+  Status (*relu)(const OpsContext&, _vtensor_& input, _vtensor_& output);
+  Status (*maxpooling)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_* index, const pool_param&);
+  Status (*softmax)(const OpsContext&, _vtensor_& input, _vtensor_& output);
+  Status (*deconv)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias,
                    const conv_param&);
-  Status (*unpooling)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_& index);
-  Status (*innerproduct)(Threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias);
+  Status (*unpooling)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& index);
+  Status (*innerproduct)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias);
+};
+
+struct BackEnd {
+  const char* name;
+  int32_t spec;  // how the texts that assign layers call it
+  tensor_format format;
+  const ops_table* ops;
 };
 
 }  // namespace kelo

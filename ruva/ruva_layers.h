@@ -16,12 +16,20 @@ Status ops_data(std::string_view layer, ruva_net& net, _vtensor_& input, _vtenso
 Status ops_conv(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
                 _vtensor_* bias, const conv_param& param);
 
+// A transposed convolution. Weights are (input channels, output channels of a group, kernel height, kernel width)
+// codes. The bias may be null; it holds a code for each output channel, in the output's quantisation.
+Status ops_deconv(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
+                  _vtensor_* bias, const conv_param& param);
+
 // May work in place.
 Status ops_relu(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output);
 
 // The index may be null; it receives where in its plane each maximum stood.
 Status ops_maxpooling(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output, _vtensor_* index,
                       const pool_param& param);
+
+// Puts codes back to where the index says that they stood, and the zero point everywhere else.
+Status ops_unpooling(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output, _vtensor_& index);
 
 // Keeps the order of the codes and so the largest one, which is all that a class needs: the output is the input.
 Status ops_softmax(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output);

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
@@ -15,30 +16,29 @@
 
 namespace kelo {
 
-// One at a time may run on it.
+// For one thread at a time.
 class ruva_net {
  public:
-  // Starts the back ends of a filter such as "lowp|LOWP". The first of them runs the layers that have no spec.
-  Status impl_init(std::string_view filter, int32_t threads);
+  // Takes the back ends that a filter such as "lowp|LOWP" names. The first of them runs the layers that nobody assigns.
+  Status impl_init(std::string_view filter, int32_t nthread);
 
-  // Says which back end runs a layer, in lines of "LAYER:SPEC": 4 is "lowp", 12 is "LOWP".
+  // Assigns layers to back ends in lines of "LAYER:SPEC": 4 is "lowp", 12 is "LOWP".
   void parse_ops_spec(std::string_view text);
 
-  // Runs a network without computing: fails when some layer can't run here.
+  // Runs a network without computing anything. Fails when one of its layers can't run.
   Status prepare(const std::function<Status()>& forward);
 
   bool skip_compute() const { return skipCompute_; }
   Threads threads() const { return pool_.get(); }
-  const ops_table* opsOf(std::string_view layer) const;  // null when its back end wasn't started
+  const BackEnd* backEndOf(std::string_view layer) const;  // null when it wasn't taken
 
  private:
   struct Destroy {
     void operator()(vthreadpool_handle* pool) const { vthreadpool_destroy(pool); }
   };
 
-  std::map<int32_t, const ops_table*> backEnds_;  // by spec
+  std::vector<const BackEnd*> backEnds_;
   std::map<std::string, int32_t, std::less<>> layerSpecs_;
-  int32_t defaultSpec_ = 0;
   std::unique_ptr<vthreadpool_handle, Destroy> pool_;
   bool skipCompute_ = false;
 };

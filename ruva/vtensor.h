@@ -34,6 +34,7 @@ class _vtensor_ {
       : n(n), c(c), h(h), w(w), quant(quant), values_(values), held_(count()), type_(kType<T>), format_(format) {}
 
   int64_t count() const { return int64_t{n} * c * h * w; }
+  tensor_format format() const { return format_; }  // in which the values are there already
 
   // The values in this order. Pointers that were given out before are no longer good. Throws std::logic_error when the
   // tensor has no values, and std::bad_alloc when there is no memory to convert them.

@@ -1,0 +1,52 @@
+#include "ruva/lowp/depthwise.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "ruva/lowp/padded_images.h"
+
+namespace kelo {
+namespace {
+
+// Adds what one tap of the kernel sees at a pixel, where each input channel serves `multiplier` output channels.
+void addTap(const uint8_t* pixel, int zero, const int16_t* weights, int channels, int multiplier, int32_t* sums) {
+  if (multiplier == 1) {
+    for (int channel = 0; channel < channels; ++channel) sums[channel] += (pixel[channel] - zero) * weights[channel];
+    return;
+  }
+  for (int channel = 0; channel < channels; ++channel, weights += multiplier, sums += multiplier)
+    for (int i = 0; i < multiplier; ++i) sums[i] += (pixel[channel] - zero) * weights[i];
+}
+
+}  // namespace
+
+void depthwise_u8(Threads threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, const int32_t* bias,
+                  const FixedPointScale& scale, const conv_param& param) {
+  const int zero = input.quant.zero_point;
+  const PaddedImages images(input.u8(FMT_NHWC), input.n, input.h, input.w, input.c, param, static_cast<uint8_t>(zero));
+  const uint8_t* const codes = weights.u8(FMT_CHWN);
+  std::vector<int16_t> taps(static_cast<size_t>(weights.count()));
+  std::transform(codes, codes + taps.size(), taps.begin(),
+                 [&](uint8_t code) { return static_cast<int16_t>(code - weights.quant.zero_point); });
+  uint8_t* const out = output.new_u8(FMT_NHWC);
+
+  parallelRows(threads, output.n * output.h, 1, [&](int first, int end) {
+    std::vector<int32_t> sums(static_cast<size_t>(output.c));
+    uint8_t* pixel = out + int64_t{first} * output.w * output.c;
+    for (int row = first; row < end; ++row) {
+      const int image = row / output.h, y = row % output.h * param.stride_h;
+      for (int x = 0; x < output.w; ++x, pixel += output.c) {
+        std::copy_n(bias, output.c, sums.data());
+        const int16_t* tap = taps.data();
+        for (int ky = 0; ky < param.kernel_h; ++ky)
+          for (int kx = 0; kx < param.kernel_w; ++kx, tap += output.c)
+            addTap(images.at(image, y + ky * param.dilation_h, x * param.stride_w + kx * param.dilation_w), zero, tap,
+                   input.c, output.c / input.c, sums.data());
+        for (int channel = 0; channel < output.c; ++channel)
+          pixel[channel] = saturateU8(scale(sums[static_cast<size_t>(channel)]) + output.next_quant.zero_point);
+      }
+    }
+  });
+}
+
+}  // namespace kelo

@@ -1,0 +1,65 @@
+// How sums become codes, and codes those of another scale. Rounding is part of the result, so all of it is here.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "imagelib/base/saturate.h"
+#include "imagelib/base/status.h"
+#include "ruva/vtensor.h"
+
+namespace kelo {
+
+// A convolution's: times multiplier / 2^31, rounded, and then divided by 2^shift, with ties away from zero.
+struct FixedPointScale {
+  int32_t multiplier = 0;
+  int32_t shift = 0;
+
+  int32_t operator()(int32_t sum) const {
+    const int64_t high = (int64_t{sum} * multiplier + (int64_t{1} << 30)) >> 31;
+    if (shift == 0) return static_cast<int32_t>(high);
+    return static_cast<int32_t>((high - (high < 0) + (int64_t{1} << (shift - 1))) >> shift);
+  }
+};
+// kInvalid unless 0 < multiplier < 1.
+Status gemm_quantize_multiplier_smaller_than_one(float real_multiplier, FixedPointScale& scale);
+
+// An inner product's: ((sum + offset) * multiplier + 2^(shift - 1)) >> shift, all in 32 bits. Sums outside of
+// [lowest, highest] would leave them, and give the same code as those bounds.
+struct OffsetScale {
+  int32_t offset = 0;
+  int32_t multiplier = 0;
+  int32_t shift = 0;
+  int32_t lowest = 0, highest = 0;
+};
+// kInvalid for a multiplier that is too small to have an effect.
+Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& scale);
+
+// From codes to codes: (code * multiplier + addend) >> shift.
+struct CodeScale {
+  int32_t multiplier = 0;
+  int64_t addend = 0;
+  int32_t shift = 0;
+
+  uint8_t operator()(int64_t code) const { return saturate<uint8_t>((code * multiplier + addend) >> shift); }
+};
+// For code * scale / divisor + offset / divisor. kInvalid for a divisor that is too small beside them.
+Status ruva_requant_params(float scale, float divisor, double offset, CodeScale& plan);
+// For the same values in another quantisation.
+Status ruva_requant_params(const quant_param& from, const quant_param& to, CodeScale& plan);
+
+// What becomes of each code.
+using CodeMap = std::array<uint8_t, 256>;
+
+template <class Function>
+CodeMap codeMapOf(Function&& function) {
+  CodeMap map;
+  for (int code = 0; code < 256; ++code) map[static_cast<size_t>(code)] = function(code);
+  return map;
+}
+
+inline void replaceCodes(const CodeMap& map, const uint8_t* codes, int64_t count, uint8_t* out) {
+  for (int64_t i = 0; i < count; ++i) out[i] = map[codes[i]];
+}
+
+}  // namespace kelo

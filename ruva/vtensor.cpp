@@ -1,0 +1,139 @@
+#include "ruva/vtensor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <stdexcept>
+#include <utility>
+
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+// How far apart neighbours along each dimension lie.
+struct Strides {
+  int64_t n, c, h, w;
+};
+
+Strides stridesOf(const _vtensor_& tensor, tensor_format format) {
+  const int64_t n = tensor.n, c = tensor.c, h = tensor.h, w = tensor.w;
+  switch (format) {
+    case FMT_NHWC:
+      return {h * w * c, 1, w * c, c};
+    case FMT_CHWN:
+      return {1, h * w * n, w * n, n};
+    default:
+      return {c * h * w, h * w, w, 1};
+  }
+}
+
+// Orders differ in nothing when they do so only in dimensions of one element.
+bool sameOrder(const _vtensor_& tensor, const Strides& a, const Strides& b) {
+  return (tensor.n == 1 || a.n == b.n) && (tensor.c == 1 || a.c == b.c) && (tensor.h == 1 || a.h == b.h) &&
+         (tensor.w == 1 || a.w == b.w);
+}
+
+// Integers are codes that didn't fit a byte: the same scale and zero point hold for them.
+template <class To, class From>
+To converted(From value, const quant_param& quant) {
+  if constexpr (std::is_same_v<To, float>)
+    return quant.scale * static_cast<float>(value - quant.zero_point);
+  else if constexpr (std::is_same_v<From, float>)
+    return saturate<To>(std::round(value / quant.scale + static_cast<float>(quant.zero_point)));
+  else
+    return saturate<To>(int64_t{value});
+}
+
+}  // namespace
+
+void _vtensor_::dispose() {
+  memory_.reset();
+  capacity_ = 0;
+  values_ = nullptr;
+}
+
+template <class T>
+const T* _vtensor_::read(tensor_format format) {
+  if (!values_ || held_ != count()) throw std::logic_error("a tensor is read before it has values");
+  if (type_ != kType<T>) convert<T>();
+  if (format_ != format) reorder<T>(format);
+  return static_cast<const T*>(values_);
+}
+
+template <class T>
+T* _vtensor_::write(tensor_format format) {
+  const int64_t size = std::max(count(), int64_t{1}) * int64_t{sizeof(T)};
+  if (capacity_ < size) hold(mem_alloc(memory_.get_deleter().pool, size), size);
+  values_ = memory_.get();
+  held_ = count();
+  type_ = kType<T>;
+  format_ = format;
+  return static_cast<T*>(memory_.get());
+}
+
+void _vtensor_::hold(RuvaBlock memory, int64_t size) {
+  memory_ = std::move(memory);
+  capacity_ = size;
+  values_ = memory_.get();
+}
+
+template <class To>
+void _vtensor_::convert() {
+  const int64_t size = held_ * int64_t{sizeof(To)};
+  RuvaBlock memory = mem_alloc(memory_.get_deleter().pool, size);
+  const auto from = [&](const auto* values) {
+    std::transform(values, values + held_, static_cast<To*>(memory.get()),
+                   [this](auto value) { return converted<To>(value, quant); });
+  };
+  switch (type_) {
+    case Type::kCodes:
+      from(static_cast<const uint8_t*>(values_));
+      break;
+    case Type::kIntegers:
+      from(static_cast<const int32_t*>(values_));
+      break;
+    case Type::kFloats:
+      from(static_cast<const float*>(values_));
+      break;
+  }
+  hold(std::move(memory), size);
+  type_ = kType<To>;
+}
+
+template <class T>
+void _vtensor_::reorder(tensor_format format) {
+  const Strides from = stridesOf(*this, std::exchange(format_, format)), to = stridesOf(*this, format);
+  if (sameOrder(*this, from, to)) return;
+  const int64_t size = held_ * int64_t{sizeof(T)};
+  RuvaBlock memory = mem_alloc(memory_.get_deleter().pool, size);
+  const T* const source = static_cast<const T*>(values_);
+  T* const target = static_cast<T*>(memory.get());
+  for (int image = 0; image < n; ++image) {
+    for (int y = 0; y < h; ++y) {
+      for (int channel = 0; channel < c; ++channel) {
+        const T* in = source + image * from.n + y * from.h + channel * from.c;
+        T* out = target + image * to.n + y * to.h + channel * to.c;
+        for (int x = 0; x < w; ++x) out[x * to.w] = in[x * from.w];
+      }
+    }
+  }
+  hold(std::move(memory), size);
+}
+
+template const uint8_t* _vtensor_::read(tensor_format);
+template const int32_t* _vtensor_::read(tensor_format);
+template const float* _vtensor_::read(tensor_format);
+template uint8_t* _vtensor_::write(tensor_format);
+template int32_t* _vtensor_::write(tensor_format);
+template float* _vtensor_::write(tensor_format);
+
+void img2tensor(_vtensor_& tensor, const uint8_t* image, int32_t width, int32_t height, int64_t stride,
+                int32_t channels) {
+  tensor.n = 1, tensor.c = channels, tensor.h = height, tensor.w = width;
+  const int64_t rowBytes = int64_t{width} * channels;
+  uint8_t* out = tensor.new_u8(FMT_NHWC);
+  for (int y = 0; y < height; ++y) std::memcpy(out + y * rowBytes, image + y * stride, static_cast<size_t>(rowBytes));
+}
+
+}  // namespace kelo
