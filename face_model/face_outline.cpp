@@ -20,20 +20,36 @@ OutlinePoint browCentre(OutlinePoints points, int first) {
 }  // namespace
 
 FullOutline fullOutline(OutlinePoints points) {
-  constexpr int kLandmarks = 95, kTop = 95, kTowardsLeft = 96, kTowardsRight = 97;
-  constexpr int kLeftTemple = 0, kRightTemple = 18, kLeftBrow = 19, kRightBrow = 29;
   FullOutline full;
-  std::copy_n(points.begin(), kLandmarks, full.begin());
+  std::copy_n(points.begin(), full.landmarks.size(), full.landmarks.begin());
   // The mouth mirrored at the brows.
-  const OutlinePoint brows = middle(browCentre(points, kLeftBrow), browCentre(points, kRightBrow));
+  const OutlinePoint brows = middle(browCentre(points, kLeftBrow.first), browCentre(points, kRightBrow.first));
   const OutlinePoint mouth = middle(points[88], points[89]);
-  const OutlinePoint top = full[kTop] = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
+  const OutlinePoint top = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
   // The contour bulges outward between there and the temples.
-  const OutlinePoint leftTemple = points[kLeftTemple], rightTemple = points[kRightTemple];
+  const OutlinePoint leftTemple = points[kContour.first], rightTemple = points[kContour.end - 1];
   const OutlinePoint left = middle(leftTemple, top), right = middle(rightTemple, top);
-  full[kTowardsLeft] = {left.x + (left.y - leftTemple.y) / 2, left.y - (left.x - leftTemple.x) / 2};
-  full[kTowardsRight] = {right.x - (right.y - rightTemple.y) / 2, right.y + (right.x - rightTemple.x) / 2};
+  full.forehead = {top,
+                   {left.x + (left.y - leftTemple.y) / 2, left.y - (left.x - leftTemple.x) / 2},
+                   {right.x - (right.y - rightTemple.y) / 2, right.y + (right.x - rightTemple.x) / 2}};
   return full;
+}
+
+VRECT boxOf(const FullOutline& outline) {
+  const VRECT face = boxOf(outline.landmarks), forehead = boxOf(outline.forehead);
+  return {std::min(face.left, forehead.left), std::min(face.top, forehead.top), std::max(face.right, forehead.right),
+          std::max(face.bottom, forehead.bottom)};
+}
+
+Path contourOf(const FullOutline& outline) {
+  Path contour;
+  const auto add = [&](const OutlinePoint& point) {
+    contour.push_back({static_cast<float>(point.x), static_cast<float>(point.y)});
+  };
+  std::for_each_n(outline.landmarks.begin(), kContour.end, add);
+  const auto& [top, towardsLeft, towardsRight] = outline.forehead;
+  for (const OutlinePoint& point : {towardsRight, top, towardsLeft}) add(point);
+  return contour;
 }
 
 bool areInside(OutlinePoints points, int width, int height) {
@@ -59,7 +75,7 @@ bool framesItsFeatures(OutlinePoints points) {
     }
     return inside;
   };
-  return std::ranges::all_of(points.subspan(39, 95 - 39), isFramed);
+  return std::ranges::all_of(points.subspan(kLeftEye.first, kShortOutline - kLeftEye.first), isFramed);
 }
 
 BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins) {
@@ -71,7 +87,7 @@ BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom,
 }
 
 BoxCorners faceBox(OutlinePoints points, const BoxMargins& margins) {
-  constexpr int kInnerBrows[] = {24, 29}, kChin = 9;
+  constexpr int kInnerBrows[] = {24, 29};
   const OutlinePoint sum = points[kInnerBrows[0]] + points[kInnerBrows[1]];
   return boxAlong(points, {sum.x >> 1, sum.y >> 1}, points[kChin], margins);
 }

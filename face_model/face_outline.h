@@ -3,14 +3,24 @@
 
 #include <array>
 
+#include "face_model/painter.h"
 #include "imagelib/base/face.h"
 
 namespace kelo {
 
-// The first 95 landmarks and three over the forehead: its top, and a point towards each temple. The face's contour is
-// closed by 0 to 18, 97, 95, 96.
-using FullOutline = std::array<OutlinePoint, 98>;
+// Three places that no landmark shows: the top of the forehead, a point towards the left temple and one towards the
+// right.
+using Forehead = std::array<OutlinePoint, 3>;
+
+struct FullOutline {
+  std::array<OutlinePoint, kShortOutline> landmarks;
+  Forehead forehead;
+};
 FullOutline fullOutline(OutlinePoints landmarks);
+
+VRECT boxOf(const FullOutline& outline);
+// The contour, closed over the forehead.
+Path contourOf(const FullOutline& outline);
 
 // Whether every point is a pixel of an image of this size.
 bool areInside(OutlinePoints points, int width, int height);

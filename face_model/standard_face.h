@@ -4,14 +4,15 @@
 
 #include <array>
 
-#include "imagelib/base/landmarks.h"
+#include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
 
 namespace kelo {
 
 using FacePoints = std::array<PointF, kFacePoints>;
 
-// On a canvas of 400 x 560; the points' own box is (89, 167) to (310, 372).
+inline constexpr int kStandardWidth = 400, kStandardHeight = 560;  // of its canvas
+// The points' own box is (89, 167) to (310, 372).
 inline constexpr FacePoints kStandardFace = {
     {{89, 195},  {90, 219},  {92, 243},  {96, 267},  {102, 290}, {113, 312}, {129, 333}, {150, 353}, {174, 367},
      {199, 372}, {225, 367}, {249, 353}, {270, 333}, {286, 312}, {297, 290}, {303, 267}, {307, 243}, {309, 219},
@@ -25,6 +26,14 @@ inline constexpr FacePoints kStandardFace = {
      {237, 302}, {226, 312}, {215, 318}, {201, 322}, {185, 317}, {174, 312}, {164, 303}, {182, 309}, {200, 312},
      {218, 308}, {234, 304}, {218, 308}, {200, 312}, {182, 309}, {144, 207}, {151, 207}, {158, 207}, {242, 207},
      {249, 207}, {256, 207}, {199, 181}, {200, 266}}};
+
+// The same in whole pixels.
+inline constexpr std::array<OutlinePoint, kFacePoints> kStandardOutline = [] {
+  std::array<OutlinePoint, kFacePoints> outline = {};
+  for (int i = 0; i < kFacePoints; ++i)
+    outline[i] = {static_cast<int>(kStandardFace[i].x), static_cast<int>(kStandardFace[i].y)};
+  return outline;
+}();
 
 // The standard face stretched so that its points' box has these corners.
 FacePoints standardFace(PointF topLeft, PointF bottomRight);

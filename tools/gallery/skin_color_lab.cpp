@@ -1,9 +1,9 @@
 // The skin moved to its target colour in CIE Lab, at the default levels.
 #include "engines/skin_color/lab/preprocess.h"
 #include "engines/skin_color/lab/test_picture.h"
+#include "face_model/face_template.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
-#include "face_model/template_mesh.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/face_beauty.h"
 #include "kelo/outline.h"

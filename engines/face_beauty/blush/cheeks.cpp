@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
+#include "face_model/face_template.h"
 
 namespace kelo {
 namespace {
@@ -20,7 +19,7 @@ struct CheekPoints {
 constexpr CheekPoints kCheeks[] = {{0, 75, 87, 66, 45, 39}, {12, 81, 91, 71, 51, 57}};
 
 // The contour's points are moved outwards, so that no edge of the mesh runs over the cheek.
-std::vector<OutlinePoint> getWarpedPt(OutlinePoints outline, Cheek cheek, int width, int height) {
+std::vector<OutlinePoint> getWarpedPt(OutlinePoints outline, Cheek cheek) {
   const auto& [firstOfSide, lipCorner, innerLipCorner, nose, innerEyeCorner, outerEyeCorner] = kCheeks[cheek];
   OutlinePoint centre = {2, 2};
   for (const CheekPoints& points : kCheeks)
@@ -30,44 +29,23 @@ std::vector<OutlinePoint> getWarpedPt(OutlinePoints outline, Cheek cheek, int wi
 
   std::vector<OutlinePoint> points;
   for (const auto& [x, y] : outline.subspan(firstOfSide, kSide))
-    points.push_back(
-        {std::clamp(x + (x - centre.x) / 8, 0, width - 1), std::clamp(y + (y - centre.y) / 8, 0, height - 1)});
+    points.push_back({x + (x - centre.x) / 8, y + (y - centre.y) / 8});
   const OutlinePoint outer = outline[lipCorner], inner = outline[innerLipCorner];
   points.push_back({(outer.x + inner.x + 1) / 2, (outer.y + inner.y + 1) / 2});
   for (const int i : {nose, innerEyeCorner, outerEyeCorner}) points.push_back(outline[i]);
   return points;
 }
 
-// The blush on the standard face.
-class BlushTemplate {
- public:
-  explicit BlushTemplate(Cheek cheek) : mesh_(getWarpedPt(standardOutline(), cheek, kWidth, kHeight)) {
+FaceTemplate blushOn(Cheek cheek) {
+  const auto anchors = [=](OutlinePoints outline) { return getWarpedPt(outline, cheek); };
+  return FaceTemplate({.anchors = anchors}, [=](Plane canvas) {
     constexpr PointF kCentre = {132, 258}, kTowardsTemple = {-34, -36};
     constexpr float kHalfAcross = 34, kMiddle = 399;  // twice the column of the nose
     const bool isLeft = cheek == kLeftCheek;
-    const Plane mask = {pixels_.data(), kWidth, kHeight, kWidth};
-    fillSoftEllipse(mask, isLeft ? kCentre : PointF{kMiddle - kCentre.x, kCentre.y},
+    fillSoftEllipse(canvas, isLeft ? kCentre : PointF{kMiddle - kCentre.x, kCentre.y},
                     isLeft ? kTowardsTemple : PointF{-kTowardsTemple.x, kTowardsTemple.y}, kHalfAcross);
-  }
-  BlushTemplate(const BlushTemplate&) = delete;
-  BlushTemplate& operator=(const BlushTemplate&) = delete;
-
-  Status lay(void* pool, OutlinePoints points, PlacedMask& placed) {
-    return layTemplate(pool, {pixels_.data(), kWidth, kWidth, kHeight}, mesh_, points, 0, placed);
-  }
-
- private:
-  static constexpr int kWidth = 400, kHeight = 560;
-
-  static std::vector<OutlinePoint> standardOutline() {
-    std::vector<OutlinePoint> outline;
-    for (const auto& [x, y] : kStandardFace) outline.push_back({static_cast<int>(x), static_cast<int>(y)});
-    return outline;
-  }
-
-  TemplateMesh mesh_;
-  std::vector<uint8_t> pixels_ = std::vector<uint8_t>(kWidth * kHeight);
-};
+  });
+}
 
 }  // namespace
 
@@ -79,9 +57,11 @@ bool isInPicture(OutlinePoints outline, Cheek cheek, int width, int height) {
 }
 
 Status layBlush(void* pool, OutlinePoints outline, Cheek cheek, int width, int height, CheekMask& mask) {
-  static std::array<BlushTemplate, 2> templates = {BlushTemplate(kLeftCheek), BlushTemplate(kRightCheek)};
+  static const std::array templates = {blushOn(kLeftCheek), blushOn(kRightCheek)};
   constexpr int64_t kLargest = 40000;  // pixels, since a blush has no detail
-  std::vector<OutlinePoint> points = getWarpedPt(outline, cheek, width, height);
+  std::vector<OutlinePoint> points = templates[cheek].pointsOn(outline);
+  for (OutlinePoint& point : std::span(points).first(kSide))
+    point = {std::clamp(point.x, 0, width - 1), std::clamp(point.y, 0, height - 1)};
   const VRECT box = boxOf(points);
   const int64_t area = int64_t{box.right - box.left + 1} * (box.bottom - box.top + 1);
   while (area / (mask.scale * mask.scale) > kLargest) mask.scale *= 2;

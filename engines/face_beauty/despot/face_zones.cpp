@@ -3,16 +3,13 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "face_model/face_outline.h"
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
-#include "face_model/template_mesh.h"
+#include "face_model/face_template.h"
 
 namespace kelo {
 namespace {
 
 // The zones are drawn on a face of twice the standard size.
-constexpr int kScale = 2, kWidth = 400 * kScale, kHeight = 560 * kScale;
+constexpr int kScale = 2, kWidth = kStandardWidth * kScale, kHeight = kStandardHeight * kScale;
 constexpr BoxMargins kMargins = {0.3f, 0.3f, 0.3f, 0.3f};
 constexpr int kUsedPoints = 92;  // the lower edge of a closed mouth lies on the upper one
 
@@ -94,35 +91,19 @@ void drawZones(Plane zones) {
   canvas.paint(kFaceRim, stroke(rim, {20}));
 }
 
-std::vector<OutlinePoint> withBox(OutlinePoints outline) {
-  const BoxCorners box = faceBox(outline, kMargins);
-  std::vector<OutlinePoint> points(outline.begin(), outline.begin() + kUsedPoints);
-  points.insert(points.end(), box.begin(), box.end());
-  return points;
+FaceTemplate drawnZones() {
+  auto outline = kStandardOutline;
+  for (OutlinePoint& point : outline) point = {point.x * kScale, point.y * kScale};
+  return FaceTemplate(
+      {.width = kWidth, .height = kHeight, .face = outline, .anchors = inFaceBox(kMargins, kUsedPoints)}, drawZones);
 }
-
-struct ZoneTemplate {
-  std::vector<uint8_t> codes = std::vector<uint8_t>(kWidth * kHeight);
-  TemplateMesh mesh;
-
-  ZoneTemplate() : mesh(withBox(outline())) { drawZones(zones()); }
-  Plane zones() { return {codes.data(), kWidth, kHeight, kWidth}; }
-
- private:
-  static std::vector<OutlinePoint> outline() {
-    std::vector<OutlinePoint> points;
-    for (const PointF point : kStandardFace)
-      points.push_back({static_cast<int>(point.x) * kScale, static_cast<int>(point.y) * kScale});
-    return points;
-  }
-};
 
 }  // namespace
 
 void getBasicMask_despot(Threads threads, OutlinePoints outline, Plane zones) {
-  static ZoneTemplate face;
+  static const FaceTemplate face = drawnZones();
   fillPlane(zones, kOutsideFace);
-  layLabels(threads, face.zones(), face.mesh, withBox(outline), zones);
+  face.layLabels(threads, face.pointsOn(outline), zones);
 }
 
 }  // namespace kelo

@@ -4,8 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/common/part_template.h"
-#include "face_model/standard_face.h"
+#include "engines/face_beauty/common/placed_part.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
@@ -14,7 +13,6 @@ namespace kelo {
 namespace {
 
 constexpr int kEyePoints = 12;
-constexpr int kSmallestSide = 12;
 
 using Triangles = std::array<uint32_t, 3 * 26>;
 
@@ -75,24 +73,22 @@ float openness(PointF point, OutlinePoints eye) {
   return inside ? 1 : 1 - distance / kFade;
 }
 
-VBLK eyeTemplate() {
-  static auto pixels = [] {
-    std::array<uint8_t, kTemplateWidth * kTemplateHeight> drawn;
-    for (int y = 0; y < kTemplateHeight; ++y)
-      for (int x = 0; x < kTemplateWidth; ++x) {
-        const PointF point = {static_cast<float>(x), static_cast<float>(y)};
-        const float open = openness(point, kTemplateEyes[x > kTemplateWidth / 2]);
-        drawn[y * kTemplateWidth + x] = saturate<uint8_t>(255 * open + 0.5f);
-      }
-    return drawn;
-  }();
-  return {pixels.data(), kTemplateWidth, kTemplateWidth, kTemplateHeight};
+void drawEyes(Plane canvas) {
+  for (int y = 0; y < canvas.height; ++y)
+    for (int x = 0; x < canvas.width; ++x) {
+      const PointF point = {static_cast<float>(x), static_cast<float>(y)};
+      const float open = openness(point, kTemplateEyes[x > kTemplateWidth / 2]);
+      canvas.row(y)[x] = saturate<uint8_t>(255 * open + 0.5f);
+    }
 }
 
-const PartTemplate& templateOf(Eye eye) {
-  static const PartTemplate left(eyeTemplate(), kTemplateEyes[kLeftOfPicture], kMeshes[kLeftOfPicture]);
-  static const PartTemplate right(eyeTemplate(), kTemplateEyes[kRightOfPicture], kMeshes[kRightOfPicture]);
-  return eye == kLeftOfPicture ? left : right;
+FaceTemplate templateOf(Eye eye) {
+  return FaceTemplate({.width = kTemplateWidth,
+                       .height = kTemplateHeight,
+                       .face = kTemplateEyes[eye],
+                       .anchors = inPartBox,
+                       .triangles = kMeshes[eye]},
+                      drawEyes);
 }
 
 float distance(int dx, int dy) { return length({static_cast<float>(dx), static_cast<float>(dy)}); }
@@ -120,13 +116,11 @@ struct Iris {
 }  // namespace
 
 Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
+  static const std::array templates = {templateOf(kLeftOfPicture), templateOf(kRightOfPicture)};
   const int first = eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first;
-  const std::vector<OutlinePoint> placed =
-      PartTemplate::place(outline.subspan(first, kEyePoints), frameWidth, frameHeight);
-  mask.rect = PartTemplate::rectOf(placed);
-  if (mask.rect.right - mask.rect.left < kSmallestSide || mask.rect.bottom - mask.rect.top < kSmallestSide)
-    return Cause::kInvalid;
-  return templateOf(eye).lay(pool, placed, mask.rect, mask.open);
+  const PlacedPart placed(outline.subspan(first, kEyePoints), frameWidth, frameHeight);
+  mask.rect = placed.rect();
+  return placed.isTooSmall() ? Cause::kInvalid : placed.lay(pool, templates[eye], mask.open);
 }
 
 Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {

@@ -3,15 +3,12 @@
 #include <algorithm>
 #include <array>
 
-#include "engines/face_beauty/common/part_template.h"
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
+#include "engines/face_beauty/common/placed_part.h"
 
 namespace kelo {
 namespace {
 
 constexpr int kFirstPoint = kOuterLip.first, kPoints = kInnerLip.end - kOuterLip.first;
-constexpr int kSmallestSide = 12;
 constexpr int kFade = 3;  // pixels of a template to both sides of a lip's edge
 
 // Twelve points around the lips, from the left corner over the upper lip, and eight around what lies between them.
@@ -55,24 +52,6 @@ struct Lip {
 constexpr Lip kUpper = {{0, 1, 2, 3, 4, 5, 6}, {12, 13, 14, 15, 16}};
 constexpr Lip kLower = {{0, 11, 10, 9, 8, 7, 6}, {12, 19, 18, 17, 16}};
 
-class LipTemplate {
- public:
-  using Draw = void(Plane mask, const MouthShape& shape);
-
-  LipTemplate(const MouthShape& shape, Draw* draw)
-      : pixels_(shape.width * shape.height),
-        template_({pixels_.data(), shape.width, shape.width, shape.height}, shape.points, shape.triangles) {
-    const Plane mask = {pixels_.data(), shape.width, shape.height, shape.width};
-    draw(mask, shape);
-    feather(mask, kFade);
-  }
-  const PartTemplate* operator->() const { return &template_; }
-
- private:
-  std::vector<uint8_t> pixels_;
-  PartTemplate template_;  // reads the pixels
-};
-
 PointF pointOf(const MouthShape& shape, int i) {
   return {static_cast<float>(shape.points[i].x), static_cast<float>(shape.points[i].y)};
 }
@@ -104,6 +83,18 @@ void drawUpperWrinkles(Plane mask, const MouthShape& shape) { drawBand(mask, sha
 void drawLowerWrinkles(Plane mask, const MouthShape& shape) { drawBand(mask, shape, kLower, kWrinklesFrom, 1, 239); }
 void drawGloss(Plane mask, const MouthShape& shape) { drawBand(mask, shape, kLower, 0.1f, 0.65f, 255); }
 
+FaceTemplate lipTemplate(const MouthShape& shape, void (*draw)(Plane mask, const MouthShape& shape)) {
+  return FaceTemplate({.width = shape.width,
+                       .height = shape.height,
+                       .face = shape.points,
+                       .anchors = inPartBox,
+                       .triangles = shape.triangles},
+                      [&](Plane canvas) {
+                        draw(canvas, shape);
+                        feather(canvas, kFade);
+                      });
+}
+
 // Whether something shows between the lips.
 bool isOpen(OutlinePoints mouth) {
   constexpr int kLeftCorner = 0, kRightCorner = 6, kUpperMiddle = 14, kLowerMiddle = 18;
@@ -116,18 +107,17 @@ bool isOpen(OutlinePoints mouth) {
 }  // namespace
 
 Status findMouth(void* pool, OutlinePoints outline, int frameWidth, int frameHeight, Mouth& mouth) {
-  static const LipTemplate open(kOpen, drawLips), closed(kClosed, drawLips), upper(kOpen, drawUpperWrinkles),
-      lower(kOpen, drawLowerWrinkles), gloss(kOpen, drawGloss);
+  static const FaceTemplate open = lipTemplate(kOpen, drawLips), closed = lipTemplate(kClosed, drawLips),
+                            upper = lipTemplate(kOpen, drawUpperWrinkles),
+                            lower = lipTemplate(kOpen, drawLowerWrinkles), gloss = lipTemplate(kOpen, drawGloss);
   const OutlinePoints points = outline.subspan(kFirstPoint, kPoints);
-  const std::vector<OutlinePoint> placed = PartTemplate::place(points, frameWidth, frameHeight);
-  mouth.rect = PartTemplate::rectOf(placed);
-  if (mouth.rect.right - mouth.rect.left < kSmallestSide || mouth.rect.bottom - mouth.rect.top < kSmallestSide)
-    return {};
-  const auto lay = [&](const LipTemplate& part, OwnedBlock& mask) { return part->lay(pool, placed, mouth.rect, mask); };
-  Status status = lay(isOpen(points) ? open : closed, mouth.lips);
-  if (status.ok()) status = lay(upper, mouth.upper);
-  if (status.ok()) status = lay(lower, mouth.lower);
-  if (status.ok()) status = lay(gloss, mouth.gloss);
+  const PlacedPart placed(points, frameWidth, frameHeight);
+  mouth.rect = placed.rect();
+  if (placed.isTooSmall()) return {};
+  Status status = placed.lay(pool, isOpen(points) ? open : closed, mouth.lips);
+  if (status.ok()) status = placed.lay(pool, upper, mouth.upper);
+  if (status.ok()) status = placed.lay(pool, lower, mouth.lower);
+  if (status.ok()) status = placed.lay(pool, gloss, mouth.gloss);
   return status;
 }
 

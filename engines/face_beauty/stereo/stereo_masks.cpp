@@ -3,19 +3,15 @@
 #include <algorithm>
 #include <vector>
 
-#include "face_model/face_outline.h"
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
-#include "face_model/template_mesh.h"
+#include "face_model/face_template.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 namespace {
 
-constexpr int kWidth = 400, kHeight = 560;  // the standard face's canvas
 constexpr int kMaskWidth = 240;
 
-PointF mirrored(PointF point) { return {kWidth - point.x, point.y}; }
+PointF mirrored(PointF point) { return {kStandardWidth - point.x, point.y}; }
 
 // Draws a shape on both sides of the face.
 void fillBoth(Plane canvas, Path shape, uint8_t value) {
@@ -53,22 +49,12 @@ void drawHighlight(Plane canvas) {
   feather(canvas, 8);
 }
 
-class StereoTemplate {
- public:
-  explicit StereoTemplate(void (*draw)(Plane canvas)) : pixels_(kWidth * kHeight) {
-    draw({pixels_.data(), kWidth, kHeight, kWidth});
-  }
-  VBLK block() { return {pixels_.data(), kWidth, kWidth, kHeight}; }
-
- private:
-  std::vector<uint8_t> pixels_;
-};
-
 // The whole face and, where it is known, the ridge of the nose: on a turned face it doesn't lie midway between the
 // nose's sides.
 std::vector<OutlinePoint> meshPoints(OutlinePoints landmarks) {
   const FullOutline full = fullOutline(landmarks);
-  std::vector<OutlinePoint> points(full.begin(), full.end());
+  std::vector<OutlinePoint> points(full.landmarks.begin(), full.landmarks.end());
+  points.insert(points.end(), full.forehead.begin(), full.forehead.end());
   if (landmarks.size() < kFacePoints) return points;
   constexpr int kParts = 4;
   const OutlinePoint root = landmarks[kNoseRoot], tip = landmarks[kNoseTip];
@@ -77,42 +63,44 @@ std::vector<OutlinePoint> meshPoints(OutlinePoints landmarks) {
   return points;
 }
 
-TemplateMesh standardMesh(int landmarks) {
-  std::vector<OutlinePoint> points;
-  for (int i = 0; i < landmarks; ++i)
-    points.push_back({static_cast<int>(kStandardFace[i].x), static_cast<int>(kStandardFace[i].y)});
-  return TemplateMesh(meshPoints(points));
+using StereoTemplates = std::array<FaceTemplate, kStereoMasks>;
+
+StereoTemplates drawnOn(OutlinePoints landmarks) {
+  const TemplateDesign design = {.face = landmarks, .anchors = meshPoints};
+  return {FaceTemplate(design, drawModelLight), FaceTemplate(design, drawModelRegion), FaceTemplate(design, drawShadow),
+          FaceTemplate(design, drawHighlight)};
+}
+
+const StereoTemplates& templatesFor(const Face& face) {
+  if (face.hasIrises()) {
+    static const StereoTemplates withRidge = drawnOn(kStandardOutline);
+    return withRidge;
+  }
+  static const StereoTemplates withoutRidge = drawnOn(OutlinePoints(kStandardOutline).first(kShortOutline));
+  return withoutRidge;
 }
 
 }  // namespace
 
 Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, const VBLK& skin,
                          const VImage& frame, StereoMasks& masks) {
-  static StereoTemplate templates[kStereoMasks] = {StereoTemplate(drawModelLight), StereoTemplate(drawModelRegion),
-                                                   StereoTemplate(drawShadow), StereoTemplate(drawHighlight)};
-  static const TemplateMesh withoutRidge = standardMesh(kLeftIris.first), withRidge = standardMesh(kFacePoints);
-
+  const StereoTemplates& templates = templatesFor(face);
   const int width = rect.right - rect.left;
   const auto scaled = [=](int64_t length) { return static_cast<int>(length * kMaskWidth / width); };
   const int height = std::max(scaled(rect.bottom - rect.top), 1);
-  std::vector<OutlinePoint> target = meshPoints(face.outline());
-  for (OutlinePoint& point : target) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
+  std::vector<OutlinePoint> places = templates[0].pointsOn(face.outline());
+  for (OutlinePoint& point : places) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
 
   OwnedBlock onSkin;
   KELO_RETURN_IF_ERROR(onSkin.create(pool, kMaskWidth, height));
   copyWeights(skin, {scaled(rect.left), scaled(rect.top), kMaskWidth, scaled(frame.i32Width), scaled(frame.i32Height)},
               plane(*onSkin));
   return parallelFor(threads, kStereoMasks, [&](int i) {
-    PlacedMask placed;
-    Status status =
-        layTemplate(pool, templates[i].block(), face.hasIrises() ? withRidge : withoutRidge, target, 0, placed);
-    if (status.ok()) status = masks[i].create(pool, kMaskWidth, height);
-    KELO_RETURN_IF_ERROR(status);
+    KELO_RETURN_IF_ERROR(masks[i].create(pool, kMaskWidth, height));
     const Plane mask = plane(*masks[i]);
-    fillPlane(mask, 0);
-    fuse(placed, Fuse::kReplace, mask);
+    KELO_RETURN_IF_ERROR(templates[i].layInto(pool, places, mask));
     if (i != kModelLight) intersect(mask, plane(*onSkin));
-    return status;
+    return Status();
   });
 }
 

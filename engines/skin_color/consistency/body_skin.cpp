@@ -4,98 +4,90 @@
 #include <utility>
 #include <vector>
 
-#include "engines/skin_color/common/face_mesh.h"
 #include "engines/skin_color/common/mask_axis.h"
-#include "face_model/face_outline.h"
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
+#include "face_model/face_template.h"
 #include "imagelib/base/level_curve.h"
 #include "kelo/filters.h"
 
 namespace kelo {
 namespace {
 
-constexpr int kLandmarks = 95;
 constexpr size_t kCounted = 3;  // faces whose neck and hair are looked at
 constexpr uint8_t kSkin = 200;
 
 PointF asFloat(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 OutlinePoint truncated(PointF point) { return {static_cast<int>(point.x), static_cast<int>(point.y)}; }
 
+template <class Move>
+FullOutline moved(FullOutline outline, Move move) {
+  std::ranges::transform(outline.landmarks, outline.landmarks.begin(), move);
+  std::ranges::transform(outline.forehead, outline.forehead.begin(), move);
+  return outline;
+}
+
 // Full outlines in the pixels of a mask.
 using Outlines = std::vector<FullOutline>;
 
 Outlines outlinesIn(const VBLK& mask, Faces faces, int frameWidth, int frameHeight) {
+  const auto placed = [](int place, int size, int frameSize) {
+    return static_cast<int>(std::clamp<int64_t>(int64_t{place} * size / frameSize, 0, size - 1));
+  };
   Outlines outlines;
-  for (const Face& face : faces) {
-    if (!face.hasOutline()) continue;
-    FullOutline outline = fullOutline(face.outline());
-    for (OutlinePoint& point : outline)
-      point = {
-          static_cast<int>(std::clamp<int64_t>(int64_t{point.x} * mask.i32Width / frameWidth, 0, mask.i32Width - 1)),
-          static_cast<int>(
-              std::clamp<int64_t>(int64_t{point.y} * mask.i32Height / frameHeight, 0, mask.i32Height - 1))};
-    outlines.push_back(outline);
-  }
+  for (const Face& face : faces)
+    if (face.hasOutline())
+      outlines.push_back(moved(fullOutline(face.outline()), [&](OutlinePoint point) {
+        return OutlinePoint{placed(point.x, mask.i32Width, frameWidth), placed(point.y, mask.i32Height, frameHeight)};
+      }));
   return outlines;
 }
 
 // The contour with the forehead, and two places below the jaw, so that a template reaches a little beyond the chin.
 std::vector<OutlinePoint> faceFrame(const FullOutline& outline) {
   constexpr int kJaw[] = {5, 13}, kBrows[] = {kLeftBrow.first, kRightBrow.first};
-  std::vector<OutlinePoint> points(outline.begin(), outline.begin() + kContour.end);
+  std::vector<OutlinePoint> points(outline.landmarks.begin(), outline.landmarks.begin() + kContour.end);
   for (int side = 0; side < 2; ++side) {
     PointF brow;
-    for (const int point : {2, 3, 7, 8}) brow = brow + asFloat(outline[kBrows[side] + point]) * 0.25f;
-    const PointF jaw = asFloat(outline[kJaw[side]]);
+    for (const int point : {2, 3, 7, 8}) brow = brow + asFloat(outline.landmarks[kBrows[side] + point]) * 0.25f;
+    const PointF jaw = asFloat(outline.landmarks[kJaw[side]]);
     points.push_back(truncated(jaw + (jaw - brow) * (2 / 3.0f)));
   }
-  points.insert(points.end(), outline.begin() + kLandmarks, outline.end());
+  points.insert(points.end(), outline.forehead.begin(), outline.forehead.end());
   return points;
 }
 
 // All of a face, fading out below its chin.
-struct FaceTemplate {
-  std::vector<uint8_t> pixels = std::vector<uint8_t>(kFaceCanvasWidth * kFaceCanvasHeight);
-  VBLK mask = {pixels.data(), kFaceCanvasWidth, kFaceCanvasWidth, kFaceCanvasHeight};
-  TemplateMesh mesh = TemplateMesh(faceFrame(standardOutline()));
-
-  FaceTemplate() {
-    constexpr float kJaw = 303, kWidth = kFaceCanvasWidth;
-    fill(plane(mask), {{0, 0}, {kWidth, 0}, {kWidth, kJaw}, {0, kJaw}});
-    fill(plane(mask), ellipse({199, kJaw}, {92, 0}, 80));
-    feather(plane(mask), 18);
-  }
-
-  static FullOutline standardOutline() {
-    std::vector<OutlinePoint> landmarks;
-    for (const PointF point : kStandardFace) landmarks.push_back(truncated(point));
-    return fullOutline(landmarks);
-  }
-};
+void drawFace(Plane canvas) {
+  constexpr float kJaw = 303, kWidth = kStandardWidth;
+  fill(canvas, {{0, 0}, {kWidth, 0}, {kWidth, kJaw}, {0, kJaw}});
+  fill(canvas, ellipse({199, kJaw}, {92, 0}, 80));
+  feather(canvas, 18);
+}
 
 // Away from its middle by a sixth, but for the chin: what lies beside a face isn't the body's.
 FullOutline widened(const FullOutline& outline, const VBLK& mask) {
-  constexpr int kChinFirst = 5, kChinLast = 13;
+  constexpr PointRange kChinLine = {5, 14};
+  constexpr float kShare = 1.0f / (kShortOutline + std::tuple_size_v<Forehead>);
   PointF middle;
-  for (const OutlinePoint point : outline) middle = middle + asFloat(point) * (1.0f / outline.size());
-  FullOutline wide = outline;
-  for (int i = 0; i < static_cast<int>(outline.size()); ++i) {
-    if (i >= kChinFirst && i <= kChinLast) continue;
-    const PointF point = asFloat(outline[i]);
-    const OutlinePoint moved = truncated(point + (point - middle) * (1 / 6.0f));
-    wide[i] = {std::clamp(moved.x, 0, mask.i32Width - 1), std::clamp(moved.y, 0, mask.i32Height - 1)};
-  }
+  for (const OutlinePoint point : outline.landmarks) middle = middle + asFloat(point) * kShare;
+  for (const OutlinePoint point : outline.forehead) middle = middle + asFloat(point) * kShare;
+  FullOutline wide = moved(outline, [&](OutlinePoint place) {
+    const PointF point = asFloat(place);
+    const OutlinePoint away = truncated(point + (point - middle) * (1 / 6.0f));
+    return OutlinePoint{std::clamp(away.x, 0, mask.i32Width - 1), std::clamp(away.y, 0, mask.i32Height - 1)};
+  });
+  std::copy(outline.landmarks.begin() + kChinLine.first, outline.landmarks.begin() + kChinLine.end,
+            wide.landmarks.begin() + kChinLine.first);
   return wide;
 }
 
 // 255 on the faces. One that the mask is too small for is left out.
 Status drawFaces(void* pool, const Outlines& outlines, OwnedBlock& faces) {
-  static const FaceTemplate face;
+  static const FaceTemplate face({.anchors = [](OutlinePoints points) { return faceFrame(fullOutline(points)); }},
+                                 drawFace);
   fillPlane(plane(*faces), 0);
   for (const FullOutline& outline : outlines) {
     PlacedMask placed;
-    const Status status = layTemplate(pool, face.mask, face.mesh, faceFrame(widened(outline, *faces)), 0, placed);
+    const Status status = face.lay(pool, faceFrame(widened(outline, *faces)), placed);
     if (status == Cause::kNoMemory) return status;
     if (status.ok()) fuse(placed, Fuse::kMax, plane(*faces));
   }
@@ -115,8 +107,8 @@ void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces,
 // From the chin on, along the line that leads there from the nose.
 Path neckOf(const FullOutline& outline) {
   constexpr int kLowNose[] = {68, 69};
-  const PointF chin = asFloat(outline[kChin]);
-  const PointF nose = (asFloat(outline[kLowNose[0]]) + asFloat(outline[kLowNose[1]])) * 0.5f;
+  const PointF chin = asFloat(outline.landmarks[kChin]);
+  const PointF nose = (asFloat(outline.landmarks[kLowNose[0]]) + asFloat(outline.landmarks[kLowNose[1]])) * 0.5f;
   const PointF way = (chin - nose) * 0.6f;
   const PointF side = PointF{-way.y, way.x} * 0.75f;
   const PointF start = chin + way * 0.1f, end = chin + way;
@@ -126,7 +118,7 @@ Path neckOf(const FullOutline& outline) {
 // How much of a narrow band around the upper half of the faces is skin: hair should be there.
 float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& contours, const VBLK& band) {
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
-    const OutlinePoint from = outline[6], to = outline[12], chin = outline[kChin];
+    const OutlinePoint from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
     const auto side = [&](int px, int py) {
       return int64_t{px - from.x} * (to.y - from.y) - int64_t{py - from.y} * (to.x - from.x);
     };
@@ -143,14 +135,6 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& co
     }
   }
   return count ? static_cast<float>(found) / static_cast<float>(count) : 0;
-}
-
-Path contourOf(const FullOutline& outline) {
-  constexpr int kTop = 95, kTowardsLeft = 96, kTowardsRight = 97;
-  Path contour;
-  for (int i = 0; i < kContour.end; ++i) contour.push_back(asFloat(outline[i]));
-  for (const int i : {kTowardsRight, kTop, kTowardsLeft}) contour.push_back(asFloat(outline[i]));
-  return contour;
 }
 
 }  // namespace

@@ -39,13 +39,13 @@ struct Scene {
   }
   // Keeps of the mask what the template has on the faces, or all of it where the template is full outside.
   void limit(const FaceTemplate& face, const OwnedBlock& mask) const {
-    (void)face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMin, plane(*mask));
+    (void)face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMin, plane(*mask), kClearFace);
   }
   // The template alone; kInvalid without a clear face.
   Status draw(const FaceTemplate& face, OwnedBlock& mask) const {
     KELO_RETURN_IF_ERROR(create(mask));
     fillPlane(plane(*mask), 0);
-    return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask));
+    return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask), kClearFace);
   }
   Status drawOnSkin(const FaceTemplate& face, OwnedBlock& mask) const {
     if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
@@ -128,12 +128,12 @@ void weighFaces(const Scene& scene) {
   const auto& levels = scene.frame.param.faceSoftenLevel;
   const int highest = *std::ranges::max_element(levels);
   for (size_t i = 0; i < scene.faces().size(); ++i) {
+    const Face& face = scene.faces()[i];
+    if (levels[i] == highest || face.confidence() < kClearFace) continue;
     PlacedMask oval;
-    if (levels[i] == highest || !diffFaceTemplate()
-                                     .lay(scene.pool(), scene.faces()[i], scene.image().i32Width,
-                                          scene.image().i32Height, plane(*scene.frame.masks.mskSkin), oval)
-                                     .ok())
-      continue;
+    const Status status = diffFaceTemplate().lay(scene.pool(), face, scene.image().i32Width, scene.image().i32Height,
+                                                 plane(*scene.frame.masks.mskSkin), oval);
+    if (!status.ok()) continue;
     const Plane weights = plane(*oval.mask);
     for (int y = 0; y < weights.height; ++y)
       for (int x = 0; x < weights.width; ++x)

@@ -57,6 +57,7 @@ bool measure(const FramePreview& frame, const PlacedMask& skin, SkinTone& tone) 
 Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   std::vector<SkinTone> tones;
   for (const Face& face : faces) {
+    if (face.confidence() < kClearFace) continue;
     PlacedMask skin;
     SkinTone tone;
     if (decolorTemplate().lay(pool, face, frameWidth, frameHeight, mask, skin).ok() && measure(frame, skin, tone))

@@ -36,19 +36,21 @@ void drawNose(Plane canvas, uint8_t value) {
 }  // namespace
 
 const FaceTemplate& skinTemplate() {
-  static const FaceTemplate face(
-      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4); });
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4);
+  });
   return face;
 }
 
 const FaceTemplate& lowFreqTemplate() {
-  static const FaceTemplate face(
-      kAround, 0, [](Plane canvas) { drawFace(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6); });
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    drawFace(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6);
+  });
   return face;
 }
 
 const FaceTemplate& cfTemplate() {
-  static const FaceTemplate face(kAround, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceInside());
     drawNose(canvas, 128);
     fillFeatures(canvas, {.brows = 11, .eyes = 14, .lips = 12, .nostrils = 10});
@@ -58,7 +60,7 @@ const FaceTemplate& cfTemplate() {
 }
 
 const FaceTemplate& decolorTemplate() {
-  static const FaceTemplate face(kAround, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceInside());
     drawNose(canvas, 128);
     fillFeatures(canvas, {.brows = 8, .eyes = 12, .lips = 14, .nostrils = 9});
@@ -68,14 +70,14 @@ const FaceTemplate& decolorTemplate() {
 }
 
 const FaceTemplate& skinColorTemplate() {
-  static const FaceTemplate face(kAround, 255, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
     drawAllButFeatures(canvas, {.brows = 2, .eyes = 2, .lips = 3, .nostrils = 0}, 3);
   });
   return face;
 }
 
 const FaceTemplate& diffFaceTemplate() {
-  static const FaceTemplate face({0.1f, 0.1f, 0.5f, 0.5f}, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox({0.1f, 0.1f, 0.5f, 0.5f})}, [](Plane canvas) {
     fill(canvas, faceOval());
     feather(canvas, 10);
   });
@@ -83,14 +85,14 @@ const FaceTemplate& diffFaceTemplate() {
 }
 
 const FaceTemplate& detailWeightTemplate() {
-  static const FaceTemplate face({0.2f, 0.2f, 0.6f, 0.6f}, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox({0.2f, 0.2f, 0.6f, 0.6f})}, [](Plane canvas) {
     drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 5);
   });
   return face;
 }
 
 const FaceTemplate& skinQualityTemplate() {
-  static const FaceTemplate face({0.2f, 0.2f, 0.35f, 0.35f}, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox({0.2f, 0.2f, 0.35f, 0.35f})}, [](Plane canvas) {
     constexpr PointF kForehead = {199, 142}, kCheeks[] = {{128, 250}, {271, 250}};
     fill(canvas, ellipse(kForehead, {60, 0}, 26));
     for (const PointF cheek : kCheeks) fill(canvas, ellipse(cheek, {0, 38}, 27));
@@ -100,7 +102,7 @@ const FaceTemplate& skinQualityTemplate() {
 }
 
 const FaceTemplate& blackHeadTemplate() {
-  static const FaceTemplate face({0.2f, 0.2f, 0.35f, 0.35f}, 0, [](Plane canvas) {
+  static const FaceTemplate face({.anchors = inFaceBox({0.2f, 0.2f, 0.35f, 0.35f})}, [](Plane canvas) {
     constexpr PointF kMiddle = {200, 236};
     fill(canvas, ellipse(kMiddle, {82, 0}, 44));
     fillFeatures(canvas, {.brows = 2, .eyes = 8, .lips = 4, .nostrils = 3});

@@ -1,9 +1,12 @@
 // What the soften knows of every face: where each of its effects belongs.
 #pragma once
 
-#include "engines/face_beauty/soften/masks/face_template.h"
+#include "face_model/face_template.h"
 
 namespace kelo {
+
+// The confidence of faces that they are laid over.
+inline constexpr float kClearFace = 0.5f;
 
 const FaceTemplate& skinTemplate();          // everything but the features
 const FaceTemplate& lowFreqTemplate();       // the same, with more room around them

@@ -1,4 +1,4 @@
-#include "face_model/template_mesh.h"
+#include "face_model/face_template.h"
 
 #include <algorithm>
 #include <array>
@@ -68,23 +68,20 @@ void layTriangle(ConstPlane labels, const Corners& source, const Corners& target
 
 }  // namespace
 
-TemplateMesh::TemplateMesh(std::vector<OutlinePoint> points)
-    : points_(std::move(points)), triangles_(triangulate(points_)) {}
-
-Status layTemplate(void* pool, const VBLK& templ, const TemplateMesh& mesh, OutlinePoints target, uint8_t outside,
-                   PlacedMask& out) {
-  return warpedMask(pool, {}, {mesh.points(), target, mesh.triangles()}, templ, outside, out);
+std::vector<OutlinePoint> withForehead(OutlinePoints landmarks) {
+  const FullOutline full = fullOutline(landmarks);
+  std::vector<OutlinePoint> points(full.landmarks.begin(), full.landmarks.begin() + kInnerLip.first);
+  points.insert(points.end(), full.forehead.begin(), full.forehead.end());
+  return points;
 }
 
-void layLabels(Threads threads, ConstPlane labels, const TemplateMesh& mesh, OutlinePoints target, Plane mask) {
-  const std::vector<uint32_t>& triangles = mesh.triangles();
-  const auto cornersIn = [&](OutlinePoints points, size_t i) {
-    return Corners{points[triangles[i]], points[triangles[i + 1]], points[triangles[i + 2]]};
+Anchors inFaceBox(const BoxMargins& margins, int landmarks) {
+  return [=](OutlinePoints outline) {
+    std::vector<OutlinePoint> points(outline.begin(), outline.begin() + landmarks);
+    const BoxCorners corners = faceBox(outline, margins);
+    points.insert(points.end(), corners.begin(), corners.end());
+    return points;
   };
-  parallelRows(threads, mask.height, 1, [&](int first, int end) {
-    for (size_t i = 0; i < triangles.size(); i += 3)
-      layTriangle(labels, cornersIn(mesh.points(), i), cornersIn(target, i), mask, first, end);
-  });
 }
 
 void fuse(const PlacedMask& placed, Fuse how, Plane mask) {
@@ -103,6 +100,65 @@ void fuse(const PlacedMask& placed, Fuse how, Plane mask) {
     case Fuse::kReplace:
       return copyPlane(from, to);
   }
+}
+
+FaceTemplate::FaceTemplate(const TemplateDesign& design, const std::function<void(Plane canvas)>& draw)
+    : width_(design.width),
+      height_(design.height),
+      outside_(design.outside),
+      pixels_(static_cast<size_t>(width_) * height_),
+      anchors_(design.anchors),
+      points_(anchors_(design.face)),
+      triangles_(design.triangles.begin(), design.triangles.end()) {
+  for (OutlinePoint& point : points_) point = {std::clamp(point.x, 0, width_ - 1), std::clamp(point.y, 0, height_ - 1)};
+  if (triangles_.empty()) triangles_ = triangulate(points_);
+  draw(canvas());
+}
+
+Status FaceTemplate::lay(void* pool, OutlinePoints places, PlacedMask& out) const {
+  const Plane drawn = canvas();
+  return warpedMask(pool, {}, {points_, places, triangles_}, {drawn.data, width_, width_, height_}, outside_, out);
+}
+
+Status FaceTemplate::layInto(void* pool, OutlinePoints places, Plane mask) const {
+  PlacedMask placed;
+  KELO_RETURN_IF_ERROR(lay(pool, places, placed));
+  fillPlane(mask, outside_);
+  fuse(placed, Fuse::kReplace, mask);
+  return {};
+}
+
+void FaceTemplate::layLabels(Threads threads, OutlinePoints places, Plane mask) const {
+  const auto cornersIn = [&](OutlinePoints points, size_t i) {
+    return Corners{points[triangles_[i]], points[triangles_[i + 1]], points[triangles_[i + 2]]};
+  };
+  parallelRows(threads, mask.height, 1, [&](int first, int end) {
+    for (size_t i = 0; i < triangles_.size(); i += 3)
+      layTriangle(canvas(), cornersIn(points_, i), cornersIn(places, i), mask, first, end);
+  });
+}
+
+Status FaceTemplate::lay(void* pool, const Face& face, int frameWidth, int frameHeight, ConstPlane mask,
+                         PlacedMask& out) const {
+  if (!face.hasOutline()) return Cause::kInvalid;
+  std::vector<OutlinePoint> places = pointsOn(face.outline());
+  for (OutlinePoint& place : places)
+    place = {static_cast<int>(int64_t{place.x} * mask.width / frameWidth),
+             static_cast<int>(int64_t{place.y} * mask.height / frameHeight)};
+  return lay(pool, places, out);
+}
+
+Status FaceTemplate::layOver(void* pool, Faces faces, int frameWidth, int frameHeight, Fuse how, Plane mask,
+                             float leastConfidence) const {
+  Status status = Cause::kInvalid;
+  for (const Face& face : faces) {
+    if (face.confidence() < leastConfidence) continue;
+    PlacedMask placed;
+    const Status laid = lay(pool, face, frameWidth, frameHeight, mask, placed);
+    if (laid.ok()) fuse(placed, how, mask);
+    if (!status.ok()) status = laid;
+  }
+  return status;
 }
 
 }  // namespace kelo
