@@ -168,8 +168,9 @@ struct BrightSkin {
   Color mean = {};
   std::array<int, kChannels> count = {};
 
-  bool isEverywhere() const {
-    return std::ranges::all_of(count, [](int each) { return each > 0; });
+  bool isEverywhere() const { return hasMoreThan(0); }
+  bool hasMoreThan(int pixels) const {
+    return std::ranges::all_of(count, [=](int each) { return each > pixels; });
   }
 };
 
@@ -209,15 +210,15 @@ Status addShadow(void* pool, ConstPlane mask, ConstPlane channel, const ToneCurv
 
 // The colour that a shadow is filled with, from three means that should be much the same. What one channel decides goes
 // for all, or the colour would turn.
-Color referenceFrom(const Color& untouched, const Color& lightened, const Color& bright) {
+Color referenceFrom(const Color& untouched, const Color& lightened, const BrightSkin& bright) {
   float spread = 0;
   for (int i = 0; i < kChannels; ++i) {
-    const auto [low, high] = std::minmax({untouched[i], lightened[i], bright[i]});
+    const auto [low, high] = std::minmax({untouched[i], lightened[i], bright.mean[i]});
     spread = std::max(spread, high - low);
   }
   Color reference;
   for (int i = 0; i < kChannels; ++i) {
-    const float mean = (untouched[i] + lightened[i] + bright[i]) / 3;
+    const float mean = (untouched[i] + lightened[i] + bright.mean[i]) / 3;
     reference[i] = spread > 20 ? (untouched[i] + lightened[i]) / 2 : spread > 5 ? mean : (1.05f - spread / 100) * mean;
   }
   return reference;
@@ -255,43 +256,76 @@ bool isReddish(const Color& color, const Bgr& skin) {
   return color[kRed] > kOfGreen * brown * color[kGreen] || color[kRed] > kOfBlue * brown * color[kBlue];
 }
 
+// What a pouch looks like before anything is painted.
+struct PouchSkin {
+  Color mean;
+  ToneCurve wanted;    // how light a pixel would be in full light, by its surroundings
+  bool isRed = false;  // by more than a shadow
+  float light = 1;     // how much the light on it allows
+
+  PouchSkin(ConstPlane mask, const Planes& planes, const Bgr& skin)
+      : mean(meanOf(mask, planes)),
+        wanted(toneCurveFor((mean[kBlue] + mean[kGreen] + mean[kRed]) / 3)),
+        isRed(isReddish(mean, skin)),
+        light(lightOn(mask, planes)) {}
+};
+
+// What is left to do once its wide shadows are lighter.
+struct ShadedSkin {
+  OwnedBlock shadow;  // where it is still darker than wanted
+  Color reference;    // what the shadow is filled with
+  BrightSkin bright;
+
+  Status measure(void* pool, ConstPlane mask, const Planes& planes, const PouchSkin& before, int threshold) {
+    constexpr int kRadius = 12;
+    Blocks around;
+    Status status = createLike(pool, mask, around);
+    if (status.ok()) status = shadow.create(pool, mask.width, mask.height);
+    KELO_RETURN_IF_ERROR(status);
+    fillPlane(plane(*shadow), 0);
+    for (int i = 0; i < kChannels; ++i) {
+      KELO_RETURN_IF_ERROR(smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded));
+      KELO_RETURN_IF_ERROR(addShadow(pool, mask, planes[i], before.wanted, plane(*shadow)));
+    }
+    bright = findBrightSkin(mask, planes, around, threshold);
+    reference = referenceFrom(before.mean, meanOf(mask, planes), bright);
+    return {};
+  }
+};
+
+// How strongly each pass works, 0 to 1: less where its result would show as a repair.
+class PassStrength {
+ public:
+  PassStrength(float wanted, const PouchSkin& skin) : skin_(skin), most_(wanted * skin.light / (skin.isRed ? 10 : 1)) {}
+
+  float forWideShadows() const { return skin_.mean[kRed] < 180 ? most_ / 2 : most_; }
+  float forNarrowShadows(const ShadedSkin& shaded) const { return shaded.bright.isEverywhere() ? most_ : most_ / 2; }
+  float forFilling(const ShadedSkin& shaded) const {
+    constexpr float kLit = 140;
+    if (skin_.isRed || !shaded.bright.isEverywhere() || shaded.reference[kRed] < kLit) return 0;
+    const int64_t pixels = int64_t{shaded.shadow->i32Width} * shaded.shadow->i32Height;
+    return shaded.bright.count[kRed] * int64_t{100} < pixels ? most_ / 10 : most_;
+  }
+
+ private:
+  const PouchSkin& skin_;
+  const float most_;
+};
+
+// Wide shadows go first, since they would hide what else there is.
 Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, const Planes& planes) {
   KELO_RETURN_IF_ERROR(coverSkinOnly(pool, planes, mask));
-  const Color untouched = meanOf(mask, planes);
-  const ToneCurve curve = toneCurveFor((untouched[kBlue] + untouched[kGreen] + untouched[kRed]) / 3);
-  float strength = repair.strength * lightOn(mask, planes);
-  const bool isRed = isReddish(untouched, repair.skin);
-  if (isRed) strength /= 10;
-  Status status =
-      lightenCoarsely(pool, mask, planes, curve, threshold, untouched[kRed] < 180 ? strength / 2 : strength);
-  KELO_RETURN_IF_ERROR(status);
+  const PouchSkin skin(mask, planes, repair.skin);
+  const PassStrength strength(repair.strength, skin);
+  KELO_RETURN_IF_ERROR(lightenCoarsely(pool, mask, planes, skin.wanted, threshold, strength.forWideShadows()));
 
-  constexpr int kRadius = 12;
-  Blocks around;
-  OwnedBlock shadow;
-  status = createLike(pool, mask, around);
-  if (status.ok()) status = shadow.create(pool, mask.width, mask.height);
-  KELO_RETURN_IF_ERROR(status);
-  fillPlane(plane(*shadow), 0);
-  for (int i = 0; i < kChannels && status.ok(); ++i) {
-    status = smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded);
-    if (status.ok()) status = addShadow(pool, mask, planes[i], curve, plane(*shadow));
-  }
-  KELO_RETURN_IF_ERROR(status);
-
-  const Color lightened = meanOf(mask, planes);
-  const BrightSkin bright = findBrightSkin(mask, planes, around, threshold);
-  if (!bright.isEverywhere()) strength /= 2;
-  status = lightenBlackCycle(pool, mask, planes, curve, threshold, strength);
-  KELO_RETURN_IF_ERROR(status);
-
-  const Color reference = referenceFrom(untouched, lightened, bright.mean);
-  constexpr float kLit = 140;
-  if (isRed || reference[kRed] < kLit || !bright.isEverywhere()) return {};
-  if (bright.count[kRed] * 100 < mask.width * mask.height) strength /= 10;
-  const bool isSure = std::ranges::all_of(bright.count, [](int count) { return count > 30; });
+  ShadedSkin shaded;
+  KELO_RETURN_IF_ERROR(shaded.measure(pool, mask, planes, skin, threshold));
+  KELO_RETURN_IF_ERROR(
+      lightenBlackCycle(pool, mask, planes, skin.wanted, threshold, strength.forNarrowShadows(shaded)));
+  const float trust = shaded.bright.hasMoreThan(30) ? 1 : 0.9f;  // in the reference
   for (int i = 0; i < kChannels; ++i)
-    fillShadow(plane(*shadow), isSure ? reference[i] : 0.9f * reference[i], strength, planes[i]);
+    fillShadow(plane(*shaded.shadow), trust * shaded.reference[i], strength.forFilling(shaded), planes[i]);
   return {};
 }
 
