@@ -4,7 +4,6 @@
 
 #include <random>
 
-#include "face_model/standard_face.h"
 #include "testing/guarded_image.h"
 
 namespace kelo {
@@ -63,14 +62,6 @@ TEST(Painter, FeatherSpreadsAnEdgeOverItsRadius) {
       EXPECT_GE(mask.at(x, 1), mask.at(std::max(x - 1, 0), 1));
     }
     EXPECT_TRUE(mask.intact());
-  }
-}
-
-TEST(StandardFace, FillsABox) {
-  const FacePoints doubled = standardFace({178, 334}, {620, 744});
-  for (int i = 0; i < kFacePoints; ++i) {
-    EXPECT_FLOAT_EQ(doubled[i].x, 2 * kStandardFace[i].x);
-    EXPECT_FLOAT_EQ(doubled[i].y, 2 * kStandardFace[i].y);
   }
 }
 

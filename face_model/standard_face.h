@@ -38,4 +38,13 @@ inline constexpr std::array<OutlinePoint, kFacePoints> kStandardOutline = [] {
 // The standard face stretched so that its points' box has these corners.
 FacePoints standardFace(PointF topLeft, PointF bottomRight);
 
+// A face that artwork for makeup is drawn on, whose templates come in files: this is no place to improve a point.
+struct MakeupFace {
+  int width, height;  // of its canvas
+  std::array<OutlinePoint, kFacePoints> outline;
+  FacePoints exact;  // the same but for the large face's irises, which lie up to two pixels beside
+};
+extern const MakeupFace kMakeupFace, kMakeupFaceSmall;  // of all makeup but the lips'
+extern const MakeupFace kMakeupLipFace, kMakeupLipFaceSmall;
+
 }  // namespace kelo
