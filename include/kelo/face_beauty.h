@@ -57,7 +57,7 @@ typedef struct FaceBeautyParam {
   int32_t bEnableFacialStereo;
   int32_t iFacialStereoLevel;  // of highlights
   int32_t iFacialStereoShadowLevel;
-  int32_t bEnableBlush;
+  int32_t bEnableBlush;  // these two of the first face hold for all
   int32_t iBlushLevel;
   int32_t aiReserved28[6];
 } FaceBeautyParam;

@@ -105,19 +105,19 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
 }
 
 bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableBlush) && blushParam().isEnabled;
+  return !frame.faces.empty() && frame.levels(0).bEnableBlush && blushParam().isEnabled;
 }
 
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\t%s Start! %s, w=%d,h=%d,fmt=%0x\n", "FaceBlush_new", "OZK_FaceBlush_1.0.7",
+                     frame.image.i32Width, frame.image.i32Height, frame.image.u32PixelArrayFormat);
   const CallTimer timer(beautyLog, "FaceBlush_new");
   // Against the light, cheeks lie in the shade.
   const float light = frame.skinColor ? std::clamp(frame.skinColor->fBackLightZoom, 0.0f, 1.0f) : 1;
+  const float level = light * static_cast<float>(std::clamp(frame.levels(0).iBlushLevel, 0, 100));
   Status firstFailure;
-  for (size_t i = 0; i < frame.faces.size(); ++i) {
-    const Face& face = frame.faces[i];
-    const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
-    const float level = light * static_cast<float>(std::clamp(param.iBlushLevel, 0, 100));
-    if (param.bEnableBlush == 0 || level < 1 || !face.hasOutline()) continue;
+  for (const Face& face : frame.faces) {
+    if (level < 1 || !face.hasOutline()) continue;
     const Status status = blushFace(frame, face.outline(), level);
     if (firstFailure.ok()) firstFailure = status;
   }

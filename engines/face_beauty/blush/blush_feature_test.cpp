@@ -109,10 +109,22 @@ TEST(Blush, staysAwayFromFacesThatItDoesNotFit) {
 
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
   TestFrame frame(pair);
-  frame.settings.faces[1] = kBlush;
-  EXPECT_TRUE(frame.run(kBlushFeature).ok());
+  frame.faces[0].landmarks = 0;
+  retouch(frame, kBlush);
   EXPECT_EQ(rednessOf(frame)[0], 0);
   EXPECT_GT(rednessOf(frame)[1], 100);
+}
+
+TEST(Blush, ofAllFacesGoesByTheFirstOnesLevel) {
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  TestFrame first(pair), second(pair);
+  first.settings.faces[0] = second.settings.faces[1] = kBlush;
+  EXPECT_TRUE(first.run(kBlushFeature).ok());
+  EXPECT_TRUE(second.run(kBlushFeature).ok());
+  for (const int face : {0, 1}) {
+    EXPECT_GT(rednessOf(first)[face], 100);
+    EXPECT_EQ(rednessOf(second)[face], 0);
+  }
 }
 
 TEST(Blush, ofFacesOfEveryKindIsSafe) {
