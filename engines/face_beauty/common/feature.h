@@ -58,6 +58,12 @@ enum BeautyNeeds : uint32_t {
   kNeedsEverything = ~0u,
 };
 
+// For the log: a face that stays as it is although its levels ask for more.
+inline void logSkipped(const char* feature, int face, const Face& reason) {
+  beautyLog.progress("%s: FaceID = %d, confidence = %f, outline = %d\n", feature, face, reason.confidence(),
+                     reason.landmarks);
+}
+
 struct BeautyFeature {
   const char* section;     // its name in the performance probes
   const char* entry;       // its name in the log

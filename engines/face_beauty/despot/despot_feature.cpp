@@ -118,6 +118,7 @@ bool isWanted(const BeautyFrame& frame) {
 }
 
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Despot_Process", "OZK_despot_2.0.1", "Aug 16 2024");
   const CallTimer timer(beautyLog, "OZKFB_Despot_Process");
   const BeautySettings& settings = *frame.settings;
   const bool optPerformance =
@@ -128,7 +129,11 @@ Status process(const BeautyFrame& frame) {
     const FaceBeautyParam& levels = settings.faces[i];
     const DespotParam param = despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, optPerformance);
     if (i == 0 && !repairs) frame.findings->removesBlackHeads = param.bDespotDeBlackhead;
-    if (!levels.bEnableDespot || !isUsable(frame.faces[i]) || (!repairs && !keepsMarks(param))) continue;
+    if (!levels.bEnableDespot || (!repairs && !keepsMarks(param))) continue;
+    if (!isUsable(frame.faces[i])) {
+      logSkipped("getAvalidFace", static_cast<int>(i), frame.faces[i]);
+      continue;
+    }
     const Status status = despot(frame, frame.faces[i], param, repairs);
     if (!status.ok()) beautyLog.failure("despot_core", status);
     if (firstFailure.ok()) firstFailure = status;

@@ -32,7 +32,7 @@ EyeLevels levelsOf(const FaceBeautyParam& param) {
 
 bool areEyesSeen(const Face& face) {
   constexpr float kDoubtful = 0.3f;
-  return face.confidence(kLeftEyePart) > kDoubtful && face.confidence(kRightEyePart) > kDoubtful;
+  return face.hasOutline() && face.confidence(kLeftEyePart) > kDoubtful && face.confidence(kRightEyePart) > kDoubtful;
 }
 
 // A retouched copy of an eye. It is laid over the frame when all eyes are done, since eyes' rectangles may overlap.
@@ -82,18 +82,17 @@ bool isWanted(const BeautyFrame& frame) {
          (frame.enabled(&FaceBeautyParam::bEnableEyeShine) || frame.enabled(&FaceBeautyParam::bEnableIrisShine));
 }
 
-bool isKnown(const Face& face) { return face.hasOutline() && !face.confidences.empty(); }
-
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\tOZK_eyebrighten/irisShine start! Eyebrighten Version = %s, IrisShine Version = %s\n",
+                     "OZK_eyeBrighten_1.0.4", "OZK_irisShine_1.0.2");
   const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
-  if (!std::ranges::all_of(frame.faces, isKnown)) return Cause::kInvalid;
-
   const auto faces = static_cast<int>(frame.faces.size());
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
   parallelFor(frame.threads, faces, [&](int i) {
     const Face& face = frame.faces[i];
     const EyeLevels levels = levelsOf(frame.levels(i));
-    if (!levels.any() || !areEyesSeen(face)) return;
+    if (!levels.any()) return;
+    if (!areEyesSeen(face)) return logSkipped("OZKFB_eye_brighten_process", i, face);
     // Dark faces get less, half at a luma of 70.
     const int luma = CalcFaceYMean(frame.pool, frame.image, face.outline());
     const double light = logistic(luma, 70, 0.1);

@@ -78,6 +78,19 @@ TEST(Eyes, eachFaceHasItsOwnSwitch) {
   EXPECT_GT(frame.changes(400, 800), 50);
 }
 
+TEST(Eyes, ofTheOthersChangeWhenAFaceHasNoKnownOutline) {
+  Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
+  for (const int points : {0, 68, 90, 102}) {
+    TestFrame frame(pair);
+    frame.settings.faces.fill(kBoth);
+    const std::vector<OutlinePoint> outline(frame.faces[0].points.begin(), frame.faces[0].points.begin() + points);
+    frame.faces[0].setPoints(outline);
+    EXPECT_TRUE(frame.run(kEyeFeature).ok());
+    EXPECT_EQ(frame.changes(0, 400), 0) << points;
+    EXPECT_GT(frame.changes(400, 800), 50) << points;
+  }
+}
+
 TEST(Eyes, facesOfEveryKindAreSafe) {
   for (Portrait& portrait : testing::facesOfEveryKind()) retouched(portrait, kBoth);
 
@@ -91,8 +104,6 @@ TEST(Eyes, facesOfEveryKindAreSafe) {
   closed.settings.faces.fill(kBoth);
   for (int i = 39; i < 63; ++i) closed.faces[0].points[i].y = closed.faces[0].points[39].y;
   EXPECT_TRUE(closed.run(kEyeFeature).ok());
-  closed.faces[0].landmarks = 0;
-  EXPECT_EQ(closed.run(kEyeFeature), Status(Cause::kInvalid));
 }
 
 // How much luma changed altogether, left and right of the nose.

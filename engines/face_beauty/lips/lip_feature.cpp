@@ -52,13 +52,18 @@ bool isWanted(const BeautyFrame& frame) {
 
 // A face that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\tOZK_lipbeauty start! lipbeauty Version = %s\n", "OZK_lipBeauty_2.0.1");
   const CallTimer timer(beautyLog, "OZKFB_lip_beauty_process");
   Status firstFailure;
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     const Face& face = frame.faces[i];
     const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
     const LipLevels levels = levelsOf(param);
-    if (!levels.any() || !areLipsSeen(face)) continue;
+    if (!levels.any()) continue;
+    if (!areLipsSeen(face)) {
+      logSkipped("OZKFB_lip_beauty_process", static_cast<int>(i), face);
+      continue;
+    }
     const Status status = processOneFaceLip(frame, face, param.iGender == 1, levels);
     if (firstFailure.ok()) firstFailure = status;
   }

@@ -73,6 +73,7 @@ bool isWanted(const BeautyFrame& frame) {
 
 // A pouch that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Depouch_Process", "OZK_Depouch_1.0.18", "Aug 16 2024");
   const CallTimer timer(beautyLog, "OZKFB_Depouch_Process");
   const auto faces = static_cast<int>(frame.faces.size());
   const auto levelOf = [&](int face) {
@@ -87,7 +88,11 @@ Status process(const BeautyFrame& frame) {
   parallelFor(frame.threads, kEyes * faces, [&](int i) {
     const Face& face = frame.faces[i / kEyes];
     const int level = levelOf(i / kEyes);
-    if (level > 0 && isSeen(face)) results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
+    if (level == 0) return;
+    if (isSeen(face))
+      results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
+    else
+      logSkipped("OZKFB_Depouch_Process", i / kEyes, face);
   });
   Status firstFailure;
   for (int i = 0; i < kEyes * faces; ++i) {

@@ -122,6 +122,7 @@ bool isWanted(const BeautyFrame& frame) {
 
 // A face that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\t%s Start! %s\n", "OZKFB_FacialStereoPyramid_Process", "OZK_FacialStereo2.0_1.0.5");
   const CallTimer timer(beautyLog, "OZKFB_FacialStereoPyramid_Process");
   if (!frame.mattedSkin) return {};  // nobody knows what belongs to the person
   const auto faces = static_cast<int>(frame.faces.size());
@@ -130,7 +131,11 @@ Status process(const BeautyFrame& frame) {
   Status firstFailure;
   for (int i = 0; i < faces; ++i) {
     const StereoLevels levels = levelsOf(frame.levels(i));
-    if (!levels.any() || !isUsable(frame.faces[i])) continue;
+    if (!levels.any()) continue;
+    if (!isUsable(frame.faces[i])) {
+      logSkipped("OZKFB_FacialStereoPyramid_Process", i, frame.faces[i]);
+      continue;
+    }
     const Status status = shadeFace(frame, frame.faces[i], levels);
     if (firstFailure.ok()) firstFailure = status;
   }
