@@ -228,5 +228,95 @@ TEST(Layers, giveTheSameCodesOnEveryBackEnd) {
   }
 }
 
+// A layer of one row of codes on both back ends.
+Codes codesAfter(const Codes& codes, const quant_param& from, const quant_param& to,
+                 const std::function<Status(ruva_net&, _vtensor_& input, _vtensor_& output)>& run) {
+  std::vector<Codes> results;
+  for (const char* backEnd : {"lowp", "LOWP"}) {
+    ruva_net net;
+    EXPECT_TRUE(net.impl_init(backEnd, 1).ok());
+    const int width = static_cast<int>(codes.size()) / 3;
+    _vtensor_ input(codes.data(), FMT_NHWC, 1, 3, 1, width, from), output;
+    output.n = 1, output.c = 3, output.h = 1, output.w = width;
+    output.next_quant = to;
+    EXPECT_TRUE(run(net, input, output).ok());
+    const uint8_t* const result = output.u8(FMT_NHWC);
+    results.emplace_back(result, result + codes.size());
+  }
+  EXPECT_EQ(results[0], results[1]);
+  return results[0];
+}
+
+TEST(Layers, normaliseAnImage) {
+  const float means[] = {127.5f, 127.5f, 0};
+  _vtensor_ mean(means, FMT_NCHW, 1, 1, 1, 3);
+  const auto run = [&](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_data("data", net, input, output, mean, 1 / 128.0f);
+  };
+  // Exact values end up one code higher.
+  EXPECT_EQ(codesAfter({0, 1, 0, 127, 254, 100, 255, 200, 255}, {1, 0}, {1 / 128.0f, 128}, run),
+            (Codes{1, 2, 128, 128, 255, 228, 255, 201, 255}));
+}
+
+TEST(Layers, cutOffNegativeValues) {
+  const auto run = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_relu("relu", net, input, output);
+  };
+  const Codes codes = {0, 121, 122, 123, 200, 255};
+  EXPECT_EQ(codesAfter(codes, {0.0359875f, 122}, {0.018712f, 0}, run), (Codes{0, 0, 0, 2, 150, 255}));
+  // Neither back end looks at the scale when the zero points are equal, or when no code is negative.
+  EXPECT_EQ(codesAfter(codes, {0.1f, 122}, {0.2f, 122}, run), (Codes{122, 122, 122, 123, 200, 255}));
+  EXPECT_EQ(codesAfter(codes, {0.1f, 0}, {0.2f, 9}, run), codes);
+}
+
+// Pools on one back end and puts the codes back on the other.
+Codes unpooled(const Codes& codes, const pool_param& pool, int pooledSize, const char* specs) {
+  ruva_net net;
+  EXPECT_TRUE(net.impl_init("lowp|LOWP", 1).ok());
+  net.parse_ops_spec(specs);
+  _vtensor_ input(codes.data(), FMT_NCHW, 1, 2, 3, 3, {1, 7}), pooled, index, output;
+  pooled.n = output.n = 1, pooled.c = output.c = 2;
+  pooled.h = pooled.w = pooledSize, output.h = output.w = 3;
+  pooled.next_quant = output.next_quant = input.quant;
+  EXPECT_TRUE(ops_maxpooling("pool", net, input, pooled, &index, pool).ok());
+  EXPECT_TRUE(ops_unpooling("unpool", net, pooled, output, index).ok());
+  const uint8_t* const result = output.u8(FMT_NCHW);
+  return Codes(result, result + codes.size());
+}
+
+TEST(Layers, putPooledCodesBackWhereTheyStood) {
+  const Codes codes = {1, 5, 2,  //
+                       5, 3, 9,  //
+                       0, 0, 4,  //
+                       0, 0, 0,  //
+                       0, 0, 0,  //
+                       0, 0, 0};
+  const Codes largest = {7, 5, 7,  //
+                         7, 7, 9,  //
+                         0, 7, 4,  //
+                         0, 7, 0,  //
+                         7, 7, 7,  //
+                         0, 7, 0};
+  for (const char* specs : {"pool:4\nunpool:12", "pool:12\nunpool:4"}) {
+    EXPECT_EQ(unpooled(codes, {2, 2, 2, 2}, 2, specs), largest);
+    EXPECT_EQ(unpooled(codes, {1, 1, 1, 1, 1, 1}, 5, specs), codes);  // the windows in the padding have no code
+  }
+}
+
+TEST(Layers, cutOffSumsThatFitNoCode) {
+  const Codes weights(12 * 2, 255);
+  ruva_net net;
+  ASSERT_TRUE(net.impl_init("lowp", 1).ok());
+  _vtensor_ w(weights.data(), FMT_NCHW, 1, 1, 12, 2, {0.1f, 0});
+  for (const auto& [code, zero, expected] : {std::tuple{255, 0, 255}, {0, 255, 0}}) {
+    const Codes same(12, static_cast<uint8_t>(code));
+    _vtensor_ input(same.data(), FMT_NCHW, 1, 12, 1, 1, {0.1f, zero}), output;
+    output.n = 1, output.c = 2, output.h = output.w = 1;
+    output.next_quant = {1, 128};
+    ASSERT_TRUE(ops_innerproduct("product", net, input, output, w, nullptr).ok());
+    EXPECT_EQ(output.u8(FMT_NCHW)[0], expected);
+  }
+}
+
 }  // namespace
 }  // namespace kelo::testing

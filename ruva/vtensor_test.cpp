@@ -1,0 +1,119 @@
+#include "ruva/vtensor.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <stdexcept>
+#include <vector>
+
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::ElementsAre;
+
+TEST(Tensor, ordersItsElementsAsAskedAndLeavesBorrowedOnesAlone) {
+  std::vector<uint8_t> codes(2 * 3 * 2 * 2);
+  std::iota(codes.begin(), codes.end(), 0);
+  const std::vector<uint8_t> before = codes;
+  _vtensor_ tensor(codes.data(), FMT_NCHW, 2, 3, 2, 2);
+  for (const tensor_format format : {FMT_CHWN, FMT_NHWC, FMT_NCHW, FMT_NHWC, FMT_CHWN}) {
+    const uint8_t* const ordered = tensor.u8(format);
+    for (int n = 0; n < 2; ++n) {
+      for (int c = 0; c < 3; ++c) {
+        for (int y = 0; y < 2; ++y) {
+          for (int x = 0; x < 2; ++x) {
+            const int at = format == FMT_NCHW   ? ((n * 3 + c) * 2 + y) * 2 + x
+                           : format == FMT_NHWC ? ((n * 2 + y) * 2 + x) * 3 + c
+                                                : ((c * 2 + y) * 2 + x) * 2 + n;
+            EXPECT_EQ(ordered[at], ((n * 3 + c) * 2 + y) * 2 + x) << format;
+          }
+        }
+      }
+    }
+  }
+  EXPECT_EQ(codes, before);
+}
+
+TEST(Tensor, convertsBetweenCodesAndValues) {
+  const uint8_t codes[] = {14, 10, 0};
+  _vtensor_ tensor(codes, FMT_NCHW, 1, 1, 1, 3, {0.5f, 10});
+  EXPECT_THAT(std::vector(tensor.f32(FMT_NCHW), tensor.f32(FMT_NCHW) + 3), ElementsAre(2, 0, -5));
+  EXPECT_THAT(std::vector(tensor.u8(FMT_NCHW), tensor.u8(FMT_NCHW) + 3), ElementsAre(14, 10, 0));
+
+  const float values[] = {-0.25f, 0.25f, 150, -1e30f};  // halves are rounded away from zero
+  for (const int zero : {0, 10}) {
+    _vtensor_ integers(values, FMT_NCHW, 1, 1, 1, 3, {0.5f, zero});
+    _vtensor_ bytes(values, FMT_NCHW, 1, 1, 1, 4, {0.5f, zero});
+    EXPECT_THAT(std::vector(integers.s32(FMT_NCHW), integers.s32(FMT_NCHW) + 3),
+                ElementsAre(zero ? 10 : -1, zero + 1, zero + 300));
+    EXPECT_THAT(std::vector(bytes.u8(FMT_NCHW), bytes.u8(FMT_NCHW) + 4), ElementsAre(zero, zero + 1, 255, 0));
+  }
+}
+
+TEST(Tensor, hasNoValuesBeforeSomebodyWroteThem) {
+  _vtensor_ tensor;
+  tensor.n = tensor.c = tensor.h = tensor.w = 2;
+  EXPECT_THROW(tensor.u8(FMT_NCHW), std::logic_error);
+  std::fill_n(tensor.new_u8(FMT_NCHW), 16, 1);
+  EXPECT_EQ(tensor.u8(FMT_NHWC)[15], 1);
+  tensor.h = 3;
+  EXPECT_THROW(tensor.f32(FMT_NCHW), std::logic_error);
+}
+
+TEST(Tensor, takesAnImageWhateverItsPitch) {
+  const uint8_t image[] = {1, 2, 3, 4, 5, 6, 0, 0, 7, 8, 9, 10, 11, 12};
+  _vtensor_ tensor;
+  img2tensor(tensor, image, 2, 2, 8, 3);
+  EXPECT_THAT(std::vector(tensor.u8(FMT_NCHW), tensor.u8(FMT_NCHW) + 12),
+              ElementsAre(1, 4, 7, 10, 2, 5, 8, 11, 3, 6, 9, 12));
+}
+
+class MemoryPool : public ::testing::Test {
+ protected:
+  static constexpr int64_t kHeaders = 64, kRoom = 512;
+  alignas(32) uint8_t buffer_[kRoom + kHeaders + 1] = {};
+  ruva_memp pool_{buffer_, sizeof buffer_};
+  testing::LogCapture log_;
+};
+
+TEST_F(MemoryPool, givesAllOfItsMemoryAgainHoweverItCameBack) {
+  std::vector<int> order = {0, 1, 2};
+  do {
+    void* const blocks[] = {pool_.just_alloc(1), pool_.just_alloc(64), pool_.just_alloc(100)};
+    for (void* block : blocks) EXPECT_EQ(reinterpret_cast<uintptr_t>(block) % 32, 0u);
+    EXPECT_EQ(pool_.just_alloc(kRoom), nullptr);
+    for (const int i : order) pool_.just_free(blocks[i]);
+    void* const all = pool_.just_alloc(kRoom);
+    EXPECT_NE(all, nullptr);
+    pool_.just_free(all);
+  } while (std::ranges::next_permutation(order).found);
+  EXPECT_EQ(log_.count("RUVA Alloc failed."), 6);
+}
+
+TEST_F(MemoryPool, refusesWhatItCannotServe) {
+  for (const int64_t size : {int64_t{0}, int64_t{-1}, int64_t{0xFFFFFFFF}, std::numeric_limits<int64_t>::max()})
+    EXPECT_EQ(pool_.just_alloc(size), nullptr);
+  void* const first = pool_.just_alloc(32);
+  void* const second = pool_.just_alloc(32);
+  pool_.just_free(first);
+  pool_.just_free(second);
+  log_.clear();
+  pool_.just_free(second);  // part of another cell by now
+  pool_.just_free(first);
+  pool_.just_free(&pool_);
+  pool_.just_free(nullptr);
+  EXPECT_EQ(log_.count("ptr = "), 4);
+  EXPECT_NE(pool_.just_alloc(kRoom), nullptr);
+
+  ruva_memp tiny(buffer_ + 1, 95 + 31);
+  EXPECT_EQ(tiny.just_alloc(1), nullptr);
+  ruva_memp small(buffer_ + 1, 96 + 31);
+  EXPECT_NE(small.just_alloc(32), nullptr);
+  EXPECT_EQ(small.just_alloc(1), nullptr);
+}
+
+}  // namespace
+}  // namespace kelo
