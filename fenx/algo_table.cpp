@@ -11,8 +11,7 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
   return std::make_unique<Algo>(allocator, context);
 }
 
-constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, "GTRAlgo", false, make<GTRAlgo>},
-                               {kKFABeautyMask, "BeautyAlgo", false, make<BeautyAlgo>}};
+constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, make<GTRAlgo>}, {kKFABeautyMask, false, make<BeautyAlgo>}};
 
 }  // namespace
 

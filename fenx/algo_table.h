@@ -12,7 +12,6 @@ namespace kelo {
 
 struct AlgoKind {
   uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the object
-  const char* className;
   bool readsOriginal;  // the frame as it came, after others have changed it
   std::unique_ptr<AlgoInterface> (*make)(void* allocator, FenxContext& context);
 };

@@ -21,24 +21,21 @@ namespace {
 class FakeAlgo : public AlgoInterface {
  public:
   FakeAlgo(void* allocator, const char* name, FenxContext& context)
-      : AlgoInterface(allocator, name), mContext(context) {}
+      : AlgoInterface(allocator, name, "FakeAlgo"), mContext(context) {}
 
-  Status create(const KeloFenxCreateParam*) override { return call("create"); }
-  Status init(const KeloFenxProcParam*) override { return call("init"); }
-  Status process(KeloFenxProcParam* param) override {
+ private:
+  Status onCreate(const KeloFenxCreateParam*) override { return call("create"); }
+  Status onInit(const KeloFenxProcParam*) override { return call("init"); }
+  Status onProcess(KeloFenxProcParam* param) override {
     if (fakeAlgos->onProcess) fakeAlgos->onProcess(*param, mContext);
     return call("process");
   }
-  Status deinit() override { return call("deinit"); }
-  Status doSparseDepth(const KeloFenxSparseDepthParam&) override { return call("doSparseDepth"); }
-  Status doPreProcess(const KeloFenxPreProcParam&) override { return call("doPreProcess"); }
-  Status destroy() override { return call("destroy"); }
-  Status abort() override {
-    ++fakeAlgos->aborts;
-    return {};
-  }
+  void onDeinit() override { (void)call("deinit"); }
+  Status onSparseDepth(const KeloFenxSparseDepthParam&) override { return call("doSparseDepth"); }
+  Status onPreProcess(const KeloFenxPreProcParam&) override { return call("doPreProcess"); }
+  void onDestroy() override { (void)call("destroy"); }
+  void onAbort() override { ++fakeAlgos->aborts; }
 
- private:
   Status call(const char* operation) { return fakeAlgos->call(mName + "." + operation); }
 
   FenxContext& mContext;
@@ -58,9 +55,8 @@ constexpr char kBokeh[] = "fenx_bokeh";
 
 std::span<const AlgoKind> algoTable() {
   using namespace testing;
-  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, "GTRAlgo", false, make<kGtr>},
-                                        {kKFABeautyMask, "BeautyAlgo", false, make<kBeauty>},
-                                        {kKFABokehMask, "BokehAlgo", true, make<kBokeh>}};
+  static constexpr AlgoKind kTable[] = {
+      {kKFAGtrMask, false, make<kGtr>}, {kKFABeautyMask, false, make<kBeauty>}, {kKFABokehMask, true, make<kBokeh>}};
   return kTable;
 }
 

@@ -1,13 +1,12 @@
 #include "fenx/fenx_algo.h"
 
 #include <algorithm>
-#include <utility>
 
+#include "fenx/base/frame_steps.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
-#include "fenx/exception_guard.h"
 #include "fenx/face_selection.h"
 #include "imagelib/base/plane.h"
 
@@ -42,14 +41,14 @@ class AtEnd {
 };
 
 // Each object gets its own record, so that what one leaves in it can't hurt the next.
-void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame) {
-  if (const Status status = algo.init(&frame); !status.ok()) {
+void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame, FrameSteps& steps) {
+  if (const Status status = steps.run([&] { return algo.init(&frame); }); !status.ok()) {
     FENX_LOG(Error, "%s init failed, ret=%d", algo.name().c_str(), fenxResultOf(status));
     return;
   }
-  const AtEnd deinit([&] { (void)guarded([&] { return algo.deinit(); }); });  // else it would refuse the next frame
-  if (const Status status = algo.process(&frame); !status.ok())
+  if (const Status status = steps.run([&] { return algo.process(&frame); }); !status.ok())
     FENX_LOG(Error, "%s process failed, ret=%d", algo.name().c_str(), fenxResultOf(status));
+  (void)steps.run([&] { return algo.deinit(); });
 }
 
 }  // namespace
@@ -57,7 +56,7 @@ void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame) {
 FenxAlgo::FenxAlgo(void* allocator) : mContext(allocator), mVision(mContext) {}
 
 FenxAlgo::~FenxAlgo() {
-  (void)guarded([this] { return destroy(); });
+  (void)guarded([this] { return destroy(); }, logException);
 }
 
 Status FenxAlgo::create(const KeloFenxCreateParam& param) {
@@ -73,7 +72,7 @@ Status FenxAlgo::create(const KeloFenxCreateParam& param) {
     if (status.ok())
       mAlgos.push_back({kind, std::move(algo)});
     else
-      FENX_LOG(Error, "%s::create failed, ret=%d", kind.className, fenxResultOf(status));
+      FENX_LOG(Error, "%s::create failed, ret=%d", algo->className(), fenxResultOf(status));
   }
   return {};
 }
@@ -96,7 +95,8 @@ Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::doSparseDepth(KeloFenxSparseDepthParam *)");
   AlgoInterface* bokeh = findBokeh();
   if (!bokeh) return Cause::kUnsupported;
-  mVision.endFrame();  // a new capture begins, even where the last one's frame never came
+  if (bokeh->awaitsFrame()) (void)bokeh->deinit();  // the last capture's frame never came
+  mVision.endFrame();
   (void)mVision.processMod(param.mainImage, param.uiZoom, param.devRotation);
 
   KeloFenxProcParam frame = {};
@@ -106,7 +106,6 @@ Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
     FENX_LOG(Error, "%s init failed, ret=%d", bokeh->name().c_str(), fenxResultOf(status));
     return status;
   }
-  mAwaitsFrame = true;
   return bokeh->doSparseDepth(param);
 }
 
@@ -124,15 +123,15 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
     mOriginal.release();
   });
   KELO_RETURN_IF_ERROR(copySource(param));
-  runVisionStage(param);
+  FrameSteps steps;
+  runVisionStage(param, steps);
   mVision.dumpZAPTParam();
   selectFaces(param.faces, param.devRotation, *mContext.vision);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;
-  for (const Algo& algo : mAlgos) runAlgo(*algo.object, frame);
-  mAwaitsFrame = false;
-  return {};
+  for (const Algo& algo : mAlgos) runAlgo(*algo.object, frame, steps);
+  return steps.result();
 }
 
 // Fills the destination, on which the algorithm objects work in place, and keeps the frame as it came for those who
@@ -154,17 +153,18 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   return copyFrame(source, *mOriginal);
 }
 
-// A step that fails is logged and leaves its results empty.
-void FenxAlgo::runVisionStage(const KeloFenxProcParam& param) {
+// A step that fails has logged it and leaves its results empty.
+void FenxAlgo::runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps) {
   if (!mReplayPath.empty() && mVision.loadZaptResult(mReplayPath)) return;
-  (void)mVision.processMod(visionImage(param), param.uiZoom, param.devRotation);
+  (void)steps.run([&] { return mVision.processMod(visionImage(param), param.uiZoom, param.devRotation); });
   if (findAlgo(kKFABeautyMask | kKFAGtrMask)) {
-    (void)mVision.processOutline(param);
-    if (mContext.ability & kKFAMakeup) (void)mVision.processPortraitLipSeg(param);
-    (void)mVision.processFaceAttrs(param);
+    (void)steps.run([&] { return mVision.processOutline(param); });
+    if (mContext.ability & kKFAMakeup) (void)steps.run([&] { return mVision.processPortraitLipSeg(param); });
+    (void)steps.run([&] { return mVision.processFaceAttrs(param); });
   }
-  if (findAlgo(kKFAGtrMask)) (void)mVision.processFot(param);  // the beauty modules look when they need it
-  (void)mVision.processSeg(param, mContext.ability & kKFABokehMask);
+  // The beauty modules look when they need it.
+  if (findAlgo(kKFAGtrMask)) (void)steps.run([&] { return mVision.processFot(param); });
+  (void)steps.run([&] { return mVision.processSeg(param, mContext.ability & kKFABokehMask); });
 }
 
 Status FenxAlgo::abort() {
@@ -174,8 +174,8 @@ Status FenxAlgo::abort() {
 
 Status FenxAlgo::deinit() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::deinit()");
-  // The depth stage leaves its object initialised for the frame.
-  if (std::exchange(mAwaitsFrame, false)) (void)findAlgo(kKFABokehMask)->deinit();
+  for (const Algo& algo : mAlgos)
+    if (algo.object->awaitsFrame()) (void)algo.object->deinit();
   mVision.forgetResults();
   mContext.releaseFaceBuffers();
   return {};

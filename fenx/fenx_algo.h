@@ -8,6 +8,7 @@
 
 #include "fenx/algo_table.h"
 #include "fenx/base/fenx_context.h"
+#include "fenx/base/frame_steps.h"
 #include "fenx/vision/vision_stage.h"
 #include "kelo/fenx.h"
 
@@ -26,7 +27,8 @@ class FenxAlgo {
   // The background blur's stages before a frame.
   Status doSparseDepth(const KeloFenxSparseDepthParam& param);
   Status doPreProcess(const KeloFenxPreProcParam& param);
-  // Fails when the frame can't be copied. An algorithm object that fails leaves the frame to the next.
+  // Fails when the frame can't be copied, or when memory ran out on the way. An algorithm object that fails leaves the
+  // frame to the next.
   Status process(const KeloFenxProcParam& param);
   Status abort();  // from any thread
   Status deinit();
@@ -40,15 +42,14 @@ class FenxAlgo {
 
   AlgoInterface* findAlgo(uint32_t abilities) const;  // null where there is none
   AlgoInterface* findBokeh() const;                   // the same, logged
-  void runVisionStage(const KeloFenxProcParam& param);
+  void runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps);
   Status copySource(const KeloFenxProcParam& param);
 
   FenxContext mContext;
   VisionStage mVision;
   std::string mReplayPath;  // of vision results that take the place of the vision stage
   std::vector<Algo> mAlgos;
-  FenxImage mOriginal;        // the frame's pixels as they came, where the destination is the caller's source
-  bool mAwaitsFrame = false;  // the depth stage has run, its frame hasn't
+  FenxImage mOriginal;  // the frame's pixels as they came, where the destination is the caller's source
 };
 
 }  // namespace kelo

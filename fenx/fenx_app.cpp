@@ -4,7 +4,7 @@
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
-#include "fenx/exception_guard.h"
+#include "imagelib/base/exception_guard.h"
 #include "phone/oqe.h"
 
 namespace kelo {
@@ -41,10 +41,11 @@ const Param* stageParam(const void* untyped, uint32_t stage) {
 }  // namespace
 
 FenxApp::~FenxApp() {
-  (void)guarded([this]() -> Status {
+  const auto tearDown = [this]() -> Status {
     if (mState == kASInited) (void)deinit();
     return mState == kASDestroyed ? Status() : destroy();
-  });
+  };
+  (void)guarded(tearDown, logException);
 }
 
 Status FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& version) {

@@ -80,7 +80,8 @@ TEST_F(FenxAppTest, eachStateAllowsItsOperations) {
       algos_.calls.clear();
       const bool allowed = std::ranges::count(operation.allowed, state);
       EXPECT_EQ(operation.run(app), Status(allowed ? Cause::kNone : Cause::kWrongState));
-      EXPECT_EQ(log_.count(std::string("check cond '") + operation.condition + "' failed!"), !allowed);
+      EXPECT_EQ(log_.count("[fenx_app.cpp:"), !allowed);
+      EXPECT_TRUE(allowed || log_.count(std::string("check cond '") + operation.condition + "' failed!") == 1);
       EXPECT_TRUE(allowed || algos_.calls.empty());
     }
 }

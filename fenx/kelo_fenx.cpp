@@ -9,8 +9,8 @@
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
-#include "fenx/exception_guard.h"
 #include "fenx/fenx_app.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/threads/affinity.h"
 #include "imagelib/threads/process_pool.h"
 #include "phone/oqe.h"
@@ -28,7 +28,7 @@ FenxApp& appOf(void* handle) { return *static_cast<FenxApp*>(handle); }
 // Runs an operation behind a handle.
 template <class Operation>
 int32_t run(Operation operation) {
-  return fenxResultOf(guarded(operation));
+  return fenxResultOf(guarded(operation, logException));
 }
 
 // Logging, dumps, the worker pool and the thread's CPUs belong to the process: each new handle sets them for all.
@@ -55,12 +55,12 @@ void setUpProcess(const KeloFenxCreateParam& param) {
 void* keloFenxCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param != nullptr, nullptr);
   std::unique_ptr<FenxApp> app;
-  const Status status = guarded([&] {
+  const auto create = [&] {
     setUpProcess(*param);
     app = std::make_unique<FenxApp>();
     return app->create(*param, kVersion);
-  });
-  return status.ok() ? app.release() : nullptr;
+  };
+  return guarded(create, logException).ok() ? app.release() : nullptr;
 }
 
 int32_t keloFenxSetParam(void* handle, uint32_t key, const char* value) {

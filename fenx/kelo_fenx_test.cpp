@@ -106,21 +106,23 @@ TEST_F(KeloFenx, algorithmObjectsRunInOrderOnEachFrame) {
   }
 
   // One that fails leaves the frame to the next.
-  algos_.results = {{"fenx_gtr.init", Cause::kNoMemory}, {"fenx_beauty.process", Cause::kFailed}};
+  algos_.results = {{"fenx_gtr.init", Cause::kInvalid}, {"fenx_beauty.process", Cause::kFailed}};
   algos_.calls.clear();
   EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
   EXPECT_THAT(algos_.calls,
               ElementsAre("fenx_gtr.init", "fenx_beauty.init", "fenx_beauty.process", "fenx_beauty.deinit",
                           "fenx_bokeh.init", "fenx_bokeh.process", "fenx_bokeh.deinit"));
-  EXPECT_EQ(log_.count("fenx_gtr init failed, ret=5"), 1);
+  EXPECT_EQ(log_.count("fenx_gtr init failed, ret=3"), 1);
   EXPECT_EQ(log_.count("fenx_beauty process failed, ret=2"), 1);
 
-  // An exception ends the frame, and the next one runs as ever.
+  // So does one that is cut short, but the caller hears of it. The next frame runs as ever.
+  algos_.results = {{"fenx_beauty.process", Cause::kNoMemory}};
+  EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOutOfMemory);
   algos_.results.clear();
   algos_.throws = "fenx_gtr.process";
   algos_.calls.clear();
   EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxFailed);
-  EXPECT_THAT(algos_.calls, ElementsAre("fenx_gtr.init", "fenx_gtr.process", "fenx_gtr.deinit"));
+  EXPECT_THAT(algos_.calls, everyCall);
   EXPECT_EQ(log_.count("Errorcode = 0x8 catchinfo = thrown by fenx_gtr.process"), 1);
   algos_.throws.clear();
   algos_.calls.clear();

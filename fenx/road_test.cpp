@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/scope_trace.h"
 #include "standins/properties/set_property.h"
@@ -96,46 +97,6 @@ TEST_F(Road, operationsAreTracedByTheirNames) {
     EXPECT_EQ(log_.count(std::string(name) + " scope trace...Beg"), 1) << name;
 }
 
-// The samples of one colour; of those in two bytes the upper one.
-struct Channel {
-  uint8_t* data;
-  int64_t pitch;
-  int step, width, height;
-};
-
-std::vector<Channel> channelsOf(const VImage& image) {
-  const int width = image.i32Width, height = image.i32Height;
-  const auto luma = [&](int offset, int step) {
-    return Channel{image.ppu8Plane[0] + offset, image.pi32Pitch[0], step, width, height};
-  };
-  const auto chroma = [&](int plane, int offset, int step) {
-    return Channel{image.ppu8Plane[plane] + offset, image.pi32Pitch[plane], step, width / 2, height / 2};
-  };
-  switch (image.u32PixelArrayFormat) {
-    case kPixelNV21:
-      return {luma(0, 1), chroma(1, 1, 2), chroma(1, 0, 2)};
-    case kPixelNV12:
-      return {luma(0, 1), chroma(1, 0, 2), chroma(1, 1, 2)};
-    case kPixelI420:
-      return {luma(0, 1), chroma(1, 0, 1), chroma(2, 0, 1)};
-    case kPixelYV12:
-      return {luma(0, 1), chroma(2, 0, 1), chroma(1, 0, 1)};
-    case kPixelP010:
-      return {luma(1, 2), chroma(1, 1, 4), chroma(1, 3, 4)};
-    default:
-      return {luma(0, 1)};
-  }
-}
-
-void copyPicture(const VImage& from, const VImage& to) {
-  const std::vector<Channel> source = channelsOf(from), target = channelsOf(to);
-  for (size_t i = 0; i < std::min(source.size(), target.size()); ++i)
-    for (int y = 0; y < source[i].height; ++y)
-      for (int x = 0; x < source[i].width; ++x)
-        target[i].data[y * target[i].pitch + x * target[i].step] =
-            source[i].data[y * source[i].pitch + x * source[i].step];
-}
-
 class RoadFormats : public ::testing::Test {
  protected:
   RoadFormats() {
@@ -146,7 +107,7 @@ class RoadFormats : public ::testing::Test {
   // The portrait after it was processed in another format.
   GuardedImage processedAs(uint32_t format, uint32_t ability) {
     GuardedImage image(format, 600, 600), result = portrait_.nv21();
-    copyPicture(*result, *image);
+    testing::copyPicture(*result, *image);
     const KeloFenxCreateParam create = {.logLevel = logLevel_, .ability = ability};
     const KeloFenxInitParam init = {};
     void* handle = keloFenxCreate(&create);
@@ -158,7 +119,7 @@ class RoadFormats : public ::testing::Test {
     EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
     EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
     EXPECT_TRUE(image.intact());
-    copyPicture(*image, *result);
+    testing::copyPicture(*image, *result);
     return result;
   }
 
@@ -186,9 +147,11 @@ TEST_F(RoadFormats, framesAreRetouchedAlikeInEachFormat) {
     EXPECT_TRUE(testing::samePixels(plane(*image, 0), plane(*expected, 0)));
     EXPECT_TRUE(testing::samePixels(plane(*image, 1), plane(*expected, 1)));
   }
-  // The eyes are for 8 bits with colours only.
+  // The retouch library rounds 10 bits in its own way.
+  GuardedImage beauty = processedAs(kPixelNV21, kKFABasicBeauty), fine = processedAs(kPixelP010, kKFABasicBeauty);
+  EXPECT_TRUE(testing::samePixels(plane(*fine, 0), plane(*beauty, 0)));
+  EXPECT_TRUE(testing::samePixels(plane(*fine, 1), plane(*beauty, 1)));
   EXPECT_GT(changesAs(kPixelP010, kKFAGtrMask), 1000);
-  EXPECT_GT(changesAs(kPixelP010, kKFABasicBeauty), 10000);
   EXPECT_GT(changesAs(kPixelGray, kKFAGtrMask), 1000);
 }
 

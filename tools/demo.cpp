@@ -64,9 +64,7 @@ void retouch(VImage& frame, const People& people) {
   std::vector<VRECT> boxes;
   for (const Face& face : faces) boxes.push_back(face.box);
   const VFACES rects = {.pRects = boxes.data(), .iFaceNum = static_cast<int32_t>(boxes.size())};
-  const FBPreProcessOption option = {
-      .bUsingSkinSegment = 1, .bEnableLRot1 = 1, .bInvertSkinSegment = people.mask().subject == 0};
-  const VImage mask = imageOf(people.mask());
+  const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bEnableLRot1 = 1, .bInvertSkinSegment = 1};
 
   FaceBeautyEngine* created = nullptr;
   check(OZKFB_CreateEngine(&created, 0), "the engine's creation");
@@ -74,7 +72,7 @@ void retouch(VImage& frame, const People& people) {
   OZKFB_SetParam(created, &kLevels);
   OZKFB_SetAdvancedDespotParam(created, &kDespot);
   OZKFB_SetColorParam(created, &kSkinColor);
-  check(OZKFB_PreProcess(created, &frame, &rects, &*outlines, &option, &mask), "the look at the faces");
+  check(OZKFB_PreProcess(created, &frame, &rects, &*outlines, &option, &people.mask()), "the look at the faces");
   check(OZKFB_Process(created, &frame, &frame), "the retouch");
 }
 

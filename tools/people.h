@@ -12,7 +12,7 @@ class People {
   explicit People(const VImage& frame);
 
   Faces faces() const { return {context_.vision->faces.begin(), static_cast<size_t>(context_.vision->faces.count)}; }
-  const Mask& mask() const { return context_.vision->mask(kSegBody); }
+  const VImage& mask() const { return context_.vision->rawMasks[kSegBody]; }  // 0 on the people
 
  private:
   FenxContext context_{nullptr};

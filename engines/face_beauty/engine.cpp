@@ -8,32 +8,13 @@
 #include "imagelib/base/call_timer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/outline/outline_record.h"
+#include "imagelib/threads/frame_threads.h"
 #include "imagelib/threads/probe_section.h"
 #include "kelo/color.h"
 
 using namespace kelo;
 
 namespace {
-
-constexpr uint32_t kThreads = 4;
-
-class FrameThreads {
- public:
-  FrameThreads() : pool_(vthreadpool_create(kThreads, 0, "KELOfb_cap", 0)) {
-    int32_t ids[kThreads] = {};
-    const uint32_t count = std::min(vthreadpool_get_num_threads(pool_), kThreads);
-    vthreadpool_get_tids(pool_, ids, count);
-    PerfProbeAttachThreads(ids, static_cast<int32_t>(count));
-  }
-  ~FrameThreads() { vthreadpool_destroy(pool_); }
-  FrameThreads(const FrameThreads&) = delete;
-  FrameThreads& operator=(const FrameThreads&) = delete;
-
-  operator Threads() const { return pool_; }
-
- private:
-  vthreadpool_handle* pool_;
-};
 
 // Whether VImgFmtTransfer turns NV21 into it, too.
 bool isWritable(uint32_t format) { return turnsIntoNv21(format) && format != kPixelBGRA; }
@@ -60,11 +41,11 @@ void doubtHiddenFaces(const VImage& image, std::span<Face> faces) {
   }
 }
 
-Status retouch(BeautyFrame frame, const VImage& nv21, BeautyFeatures features) {
+Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
-  const FrameThreads threads;
+  std::optional<FrameThreads> ownThreads;
   BeautyFindings findings;
-  frame.threads = threads;
+  frame.threads = threads ? *threads : ownThreads.emplace();
   frame.image = nv21;
   frame.findings = &findings;
   if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
@@ -167,7 +148,7 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   if (target.u32PixelArrayFormat == kPixelNV21) {
     VImage whole = target;
     VImgFmtTransfer(&source, &whole);
-    return retouch(frame, evenTarget, features);
+    return retouch(frame, threads, evenTarget, features);
   }
 
   OwnedImage nv21;
@@ -175,7 +156,7 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
   const VImage evenSource = evenPart(source);
   VImgFmtTransfer(&evenSource, nv21.get());
-  const Status status = retouch(frame, *nv21, features);
+  const Status status = retouch(frame, threads, *nv21, features);
   VImgFmtTransfer(nv21.get(), &evenTarget);
   return status;
 }

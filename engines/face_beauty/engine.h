@@ -7,6 +7,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -48,7 +49,8 @@ struct FaceBeautyEngine {
 
   void* const pool;  // may be null
   kelo::BeautySettings settings;
-  kelo::LocalRotation localRotation;  // what the caller found itself
+  kelo::LocalRotation localRotation;     // what the caller found itself
+  std::optional<kelo::Threads> threads;  // of the caller; without them, process makes some for each image
 
  private:
   // A frame of which only faces and settings are known.

@@ -8,7 +8,8 @@
 #include "fenx/agtool/agtool_json_parser.h"
 #include "fenx/agtool/json_schema.h"
 #include "fenx/base/log.h"
-#include "fenx/exception_guard.h"
+#include "fenx/base/result.h"
+#include "imagelib/base/exception_guard.h"
 #include "phone/oqe.h"
 
 namespace kelo {
@@ -32,24 +33,24 @@ struct AGToolImpl {
 
 const char* orNull(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
 
-int32_t readSettings(const char* path, AGToolSettings& settings) {
+Status readSettings(const char* path, AGToolSettings& settings) {
   const int64_t size = oqe::FileOps::size(path);
   std::string text(static_cast<size_t>(std::clamp<int64_t>(size, 0, kLongestConfig)), '\0');
   if (size < 0 || size > kLongestConfig || oqe::FileOps::read(path, text.data(), size) != 0) {
     FENX_LOG(Error, "AGToolInit: cannot read confPath=%s", path);
-    return kFenxFileNotOpened;
+    return kFileNotOpened;
   }
   const auto parsed = parseAGToolConfig(text);
   if (!parsed) {
     FENX_LOG(Error, "AGToolInit: no <{gtr,depth,bokeh,aiRefine}ConfPath/makeupBaseDir> in %s", path);
-    return kFenxBadArgument;
+    return Cause::kInvalid;
   }
   settings = *parsed;
-  return kFenxOk;
+  return {};
 }
 
-int32_t init(AGToolImpl& tool, const AGToolConfig& config) {
-  if (const int32_t result = readSettings(config.confPath, tool.settings); result != kFenxOk) return result;
+Status init(AGToolImpl& tool, const AGToolConfig& config) {
+  KELO_RETURN_IF_ERROR(readSettings(config.confPath, tool.settings));
   KeloFenxCreateParam param = {};
   param.memAllocator = config.memAllocator;
   param.gtrConfPath = orNull(tool.settings.gtrConfPath);
@@ -66,17 +67,17 @@ int32_t init(AGToolImpl& tool, const AGToolConfig& config) {
   tool.inner = keloFenxCreate(&param);
   if (!tool.inner) {
     FENX_LOG(Error, "AGToolInit: keloFenxCreate failed");
-    return kFenxFailed;
+    return Cause::kFailed;
   }
   const KeloFenxInitParam initParam = {};
   const int32_t result = keloFenxInit(tool.inner, &initParam);
   if (result != kFenxOk) FENX_LOG(Error, "AGToolInit: keloFenxInit failed ret=%d", result);
-  return result;
+  return Status::ofLibrary(result);
 }
 
 bool slotPresent(const VImageF& image) { return image.width >= 1 && image.height >= 1; }
 
-int32_t process(const AGToolImpl& tool, const VImageF* images, std::string_view json) {
+Status process(const AGToolImpl& tool, const VImageF* images, std::string_view json) {
   KeloFenxProcParam param = {};
   param.srcImg = images[kAGToolIn];
   param.dstImg = images[kAGToolOut];
@@ -94,7 +95,7 @@ int32_t process(const AGToolImpl& tool, const VImageF* images, std::string_view 
 
   const int32_t result = keloFenxProcess(tool.inner, &param);
   if (result != kFenxOk) FENX_LOG(Error, "AGToolProcess: keloFenxProcess failed ret=%d", result);
-  return result;
+  return Status::ofLibrary(result);
 }
 
 }  // namespace
@@ -129,12 +130,13 @@ int32_t keloFenxAGToolInit(void** outHandle, const AGToolConfig* cfg) {
   *outHandle = nullptr;
   FENX_CHECK_OR_RETURN(cfg != nullptr, kFenxBadArgument);
   FENX_CHECK_OR_RETURN(cfg->confPath != nullptr, kFenxBadArgument);
-  return guarded([&] {
+  const auto create = [&] {
     auto tool = std::make_unique<AGToolImpl>();
-    const int32_t result = init(*tool, *cfg);
-    if (result == kFenxOk) *outHandle = tool.release();
-    return result;
-  });
+    const Status status = init(*tool, *cfg);
+    if (status.ok()) *outHandle = tool.release();
+    return status;
+  };
+  return fenxResultOf(guarded(create, logException));
 }
 
 int32_t keloFenxAGToolProcess(void* handle, const VImageF* images, const char* json) {
@@ -147,7 +149,8 @@ int32_t keloFenxAGToolProcess(void* handle, const VImageF* images, const char* j
     FENX_LOG(Error, "AGToolProcess: jsonParams too long (>%zu bytes)", kLongestJson);
     return kFenxBadArgument;
   }
-  return guarded([&] { return process(*static_cast<AGToolImpl*>(handle), images, {json ? json : "", length}); });
+  const auto run = [&] { return process(*static_cast<AGToolImpl*>(handle), images, {json ? json : "", length}); };
+  return fenxResultOf(guarded(run, logException));
 }
 
 int32_t keloFenxAGToolUninit(void* handle) {
@@ -159,5 +162,11 @@ int32_t keloFenxAGToolUninit(void* handle) {
 }
 
 int32_t keloFenxAGToolGetJsonSchema(char* buffer, int32_t size) {
-  return guarded([&] { return readJsonSchema(KELO_TOOL_SCHEMA, buffer, size); });
+  int32_t result = 0;
+  const auto read = [&]() -> Status {
+    result = readJsonSchema(KELO_TOOL_SCHEMA, buffer, size);
+    return {};
+  };
+  const Status status = guarded(read, logException);
+  return status.ok() ? result : -fenxResultOf(status);
 }

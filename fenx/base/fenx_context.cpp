@@ -6,9 +6,7 @@
 
 namespace kelo {
 
-FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {
-  ImgOpsCpu_fillTable(&imageOperations);
-}
+FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {}
 
 Status FenxContext::acquireFaceBuffers() {
   if (vision) return {};

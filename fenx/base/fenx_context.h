@@ -1,7 +1,6 @@
 // What the dispatcher, the vision stage and the algorithm objects of one handle share.
 #pragma once
 
-#include "fenx/base/image_operations.h"
 #include "fenx/base/vision.h"
 #include "imagelib/base/owned.h"
 #include "kelo/fenx.h"
@@ -20,7 +19,6 @@ struct FenxContext {
   uint32_t ability = 0;
   KeloFenxCallback* callback = nullptr;
   void* userData = nullptr;
-  ImageOperations imageOperations;
 
   // Of the frame at hand. The depth stage and the frame after it share one detection, so it lasts until that is over.
   Vision* vision = nullptr;

@@ -64,7 +64,8 @@ bool getPlaneSizes(int32_t width, uint32_t code, uint32_t strides[4]) {
   return true;
 }
 
-Status copyImage(const VImage& source, const VImage& destination) {
+Status copyImage(const VImageF& sourceRecord, const VImageF& destinationRecord) {
+  const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
   if (!sameSize(source, destination) || !hasPixels(source) || !hasPixels(destination)) {
     FENX_LOG(Error, "invalid image!");
     FENX_LOG(Error, "srcImg %s", oqe::imageToString(source).c_str());
@@ -77,10 +78,6 @@ Status copyImage(const VImage& source, const VImage& destination) {
   }
   copyPlanes(source, destination);
   return {};
-}
-
-Status copyImage(const VImageF& source, const VImageF& destination) {
-  return copyImage(VImageF2VImage(source), VImageF2VImage(destination));
 }
 
 }  // namespace kelo

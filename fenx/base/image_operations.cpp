@@ -5,51 +5,11 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
-#include "imagelib/base/cv_log.h"
-#include "imagelib/base/interleave.h"
 #include "imagelib/base/plane.h"
 #include "kelo/resize.h"
 
 namespace kelo {
 namespace {
-
-void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows,
-                      int32_t destinationPitch, int32_t sourcePitch) {
-  for (int y = 0; y < rows; ++y)
-    swapPairs(source + int64_t{y} * sourcePitch, pairs, destination + int64_t{y} * destinationPitch);
-}
-
-Status ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
-                           uint8_t threshold) {
-  const int width = destination.i32Width;
-  if (source.i32Width < width || source.i32Height < destination.i32Height) return Cause::kUnsupported;
-  for (int y = 0; y < destination.i32Height; ++y) {
-    const uint8_t* in = plane(source).row(y);
-    uint8_t* out = plane(destination).row(y);
-    for (int x = 0; x < width; ++x) out[x] = in[x] > threshold ? above : otherwise;
-  }
-  return {};
-}
-
-Status ImgOpsCpu_resizeBilinearGray(const VImageF& source, const VImageF& destination) {
-  if (source.width < 1 || source.height < 1) return Cause::kUnsupported;
-  const int64_t result =
-      VImgResize_Bilinear_NEON(source.data[0], source.stride[0], source.width, source.height, destination.data[0],
-                               destination.stride[0], destination.width, destination.height, 1);
-  return result == 0 ? Cause::kNone : Cause::kUnsupported;
-}
-
-Status ImgOpsCpu_resizeNearest(const VImageF& source, const VImageF& destination) {
-  const VImage from = VImageF2VImage(source);
-  VImage to = VImageF2VImage(destination);
-  return cvStatusOf(keloResizeNearest(&from, &to, nullptr));
-}
-
-Status ImgOpsCpu_resizeBilinear(const VImageF& source, const VImageF& destination) {
-  const VImage from = VImageF2VImage(source);
-  VImage to = VImageF2VImage(destination);
-  return cvStatusOf(keloResizeBilinear(&from, &to, nullptr));
-}
 
 // Chroma comes from whole 2 x 2 blocks, so that an odd size fits neither conversion.
 bool canPack(const VImageF& rgb, uint32_t rgbFormat, const VImageF& yuv, uint32_t yuvFormat, const char* yuvName) {
@@ -67,7 +27,7 @@ struct YuvPixel {
 };
 
 // Full-range BT.601 with 6 bits of fraction.
-YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
+YuvPixel toYuv(int b, int g, int r) {
   const auto part = [](int value, int factor) { return value * factor >> 15; };
   constexpr int kChromaZero = 8224;  // 128.5
   const int luma = part(b, 239072) + part(g, 1230976) + part(r, 627040);
@@ -76,7 +36,37 @@ YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
   return {(luma + 32) >> 6, std::min((u + kChromaZero) >> 6, 255), std::min((v + kChromaZero) >> 6, 255)};
 }
 
-Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
+int tenBits(float value) { return std::clamp(static_cast<int>(value), 0, 1023); }
+
+// A P010 sample fills the upper bits of its word.
+uint16_t upperBits(int value) { return static_cast<uint16_t>(value << 6); }
+
+uint16_t* samples(const VImageF& image, int plane, int y) {
+  return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
+}
+
+}  // namespace
+
+Status threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit) {
+  const int width = destination.i32Width;
+  if (source.i32Width < width || source.i32Height < destination.i32Height) return Cause::kUnsupported;
+  for (int y = 0; y < destination.i32Height; ++y) {
+    const uint8_t* in = plane(source).row(y);
+    uint8_t* out = plane(destination).row(y);
+    for (int x = 0; x < width; ++x) out[x] = in[x] > limit ? above : otherwise;
+  }
+  return {};
+}
+
+Status resizeBilinearGray(const VImageF& source, const VImageF& destination) {
+  if (source.width < 1 || source.height < 1) return Cause::kUnsupported;
+  const int64_t result =
+      VImgResize_Bilinear_NEON(source.data[0], source.stride[0], source.width, source.height, destination.data[0],
+                               destination.stride[0], destination.width, destination.height, 1);
+  return result == 0 ? Cause::kNone : Cause::kUnsupported;
+}
+
+Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
   if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return Cause::kUnsupported;
   const int width = rgba.width;
   for (int y = 0; y < rgba.height; y += 2) {
@@ -92,7 +82,7 @@ Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
       for (int i = 0; i < 4; ++i) {
         const int column = x + i % 2;
         const uint8_t* pixel = in[i / 2] + 4 * column;
-        const YuvPixel yuv = ImgOpsCpu_rgbPixelToYuv(pixel[2], pixel[1], pixel[0]);
+        const YuvPixel yuv = toYuv(pixel[2], pixel[1], pixel[0]);
         luma[i / 2][column] = static_cast<uint8_t>(yuv.y);
         u += yuv.u;
         v += yuv.v;
@@ -104,16 +94,7 @@ Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
   return {};
 }
 
-int tenBits(float value) { return std::clamp(static_cast<int>(value), 0, 1023); }
-
-// A P010 sample fills the upper bits of its word.
-uint16_t upperBits(int value) { return static_cast<uint16_t>(value << 6); }
-
-uint16_t* samples(const VImageF& image, int plane, int y) {
-  return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
-}
-
-Status ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
+Status rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
   if (!canPack(rgb, kPixelRGB16, p010, kPixelP010, "p010Img")) return Cause::kUnsupported;
   const int width = rgb.width;
   for (int y = 0; y < rgb.height; y += 2) {
@@ -140,13 +121,6 @@ Status ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
     }
   }
   return {};
-}
-
-}  // namespace
-
-void ImgOpsCpu_fillTable(ImageOperations* table) {
-  *table = {ImgOpsCpu_swapUV,         ImgOpsCpu_threshold,  ImgOpsCpu_resizeBilinearGray, ImgOpsCpu_resizeNearest,
-            ImgOpsCpu_resizeBilinear, ImgOpsCpu_rgbaToNV21, ImgOpsCpu_rgb48ToP010};
 }
 
 }  // namespace kelo

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <numeric>
 #include <vector>
 
 #include "fenx/base/image_descriptor.h"
@@ -14,12 +13,6 @@ namespace kelo {
 namespace {
 
 using testing::GuardedImage;
-
-ImageOperations operations() {
-  ImageOperations table;
-  ImgOpsCpu_fillTable(&table);
-  return table;
-}
 
 VImageF descriptor(GuardedImage& image) { return VImage2VImageF(*image); }
 
@@ -38,7 +31,7 @@ TEST(ImageOperations, PacksRgbaIntoNv21) {
     std::vector<uint8_t> chroma(2 * 20, 0);  // its rows are longer than those of luma
     target.data[1] = chroma.data();
     target.stride[1] = 20;
-    ASSERT_TRUE(operations().rgbaToNV21(descriptor(rgba), target).ok());
+    ASSERT_TRUE(rgbaToNV21(descriptor(rgba), target).ok());
     EXPECT_TRUE(nv21.intact());
     EXPECT_EQ(plane(*nv21).row(3)[3], color.y);
     for (const int row : {0, 1}) {
@@ -57,7 +50,7 @@ TEST(ImageOperations, PacksWhiteIntoP010) {
   p010.data[0] = reinterpret_cast<uint8_t*>(luma.data());
   p010.data[1] = reinterpret_cast<uint8_t*>(chroma.data());
   p010.stride[0] = p010.stride[1] = 4;
-  ASSERT_TRUE(operations().rgb48ToP010(rgb, p010).ok());
+  ASSERT_TRUE(rgb48ToP010(rgb, p010).ok());
   EXPECT_EQ(luma, std::vector<uint16_t>(4, 65472));
   EXPECT_EQ(chroma, std::vector<uint16_t>(2, 32768));
 }
@@ -67,32 +60,27 @@ TEST(ImageOperations, RefusesToPackWhatDoesNotFit) {
   VImageF oddRgba = descriptor(rgba), oddNv21 = descriptor(nv21);
   oddRgba.height = oddNv21.height = 3;
   testing::LogCapture log;
-  EXPECT_EQ(operations().rgbaToNV21(descriptor(rgba), descriptor(wide)).cause, Cause::kUnsupported);
+  EXPECT_EQ(rgbaToNV21(descriptor(rgba), descriptor(wide)).cause, Cause::kUnsupported);
   EXPECT_EQ(log.lines().size(), 3u);
-  EXPECT_EQ(operations().rgbaToNV21(oddRgba, oddNv21).cause, Cause::kUnsupported);
-  EXPECT_EQ(operations().rgb48ToP010(descriptor(rgba), descriptor(nv21)).cause, Cause::kUnsupported);
+  EXPECT_EQ(rgbaToNV21(oddRgba, oddNv21).cause, Cause::kUnsupported);
+  EXPECT_EQ(rgb48ToP010(descriptor(rgba), descriptor(nv21)).cause, Cause::kUnsupported);
 }
 
 TEST(ImageOperations, GrayWork) {
-  std::vector<uint8_t> samples(34);
-  std::iota(samples.begin(), samples.end(), uint8_t{0});
-  operations().swapUV(samples.data(), samples.data(), 17, 1, 34, 34);
-  for (int i = 0; i < 34; ++i) EXPECT_EQ(samples[i], i ^ 1);
-
   GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2), twice(kPixelGray, 8, 4);
   for (int y = 0; y < 4; ++y)
     for (int x = 0; x < 4; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(40 * y + 10 * x);
-  ASSERT_TRUE(operations().resizeBilinearGray(descriptor(source), descriptor(half)).ok());
+  ASSERT_TRUE(resizeBilinearGray(descriptor(source), descriptor(half)).ok());
   EXPECT_EQ(plane(*half).row(0)[1], 20);
   EXPECT_EQ(plane(*half).row(1)[1], 100);
-  ASSERT_TRUE(operations().resizeBilinearGray(descriptor(source), descriptor(twice)).ok());
+  ASSERT_TRUE(resizeBilinearGray(descriptor(source), descriptor(twice)).ok());
   EXPECT_EQ(plane(*twice).row(1)[1], 45);
   EXPECT_EQ(plane(*twice).row(1)[7], 70);  // past the last column the source goes on as it ends
 
-  ASSERT_TRUE(operations().threshold(*source, *half, 200, 3, 10).ok());
+  ASSERT_TRUE(threshold(*source, *half, 200, 3, 10).ok());
   EXPECT_EQ(plane(*half).row(0)[1], 3);
   EXPECT_EQ(plane(*half).row(1)[0], 200);
-  EXPECT_EQ(operations().threshold(*half, *source, 200, 3, 10).cause, Cause::kUnsupported);
+  EXPECT_EQ(threshold(*half, *source, 200, 3, 10).cause, Cause::kUnsupported);
 }
 
 }  // namespace

@@ -40,3 +40,11 @@ int32_t kelo::setLogLevel(int32_t level) {
   setEngineLogLevel(settings.logLevel);
   return settings.logLevel;
 }
+
+void kelo::logException(const char* what) {
+  constexpr int kExceptionCaught = 0x8;
+  if (what)
+    FENX_LOG(Error, "Errorcode = 0x%x catchinfo = %s", kExceptionCaught, what);
+  else
+    FENX_LOG(Error, "Errorcode = 0x%x", kExceptionCaught);
+}

@@ -26,6 +26,9 @@ namespace kelo {
 // returns what it is now. Other threads may log meanwhile.
 int32_t setLogLevel(int32_t level);
 
+// What an exception said that was kept inside; null: nothing. The report of `guarded` for the main interface.
+void logException(const char* what);
+
 }  // namespace kelo
 
 // The level is Verbose, Debug, Info, Warning or Error.

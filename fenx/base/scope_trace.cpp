@@ -1,5 +1,7 @@
 #include "fenx/base/scope_trace.h"
 
+#include <cstdio>
+
 #include "fenx/base/runtime_library.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/property.h"
@@ -49,5 +51,10 @@ ScopeTrace::~ScopeTrace() {
 }
 
 bool ScopeTrace::isEnabled(const char* property) { return *property && kelo::intProperty(property, 0) != 0; }
+
+const char* MethodTrace::join(const char* before, const char* className, const char* after) {
+  snprintf(name_, sizeof name_, "%s%s%s", before, className, after);
+  return name_;
+}
 
 }  // namespace fenx

@@ -31,4 +31,18 @@ class KELO_EXPORT ScopeTrace {
   bool inSystemTrace_ = false;
 };
 
+// The same for an operation that several classes share: its name is put together from what stands before the class,
+// the class, and the rest.
+class MethodTrace {
+ public:
+  MethodTrace(const char* before, const char* className, const char* after)
+      : trace_(kTraceKey, join(before, className, after)) {}
+
+ private:
+  const char* join(const char* before, const char* className, const char* after);
+
+  char name_[128];
+  ScopeTrace trace_;
+};
+
 }  // namespace fenx

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "fenx/base/log.h"
-#include "fenx/base/scope_trace.h"
 
 namespace kelo {
 namespace {
@@ -58,20 +57,28 @@ std::unique_ptr<BeautyModule> BasicBeauty::make(void* pool) {
   return std::make_unique<BasicBeauty>(pool);
 }
 
-bool BasicBeauty::isWanted(const Portrait& portrait) const {
-  return !portrait.faces().empty() && portrait.settings.basicBeautyNum > 0;
+bool BasicBeauty::begin(const Portrait& portrait) {
+  if (portrait.faces().empty() || portrait.settings.basicBeautyNum < 1) return false;
+  mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
+  return mEngine.hasWork(portrait.faces());
 }
 
-Status BasicBeauty::process(Portrait& portrait) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BasicBeauty::process(BeautyProcParam &)");
-  mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
+Status BasicBeauty::measure(Portrait& portrait) {
+  VImage image;
+  KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   const Faces faces = portrait.faces();
-  if (!mEngine.hasWork(faces)) return {};
-  const VImage pixels = portrait.picture.pixels();
-  const Status prepared = mEngine.prepare(pixels, faces, portrait.vision.mask(kSegBody), mEngine.neededFor(faces));
-  // The frame is still retouched without what is missing.
-  if (!prepared.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(prepared)));
-  return mEngine.process(pixels, pixels);
+  const uint32_t needs = mEngine.neededFor(faces);
+  if (needs & kNeedsEyeRegions) (void)portrait.findEyes();  // the engine does without them
+  const Status status = mEngine.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions);
+  if (!status.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(status)));
+  return status;
+}
+
+Status BasicBeauty::paint(Portrait& portrait) {
+  VImage image;
+  KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+  mEngine.threads = portrait.threads;
+  return mEngine.process(image, image);
 }
 
 }  // namespace kelo

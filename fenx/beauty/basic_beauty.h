@@ -13,8 +13,9 @@ class BasicBeauty : public BeautyModule {
 
   const char* name() const override { return "BasicBeauty"; }
   const char* dumpName() const override { return "beauty_basic"; }
-  bool isWanted(const Portrait& portrait) const override;
-  Status process(Portrait& portrait) override;
+  bool begin(const Portrait& portrait) override;
+  Status measure(Portrait& portrait) override;
+  Status paint(Portrait& portrait) override;
 
  private:
   FaceBeautyEngine mEngine;

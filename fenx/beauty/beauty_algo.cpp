@@ -5,13 +5,11 @@
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
+#include "imagelib/threads/frame_threads.h"
 
 namespace kelo {
 
-Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::create(const KeloFenxCreateParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
-  FENX_CHECK_OR_RETURN(param, Cause::kMissing);
+Status BeautyAlgo::onCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
@@ -20,47 +18,50 @@ Status BeautyAlgo::create(const KeloFenxCreateParam* param) {
       mAbilities |= kind.abilities;
     }
   }
-  mState = kASCreated;
   return {};
 }
 
-Status BeautyAlgo::init(const KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::init(const KeloFenxProcParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
-  FENX_CHECK_OR_RETURN(param, Cause::kMissing);
-  mState = kASInited;
-  return {};
-}
-
-Status BeautyAlgo::process(KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::process(KeloFenxProcParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+Status BeautyAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->beautyParams, Cause::kMissing);
   dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
-  retouch(param->dstImg, *param->beautyParams);
+  const Status status = retouch(param->dstImg, *param->beautyParams);
   if (mContext.callback)
     mContext.callback(kFenxEventProcessed, &param->dstImg, sizeof param->dstImg, mContext.userData);
   dumpImageIfEnabled("beauty_dst", param->dstImg, mDumpEnable);
-  return {};
+  return status;
 }
 
-void BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& params) {
-  Picture picture(frame, mContext.imageOperations);
-  runModules(picture, params);
-  if (params.basicBeautyNum < 1) return;
-  if (const Status status = processLUT(picture, params); !status.ok())
+Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& params) {
+  FrameSteps steps;
+  Picture picture(frame, mAllocator);
+  runModules(picture, params, steps);
+  if (params.basicBeautyNum < 1) return steps.result();
+  if (const Status status = steps.run([&] { return processLUT(picture, params); }); !status.ok())
     FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
-  dumpImageIfEnabled("beauty_lut", picture.asItIs(), mDumpEnable);
+  dump("beauty_lut", picture);
+  return steps.result();
 }
 
-// A module that fails leaves the frame to the next one.
-void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params) {
+void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
   Portrait portrait = {picture, *mContext.vision, params, mAbilities};
-  for (const auto& module : mModules) {
-    if (!module->isWanted(portrait)) continue;
-    if (const Status status = module->process(portrait); !status.ok())
+  std::vector<BeautyModule*> atWork;
+  for (const auto& module : mModules)
+    if (module->begin(portrait)) atWork.push_back(module.get());
+  if (atWork.empty()) return;
+
+  const FrameThreads threads;
+  portrait.threads = threads;
+  std::erase_if(atWork, [&](BeautyModule* module) {
+    const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");
+    const Status status = steps.run([&] { return module->measure(portrait); });
+    if (!status.ok()) FENX_LOG(Error, "%s init failed, ret=%d", module->name(), fenxResultOf(status));
+    return !status.ok();
+  });
+  for (BeautyModule* module : atWork) {
+    const fenx::MethodTrace trace("virtual int ", module->name(), "::process(BeautyProcParam &)");
+    if (const Status status = steps.run([&] { return module->paint(portrait); }); !status.ok())
       FENX_LOG(Error, "%s process failed, ret=%d", module->name(), fenxResultOf(status));
-    dumpImageIfEnabled(module->dumpName(), picture.asItIs(), mDumpEnable);
+    dump(module->dumpName(), picture);
   }
 }
 
@@ -69,29 +70,14 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
   if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return {};
   const KeloFenxBufferData tables = mLut.read(params.lut);
   FENX_CHECK_OR_RETURN(tables.data && tables.size > 0, Cause::kInvalid);
-  VImage pixels = picture.pixels();
-  return BeautyLUT::process(tables, pixels, params.skinWhiten, params.skinColor);
+  VImage image;
+  KELO_RETURN_IF_ERROR(picture.pixels(image));
+  return BeautyLUT::process(tables, image, params.skinWhiten, params.skinColor);
 }
 
-Status BeautyAlgo::deinit() {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::deinit()");
-  FENX_CHECK_OR_RETURN(mState == kASInited || mState == kASDeinited, Cause::kWrongState);
-  mState = kASDeinited;
-  return {};
-}
-
-Status BeautyAlgo::destroy() {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BeautyAlgo::destroy()");
-  if (mState == kASDestroyed) return {};
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
-  mModules.clear();
-  mState = kASDestroyed;
-  return {};
-}
-
-Status BeautyAlgo::abort() {
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  return {};
+void BeautyAlgo::dump(const char* name, Picture& picture) const {
+  VImage image;
+  if (mDumpEnable && picture.pixels(image).ok()) dumpImageIfEnabled(name, image, true);
 }
 
 }  // namespace kelo

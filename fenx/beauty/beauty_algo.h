@@ -6,6 +6,7 @@
 
 #include "fenx/base/algo_interface.h"
 #include "fenx/base/fenx_context.h"
+#include "fenx/base/frame_steps.h"
 #include "fenx/beauty/beauty_module.h"
 #include "fenx/beauty/settings_file.h"
 
@@ -13,19 +14,18 @@ namespace kelo {
 
 class BeautyAlgo : public AlgoInterface {
  public:
-  BeautyAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_beauty"), mContext(context) {}
-
-  Status create(const KeloFenxCreateParam* param) override;
-  Status init(const KeloFenxProcParam* param) override;
-  Status process(KeloFenxProcParam* param) override;
-  Status deinit() override;
-  Status destroy() override;
-  Status abort() override;
+  BeautyAlgo(void* allocator, FenxContext& context)
+      : AlgoInterface(allocator, "fenx_beauty", "BeautyAlgo"), mContext(context) {}
 
  private:
-  void retouch(const VImageF& frame, const KeloFenxBeautyParams& params);
-  void runModules(Picture& picture, const KeloFenxBeautyParams& params);
+  Status onCreate(const KeloFenxCreateParam* param) override;
+  Status onProcess(KeloFenxProcParam* param) override;
+  void onDestroy() override { mModules.clear(); }
+
+  Status retouch(const VImageF& frame, const KeloFenxBeautyParams& params);
+  void runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps);
   Status processLUT(Picture& picture, const KeloFenxBeautyParams& params);
+  void dump(const char* name, Picture& picture) const;
 
   FenxContext& mContext;
   std::vector<std::unique_ptr<BeautyModule>> mModules;

@@ -1,37 +1,29 @@
-// A module does one kind of beauty work on each frame.
+// A module does one kind of beauty work on each frame. On a frame, all modules that have work measure it as it came,
+// and only then do they paint on it, one after the other.
 #pragma once
 
 #include <cstdint>
 #include <memory>
 #include <span>
 
-#include "fenx/base/vision.h"
-#include "fenx/beauty/picture.h"
-#include "kelo/fenx.h"
+#include "fenx/beauty/portrait.h"
 
 namespace kelo {
-
-// A frame on its way through the modules.
-struct Portrait {
-  Picture& picture;
-  const Vision& vision;
-  const KeloFenxBeautyParams& settings;
-  uint32_t abilities;  // KeloFenxAbility bits that have a module in this handle
-
-  Faces faces() const { return vision.wantedFaces(); }
-};
 
 // Owns its engine, and in it all that outlives a frame.
 class BeautyModule {
  public:
   virtual ~BeautyModule() = default;
 
-  // What it is called in logs, and the name of the dump after it.
+  // What it is called in logs and traces, and the name of the dump after it.
   virtual const char* name() const = 0;
   virtual const char* dumpName() const = 0;
-  // By settings and faces alone.
-  virtual bool isWanted(const Portrait& portrait) const = 0;
-  virtual Status process(Portrait& portrait) = 0;
+
+  // Takes the frame's settings. False where they ask for nothing on its faces: then that was all.
+  virtual bool begin(const Portrait& portrait) = 0;
+  // Looks at the frame and changes nothing in it. Where this fails, the module doesn't paint.
+  virtual Status measure(Portrait& portrait) = 0;
+  virtual Status paint(Portrait& portrait) = 0;
 };
 
 struct BeautyModuleKind {

@@ -1,29 +1,33 @@
-// A frame between the retouch library and the blur, as the beauty modules take it.
+// A frame on its way through the beauty modules: the only place that copies or converts it for them.
 #pragma once
 
-#include "fenx/base/image_operations.h"
+#include "fenx/base/image_buffer.h"
+#include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 
 namespace kelo {
 
+// Whoever asks for the frame may change it, and the next one gets it as it is by then. It has two sides: the pixels
+// here and, once modules work there, a texture of the graphics processor. The side that was asked for last is the valid
+// one; the other is brought up to date only when somebody asks for it.
 class Picture {
  public:
-  Picture(const VImageF& frame, const ImageOperations& operations);
-  ~Picture();  // gives the frame its own format back
+  // The allocator is for what has no place in the frame itself.
+  Picture(const VImageF& frame, oqe::MemAlloctor& allocator);
+  ~Picture();  // The frame gets its changes in its own format.
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
 
-  // To change in place: NV21 or YV12. An NV12 frame is converted, in its own memory, when somebody first asks.
-  VImage pixels();
-  // As it is just now, for those who only look.
-  const VImage& asItIs() const { return image_; }
+  // NV21, whatever the frame is. kUnsupported where it has no colours, or more than can be given back.
+  Status pixels(VImage& nv21);
 
  private:
-  void swapChroma(uint32_t format);
+  Status convert();
 
-  const ImageOperations& operations_;
-  const uint32_t callersFormat_;
-  VImage image_;
+  VImage frame_;
+  oqe::MemAlloctor& allocator_;
+  FenxImage converted_;  // of the planes that can't stay in the frame
+  VImage nv21_ = {};     // without planes until somebody asks
 };
 
 }  // namespace kelo

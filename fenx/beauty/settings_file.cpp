@@ -15,6 +15,7 @@ KeloFenxBufferData SettingsFile::read(const char* path) {
     changed_ = changed;
     file_ = std::make_unique<oqe::FileReader>(path);
   }
+  if (!file_->getData()) return file_.reset(), KeloFenxBufferData{};
   return {file_->getData(), static_cast<int32_t>(file_->getSize())};
 }
 

@@ -9,7 +9,6 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/runtime_library.h"
-#include "fenx/base/scope_trace.h"
 #include "fenx/gtr/power_tool.h"
 #include "imagelib/base/saturate.h"
 #include "phone/power.h"
@@ -64,17 +63,45 @@ PowerEyes recordOf(int32_t faceID, const EyeRegions& eyes) {
   return record;
 }
 
-}  // namespace
-
-GTRAlgo::~GTRAlgo() {
-  if (mState == kASInited) (void)GTRAlgo::deinit();
-  (void)GTRAlgo::destroy();
+// Statues stay as they are.
+std::vector<PowerFace> livingAmong(Faces faces) {
+  std::vector<PowerFace> living;
+  for (const Face& face : faces) {
+    if (face.attributes.statue == 1)
+      FENX_LOG(Debug, "face %td(faceId:%d) is statue, skip", &face - faces.data(), face.id);
+    else
+      living.push_back(recordOf(face));
+  }
+  return living;
 }
 
-Status GTRAlgo::create(const KeloFenxCreateParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::create(const KeloFenxCreateParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
-  FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
+std::vector<PowerFaceAttributes> attributesOf(Faces faces) {
+  std::vector<PowerFaceAttributes> entries;
+  for (const Face& face : faces) {
+    const VRECT& rect = face.box;
+    entries.push_back(attributesOf(face));
+    FENX_LOG(Debug, "kelo_power face:%zu [l:%d, r:%d, t:%d, b:%d], age=%s, gender=%s", entries.size() - 1, rect.left,
+             rect.right, rect.top, rect.bottom, kAges[entries.back().age], kGenders[entries.back().gender]);
+  }
+  return entries;
+}
+
+// The library takes the regions of all faces or of none.
+std::vector<PowerEyes> eyesOf(Faces faces, EyeRegions Face::*regions) {
+  std::vector<PowerEyes> entries;
+  if (std::ranges::all_of(faces, &Face::eyesSearched))
+    for (const Face& face : faces) entries.push_back(recordOf(face.id, face.*regions));
+  return entries;
+}
+
+template <class List, class Entry>
+List listOf(const std::vector<Entry>& entries) {
+  return {static_cast<int32_t>(entries.size()), entries.data()};
+}
+
+}  // namespace
+
+Status GTRAlgo::onCreate(const KeloFenxCreateParam* param) {
   constexpr char kPath[] = "libkelo_power.so";
   PowerLibrary library(kPath);
   if (!isComplete(library, kPath)) return Cause::kNoMemory;
@@ -89,29 +116,21 @@ Status GTRAlgo::create(const KeloFenxCreateParam* param) {
   }
   mLibrary = std::move(library);
   mPower = power;
-  mState = kASCreated;
   return {};
 }
 
 void GTRAlgo::setPowerParam(uint32_t key, const void* value) { mLibrary.keloPowerSetParam(mPower, key, value); }
 
-Status GTRAlgo::init(const KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::init(const KeloFenxProcParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
-  FENX_CHECK_OR_RETURN(param, Cause::kInvalid);
+Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
   const Faces faces = mContext.vision->wantedFaces();
   FENX_CHECK_OR_RETURN(!faces.empty(), Cause::kInvalid);
-
+  // All that needs memory comes before the library begins its frame.
   const std::string prefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey) + "_gtr";
-  setPowerParam(kPowerDumpPrefix, prefix.c_str());
+  std::vector<PowerFace> living = livingAmong(faces);
+  const std::vector<PowerFaceAttributes> attributes = attributesOf(faces);
+  const std::vector<PowerEyes> folds = eyesOf(faces, &Face::folds), glasses = eyesOf(faces, &Face::glasses);
 
-  std::vector<PowerFace> living;
-  for (const Face& face : faces) {
-    if (face.attributes.statue == 1)
-      FENX_LOG(Debug, "face %td(faceId:%d) is statue, skip", &face - faces.data(), face.id);
-    else
-      living.push_back(recordOf(face));
-  }
+  setPowerParam(kPowerDumpPrefix, prefix.c_str());
   PowerFrame frame = {};
   frame.width = param->srcImg.width;
   frame.height = param->srcImg.height;
@@ -126,38 +145,15 @@ Status GTRAlgo::init(const KeloFenxProcParam* param) {
     FENX_LOG(Error, "keloPowerInit failed! ret = %d", result);
     return Status::ofLibrary(result);
   }
-  mState = kASInited;
-
-  sendAttributes(faces);
-  sendEyeRegions(kPowerSilkworm, faces, &Face::folds);
-  sendEyeRegions(kPowerGlasses, faces, &Face::glasses);
+  const auto attributeList = listOf<PowerAttributes>(attributes);
+  const auto foldList = listOf<PowerEyeRegions>(folds), glassesList = listOf<PowerEyeRegions>(glasses);
+  setPowerParam(kPowerAttributes, &attributeList);
+  setPowerParam(kPowerSilkworm, &foldList);
+  setPowerParam(kPowerGlasses, &glassesList);
   return {};
 }
 
-void GTRAlgo::sendAttributes(Faces faces) {
-  std::vector<PowerFaceAttributes> entries;
-  for (const Face& face : faces) {
-    const VRECT& rect = face.box;
-    entries.push_back(attributesOf(face));
-    FENX_LOG(Debug, "kelo_power face:%zu [l:%d, r:%d, t:%d, b:%d], age=%s, gender=%s", entries.size() - 1, rect.left,
-             rect.right, rect.top, rect.bottom, kAges[entries.back().age], kGenders[entries.back().gender]);
-  }
-  const PowerAttributes attributes = {static_cast<int32_t>(entries.size()), entries.data()};
-  setPowerParam(kPowerAttributes, &attributes);
-}
-
-// The library takes the regions of all faces or of none.
-void GTRAlgo::sendEyeRegions(uint32_t key, Faces faces, EyeRegions Face::*regions) {
-  std::vector<PowerEyes> entries;
-  if (std::ranges::all_of(faces, &Face::eyesSearched))
-    for (const Face& face : faces) entries.push_back(recordOf(face.id, face.*regions));
-  const PowerEyeRegions list = {static_cast<int32_t>(entries.size()), entries.data()};
-  setPowerParam(key, &list);
-}
-
-Status GTRAlgo::process(KeloFenxProcParam* param) {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::process(KeloFenxProcParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->gtrParams, Cause::kInvalid);
   FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, Cause::kInvalid);
   dumpImageIfEnabled("gtr_src", param->srcImg, mDumpEnable);
@@ -170,8 +166,7 @@ Status GTRAlgo::process(KeloFenxProcParam* param) {
   }
   const Vision& vision = *mContext.vision;
   const VImage images[kPowerImages] = {VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg),
-                                       imageOf(vision.mask(kSegBody)), imageOf(vision.mask(kSegSkin)),
-                                       imageOf(vision.mask(kSegHair))};
+                                       vision.rawMasks[kSegBody], vision.rawMasks[kSegSkin], vision.rawMasks[kSegHair]};
   const KeloFenxGtrParams& params = *param->gtrParams;
   const int32_t result = params.useEffectCfg ? runEffect(params, images) : runTool(params, images);
   if (result != 0) FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
@@ -199,32 +194,13 @@ int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) 
   return mLibrary.keloGTRToolProcess(mPower, images, &tool);
 }
 
-Status GTRAlgo::deinit() {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::deinit()");
-  std::lock_guard guard(mAbortLock);
-  if (mState == kASDeinited) return {};
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  mState = kASDeinited;
-  mLibrary.keloPowerUninit(mPower);
-  return {};
-}
+void GTRAlgo::onDeinit() { mLibrary.keloPowerUninit(mPower); }
 
-Status GTRAlgo::destroy() {
-  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int GTRAlgo::destroy()");
-  std::lock_guard guard(mAbortLock);
-  if (mState == kASDestroyed) return {};
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
-  mState = kASDestroyed;
+void GTRAlgo::onDestroy() {
   mLibrary.keloPowerDestroy(std::exchange(mPower, nullptr));
   mLibrary = {};
-  return {};
 }
 
-Status GTRAlgo::abort() {
-  std::lock_guard guard(mAbortLock);
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  mLibrary.keloPowerAbort(mPower);
-  return {};
-}
+void GTRAlgo::onAbort() { mLibrary.keloPowerAbort(mPower); }
 
 }  // namespace kelo

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/image_operations.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
@@ -49,15 +50,22 @@ Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
 
 void VisionStage::forgetMasks() {
   for (FenxImage& image : mMasks) image.release();
+  mBlank = {};
   if (!mContext.vision) return;
   mContext.vision->masks = {};
+  mContext.vision->rawMasks = {};
   mContext.vision->matted.count = 0;
 }
 
 void VisionStage::publishMasks() {
-  std::array<Mask, kSegTypes>& masks = mContext.vision->masks;
-  for (const PortraitMask& mask : kPortraitMasks) masks[mask.type] = {mMasks[mask.type].samples(), {}, mask.subject};
-  masks[kSegMatting] = {mMasks[kSegMatting].samples(), masks[kSegMatting].area, 255};
+  Vision& vision = *mContext.vision;
+  for (const PortraitMask& mask : kPortraitMasks) {
+    const FenxImage& image = mMasks[mask.type];
+    vision.rawMasks[mask.type] = VImageF2VImage(*image);
+    if (!mBlank[mask.type]) vision.masks[mask.type] = {image.samples(), {}, mask.subject};
+  }
+  Mask& matting = vision.masks[kSegMatting];
+  matting = {mMasks[kSegMatting].samples(), matting.area, 255};
 }
 
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
@@ -111,11 +119,12 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   KELO_RETURN_IF_ERROR(acquireSegImages(found->mask.width, found->mask.height));
   const VImageF& gray = *mMasks[kSegBodyGray];
   KELO_RETURN_IF_ERROR(copyImage(found->mask, gray));
-  return mContext.imageOperations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0,
-                                            kThreshold);
+  KELO_RETURN_IF_ERROR(threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold));
+  mBlank[kSegBody] = mBlank[kSegBodyGray] = false;
+  return {};
 }
 
-// Masks without people: all of them 255.
+// Masks of which nothing is known: all of them 255.
 Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
     FenxImage& image = mMasks[mask.type];
@@ -125,6 +134,7 @@ Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
       return status;
     }
     memset(image->data[0], 255, size_t{image->stride[0]} * height);
+    mBlank[mask.type] = true;
   }
   return {};
 }
@@ -157,7 +167,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   FenxImage& matte = mMasks[kSegMatting];
   Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
-  if (status.ok()) status = mContext.imageOperations.resizeBilinearGray(found->mask, *matte);
+  if (status.ok()) status = resizeBilinearGray(found->mask, *matte);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
     matte.release();

@@ -107,7 +107,11 @@ void VisionStage::exchange(Members document) {
   }
   for (int type = 0; type < kSegTypes; ++type) {
     const std::string name = segTypeName(type);
-    document.object("seg_" + name).image("fenx_seg_" + name, mMasks[type]);
+    Members mask = document.object("seg_" + name);
+    mask.image("fenx_seg_" + name, mMasks[type]);
+    int32_t blank = mBlank[type];
+    mask.value("blank", blank);
+    mBlank[type] = blank != 0;
   }
 }
 

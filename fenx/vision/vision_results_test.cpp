@@ -105,13 +105,20 @@ TEST_F(VisionResultsTest, storedResultsComeBack) {
 }
 
 TEST_F(VisionResultsTest, membersThatMayBeMissing) {
-  for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin"})
+  for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin", "blank"})
     document_ = without(document_, member);
   ASSERT_TRUE(replay(document_));
   EXPECT_EQ(replayed_.vision->faces[1].id, 1);
   EXPECT_FALSE(replayed_.vision->faces[1].lips);
   EXPECT_FALSE(replayed_.vision->mask(kSegSkin));
   EXPECT_TRUE(replayed_.vision->mask(kSegHair));
+}
+
+TEST_F(VisionResultsTest, masksThatNobodyFoundStayUnknown) {
+  ASSERT_TRUE(replay(with(document_, "blank", "1")));
+  EXPECT_FALSE(replayed_.vision->mask(kSegBody));
+  EXPECT_TRUE(replayed_.vision->rawMasks[kSegBody].ppu8Plane[0]);
+  EXPECT_TRUE(replayed_.vision->mask(kSegSkin));
 }
 
 TEST_F(VisionResultsTest, aDamagedDocumentIsRefusedWhole) {

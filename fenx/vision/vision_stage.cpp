@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engines/face_lrot/eye_regions.h"
 #include "fenx/base/debug_dumps.h"
+#include "fenx/base/eye_search.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
@@ -198,16 +198,7 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
 Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
-  if (faces.empty() || mEyesCantBeSearched) return {};
-  return once(kEyes, [&] {
-    const Status status = findEyeRegions(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()});
-    mEyesCantBeSearched = status == Cause::kUnsupported;
-    if (mEyesCantBeSearched)
-      FENX_LOG(Error, "ozkflrotLoadEngine failed!");
-    else if (!status.ok())
-      FENX_LOG(Error, "ozkflrotDetectLocalRegion failed! ret=%d", fenxResultOf(status));
-    return status;
-  });
+  return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()});
 }
 
 // Copies an image of the library into one that stays.

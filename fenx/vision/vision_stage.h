@@ -56,7 +56,6 @@ class VisionStage {
     kOutline = 0x2,
     kLips = 0x4,
     kAttributes = 0x8,
-    kEyes = 0x10,
     kAllSteps = ~0u,
   };
   template <class Take>
@@ -79,7 +78,6 @@ class VisionStage {
   const bool mDumpEnable;
   ZaptClient mClient;
   uint32_t mDone = 0;  // steps that have succeeded on this frame
-  bool mEyesCantBeSearched = false;
   Boxes mHeads;
   Boxes mBodies;
   std::array<std::vector<ZAPTPoint>, kMaxFaces> mOutlines;  // of the faces, as the library gave them
@@ -87,6 +85,7 @@ class VisionStage {
 
   // What the masks of `vision` show.
   std::array<FenxImage, kSegTypes> mMasks;
+  std::array<bool, kSegTypes> mBlank = {};  // nothing was found for it
   std::array<FenxImage, kMaxFaces> mLips;
 };
 

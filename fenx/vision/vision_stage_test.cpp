@@ -141,34 +141,42 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
   EXPECT_EQ(context_.vision->orientation, 90);
 }
 
-TEST_F(VisionStageTest, someMaskIsThereWhateverFails) {
-  // The body mask's size and its samples on the person and in the corner.
+TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {
+  // The body mask's size and its samples on the person and in the corner, and which masks were found.
   struct Case {
     const char* script;
     int width, person, corner;
+    bool body, skin;
     Cause result;
   };
   constexpr int kQuarter = 200;
   script_.write(kOneFace);
   look();
-  const int full = context_.vision->mask(kSegBody).samples.width;
-  for (const Case& test : {Case{"fail portrait", full, 0, 255, Cause::kNone},
-                           {"fail portrait\nfail salient", kQuarter, 255, 255, Cause::kNone},
-                           {"fail portrait\nmissing salient", kQuarter, 255, 255, Cause::kNone},
-                           {"missing hair", kQuarter, 255, 255, Cause::kNone},
-                           {"invalid portrait", full, 0, 255, Cause::kNone},
-                           {"invalid detection", full, 0, 255, Cause::kNone},
-                           {"fail matting", full, 0, 255, Cause::kInvalid},
-                           {"missing matting", full, 0, 255, Cause::kFailed}}) {
+  const int full = context_.vision->rawMasks[kSegBody].i32Width;
+  for (const Case& test : {Case{"", full, 0, 255, true, true, Cause::kNone},
+                           {"fail portrait", full, 0, 255, true, false, Cause::kNone},
+                           {"fail portrait\nfail salient", kQuarter, 255, 255, false, false, Cause::kNone},
+                           {"fail portrait\nmissing salient", kQuarter, 255, 255, false, false, Cause::kNone},
+                           {"missing hair", kQuarter, 255, 255, false, false, Cause::kNone},
+                           {"invalid portrait", full, 0, 255, true, true, Cause::kNone},
+                           {"invalid detection", full, 0, 255, true, false, Cause::kNone},
+                           {"fail matting", full, 0, 255, true, true, Cause::kInvalid},
+                           {"missing matting", full, 0, 255, true, true, Cause::kFailed}}) {
     SCOPED_TRACE(test.script);
     script_.write(std::string(kOneFace) + test.script);
     stage_.endFrame();
     EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
     EXPECT_EQ(stage_.processSeg(frame_, true), Status(test.result));
-    EXPECT_EQ(static_cast<bool>(context_.vision->mask(kSegMatting)), test.result == Cause::kNone);
-    EXPECT_EQ(context_.vision->mask(kSegBody).samples.width, test.width);
-    EXPECT_EQ(sample(kSegBody, 400, 400), test.person);
-    EXPECT_EQ(sample(kSegBody, 10, 10), test.corner);
+    const Vision& vision = *context_.vision;
+    EXPECT_EQ(static_cast<bool>(vision.mask(kSegMatting)), test.result == Cause::kNone);
+    const VImage& body = vision.rawMasks[kSegBody];
+    EXPECT_EQ(body.i32Width, test.width);
+    EXPECT_EQ(sample(plane(body), 400, 400), test.person);
+    EXPECT_EQ(sample(plane(body), 10, 10), test.corner);
+    EXPECT_EQ(sample(plane(vision.rawMasks[kSegHair]), 10, 10), test.skin ? 0 : 255);
+    EXPECT_EQ(static_cast<bool>(vision.mask(kSegBody)), test.body);
+    EXPECT_EQ(static_cast<bool>(vision.mask(kSegSkin)), test.skin);
+    EXPECT_EQ(static_cast<bool>(vision.mask(kSegHair)), test.skin);
   }
 }
 
@@ -190,7 +198,7 @@ TEST_F(VisionStageTest, anHdrFrameIsLookedAtInItsCompanion) {
   frame_.srcImg.colorSpace = kFenxColorSpaceHDR;
   script_.write("fail salient");
   look();
-  EXPECT_EQ(context_.vision->mask(kSegBody).samples.width, 100);
+  EXPECT_EQ(context_.vision->rawMasks[kSegBody].i32Width, 100);
 }
 
 TEST(SegTypeName, knowsTheTypes) {

@@ -31,10 +31,10 @@ class VisionTest : public ::testing::Test {
     (void)stage.processSeg(frame_, true);
   }
 
-  int sample(SegmentationType type, int x, int y) {
-    const ConstPlane mask = context_.vision->mask(type).samples;
+  int sample(ConstPlane mask, int x, int y) {
     return mask.data ? mask.row(y * mask.height / picture_->i32Height)[x * mask.width / picture_->i32Width] : -1;
   }
+  int sample(SegmentationType type, int x, int y) { return sample(context_.vision->mask(type).samples, x, y); }
 
   testing::LogCapture log_;
   testing::GuardedImage picture_{kPixelNV21, 800, 1000};

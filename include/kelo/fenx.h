@@ -372,7 +372,7 @@ typedef struct KeloFenxFaces {
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
 
-// Frames are NV21, NV12, I420, YV12 or P010; the eyes of P010 frames stay as they are.
+// Frames are NV21, NV12, I420, YV12 or P010.
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
   VImageF srcImg;

@@ -1,0 +1,21 @@
+#include "fenx/base/eye_search.h"
+
+#include <algorithm>
+
+#include "engines/face_lrot/eye_regions.h"
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+
+namespace kelo {
+
+Status searchEyes(const VImage& image, std::span<Face> faces) {
+  if (std::ranges::any_of(faces, &Face::eyesSearched)) return {};
+  const Status status = findEyeRegions(image, faces);
+  if (status == Cause::kUnsupported)
+    FENX_LOG(Error, "ozkflrotLoadEngine failed!");
+  else if (!status.ok())
+    FENX_LOG(Error, "ozkflrotDetectLocalRegion failed! ret=%d", fenxResultOf(status));
+  return status;
+}
+
+}  // namespace kelo

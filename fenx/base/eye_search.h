@@ -1,0 +1,14 @@
+// Folds and glasses around the eyes, which the retouch library and several beauty modules want to know about.
+#pragma once
+
+#include <span>
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/status.h"
+
+namespace kelo {
+
+// Nothing happens where somebody has looked at these faces before. What goes wrong is logged.
+Status searchEyes(const VImage& image, std::span<Face> faces);
+
+}  // namespace kelo

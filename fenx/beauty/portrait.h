@@ -1,0 +1,29 @@
+// A frame on its way through the beauty modules, and what they find out for each other.
+#pragma once
+
+#include "face_model/face_mesh.h"
+#include "fenx/base/vision.h"
+#include "fenx/beauty/picture.h"
+#include "imagelib/threads/parallel.h"
+#include "kelo/fenx.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+struct Portrait {
+  Picture& picture;
+  Vision& vision;
+  const KeloFenxBeautyParams& settings;
+  uint32_t abilities;    // KeloFenxAbility bits that have a module in this handle
+  Threads threads = {};  // for every loop over this frame
+
+  // Findings. A module leaves them while it measures, for those after it in the table.
+  FaceMeshes heads = {};                // of the first faces, in three dimensions
+  MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
+
+  Faces faces() const { return vision.wantedFaces(); }
+  // Looks for the faces' folds and glasses, unless somebody has done so.
+  Status findEyes();
+};
+
+}  // namespace kelo
