@@ -9,19 +9,18 @@ namespace kelo {
 
 class SkinColors {
  public:
-  // The settings must outlive what is measured: their levels may still change.
   void measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks);
   void clear() { measured_ = kNone; }
 
   // Null unless this engine has measured the image.
-  const SkinColorHandle* hsv() const { return measured_ == kHsv ? &hsv_ : nullptr; }
-  const SkinColorLabHandle* lab() const { return measured_ == kLab ? &lab_ : nullptr; }
+  const HsvSkin* hsv() const { return measured_ == kHsv ? &hsv_ : nullptr; }
+  const LabSkin* lab() const { return measured_ == kLab ? &lab_ : nullptr; }
 
  private:
   enum Measured : uint8_t { kNone, kHsv, kLab };
 
-  SkinColorHandle hsv_;
-  SkinColorLabHandle lab_;
+  HsvSkin hsv_;
+  LabSkin lab_;
   Measured measured_ = kNone;
 };
 

@@ -1,5 +1,5 @@
-// What the two skin-colour engines know of a photo's faces. The skin soften applies their corrections to the photo;
-// blush and facial stereo read how the light falls on it.
+// What the two skin-colour engines find out about the skin of a frame's faces. Whoever measures it gives it out to be
+// read: the skin soften moves the skin to the colour that is wanted, blush and facial stereo look at its light.
 #pragma once
 
 #include <array>
@@ -10,6 +10,19 @@
 #include "kelo/face_beauty.h"
 
 namespace kelo {
+
+// What there is to measure.
+struct SkinScene {
+  const VImage& image;  // of any format that turns into NV21
+  Faces faces;
+  const VBLK* skin = nullptr;    // 255 on skin, of any size; null when nobody looked for it
+  const VBLK* people = nullptr;  // a label for each of them, where colours differ by face
+  bool isPreview = false;        // looked at less closely than a photo, for the sake of speed
+};
+
+struct Hsv {
+  float h, s, v;
+};
 
 // How strongly hue, saturation and value move towards their targets, and the statistics that decide it. All shares lie
 // in 0 to 1.
@@ -29,6 +42,16 @@ struct SkinColorTuneInfo {
   float fLevelFactor = 0;
 };
 
+// For corrections in HSV. Hues are turned by half a circle, so that those of skin lie side by side.
+struct HsvSkin {
+  Hsv color = {0.52f, 0.21f, 0.85f};  // its median
+  SkinColorTuneInfo tune;
+  OwnedBlock mask;                    // weight of the correction; without samples nothing was measured
+  uint8_t shadow = 0, highlight = 0;  // ends of the frame's luma
+  float fBackLightZoom = 1;           // 1 in good light, less against the light
+  float certainty = 0;                // how much of any correction the photo allows
+};
+
 // What the Lab engine measured on one face, and where its skin shall go.
 struct SkinColorLabFaceState {
   float fShadowLimit = 0;  // ends of the tone curve
@@ -42,70 +65,20 @@ struct SkinColorLabFaceState {
   std::array<int64_t, 101> alHistL = {};  // of the skin's L and chroma; counted when lLabHist is 1
   std::array<int64_t, 101> alHistC = {};
   int64_t lLabHist = 0;
+  int64_t lLightMapLevel = 0, lToneLevel = 0;  // of the light map and the tone curve, which brighten the skin
 };
 
-}  // namespace kelo
-
-// The engine that corrects in HSV. Hues are turned by half a circle, so that those of skin lie side by side.
-struct SkinColorHandle {
-  const SkinColorParam* pParam = nullptr;                   // the owner's, or that of `ownParam`
-  const SkinConsistencyParam* pConsistencyParam = nullptr;  // the owner's
-  SkinColorParam ownParam = {};                             // where no owner has any
-
-  float fSkinH = 0.52f, fSkinS = 0.21f, fSkinV = 0.85f;  // the measured skin
-  kelo::OwnedBlock blkSkinMask;                          // weight of the correction
-  uint8_t u8Shadow = 0, u8Highlight = 0;                 // ends of the frame's luma
-  kelo::SkinColorTuneInfo stTune;
-  float fBackLightZoom = 1;  // 1 in good light, less against the light
-  float fCertainty = 1;      // how much of any correction the photo allows
-
-  bool isVideo = false;
-  int64_t lFrameCount = 0;  // frames measured so far
-  int64_t lFaceFrames = 0;  // video: 0 to 60, up with each frame that has faces
-
-  kelo::OwnedBlock blkSegMask;  // the segmentation that a caller asked for
-};
-
-// The engine that corrects in CIE Lab.
-struct SkinColorLabHandle {
-  const SkinColorParam* pParam = nullptr;  // one a face where colours differ by face, else the first is for all
-  const SkinConsistencyParam* pConsistencyParam = nullptr;
-  SkinColorParam ownParam = {};
-
+// For corrections in CIE Lab.
+struct LabSkin {
   // Where colours differ by face, the first three faces have a state each, and all other skin has the next one.
   static constexpr int kStates = 4;
-  std::array<kelo::SkinColorLabFaceState, kStates> faces;
-  int32_t iFaceNum = 0;      // states in use; 0: nothing was measured, and nothing is corrected
-  kelo::OwnedBlock faceMap;  // whose skin it is, an index of a state; without samples: all the first one's
-  std::array<float, kStates> afFaceZoomY = {};   // luma zoom of each face
-  std::array<int64_t, kStates> alLevel = {};     // of the light template
-  int64_t lLevelL = 0;                           // of the L pass, 0 to 100
-  std::array<int64_t, kStates> lLevelLRaw = {};  // of each face's tone curve
-  float fLevelFactor = 1;
-  float fClarity = 1;  // 0 to 1: how clear the light on the skin is
 
-  bool isVideo = false;
-  int64_t lFrameCount = 0;
-  int64_t lFaceFrames = 0;
-
-  kelo::OwnedBlock blkSegMask;
-};
-
-namespace kelo {
-
-// How light falls on well-lit faces, laid over those of a frame.
-struct SkinLightMap {
-  OwnedBlock light;  // 128 changes nothing
-  OwnedBlock weight;
-};
-
-// What the Lab passes of one frame read besides the handle. The masks may have any size and cover the whole frame;
-// without one, what it weighs doesn't happen.
-struct SkinColorLabFrame {
-  const VBLK* lMask = nullptr;         // weight of the tone curves
-  const VBLK* abMask = nullptr;        // weight of the a/b pass and of shading
-  const VBLK* brightenMask = nullptr;  // where shading lifts shadows
-  const SkinLightMap* lightMap = nullptr;
+  std::array<SkinColorLabFaceState, kStates> states;
+  int32_t count = 0;                      // states in use; 0: nothing was measured, and nothing is corrected
+  OwnedBlock faceMap;                     // whose skin it is, an index of a state; without samples: all the first one's
+  std::array<float, kStates> zooms = {};  // of the light map on each face
+  float fLevelFactor = 1;                 // fades a preview in
+  float fClarity = 1;                     // 0 to 1: how clear the light on the skin is
 };
 
 }  // namespace kelo

@@ -1,5 +1,5 @@
 // The skin moved to its target colour in CIE Lab, at the default levels.
-#include "engines/skin_color/lab/preprocess.h"
+#include "engines/skin_color/lab/measure.h"
 #include "engines/skin_color/lab/test_picture.h"
 #include "face_model/face_template.h"
 #include "face_model/painter.h"
@@ -25,10 +25,10 @@ OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces)
   VCombineSkinMsk(nullptr, skin.get(), &picture, &outlines, skin.get());
 
   const OwnedBlock features = testing::filledBlock(kMaskSize, kMaskSize, 255);
-  SkinColorLabHandle handle;
-  handle.afFaceZoomY.fill(1);
+  LabSkin fullLight;
+  fullLight.zooms.fill(1);
   SkinLightMap map;
-  if (OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, width, height, *features, map).ok())
+  if (OSCHLAB_GetWarpLTemplFaces(nullptr, fullLight, faces, width, height, *features, map).ok())
     fuse({.mask = std::move(map.weight)}, Fuse::kMax, plane(*skin));
   for (const Face& face : faces)
     for (const PointRange part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip}) {
@@ -48,14 +48,13 @@ void correct(testing::Portrait& portrait, const VImage& picture, const SkinColor
   std::vector<Face> faces(FB_MAX_FACES);
   faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
   const OwnedBlock skin = skinOf(picture, outlines, faces);
-  SkinColorLabHandle handle;
-  handle.pParam = &param;
+  LabSkin color;
   SkinLightMap map;
-  if (!preprocessSkin(handle, picture, faces, skin.get()).ok() ||
-      !OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
+  if (!measureSkin({picture, faces, skin.get()}, {&param, 1}, color).ok() ||
+      !OSCHLAB_GetWarpLTemplFaces(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
     return;
   testing::LabPicture lab(picture);
-  lab.correct(handle, {.lMask = skin.get(), .abMask = skin.get(), .lightMap = &map});
+  lab.correct(color, {.wanted = {&param, 1}, .lMask = skin.get(), .abMask = skin.get(), .lightMap = &map});
   lab.writeBack();
 }
 

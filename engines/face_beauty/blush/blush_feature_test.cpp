@@ -69,7 +69,7 @@ TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
 
 TEST(Blush, isWeakerAgainstTheLight) {
   Portrait portrait(600, 700);
-  SkinColorHandle skinColor;
+  HsvSkin skinColor;
   skinColor.fBackLightZoom = 0.5f;
   TestFrame lit(portrait), against(portrait);
   against.skinColor = &skinColor;

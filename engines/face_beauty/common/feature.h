@@ -35,8 +35,8 @@ struct BeautyFrame {
   const VBLK* mattedSkin = nullptr;   // the same with its edges fitted to the image's
   const VBLK* instances = nullptr;    // whose skin it is, a label for each face; null when all have one colour
   // What the skin-colour engines measured on the image as it came; null where nobody asked for it.
-  const SkinColorHandle* skinColor = nullptr;
-  const SkinColorLabHandle* skinColorLab = nullptr;
+  const HsvSkin* skinColor = nullptr;
+  const LabSkin* skinColorLab = nullptr;
   BeautyFindings* findings = nullptr;
   std::string dumps;  // how the paths of this frame's dumps begin; empty when they are off
 

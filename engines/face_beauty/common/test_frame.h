@@ -74,8 +74,8 @@ class TestFrame {
   std::vector<Face> faces;
   BeautySettings settings;
   const VBLK* skin = nullptr;
-  const SkinColorHandle* skinColor = nullptr;
-  const SkinColorLabHandle* skinColorLab = nullptr;
+  const HsvSkin* skinColor = nullptr;
+  const LabSkin* skinColorLab = nullptr;
   BeautyFindings findings;
   GuardedImage image, before;
 };

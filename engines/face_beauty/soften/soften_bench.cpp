@@ -6,7 +6,7 @@
 
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/soften_feature.h"
-#include "engines/skin_color/hsv/preprocess.h"
+#include "engines/skin_color/hsv/measure.h"
 #include "testing/skin_marks.h"
 
 namespace kelo {
@@ -29,9 +29,8 @@ void soften(benchmark::State& state) {
   testing::TestFrame& face = frame();
   SkinColorParam target = kSkinColorDefaults;
   target.iSkinContrastLevel = 0;
-  SkinColorHandle color;
-  color.pParam = &target;
-  if (!preprocessSkin(color, *face.before, face.faces, face.skin).ok()) state.SkipWithError("no skin was found");
+  HsvSkin color;
+  if (!measureSkin({*face.before, face.faces, face.skin}, target, color).ok()) state.SkipWithError("no skin was found");
   face.skinColor = state.range(0) ? &color : nullptr;
   face.settings.skinColors[0] = state.range(0) ? target : SkinColorParam();
   vthreadpool_handle* pool = vthreadpool_create(4, 0, "skin_soften_bench", 0);

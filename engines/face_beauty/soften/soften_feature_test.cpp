@@ -8,7 +8,7 @@
 
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/band.h"
-#include "engines/skin_color/hsv/preprocess.h"
+#include "engines/skin_color/hsv/measure.h"
 #include "kelo/thread_pool.h"
 
 namespace kelo {
@@ -146,9 +146,8 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   bands.threads = threads;
   SkinColorParam target = kSkinColorDefaults;
   target.iSkinContrastLevel = 0;
-  SkinColorHandle skinColor;
-  skinColor.pParam = &target;
-  ASSERT_TRUE(preprocessSkin(skinColor, *whole.image, whole.faces, portrait.person.get()).ok());
+  HsvSkin skinColor;
+  ASSERT_TRUE(measureSkin({*whole.image, whole.faces, portrait.person.get()}, target, skinColor).ok());
   for (TestFrame* frame : {&whole, &bands}) {
     frame->skin = portrait.person.get();
     frame->skinColor = &skinColor;

@@ -131,7 +131,7 @@ TEST(FacialStereo, followsTheLightOfThePhoto) {
   clear.retouch(kBoth);
   const int contrast = clear.ridge() - clear.side();
 
-  SkinColorHandle againstLight;
+  HsvSkin againstLight;
   againstLight.fBackLightZoom = 0.5f;
   StereoFrame against(portrait), turned(portrait);
   against.skinColor = &againstLight;
@@ -155,7 +155,7 @@ TEST(FacialStereo, isWeakerWhereStrayLightWasTakenAway) {
   const Plane pixels = plane(*portrait.rgb);  // with black pupils, as the flare's removal leaves them
   for (int y = 0; y < pixels.height; ++y)
     for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = static_cast<uint8_t>(std::max(pixels.row(y)[x] - 30, 8));
-  const SkinColorLabHandle clear;
+  const LabSkin clear;
   int contrasts[2];
   for (const bool hadFlare : {false, true}) {
     StereoFrame frame(portrait);

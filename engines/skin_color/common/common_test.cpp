@@ -4,20 +4,14 @@
 #include "engines/skin_color/common/facial_skin.h"
 #include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/common/skin_light.h"
+#include "engines/skin_color/common/test_faces.h"
 #include "imagelib/base/histogram.h"
-#include "imagelib/outline/outline_record.h"
-#include "testing/portrait.h"
 
 namespace kelo {
 namespace {
 
+using testing::facesOf;
 using testing::GuardedBlock;
-
-std::vector<Face> facesOf(testing::Portrait& portrait) {
-  std::vector<Face> faces(FB_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
-  return faces;
-}
 
 // A face whose contour fills this share of a frame of 1000 x 1000.
 Face faceOf(float share) {

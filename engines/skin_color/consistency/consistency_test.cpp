@@ -1,10 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "engines/skin_color/common/test_faces.h"
 #include "engines/skin_color/consistency/body_skin.h"
 #include "engines/skin_color/consistency/body_tuning.h"
-#include "imagelib/outline/outline_record.h"
 #include "kelo/color.h"
-#include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
@@ -96,11 +95,9 @@ TEST(NeckColor, isMeasuredWhereItShows) {
 class BodySkinOf : public ::testing::Test {
  protected:
   BodySkin find(testing::Portrait& portrait, const VBLK& byColour) {
-    std::vector<Face> faces(FB_MAX_FACES);
-    faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
     BodySkin body;
-    EXPECT_TRUE(GetMskForConsistency(nullptr, faces, portrait.rgb->i32Width, portrait.rgb->i32Height, *portrait.skin,
-                                     byColour, body)
+    EXPECT_TRUE(GetMskForConsistency(nullptr, testing::facesOf(portrait), portrait.rgb->i32Width,
+                                     portrait.rgb->i32Height, *portrait.skin, byColour, body)
                     .ok());
     return body;
   }

@@ -3,15 +3,16 @@
 
 #include <memory>
 
-#include "engines/skin_color/hsv/preprocess.h"
+#include "engines/skin_color/common/test_faces.h"
+#include "engines/skin_color/hsv/measure.h"
 #include "kelo/color.h"
 #include "kelo/skin_color.h"
-#include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
 
+using testing::facesOf;
 using testing::GuardedImage;
 using testing::Portrait;
 
@@ -127,23 +128,20 @@ TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
 }
 
 TEST_F(HsvEngine, readsSoftMasksAsSkin) {
-  const Handle engine = create(false);
-  const VOUTLINES outlines = portrait.outlines();
   const OwnedBlock soft = testing::filledBlock(300, 300, 230);
-  const VImage mask = VBlk2Img(soft.get());
-  ASSERT_EQ(OSCH_Preprocess(engine.get(), portrait.nv21().get(), &outlines, &mask), kOk);
-  EXPECT_EQ(engine->fBackLightZoom, 1);
-  EXPECT_GT(engine->stTune.lLevelH, 50);
+  HsvSkin skin;
+  ASSERT_TRUE(measureSkin({*portrait.nv21(), facesOf(portrait), soft.get()}, param, skin).ok());
+  EXPECT_EQ(skin.fBackLightZoom, 1);
+  EXPECT_GT(skin.tune.lLevelH, 50);
 }
 
 TEST_F(HsvEngine, leavesVeiledFacesAlone) {
-  const Handle engine = create(false);
   GuardedImage image = portrait.nv21();
   fillPlane(plane(*image), 150);
-  const VOUTLINES outlines = portrait.outlines();
-  ASSERT_EQ(OSCH_Preprocess(engine.get(), image.get(), &outlines, nullptr), kOk);
-  EXPECT_EQ(engine->fBackLightZoom, 0);
-  EXPECT_EQ(engine->stTune.lLevelH, 0);
+  HsvSkin skin;
+  ASSERT_TRUE(measureSkin({*image, facesOf(portrait)}, param, skin).ok());
+  EXPECT_EQ(skin.fBackLightZoom, 0);
+  EXPECT_EQ(skin.tune.lLevelH, 0);
 }
 
 TEST_F(HsvEngine, followsAPreviewSmoothly) {

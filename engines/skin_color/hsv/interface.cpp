@@ -1,14 +1,30 @@
 // The exported functions of the engine that corrects in HSV.
 #include <memory>
+#include <optional>
 
 #include "engines/skin_color/common/interface.h"
-#include "engines/skin_color/hsv/preprocess.h"
+#include "engines/skin_color/hsv/measure.h"
+#include "engines/skin_color/hsv/preview.h"
 #include "engines/skin_color/hsv/run.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color.h"
 
 using namespace kelo;
+
+struct SkinColorHandle {
+  explicit SkinColorHandle(bool isVideo) {
+    if (isVideo) preview.emplace();
+  }
+  const HsvSkin& skin() const { return preview ? preview->skin() : photo; }
+  // Null before a photo was corrected.
+  const SkinColorParam* param() const { return preview ? &preview->wanted() : photoParam ? &*photoParam : nullptr; }
+
+  std::optional<HsvPreview> preview;  // else the handle is for photos
+  HsvSkin photo;                      // the last one's
+  std::optional<SkinColorParam> photoParam;
+  OwnedBlock segmentation;  // that a caller asked for
+};
 
 namespace {
 
@@ -31,13 +47,11 @@ const FBVersionInfo* OSCH_GetVersion() { return &kVersion; }
 
 int32_t OSCH_Create(SkinColorHandle** handle, int32_t isVideo) {
   if (!handle) return kNullArgument;
-  *handle = new (std::nothrow) SkinColorHandle;
+  *handle = new (std::nothrow) SkinColorHandle(isVideo != 0);
   if (!*handle) {
     static_cast<void>(imageLog.allocationFailure(1));
     return kOutOfMemory;
   }
-  (*handle)->isVideo = isVideo != 0;
-  if (isVideo) (*handle)->pParam = &(*handle)->ownParam;
   return kOk;
 }
 
@@ -55,21 +69,22 @@ int32_t OSCH_GetDefaultParam(SkinColorHandle*, SkinColorParam* param) {
 }
 
 int32_t OSCH_SetPreviewParam(SkinColorHandle* handle, const SkinColorParam* param) {
-  if (!handle || !param || !handle->pParam) return kNullArgument;
-  if (handle->isVideo && handle->lFrameCount > 0)
-    followPreview(*param, handle->ownParam, false);
+  if (!handle || !param || !handle->param()) return kNullArgument;
+  if (handle->preview)
+    handle->preview->want(*param);
   else
-    handle->ownParam = *param;
+    handle->photoParam = *param;
   return kOk;
 }
 
 int32_t OSCH_GetOutputParam(SkinColorHandle* handle, SkinColorOutputParam* output) {
-  if (!handle || !output || !handle->pParam) return kNullArgument;
-  const SkinColorTuneInfo& tune = handle->stTune;
-  *output = {handle->fSkinH,  handle->fSkinS,    handle->fSkinV,   tune.fOffsetH,       tune.fOffsetS,
-             tune.fOffsetV,   tune.fLevelFactor, handle->u8Shadow, handle->u8Highlight, tune.fRatioLowHS,
-             tune.fRatioLowH, tune.fRatioHighH,  tune.fRatioHighS, tune.fMaxH,          tune.fMaxS,
-             tune.fMaxV,      tune.fMinH,        tune.fMinS,       tune.fMinV,          *handle->pParam};
+  if (!handle || !output || !handle->param()) return kNullArgument;
+  const HsvSkin& skin = handle->skin();
+  const SkinColorTuneInfo& tune = skin.tune;
+  *output = {skin.color.h,    skin.color.s,      skin.color.v,     tune.fOffsetH,  tune.fOffsetS,
+             tune.fOffsetV,   tune.fLevelFactor, skin.shadow,      skin.highlight, tune.fRatioLowHS,
+             tune.fRatioLowH, tune.fRatioHighH,  tune.fRatioHighS, tune.fMaxH,     tune.fMaxS,
+             tune.fMaxV,      tune.fMinH,        tune.fMinS,       tune.fMinV,     *handle->param()};
   output->stParam.iLevelH = static_cast<int32_t>(tune.lLevelH);
   output->stParam.iLevelS = static_cast<int32_t>(tune.lLevelS);
   output->stParam.iLevelV = static_cast<int32_t>(tune.lLevelV);
@@ -79,7 +94,7 @@ int32_t OSCH_GetOutputParam(SkinColorHandle* handle, SkinColorOutputParam* outpu
 int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, VImage* mask) {
   constexpr int kSide = 200;
   if (!handle || !image || !mask) return kNullArgument;
-  return answer(__func__, segmentSkin(*image, outlines, kSide, handle->blkSegMask, *mask));
+  return answer(__func__, segmentSkin(*image, outlines, kSide, handle->segmentation, *mask));
 }
 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
@@ -97,7 +112,10 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     for (Face& face : faces) face = inside(face, image->i32Width, image->i32Height);
   }
   const VBLK skin = maskOf(mask);
-  const Status status = preprocessSkin(*handle, *image, faces, skin.pu8Data ? &skin : nullptr);
+  const VBLK* given = skin.pu8Data ? &skin : nullptr;
+  // What the photo before was corrected by is no wish for this one.
+  const Status status = handle->preview ? handle->preview->measure(*image, faces, given)
+                                        : measureSkin({*image, faces, given}, kSkinColorDefaults, handle->photo);
   return static_cast<int32_t>(timer.end(answer(__func__, status)));
 }
 
@@ -109,15 +127,15 @@ int32_t OSCH_RunSkinColor(SkinColorHandle* handle, const VImage* input, VImage* 
       param->fTargetV, param->iLevelH, param->iLevelS, param->iLevelV, param->iBackgroundContrastLevel,
       param->iSkinContrastLevel);
   const CallTimer timer(imageLog, __func__);
-  if (!handle->isVideo) {
-    handle->ownParam = *param;
-    handle->pParam = &handle->ownParam;
-    settleLevels(*handle, *param);
+  if (!handle->preview) {
+    handle->photoParam = *param;
+    settleLevels(*param, handle->photo);
   }
   const Status status = checkImages(*input, *output);
   if (status.ok()) copyPlanes(*input, *output);
-  const bool isMeasured = handle->isVideo || handle->blkSkinMask->pu8Data;
+  const bool isMeasured = handle->preview || handle->photo.mask->pu8Data;
   if (!status.ok() || !isMeasured) return answer(__func__, status.ok() ? Cause::kMissing : status);
   if (!param->bEnabled) return kOk;
-  return static_cast<int32_t>(timer.end(answer(__func__, correctFrame(*handle, *param, evenPart(*output)))));
+  return static_cast<int32_t>(timer.end(
+      answer(__func__, correctFrame(handle->skin(), *param, evenPart(*output), handle->preview.has_value()))));
 }

@@ -29,12 +29,11 @@ Status reduce(const VImage& frame, int factor, OwnedImage& yuv) {
   return status.ok() ? statusOf(VImgFmtTransfer(&nv21, yuv.get())) : status;
 }
 
-void tune(const SkinColorHandle& handle, const SkinColorParam& wanted, const VImage& yuv) {
+void tune(const HsvSkin& skin, const SkinColorParam& wanted, bool isPreview, const VImage& yuv) {
   constexpr int kRows = 16;  // at a time, so that they stay in the cache
   const int width = yuv.i32Width, height = yuv.i32Height;
-  const HsvTuning tuning(handle, wanted);
-  const Contrast contrast = {wanted.iBackgroundContrastLevel, wanted.iSkinContrastLevel, handle.u8Shadow,
-                             handle.u8Highlight};
+  const HsvTuning tuning(skin, wanted);
+  const Contrast contrast = {wanted.iBackgroundContrastLevel, wanted.iSkinContrastLevel, skin.shadow, skin.highlight};
   std::vector<float> memory(size_t{3} * kRows * width);
   for (int top = 0; top < height; top += kRows) {
     const int rows = std::min(kRows, height - top);
@@ -46,11 +45,11 @@ void tune(const SkinColorHandle& handle, const SkinColorParam& wanted, const VIm
     const YuvPlanes band = {bytes(0), bytes(1), bytes(2)};
     const FramePart part = {.top = top, .width = width, .frameWidth = width, .frameHeight = height};
     VYuv2HsvImg_neon(band, hsv);
-    if (!handle.isVideo) {
-      MaskRows skin(*handle.blkSkinMask, part);
-      for (int y = 0; y < rows; ++y) VAdjustContrast_YUV(contrast, skin.row(y), width, hsv.v.row(y));
+    if (!isPreview) {
+      MaskRows weights(*skin.mask, part);
+      for (int y = 0; y < rows; ++y) VAdjustContrast_YUV(contrast, weights.row(y), width, hsv.v.row(y));
     }
-    VTuneHSVImg(tuning, part, band.y, handle.blkSkinMask.get(), hsv);
+    VTuneHSVImg(tuning, part, band.y, skin.mask.get(), hsv);
     VHsv2YuvImg_neon(hsv, band);
   }
 }
@@ -83,13 +82,13 @@ void addChange(ConstPlane before, ConstPlane after, Plane frame, int step) {
 
 }  // namespace
 
-Status correctFrame(const SkinColorHandle& handle, const SkinColorParam& wanted, const VImage& frame) {
+Status correctFrame(const HsvSkin& skin, const SkinColorParam& wanted, const VImage& frame, bool isPreview) {
   OwnedImage before, after;
-  Status status = reduce(frame, handle.isVideo ? 1 : kPhotoFactor, before);
+  Status status = reduce(frame, isPreview ? 1 : kPhotoFactor, before);
   if (status.ok()) status = after.create(nullptr, before->i32Width, before->i32Height, kPixelYUV444);
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
-  tune(handle, wanted, *after);
+  tune(skin, wanted, isPreview, *after);
   const Plane u = plane(*before, 1), v = plane(*before, 2);
   Plane vu = plane(frame, 1);
   addChange(plane(*before), plane(*after), plane(frame), 1);

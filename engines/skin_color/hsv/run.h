@@ -5,6 +5,6 @@
 namespace kelo {
 
 // Corrects an NV21 frame with even sides in place, by what was measured on it.
-Status correctFrame(const SkinColorHandle& handle, const SkinColorParam& wanted, const VImage& frame);
+Status correctFrame(const HsvSkin& skin, const SkinColorParam& wanted, const VImage& frame, bool isPreview);
 
 }  // namespace kelo

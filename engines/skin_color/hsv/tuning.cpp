@@ -104,12 +104,12 @@ HsvTuning::HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, fl
   }
 }
 
-HsvTuning::HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target, float share)
-    : HsvTuning({handle.fSkinH, handle.fSkinS, handle.fSkinV}, {target.fTargetH, target.fTargetS, target.fTargetV},
-                {static_cast<float>(handle.stTune.lLevelH) * handle.stTune.fLevelFactor * share / 100,
-                 static_cast<float>(handle.stTune.lLevelS) * handle.stTune.fLevelFactor * share / 100,
-                 static_cast<float>(handle.stTune.lLevelV) * handle.stTune.fLevelFactor * share / 100},
-                handle.stTune.fRatioLowHS) {}
+HsvTuning::HsvTuning(const HsvSkin& skin, const SkinColorParam& target, float share)
+    : HsvTuning(skin.color, {target.fTargetH, target.fTargetS, target.fTargetV},
+                {static_cast<float>(skin.tune.lLevelH) * skin.tune.fLevelFactor * share / 100,
+                 static_cast<float>(skin.tune.lLevelS) * skin.tune.fLevelFactor * share / 100,
+                 static_cast<float>(skin.tune.lLevelV) * skin.tune.fLevelFactor * share / 100},
+                skin.tune.fRatioLowHS) {}
 
 void HsvTuning::tuneStrip(const float* __restrict amount, float* __restrict shape, int width, float* __restrict h,
                           float* __restrict s, float* __restrict v) const {
@@ -166,11 +166,6 @@ void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma
   for (int y = 0; y < hsv.h.height; ++y)
     if (const uint8_t* row = weights.row(y))
       tuning.tune(luma.row(y), row, hsv.h.width, hsv.h.row(y), hsv.s.row(y), hsv.v.row(y));
-}
-
-void VTuneHSVImgByParam(const SkinColorHandle& handle, float share, const FramePart& part, ConstPlane luma,
-                        const VBLK* mask, const HsvPlanes& hsv) {
-  if (handle.pParam) VTuneHSVImg(HsvTuning(handle, *handle.pParam, share), part, luma, mask, hsv);
 }
 
 }  // namespace kelo

@@ -10,10 +10,6 @@
 
 namespace kelo {
 
-struct Hsv {
-  float h, s, v;
-};
-
 // What is added to a hue, a saturation or a value, by how large it is itself. It comes from a smooth curve that maps
 // all of them from 0 to 1.
 class GainCurve {
@@ -51,7 +47,7 @@ class HsvTuning {
   // skin that is already below the target in both hue and saturation.
   HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, float ratioLowHS);
   // From what the engine has measured. The share is that of its levels.
-  HsvTuning(const SkinColorHandle& handle, const SkinColorParam& target, float share = 1);
+  HsvTuning(const HsvSkin& skin, const SkinColorParam& target, float share = 1);
 
   // Whether any pixel can change.
   bool any() const { return zoom_.h > 0 || zoom_.s > 0 || zoom_.v > 0; }
@@ -72,7 +68,5 @@ class HsvTuning {
 // Tunes a part of a frame, as far as the mask says; null: everywhere. Bands give the same as the frame at once.
 void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask,
                  const HsvPlanes& hsv);
-void VTuneHSVImgByParam(const SkinColorHandle& handle, float share, const FramePart& part, ConstPlane luma,
-                        const VBLK* mask, const HsvPlanes& hsv);
 
 }  // namespace kelo

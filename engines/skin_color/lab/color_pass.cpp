@@ -104,13 +104,13 @@ class FaceColors {
 
 }  // namespace
 
-void OSCHLAB_ImgTuneABMultifaces_opt(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame,
-                                     const LabPlanes& band, const FramePart& place) {
-  if (!frame.abMask || !handle.pParam) return;
-  FaceRows faces(handle, place);
+void OSCHLAB_ImgTuneABMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
+                                     const FramePart& place) {
+  if (!frame.abMask) return;
+  FaceRows faces(skin, place);
   MaskRows mask(*frame.abMask, place);
   std::vector<FaceColors> colors;
-  for (int i = 0; i < faces.count(); ++i) colors.emplace_back(handle.faces[i], handle.pParam[i], handle.fLevelFactor);
+  for (int i = 0; i < faces.count(); ++i) colors.emplace_back(skin.states[i], frame.wanted[i], skin.fLevelFactor);
   for (int y = 0; y < band.a.height; ++y) {
     const uint8_t* weights = mask.row(y);
     for (int i = 0; i < faces.count(); ++i)

@@ -4,8 +4,8 @@
 
 namespace kelo {
 
-FaceRows::FaceRows(const SkinColorLabHandle& handle, const FramePart& place)
-    : count_(handle.iFaceNum), top_(place.top), frameHeight_(place.frameHeight), map_(plane(*handle.faceMap)) {
+FaceRows::FaceRows(const LabSkin& skin, const FramePart& place)
+    : count_(skin.count), top_(place.top), frameHeight_(place.frameHeight), map_(plane(*skin.faceMap)) {
   if (!map_.data) return;
   const MaskAxis across(map_.width, place.frameWidth);
   row_.resize(place.width);

@@ -11,7 +11,7 @@ namespace kelo {
 // Parts the weights of a band's rows by whose skin they lie on, so that a pass works on one face at a time.
 class FaceRows {
  public:
-  FaceRows(const SkinColorLabHandle& handle, const FramePart& place);
+  FaceRows(const LabSkin& skin, const FramePart& place);
 
   int count() const { return count_; }
   // Of the band's row y, those on one face; stays until the next call. Null where all of them are 0.

@@ -1,14 +1,21 @@
 #include <algorithm>
 #include <memory>
 #include <new>
+#include <optional>
 
 #include "engines/skin_color/common/interface.h"
-#include "engines/skin_color/lab/preprocess.h"
+#include "engines/skin_color/lab/measure.h"
+#include "engines/skin_color/lab/preview.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color_lab.h"
 
 using namespace kelo;
+
+struct SkinColorLabHandle {
+  std::optional<LabPreview> preview;  // else the handle is for photos, of which it tells only whether they show skin
+  OwnedBlock segmentation;            // that a caller asked for
+};
 
 namespace {
 
@@ -37,8 +44,7 @@ int32_t OSCHLAB_Create(SkinColorLabHandle** handle, int32_t isVideo) {
   if (!handle) return kNullArgument;
   *handle = new (std::nothrow) SkinColorLabHandle;
   if (!*handle) return codeOf(skinColorLog.allocationFailure(1));
-  (*handle)->isVideo = isVideo != 0;
-  if (isVideo) (*handle)->pParam = &(*handle)->ownParam;
+  if (isVideo) (*handle)->preview.emplace();
   return kOk;
 }
 
@@ -54,30 +60,28 @@ int32_t OSCHLAB_GetDefaultParam(SkinColorLabHandle*, SkinColorParam* param) {
 }
 
 int32_t OSCHLAB_SetPreviewParam(SkinColorLabHandle* handle, const SkinColorParam* param) {
-  if (!handle || !param || !handle->isVideo) return kNullArgument;
-  if (handle->lFrameCount > 0)
-    followPreview(*param, handle->ownParam, true);
-  else
-    handle->ownParam = *param;
+  if (!handle || !param || !handle->preview) return kNullArgument;
+  handle->preview->want(*param);
   return kOk;
 }
 
 int32_t OSCHLAB_GetOutputParam(SkinColorLabHandle* handle, SkinColorLabOutputParam* output) {
-  if (!handle || !output || !handle->pParam) return kNullArgument;
-  const SkinColorLabFaceState& face = handle->faces[0];
+  if (!handle || !output || !handle->preview) return kNullArgument;
+  const LabSkin& skin = handle->preview->skin();
+  const SkinColorLabFaceState& face = skin.states[0];
   *output = {.fOffsetA = (face.fTargetA - face.fSkinA) * face.fABStrength,
              .fOffsetB = (face.fTargetB - face.fSkinB) * face.fABStrength,
              .fShadowLimit = face.fShadowLimit,
              .fHighlightLimit = face.fHighlightLimit,
              .iLumaMin = static_cast<int32_t>(face.lLumaMin),
              .iLumaMax = static_cast<int32_t>(face.lLumaMax),
-             .iLevelL = static_cast<int32_t>(handle->lLevelLRaw[0]),
-             .fLevelFactor = handle->fLevelFactor,
+             .iLevelL = static_cast<int32_t>(face.lToneLevel),
+             .fLevelFactor = skin.fLevelFactor,
              .fTargetA = face.fTargetA,
              .fTargetB = face.fTargetB,
              .fTargetL = face.fTargetL,
              .lLabHist = face.lLabHist,
-             .stParam = *handle->pParam};
+             .stParam = handle->preview->wanted()};
   std::ranges::copy(face.alHistL, output->aiHistL);
   std::ranges::copy(face.alHistC, output->aiHistC);
   return kOk;
@@ -91,7 +95,7 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
   if (image->i32Width < 1 || image->i32Height < 1 || outlines->iOutlineNumOneFace < 1 || outlines->iFacesNum < 1)
     return kInvalidValue;
   constexpr int kSide = 320;
-  const Status status = segmentSkin(*image, outlines, kSide, handle->blkSegMask, *mask);
+  const Status status = segmentSkin(*image, outlines, kSide, handle->segmentation, *mask);
   if (!status.ok()) return codeOf(skinColorLog.failure(__func__, status));
   mask->u32PixelArrayFormat = kPixelGray;
   return kOk;
@@ -111,9 +115,11 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   }
   const VBLK skin = maskOf(mask);
   const auto records = std::make_unique<FaceRecords>();
-  const Status status =
-      preprocessSkin(*handle, *image, readFaces(*image, outlines, handle->isVideo ? nullptr : faces, *records),
-                     skin.pu8Data ? &skin : nullptr);
+  const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
+  LabSkin photo;
+  const Status status = handle->preview ? handle->preview->measure(*image, found)
+                                        : measureSkin({*image, found, skin.pu8Data ? &skin : nullptr},
+                                                      {&kSkinColorLabDefaults, 1}, photo);
   if (!status.ok()) skinColorLog.failure(__func__, status);
   return static_cast<int32_t>(timer.end(resultOf(status)));
 }

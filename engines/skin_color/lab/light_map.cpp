@@ -56,8 +56,8 @@ void add(const PlacedMask& light, const PlacedMask& weight, float zoom, ConstPla
 
 }  // namespace
 
-Status OSCHLAB_GetWarpLTemplFaces(void* pool, const SkinColorLabHandle& handle, Faces faces, int frameWidth,
-                                  int frameHeight, const VBLK& mask, SkinLightMap& map) {
+Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight,
+                                  const VBLK& mask, SkinLightMap& map) {
   if (skinColorLabConfig().TemplNumber < 1) return {};
   static const FaceTemplate lightTemplate({.anchors = withForehead, .outside = kNeutral}, drawLight);
   static const FaceTemplate weightTemplate({.anchors = withForehead}, drawWeight);
@@ -70,7 +70,7 @@ Status OSCHLAB_GetWarpLTemplFaces(void* pool, const SkinColorLabHandle& handle, 
     PlacedMask light, weight;
     KELO_RETURN_IF_ERROR(lightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), light));
     KELO_RETURN_IF_ERROR(weightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), weight));
-    add(light, weight, handle.afFaceZoomY[std::min<size_t>(i, handle.afFaceZoomY.size() - 1)], plane(mask), map);
+    add(light, weight, skin.zooms[std::min<size_t>(i, skin.zooms.size() - 1)], plane(mask), map);
   }
   return {};
 }

@@ -5,9 +5,14 @@
 
 namespace kelo {
 
+struct SkinLightMap {
+  OwnedBlock light;  // 128 changes nothing
+  OwnedBlock weight;
+};
+
 // The map has the size of the mask, which covers the frame, and never more weight than it. Each face has as much as its
-// luma zoom in the handle allows; outlines that no real face has are left out.
-Status OSCHLAB_GetWarpLTemplFaces(void* pool, const SkinColorLabHandle& handle, Faces faces, int frameWidth,
-                                  int frameHeight, const VBLK& mask, SkinLightMap& map);
+// zoom allows; outlines that no real face has are left out.
+Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight,
+                                  const VBLK& mask, SkinLightMap& map);
 
 }  // namespace kelo

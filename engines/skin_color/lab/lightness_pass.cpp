@@ -47,9 +47,9 @@ struct ToneTable {
 
 }  // namespace
 
-void OSCHLAB_ImgTuneLMultifaces_opt(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame,
-                                    const LabPlanes& band, const FramePart& place) {
-  FaceRows faces(handle, place);
+void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
+                                    const FramePart& place) {
+  FaceRows faces(skin, place);
   std::optional<MaskRows> light, lightWeights, toneWeights;
   if (frame.lightMap && frame.lightMap->weight->pu8Data) {
     light.emplace(*frame.lightMap->light, place);
@@ -58,8 +58,8 @@ void OSCHLAB_ImgTuneLMultifaces_opt(const SkinColorLabHandle& handle, const Skin
   if (frame.lMask) toneWeights.emplace(*frame.lMask, place);
   std::vector<ToneTable> curves;
   for (int i = 0; i < faces.count(); ++i) {
-    const float level = handle.fLevelFactor * static_cast<float>(handle.lLevelLRaw[i]);
-    curves.emplace_back(ToneCurve(handle.faces[i], static_cast<int64_t>(level)));
+    const float level = skin.fLevelFactor * static_cast<float>(skin.states[i].lToneLevel);
+    curves.emplace_back(ToneCurve(skin.states[i], static_cast<int64_t>(level)));
   }
 
   for (int y = 0; y < band.l.height; ++y) {
@@ -67,10 +67,10 @@ void OSCHLAB_ImgTuneLMultifaces_opt(const SkinColorLabHandle& handle, const Skin
     const uint8_t* toned = toneWeights ? toneWeights->row(y) : nullptr;
     const uint8_t* lights = lit ? light->row(y) : nullptr;
     for (int i = 0; i < faces.count(); ++i) {
-      const float level = handle.fLevelFactor * static_cast<float>(handle.alLevel[i]);
+      const float level = skin.fLevelFactor * static_cast<float>(skin.states[i].lLightMapLevel);
       if (const uint8_t* weights = lights && level > 0 ? faces.of(i, y, lit) : nullptr)
         addLight(lights, weights, level, band.l.width, band.l.row(y));
-      if (const uint8_t* weights = handle.lLevelLRaw[i] > 0 ? faces.of(i, y, toned) : nullptr)
+      if (const uint8_t* weights = skin.states[i].lToneLevel > 0 ? faces.of(i, y, toned) : nullptr)
         curves[i].apply(weights, band.l.width, band.l.row(y));
     }
   }

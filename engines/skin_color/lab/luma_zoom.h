@@ -11,8 +11,8 @@ namespace kelo {
 
 // Factors from 0 to 1.
 struct LumaZooms {
-  float lightness = 1;                                                  // of the tone curve
-  std::array<float, SkinColorLabHandle::kStates> faces = {1, 1, 1, 1};  // of the light map on each face
+  float lightness = 1;                                       // of the tone curve
+  std::array<float, LabSkin::kStates> faces = {1, 1, 1, 1};  // of the light map on each face
 };
 
 // Of the frame's first faces, in NV21. Skin is where the mask exceeds 128; `skin` counts the luma of all of it. Faces

@@ -2,20 +2,32 @@
 // They change the band in place. Several bands may be on their way at once, and bands give what the whole frame gives.
 #pragma once
 
-#include "engines/skin_color/skin_color.h"
+#include <span>
+
+#include "engines/skin_color/lab/light_map.h"
 #include "imagelib/color/lab_planes.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 
-// Gives flat skin more depth, by its parameters' shading level. Only for a single face, whose histograms are known.
-void OSCHLAB_ImgTuneShading2(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame, const LabPlanes& band,
+// What the passes of one frame read besides its skin. The masks may have any size and cover the whole frame; without
+// one, what it weighs doesn't happen.
+struct SkinColorLabFrame {
+  std::span<const SkinColorParam> wanted;  // one for each state of the skin
+  const VBLK* lMask = nullptr;             // weight of the tone curves
+  const VBLK* abMask = nullptr;            // weight of the a/b pass and of shading
+  const VBLK* brightenMask = nullptr;      // where shading lifts shadows
+  const SkinLightMap* lightMap = nullptr;
+};
+
+// Gives flat skin more depth, by the wanted shading level. Only for a single face, whose histograms are known.
+void OSCHLAB_ImgTuneShading2(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
                              const FramePart& place);
 // Brightens the skin by the light map and by each face's tone curve.
-void OSCHLAB_ImgTuneLMultifaces_opt(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame,
-                                    const LabPlanes& band, const FramePart& place);
+void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
+                                    const FramePart& place);
 // Moves the colours, which leaves greys alone.
-void OSCHLAB_ImgTuneABMultifaces_opt(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame,
-                                     const LabPlanes& band, const FramePart& place);
+void OSCHLAB_ImgTuneABMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
+                                     const FramePart& place);
 
 }  // namespace kelo

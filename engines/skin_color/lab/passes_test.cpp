@@ -12,7 +12,7 @@ namespace {
 using testing::GuardedBlock;
 using testing::samePixels;
 
-constexpr SkinColorParam kParams[SkinColorLabHandle::kStates] = {
+constexpr SkinColorParam kParams[LabSkin::kStates] = {
     {.bEnabled = 1, .iLevelH = 100, .iLevelS = 100, .iSkinShadingLevel = 100}, {.bEnabled = 1, .iLevelS = 50}};
 
 // Planes of one size for a picture in Lab.
@@ -35,22 +35,21 @@ SkinLightMap lightMapOf(int width, int height, uint8_t light) {
 }
 
 // A face whose colour and tone shall move.
-SkinColorLabHandle measuredHandle() {
-  SkinColorLabHandle handle;
-  handle.pParam = kParams;
-  handle.iFaceNum = 1;
-  handle.faces[0] = {
+LabSkin measuredSkin() {
+  LabSkin skin;
+  skin.count = 1;
+  skin.states[0] = {
       .fTargetA = 16.7536f, .fTargetB = 16.8104f, .fSkinL = 50, .fTargetL = 50, .fSkinA = 12, .fSkinB = 16};
-  return handle;
+  return skin;
 }
 
 TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
-  const SkinColorLabHandle handle = measuredHandle();
+  const LabSkin skin = measuredSkin();
   for (const uint8_t weight : {255, 0}) {
     const OwnedBlock mask = testing::filledBlock(2, 2, weight);
     Picture picture(3, 3), before(3, 3);
     for (Picture* each : {&picture, &before}) each->fill(70.5f, 8.25f, 20.5f);
-    OSCHLAB_ImgTuneABMultifaces_opt(handle, {.abMask = mask.get()}, picture.planes(),
+    OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
                                     {.width = 3, .frameWidth = 3, .frameHeight = 3});
     if (weight == 0) {
       EXPECT_TRUE(picture == before);
@@ -63,8 +62,8 @@ TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
 }
 
 TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
-  SkinColorLabHandle handle = measuredHandle();
-  handle.alLevel[0] = 100;
+  LabSkin skin = measuredSkin();
+  skin.states[0].lLightMapLevel = 100;
   const struct {
     uint8_t light;
     float before, after;
@@ -74,23 +73,23 @@ TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
     const SkinLightMap map = lightMapOf(2, 2, c.light);
     Picture picture(3, 3);
     picture.fill(c.before, 0, 0);
-    OSCHLAB_ImgTuneLMultifaces_opt(handle, {.lightMap = &map}, picture.planes(),
+    OSCHLAB_ImgTuneLMultifaces_opt(skin, {.lightMap = &map}, picture.planes(),
                                    {.width = 3, .frameWidth = 3, .frameHeight = 3});
     EXPECT_NEAR(picture.l.at(1, 1), c.after, 0.002) << int{c.light};
   }
 }
 
 TEST(ShadingPass, liftsShadowsAndSpreadsLightnessAndChroma) {
-  SkinColorLabHandle handle = measuredHandle();
-  handle.faces[0].lLabHist = 1;
-  for (int i = 55; i <= 65; ++i) handle.faces[0].alHistL[i] = 1000;
-  for (int i = 18; i <= 22; ++i) handle.faces[0].alHistC[i] = 1000;
-  handle.faces[0].fSkinL = 60;
-  const OwnedBlock skin = testing::filledBlock(4, 4, 255), none = testing::filledBlock(4, 4, 0);
+  LabSkin skin = measuredSkin();
+  skin.states[0].lLabHist = 1;
+  for (int i = 55; i <= 65; ++i) skin.states[0].alHistL[i] = 1000;
+  for (int i = 18; i <= 22; ++i) skin.states[0].alHistC[i] = 1000;
+  skin.states[0].fSkinL = 60;
+  const OwnedBlock all = testing::filledBlock(4, 4, 255), none = testing::filledBlock(4, 4, 0);
   const auto shaded = [&](float lightness, float chroma, const VBLK& lifted) {
     Picture picture(1, 1);
     picture.fill(lightness, chroma, 0);
-    OSCHLAB_ImgTuneShading2(handle, {.abMask = skin.get(), .brightenMask = &lifted}, picture.planes(),
+    OSCHLAB_ImgTuneShading2(skin, {.wanted = kParams, .abMask = all.get(), .brightenMask = &lifted}, picture.planes(),
                             {.width = 1, .frameWidth = 1, .frameHeight = 1});
     return std::pair(picture.l.at(0, 0), picture.a.at(0, 0));
   };
@@ -99,45 +98,45 @@ TEST(ShadingPass, liftsShadowsAndSpreadsLightnessAndChroma) {
   EXPECT_GT(bright - dark, 14);
   EXPECT_NEAR(colourful - dull, 11, 0.3);
   EXPECT_NEAR(shaded(60, 20, *none).first, 60, 1.5);
-  EXPECT_GT(shaded(54, 15, *skin).first, dark + 0.5f);
+  EXPECT_GT(shaded(54, 15, *all).first, dark + 0.5f);
 
-  handle.faces[0].lLabHist = 0;
-  EXPECT_EQ(shaded(54, 15, *skin), std::pair(54.0f, 15.0f));
+  skin.states[0].lLabHist = 0;
+  EXPECT_EQ(shaded(54, 15, *all), std::pair(54.0f, 15.0f));
 }
 
 // Also for several faces, with masks of other sizes and a map that names more faces than there are.
 TEST(Passes, bandsGiveWhatTheWholeFrameGives) {
   constexpr int kWidth = 43, kHeight = 31;
   std::mt19937 random(1);
-  SkinColorLabHandle handle = measuredHandle();
-  handle.faces[1] = {.fTargetA = 10, .fTargetB = 5, .fSkinL = 70, .fTargetL = 75, .fSkinA = 14, .fSkinB = 20};
-  for (SkinColorLabFaceState& face : handle.faces) setToneLimits(face);
-  handle.alLevel = {16, 8};
-  handle.lLevelLRaw = {60, 30};
-  handle.faces[0].lLabHist = 1;
-  handle.faces[0].alHistL[60] = handle.faces[0].alHistC[20] = 100;
+  LabSkin skin = measuredSkin();
+  skin.states[1] = {.fTargetA = 10, .fTargetB = 5, .fSkinL = 70, .fTargetL = 75, .fSkinA = 14, .fSkinB = 20};
+  for (SkinColorLabFaceState& face : skin.states) setToneLimits(face);
+  skin.states[0].lLightMapLevel = 16, skin.states[0].lToneLevel = 60;
+  skin.states[1].lLightMapLevel = 8, skin.states[1].lToneLevel = 30;
+  skin.states[0].lLabHist = 1;
+  skin.states[0].alHistL[60] = skin.states[0].alHistC[20] = 100;
   const auto randomBlock = [&](int width, int height) {
     OwnedBlock block = testing::filledBlock(width, height, 0);
     testing::fillRandom(plane(*block), random);
     return block;
   };
-  const OwnedBlock skin = randomBlock(20, 16), tone = randomBlock(kWidth, kHeight), lift = randomBlock(7, 9);
+  const OwnedBlock color = randomBlock(20, 16), tone = randomBlock(kWidth, kHeight), lift = randomBlock(7, 9);
   const SkinLightMap map = {randomBlock(21, 15), randomBlock(21, 15)};
   const SkinColorLabFrame frame = {
-      .lMask = tone.get(), .abMask = skin.get(), .brightenMask = lift.get(), .lightMap = &map};
+      .wanted = kParams, .lMask = tone.get(), .abMask = color.get(), .brightenMask = lift.get(), .lightMap = &map};
   const auto run = [&](const LabPlanes& band, int top) {
     const FramePart place = {.top = top, .width = kWidth, .frameWidth = kWidth, .frameHeight = kHeight};
-    OSCHLAB_ImgTuneShading2(handle, frame, band, place);
-    OSCHLAB_ImgTuneLMultifaces_opt(handle, frame, band, place);
-    OSCHLAB_ImgTuneABMultifaces_opt(handle, frame, band, place);
+    OSCHLAB_ImgTuneShading2(skin, frame, band, place);
+    OSCHLAB_ImgTuneLMultifaces_opt(skin, frame, band, place);
+    OSCHLAB_ImgTuneABMultifaces_opt(skin, frame, band, place);
   };
 
   for (const int faces : {1, 2}) {
-    handle.iFaceNum = faces;
+    skin.count = faces;
     if (faces > 1) {
-      handle.faceMap = randomBlock(13, 11);
+      skin.faceMap = randomBlock(13, 11);
       for (int y = 0; y < 11; ++y)
-        for (int x = 0; x < 13; ++x) plane(*handle.faceMap).row(y)[x] %= 3;
+        for (int x = 0; x < 13; ++x) plane(*skin.faceMap).row(y)[x] %= 3;
     }
     Picture whole(kWidth, kHeight), inBands(kWidth, kHeight);
     for (int y = 0; y < kHeight; ++y)

@@ -129,11 +129,11 @@ void addDepth(const Stretch& lightness, const Stretch& chroma, const uint8_t* __
 
 }  // namespace
 
-void OSCHLAB_ImgTuneShading2(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame, const LabPlanes& band,
+void OSCHLAB_ImgTuneShading2(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
                              const FramePart& place) {
-  const SkinColorLabFaceState& face = handle.faces[0];
-  if (handle.iFaceNum != 1 || face.lLabHist != 1 || !handle.pParam || !frame.abMask) return;
-  const float strength = static_cast<float>(std::clamp(handle.pParam->iSkinShadingLevel, 0, 100)) / 100;
+  const SkinColorLabFaceState& face = skin.states[0];
+  if (skin.count != 1 || face.lLabHist != 1 || !frame.abMask) return;
+  const float strength = static_cast<float>(std::clamp(frame.wanted[0].iSkinShadingLevel, 0, 100)) / 100;
   if (strength == 0) return;
 
   const Range lightness = commonLightness(smoothed(smoothed(face.alHistL)));

@@ -109,7 +109,7 @@ Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, S
 
 Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
                                  std::span<SkinColorLabFaceState> states) {
-  std::array<ColorHistogram, SkinColorLabHandle::kStates> skins;
+  std::array<ColorHistogram, LabSkin::kStates> skins;
   const size_t last = states.size() - 1;
   const MaskAxis across(faceMap.i32Width, frame.i32Width), down(faceMap.i32Height, frame.i32Height);
   forSkin(kSeveralFaces, frame, mask, [&](uint8_t luma, const uint8_t* vu, int x, int y) {

@@ -33,11 +33,11 @@ class LabPicture {
     });
   }
 
-  void correct(const SkinColorLabHandle& handle, const SkinColorLabFrame& frame) {
+  void correct(const LabSkin& skin, const SkinColorLabFrame& frame) {
     const FramePart place = {.width = lab.l.width, .frameWidth = lab.l.width, .frameHeight = lab.l.height};
-    OSCHLAB_ImgTuneShading2(handle, frame, lab, place);
-    OSCHLAB_ImgTuneLMultifaces_opt(handle, frame, lab, place);
-    OSCHLAB_ImgTuneABMultifaces_opt(handle, frame, lab, place);
+    OSCHLAB_ImgTuneShading2(skin, frame, lab, place);
+    OSCHLAB_ImgTuneLMultifaces_opt(skin, frame, lab, place);
+    OSCHLAB_ImgTuneABMultifaces_opt(skin, frame, lab, place);
   }
 
  private:

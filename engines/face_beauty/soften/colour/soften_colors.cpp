@@ -58,8 +58,6 @@ struct FloatPlanes {
   PlaneOf<float> operator[](int i) const { return planeOf<float>(*blocks[i]); }
 };
 
-bool isOn(const SkinColorParam* param) { return param && param->bEnabled == 1; }
-
 }  // namespace
 
 // How far neck and body lie off the colour of a face that is alone.
@@ -82,9 +80,9 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
                      static_cast<float>(levels.iConsistencyLevelV) * trust / 100};
   if (hsv_) {
     bodyInHsv_.strength = {2 * share.h, 2 * share.s, 2 * share.v};
-    return GetParamForConsistentHSV(image, *body_.neck, {hsv_->fSkinH, hsv_->fSkinS, hsv_->fSkinV}, bodyInHsv_);
+    return GetParamForConsistentHSV(image, *body_.neck, hsv_->color, bodyInHsv_);
   }
-  const SkinColorLabFaceState& face = lab_->faces[0];
+  const SkinColorLabFaceState& face = lab_->states[0];
   status = GetParamForConsistentLab(image, *body_.neck, face.fSkinL, face.fSkinA, face.fSkinB, bodyInLab_);
   bodyInLab_.fDeltaL *= share.v;
   bodyInLab_.fDeltaA *= share.h;
@@ -96,13 +94,16 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
   const SkinSoftenParam& param = frame.param;
   const BeautyFrame& beauty = frame.beauty;
   const int count = param.customPyramid;
-  const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
+  const SkinColorParam& wanted = beauty.settings->skinColors[0];
+  const bool inLab = wanted.iSkinColorMode == 1;
   // Without a mask nobody knows what is skin.
-  if (frame.masks.mskSkinSeg->pu8Data) {
-    if (inLab && beauty.skinColorLab && isOn(beauty.skinColorLab->pParam)) lab_ = beauty.skinColorLab;
-    if (!inLab && beauty.skinColor && isOn(beauty.skinColor->pParam)) hsv_ = beauty.skinColor;
-  } else if (beauty.settings->skinColors[0].bEnabled == 1) {
-    beautyLog.progress("A skin colour needs a mask of the people\n");
+  if (wanted.bEnabled == 1) {
+    if (!frame.masks.mskSkinSeg->pu8Data)
+      beautyLog.progress("A skin colour needs a mask of the people\n");
+    else if (inLab)
+      lab_ = beauty.skinColorLab;
+    else
+      hsv_ = beauty.skinColor;
   }
   if (count <= 2 && (lab_ || hsv_)) {
     beautyLog.progress("The frame is too small for a skin colour\n");
@@ -114,10 +115,10 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
   if (corrects) levels_ |= 1u << skinLevel_;
 
   if (corrects) {
-    const int contrast = std::clamp(beauty.settings->skinColors[0].iSkinContrastLevel, 0, 100);
+    const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
     if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
   }
-  if (hsv_ && hsv_->pParam->fTargetS > hsv_->fSkinS)
+  if (hsv_ && wanted.fTargetS > hsv_->color.s)
     hsvShare_ = UpdateZoomForHSVMskOutface(frame.image(), beauty.faces, *frame.masks.mskSkinColorL);
   if (corrects && !measureBody(frame).ok()) body_ = {};
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
@@ -142,7 +143,8 @@ std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& pa
 
 void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
   const SkinMaskSet& masks = frame.masks;
-  const SkinColorLabFrame scene = {.lMask = masks.mskSkinColorL.get(),
+  const SkinColorLabFrame scene = {.wanted = frame.beauty.settings->skinColors,
+                                   .lMask = masks.mskSkinColorL.get(),
                                    .abMask = masks.mskSkinColor.get(),
                                    .brightenMask = masks.mskBrighten.get(),
                                    .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
@@ -162,7 +164,8 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
                              const HsvPlanes& hsv) const {
   if (level == skinLevel_) {
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
-    VTuneHSVImgByParam(*hsv_, hsvShare_, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+    const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
+    VTuneHSVImg(tuning, place, luma, frame.masks.mskSkinColorL.get(), hsv);
   }
   const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
   return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, hsv) : Status();

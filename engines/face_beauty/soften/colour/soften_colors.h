@@ -7,7 +7,7 @@
 #include "engines/face_beauty/soften/common/soften_frame.h"
 #include "engines/skin_color/consistency/body_skin.h"
 #include "engines/skin_color/consistency/neck_color.h"
-#include "engines/skin_color/skin_color.h"
+#include "engines/skin_color/lab/light_map.h"
 #include "imagelib/color/hsv_planes.h"
 
 namespace kelo {
@@ -46,10 +46,10 @@ class SoftenColors {
                  const HsvPlanes& hsv) const;
 
   uint32_t levels_ = 0;
-  int skinLevel_ = 0;                     // the one on which skin moves to its target colour
-  const SkinColorHandle* hsv_ = nullptr;  // at most one of the two
-  float hsvShare_ = 1;                    // of its levels
-  const SkinColorLabHandle* lab_ = nullptr;
+  int skinLevel_ = 0;             // the one on which skin moves to its target colour
+  const HsvSkin* hsv_ = nullptr;  // at most one of the two
+  float hsvShare_ = 1;            // of its levels
+  const LabSkin* lab_ = nullptr;
   Flare flare_;
   BodySkin body_;  // follows the face's colour; without a mask when it has it already
   SkinConsistencyHSVParam bodyInHsv_;

@@ -179,14 +179,13 @@ LumaCurve lumaCurve(std::initializer_list<PointF> points) {
 }
 
 // Where skin is far from its target in hue and value, features change their colour along.
-int strengthOnFeatures(const SkinColorHandle& handle) {
-  const SkinColorParam& target = *handle.pParam;
+int strengthOnFeatures(const HsvSkin& skin, const SkinColorParam& target) {
   const auto weight = [](float difference, float least, float most) {
     const float share = std::clamp((std::abs(difference) - least) / (most - least), 0.0f, 1.0f);
     return 0.65f * share * share;
   };
-  const float byHue = weight((target.fTargetH - handle.fSkinH) * 360, 12, 30);
-  const float byValue = weight((target.fTargetV - handle.fSkinV + handle.stTune.fOffsetV) * 100, 25, 40);
+  const float byHue = weight((target.fTargetH - skin.color.h) * 360, 12, 30);
+  const float byValue = weight((target.fTargetV - skin.color.v + skin.tune.fOffsetV) * 100, 25, 40);
   return static_cast<int>(std::min(byHue, byValue) * 255);
 }
 
@@ -200,9 +199,9 @@ Status makeColorMasks(Scene& scene) {
   const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
   Status status = scene.copy(scene.skin, masks.mskSkinColor);
   KELO_RETURN_IF_ERROR(status);
-  if (!inLab && beauty.skinColor && beauty.skinColor->pParam) {
+  if (!inLab && beauty.skinColor) {
     const Plane weights = plane(*masks.mskSkinColor);
-    const int more = strengthOnFeatures(*beauty.skinColor);
+    const int more = strengthOnFeatures(*beauty.skinColor, beauty.settings->skinColors[0]);
     for (int y = 0; y < weights.height; ++y)
       for (int x = 0; x < weights.width; ++x)
         weights.row(y)[x] = static_cast<uint8_t>(std::min(weights.row(y)[x] + more, 255));

@@ -13,7 +13,7 @@
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/face_beauty/soften/soften_feature.h"
-#include "engines/skin_color/lab/preprocess.h"
+#include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/symbol_library.h"
 #include "standins/opencl/failures.h"
 #include "testing/log_capture.h"
@@ -32,9 +32,9 @@ struct Scene {
       for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
           plane(image).row(y)[x] = static_cast<uint8_t>(60 + plane(image).row(y)[x] * 3 / 4);
-    skinColor.pParam = &kSkinColorLabDefaults;
-    EXPECT_TRUE(preprocessSkin(skinColor, *portrait.rgb, picture.faces, portrait.skin.get()).ok());
-    picture.settings.skinColors[0] = {.bEnabled = 1, .iSkinColorMode = 1, .iSkinContrastLevel = 100};
+    picture.settings.skinColors[0] = kSkinColorLabDefaults;
+    EXPECT_TRUE(
+        measureSkin({*portrait.rgb, picture.faces, portrait.skin.get()}, picture.settings.skinColors, skinColor).ok());
     beauty.image = *picture.image;
     beauty.faces = picture.faces;
     beauty.settings = &picture.settings;
@@ -50,7 +50,7 @@ struct Scene {
 
   Portrait portrait;
   TestFrame picture;
-  SkinColorLabHandle skinColor;
+  LabSkin skinColor;
   BeautyFrame beauty;
   SoftenFrame frame = {.beauty = beauty, .param = {}, .masks = {}};
   SoftenColors colors;

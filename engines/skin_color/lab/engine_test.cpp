@@ -1,26 +1,20 @@
-#include "engines/skin_color/lab/preprocess.h"
+#include "engines/skin_color/lab/measure.h"
 
 #include <gtest/gtest.h>
 
+#include "engines/skin_color/common/test_faces.h"
 #include "engines/skin_color/lab/document.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/test_picture.h"
-#include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color_lab.h"
-#include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
 
+using testing::facesOf;
 using testing::LabPicture;
 using testing::Portrait;
-
-std::vector<Face> facesOf(Portrait& portrait) {
-  std::vector<Face> faces(FB_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
-  return faces;
-}
 
 // Another light or another skin: each channel of the picture times a factor.
 void tint(const VImage& rgb, const std::array<float, 3>& factors) {
@@ -30,6 +24,8 @@ void tint(const VImage& rgb, const std::array<float, 3>& factors) {
       channel = toByte(static_cast<float>(channel) * factors[x % 3]);
     }
 }
+
+const std::span<const SkinColorParam> kWanted(&kSkinColorLabDefaults, 1);
 
 struct LabColor {
   float l, a, b;
@@ -60,11 +56,10 @@ TEST(SkinColorLab, movesSkinTowardsItsTargetAndNothingElse) {
     Portrait portrait(360, 400);
     tint(*portrait.rgb, light);
     const std::vector<Face> faces = facesOf(portrait);
-    SkinColorLabHandle handle;
-    handle.pParam = &kSkinColorLabDefaults;
-    ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
+    LabSkin skin;
+    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, skin).ok());
     SkinLightMap map;
-    ASSERT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, 360, 400, *portrait.skin, map).ok());
+    ASSERT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, skin, faces, 360, 400, *portrait.skin, map).ok());
 
     const Portrait before = [&] {
       Portrait copy(360, 400);
@@ -72,10 +67,11 @@ TEST(SkinColorLab, movesSkinTowardsItsTargetAndNothingElse) {
       return copy;
     }();
     LabPicture picture(*portrait.rgb);
-    picture.correct(handle, {.lMask = portrait.skin.get(), .abMask = portrait.skin.get(), .lightMap = &map});
+    picture.correct(skin,
+                    {.wanted = kWanted, .lMask = portrait.skin.get(), .abMask = portrait.skin.get(), .lightMap = &map});
     picture.writeBack();
 
-    const SkinColorLabFaceState& face = handle.faces[0];
+    const SkinColorLabFaceState& face = skin.states[0];
     const LabColor was = meanOf(*before.rgb, *portrait.skin), is = meanOf(*portrait.rgb, *portrait.skin);
     EXPECT_LT(was.distanceTo(face.fSkinA, face.fSkinB), 3) << "the skin was measured";
     EXPECT_LT(is.distanceTo(face.fTargetA, face.fTargetB), 0.7f * was.distanceTo(face.fTargetA, face.fTargetB));
@@ -102,27 +98,26 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
       if (plane(*portrait.skin).row(2 * y)[2 * x] > 128) plane(*people).row(y)[x] = x < 125 ? 127 : 5;
   fillPlane(plane(*people).part(40, 60, 60, 7), 5);  // somebody's arm
 
-  std::array<SkinColorParam, SkinColorLabHandle::kStates> params;
+  std::array<SkinColorParam, LabSkin::kStates> params;
   params.fill(kSkinColorLabDefaults);
   params[1].iLevelH = params[1].iLevelS = params[1].iLevelV = 0;
-  SkinColorLabHandle handle;
-  handle.pParam = params.data();
+  LabSkin skin;
   float target = 0;
   for (int run = 0; run < 2; ++run) {
-    ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get(), people.get()).ok());
-    EXPECT_EQ(handle.iFaceNum, 3);
+    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get(), people.get()}, params, skin).ok());
+    EXPECT_EQ(skin.count, 3);
     for (int i = 0; i < 2; ++i) {
       const OutlinePoint noseTip = faces[i].points[102];
-      EXPECT_EQ(plane(*handle.faceMap).row(noseTip.y / 2)[noseTip.x / 2], i);
+      EXPECT_EQ(plane(*skin.faceMap).row(noseTip.y / 2)[noseTip.x / 2], i);
     }
-    EXPECT_FLOAT_EQ(handle.faces[1].fTargetB, handle.faces[1].fSkinB);
-    EXPECT_EQ(run == 0 ? handle.faces[0].fTargetB : target, handle.faces[0].fTargetB) << "the second photo differs";
-    target = handle.faces[0].fTargetB;
+    EXPECT_FLOAT_EQ(skin.states[1].fTargetB, skin.states[1].fSkinB);
+    EXPECT_EQ(run == 0 ? skin.states[0].fTargetB : target, skin.states[0].fTargetB) << "the second photo differs";
+    target = skin.states[0].fTargetB;
   }
 
   const LabPicture before(*portrait.rgb);
   LabPicture after(*portrait.rgb);
-  after.correct(handle, {.lMask = portrait.skin.get(), .abMask = portrait.skin.get()});
+  after.correct(skin, {.wanted = params, .lMask = portrait.skin.get(), .abMask = portrait.skin.get()});
   const auto change = [&](const Face& face, PlaneOf<float> LabPlanes::*channel) {
     const OutlinePoint wing = face.points[66];
     const int x = (face.points[3].x + wing.x) / 2;  // on the cheek
@@ -138,49 +133,48 @@ TEST(SkinColorLab, brightensNoFurtherThanWantedAndUncertainFacesLess) {
   Portrait portrait(300, 320);
   std::vector<Face> faces = facesOf(portrait);
   SkinColorParam param = kSkinColorLabDefaults;
-  SkinColorLabHandle handle;
-  handle.pParam = &param;
-  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
-  EXPECT_GT(handle.lLevelL, 20);
-  EXPECT_GT(handle.afFaceZoomY[0], 0.9f);
+  LabSkin skin;
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  EXPECT_GT(skin.states[0].lToneLevel, 20);
+  EXPECT_GT(skin.zooms[0], 0.9f);
 
   faces[0].confidences[0] = 0.6f;
-  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
-  EXPECT_NEAR(handle.afFaceZoomY[0], 0.5f, 0.01f);
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  EXPECT_NEAR(skin.zooms[0], 0.5f, 0.01f);
 
   param.fTargetV = 0.5f;  // darker than the skin is
-  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
-  EXPECT_EQ(handle.lLevelL, 0);
-  EXPECT_EQ(handle.afFaceZoomY[0], 0);
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  EXPECT_EQ(skin.states[0].lToneLevel, 0);
+  EXPECT_EQ(skin.zooms[0], 0);
 }
 
 TEST(SkinColorLab, aPhotoWithoutSkinStaysAsItIs) {
   Portrait portrait(300, 320);
   const std::vector<Face> faces = facesOf(portrait);
-  SkinColorLabHandle handle;
-  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, faces, portrait.skin.get()).ok());
-  EXPECT_EQ(handle.iFaceNum, 1);
+  LabSkin skin;
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, skin).ok());
+  EXPECT_EQ(skin.count, 1);
   const OwnedBlock none = testing::filledBlock(10, 10, 0);
-  EXPECT_FALSE(preprocessSkin(handle, *portrait.rgb, faces, none.get()).ok());
-  EXPECT_EQ(handle.iFaceNum, 0);
-  EXPECT_FALSE(preprocessSkin(handle, *portrait.rgb, {}, portrait.skin.get()).ok());
+  EXPECT_FALSE(measureSkin({*portrait.rgb, faces, none.get()}, kWanted, skin).ok());
+  EXPECT_EQ(skin.count, 0);
+  EXPECT_FALSE(measureSkin({*portrait.rgb, {}, portrait.skin.get()}, kWanted, skin).ok());
 
   // A box serves too, when there are no landmarks.
   Face box;
   box.box = portrait.faces().pRects[0];
-  ASSERT_TRUE(preprocessSkin(handle, *portrait.rgb, {&box, 1}, portrait.skin.get()).ok());
-  EXPECT_GT(handle.faces[0].fSkinL, 50);
-  EXPECT_EQ(handle.faces[0].lLabHist, 0);
+  ASSERT_TRUE(measureSkin({*portrait.rgb, {&box, 1}, portrait.skin.get()}, kWanted, skin).ok());
+  EXPECT_GT(skin.states[0].fSkinL, 50);
+  EXPECT_EQ(skin.states[0].lLabHist, 0);
 }
 
 TEST(LightMap, keepsToTheMaskAndToRealFaces) {
   Portrait portrait(300, 320);
   std::vector<Face> faces = facesOf(portrait);
-  SkinColorLabHandle handle;
+  LabSkin skin;
   const auto mapFor = [&](float zoom) {
-    handle.afFaceZoomY.fill(zoom);
+    skin.zooms.fill(zoom);
     SkinLightMap map;
-    EXPECT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, handle, faces, 300, 320, *portrait.skin, map).ok());
+    EXPECT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, skin, faces, 300, 320, *portrait.skin, map).ok());
     return map;
   };
   const SkinLightMap map = mapFor(1), half = mapFor(0.5f);

@@ -1,6 +1,8 @@
 // Measures the faces of a frame and decides how far their skin shall move.
 #pragma once
 
+#include <span>
+
 #include "engines/skin_color/skin_color.h"
 
 namespace kelo {
@@ -18,13 +20,8 @@ inline constexpr SkinColorParam kSkinColorLabDefaults = {.bEnabled = 1,
                                                          .iBackgroundContrastLevel = 50,
                                                          .iSkinShadingLevel = 75};
 
-// The frame may have any format that turns into NV21. Faces without landmarks serve by their boxes. `skin` is 255 on
-// skin, of any size; null when nobody looked for it. Where colours differ by face, `people` has a label for each, and
-// the handle's parameters are an array of kStates.
-//
-// After a failure a photo's skin stays as it is, and a preview goes on as before. A preview doesn't measure every
-// frame.
-Status preprocessSkin(SkinColorLabHandle& handle, const VImage& image, Faces faces, const VBLK* skin,
-                      const VBLK* people = nullptr);
+// Faces without landmarks serve by their boxes. What is wanted is one entry for all faces or, where the scene labels
+// its people, one for each state. After a failure `skin` allows no correction, and nor does it where none is wanted.
+Status measureSkin(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin);
 
 }  // namespace kelo

@@ -16,11 +16,12 @@ inline constexpr SkinColorParam kSkinColorDefaults = {.bEnabled = 1,
                                                       .iSkinContrastLevel = 50,
                                                       .iBackgroundContrastLevel = 50};
 
-// The frame may have any format that turns into NV21. `skin` is 255 on skin, of any size; without it the faces alone
-// say where it is. A photo that can't be measured isn't corrected either; a preview goes on as before.
-Status preprocessSkin(SkinColorHandle& handle, const VImage& image, Faces faces, const VBLK* skin);
+// Without a skin mask the faces alone say where skin is. After a failure `skin` allows no correction.
+Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin);
 
+// How far the skin shall move towards a target, in percent.
+Hsv levelsFor(const HsvSkin& skin, const SkinColorParam& wanted);
 // Decides again, for another target.
-void settleLevels(SkinColorHandle& handle, const SkinColorParam& wanted);
+void settleLevels(const SkinColorParam& wanted, HsvSkin& skin);
 
 }  // namespace kelo

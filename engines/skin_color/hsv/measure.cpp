@@ -1,0 +1,143 @@
+#include "engines/skin_color/hsv/measure.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engines/skin_color/common/face_size.h"
+#include "engines/skin_color/common/facial_skin.h"
+#include "engines/skin_color/common/interface.h"
+#include "engines/skin_color/hsv/skin_statistics.h"
+#include "engines/skin_color/hsv/strength.h"
+#include "face_model/standard_face.h"
+#include "imagelib/base/histogram.h"
+#include "kelo/filters.h"
+#include "kelo/masks.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+// A frame at the size at which it is measured, with its masks.
+struct SmallFrame {
+  OwnedImage image;  // NV21
+  OwnedBlock skin;   // what the caller says
+  OwnedBlock faces;  // what is measured
+};
+
+// Without a mask the frame is measured at `side`, else at the mask's size, up to `largest`.
+struct MeasuringSize {
+  int side, largest;
+};
+constexpr MeasuringSize kPhotoSize = {400, 512}, kPreviewSize = {100, 200};
+
+Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, SmallFrame& small) {
+  const int width = std::min({mask ? mask->i32Width : size.side, size.largest, frame.i32Width}) & ~1;
+  const int height = std::min({mask ? mask->i32Height : size.side, size.largest, frame.i32Height}) & ~1;
+  if (width < 2 || height < 2) return Cause::kInvalid;
+  Status status = small.image.create(nullptr, width, height, kPixelNV21);
+  if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.image.get(), kResizeBilinear));
+  if (status.ok()) status = small.skin.create(nullptr, width, height);
+  KELO_RETURN_IF_ERROR(status);
+  if (!mask) {
+    fillPlane(plane(*small.skin), 255);
+    return {};
+  }
+  MaskRows rows(*mask, {.width = width, .frameWidth = width, .frameHeight = height});
+  for (int y = 0; y < height; ++y) {
+    const uint8_t* row = rows.row(y);
+    uint8_t* out = plane(*small.skin).row(y);
+    row ? std::copy_n(row, width, out) : std::fill_n(out, width, uint8_t{0});
+  }
+  return {};
+}
+
+// The line from the temples: skin above and below it has one hue in even light.
+SplitLine splitLine(const Face& face, const VImage& frame, const VImage& small) {
+  const auto scaled = [&](OutlinePoint point) {
+    return OutlinePoint{static_cast<int>(int64_t{point.x} * small.i32Width / frame.i32Width),
+                        static_cast<int>(int64_t{point.y} * small.i32Height / frame.i32Height)};
+  };
+  return {scaled(face.points[0]), scaled(face.points[17])};
+}
+
+// Where the correction works: on the caller's skin, or on all that has its colour, but not on brows, eyes and lips.
+Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& small) {
+  if (!isGiven) KELO_RETURN_IF_ERROR(statusOf(VSkinMask_Bayes_YUV(nullptr, small.image.get(), small.skin.get())));
+  constexpr int kSoftness = 3;
+  KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(nullptr, small.skin.get(), small.skin.get(), kSoftness)));
+  leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
+  return {};
+}
+
+void measureLumaEnds(const VImage& small, HsvSkin& skin) {
+  Histogram luma;
+  for (int y = 0; y < small.i32Height; ++y)
+    for (int x = 0; x < small.i32Width; ++x) luma.add(plane(small).row(y)[x]);
+  skin.shadow = static_cast<uint8_t>(std::clamp(luma.fromBelow(0.01), 5, 30));
+  skin.highlight = static_cast<uint8_t>(std::clamp(luma.fromAbove(0.01), 225, 250));
+}
+
+// The scene's image is NV21.
+Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
+  const auto& [frame, faces, mask, people, isPreview] = scene;
+  const int width = frame.i32Width, height = frame.i32Height;
+  const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
+  SmallFrame small;
+  KELO_RETURN_IF_ERROR(shrink(frame, mask, isPreview ? kPreviewSize : kPhotoSize, small));
+  KELO_RETURN_IF_ERROR(small.faces.create(nullptr, small.skin->i32Width, small.skin->i32Height));
+  const Plane measured = plane(*small.faces);
+  if (isPreview)
+    fillPlane(measured, 255);  // previews measure whole faces
+  else
+    copyPlane<uint8_t>(plane(*small.skin), measured);
+  if (!faces.empty()) KELO_RETURN_IF_ERROR(keepFacialSkin(nullptr, faces, width, height, measured));
+
+  SkinMeasurement found;
+  const SplitLine split = isPreview ? splitLine(faces[0], frame, *small.image) : SplitLine{};
+  KELO_RETURN_IF_ERROR(
+      GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
+  KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, mask != nullptr, small));
+  skin.mask = std::move(small.skin);
+  skin.color = found.median;
+  skin.certainty = found.evenness * trustInFaces(faces, width, height);
+  if (wanted.bEnableHsvDistanceAdjust == 1)
+    skin.certainty *= VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
+  if (isPreview) return {};
+  measureLumaEnds(*small.image, skin);
+  if (faces.empty()) return {};
+  const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
+  skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
+  skin.certainty *= skin.fBackLightZoom;
+  return {};
+}
+
+}  // namespace
+
+Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
+  skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.fLevelFactor = 1}};
+  if (scene.faces.empty() && !scene.skin) return Cause::kInvalid;
+  if (std::ranges::any_of(scene.faces, [](const Face& face) { return !face.hasOutline(); })) return Cause::kInvalid;
+  OwnedImage converted;
+  VImage nv21;
+  KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));
+  KELO_RETURN_IF_ERROR(measure({nv21, scene.faces, scene.skin, nullptr, scene.isPreview}, wanted, skin));
+  settleLevels(wanted, skin);
+  return {};
+}
+
+Hsv levelsFor(const HsvSkin& skin, const SkinColorParam& wanted) {
+  const Hsv strength = correctionStrength(skin.color, {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, skin.tune);
+  return {static_cast<float>(wanted.iLevelH) * strength.h * skin.certainty,
+          static_cast<float>(wanted.iLevelS) * strength.s * skin.certainty,
+          static_cast<float>(wanted.iLevelV) * strength.v * skin.certainty};
+}
+
+void settleLevels(const SkinColorParam& wanted, HsvSkin& skin) {
+  const Hsv levels = levelsFor(skin, wanted);
+  skin.tune.lLevelH = static_cast<int64_t>(levels.h);
+  skin.tune.lLevelS = static_cast<int64_t>(levels.s);
+  skin.tune.lLevelV = static_cast<int64_t>(levels.v);
+}
+
+}  // namespace kelo

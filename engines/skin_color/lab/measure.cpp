@@ -1,0 +1,169 @@
+#include "engines/skin_color/lab/measure.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engines/skin_color/common/face_size.h"
+#include "engines/skin_color/common/facial_skin.h"
+#include "engines/skin_color/common/interface.h"
+#include "engines/skin_color/common/skin_light.h"
+#include "engines/skin_color/lab/face_map.h"
+#include "engines/skin_color/lab/luma_zoom.h"
+#include "engines/skin_color/lab/skin_statistics.h"
+#include "engines/skin_color/lab/skin_target.h"
+#include "engines/skin_color/lab/tone_curve.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kStates = LabSkin::kStates;
+
+struct SkinLevels {
+  int64_t lightMap, lightness;
+
+  // The light map soon has its full strength, the tone curve rises evenly.
+  explicit SkinLevels(int32_t levelV) {
+    const int v = std::clamp(levelV, 0, 100);
+    lightMap = v <= 50 ? v * 24 / 100 : v * 8 / 100 + 8;
+    lightness = v * 6 / 10;
+  }
+};
+
+// A factor that is no number, as from a target that is none, counts as 0.
+int64_t scaled(int64_t level, float factor) {
+  return static_cast<int64_t>(std::max(0.0f, factor) * static_cast<float>(level));
+}
+
+// How much of the way by which a tone curve brightens the skin is left until the wanted brightness.
+float wayLeft(const SkinColorLabFaceState& face, int64_t level, float wantedValue) {
+  const float way = ToneCurve(face, level)(face.fSkinL) - face.fSkinL;
+  return way > 0 ? std::clamp((100 * wantedValue - face.fSkinL) / way, 0.0f, 1.0f) : 0;
+}
+
+// A frame on its way through the measurement.
+struct Frame {
+  VImage image;  // NV21
+  Faces faces;
+  OwnedBlock skin;
+  bool isPreview;
+
+  bool hasOutlines() const { return faces[0].hasOutline(); }
+};
+
+// Skin that the measurement may look at: that of the faces, as far as the given mask has it.
+Status findSkin(const VBLK* given, Frame& frame) {
+  constexpr int kPreviewSize = 100, kPhotoSize = 200;
+  constexpr float kUncertain = 0.45f;
+  const bool isGiven = given && !frame.isPreview;
+  const int size = frame.isPreview ? kPreviewSize : kPhotoSize;
+  KELO_RETURN_IF_ERROR(frame.skin.create(nullptr, isGiven ? given->i32Width : size, isGiven ? given->i32Height : size));
+  const Plane mask = plane(*frame.skin);
+  if (isGiven)
+    copyPlane(ConstPlane(plane(*given)), mask);
+  else
+    fillPlane(mask, 255);
+
+  const int width = frame.image.i32Width, height = frame.image.i32Height;
+  if (frame.hasOutlines()) return keepFacialSkin(nullptr, frame.faces, width, height, mask, kUncertain);
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) {
+      const int64_t column = int64_t{x} * width / mask.width, row = int64_t{y} * height / mask.height;
+      if (std::ranges::none_of(frame.faces, [=](const Face& face) {
+            const VRECT& box = face.box;
+            return column >= box.left && column < box.right && row >= box.top && row < box.bottom;
+          }))
+        mask.row(y)[x] = 0;
+    }
+  return {};
+}
+
+float clarityOf(const Frame& frame) {
+  const SkinLight light = measureSkinLight(plane(frame.image), plane(*frame.skin), frame.faces, frame.image.i32Width,
+                                           frame.image.i32Height);
+  if (!light.measured) return 1;
+  if (light.glare >= 13 && light.entropy < 1.74f) return light.clearnessByGlare() * light.clearnessByEntropy();
+  return light.entropy <= 1.63f ? light.clearnessByEntropy() : 1;
+}
+
+Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& skin) {
+  SkinColorLabFaceState& state = skin.states[0];
+  state.lLabHist = frame.hasOutlines() && frame.faces.size() == 1;
+  Histogram luma;
+  KELO_RETURN_IF_ERROR(GetParamLAB_YUV(frame.image, *frame.skin, luma, state));
+
+  const SkinLevels levels(wanted.iLevelV);
+  LumaZooms zooms;
+  if (frame.hasOutlines()) {
+    const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
+    const bool oneByOne = first.size() > 1 && !frame.isPreview && !first[0].confidences.empty();
+    zooms = zoomsOf(frame.image, *frame.skin, first, luma, oneByOne);
+    if (!frame.isPreview) skin.fClarity = clarityOf(frame);
+  }
+  const float way = wayLeft(state, levels.lightness, wanted.fTargetV), clarity = skin.fClarity;
+  for (int i = 0; i < kStates; ++i) skin.zooms[i] = zooms.faces[i] * way;
+  state.lLightMapLevel = scaled(levels.lightMap, clarity);
+  state.lToneLevel = scaled(levels.lightness, zooms.lightness * way * clarity * (2 - clarity));
+  skin.count = 1;
+  return {};
+}
+
+Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, const VBLK& people, LabSkin& skin) {
+  const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
+  KELO_RETURN_IF_ERROR(mapFaces(people, first, frame.image.i32Width, frame.image.i32Height, skin.faceMap));
+  const size_t count = first.size() + 1;
+  KELO_RETURN_IF_ERROR(
+      GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *skin.faceMap, std::span(skin.states).first(count)));
+
+  const LumaZooms zooms = zoomsOf(frame.image, *frame.skin, first, {}, true);
+  for (size_t i = 0; i < count; ++i) {
+    SkinColorLabFaceState& state = skin.states[i];
+    const SkinLevels levels(wanted[i].iLevelV);
+    const float way = wayLeft(state, levels.lightness, wanted[i].fTargetV);
+    skin.zooms[i] = zooms.faces[i] * way;
+    state.lLightMapLevel = levels.lightMap;
+    state.lToneLevel = scaled(levels.lightness, way);
+  }
+  skin.count = static_cast<int32_t>(count);
+  return {};
+}
+
+// Those with landmarks, which come first; without any, all of them, to serve by their boxes.
+Faces measurable(Faces faces) {
+  const auto end = std::ranges::find_if(faces, [](const Face& face) { return !face.hasOutline(); });
+  return end == faces.begin() ? faces : Faces(faces.begin(), end);
+}
+
+Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin) {
+  if (scene.faces.empty()) return Cause::kInvalid;
+  Frame frame = {.faces = measurable(scene.faces), .isPreview = scene.isPreview};
+  OwnedImage converted;
+  KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, frame.image));
+  KELO_RETURN_IF_ERROR(findSkin(scene.skin, frame));
+  KELO_RETURN_IF_ERROR(scene.people && frame.hasOutlines() ? measureEach(frame, wanted, *scene.people, skin)
+                                                           : measureAsOne(frame, wanted[0], skin));
+
+  const float sizeFactor =
+      wanted[0].bEnableHsvDistanceAdjust == 1
+          ? VAdjustLevelByFaceProportion(scene.image.i32Width, scene.image.i32Height, scene.faces, kSkinColorProportion)
+          : 1;
+  for (int i = 0; i < skin.count; ++i) {
+    SkinColorLabFaceState& state = skin.states[i];
+    state.lLightMapLevel = scaled(state.lLightMapLevel, sizeFactor);
+    state.lToneLevel = scaled(state.lToneLevel, sizeFactor);
+    setTarget(wanted[i], state.lToneLevel, state);
+    if (!isPlausible(state)) return Cause::kInvalid;
+  }
+  return {};
+}
+
+}  // namespace
+
+Status measureSkin(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin) {
+  skin = {};
+  if (!wanted[0].bEnabled) return {};
+  const Status status = measure(scene, wanted, skin);
+  if (!status.ok()) skin = {};
+  return status;
+}
+
+}  // namespace kelo
