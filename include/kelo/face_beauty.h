@@ -129,7 +129,7 @@ typedef struct AdvancedDespotParam {
   int32_t bDespotProtectTilak;
   int32_t bDespotDeBlackhead;
   int32_t bDespotDeBlacknevus;
-  int32_t bDespotProtectfreckle;  // below level 100, a face with many freckles keeps them without it
+  int32_t bDespotProtectfreckle;  // without advanced options, a face with many freckles keeps them below level 100
   int32_t bOptPerformance;
 } AdvancedDespotParam;
 KELO_LAYOUT(sizeof(AdvancedDespotParam) == 7 * 4);

@@ -112,26 +112,49 @@ TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
   }
 }
 
-TEST(Despot, aFreckledFaceKeepsAllFrecklesOrNone) {
-  Portrait portrait(900, 1000);
-  const MarkPainter painter(portrait);
-  std::vector<SkinMark> freckles;
-  for (int i = 0; i < 300; ++i) {
-    const float x = 100 + 7 * static_cast<float>(i % 10), y = 205 + 6 * static_cast<float>(i / 20);
-    const bool isDark = i / 10 % 4 < 2;
-    freckles.push_back({{i / 10 % 2 ? 400 - x : x, y}, 1.4f, isDark ? Colour{120, 80, 60} : Colour{180, 130, 105}});
+// A face with 300 freckles and a mole.
+struct Freckled {
+  Freckled() : portrait(900, 1000), painter(portrait) {
+    for (int i = 0; i < 300; ++i) {
+      const float x = 100 + 7 * static_cast<float>(i % 10), y = 205 + 6 * static_cast<float>(i / 20);
+      const bool isDark = i / 10 % 4 < 2;
+      freckles.push_back({{i / 10 % 2 ? 400 - x : x, y}, 1.4f, isDark ? Colour{120, 80, 60} : Colour{180, 130, 105}});
+    }
+    painter.paint(freckles);
+    painter.paint({&mole, 1});
   }
-  painter.paint(freckles);
-  for (const int level : {75, 100}) {
+  struct Result {
+    ptrdiff_t freckles;
+    bool mole;
+  };
+  Result removedAt(int level, const AdvancedDespotParam& advanced) {
     TestFrame frame(portrait);
     frame.settings.faces.fill({.bEnableDespot = 1, .iDespotLevel = level});
+    frame.settings.advancedDespot.fill(advanced);
     EXPECT_TRUE(frame.run(kDespotFeature).ok());
-    const auto removed = std::ranges::count_if(
-        freckles, [&](const SkinMark& mark) { return changeAt(frame, painter.centreOf(mark)) > 10; });
-    if (level < 100)
-      EXPECT_LT(removed, 15);
-    else
-      EXPECT_GT(removed, 240);
+    const auto isGone = [&](const SkinMark& mark) { return changeAt(frame, painter.centreOf(mark)) > 10; };
+    return {std::ranges::count_if(freckles, isGone), isGone(mole)};
+  }
+
+  Portrait portrait;
+  const MarkPainter painter;
+  std::vector<SkinMark> freckles;
+  const SkinMark mole = {{200, 350}, 3, {90, 85, 85}};
+};
+
+TEST(Despot, aFreckledFaceKeepsAllFrecklesOrNone) {
+  Freckled face;
+  EXPECT_LT(face.removedAt(75, {}).freckles, 15);
+  EXPECT_GT(face.removedAt(100, {}).freckles, 240);
+}
+
+TEST(Despot, ofFrecklesGoesByTheCallersOwnSwitchAtEveryLevel) {
+  Freckled face;
+  const AdvancedDespotParam removes = {.bEnAdvancedOption = 1, .bDespotDeBlacknevus = 1};
+  for (const int level : {95, 99, 100}) {
+    const auto [freckles, mole] = face.removedAt(level, removes);
+    EXPECT_GT(freckles, 200) << level;
+    EXPECT_TRUE(mole) << level;
   }
 }
 

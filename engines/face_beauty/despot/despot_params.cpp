@@ -125,9 +125,10 @@ DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool 
   static const DespotParam kThorough = parsed(kDocument), kFast = parsed(kFastDocument);
   DespotParam param = optPerformance ? kFast : kThorough;
   param.bOptPerformance = optPerformance;
-  param.leavesPaleSpots = level >= 0 && level < 100;
-  if (param.leavesPaleSpots)
-    for (int32_t& threshold : param.spotMeanDifTh) threshold = 50 + (threshold - 50) * level / 100;
+  const bool leavesPaleSpots = level >= 0 && level < 100;
+  if (leavesPaleSpots)
+    for (int32_t& threshold : param.spotMeanDifTh) threshold = (50 * (100 - level) + threshold * level) / 100;
+  param.sparesFreckledFaces = leavesPaleSpots && !advanced.bEnAdvancedOption;
   if (!advanced.bEnAdvancedOption) return param;
 
   const auto replace = [](bool& value, int32_t wanted) {

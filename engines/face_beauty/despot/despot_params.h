@@ -21,7 +21,9 @@ struct DespotParam {
   bool bDespotDeBlacknevus = true;
   bool bDespotProtectfreckle = false;
   bool bOptPerformance = false;  // one map of spots for all sizes
-  bool leavesPaleSpots = false;  // below the full level
+  // Of many freckles only the darker ones would go below the full level, which leaves a patchy face: so all of them
+  // stay, unless the caller has said himself what shall become of them.
+  bool sparesFreckledFaces = false;
 
   // How much darker than the skin around it a pixel of a spot is, at least, and a spot as a whole.
   PerClass<int32_t> spotDtDiffWeakTh = {40, 40, 40};

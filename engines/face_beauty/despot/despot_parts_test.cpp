@@ -18,6 +18,7 @@ using testing::GuardedBlock;
 
 TEST(DespotParams, aLowerLevelAsksForMoreContrast) {
   EXPECT_EQ(despotParamFor({}, 100, false).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
+  EXPECT_EQ(despotParamFor({}, 99, false).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
   EXPECT_EQ(despotParamFor({}, 50, false).spotMeanDifTh, (PerClass<int32_t>{26, 26, 26}));
   EXPECT_EQ(despotParamFor({}, 0, false).spotMeanDifTh, (PerClass<int32_t>{50, 50, 50}));
   EXPECT_EQ(despotParamFor({}, 50, true).spotMeanDifTh, (PerClass<int32_t>{30, 30, 30}));

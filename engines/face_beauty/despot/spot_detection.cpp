@@ -145,9 +145,8 @@ bool isFreckled(const WeakSpots& smallSpots, DespotParam param, bool glasses) {
   return std::ranges::count_if(smallSpots.labels.regions, isDarkFreckle) >= kMany;
 }
 
-// Below the full level only the darker freckles would go, which leaves a patchy face. So all of them stay.
 DespotParam keepingFreckles(DespotParam param, const WeakSpots& smallSpots, bool glasses) {
-  if (param.leavesPaleSpots && isFreckled(smallSpots, param, glasses)) param.bDespotProtectfreckle = true;
+  if (param.sparesFreckledFaces && isFreckled(smallSpots, param, glasses)) param.bDespotProtectfreckle = true;
   return param;
 }
 
