@@ -30,7 +30,7 @@ class Shine {
   void add(int dimmed) { ++counts_[dimmed]; }
 
   std::array<uint8_t, 10> byDimming() const {
-    constexpr int kGain = 3;  // since softening thins out the light
+    constexpr double kGain = 1.5;  // since softening thins out the light
     int count = 0, sum = 0;
     for (int i = 1; i < 10; ++i) count += counts_[i], sum += i * counts_[i];
     std::array<uint8_t, 10> added = {};
