@@ -61,7 +61,8 @@ Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int le
   if (status.ok()) status = shrink(frame.pool, halvings, placed.mask);
   KELO_RETURN_IF_ERROR(status);
   const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
-                              .skin = cheekColor(frame.image, face.outline())};
+                              .skin = cheekColor(frame.image, face.outline()),
+                              .fillsShadows = halvings > 2};
   status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());
   pouch.isRepaired = status.ok();
   return status;

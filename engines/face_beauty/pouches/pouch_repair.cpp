@@ -8,6 +8,7 @@
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"
+#include "imagelib/filters/guided_filter.h"
 
 namespace kelo {
 namespace {
@@ -22,7 +23,6 @@ using ToneCurve = std::array<uint8_t, 256>;
 
 constexpr int kInPouch = 30;  // the weight from which on a pixel counts
 constexpr int kGlare = 240;
-constexpr int kNoChange = 128;
 
 Planes planesOf(Blocks& blocks) { return {plane(*blocks[0]), plane(*blocks[1]), plane(*blocks[2])}; }
 
@@ -53,10 +53,12 @@ class Exposure {
       }
   }
 
-  void addChange(const Planes& changes, const YuvPlanes& pixels) const {
+  void addChange(const Planes& before, const Planes& after, const YuvPlanes& pixels) const {
     for (int y = 0; y < pixels.y.height; ++y)
       for (int x = 0; x < pixels.y.width; ++x) {
-        const auto change = [&](Channel i) { return static_cast<float>(changes[i].row(y)[x] - kNoChange) / gain_; };
+        const auto change = [&](Channel i) {
+          return static_cast<float>(after[i].row(y)[x] - before[i].row(y)[x]) / gain_;
+        };
         const Yuv added = toYuv({change(kBlue), change(kGreen), change(kRed)});
         const auto add = [&](Plane samples, float value) {
           samples.row(y)[x] = toByte(static_cast<float>(samples.row(y)[x]) + value);
@@ -324,19 +326,42 @@ Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, 
   KELO_RETURN_IF_ERROR(
       lightenBlackCycle(pool, mask, planes, skin.wanted, threshold, strength.forNarrowShadows(shaded)));
   const float trust = shaded.bright.hasMoreThan(30) ? 1 : 0.9f;  // in the reference
-  for (int i = 0; i < kChannels; ++i)
+  for (int i = 0; i < kChannels && repair.fillsShadows; ++i)
     fillShadow(plane(*shaded.shadow), trust * shaded.reference[i], strength.forFilling(shaded), planes[i]);
   return {};
 }
 
-// Turns the repaired planes into their change, without what is finer than a shadow: freckles keep their contrast.
-Status findChange(void* pool, const Planes& before, const Planes& planes) {
+// Leaves of the change only what is as wide as a shadow: freckles keep their contrast.
+Status widenChange(void* pool, const Planes& before, const Planes& planes) {
+  constexpr int kNoChange = 128;
   const int radius = std::max(planes[0].width / 20, 1);
+  OwnedBlock change;
+  KELO_RETURN_IF_ERROR(change.create(pool, planes[0].width, planes[0].height));
+  const Plane changes = plane(*change);
   for (int i = 0; i < kChannels; ++i) {
-    for (int y = 0; y < planes[i].height; ++y)
-      for (int x = 0; x < planes[i].width; ++x)
-        planes[i].row(y)[x] = saturateU8(planes[i].row(y)[x] - before[i].row(y)[x] + kNoChange);
-    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, planes[i], planes[i], radius, Quotient::kRounded));
+    for (int y = 0; y < changes.height; ++y)
+      for (int x = 0; x < changes.width; ++x)
+        changes.row(y)[x] = saturateU8(planes[i].row(y)[x] - before[i].row(y)[x] + kNoChange);
+    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, changes, changes, radius, Quotient::kRounded));
+    for (int y = 0; y < changes.height; ++y)
+      for (int x = 0; x < changes.width; ++x)
+        planes[i].row(y)[x] = saturateU8(before[i].row(y)[x] + changes.row(y)[x] - kNoChange);
+  }
+  return {};
+}
+
+// Evens out what is left between the repaired and the untouched skin.
+Status soften(void* pool, ConstPlane mask, const Planes& planes) {
+  constexpr GuidedFilter kSoft = {.radius = 5, .eps = 0.01f};
+  OwnedBlock soft;
+  KELO_RETURN_IF_ERROR(soft.create(pool, mask.width, mask.height));
+  for (const Plane& channel : planes) {
+    KELO_RETURN_IF_ERROR(filterGuided({}, channel, plane(*soft), kSoft));
+    forPouch(mask, [&](int x, int y, int weight) {
+      uint8_t& value = channel.row(y)[x];
+      const int share = weight / 2;
+      value = static_cast<uint8_t>(((255 - share) * value + share * plane(*soft).row(y)[x] + 127) / 255);
+    });
   }
   return {};
 }
@@ -354,8 +379,9 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   exposure.expose(pixels, old);
   for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
   status = repair(pool, mask, wanted, param.iDiffthrehold, planes);
-  if (status.ok()) status = findChange(pool, old, planes);
-  if (status.ok()) exposure.addChange(planes, pixels);
+  if (status.ok()) status = widenChange(pool, old, planes);
+  if (status.ok()) status = soften(pool, mask, planes);
+  if (status.ok()) exposure.addChange(old, planes, pixels);
   return status;
 }
 

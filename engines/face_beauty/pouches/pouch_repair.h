@@ -8,8 +8,9 @@
 namespace kelo {
 
 struct PouchRepair {
-  float strength = 0;  // 0 to 1
-  Bgr skin = {};       // the face's own colour
+  float strength = 0;         // 0 to 1
+  Bgr skin = {};              // the face's own colour
+  bool fillsShadows = false;  // a small pouch shows too little skin for that
 };
 
 // Gives a pouch the light and colour of the skin around it. The pixels are so coarse that they hold no detail; the mask
