@@ -135,6 +135,19 @@ TEST_F(HsvEngine, readsSoftMasksAsSkin) {
   EXPECT_GT(skin.tune.lLevelH, 50);
 }
 
+TEST_F(HsvEngine, passesOverAFaceWithoutAKnownOutline) {
+  Portrait two(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
+  std::vector<Face> faces = facesOf(two);
+  HsvSkin alone, beside;
+  ASSERT_TRUE(measureSkin({*two.nv21(), {&faces[1], 1}, two.skin.get()}, param, alone).ok());
+  faces[0].setPoints({});
+  ASSERT_TRUE(measureSkin({*two.nv21(), faces, two.skin.get()}, param, beside).ok());
+  EXPECT_EQ(beside.color.s, alone.color.s);
+  EXPECT_EQ(beside.tune.lLevelS, alone.tune.lLevelS);
+  EXPECT_GT(beside.tune.lLevelS, 50);
+  EXPECT_FALSE(measureSkin({*two.nv21(), {faces.data(), 1}, two.skin.get()}, param, beside).ok());
+}
+
 TEST_F(HsvEngine, leavesVeiledFacesAlone) {
   GuardedImage image = portrait.nv21();
   fillPlane(plane(*image), 150);

@@ -53,7 +53,8 @@ Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, 
 }
 
 // The line from the temples: skin above and below it has one hue in even light.
-SplitLine splitLine(const Face& face, const VImage& frame, const VImage& small) {
+SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
+  const Face& face = *std::ranges::find_if(faces, &Face::hasOutline);
   const auto scaled = [&](OutlinePoint point) {
     return OutlinePoint{static_cast<int>(int64_t{point.x} * small.i32Width / frame.i32Width),
                         static_cast<int>(int64_t{point.y} * small.i32Height / frame.i32Height)};
@@ -94,7 +95,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   if (!faces.empty()) KELO_RETURN_IF_ERROR(keepFacialSkin(nullptr, faces, width, height, measured));
 
   SkinMeasurement found;
-  const SplitLine split = isPreview ? splitLine(faces[0], frame, *small.image) : SplitLine{};
+  const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};
   KELO_RETURN_IF_ERROR(
       GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
   KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, mask != nullptr, small));
@@ -117,7 +118,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
 Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
   skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.fLevelFactor = 1}};
   if (scene.faces.empty() && !scene.skin) return Cause::kInvalid;
-  if (std::ranges::any_of(scene.faces, [](const Face& face) { return !face.hasOutline(); })) return Cause::kInvalid;
+  if (!scene.faces.empty() && std::ranges::none_of(scene.faces, &Face::hasOutline)) return Cause::kInvalid;
   OwnedImage converted;
   VImage nv21;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));

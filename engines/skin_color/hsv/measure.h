@@ -16,7 +16,8 @@ inline constexpr SkinColorParam kSkinColorDefaults = {.bEnabled = 1,
                                                       .iSkinContrastLevel = 50,
                                                       .iBackgroundContrastLevel = 50};
 
-// Without a skin mask the faces alone say where skin is. After a failure `skin` allows no correction.
+// Faces without a known outline are passed over. Without a skin mask the faces alone say where skin is. After a failure
+// `skin` allows no correction.
 Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin);
 
 // How far the skin shall move towards a target, in percent.

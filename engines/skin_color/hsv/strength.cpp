@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engines/skin_color/common/face_size.h"
 
@@ -101,13 +102,13 @@ Hsv correctionStrength(const Hsv& skin, const Hsv& target, const SkinColorTuneIn
 }
 
 float trustInFaces(Faces faces, int frameWidth, int frameHeight) {
-  constexpr size_t kCounted = 3;
+  constexpr int kCounted = 3;
   constexpr int kParts[] = {0, 6, 7};  // of the confidences: the face's own, the nose's and the lips'
-  faces = faces.first(std::min(faces.size(), kCounted));
+  auto counted = faces | std::views::filter(&Face::hasOutline) | std::views::take(kCounted);
   float largest = 0;
-  for (const Face& face : faces) largest = std::max(largest, shareOfFrame(face, frameWidth, frameHeight));
+  for (const Face& face : counted) largest = std::max(largest, shareOfFrame(face, frameWidth, frameHeight));
   float least = 1;
-  for (const Face& face : faces) {
+  for (const Face& face : counted) {
     if (face.confidences.count <= kParts[2]) continue;
     if (shareOfFrame(face, frameWidth, frameHeight) <= largest / 2) continue;
     float confidence = 0;

@@ -129,6 +129,18 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   EXPECT_NEAR(change(faces[1], &LabPlanes::b), 0, 0.01);
 }
 
+TEST(SkinColorLab, passesOverAFaceWithoutAKnownOutline) {
+  Portrait portrait(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
+  std::vector<Face> faces = facesOf(portrait);
+  LabSkin alone, beside;
+  ASSERT_TRUE(measureSkin({*portrait.rgb, {&faces[1], 1}, portrait.skin.get()}, kWanted, alone).ok());
+  faces[0].setPoints({});
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, beside).ok());
+  EXPECT_EQ(beside.states[0].fSkinA, alone.states[0].fSkinA);
+  EXPECT_EQ(beside.states[0].fTargetA, alone.states[0].fTargetA);
+  EXPECT_EQ(beside.states[0].lLabHist, 1);
+}
+
 TEST(SkinColorLab, brightensNoFurtherThanWantedAndUncertainFacesLess) {
   Portrait portrait(300, 320);
   std::vector<Face> faces = facesOf(portrait);

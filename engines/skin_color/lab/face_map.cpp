@@ -33,6 +33,7 @@ Status mapFaces(const VBLK& labels, Faces faces, int frameWidth, int frameHeight
   std::array<uint8_t, 256> owners;
   owners.fill(nobody);
   for (uint8_t i = 0; i < nobody; ++i) {
+    if (!faces[i].hasOutline()) continue;
     const int label = labelOf(plane(labels), faces[i], frameWidth, frameHeight);
     if (label != 0 && owners[label] == nobody) owners[label] = i;
   }

@@ -75,6 +75,7 @@ LumaZooms zoomsOf(const VImage& frame, const VBLK& mask, Faces faces, const Hist
     zooms.lightness = along(all.spread(), {{0.28f, 1}, {0.32f, 1 - 0.25f * w}, {0.42f, 1 - 0.4f * w}});
   }
   for (size_t i = 0; i < faces.size(); ++i) {
+    if (!faces[i].hasOutline()) continue;
     if (oneByOne) {
       const Light light(lumaOf(frame, mask, faces[i]));
       zooms.lightness = std::min(zooms.lightness, toneZoom(light, true));

@@ -43,11 +43,11 @@ float wayLeft(const SkinColorLabFaceState& face, int64_t level, float wantedValu
 // A frame on its way through the measurement.
 struct Frame {
   VImage image;  // NV21
-  Faces faces;
+  Faces faces;   // those without a known outline are passed over, unless no face has any
   OwnedBlock skin;
   bool isPreview;
 
-  bool hasOutlines() const { return faces[0].hasOutline(); }
+  int64_t outlines() const { return std::ranges::count_if(faces, &Face::hasOutline); }
 };
 
 // Skin that the measurement may look at: that of the faces, as far as the given mask has it.
@@ -64,7 +64,7 @@ Status findSkin(const VBLK* given, Frame& frame) {
     fillPlane(mask, 255);
 
   const int width = frame.image.i32Width, height = frame.image.i32Height;
-  if (frame.hasOutlines()) return keepFacialSkin(nullptr, frame.faces, width, height, mask, kUncertain);
+  if (frame.outlines() > 0) return keepFacialSkin(nullptr, frame.faces, width, height, mask, kUncertain);
   for (int y = 0; y < mask.height; ++y)
     for (int x = 0; x < mask.width; ++x) {
       const int64_t column = int64_t{x} * width / mask.width, row = int64_t{y} * height / mask.height;
@@ -87,13 +87,13 @@ float clarityOf(const Frame& frame) {
 
 Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& skin) {
   SkinColorLabFaceState& state = skin.states[0];
-  state.lLabHist = frame.hasOutlines() && frame.faces.size() == 1;
+  state.lLabHist = frame.outlines() == 1;
   Histogram luma;
   KELO_RETURN_IF_ERROR(GetParamLAB_YUV(frame.image, *frame.skin, luma, state));
 
   const SkinLevels levels(wanted.iLevelV);
   LumaZooms zooms;
-  if (frame.hasOutlines()) {
+  if (frame.outlines() > 0) {
     const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
     const bool oneByOne = first.size() > 1 && !frame.isPreview && !first[0].confidences.empty();
     zooms = zoomsOf(frame.image, *frame.skin, first, luma, oneByOne);
@@ -127,20 +127,14 @@ Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, c
   return {};
 }
 
-// Those with landmarks, which come first; without any, all of them, to serve by their boxes.
-Faces measurable(Faces faces) {
-  const auto end = std::ranges::find_if(faces, [](const Face& face) { return !face.hasOutline(); });
-  return end == faces.begin() ? faces : Faces(faces.begin(), end);
-}
-
 Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin) {
   if (scene.faces.empty()) return Cause::kInvalid;
-  Frame frame = {.faces = measurable(scene.faces), .isPreview = scene.isPreview};
+  Frame frame = {.faces = scene.faces, .isPreview = scene.isPreview};
   OwnedImage converted;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, frame.image));
   KELO_RETURN_IF_ERROR(findSkin(scene.skin, frame));
-  KELO_RETURN_IF_ERROR(scene.people && frame.hasOutlines() ? measureEach(frame, wanted, *scene.people, skin)
-                                                           : measureAsOne(frame, wanted[0], skin));
+  KELO_RETURN_IF_ERROR(scene.people && frame.outlines() > 0 ? measureEach(frame, wanted, *scene.people, skin)
+                                                            : measureAsOne(frame, wanted[0], skin));
 
   const float sizeFactor =
       wanted[0].bEnableHsvDistanceAdjust == 1

@@ -46,7 +46,8 @@ float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& s
   for (int y = 0; y < kGrid; ++y)
     total += static_cast<int>(
         std::count_if(plane(*grid).row(y), plane(*grid).row(y) + kGrid, [](uint8_t weight) { return weight > kSkin; }));
-  for (const Face& face : faces) inFaces += takeOut(face.outline(), frame, plane(*grid));
+  for (const Face& face : faces)
+    if (face.hasOutline()) inFaces += takeOut(face.outline(), frame, plane(*grid));
   uint32_t median = 0;
   if (total <= inFaces || VFindMidColorWithMask(&frame, grid.get(), &median)) return 1;
 
