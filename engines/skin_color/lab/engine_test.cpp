@@ -129,6 +129,25 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   EXPECT_NEAR(change(faces[1], &LabPlanes::b), 0, 0.01);
 }
 
+// A big face in front of small ones, of which the fourth has no colour of its own.
+TEST(SkinColorLab, givesPeopleWhoShareALabelTheNearestFacesColour) {
+  Portrait portrait(800, 400, {{{150, 190}, 240}, {{350, 120}, 80}, {{500, 120}, 80}, {{700, 120}, 80}});
+  const std::vector<Face> faces = facesOf(portrait);
+  std::array<SkinColorParam, LabSkin::kStates> params;
+  params.fill(kSkinColorLabDefaults);
+  LabSkin skin;
+  const SkinScene scene = {*portrait.rgb, faces, portrait.skin.get(), portrait.person.get()};
+  ASSERT_TRUE(measureSkin(scene, params, skin).ok());
+  EXPECT_EQ(skin.count, 4);
+  const auto ownerAt = [&](int x, int y) { return int{plane(*skin.faceMap).row(y)[x]}; };
+  for (int i = 0; i < 4; ++i) {
+    const OutlinePoint chin = faces[i].points[9];
+    EXPECT_EQ(ownerAt(chin.x, chin.y), i);
+  }
+  EXPECT_EQ(ownerAt(260, 170), 0) << "the big face's cheek, nearer to the small one's middle";
+  EXPECT_EQ(ownerAt(2, 2), 3) << "the background";
+}
+
 TEST(SkinColorLab, passesOverAFaceWithoutAKnownOutline) {
   Portrait portrait(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
   std::vector<Face> faces = facesOf(portrait);

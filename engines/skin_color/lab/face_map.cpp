@@ -2,23 +2,24 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/histogram.h"
+#include "imagelib/base/point.h"
 
 namespace kelo {
 namespace {
 
 // The label in the middle of a face; 0 for none.
-int labelOf(ConstPlane labels, const Face& face, int frameWidth, int frameHeight) {
-  const VRECT box = boxOf(fullOutline(face.outline()));
+int labelOf(ConstPlane labels, const VRECT& face, int frameWidth, int frameHeight) {
   const auto middleThird = [](int from, int to, int size, const MaskAxis& axis) {
     const int third = (to - from) / 3;
     return std::pair(axis(std::clamp(from + third, 0, size - 1)), axis(std::clamp(to - third, 0, size - 1)) + 1);
   };
-  const auto [x, endX] = middleThird(box.left, box.right, frameWidth, {labels.width, frameWidth});
-  const auto [y, endY] = middleThird(box.top, box.bottom, frameHeight, {labels.height, frameHeight});
+  const auto [x, endX] = middleThird(face.left, face.right, frameWidth, {labels.width, frameWidth});
+  const auto [y, endY] = middleThird(face.top, face.bottom, frameHeight, {labels.height, frameHeight});
   Histogram found;
   for (int row = y; row < endY; ++row)
     for (int column = x; column < endX; ++column)
@@ -26,21 +27,46 @@ int labelOf(ConstPlane labels, const Face& face, int frameWidth, int frameHeight
   return found.median();
 }
 
+// A face among those that share a label.
+struct Owner {
+  uint8_t index;
+  PointF middle;
+  float size;
+
+  Owner(uint8_t face, const VRECT& box)
+      : index(face),
+        middle{static_cast<float>(box.left + box.right) / 2, static_cast<float>(box.top + box.bottom) / 2},
+        size(static_cast<float>(std::max(largerSide(box), 1))) {}
+  // In sizes of the face: the larger one has the larger body.
+  float distance(PointF point) const { return length(point - middle) / size; }
+};
+
 }  // namespace
 
-Status mapFaces(const VBLK& labels, Faces faces, int frameWidth, int frameHeight, OwnedBlock& map) {
-  const auto nobody = static_cast<uint8_t>(faces.size());
-  std::array<uint8_t, 256> owners;
-  owners.fill(nobody);
-  for (uint8_t i = 0; i < nobody; ++i) {
+Status mapFaces(const VBLK& labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map) {
+  std::array<std::vector<Owner>, 256> owners;
+  for (size_t i = 0; i < faces.size(); ++i) {
     if (!faces[i].hasOutline()) continue;
-    const int label = labelOf(plane(labels), faces[i], frameWidth, frameHeight);
-    if (label != 0 && owners[label] == nobody) owners[label] = i;
+    const VRECT box = boxOf(fullOutline(faces[i].outline()));
+    if (const int label = labelOf(plane(labels), box, frameWidth, frameHeight))
+      owners[label].emplace_back(static_cast<uint8_t>(std::min(i, others)), box);
   }
   KELO_RETURN_IF_ERROR(map.create(nullptr, labels.i32Width, labels.i32Height));
-  for (int y = 0; y < labels.i32Height; ++y)
-    std::ranges::transform(std::span(plane(labels).row(y), static_cast<size_t>(labels.i32Width)), plane(*map).row(y),
-                           [&](uint8_t label) { return owners[label]; });
+  const PointF pixel = {static_cast<float>(frameWidth) / static_cast<float>(labels.i32Width),
+                        static_cast<float>(frameHeight) / static_cast<float>(labels.i32Height)};
+  for (int y = 0; y < labels.i32Height; ++y) {
+    const uint8_t* in = plane(labels).row(y);
+    uint8_t* out = plane(*map).row(y);
+    for (int x = 0; x < labels.i32Width; ++x) {
+      const std::vector<Owner>& sharing = owners[in[x]];
+      if (sharing.size() < 2) {
+        out[x] = sharing.empty() ? static_cast<uint8_t>(others) : sharing[0].index;
+        continue;
+      }
+      const PointF place = {static_cast<float>(x) * pixel.x, static_cast<float>(y) * pixel.y};
+      out[x] = std::ranges::min(sharing, {}, [=](const Owner& owner) { return owner.distance(place); }).index;
+    }
+  }
   return {};
 }
 

@@ -1,4 +1,4 @@
-// Whose skin a pixel is, from a mask in which each person has a label.
+// Whose skin a pixel is, from a mask of the people.
 #pragma once
 
 #include "imagelib/base/face.h"
@@ -6,8 +6,9 @@
 
 namespace kelo {
 
-// Of the labels' size: the index of the face to whom the label belongs, or the number of faces where none does. Labels
-// may have any values but 0, which is nobody's.
-Status mapFaces(const VBLK& labels, Faces faces, int frameWidth, int frameHeight, OwnedBlock& map);
+// Of the labels' size: the index of the face to whom a pixel belongs. Skin of nobody, and that of faces from `others`
+// on, has the index `others`. Labels may have any values but 0, which is nobody's; where people share one, a pixel
+// belongs to the nearest face.
+Status mapFaces(const VBLK& labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map);
 
 }  // namespace kelo

@@ -109,7 +109,8 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& s
 
 Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, const VBLK& people, LabSkin& skin) {
   const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
-  KELO_RETURN_IF_ERROR(mapFaces(people, first, frame.image.i32Width, frame.image.i32Height, skin.faceMap));
+  KELO_RETURN_IF_ERROR(
+      mapFaces(people, frame.faces, first.size(), frame.image.i32Width, frame.image.i32Height, skin.faceMap));
   const size_t count = first.size() + 1;
   KELO_RETURN_IF_ERROR(
       GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *skin.faceMap, std::span(skin.states).first(count)));
