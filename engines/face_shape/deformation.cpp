@@ -1,0 +1,34 @@
+#include "engines/face_shape/deformation.h"
+
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+// Twice the area of a triangle; its sign says which way round the corners lie.
+float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
+
+}  // namespace
+
+PointF Deformation::operator()(PointF place) const {
+  // The last triangles lie over the others.
+  for (size_t i = triangles.size(); i >= 3; i -= 3) {
+    const uint32_t a = triangles[i - 3], b = triangles[i - 2], c = triangles[i - 1];
+    const float area = doubleArea(from[a], from[b], from[c]);
+    if (area == 0) continue;
+    const float atA = doubleArea(place, from[b], from[c]) / area, atB = doubleArea(from[a], place, from[c]) / area;
+    const float atC = 1 - atA - atB;
+    if (atA < 0 || atB < 0 || atC < 0) continue;
+    return place + (to[a] - from[a]) * atA + (to[b] - from[b]) * atB + (to[c] - from[c]) * atC;
+  }
+  return place;
+}
+
+std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points) {
+  std::vector<OutlinePoint> pixels;
+  pixels.reserve(points.size());
+  for (const auto [x, y] : points) pixels.push_back({saturate<int32_t>(x + 0.5f), saturate<int32_t>(y + 0.5f)});
+  return pixels;
+}
+
+}  // namespace kelo

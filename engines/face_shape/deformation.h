@@ -1,0 +1,35 @@
+// How the picture moves around a face.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/point.h"
+#include "kelo/face_shape.h"
+
+namespace kelo {
+
+// A mesh of triangles whose corners move. All points lie inside the frame.
+struct Deformation {
+  std::vector<PointF> from, to;         // as many
+  std::span<const uint32_t> triangles;  // triples of indices into both, which live as long as the library
+
+  // Where something in the picture goes. Places that no triangle covers stay.
+  PointF operator()(PointF place) const;
+};
+
+// The nearest pixels: what renderers and `warpMesh` take.
+std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points);
+
+// The points of a reshaped face. The first are those of its outline. Contour and forehead close a line around the face;
+// two rings run around that line, each with a point for every one of the line's.
+inline constexpr PointRange kForehead = {kFacePoints, kFacePoints + 15};  // from the left temple to the right one
+inline constexpr PointRange kInnerRing = {kForehead.end, kForehead.end + 34};
+inline constexpr PointRange kOuterRing = {kInnerRing.end, kInnerRing.end + 34};
+inline constexpr PointRange kFrameCorners = {kOuterRing.end, kOuterRing.end + 4};
+inline constexpr int kShapePoints = kFrameCorners.end;
+static_assert(kShapePoints == OFS_FACE_POINTS);
+
+}  // namespace kelo
