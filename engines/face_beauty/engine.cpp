@@ -31,16 +31,6 @@ Status checkImages(const VImage& source, const VImage& target) {
   return {};
 }
 
-// Faces that the image doesn't show whole count as doubtful, which no feature touches. They keep their places in the
-// list, since their levels go by them.
-void doubtHiddenFaces(const VImage& image, std::span<Face> faces) {
-  for (Face& face : faces) {
-    if (areInside(face.outline(), image.i32Width, image.i32Height)) continue;
-    face = inside(face, image.i32Width, image.i32Height);
-    std::ranges::fill(face.confidences, 0.0f);
-  }
-}
-
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
   std::optional<FrameThreads> ownThreads;
@@ -66,6 +56,7 @@ Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const V
 BeautyFrame FaceBeautyEngine::frame() const {
   return {.pool = pool,
           .faces = {faces_.begin(), faces_.end()},
+          .corner = margins_.corner(),
           .settings = &settings,
           .skinSegment = masks_.segment(),
           .mattedSkin = masks_.matted(),
@@ -93,6 +84,7 @@ uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
 }
 
 void FaceBeautyEngine::forgetImage() {
+  margins_ = {};
   faces_.count = 0;
   masks_.clear();
   colors_.clear();
@@ -107,21 +99,36 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   if (dumpsImage) imageDumps_ = dumpBase;
   if (dumpsProcess) processDumps_ = dumpBase;
 
+  width_ = image.i32Width, height_ = image.i32Height;
   for (const Face& face : faces)
-    if (!faces_.add(inside(face, image.i32Width, image.i32Height))) break;
+    if (!faces_.add(face)) break;
   const std::span<Face> kept(faces_.begin(), faces_.end());
-  if (localRotation.isCallers())
-    localRotation.writeTo(kept);
-  else if (needs & kNeedsEyeRegions && std::ranges::none_of(kept, &Face::eyesSearched))
-    if (const Status status = findEyeRegions(image, kept); !status.ok()) beautyLog.failure("findEyeRegions", status);
+  if (localRotation.isCallers()) localRotation.writeTo(kept);
+  OwnedImage widened;
+  VImage whole = image;
+  if (turnsIntoNv21(image.u32PixelArrayFormat)) margins_ = FrameMargins(width_, height_, kept);
+  if (margins_.any()) {
+    if (const Status status = margins_.widen(pool, evenPart(image), widened); !status.ok()) {
+      forgetImage();
+      return status;
+    }
+    whole = *widened;
+  }
+  for (Face& face : kept) {
+    if (face.hasOutline() && isHardlySeen(face, width_, height_)) std::ranges::fill(face.confidences, 0.0f);
+    face = inside(margins_.moved(face), whole.i32Width, whole.i32Height);
+  }
+  if (!localRotation.isCallers() && needs & kNeedsEyeRegions && std::ranges::none_of(kept, &Face::eyesSearched))
+    if (const Status status = findEyeRegions(whole, kept); !status.ok()) beautyLog.failure("findEyeRegions", status);
 
   Status status;
   if (people) {
     status = masks_.take(pool, people, settings.perFaceSkinColor);
-    if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, image, kept);
+    if (status.ok()) status = masks_.widen(pool, margins_, width_, height_);
+    if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, whole, kept);
     if (!status.ok()) beautyLog.failure("_setskinSegment", status);
   }
-  if (needs & kNeedsSkinColor) colors_.measure(settings, image, kept, masks_);
+  if (needs & kNeedsSkinColor) colors_.measure(settings, whole, kept, masks_);
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
     if (const VBLK* mask = masks_.segment()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinSegment");
@@ -135,28 +142,25 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   KELO_RETURN_IF_ERROR(checkImages(source, target));
   if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
     dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
-  BeautyFrame frame = this->frame();
-  List<Face, FB_MAX_FACES> faces = faces_;
-  doubtHiddenFaces(target, {faces.begin(), faces.end()});
-  frame.faces = {faces.begin(), faces.end()};
+  if (!faces_.empty() && (target.i32Width != width_ || target.i32Height != height_)) return Cause::kInvalid;
+  const BeautyFrame frame = this->frame();
   const bool sameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {
     copyPlanes(source, target);
     return {};
   }
   VImage evenTarget = evenPart(target);
-  if (target.u32PixelArrayFormat == kPixelNV21) {
+  if (target.u32PixelArrayFormat == kPixelNV21 && !margins_.any()) {
     VImage whole = target;
     VImgFmtTransfer(&source, &whole);
     return retouch(frame, threads, evenTarget, features);
   }
 
   OwnedImage nv21;
-  KELO_RETURN_IF_ERROR(nv21.create(pool, evenTarget.i32Width, evenTarget.i32Height, kPixelNV21));
+  KELO_RETURN_IF_ERROR(margins_.widen(pool, evenPart(source), nv21));
   if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
-  const VImage evenSource = evenPart(source);
-  VImgFmtTransfer(&evenSource, nv21.get());
   const Status status = retouch(frame, threads, *nv21, features);
-  VImgFmtTransfer(nv21.get(), &evenTarget);
+  const VImage retouched = margins_.frameIn(*nv21);
+  VImgFmtTransfer(&retouched, &evenTarget);
   return status;
 }

@@ -12,6 +12,7 @@
 #include <string>
 
 #include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/frame_margins.h"
 #include "engines/face_beauty/local_rotation.h"
 #include "engines/face_beauty/skin_colors.h"
 #include "engines/face_beauty/skin_masks.h"
@@ -56,6 +57,8 @@ struct FaceBeautyEngine {
   // A frame of which only faces and settings are known.
   kelo::BeautyFrame planFor(kelo::Faces faces) const;
 
+  int width_ = 0, height_ = 0;  // of the image
+  kelo::FrameMargins margins_;  // all that is known of the image counts places from their corner
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
   kelo::SkinMasks masks_;
   kelo::SkinColors colors_;

@@ -110,7 +110,8 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   EXPECT_EQ(found[0].points[6], (OutlinePoint{2, 3}));
   EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));
   EXPECT_EQ(found[0].confidences.count, 32);
-  EXPECT_EQ(found[1].confidence(), 40);
+  EXPECT_EQ(found[1].confidences.count, 32);
+  EXPECT_EQ(found[1].confidence(), 0) << "hardly seen";
 }
 
 TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {

@@ -170,23 +170,111 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
   }
 }
 
-TEST(FaceBeautyProcess, facesThatTheFrameCutsOffStay) {
-  Portrait portrait(600, 700);
-  const VFACES faces = portrait.faces();
-  const VOUTLINES outlines = portrait.outlines();
+// A part of a portrait, as a photo of its own.
+struct Cut {
+  Cut(Portrait& portrait, const VRECT& part) : part(part), before(photoOf(portrait)), after(photoOf(portrait)) {
+    VOUTLINES outlines = portrait.outlines();
+    std::vector<int32_t> points(outlines.pptOutlines, outlines.pptOutlines + 2 * outlines.iOutlineNumOneFace);
+    for (size_t i = 0; i < points.size(); i += 2) points[i] -= part.left, points[i + 1] -= part.top;
+    outlines.pptOutlines = points.data();
+    const VFACES faces = portrait.faces();
+    const VImage person =
+        imagePart(VBlk2Img(portrait.person.get()), part.left, part.top, widthOf(part), heightOf(part));
+    const FBPreProcessOption option = {.bUsingSkinSegment = 1};
+    EXPECT_EQ(OZKFB_PreProcess(&engine, after.get(), &faces, &outlines, &option, &person), kOk);
+  }
+
+  void retouch(const FaceBeautyParam& levels) {
+    copyPlanes(*before, *after);
+    engine.settings.faces.fill(levels);
+    EXPECT_EQ(OZKFB_Process(&engine, after.get(), after.get()), kOk);
+    EXPECT_TRUE(after.intact());
+  }
+  // How much luma and chroma have changed altogether inside a rectangle of the portrait.
+  int64_t change(const VRECT& where) {
+    int64_t sum = 0;
+    for (int i = 0; i < 2; ++i)
+      for (int y = (where.top - part.top) >> i; y < (where.bottom - part.top) >> i; ++y)
+        for (int x = where.left - part.left; x < where.right - part.left; ++x)
+          sum += std::abs(plane(*after, i).row(y)[x] - plane(*before, i).row(y)[x]);
+    return sum;
+  }
+
+  const VRECT part;
   FaceBeautyEngine engine;
-  ASSERT_EQ(OZKFB_PreProcess(&engine, portrait.rgb.get(), &faces, &outlines, nullptr, nullptr), kOk);
-  engine.settings.faces.fill({.bEnableDespot = 1,
-                              .iDespotLevel = 100,
-                              .bEnableEyeShine = 1,
-                              .iEyeShineLevel = 100,
-                              .bEnableLipBeauty = 1,
-                              .iLipColorLevel = 100});
-  GuardedImage whole = portrait.nv21(), result = portrait.nv21();
-  const VImage half = imagePart(*whole, 0, 0, 300, 700);
-  const VImage target = imagePart(*result, 0, 0, 300, 700);
-  EXPECT_TRUE(engine.process(half, target).ok());
-  EXPECT_TRUE(samePixels(plane(*whole), plane(*result)));
+  GuardedImage before, after;
+
+ private:
+  GuardedImage photoOf(Portrait& portrait) const {
+    GuardedImage photo(kPixelNV21, widthOf(part), heightOf(part));
+    copyPlanes(imagePart(*portrait.nv21(), part.left, part.top, widthOf(part), heightOf(part)), *photo);
+    return photo;
+  }
+};
+
+constexpr std::pair<const char*, FaceBeautyParam> kEveryFeature[] = {
+    {"despot", {.bEnableDespot = 1, .iDespotLevel = 100}},
+    {"soften", {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100}},
+    {"pouches", {.bEnableDepouch = 1, .iDepouchLevel = 100}},
+    {"eyes", {.bEnableEyeShine = 1, .iEyeShineLevel = 100, .iEyeShineClarity = 100}},
+    {"lips", {.bEnableLipBeauty = 1, .iLipColorLevel = 100}},
+    {"stereo", {.bEnableFacialStereo = 1, .iFacialStereoLevel = 100, .iFacialStereoShadowLevel = 100}},
+    {"blush", {.bEnableBlush = 1, .iBlushLevel = 100}}};
+
+TEST(FaceBeautyProcess, whatIsSeenOfACutOffFaceIsRetouchedLikeAWholeOne) {
+  Portrait portrait(1200, 1400);
+  const int32_t* points = portrait.outlines().pptOutlines;
+  const auto x = [&](int point) { return points[2 * point] & ~1; };
+  const auto y = [&](int point) { return points[2 * point + 1] & ~1; };
+  Cut whole(portrait, {0, 0, 1200, 1400});
+  const std::pair<const char*, VRECT> parts[] = {{"through a cheek", {(x(3) + x(66)) / 4 * 2, 0, 1200, 1400}},
+                                                 {"through an eye", {x(96), 0, 1200, 1400}},
+                                                 {"through the mouth", {0, 0, 1200, y(93)}},
+                                                 {"through the brows", {0, y(21), 1200, 1400}}};
+  for (const auto& [where, part] : parts) {
+    Cut cut(portrait, part);
+    for (const auto& [feature, levels] : kEveryFeature) {
+      whole.retouch(levels);
+      cut.retouch(levels);
+      const auto expected = static_cast<double>(whole.change(part));
+      EXPECT_GT(expected, 1000);
+      EXPECT_NEAR(static_cast<double>(cut.change(part)) / expected, 1, 0.3) << feature << ' ' << where;
+    }
+  }
+}
+
+TEST(FaceBeautyProcess, skinFromElsewhereFindsItsPlaceOnACutOffFace) {
+  Portrait portrait(1200, 1400);
+  const int32_t* points = portrait.outlines().pptOutlines;
+  Cut cut(portrait, {points[2 * 39] & ~1, 0, 1200, 1400});
+  const VRECT rect = {0, 300, 700, 1200};
+  FBGtrParam& given = cut.engine.settings.retouchedFaces;
+  given = {.bEnable = 1, .nFace = 1, .rtFaces = {rect}};
+  given.imgGtr[0] =
+      imagePart(*cut.before, rect.left, rect.top, widthOf(rect), heightOf(rect));  // nothing was retouched
+  cut.retouch({.bEnableSkinSoften = 1, .iSkinSoftLevel = 30, .iAISkinFullFusionTag = 100});
+  for (int y = rect.top; y < rect.bottom; ++y)
+    for (int x = rect.left; x < rect.right; ++x)
+      ASSERT_NEAR(plane(*cut.after).row(y)[x], plane(*cut.before).row(y)[x], 8) << x << ", " << y;
+}
+
+TEST(FaceBeautyProcess, aFaceThatIsHardlySeenStays) {
+  Portrait portrait(1200, 1400);
+  const int32_t* points = portrait.outlines().pptOutlines;
+  Cut cut(portrait, {points[2 * 12] & ~1, 0, 1200, 1400});
+  for (const auto& [feature, levels] : kEveryFeature) {
+    if (levels.bEnableSkinSoften) continue;  // which goes by the skin
+    cut.retouch(levels);
+    EXPECT_EQ(cut.change(cut.part), 0) << feature;
+  }
+}
+
+TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
+  Portrait portrait(600, 700);
+  Cut photo(portrait, {0, 0, 600, 700});
+  photo.engine.settings.faces.fill(kEveryFeature[0].second);
+  const VImage half = imagePart(*photo.after, 0, 0, 300, 700);
+  EXPECT_EQ(photo.engine.process(half, half), Status(Cause::kInvalid));
 }
 
 }  // namespace

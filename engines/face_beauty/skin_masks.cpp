@@ -41,6 +41,13 @@ Status SkinMasks::take(void* pool, const Mask& people, bool numbered) {
   return status;
 }
 
+Status SkinMasks::widen(void* pool, const FrameMargins& margins, int imageWidth, int imageHeight) {
+  Status status = margins.widen(pool, imageWidth, imageHeight, segment_);
+  if (status.ok() && instances_->pu8Data) status = margins.widen(pool, imageWidth, imageHeight, instances_);
+  if (!status.ok()) clear();
+  return status;
+}
+
 Status SkinMasks::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
   Status status = matted_.create(pool, kSide, kSide);

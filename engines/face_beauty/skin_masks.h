@@ -1,7 +1,7 @@
 // The skin of an image, from the mask of its people.
 #pragma once
 
-#include "imagelib/base/face.h"
+#include "engines/face_beauty/frame_margins.h"
 #include "imagelib/base/owned.h"
 
 namespace kelo {
@@ -10,6 +10,8 @@ class SkinMasks {
  public:
   // A numbered mask has another value for each face, and 0 elsewhere. There is no mask after a failure.
   Status take(void* pool, const Mask& people, bool numbered);
+  // For an image with margins. There is no mask after a failure.
+  Status widen(void* pool, const FrameMargins& margins, int imageWidth, int imageHeight);
   // Fits the mask's edges to the image's. After a failure there is no mask at all.
   Status matte(void* pool, const VImage& image, Faces faces);
   void clear() {

@@ -196,9 +196,9 @@ KELO_API int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* imag
 KELO_API int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void* outlines,
                                       const void* mask);
 
-// Retouches in place when both are the same image. They have one size, which is even where their formats differ. NV21
-// is fastest; BGR, RGB, NV12, YUV444 and YV12 are converted, and BGRA can only come in. Returns the first failure of a
-// feature; the others have still run.
+// Retouches in place when both are the same image. They have the size of the image that the faces came with, which is
+// even where their formats differ. NV21 is fastest; BGR, RGB, NV12, YUV444 and YV12 are converted, and BGRA can only
+// come in. Returns the first failure of a feature; the others have still run.
 KELO_API int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* output);
 
 #endif

@@ -30,6 +30,7 @@ struct BeautyFrame {
   Threads threads;
   VImage image = {};  // NV21 with even sides, retouched in place
   Faces faces;        // at most FB_MAX_FACES, their points inside the image
+  OutlinePoint corner = {};  // the caller's first pixel in the image, which may have margins: his places count from it
   const BeautySettings* settings = nullptr;
   const VBLK* skinSegment = nullptr;  // 255 on the person, of any size; null without a mask
   const VBLK* mattedSkin = nullptr;   // the same with its edges fitted to the image's

@@ -283,19 +283,26 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
 
 Status fuseGivenSkin(SoftenFrame& frame) {
   const BeautySettings& settings = *frame.beauty.settings;
-  const VImage& image = frame.image();
+  const auto [left, top] = frame.beauty.corner;
+  const VImage image =
+      imagePart(frame.image(), left, top, frame.image().i32Width - left, frame.image().i32Height - top);
   const AISkinUse aiSkin(settings.aiSkin);
   const bool hasRetouched = settings.retouchedFaces.bEnable == 1, hasNetwork = aiSkin && aiSkin->isEnabled();
   if (hasRetouched && hasNetwork) beautyLog.progress("Skin comes from two sides at once: none is taken\n");
   if (hasRetouched == hasNetwork) return {};
-  if (hasRetouched) return fuseFaces(frame, usableFaces(settings.retouchedFaces, image, frame.beauty.faces));
-
-  KELO_RETURN_IF_ERROR(aiSkin->finish());
-  std::vector<RetouchedFace> faces = aiSkin->results();
-  std::erase_if(faces, [&](const RetouchedFace& face) {
-    return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
-           !isInside(face.rect, image.i32Width, image.i32Height);
-  });
+  std::vector<RetouchedFace> faces;
+  if (hasRetouched) {
+    faces = usableFaces(settings.retouchedFaces, image, frame.beauty.faces);
+  } else {
+    KELO_RETURN_IF_ERROR(aiSkin->finish());
+    faces = aiSkin->results();
+    std::erase_if(faces, [&](const RetouchedFace& face) {
+      return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
+             !isInside(face.rect, image.i32Width, image.i32Height);
+    });
+  }
+  for (auto& [index, rect, skin, isOfNetwork] : faces)
+    rect = {rect.left + left, rect.top + top, rect.right + left, rect.bottom + top};
   return fuseFaces(frame, faces);
 }
 

@@ -1,0 +1,99 @@
+#include "engines/face_beauty/frame_margins.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "imagelib/filters/box_sums.h"
+#include "kelo/color.h"
+
+namespace kelo {
+namespace {
+
+// How wide a margin is for a face that reaches so far beyond one side of the frame.
+int marginFor(int reach, int faceSize) {
+  constexpr int kAccuracy = 32;  // to this part of a face's size, an outline may be wrong
+  return reach > faceSize / kAccuracy ? (reach + 1) & ~1 : 0;
+}
+
+// Mirrors what lies in a part of the plane into the rest. Places count samples of so many bytes.
+void mirrorAround(const VRECT& part, int bytes, Plane plane) {
+  const auto mirrored = [](int at, int from, int to) {
+    return from + insideBorder(at - from, to - from, Border::kMirroredTwice);
+  };
+  const int width = plane.width / bytes;
+  for (int y = part.top; y < part.bottom; ++y) {
+    uint8_t* row = plane.row(y);
+    const auto fill = [&](int begin, int end) {
+      for (int x = begin; x < end; ++x)
+        std::copy_n(row + mirrored(x, part.left, part.right) * bytes, bytes, row + x * bytes);
+    };
+    fill(0, part.left);
+    fill(part.right, width);
+  }
+  for (int y = 0; y < plane.height; ++y)
+    if (y < part.top || y >= part.bottom)
+      std::copy_n(plane.row(mirrored(y, part.top, part.bottom)), plane.width, plane.row(y));
+}
+
+}  // namespace
+
+bool isHardlySeen(const Face& face, int frameWidth, int frameHeight) {
+  const VRECT box = boxOf(face.outline());
+  const int64_t width = std::min(box.right, frameWidth) - std::max(box.left, 0);
+  const int64_t height = std::min(box.bottom, frameHeight) - std::max(box.top, 0);
+  return std::min(width, height) <= 0 || 5 * width * height < int64_t{2} * widthOf(box) * heightOf(box);
+}
+
+FrameMargins::FrameMargins(int frameWidth, int frameHeight, Faces faces) {
+  for (const Face& face : faces) {
+    if (!face.hasOutline() || isHardlySeen(face, frameWidth, frameHeight)) continue;
+    const VRECT box = boxOf(face.outline());
+    const auto widen = [size = largerSide(box)](int& margin, int reach) {
+      margin = std::max(margin, marginFor(reach, size));
+    };
+    widen(left_, -box.left);
+    widen(top_, -box.top);
+    widen(right_, box.right + 1 - frameWidth);
+    widen(bottom_, box.bottom + 1 - frameHeight);
+  }
+}
+
+VImage FrameMargins::frameIn(const VImage& wide) const {
+  return imagePart(wide, left_, top_, wide.i32Width - left_ - right_, wide.i32Height - top_ - bottom_);
+}
+
+Face FrameMargins::moved(Face face) const {
+  const auto move = [this](OutlinePoint& point) { point = {point.x + left_, point.y + top_}; };
+  std::ranges::for_each(face.points, move);
+  for (EyeRegions* regions : {&face.folds, &face.glasses}) std::ranges::for_each(regions->points, move);
+  for (VRECT* rect : {&face.box, &face.lips.area, &face.maskRect})
+    *rect = {rect->left + left_, rect->top + top_, rect->right + left_, rect->bottom + top_};
+  return face;
+}
+
+Status FrameMargins::widen(void* pool, const VImage& frame, OwnedImage& wide) const {
+  KELO_RETURN_IF_ERROR(
+      wide.create(pool, frame.i32Width + left_ + right_, frame.i32Height + top_ + bottom_, kPixelNV21));
+  VImage middle = frameIn(*wide);
+  KELO_RETURN_IF_ERROR(statusOf(VImgFmtTransfer(&frame, &middle)));
+  for (int i = 0; i < 2; ++i)
+    mirrorAround({left_ >> i, top_ >> i, (left_ + frame.i32Width) >> i, (top_ + frame.i32Height) >> i}, 1 + i,
+                 plane(*wide, i));
+  return {};
+}
+
+Status FrameMargins::widen(void* pool, int frameWidth, int frameHeight, OwnedBlock& mask) const {
+  if (!any()) return {};
+  const int width = mask->i32Width, height = mask->i32Height;
+  const auto across = [&](int margin) { return static_cast<int>(int64_t{margin} * width / frameWidth); };
+  const auto down = [&](int margin) { return static_cast<int>(int64_t{margin} * height / frameHeight); };
+  const int left = across(left_), top = down(top_);
+  OwnedBlock wide;
+  KELO_RETURN_IF_ERROR(wide.create(pool, left + width + across(right_), top + height + down(bottom_)));
+  copyPlane<uint8_t>(plane(*mask), plane(*wide).part(left, top, width, height));
+  mirrorAround({left, top, left + width, top + height}, 1, plane(*wide));
+  std::swap(mask, wide);
+  return {};
+}
+
+}  // namespace kelo

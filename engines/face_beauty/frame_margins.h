@@ -1,0 +1,33 @@
+// Faces that a frame cuts off. The frame grows by its own mirror image until it holds them whole: so what is seen of
+// them is retouched like everybody else, and no feature has to know that a part is missing.
+#pragma once
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/owned.h"
+
+namespace kelo {
+
+// Whether the frame shows so little of a face that nobody can tell how it goes on.
+bool isHardlySeen(const Face& face, int frameWidth, int frameHeight);
+
+class FrameMargins {
+ public:
+  FrameMargins() = default;
+  FrameMargins(int frameWidth, int frameHeight, Faces faces);
+
+  bool any() const { return left_ + top_ + right_ + bottom_ > 0; }
+  // Where the frame lies inside of its margins.
+  OutlinePoint corner() const { return {left_, top_}; }
+  VImage frameIn(const VImage& wide) const;
+  Face moved(Face face) const;
+
+  // An image of even sides as NV21, with its margins; without any, it is only converted.
+  Status widen(void* pool, const VImage& frame, OwnedImage& wide) const;
+  // A mask of the frame, of any size.
+  Status widen(void* pool, int frameWidth, int frameHeight, OwnedBlock& mask) const;
+
+ private:
+  int left_ = 0, top_ = 0, right_ = 0, bottom_ = 0;  // even, so that chroma fits
+};
+
+}  // namespace kelo
