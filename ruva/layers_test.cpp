@@ -217,6 +217,7 @@ constexpr LayerCase kLayers[] = {
     {transposedConvolution, 1, 9, 4, 3, 5, {1, 1, 0, 0, 0, 0, 1, 1, 1, 1, 1}},
     {maxPooling, 2, 20, 9, 7, 20, {2, 2, 0, 0, 0, 0, 2, 2}, false, 3},
     {maxPooling, 1, 3, 8, 11, 3, {3, 3, 0, 0, 0, 0, 2, 2}},
+    {maxPooling, 1, 3, 17, 19, 3, {1, 1, 0, 0, 0, 0, 1, 1}},  // every code on its own
     {maxPooling, 1, 33, 6, 5, 33, {3, 2, 2, 1, 2, 1, 1, 3}},
 };
 
@@ -308,13 +309,15 @@ TEST(Layers, cutOffSumsThatFitNoCode) {
   ruva_net net;
   ASSERT_TRUE(net.impl_init("lowp", 1).ok());
   _vtensor_ w(weights.data(), FMT_NCHW, 1, 1, 12, 2, {0.1f, 0});
-  for (const auto& [code, zero, expected] : {std::tuple{255, 0, 255}, {0, 255, 0}}) {
-    const Codes same(12, static_cast<uint8_t>(code));
-    _vtensor_ input(same.data(), FMT_NCHW, 1, 12, 1, 1, {0.1f, zero}), output;
-    output.n = 1, output.c = 2, output.h = output.w = 1;
-    output.next_quant = {1, 128};
-    ASSERT_TRUE(ops_innerproduct("product", net, input, output, w, nullptr).ok());
-    EXPECT_EQ(output.u8(FMT_NCHW)[0], expected);
+  for (const int images : {1, 2}) {
+    for (const auto& [code, zero, expected] : {std::tuple{255, 0, 255}, {0, 255, 0}}) {
+      const Codes same(24, static_cast<uint8_t>(code));
+      _vtensor_ input(same.data(), FMT_NCHW, images, 12, 1, 1, {0.1f, zero}), output;
+      output.n = images, output.c = 2, output.h = output.w = 1;
+      output.next_quant = {1, 128};
+      ASSERT_TRUE(ops_innerproduct("product", net, input, output, w, nullptr).ok());
+      EXPECT_EQ(output.u8(FMT_NCHW)[1], expected) << images;
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 // How sums become codes, and codes those of another scale. Rounding is part of the result, so all of it is here.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -16,9 +17,11 @@ struct FixedPointScale {
   int32_t shift = 0;
 
   int32_t operator()(int32_t sum) const {
-    const int64_t high = (int64_t{sum} * multiplier + (int64_t{1} << 30)) >> 31;
-    if (shift == 0) return static_cast<int32_t>(high);
-    return static_cast<int32_t>((high - (high < 0) + (int64_t{1} << (shift - 1))) >> shift);
+    // Low halves and masks only: these are steps that vectors have.
+    const uint64_t product = static_cast<uint64_t>(int64_t{sum} * multiplier + (int64_t{1} << 30));
+    const auto high = static_cast<int32_t>(product >> 31);
+    const int32_t mask = static_cast<int32_t>((int64_t{1} << shift) - 1);
+    return (high >> shift) + ((high & mask) > (mask >> 1) + (high < 0));
   }
 };
 // kInvalid unless 0 < multiplier < 1.
@@ -31,6 +34,10 @@ struct OffsetScale {
   int32_t multiplier = 0;
   int32_t shift = 0;
   int32_t lowest = 0, highest = 0;
+
+  int32_t operator()(int32_t sum) const {
+    return ((std::clamp(sum, lowest, highest) + offset) * multiplier + (1 << (shift - 1))) >> shift;
+  }
 };
 // kInvalid for a multiplier that is too small to have an effect.
 Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& scale);

@@ -61,6 +61,7 @@ TEST_F(FailingLayer, needsABackEnd) {
   EXPECT_EQ(output_.quant, (quant_param{1, 7}));
   EXPECT_THROW(output_.u8(FMT_NCHW), std::logic_error);  // nothing was computed
   EXPECT_TRUE(convolve(output_).ok());
+  EXPECT_NO_THROW(output_.u8(FMT_NCHW));
 }
 
 TEST_F(FailingLayer, needsMemory) {
@@ -73,8 +74,8 @@ TEST_F(FailingLayer, needsMemory) {
   first.dispose();
   EXPECT_TRUE(convolve(second).ok());
   _vtensor_ huge;
-  huge.n = huge.c = huge.h = huge.w = 1 << 10;
-  EXPECT_EQ(ops_relu("relu", net_, input_, huge), Cause::kNoMemory);
+  huge.n = 1, huge.c = 4, huge.h = huge.w = 1 << 15;
+  EXPECT_EQ(ops_maxpooling("pool", net_, input_, huge, nullptr, {}), Cause::kNoMemory);
 }
 
 TEST_F(FailingLayer, needsScalesThatGiveCodes) {
@@ -88,17 +89,27 @@ TEST_F(FailingLayer, needsScalesThatGiveCodes) {
     EXPECT_EQ(ops_relu("relu", net_, input_, output_), Cause::kInvalid) << scale;
     EXPECT_EQ(ops_maxpooling("pool", net_, input_, output_, nullptr, {}), Cause::kInvalid) << scale;
   }
+  _vtensor_ product;
+  product.n = product.c = product.h = product.w = 1;
+  for (const float scale : {-1.0f, 1e30f, std::nanf("")}) {
+    product.next_quant.scale = scale;
+    EXPECT_EQ(ops_innerproduct("product", net_, input_, product, weights_, nullptr), Cause::kInvalid) << scale;
+  }
 }
 
 TEST_F(FailingLayer, needsShapesThatFit) {
   group_ = 2;
   EXPECT_EQ(convolve(output_), Cause::kUnsupported);
+  _vtensor_ filters(codes_.data(), FMT_NCHW, 6, 1, 1, 1, {0.5f, 3});  // not as many for each channel
+  output_.c = 6;
+  EXPECT_EQ(ops_conv("layer", net_, input_, output_, filters, nullptr, {.group = 4}), Cause::kInvalid);
   group_ = 1;
-  output_.w = 3;
+  output_.c = 2, output_.w = 3;
   EXPECT_EQ(convolve(output_), Cause::kInvalid);
-  _vtensor_ wide;
-  wide.n = 1, wide.c = 3, wide.h = wide.w = 1;
-  EXPECT_EQ(ops_innerproduct("product", net_, input_, wide, weights_, nullptr), Cause::kInvalid);
+  output_.w = 1;
+  EXPECT_EQ(ops_innerproduct("product", net_, input_, output_, weights_, nullptr), Cause::kInvalid);
+  EXPECT_EQ(ops_relu("relu", net_, input_, output_), Cause::kInvalid);
+  EXPECT_EQ(ops_maxpooling("pool", net_, input_, output_, nullptr, {}), Cause::kInvalid);
 }
 
 }  // namespace

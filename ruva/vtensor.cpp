@@ -28,10 +28,9 @@ Strides stridesOf(const _vtensor_& tensor, tensor_format format) {
   }
 }
 
-// Orders differ in nothing when they do so only in dimensions of one element.
+// Orders don't differ where only dimensions of one element lie elsewhere.
 bool sameOrder(const _vtensor_& tensor, const Strides& a, const Strides& b) {
-  return (tensor.n == 1 || a.n == b.n) && (tensor.c == 1 || a.c == b.c) && (tensor.h == 1 || a.h == b.h) &&
-         (tensor.w == 1 || a.w == b.w);
+  return (tensor.c == 1 || a.c == b.c) && (tensor.h == 1 || a.h == b.h) && (tensor.w == 1 || a.w == b.w);
 }
 
 // Integers are codes that didn't fit a byte: the same scale and zero point hold for them.

@@ -75,6 +75,10 @@ class _vtensor_ {
   tensor_format format_ = FMT_NCHW;
 };
 
+inline bool sameShape(const _vtensor_& a, const _vtensor_& b) {
+  return a.n == b.n && a.c == b.c && a.h == b.h && a.w == b.w;
+}
+
 // Makes the tensor hold an interleaved image, whose rows are `stride` bytes apart.
 void img2tensor(_vtensor_& tensor, const uint8_t* image, int32_t width, int32_t height, int64_t stride,
                 int32_t channels);

@@ -61,6 +61,8 @@ TEST(Tensor, hasNoValuesBeforeSomebodyWroteThem) {
   EXPECT_EQ(tensor.u8(FMT_NHWC)[15], 1);
   tensor.h = 3;
   EXPECT_THROW(tensor.f32(FMT_NCHW), std::logic_error);
+  std::fill_n(tensor.new_u8(FMT_NCHW), 24, 2);
+  EXPECT_EQ(tensor.u8(FMT_NCHW)[23], 2);
 }
 
 TEST(Tensor, takesAnImageWhateverItsPitch) {

@@ -16,20 +16,20 @@ void ruva_im2col_nhwc(const PaddedImages& images, int64_t image, const conv_para
       for (int ky = 0; ky < param.kernel_h; ++ky) {
         const int row = y * param.stride_h + ky * param.dilation_h;
         for (int kx = 0; kx < runs; ++kx)
-          columns = std::copy_n(images.at(image, row, x * param.stride_w + kx * param.dilation_w), run, columns);
+          columns = std::copy_n(images.at(image, 0, row, x * param.stride_w + kx * param.dilation_w), run, columns);
       }
     }
   }
 }
 
-void ruva_im2col_nchw(const PaddedImages& images, int64_t firstImage, int channels, const conv_param& param,
-                      const PixelRows& rows, uint8_t* columns) {
-  for (int channel = 0; channel < channels; ++channel) {
+void ruva_im2col_nchw(const PaddedImages& images, int64_t image, const conv_param& param, const PixelRows& rows,
+                      uint8_t* columns) {
+  for (int plane = 0; plane < images.planes; ++plane) {
     for (int ky = 0; ky < param.kernel_h; ++ky) {
       for (int kx = 0; kx < param.kernel_w; ++kx) {
         for (int y = rows.first; y < rows.end; ++y) {
           const int row = y * param.stride_h + ky * param.dilation_h;
-          const uint8_t* in = images.at(firstImage + channel, row, kx * param.dilation_w);
+          const uint8_t* in = images.at(image, plane, row, kx * param.dilation_w);
           for (int x = 0; x < rows.width; ++x) *columns++ = in[x * param.stride_w];
         }
       }

@@ -1,7 +1,7 @@
 // The matrices that turn convolutions into products: a column holds the codes under the kernel at one pixel.
 //
 // In FMT_NHWC the columns lie one after the other, each in the order (kernel row, kernel column, channel). In FMT_NCHW
-// the rows do, in the order (channel, kernel row, kernel column), and each channel is an image of its own.
+// the rows do, in the order (channel, kernel row, kernel column).
 #pragma once
 
 #include <cstdint>
@@ -19,8 +19,8 @@ struct PixelRows {
 
 void ruva_im2col_nhwc(const PaddedImages& images, int64_t image, const conv_param& param, const PixelRows& rows,
                       uint8_t* columns);
-void ruva_im2col_nchw(const PaddedImages& images, int64_t firstImage, int channels, const conv_param& param,
-                      const PixelRows& rows, uint8_t* columns);
+void ruva_im2col_nchw(const PaddedImages& images, int64_t image, const conv_param& param, const PixelRows& rows,
+                      uint8_t* columns);
 
 // An image of codes on which the kernels of neighbouring pixels overlap. What they add counts from the zero point.
 struct OverlapImage {

@@ -18,12 +18,17 @@ void addTap(const uint8_t* pixel, int zero, const int16_t* weights, int channels
     for (int i = 0; i < multiplier; ++i) sums[i] += (pixel[channel] - zero) * weights[i];
 }
 
+// The scale comes by value: a byte that is written might be part of it otherwise, which rules out vectors.
+void writeCodes(const int32_t* sums, int count, FixedPointScale scale, int zero, uint8_t* codes) {
+  for (int i = 0; i < count; ++i) codes[i] = saturateU8(scale(sums[i]) + zero);
+}
+
 }  // namespace
 
 void depthwise_u8(Threads threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, const int32_t* bias,
                   const FixedPointScale& scale, const conv_param& param) {
   const int zero = input.quant.zero_point;
-  const PaddedImages images(input.u8(FMT_NHWC), input.n, input.h, input.w, input.c, param, static_cast<uint8_t>(zero));
+  const PaddedImages images(input, FMT_NHWC, param);
   const uint8_t* const codes = weights.u8(FMT_CHWN);
   std::vector<int16_t> taps(static_cast<size_t>(weights.count()));
   std::transform(codes, codes + taps.size(), taps.begin(),
@@ -40,10 +45,9 @@ void depthwise_u8(Threads threads, _vtensor_& input, _vtensor_& output, _vtensor
         const int16_t* tap = taps.data();
         for (int ky = 0; ky < param.kernel_h; ++ky)
           for (int kx = 0; kx < param.kernel_w; ++kx, tap += output.c)
-            addTap(images.at(image, y + ky * param.dilation_h, x * param.stride_w + kx * param.dilation_w), zero, tap,
-                   input.c, output.c / input.c, sums.data());
-        for (int channel = 0; channel < output.c; ++channel)
-          pixel[channel] = saturateU8(scale(sums[static_cast<size_t>(channel)]) + output.next_quant.zero_point);
+            addTap(images.at(image, 0, y + ky * param.dilation_h, x * param.stride_w + kx * param.dilation_w), zero,
+                   tap, input.c, output.c / input.c, sums.data());
+        writeCodes(sums.data(), output.c, scale, output.next_quant.zero_point, pixel);
       }
     }
   });

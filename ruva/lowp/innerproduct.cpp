@@ -24,12 +24,26 @@ void addBias(tensor_format format, const _vtensor_& output, _vtensor_* bias, uin
   });
 }
 
+// The product for one image, whose weights are used once: gemmlowp would take longer to bring them into its own order.
+void multiplyOnce(const CodeProduct& product, const OffsetScale& scale) {
+  std::vector<int32_t> sums(static_cast<size_t>(product.channels));
+  const uint8_t* weights = product.weights;
+  for (int i = 0; i < product.depth; ++i, weights += product.channels) {
+    const int value = product.values[i] - product.valueZero;
+    if (value == 0) continue;
+    for (int channel = 0; channel < product.channels; ++channel)
+      sums[static_cast<size_t>(channel)] += value * (weights[channel] - product.weightZero);
+  }
+  std::transform(sums.begin(), sums.end(), product.result, [&](int32_t sum) { return saturateU8(scale(sum)); });
+}
+
 }  // namespace
 
 Status lowp_ops_innerproduct(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
                              _vtensor_* bias) {
   const int depth = input.c * input.h * input.w;
-  if (weights.count() != int64_t{depth} * output.c || output.count() != int64_t{input.n} * output.c)
+  if (weights.count() != int64_t{depth} * output.c || output.count() != int64_t{input.n} * output.c ||
+      (bias && bias->count() != output.c))
     return Cause::kInvalid;
   OffsetScale scale;
   KELO_RETURN_IF_ERROR(scaleOf(input, output, weights, scale));
@@ -41,7 +55,10 @@ Status lowp_ops_innerproduct(const OpsContext& context, _vtensor_& input, _vtens
   product.valueStride = depth;
   product.result = output.new_u8(context.format);
   product.resultStride = output.c;
-  multiply(product, FMT_NHWC, scale);  // what belongs to an image lies together in either order
+  if (input.n == 1)
+    multiplyOnce(product, scale);
+  else
+    multiply(product, FMT_NHWC, scale);  // what belongs to an image lies together in either order
   addBias(context.format, output, bias, product.result);
   return {};
 }
@@ -50,12 +67,13 @@ Status lowp_ops_innerproduct(const OpsContext& context, _vtensor_& input, _vtens
 Status lowp_ops_deconv(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
                        _vtensor_* bias, const conv_param& param) {
   if (weights.n != input.c || weights.c * param.group != output.c || input.c % param.group != 0 ||
-      weights.h != param.kernel_h || weights.w != param.kernel_w || output.n != input.n)
+      weights.h != param.kernel_h || weights.w != param.kernel_w || output.n != input.n ||
+      (bias && bias->count() != output.c))
     return Cause::kInvalid;
   OffsetScale scale;
   KELO_RETURN_IF_ERROR(scaleOf(input, output, weights, scale));
   const tensor_format format = context.format;
-  const bool planes = format == FMT_NCHW;
+  const bool nchw = format == FMT_NCHW;
   const uint8_t* const in = input.u8(format);
   const uint8_t* const weightCodes = weights.u8(format);
   uint8_t* const out = output.new_u8(format);
@@ -68,15 +86,15 @@ Status lowp_ops_deconv(const OpsContext& context, _vtensor_& input, _vtensor_& o
     std::vector<uint8_t> columns(static_cast<size_t>(product.channels) * static_cast<size_t>(pixels));
     product.weights = weightCodes + group * product.depth * product.channels;
     product.weightZero = weights.quant.zero_point;
-    product.values = in + image * input.c * pixels + group * product.depth * (planes ? pixels : 1);
+    product.values = in + image * input.c * pixels + group * product.depth * (nchw ? pixels : 1);
     product.valueZero = input.quant.zero_point;
-    product.valueStride = planes ? pixels : input.c;
+    product.valueStride = nchw ? pixels : input.c;
     product.result = columns.data();
-    product.resultStride = planes ? pixels : product.channels;
+    product.resultStride = nchw ? pixels : product.channels;
     multiply(product, format, scale);
-    uint8_t* const first = out + image * output.c * outPixels + group * weights.c * (planes ? outPixels : 1);
+    uint8_t* const first = out + image * output.c * outPixels + group * weights.c * (nchw ? outPixels : 1);
     const OverlapImage overlap = {first, weights.c, output.h, output.w, zero, output.c};
-    (planes ? ruva_col2im_nchw : ruva_col2im_nhwc)(columns.data(), input.h, input.w, param, overlap);
+    (nchw ? ruva_col2im_nchw : ruva_col2im_nhwc)(columns.data(), input.h, input.w, param, overlap);
   });
   addBias(format, output, bias, out);
   return {};

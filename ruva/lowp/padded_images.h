@@ -9,29 +9,37 @@
 
 namespace kelo {
 
-struct PaddedImages {
-  std::vector<uint8_t> copy;  // empty where nothing is padded
-  const uint8_t* codes;
-  int height, width, channels;
-
-  // Rows of pixels of `channels` codes. Padding takes the code that counts as 0.
-  PaddedImages(const uint8_t* input, int64_t images, int h, int w, int channels, const conv_param& param, uint8_t zero)
-      : codes(input),
-        height(h + param.pad_top + param.pad_bottom),
-        width(w + param.pad_left + param.pad_right),
-        channels(channels) {
-    if (height == h && width == w) return;
-    copy.assign(static_cast<size_t>(images * height * width * channels), zero);
-    codes = copy.data();
-    for (int64_t image = 0; image < images; ++image) {
-      for (int y = 0; y < h; ++y) {
-        const int64_t out = (image * height + y + param.pad_top) * width + param.pad_left;
-        std::copy_n(input + (image * h + y) * w * channels, int64_t{w} * channels, copy.data() + out * channels);
+// In FMT_NCHW each channel is a plane of its own; in FMT_NHWC one plane holds all channels of its pixels.
+class PaddedImages {
+ public:
+  PaddedImages(_vtensor_& input, tensor_format format, const conv_param& param)
+      : planes(format == FMT_NCHW ? input.c : 1),
+        height(input.h + param.pad_top + param.pad_bottom),
+        width(input.w + param.pad_left + param.pad_right),
+        channels(format == FMT_NCHW ? 1 : input.c),
+        codes_(input.u8(format)) {
+    if (height == input.h && width == input.w) return;
+    padded_.assign(static_cast<size_t>(int64_t{input.n} * planes * height * width * channels),
+                   static_cast<uint8_t>(input.quant.zero_point));
+    const int64_t rowCodes = int64_t{input.w} * channels;
+    for (int64_t plane = 0; plane < int64_t{input.n} * planes; ++plane) {
+      for (int y = 0; y < input.h; ++y) {
+        const int64_t out = ((plane * height + y + param.pad_top) * width + param.pad_left) * channels;
+        std::copy_n(codes_ + (plane * input.h + y) * rowCodes, rowCodes, padded_.data() + out);
       }
     }
+    codes_ = padded_.data();
   }
 
-  const uint8_t* at(int64_t image, int y, int x) const { return codes + ((image * height + y) * width + x) * channels; }
+  const uint8_t* at(int64_t image, int plane, int y, int x) const {
+    return codes_ + (((image * planes + plane) * height + y) * width + x) * channels;
+  }
+
+  const int planes, height, width, channels;
+
+ private:
+  const uint8_t* codes_;
+  std::vector<uint8_t> padded_;  // empty where there is no padding
 };
 
 }  // namespace kelo

@@ -23,7 +23,7 @@ void takeLarger(const uint8_t* codes, int64_t count, uint8_t* largest) {
 struct Pooling {
   const pool_param& param;
   int h, w, channels;  // of an input image
-  int outHeight, outWidth;
+  int outWidth;
 
   // First down the columns over the whole width, then along the row.
   void poolRow(const uint8_t* image, int y, uint8_t* columns, uint8_t* out) const {
@@ -58,6 +58,7 @@ struct Pooling {
 
 Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_* index,
                              const pool_param& param) {
+  if (output.n != input.n || output.c != input.c) return Cause::kInvalid;
   CodeScale plan;
   const bool sameScale = input.quant == output.next_quant;
   if (!sameScale) KELO_RETURN_IF_ERROR(ruva_requant_params(input.quant, output.next_quant, plan));
@@ -65,7 +66,7 @@ Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtens
 
   const tensor_format format = context.format;
   const int planes = format == FMT_NCHW ? input.c : 1;
-  const Pooling pooling = {param, input.h, input.w, input.c / planes, output.h, output.w};
+  const Pooling pooling = {param, input.h, input.w, input.c / planes, output.w};
   const uint8_t* const in = input.u8(format);
   uint8_t* const out = output.new_u8(format);
   int32_t* indices = nullptr;
@@ -90,6 +91,7 @@ Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtens
 
 // Puts each code back to where it was the largest, and the zero point everywhere else.
 Status common_ops_unpooling(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& index) {
+  if (!sameShape(index, input) || output.n != input.n || output.c != input.c) return Cause::kInvalid;
   const tensor_format format = context.format;
   const int planes = format == FMT_NCHW ? input.c : 1, channels = input.c / planes;
   const uint8_t* codes = input.u8(format);

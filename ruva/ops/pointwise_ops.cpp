@@ -9,6 +9,7 @@
 namespace kelo {
 
 Status common_ops_data(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale) {
+  if (!sameShape(output, input) || mean.count() != input.c) return Cause::kInvalid;
   const quant_param from = input.quant, to = output.next_quant;
   const float* const means = mean.f32(FMT_NCHW);
   std::vector<CodeMap> maps;
@@ -28,9 +29,9 @@ Status common_ops_data(const OpsContext& context, _vtensor_& input, _vtensor_& o
 }
 
 Status common_ops_relu(const OpsContext&, _vtensor_& input, _vtensor_& output) {
+  if (!sameShape(output, input)) return Cause::kInvalid;
   const quant_param from = input.quant, to = output.next_quant;
-  // Codes that can't be negative stay as they are, and so does the scale when only that differs: networks are made with
-  // this in mind.
+  // Networks are made for this: codes pass unscaled where none is negative, and where only the scales differ.
   CodeScale plan = {1};
   if (from.zero_point != 0 && from.zero_point != to.zero_point)
     KELO_RETURN_IF_ERROR(ruva_requant_params(from, to, plan));
@@ -41,6 +42,7 @@ Status common_ops_relu(const OpsContext&, _vtensor_& input, _vtensor_& output) {
 }
 
 Status common_ops_softmax(const OpsContext&, _vtensor_& input, _vtensor_& output) {
+  if (!sameShape(output, input)) return Cause::kInvalid;
   const uint8_t* const in = input.u8(input.format());
   std::copy_n(in, input.count(), output.new_u8(input.format()));
   output.next_quant = input.quant;
