@@ -4,9 +4,9 @@
 #include <atomic>
 #include <chrono>
 
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/threads/probe_section.h"
 #include "imagelib/warp/rotate.h"
-#include "kelo/color.h"
 
 using namespace kelo;
 
@@ -25,7 +25,7 @@ Status turned(const VImage& source, RotateType turn, OwnedImage& target) {
 
 Status converted(const VImage& source, uint32_t format, OwnedImage& target) {
   const Status status = target.create(nullptr, source.i32Width, source.i32Height, format);
-  return status.ok() ? statusOf(VImgFmtTransfer(&source, target.get())) : status;
+  return status.ok() ? convertImage(source, *target) : status;
 }
 
 // Runs in place of the waiting thread when the phone has no thread left.

@@ -1,6 +1,6 @@
 #include "engines/ai_skin/retouched_face.h"
 
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 
@@ -8,7 +8,7 @@ Status makeFacePicture(void* pool, const VImage& frame, const VRECT& rect, int w
   VImage source = imagePart(frame, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
   const auto resize = [&](int toWidth, int toHeight, OwnedImage& target) {
     const Status status = target.create(pool, toWidth, toHeight, kPixelNV21);
-    return status.ok() ? statusOf(VImgResize(pool, &source, target.get(), kResizeBilinear)) : status;
+    return status.ok() ? resizeImage(source, *target, kResizeBilinear) : status;
   };
   // Bilinear samples lie two pixels wide. Pores between them would be missed, and come back as noise.
   OwnedImage half, quarter;

@@ -1,10 +1,10 @@
+#include "imagelib/base/image.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/memory_pool.h"
 #include "imagelib/base/plane.h"
 #include "kelo/image.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr int64_t kSlack = 128;  // vector code may read this far past the last row of an 8-bit block
@@ -14,8 +14,8 @@ constexpr int64_t paddedPitch(int64_t width) { return (width + 3) / 4 * 4; }
 // A record that already holds data is refused, so that a buffer can't be lost by creating twice; the caller's pointer
 // is cleared all the same, as callers rely on.
 template <class Block>
-Status createBlock(void* pool, Block* block, auto Block::*data, int64_t width, int64_t height, int64_t pitch,
-                   int64_t elementBytes, int64_t slack, const char* tag) {
+Status create(void* pool, Block* block, auto Block::*data, int64_t width, int64_t height, int64_t pitch,
+              int64_t elementBytes, int64_t slack, const char* tag) {
   if (!block) return Cause::kMissing;
   const bool taken = block->*data != nullptr;
   block->i32Pitch = static_cast<int32_t>(pitch);
@@ -52,28 +52,40 @@ Status copyVar(const VVAR* source, const VVAR* destination) {
 
 }  // namespace
 
+Status createBlock(void* pool, VBLK* block, int64_t width, int64_t height) {
+  return create(pool, block, &VBLK::pu8Data, width, height, paddedPitch(width), 1, kSlack, "VBlkCreate");
+}
+
+Status createFloatBlock(void* pool, VVAR* block, int64_t width, int64_t height) {
+  return create(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_f32");
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
 int64_t VBlkCreate(void* pool, VBLK* block, int64_t width, int64_t height) {
-  return resultOf(createBlock(pool, block, &VBLK::pu8Data, width, height, paddedPitch(width), 1, kSlack, "VBlkCreate"));
+  return resultOf(createBlock(pool, block, width, height));
 }
 
 int64_t VBlkCreateWithStride(void* pool, VBLK* block, int32_t width, int32_t height, int32_t pitch) {
-  return resultOf(createBlock(pool, block, &VBLK::pu8Data, width, height, pitch, 1, 0, "VBlkCreateWithStride"));
+  return resultOf(create(pool, block, &VBLK::pu8Data, width, height, pitch, 1, 0, "VBlkCreateWithStride"));
 }
 
 int64_t VBlkCreate_i16(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 2, 0, "VBlkCreate_i16"));
+  return resultOf(create(pool, block, &VVAR::pData, width, height, paddedPitch(width), 2, 0, "VBlkCreate_i16"));
 }
 
 int64_t VBlkCreate_i32(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_i32"));
+  return resultOf(create(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_i32"));
 }
 
 int64_t VBlkCreate_f32(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VBlkCreate_f32"));
+  return resultOf(createFloatBlock(pool, block, width, height));
 }
 
 int64_t VVarCreate(void* pool, VVAR* block, int64_t width, int64_t height) {
-  return resultOf(createBlock(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VVarCreate"));
+  return resultOf(create(pool, block, &VVAR::pData, width, height, paddedPitch(width), 4, 0, "VVarCreate"));
 }
 
 int64_t VBlkRelease(void* pool, VBLK* block) { return resultOf(releaseBlock(pool, block, &VBLK::pu8Data)); }

@@ -1,13 +1,13 @@
+#include "imagelib/base/image.h"
+
 #include <algorithm>
-#include <cstring>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/memory_pool.h"
 #include "imagelib/base/plane.h"
 #include "kelo/image.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 // Vector code may read this far past the last row.
@@ -37,26 +37,45 @@ VImage view(const VImage& image, int x, int y, int width, int height) {
 
 }  // namespace
 
-int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int64_t code) {
+Status createImage(void* pool, VImage* image, int64_t width, int64_t height, int64_t code) {
   *image = {};
-  if (width < 1 || height < 1 || width > INT32_MAX || height > INT32_MAX) return kNullArgument;
+  if (width < 1 || height < 1 || width > INT32_MAX || height > INT32_MAX) return Cause::kMissing;
   image->u32PixelArrayFormat = static_cast<uint32_t>(code);
   image->i32Width = static_cast<int32_t>(width);
   image->i32Height = static_cast<int32_t>(height);
 
   const PixelFormat& format = pixelFormat(image->u32PixelArrayFormat);
-  if (!hasLayout(format)) return kOk;
+  if (!hasLayout(format)) return {};
   const bool paired = format.planes == 2;
-  if (paired && (width % 2 || height % 2)) return kNullArgument;
+  if (paired && (width % 2 || height % 2)) return Cause::kMissing;
 
   for (int i = 0; i < format.planes; ++i) {
     const int64_t pitch = createdPitch(format, i, width);
     const int64_t bytes = createdBytes(format, i, pitch, height);
     image->pi32Pitch[i] = static_cast<int32_t>(std::min<int64_t>(pitch, INT32_MAX));
     image->ppu8Plane[i] = static_cast<uint8_t*>(poolAlloc(pool, bytes, "VImgCreate"));
-    if (!image->ppu8Plane[i]) return resultOf(imageLog.allocationFailure(bytes));
+    if (!image->ppu8Plane[i]) return imageLog.allocationFailure(bytes);
   }
-  return kOk;
+  return {};
+}
+
+Status copyPixels(const VImage& source, const VImage& target) {
+  if (source.i32Width != target.i32Width || source.i32Height != target.i32Height) return Cause::kInvalid;
+  if (source.u32PixelArrayFormat != target.u32PixelArrayFormat) return Cause::kUnsupported;
+  if (source.ppu8Plane[0] == target.ppu8Plane[0]) return {};
+
+  const PixelFormat& format = pixelFormat(source.u32PixelArrayFormat);
+  if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return Cause::kUnsupported;
+  copyPlanes(source, target);
+  return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int64_t format) {
+  return resultOf(createImage(pool, image, width, height, format));
 }
 
 int64_t VImgRelease(void* pool, VImage* image) {
@@ -67,16 +86,7 @@ int64_t VImgRelease(void* pool, VImage* image) {
   return kOk;
 }
 
-int64_t VImgCpy(const VImage* source, VImage* destination) {
-  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height) return kInvalidValue;
-  if (source->u32PixelArrayFormat != destination->u32PixelArrayFormat) return kFormatMismatch;
-  if (source->ppu8Plane[0] == destination->ppu8Plane[0]) return kOk;
-
-  const PixelFormat& format = pixelFormat(source->u32PixelArrayFormat);
-  if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return kFormatMismatch;
-  copyPlanes(*source, *destination);
-  return kOk;
-}
+int64_t VImgCpy(const VImage* source, VImage* destination) { return resultOf(copyPixels(*source, *destination)); }
 
 int64_t VImgSet(VImage* image, int32_t value) {
   switch (image->u32PixelArrayFormat) {

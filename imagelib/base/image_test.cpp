@@ -120,7 +120,7 @@ TEST(Block, emptyEightBitBlocksHaveABufferAndWideOnesDont) {
   OwnedBlock bytes;
   EXPECT_TRUE(bytes.create(nullptr, 0, 5).ok());
   EXPECT_NE(bytes->pu8Data, nullptr);
-  OwnedBlockS32 words;
+  OwnedBlockF32 words;
   EXPECT_EQ(words.create(nullptr, 0, 5), Cause::kNoMemory);
 }
 

@@ -4,14 +4,14 @@
 #include <cstdint>
 #include <utility>
 
+#include "imagelib/base/image.h"
 #include "imagelib/base/memory_pool.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
-#include "kelo/image.h"
 
 namespace kelo {
 
-// A record made by one of the create functions, released with the pool that it came from.
+// A record with its memory, released with the pool that it came from.
 template <class Record, auto kCreate, auto kRelease>
 class Owned {
  public:
@@ -29,7 +29,7 @@ class Owned {
   Status create(void* pool, Size... size) {
     release();
     pool_ = pool;
-    const Status status = statusOf(kCreate(pool, &record_, size...));
+    const Status status = kCreate(pool, &record_, size...);
     if (!status.ok()) release();
     return status;
   }
@@ -55,11 +55,9 @@ class Owned {
   Record record_ = {};
 };
 
-using OwnedImage = Owned<VImage, VImgCreate, VImgRelease>;
-using OwnedBlock = Owned<VBLK, VBlkCreate, VBlkRelease>;
-using OwnedBlockS16 = Owned<VVAR, VBlkCreate_i16, VVarRelease>;
-using OwnedBlockS32 = Owned<VVAR, VBlkCreate_i32, VVarRelease>;
-using OwnedBlockF32 = Owned<VVAR, VBlkCreate_f32, VVarRelease>;
+using OwnedImage = Owned<VImage, createImage, VImgRelease>;
+using OwnedBlock = Owned<VBLK, createBlock, VBlkRelease>;
+using OwnedBlockF32 = Owned<VVAR, createFloatBlock, VVarRelease>;
 
 // An uninitialised array of pool memory; false when there is none left.
 template <class T>

@@ -1,16 +1,13 @@
-#include "imagelib/base/plane.h"
+#include "imagelib/blend/block_merge.h"
+
 #include "imagelib/base/result.h"
 #include "kelo/blend.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
-bool sameSize(const VBLK& a, const VBLK& b) { return a.i32Width == b.i32Width && a.i32Height == b.i32Height; }
-
-// The mask covers the whole plane, whatever its size.
-void mixThroughMask(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, const VRECT& part,
-                    const Plane& out) {
+void mergePart(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, const VRECT& part,
+               const Plane& out) {
   const int64_t stepX = (int64_t{mask.width} << 16) / out.width, stepY = (int64_t{mask.height} << 16) / out.height;
   for (int y = part.top; y < part.bottom; ++y) {
     const uint8_t* shares = mask.row(static_cast<int>(y * stepY >> 16));
@@ -20,6 +17,20 @@ void mixThroughMask(const ConstPlane& below, const ConstPlane& above, const Cons
     }
   }
 }
+
+}  // namespace
+
+void mergeThroughMask(ConstPlane below, ConstPlane above, ConstPlane mask, Plane out) {
+  if (out.width > 0) mergePart(below, above, mask, {0, 0, out.width, out.height}, out);
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+bool sameSize(const VBLK& a, const VBLK& b) { return a.i32Width == b.i32Width && a.i32Height == b.i32Height; }
 
 }  // namespace
 
@@ -41,7 +52,7 @@ int64_t VMergeBlkByMaskEx(const VBLK* base, const VBLK* overlay, VBLK* destinati
     return kOk;
   }
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
-  mixThroughMask(plane(*base), plane(*overlay), plane(*mask), part, plane(*destination));
+  mergePart(plane(*base), plane(*overlay), plane(*mask), part, plane(*destination));
   return kOk;
 }
 

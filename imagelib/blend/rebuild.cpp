@@ -5,7 +5,7 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -85,7 +85,7 @@ Status rebuildAnyFactor(void* pool, Threads threads, const VImage& source, const
   OwnedImage enlarged[2];
   for (int i = 0; i < 2; ++i) {
     Status status = enlarged[i].create(pool, source.i32Width, rows, kPixelNV21);
-    if (status.ok()) status = statusOf(VImgResize(pool, i ? &after : &before, enlarged[i].get(), mode));
+    if (status.ok()) status = resizeImage(i ? after : before, *enlarged[i], mode);
     if (!status.ok()) return imageLog.failure(kName, status);
   }
   for (int i = 0; i < 2; ++i) {

@@ -8,7 +8,7 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/blend/blend_modes.h"
 #include "imagelib/blend/rebuild.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -108,7 +108,7 @@ Status mergeReduced(void* pool, Threads threads, const VImage& source, const VIm
   if (status.ok()) status = after.create(pool, lowWidth, bottom - top, kPixelNV21);
   KELO_RETURN_IF_ERROR(status);
   const VImage reduced = rowsOf(source, top * factor, std::min(bottom * factor, source.i32Height));
-  status = statusOf(VImgResize(pool, &reduced, before.get(), kResizeBilinear));
+  status = resizeImage(reduced, *before, kResizeBilinear);
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
 
@@ -139,10 +139,7 @@ Status mergeRegion(void* pool, Threads threads, const VImage& source, const VIma
     status =
         fitted.create(pool, width / merge.factor / 2 * 2, height / merge.factor / 2 * 2, templ.u32PixelArrayFormat);
     if (status.ok())
-      status =
-          statusOf(VImgResize_Bilinear_NEON(cover.ppu8Plane[0], cover.pi32Pitch[0], cover.i32Width, cover.i32Height,
-                                            fitted->ppu8Plane[0], fitted->pi32Pitch[0], fitted->i32Width,
-                                            fitted->i32Height, pixelFormat(templ.u32PixelArrayFormat).pixelBits / 8));
+      status = resizePixels(plane(cover), plane(*fitted), pixelFormat(templ.u32PixelArrayFormat).pixelBits / 8);
   }
   if (status.ok())
     status = mergeReduced(pool, threads, source, isFiner ? *fitted : cover, merge, destination, rows, meanColor);

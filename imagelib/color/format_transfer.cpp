@@ -1,6 +1,9 @@
+#include "imagelib/color/format_transfer.h"
+
 #include <algorithm>
 #include <iterator>
 
+#include "imagelib/base/image.h"
 #include "imagelib/base/interleave.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/plane.h"
@@ -9,8 +12,7 @@
 #include "imagelib/color/yuv420.h"
 #include "kelo/color.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 // Destination byte i of each pixel is source byte kBytes[i]; byte 3 is opaque where the source has none.
@@ -156,17 +158,28 @@ bool hasPlanes(const VImage& image) {
 
 }  // namespace
 
-int64_t VImgFmtTransfer(const VImage* source, VImage* destination) {
-  if (!source || !destination) return kNullArgument;
-  if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height) return kInvalidValue;
-  if (source->u32PixelArrayFormat == destination->u32PixelArrayFormat) return VImgCpy(source, destination);
+Status convertImage(const VImage& source, const VImage& target) {
+  if (source.i32Width != target.i32Width || source.i32Height != target.i32Height) return Cause::kInvalid;
+  if (source.u32PixelArrayFormat == target.u32PixelArrayFormat) return copyPixels(source, target);
 
   const Conversion* found = std::find_if(std::begin(kConversions), std::end(kConversions), [&](const Conversion& c) {
-    return c.from == source->u32PixelArrayFormat && c.to == destination->u32PixelArrayFormat;
+    return c.from == source.u32PixelArrayFormat && c.to == target.u32PixelArrayFormat;
   });
-  if (found != std::end(kConversions) && hasPlanes(*source) && hasPlanes(*destination))
-    found->convert(*source, *destination);
-  else  // Callers count on 0 here, and go on with the destination as it was.
-    imageLog.failure("VImgFmtTransfer", Cause::kUnsupported);
+  if (found == std::end(kConversions) || !hasPlanes(source) || !hasPlanes(target)) return Cause::kUnsupported;
+  found->convert(source, target);
+  return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t VImgFmtTransfer(const VImage* source, VImage* destination) {
+  if (!source || !destination) return kNullArgument;
+  const Status status = convertImage(*source, *destination);
+  const bool sameFormat = source->u32PixelArrayFormat == destination->u32PixelArrayFormat;
+  if (status != Cause::kUnsupported || sameFormat) return resultOf(status);
+  // Callers count on 0 here, and go on with the destination as it was.
+  imageLog.failure("VImgFmtTransfer", status);
   return kOk;
 }

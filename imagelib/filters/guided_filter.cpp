@@ -9,8 +9,8 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_sums.h"
 #include "imagelib/filters/enlarged_rows.h"
+#include "imagelib/resize/resize.h"
 #include "kelo/filters.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -127,7 +127,7 @@ Status filterBySelf(Threads threads, const ConstPlane& source, const Plane& outp
   } else {
     const VImage from = grayImage(source);
     VImage to = grayImage(reduced.plane());
-    KELO_RETURN_IF_ERROR(cvStatusOf(ozkResizeFix(&from, &to, kFixBilinear)));
+    KELO_RETURN_IF_ERROR(resizeFixed(from, to, kFixBilinear));
   }
 
   const float count = setup.count(), share = 1 / count, offsetShare = 1 / (256 * count);

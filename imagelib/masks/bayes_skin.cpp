@@ -1,3 +1,5 @@
+#include "imagelib/masks/bayes_skin.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -5,13 +7,12 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
-#include "kelo/color.h"
+#include "imagelib/resize/resize.h"
 #include "kelo/masks.h"
-#include "kelo/resize.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 constexpr int kLumaLevels = 16, kChromaLevels = 128;
@@ -58,48 +59,54 @@ void lookUpRow(const uint8_t* luma, const uint8_t* u, const uint8_t* v, int step
 }
 
 // Fills the mask from an NV21 or YV12 image that covers it up to an odd last row and column, which stay as they are.
-void lookUp(const VImage& image, const VBLK& mask) {
+void lookUp(const VImage& image, Plane mask) {
   const bool planar = image.u32PixelArrayFormat == kPixelYV12;
   for (int y = 0; y < (image.i32Height & ~1); ++y) {
     const uint8_t* v = plane(image, 1).row(y / 2);
     const uint8_t* u = planar ? plane(image, 2).row(y / 2) : v + 1;
-    lookUpRow(plane(image).row(y), u, v, planar ? 1 : 2, plane(mask).row(y), image.i32Width / 2);
+    lookUpRow(plane(image).row(y), u, v, planar ? 1 : 2, mask.row(y), image.i32Width / 2);
   }
 }
 
 bool isYuv420(uint32_t format) { return format == kPixelNV21 || format == kPixelYV12; }
 
 // An image at the size of a mask: the image itself, or a copy in `memory`.
-Status fitToMask(void* pool, const VImage& image, const VBLK& mask, OwnedImage& memory, VImage& fitted) {
+Status fitToMask(void* pool, const VImage& image, ConstPlane mask, OwnedImage& memory, VImage& fitted) {
   fitted = image;
-  if (image.i32Width == mask.i32Width && image.i32Height == mask.i32Height) return {};
-  Status status = memory.create(pool, mask.i32Width, mask.i32Height, image.u32PixelArrayFormat);
-  if (status.ok()) status = statusOf(VImgResize(pool, &image, memory.get(), kResizeNearest));
+  if (image.i32Width == mask.width && image.i32Height == mask.height) return {};
+  KELO_RETURN_IF_ERROR(memory.create(pool, mask.width, mask.height, image.u32PixelArrayFormat));
   fitted = *memory;
-  return status;
+  return resizeImage(image, fitted, kResizeNearest);
 }
 
-Status makeSkinMask(void* pool, const VImage* image, const VBLK* mask, bool convert) {
-  if (!image || !mask || !mask->pu8Data) return Cause::kMissing;
-  fillPlane(plane(*mask), 0);
-  const uint32_t format = image->u32PixelArrayFormat;
-  if (!(convert ? turnsIntoNv21(format) : isYuv420(format))) return Cause::kUnsupported;
-  if (!hasPixels(*image)) return Cause::kMissing;
+}  // namespace
+
+Status findSkinByColour(void* pool, const VImage& image, Plane mask) {
+  fillPlane(mask, 0);
+  if (!turnsIntoNv21(image.u32PixelArrayFormat)) return Cause::kUnsupported;
+  if (!hasPixels(image)) return Cause::kMissing;
 
   OwnedImage resized, converted;
   VImage fitted;
-  Status status = fitToMask(pool, *image, *mask, resized, fitted);
-  KELO_RETURN_IF_ERROR(status);
-  if (!isYuv420(format)) {
-    fitted.i32Width &= ~1;
-    fitted.i32Height &= ~1;
-    status = converted.create(pool, fitted.i32Width, fitted.i32Height, kPixelNV21);
-    if (status.ok()) status = statusOf(VImgFmtTransfer(&fitted, converted.get()));
-    KELO_RETURN_IF_ERROR(status);
+  KELO_RETURN_IF_ERROR(fitToMask(pool, image, mask, resized, fitted));
+  if (!isYuv420(image.u32PixelArrayFormat)) {
+    fitted = evenPart(fitted);
+    KELO_RETURN_IF_ERROR(converted.create(pool, fitted.i32Width, fitted.i32Height, kPixelNV21));
+    KELO_RETURN_IF_ERROR(convertImage(fitted, *converted));
     fitted = *converted;
   }
-  lookUp(fitted, *mask);
+  lookUp(fitted, mask);
   return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
+namespace {
+
+Status findSkin(void* pool, const VImage* image, const VBLK* mask) {
+  return image && mask && mask->pu8Data ? findSkinByColour(pool, *image, plane(*mask)) : Cause::kMissing;
 }
 
 // Skin-weighted sums of the three bytes of a pixel.
@@ -135,7 +142,7 @@ void addFace(void* pool, const VImage& rgb, const VRECT& face, SkinSums& sums) {
       imagePart(rgb, static_cast<int>(left), static_cast<int>(top), static_cast<int>(width), static_cast<int>(height));
   OwnedBlock mask;
   if (!mask.create(pool, width, height).ok()) return;
-  if (const Status status = statusOf(VSkinMask_Bayes_RGB(pool, &square, mask.get())); !status.ok())
+  if (const Status status = findSkinByColour(pool, square, plane(*mask)); !status.ok())
     imageLog.failure("VGetAverSkinRGBByFaceRect", status);
   else
     sums.addDisc(square, *mask, centreX - left, centreY - top, radius);
@@ -150,11 +157,12 @@ int64_t VGetDefLUT(VLUTDESC* description) {
 }
 
 int64_t VSkinMask_Bayes_YUV(void* pool, const VImage* image, VBLK* mask) {
-  return imageLog.answer("VSkinMask_Bayes_YUV", makeSkinMask(pool, image, mask, false));
+  const bool isServed = !image || isYuv420(image->u32PixelArrayFormat);
+  return imageLog.answer("VSkinMask_Bayes_YUV", isServed ? findSkin(pool, image, mask) : Cause::kUnsupported);
 }
 
 int64_t VSkinMask_Bayes_RGB(void* pool, const VImage* image, VBLK* mask) {
-  return imageLog.answer("VSkinMask_Bayes_RGB", makeSkinMask(pool, image, mask, true));
+  return imageLog.answer("VSkinMask_Bayes_RGB", findSkin(pool, image, mask));
 }
 
 int64_t VGetAverSkinRGBByFaceRect(void* pool, const VImage* rgb, const VFACERECTS* faces, uint32_t* color) {

@@ -1,12 +1,13 @@
 #include <algorithm>
 
 #include "imagelib/base/owned.h"
+#include "imagelib/base/saturate.h"
 #include "imagelib/base/summed_area.h"
+#include "imagelib/masks/dilate.h"
 #include "kelo/color.h"
 #include "kelo/masks.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 void keepLarger(const uint8_t* __restrict source, uint8_t* __restrict largest, int count) {
@@ -23,6 +24,26 @@ void dilateRow(const uint8_t* source, uint8_t* target, int width, int radius) {
 }
 
 }  // namespace
+
+Status dilate(void* pool, ConstPlane source, Plane target, int radius) {
+  const int width = source.width, height = source.height;
+  if (width < 1 || height < 1) return {};
+  OwnedBlock memory;
+  KELO_RETURN_IF_ERROR(memory.create(pool, width, height));
+  const Plane rows = plane(*memory);
+  const int aside = std::min(radius, width - 1), above = std::min(radius, height - 1);
+  for (int y = 0; y < height; ++y) dilateRow(source.row(y), rows.row(y), width, aside);
+  for (int y = 0; y < height; ++y) {
+    std::copy_n(rows.row(y), width, target.row(y));
+    const int end = std::min(y + above + 1, height);
+    for (int near = std::max(y - above, 0); near < end; ++near) keepLarger(rows.row(near), target.row(y), width);
+  }
+  return {};
+}
+
+}  // namespace kelo
+
+using namespace kelo;
 
 int64_t VBlkExtractOneChanel(const VImage* image, VBLK* block, int64_t channel) {
   if (!image || !block || !image->ppu8Plane[0] || !block->pu8Data) return kNullArgument;
@@ -70,20 +91,5 @@ int64_t VBlkDilate(void* pool, const VBLK* source, VBLK* destination, int64_t ra
   if (!source || !destination || !source->pu8Data || !destination->pu8Data ||
       source->i32Width != destination->i32Width || source->i32Height != destination->i32Height || radius < 1)
     return kInvalidValue;
-  const ConstPlane in = plane(*source);
-  const Plane out = plane(*destination);
-  if (in.width < 1 || in.height < 1) return kOk;
-  OwnedBlock memory;
-  if (const Status status = memory.create(pool, in.width, in.height); !status.ok()) return resultOf(status);
-
-  const Plane rows = plane(*memory);
-  const int aside = static_cast<int>(std::min<int64_t>(radius, in.width - 1));
-  const int above = static_cast<int>(std::min<int64_t>(radius, in.height - 1));
-  for (int y = 0; y < in.height; ++y) dilateRow(in.row(y), rows.row(y), in.width, aside);
-  for (int y = 0; y < in.height; ++y) {
-    std::copy_n(rows.row(y), in.width, out.row(y));
-    const int end = std::min(y + above + 1, in.height);
-    for (int near = std::max(y - above, 0); near < end; ++near) keepLarger(rows.row(near), out.row(y), in.width);
-  }
-  return kOk;
+  return resultOf(dilate(pool, plane(*source), plane(*destination), saturate<int>(radius)));
 }

@@ -8,6 +8,7 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/masks/bayes_skin.h"
 #include "imagelib/outline/face_points.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/curve.h"
@@ -146,10 +147,6 @@ void multiply(ConstPlane weights, ConstPlane mask, Plane out) {
       out.row(y)[x] = static_cast<uint8_t>(static_cast<float>(weights.row(y)[x]) / 255 * mask.row(y)[x]);
 }
 
-Status findSkinByColour(void* pool, const VImage& image, OwnedBlock& mask) {
-  return statusOf(VSkinMask_Bayes_RGB(pool, &image, mask.get()));
-}
-
 }  // namespace
 
 Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int width, int height, VBLK& mask) {
@@ -164,7 +161,7 @@ Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int widt
     if (isEmpty(box) || findsFace(mask, box)) continue;
     if (!skin->pu8Data) {
       Status status = skin.create(pool, mask.i32Width, mask.i32Height);
-      if (status.ok()) status = findSkinByColour(pool, image, skin);
+      if (status.ok()) status = findSkinByColour(pool, image, plane(*skin));
       KELO_RETURN_IF_ERROR(status);
     }
     fillEmptySamples(mask, *skin, widened(box, kAround, mask));
@@ -200,7 +197,7 @@ Status fadeFromFaces(void* pool, const VImage& image, Faces faces, VBLK& mask) {
     faded = true;
   }
   if (!faded) return tooSmall;
-  if (!wellFound) KELO_RETURN_IF_ERROR(findSkinByColour(pool, image, work));
+  if (!wellFound) KELO_RETURN_IF_ERROR(findSkinByColour(pool, image, plane(*work)));
   multiply(plane(*cones), plane(wellFound ? mask : *work), plane(mask));
   return {};
 }
@@ -224,7 +221,8 @@ Status combine(void* pool, const VBLK* segMask, const VImage* image, const VOUTL
   if (outlines->iFacesNum < 1 || outlines->iOutlineNumOneFace < static_cast<int>(Contour().size()) ||
       image->i32Width < 1 || image->i32Height < 1 || segMask->i32Width < 1 || segMask->i32Height < 1)
     return Cause::kInvalid;
-  KELO_RETURN_IF_ERROR(statusOf(VBlkCopy(segMask, outMask)));
+  if (segMask->i32Width != outMask->i32Width || segMask->i32Height != outMask->i32Height) return Cause::kInvalid;
+  copyPlane<uint8_t>(plane(*segMask), plane(*outMask));
   if (!outlines->pptOutlines || !outlines->pOutConfidence) return Cause::kMissing;
   return fadeFromFaces(pool, *image, facesOf(outlines), *outMask);
 }

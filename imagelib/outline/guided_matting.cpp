@@ -4,8 +4,8 @@
 #include "imagelib/base/owned.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/outline/outline_record.h"
+#include "imagelib/resize/resize.h"
 #include "kelo/outline.h"
-#include "kelo/resize.h"
 #include "phone/ozk_cv.h"
 
 namespace kelo {
@@ -32,7 +32,7 @@ int filterRadius(const VImage& image, Faces faces) {
 
 Status resize(void* pool, const VBLK& source, int width, int height, OwnedBlock& target) {
   const Status status = target.create(pool, width, height);
-  return status.ok() ? statusOf(VBlkResize(pool, &source, target.get(), kResizeNearest)) : status;
+  return status.ok() ? resizeBlock(pool, plane(source), plane(*target), kResizeNearest) : status;
 }
 
 // The picture in the mask's size. One with a luma plane guides by that alone.
@@ -50,7 +50,7 @@ struct Guide {
     if (picture.i32Width == width && picture.i32Height == height) return {};
     const Status status = colour_.create(pool, width, height, picture.u32PixelArrayFormat);
     image = *colour_;
-    return status.ok() ? statusOf(VImgResize(pool, &picture, &image, kResizeNearest)) : status;
+    return status.ok() ? resizeImage(picture, image, kResizeNearest) : status;
   }
 
  private:

@@ -6,12 +6,12 @@
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/outline/upright_turn.h"
+#include "imagelib/resize/resize.h"
 #include "imagelib/warp/rotate.h"
-#include "kelo/color.h"
 #include "kelo/outline.h"
-#include "kelo/resize.h"
 #include "phone/hairskinseg.h"
 #include "phone/ozk_cv.h"
 
@@ -51,7 +51,7 @@ Status prepareInput(void* pool, const VImage& frame, RotateType turn, OwnedImage
   input = frame;
   if (frame.i32Width != kInputSize || frame.i32Height != kInputSize) {
     Status status = reduced.create(pool, kInputSize, kInputSize, kPixelNV21);
-    if (status.ok()) status = cvStatusOf(ozkResizeFix(&frame, reduced.get(), kFixBilinear));
+    if (status.ok()) status = resizeFixed(frame, *reduced, kFixBilinear);
     KELO_RETURN_IF_ERROR(status);
     input = *reduced;
   }
@@ -90,7 +90,7 @@ Status segment(void* pool, const VImage& input, OwnedBlock& mask) {
 
 // Turns the mask of the upright picture back and stretches it over the caller's.
 Status turnBack(void* pool, const VBLK& upright, RotateType turn, VBLK& mask) {
-  if (turn == kRotateNone) return statusOf(VBlkResize(pool, &upright, &mask, kResizeNearest));
+  if (turn == kRotateNone) return resizeBlock(pool, plane(upright), plane(mask), kResizeNearest);
   const bool lying = turn != kRotateFlipVertical;
   const int width = lying ? upright.i32Height : upright.i32Width, height = lying ? upright.i32Width : upright.i32Height;
   OwnedBlock turned;
@@ -99,7 +99,7 @@ Status turnBack(void* pool, const VBLK& upright, RotateType turn, VBLK& mask) {
                           : turn == kRotateAntiClockwise ? kRotateClockwise
                                                          : kRotateFlipVertical;
   turnPlane({}, plane(upright), plane(*turned), back, 1);
-  return statusOf(VBlkResize(pool, turned.get(), &mask, kResizeNearest));
+  return resizeBlock(pool, plane(*turned), plane(mask), kResizeNearest);
 }
 
 }  // namespace
@@ -108,11 +108,11 @@ Status findSkin(void* pool, const VImage& image, Faces faces, int angleDegrees, 
   VImage frame = image;
   OwnedImage converted;
   if (image.u32PixelArrayFormat != kPixelNV21) {
-    Status status = converted.create(pool, image.i32Width, image.i32Height, kPixelNV21);
+    KELO_RETURN_IF_ERROR(converted.create(pool, image.i32Width, image.i32Height, kPixelNV21));
     // A format without a conversion leaves the target as it is: grey, in which there is no skin.
-    if (status.ok()) status = statusOf(VImgSet(converted.get(), 128));
-    if (status.ok()) status = statusOf(VImgFmtTransfer(&image, converted.get()));
-    KELO_RETURN_IF_ERROR(status);
+    for (int i = 0; i < 2; ++i) fillPlane(plane(*converted, i), 128);
+    if (const Status status = convertImage(image, *converted); status != Cause::kUnsupported)
+      KELO_RETURN_IF_ERROR(status);
     frame = *converted;
   }
   RotateType turn = kRotateNone;

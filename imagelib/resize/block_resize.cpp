@@ -7,10 +7,9 @@
 #include "imagelib/base/summed_area.h"
 #include "imagelib/resize/exact_ratio.h"
 #include "imagelib/resize/nearest.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 // The samples that an area mean covers on one axis: about as many as the scale, on both sides of the position.
@@ -124,27 +123,34 @@ Status resizeBilinear(ConstPlane source, Plane target) {
 
 }  // namespace
 
-int64_t VBlkResize(void* pool, const VBLK* source, VBLK* target, uint32_t mode) {
-  constexpr int64_t kRatioTooSmall = 3;
-  const Plane from = plane(*source), to = plane(*target);
-  if (from.width < 1 || from.height < 1 || to.width < 1 || to.height < 1) return kInvalidValue;
+Status resizeBlock(void* pool, ConstPlane source, Plane target, uint32_t mode) {
+  if (source.width < 1 || source.height < 1 || target.width < 1 || target.height < 1) return Cause::kInvalid;
   switch (mode) {
     case kResizeNearest:
-      return resultOf(pickFromCorner<uint8_t>(from, to, {from, to}));
+      return pickFromCorner<uint8_t>(source, target, {source, target});
     case kResizeBilinear:
-      return _Resize_Bilinear_U8_neon(pool, source, target);
+      return resizeBilinear(source, target);
     case kResizeAreaMean:
-      return from.width / to.width < 2 ? kRatioTooSmall : resultOf(resizeByAreaMean(pool, from, to));
+      return source.width / target.width < 2 ? Cause::kUnsupported : resizeByAreaMean(pool, source, target);
     case kResizeMean3x3:
-      resizeByMean3x3(from, to);
-      return kOk;
+      resizeByMean3x3(source, target);
+      return {};
     default:
-      return kInvalidValue;
+      return Cause::kInvalid;
   }
 }
 
-int64_t _Resize_Bilinear_U8_neon(void*, const VBLK* source, VBLK* target) {
-  constexpr int64_t kNoLineMemory = 4;
-  const Status status = resizeBilinear(plane(*source), plane(*target));
-  return status == Cause::kNoMemory ? kNoLineMemory : resultOf(status);
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t VBlkResize(void* pool, const VBLK* source, VBLK* target, uint32_t mode) {
+  constexpr int64_t kRatioTooSmall = 3, kNoLineMemory = 4;
+  const Status status = resizeBlock(pool, plane(*source), plane(*target), mode);
+  if (status == Cause::kUnsupported) return kRatioTooSmall;
+  return mode == kResizeBilinear && status == Cause::kNoMemory ? kNoLineMemory : resultOf(status);
+}
+
+int64_t _Resize_Bilinear_U8_neon(void* pool, const VBLK* source, VBLK* target) {
+  return VBlkResize(pool, source, target, kResizeBilinear);
 }

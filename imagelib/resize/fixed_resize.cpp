@@ -3,12 +3,11 @@
 #include "imagelib/base/plane.h"
 #include "imagelib/resize/area_resize.h"
 #include "imagelib/resize/nv21_resize.h"
-#include "kelo/resize.h"
-
-using namespace kelo;
+#include "imagelib/resize/resize.h"
 
 uint8_t vresizeParallel = 0;
 
+namespace kelo {
 namespace {
 
 constexpr int kSmallestSide = 5;
@@ -57,7 +56,7 @@ bool isWholeNV21(const VImage& image) {
   return image.ppu8Plane[0] && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
 }
 
-Status resizeNV21(const VImage& source, const VImage& target) {
+Status resizeNV21Truncated(const VImage& source, const VImage& target) {
   if (!isWholeNV21(source) || !isWholeNV21(target)) return Cause::kInvalid;
   const Ratio ratio = exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height);
   if (ratio == Ratio::kQuarter) {
@@ -77,7 +76,11 @@ bool isGrayOrYuv(uint32_t format) { return format == kPixelGray || (format >= kP
 // The first plane of a gray or YUV image as a gray one.
 Plane luma(const VImage& image) { return {image.ppu8Plane[0], image.i32Width, image.i32Height, image.pi32Pitch[0]}; }
 
-Status resize(const VImage& source, const VImage& target, uint32_t mode) {
+}  // namespace
+
+Status resizeFixed(const VImage& source, const VImage& target, uint32_t mode) {
+  for (const VImage* image : {&source, &target})
+    if (image->i32Width < kSmallestSide || image->i32Height < kSmallestSide) return Cause::kInvalid;
   const uint32_t from = source.u32PixelArrayFormat, to = target.u32PixelArrayFormat;
   const bool sameSize = source.i32Width == target.i32Width && source.i32Height == target.i32Height;
   if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return Cause::kMissing;
@@ -89,7 +92,7 @@ Status resize(const VImage& source, const VImage& target, uint32_t mode) {
     if (from != kPixelGray || to != kPixelGray) return Cause::kUnsupported;
     return resizeArea(luma(source), luma(target));
   }
-  if (from == kPixelNV21 && to == kPixelNV21) return resizeNV21(source, target);
+  if (from == kPixelNV21 && to == kPixelNV21) return resizeNV21Truncated(source, target);
   if (isGrayOrYuv(from) && isGrayOrYuv(to) && (from == kPixelGray || to == kPixelGray))
     return resizeGray(luma(source), luma(target), mode);
   if (from != to && (from == kPixelGray || (isGrayOrYuv(from) && to != kPixelGray))) return Cause::kInvalid;
@@ -100,8 +103,7 @@ Status resize(const VImage& source, const VImage& target, uint32_t mode) {
   return Cause::kUnsupported;
 }
 
-// Both planes by their centres, rounded.
-Status resizeNV21Rounded(const VImage& source, const VImage& target) {
+Status resizeNV21(const VImage& source, const VImage& target) {
   if (!isWholeNV21(source) || !isWholeNV21(target)) return Cause::kInvalid;
   const ConstPlane luma = plane(source, 0), chroma = plane(source, 1);
   const Plane targetLuma = plane(target, 0), targetChroma = plane(target, 1);
@@ -116,16 +118,16 @@ Status resizeNV21Rounded(const VImage& source, const VImage& target) {
   return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, chroma, targetChroma, 0, targetChroma.height);
 }
 
-}  // namespace
+}  // namespace kelo
+
+using namespace kelo;
 
 int32_t ozkResizeFix(const ozkImage* source, ozkImage* target, uint32_t mode) {
   if (!source || !target) return kCvInvalid;
-  for (const ozkImage* image : {target, const_cast<ozkImage*>(source)})
-    if (image->i32Width < kSmallestSide || image->i32Height < kSmallestSide) return kCvInvalid;
   if (vresizeParallel) puts("please open _MULTI_THREADS_ macro,run ozkReisze single thread instead.");
-  return cvResultOf(resize(*source, *target, mode));
+  return cvResultOf(resizeFixed(*source, *target, mode));
 }
 
 int32_t ozkResizeNV21BilinearU8(const ozkImage* source, ozkImage* target) {
-  return source && target ? cvResultOf(resizeNV21Rounded(*source, *target)) : int32_t{kCvInvalid};
+  return source && target ? cvResultOf(resizeNV21(*source, *target)) : int32_t{kCvInvalid};
 }

@@ -3,11 +3,10 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/resize/nearest.h"
+#include "imagelib/resize/resize.h"
 #include "imagelib/resize/taps.h"
-#include "kelo/resize.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 Status resizeNearestNV21(const VImage& source, const VImage& target) {
@@ -44,10 +43,26 @@ Status resizeNearest(const VImage& source, const VImage& target) {
   }
 }
 
-// The first pixels of both planes lie on each other. Widths count pixels, pitches bytes.
-Status blendFromCorner(ConstPlane source, Plane target, int channels) {
-  const int samples = target.width * channels;
+Status resizeBilinear(const VImage& source, const VImage& target) {
+  switch (source.u32PixelArrayFormat) {
+    case kPixelBGR:
+    case kPixelRGB:
+    case kPixelBGRA:
+      return resizePixels(plane(source), plane(target), pixelFormat(source.u32PixelArrayFormat).pixelBits / 8);
+    case kPixelNV21:
+      return resizeNV21(source, target);
+    default:
+      return Cause::kInvalid;
+  }
+}
+
+}  // namespace
+
+// The first pixels of both planes lie on each other.
+Status resizePixels(ConstPlane source, Plane target, int channels) {
+  const int samples = target.width, width = target.width / channels, lastColumn = source.width / channels - 1;
   if (samples < 1 || target.height < 1) return {};
+  if (lastColumn < 0 || source.height < 1) return Cause::kInvalid;
   // A line keeps the products of the left and of the right taps apart, since they are added one after the other.
   const OwnedBuffer<float> memory(nullptr, 4 * int64_t{samples}, "VImgResize_Bilinear_NEON");
   if (!memory) return imageLog.allocationFailure(16 * int64_t{samples});
@@ -59,10 +74,10 @@ Status blendFromCorner(ConstPlane source, Plane target, int channels) {
     const int upperRow = std::min(static_cast<int>(at), source.height - 1);
     lines.moveTo(upperRow, std::min(upperRow + 1, source.height - 1), [&](int row, float* line) {
       const uint8_t* in = source.row(row);
-      for (int x = 0; x < target.width; ++x) {
+      for (int x = 0; x < width; ++x) {
         const float column = scale.x * static_cast<float>(x);
-        const int left = std::min(static_cast<int>(column), source.width - 1);
-        const int right = std::min(left + 1, source.width - 1);
+        const int left = std::min(static_cast<int>(column), lastColumn);
+        const int right = std::min(left + 1, lastColumn);
         const float share = column - static_cast<float>(left);
         for (int k = 0; k < channels; ++k, ++line) {
           line[0] = (1 - share) * in[left * channels + k];
@@ -82,34 +97,31 @@ Status blendFromCorner(ConstPlane source, Plane target, int channels) {
   return {};
 }
 
-Status resizeBilinear(const VImage& source, VImage& target) {
-  switch (source.u32PixelArrayFormat) {
-    case kPixelBGR:
-    case kPixelRGB:
-    case kPixelBGRA:
-      return blendFromCorner(pixelPlane(source, 0, 0), pixelPlane(target, 0, 0),
-                             pixelFormat(source.u32PixelArrayFormat).pixelBits / 8);
-    case kPixelNV21:
-      return cvStatusOf(ozkResizeNV21BilinearU8(&source, &target));
-    default:
-      return Cause::kInvalid;
-  }
+Status resizeImage(const VImage& source, const VImage& target, uint32_t mode) {
+  if (source.u32PixelArrayFormat != target.u32PixelArrayFormat) return Cause::kUnsupported;
+  if (mode == kResizeNearest) return resizeNearest(source, target);
+  return mode == kResizeBilinear ? resizeBilinear(source, target) : Cause::kInvalid;
 }
 
-}  // namespace
+}  // namespace kelo
+
+using namespace kelo;
 
 int64_t VImgResize(void*, const VImage* source, VImage* target, uint32_t mode) {
-  if (source->u32PixelArrayFormat != target->u32PixelArrayFormat) return kFormatMismatch;
-  if (mode == kResizeNearest) return resultOf(resizeNearest(*source, *target));
-  return mode == kResizeBilinear ? resultOf(resizeBilinear(*source, *target)) : int64_t{kInvalidValue};
+  const Status status = resizeImage(*source, *target, mode);
+  // Callers know this failure by the code of the computer-vision base.
+  const bool isBase = mode == kResizeBilinear && source->u32PixelArrayFormat == kPixelNV21;
+  return isBase && status != Cause::kUnsupported ? cvResultOf(status) : resultOf(status);
 }
 
 int64_t VImgResize_Bilinear_NEON(const uint8_t* source, int64_t sourcePitch, int64_t sourceWidth, int64_t sourceHeight,
                                  uint8_t* target, int64_t targetPitch, int64_t targetWidth, int64_t targetHeight,
                                  int64_t channels) {
-  const ConstPlane from = {source, static_cast<int>(sourceWidth), static_cast<int>(sourceHeight), sourcePitch};
-  const Plane to = {target, static_cast<int>(targetWidth), static_cast<int>(targetHeight), targetPitch};
-  return resultOf(blendFromCorner(from, to, static_cast<int>(channels)));
+  if (channels < 1) return kInvalidValue;
+  const ConstPlane from = {source, static_cast<int>(sourceWidth * channels), static_cast<int>(sourceHeight),
+                           sourcePitch};
+  const Plane to = {target, static_cast<int>(targetWidth * channels), static_cast<int>(targetHeight), targetPitch};
+  return resultOf(resizePixels(from, to, static_cast<int>(channels)));
 }
 
 int64_t VImgResize_opt(void*, const VImage* source, VImage* target) {

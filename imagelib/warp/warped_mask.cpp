@@ -19,24 +19,22 @@ WarpMesh placed(WarpMesh mesh, const OutlinePoint& corner, OutlinePoint* origin)
   return mesh;
 }
 
-Status createMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside, VBLK* output,
-                  OutlinePoint* origin) {
+Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside, VBLK* output,
+                   OutlinePoint* origin) {
   const VRECT box = boxOf(mesh.to);
-  const Status status =
-      statusOf(VBlkCreate(pool, output, int64_t{box.right} - box.left + 1, int64_t{box.bottom} - box.top + 1));
+  const Status status = createBlock(pool, output, int64_t{box.right} - box.left + 1, int64_t{box.bottom} - box.top + 1);
   KELO_RETURN_IF_ERROR(status);
   std::fill_n(output->pu8Data, int64_t{output->i32Pitch} * output->i32Height, outside);
   return warpMesh(pool, threads, placed(mesh, {box.left, box.top}, origin), VBlk2Img(&templ), VBlk2Img(output));
 }
 
-Status createImage(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
+Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
                    VImage* output, OutlinePoint* origin) {
   const VRECT box = boxOf(mesh.to);
   // Even places and sizes suit every format.
   const OutlinePoint corner = {box.left & ~1, box.top & ~1};
   const int64_t right = (int64_t{box.right} + 2) / 2 * 2, bottom = (int64_t{box.bottom} + 2) / 2 * 2;
-  const Status status =
-      statusOf(VImgCreate(pool, output, right - corner.x, bottom - corner.y, templ.u32PixelArrayFormat));
+  const Status status = createImage(pool, output, right - corner.x, bottom - corner.y, templ.u32PixelArrayFormat);
   KELO_RETURN_IF_ERROR(status);
   for (int i = 0; i < pixelFormat(output->u32PixelArrayFormat).planes; ++i) fillPlane(plane(*output, i), outside);
   return warpMesh(pool, threads, placed(mesh, corner, origin), templ, *output);
@@ -44,8 +42,8 @@ Status createImage(void* pool, Threads threads, const WarpMesh& mesh, const VIma
 
 int rounded(float value) { return saturate<int>(value + 0.5); }
 
-Status createMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
-                  uint8_t outside, VBLK* output, OutlinePoint* origin) {
+Status warpIntoNew(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
+                   uint8_t outside, VBLK* output, OutlinePoint* origin) {
   AffineTransform there, back;
   Status status = there.set(from, to);
   if (status.ok()) status = back.set(to, from);
@@ -56,7 +54,7 @@ Status createMask(void* pool, Threads threads, const PixelTriangle& from, const 
   const auto [minX, maxX] = std::ranges::minmax(corners, {}, &PointF::x);
   const auto [minY, maxY] = std::ranges::minmax(corners, {}, &PointF::y);
   const int left = rounded(minX.x), top = rounded(minY.y);
-  status = statusOf(VBlkCreate(pool, output, int64_t{rounded(maxX.x)} - left, int64_t{rounded(maxY.y)} - top));
+  status = createBlock(pool, output, int64_t{rounded(maxX.x)} - left, int64_t{rounded(maxY.y)} - top);
   KELO_RETURN_IF_ERROR(status);
   const OutlinePoint corner = reported({left, top}, origin);
 
@@ -82,12 +80,12 @@ PixelTriangle triangleOf(const int32_t* points) {
 
 Status warpedMask(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside,
                   PlacedMask& out) {
-  return createMask(pool, threads, mesh, templ, outside, out.mask.receive(pool), &out.corner);
+  return warpIntoNew(pool, threads, mesh, templ, outside, out.mask.receive(pool), &out.corner);
 }
 
 Status warpedMask(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
                   uint8_t outside, PlacedMask& out) {
-  return createMask(pool, threads, from, to, templ, outside, out.mask.receive(pool), &out.corner);
+  return warpIntoNew(pool, threads, from, to, templ, outside, out.mask.receive(pool), &out.corner);
 }
 
 }  // namespace kelo
@@ -104,7 +102,7 @@ int64_t CreateWarpedImgByTriSeries(void* pool, void* taskPool, const int32_t* so
   // The new image has no earlier pixels, so triangles that don't move are needed too.
   mesh.withoutFlipped = true;
   return imageLog.answer("CreateWarpedImgByTriSeries",
-                         createImage(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
+                         warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
                                      reinterpret_cast<OutlinePoint*>(origin)));
 }
 
@@ -118,13 +116,13 @@ int64_t CreateWarpedMaskByTriSeries(void* pool, void* taskPool, const int32_t* s
   // Only the threaded form leaves out flipped triangles: masks of turned faces rely on them.
   mesh.withoutFlipped = taskPool != nullptr;
   return imageLog.answer("CreateWarpedMaskByTriSeries",
-                         createMask(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
-                                    reinterpret_cast<OutlinePoint*>(origin)));
+                         warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
+                                     reinterpret_cast<OutlinePoint*>(origin)));
 }
 
 int64_t CreateWarpedMaskBy3Pts(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
                                const VBLK* source, uint8_t fill, VBLK* output, int32_t* origin) {
   return imageLog.answer("CreateWarpedMaskBy3Pts",
-                         createMask(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill,
-                                    output, reinterpret_cast<OutlinePoint*>(origin)));
+                         warpIntoNew(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill,
+                                     output, reinterpret_cast<OutlinePoint*>(origin)));
 }

@@ -7,9 +7,9 @@
 #include "engines/face_beauty/blush/cheeks.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/blend/template_merge.h"
 #include "imagelib/color/color_model.h"
-#include "kelo/blend.h"
-#include "kelo/filters.h"
+#include "imagelib/filters/median.h"
 
 namespace kelo {
 namespace {
@@ -19,18 +19,17 @@ struct CheekBlush {
   Yuv skin = {};
 };
 
-// Measures the skin under the mask.
-Status measure(const VImage& image, CheekBlush& blush) {
+// Measures the skin under the mask. False when there is none.
+bool measure(const VImage& image, CheekBlush& blush) {
   const VBLK& mask = *blush.mask.placed.mask;
   const auto [x, y] = blush.mask.placed.corner;
   const int scale = blush.mask.scale, left = x * scale & ~1, top = y * scale & ~1;
   const VImage skin = imagePart(image, left, top, std::min(mask.i32Width * scale, image.i32Width - left),
                                 std::min(mask.i32Height * scale, image.i32Height - top));
-  uint32_t median = 0;
-  const Status status = statusOf(VFindMidColorWithMask(&skin, &mask, &median));
-  blush.skin = {static_cast<float>(median >> 16), static_cast<float>(median >> 8 & 255),
-                static_cast<float>(median & 255)};
-  return status;
+  const std::optional<YuvBytes> median = medianColour(skin, plane(mask));
+  if (!median) return false;
+  blush.skin = {static_cast<float>(median->y), static_cast<float>(median->u), static_cast<float>(median->v)};
+  return true;
 }
 
 // How far a cheek reaches from the contour to the nose.
@@ -79,8 +78,8 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
       pixel[3] = toByte(opacity / 255 * cover[x] * (1 - shine(x, y)));
     }
   }
-  return statusOf(VMergeImgTempl(pool, nullptr, &image, paint.get(), &corner.x, blush.mask.scale, level,
-                                 blushParam().mergeType, &image, 1));
+  return mergeTemplate(pool, {}, image, *paint, corner,
+                       {.mode = blushParam().mergeType, .level = level, .scale = blush.mask.scale}, image);
 }
 
 Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
@@ -93,7 +92,7 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
   CheekBlush blushes[2];
   for (const Cheek cheek : kCheeks) {
     KELO_RETURN_IF_ERROR(layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask));
-    if (!measure(image, blushes[cheek]).ok()) return {};  // too small for a blush
+    if (!measure(image, blushes[cheek])) return {};  // too small for a blush
   }
   const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
   const float turned = narrow / std::max(wide, 1.0f);

@@ -7,7 +7,7 @@
 #include "engines/face_beauty/common/placed_part.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/filters.h"
+#include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
 namespace {
@@ -145,7 +145,7 @@ Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, cons
     }
   }
   for (OwnedBlock* part : {&iris.pupil, &iris.sharpen})
-    KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(pool, part->get(), part->get(), kSoftness)));
+    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, plane(**part), plane(**part), kSoftness, Quotient::kStepped));
   return {};
 }
 

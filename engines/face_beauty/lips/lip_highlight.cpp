@@ -4,7 +4,7 @@
 
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/filters.h"
+#include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
 namespace {
@@ -72,7 +72,7 @@ Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, fl
     for (int x = 0; x < luma.width; ++x) light.row(y)[x] = byDimming[light.row(y)[x]];
   const int64_t softness = std::max(luma.width / 64, 1);
   for (int pass = 0; pass < 2; ++pass)
-    KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(pool, block.get(), block.get(), softness)));
+    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, light, light, softness, Quotient::kStepped));
 
   const float share = strength / 255;
   for (int y = 0; y < luma.height; ++y)

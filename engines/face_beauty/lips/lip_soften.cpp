@@ -3,13 +3,11 @@
 
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "engines/face_beauty/lips/lip_soften_param.h"
+#include "imagelib/blend/block_merge.h"
 #include "imagelib/filters/box_sums.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/filters/nonlocal_means.h"
 #include "imagelib/filters/pyramid.h"
-#include "kelo/blend.h"
-#include "kelo/filters.h"
-#include "kelo/masks.h"
 
 namespace kelo {
 namespace {
@@ -25,12 +23,12 @@ void copyAround(ConstPlane frame, const VRECT& rect, int margin, Plane out) {
   }
 }
 
-Status guide(void* pool, VBLK& pixels, const VBLK& lips, int radius, int level) {
+Status guide(void* pool, Plane pixels, ConstPlane lips, int radius, int level) {
   OwnedBlock smooth;
-  Status status = smooth.create(pool, pixels.i32Width, pixels.i32Height);
-  KELO_RETURN_IF_ERROR(status);
-  status = filterGuided({}, plane(pixels), plane(*smooth), {radius, 1, static_cast<float>(level) * 1e-5f});
-  return status.ok() ? statusOf(VMergeBlkByMask(&pixels, smooth.get(), &pixels, &lips)) : status;
+  KELO_RETURN_IF_ERROR(smooth.create(pool, pixels.width, pixels.height));
+  KELO_RETURN_IF_ERROR(filterGuided({}, pixels, plane(*smooth), {radius, 1, static_cast<float>(level) * 1e-5f}));
+  mergeThroughMask(pixels, plane(*smooth), lips, pixels);
+  return {};
 }
 
 // Filters the lips on one level of the pyramid, inside of its margin.
@@ -50,8 +48,8 @@ Status soften(void* pool, const LipSoftenParam& param, int level, int margin, co
     KELO_RETURN_IF_ERROR(filterNonLocal(pool, {}, plane(block), region, how, &lips));
   }
   if (param.guideLevel[level] == 0 || param.guideRadius[level] == 0) return {};
-  VBLK pixels = VMskCrop(&block, &region);
-  return guide(pool, pixels, lips, param.guideRadius[level], param.guideLevel[level]);
+  const Plane pixels = plane(block).part(margin, margin, region.right - margin, region.bottom - margin);
+  return guide(pool, pixels, plane(lips), param.guideRadius[level], param.guideLevel[level]);
 }
 
 }  // namespace
@@ -78,11 +76,9 @@ Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& fr
     KELO_RETURN_IF_ERROR(soften(pool, param, i, margin >> i, *mouth.lips, *pyramid[i]));
   }
   // Filters work in whole blocks, which reach beyond the lips.
-  const VRECT inside = {margin, margin, margin + width, margin + height};
-  const VBLK luma = {frame.ppu8Plane[0], frame.pi32Pitch[0], frame.i32Width, frame.i32Height};
-  const VBLK softened = VMskCrop(pyramid[0].get(), &inside);
-  VBLK picture = VMskCrop(&luma, &rect);
-  return statusOf(VMergeBlkByMask(&picture, &softened, &picture, mouth.lips.get()));
+  const Plane picture = plane(frame).part(rect.left, rect.top, width, height);
+  mergeThroughMask(picture, plane(*pyramid[0]).part(margin, margin, width, height), plane(*mouth.lips), picture);
+  return {};
 }
 
 }  // namespace kelo

@@ -1,8 +1,9 @@
 #include "engines/skin_color/common/interface.h"
 
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
-#include "kelo/color.h"
-#include "kelo/outline.h"
+#include "imagelib/outline/outline_record.h"
+#include "imagelib/outline/skin_segmentation.h"
 
 namespace kelo {
 
@@ -26,7 +27,7 @@ void followPreview(const SkinColorParam& given, SkinColorParam& current, bool wi
 Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, OwnedBlock& mask, VImage& view) {
   view = {};
   Status status = mask.create(nullptr, side, side);
-  if (status.ok()) status = statusOf(VSegRot_BasedOutlineAndAngle(nullptr, &frame, mask.get(), outlines, 0));
+  if (status.ok()) status = findSkin(nullptr, frame, facesOf(outlines), 0, *mask);
   if (!status.ok()) {
     mask.release();
     return status;
@@ -52,7 +53,7 @@ Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view) {
   if (frame.u32PixelArrayFormat == kPixelNV21) return {};
   if (!turnsIntoNv21(frame.u32PixelArrayFormat)) return Cause::kUnsupported;
   Status status = converted.create(nullptr, view.i32Width, view.i32Height, kPixelNV21);
-  if (status.ok()) status = statusOf(VImgFmtTransfer(&view, converted.get()));
+  if (status.ok()) status = convertImage(view, *converted);
   view = *converted;
   return status;
 }

@@ -7,7 +7,7 @@
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/face_template.h"
 #include "imagelib/base/level_curve.h"
-#include "kelo/filters.h"
+#include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
 namespace {
@@ -158,10 +158,10 @@ Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHe
   fillPlane(plane(*scratch), 0);
   for (const FullOutline& outline : outlines) fill(plane(*scratch), contourOf(outline));
   constexpr int kBandWidth = 8, kSoftness = 3;
-  Status status = statusOf(VBlkSmooth_neon(pool, scratch.get(), band.get(), kBandWidth));
+  Status status = smoothBox(pool, {}, plane(*scratch), plane(*band), kBandWidth, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
   body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, *scratch, *band));
-  return statusOf(VBlkSmooth_neon(pool, body.mask.get(), body.mask.get(), kSoftness));
+  return smoothBox(pool, {}, plane(*body.mask), plane(*body.mask), kSoftness, Quotient::kStepped);
 }
 
 }  // namespace kelo

@@ -6,8 +6,8 @@
 #include "engines/skin_color/hsv/contrast.h"
 #include "engines/skin_color/hsv/tuning.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/color.h"
-#include "kelo/resize.h"
+#include "imagelib/color/format_transfer.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -21,12 +21,12 @@ Status reduce(const VImage& frame, int factor, OwnedImage& yuv) {
   VImage nv21 = frame;
   if (factor > 1) {
     Status status = small.create(nullptr, width, height, kPixelNV21);
-    if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.get(), kResizeBilinear));
+    if (status.ok()) status = resizeImage(frame, *small, kResizeBilinear);
     KELO_RETURN_IF_ERROR(status);
     nv21 = *small;
   }
   const Status status = yuv.create(nullptr, width, height, kPixelYUV444);
-  return status.ok() ? statusOf(VImgFmtTransfer(&nv21, yuv.get())) : status;
+  return status.ok() ? convertImage(nv21, *yuv) : status;
 }
 
 void tune(const HsvSkin& skin, const SkinColorParam& wanted, bool isPreview, const VImage& yuv) {

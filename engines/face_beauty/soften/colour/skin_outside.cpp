@@ -4,9 +4,9 @@
 
 #include "face_model/face_outline.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/filters/median.h"
+#include "imagelib/resize/resize.h"
 #include "kelo/color.h"
-#include "kelo/filters.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -40,7 +40,9 @@ float zoomForSkinOutside(float share, float saturation) {
 
 float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& skin) {
   OwnedBlock grid;
-  if (!grid.create(nullptr, kGrid, kGrid).ok() || VBlkResize(nullptr, &skin, grid.get(), kResizeBilinear)) return 1;
+  if (!grid.create(nullptr, kGrid, kGrid).ok() ||
+      !resizeBlock(nullptr, plane(skin), plane(*grid), kResizeBilinear).ok())
+    return 1;
   constexpr uint8_t kSkin = 50;
   int total = 0, inFaces = 0;
   for (int y = 0; y < kGrid; ++y)
@@ -48,12 +50,12 @@ float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& s
         std::count_if(plane(*grid).row(y), plane(*grid).row(y) + kGrid, [](uint8_t weight) { return weight > kSkin; }));
   for (const Face& face : faces)
     if (face.hasOutline()) inFaces += takeOut(face.outline(), frame, plane(*grid));
-  uint32_t median = 0;
-  if (total <= inFaces || VFindMidColorWithMask(&frame, grid.get(), &median)) return 1;
+  if (total <= inFaces) return 1;
+  const std::optional<YuvBytes> median = medianColour(frame, plane(*grid));
+  if (!median) return 1;
 
-  const auto byte = [median](int shift) { return static_cast<float>(median >> shift & 255); };
   float b, g, r, hue, saturation, value;
-  yuv2bgr(&b, &g, &r, byte(16), byte(8), byte(0));
+  yuv2bgr(&b, &g, &r, median->y, median->u, median->v);
   bgr2hsv(&hue, &saturation, &value, b, g, r, 0.5f);
   return zoomForSkinOutside(static_cast<float>(total - inFaces) / static_cast<float>(total), saturation);
 }

@@ -11,9 +11,8 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/enlarged_rows.h"
+#include "imagelib/masks/dilate.h"
 #include "imagelib/resize/mask_rows.h"
-#include "kelo/masks.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -175,7 +174,7 @@ class Fusion {
       uint8_t* row = plane(*differences).row(y);
       for (int x = 0; x < width_; ++x) row[x] = curve[std::abs(from[x] - to[x])];
     });
-    status = statusOf(VBlkDilate(frame_.pool(), differences.get(), differences.get(), kReach));
+    status = dilate(frame_.pool(), plane(*differences), plane(*differences), kReach);
     KELO_RETURN_IF_ERROR(status);
 
     const VImage& image = frame_.image();

@@ -8,7 +8,7 @@
 #include "face_model/painter.h"
 #include "imagelib/base/histogram.h"
 #include "imagelib/filters/box_smooth.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -82,8 +82,7 @@ bool wearsGlasses(const Face& face) { return face.glasses.isAt(0) || face.glasse
 Status shrink(void* pool, const VImage& frame, const VRECT& part, int width, int height, OwnedBlock& out) {
   KELO_RETURN_IF_ERROR(out.create(pool, width, height));
   const Plane luma = plane(frame).part(part.left, part.top, part.right - part.left, part.bottom - part.top);
-  const VBLK source = {luma.data, static_cast<int32_t>(luma.pitch), luma.width, luma.height};
-  return statusOf(VBlkResize(pool, &source, out.get(), kResizeBilinear));
+  return resizeBlock(pool, luma, plane(*out), kResizeBilinear);
 }
 
 VRECT widened(VRECT box, int aside, int above, int width, int height) {

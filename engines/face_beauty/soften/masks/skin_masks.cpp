@@ -14,8 +14,8 @@
 #include "face_model/standard_face.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/filters/box_smooth.h"
-#include "kelo/masks.h"
-#include "kelo/resize.h"
+#include "imagelib/masks/bayes_skin.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -102,15 +102,15 @@ Status findSkin(Scene& scene) {
   const VBLK* segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
   Status status = scene.create(scene.skin);
   if (status.ok() && segment) {
-    status = statusOf(VBlkResize(scene.pool(), segment, scene.skin.get(), kResizeBilinear));
+    status = resizeBlock(scene.pool(), plane(*segment), plane(*scene.skin), kResizeBilinear);
     if (status.ok()) status = scene.copy(scene.skin, masks.mskSkinSeg);
   }
   if (status.ok() && (!segment || beauty.skinColor || beauty.skinColorLab)) {
     status = masks.mskSkinBayes.create(scene.pool(), scene.width & ~1, scene.height & ~1);
-    if (status.ok()) status = statusOf(VSkinMask_Bayes_RGB(scene.pool(), &scene.image(), masks.mskSkinBayes.get()));
+    if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.mskSkinBayes));
   }
   if (status.ok() && !segment) {
-    status = statusOf(VBlkResize(scene.pool(), masks.mskSkinBayes.get(), scene.skin.get(), kResizeBilinear));
+    status = resizeBlock(scene.pool(), plane(*masks.mskSkinBayes), plane(*scene.skin), kResizeBilinear);
     scene.frame.param.bUsingDeColorBlock = false;
   }
   KELO_RETURN_IF_ERROR(status);
