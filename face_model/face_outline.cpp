@@ -57,13 +57,11 @@ bool areInside(OutlinePoints points, int width, int height) {
       points, [=](OutlinePoint point) { return point.x >= 0 && point.x < width && point.y >= 0 && point.y < height; });
 }
 
-bool framesItsFeatures(OutlinePoints points) {
-  constexpr int kFrame[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,
-                            16, 17, 18, 34, 33, 32, 31, 30, 29, 24, 23, 22, 21, 20, 19};
-  const auto isFramed = [&](OutlinePoint point) {
+bool isFramed(OutlinePoints points, std::span<const int> line, PointRange part) {
+  const auto isInside = [&](OutlinePoint point) {
     bool inside = false;
-    OutlinePoint a = points[kFrame[std::size(kFrame) - 1]];
-    for (const int index : kFrame) {
+    OutlinePoint a = points[line.back()];
+    for (const int index : line) {
       const OutlinePoint b = points[index];
       // Which side of the edge the point lies on, 0 on its line.
       const int64_t side = (int64_t{b.x} - a.x) * (point.y - a.y) - (int64_t{b.y} - a.y) * (point.x - a.x);
@@ -75,7 +73,13 @@ bool framesItsFeatures(OutlinePoints points) {
     }
     return inside;
   };
-  return std::ranges::all_of(points.subspan(kLeftEye.first, kShortOutline - kLeftEye.first), isFramed);
+  return std::ranges::all_of(points.subspan(part.first, part.end - part.first), isInside);
+}
+
+bool framesItsFeatures(OutlinePoints points) {
+  constexpr int kFrame[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,
+                            16, 17, 18, 34, 33, 32, 31, 30, 29, 24, 23, 22, 21, 20, 19};
+  return isFramed(points, kFrame, {kLeftEye.first, kShortOutline});
 }
 
 BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins) {

@@ -1,6 +1,6 @@
 // Finds how the picture has to move for faces to get the shape that their levels ask for.
 //
-//   const std::vector<ShapedFace> faces = facesToShape(found, settings, width, height);
+//   const std::vector<ShapedFace> faces = facesToShape(found, settings);
 //   const std::vector<Deformation> skulls = raiseSkulls(faces, width, height);     // photos only, before the others
 //   const std::vector<Deformation> deformations = reshape(faces, frame);
 #pragma once
@@ -23,9 +23,8 @@ struct ShapeFrame {
   bool straightBackground = false;  // a grid over the whole frame carries the deformations
 };
 
-// The faces that have an outline in a frame of this size, each with its own levels, whether these ask for anything or
-// not.
-std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings, int width, int height);
+// The faces that have a whole outline, each with its own levels, whether these ask for anything or not.
+std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings);
 
 // One for each face, of `kShapePoints` points.
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame);

@@ -1,0 +1,68 @@
+// A feature of face shape moves points of a face that stands upright.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+#include "engines/face_shape/deformation.h"
+#include "engines/face_shape/settings.h"
+#include "imagelib/base/level_curve.h"
+
+namespace kelo {
+
+// Those that features may move: all but the outer ring and the frame's corners.
+using ShapePoints = std::array<PointF, kInnerRing.end>;
+// Contour and forehead with all that they enclose.
+inline constexpr PointRange kInsideRings = {0, kForehead.end};
+
+// From where a face is seen.
+struct FaceTurn {
+  float cheeks = 1;  // width of the left cheek over that of the right one
+  float thirds = 1;  // height from brows to nose over that from nose to chin
+
+  // 1 from the front, more to either side.
+  float aside() const { return std::max(cheeks, 1 / cheeks); }
+};
+
+// A face as earlier features left it.
+struct UprightFace {
+  ShapePoints points;
+  FaceTurn turn;
+
+  const PointF& operator[](int i) const { return points[i]; }
+  PointF middle(int a, int b) const { return (points[a] + points[b]) * 0.5f; }
+  PointF middle(PointRange range) const;  // the mean
+  float width() const { return points[kContour.end - 1].x - points[kContour.first].x; }
+  // How much of a sideways move a point of the contour takes. From the side, a cheek that is turned away is a line that
+  // hardly moves.
+  float breadthAt(int contourPoint) const;
+};
+
+struct ShapeFeature {
+  float ShapeLevels::*level;
+  // At a strength of 1, points go all the way; features that go both ways take a negative strength too. Writes only
+  // what moves.
+  void (*move)(const UprightFace& face, float strength, ShapePoints& moved);
+  float inVideo = 1;  // how much stronger it is there
+};
+
+// All features, in the order in which they work on a face.
+std::span<const ShapeFeature> shapeFeatures();
+
+// Each feature stands in a file with its neighbours on the face.
+using MovePoints = void(const UprightFace& face, float strength, ShapePoints& moved);
+MovePoints shrinkHead, shrinkFace, shrinkFeatures;                                      // size.cpp
+MovePoints cutJaw, thinFace, shortenFace, lengthenChin, thinCheekbones, raiseForehead;  // contour.cpp
+MovePoints enlargeEyes, spreadEyes;                                                     // eyes.cpp
+MovePoints thinNose, lengthenNose, raiseNoseBridge;                                     // nose.cpp
+MovePoints enlargeMouth, liftMouth;                                                     // mouth.cpp
+MovePoints evenOutHalves, evenOutFeatures;                                              // symmetry.cpp
+
+// Moves points towards a place, by shares of the way in x and y.
+void pull(const UprightFace& face, PointRange range, PointF place, PointF share, ShapePoints& moved);
+// The same for a part of the face that keeps its size.
+void pullWhole(const UprightFace& face, PointRange range, PointF place, PointF share, ShapePoints& moved);
+void shift(const UprightFace& face, PointRange range, PointF way, ShapePoints& moved);
+
+}  // namespace kelo

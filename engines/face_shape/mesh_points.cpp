@@ -1,0 +1,72 @@
+#include "engines/face_shape/mesh_points.h"
+
+#include <algorithm>
+
+#include "face_model/painter.h"
+
+namespace kelo {
+namespace {
+
+// Moves the contour outward where it cuts through a feature, as outlines of faces turned aside do: triangles would fold
+// over there.
+void encloseFeatures(MeshPoints& points) {
+  constexpr float kMargin = 2;
+  for (int feature = kContour.end; feature < kInnerLip.end; ++feature) {
+    const auto [x, y] = points[feature];
+    for (const int side : {-1, 1}) {
+      const int temple = side < 0 ? kContour.first : kContour.end - 1;
+      for (int i = temple; i != kChin; i -= side) {
+        PointF &above = points[i], &below = points[i - side];
+        if (y >= below.y || (y < above.y && i != temple)) continue;
+        const float share = std::clamp((y - above.y) / (below.y - above.y), 0.0f, 1.0f);
+        const float line = above.x + (below.x - above.x) * share;
+        const float beyond = std::max(side * (x - line) + kMargin, 0.0f) * static_cast<float>(side);
+        above.x += beyond;
+        below.x += beyond;
+        break;
+      }
+    }
+  }
+}
+
+void addForehead(MeshPoints& points) {
+  const float brow = points[21].y;
+  const float height = points[68].y - (brow + points[32].y) / 2;
+  const float middle = (points[45].x + points[51].x + points[24].x + points[29].x) / 4;
+  const PointF left = points[kContour.first], right = points[kContour.end - 1];
+  const Path arc = smoothCurve({left,
+                                {(2 * left.x + middle) / 3, brow - 0.65f * height},
+                                {middle, brow - 0.8f * height},
+                                {(2 * right.x + middle) / 3, brow - 0.65f * height},
+                                right},
+                               false);
+  const int count = kForehead.end - kForehead.first;
+  for (int i = 0; i < count; ++i) points[kForehead.first + i] = arc[(i + 1) * (arc.size() - 1) / (count + 1)];
+}
+
+}  // namespace
+
+MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers) {
+  MeshPoints points;
+  std::copy_n(outline.begin(), kFacePoints, points.begin());
+  encloseFeatures(points);
+  addForehead(points);
+
+  std::array<PointF, kInnerRing.end - kInnerRing.first> line;
+  const auto forehead = std::copy_n(points.begin(), kContour.end, line.begin());
+  std::copy(points.begin() + kForehead.first, points.begin() + kForehead.end, forehead);
+  PointF centre;
+  for (const PointF& point : line) centre = centre + point * (1 / static_cast<float>(line.size()));
+
+  const float width = amongOthers ? 0.7f : 1.0f;
+  for (size_t i = 0; i < line.size(); ++i) {
+    const PointF way = (line[i] - centre) * width;
+    // Hair lies over the forehead.
+    const float overHair = i < kContour.end ? 0.4f : 0.68f;
+    points[kInnerRing.first + i] = line[i] + PointF{0.4f * way.x, overHair * way.y};
+    points[kOuterRing.first + i] = centre + way * 2.4f;
+  }
+  return points;
+}
+
+}  // namespace kelo

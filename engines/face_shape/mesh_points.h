@@ -1,0 +1,17 @@
+// Where the mesh of a face has its points before anything moves.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "engines/face_shape/deformation.h"
+
+namespace kelo {
+
+// All but the frame's corners.
+using MeshPoints = std::array<PointF, kFrameCorners.first>;
+
+// Of a face that stands upright. Among other faces, the rings are narrower.
+MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers);
+
+}  // namespace kelo

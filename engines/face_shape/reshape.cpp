@@ -1,0 +1,106 @@
+#include "engines/face_shape/reshape.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engines/face_shape/bearable_levels.h"
+#include "engines/face_shape/mesh_points.h"
+#include "engines/face_shape/upright.h"
+
+namespace kelo {
+namespace {
+
+// From the frame's corners inward.
+constexpr uint32_t kTriangles[] = {
+#include "engines/face_shape/triangles.inc"
+};
+static_assert(std::size(kTriangles) == 3 * 354);
+
+// Landmarks that lie on or between the triangles' corners: those of the inner lips, the irises and the nose's middle.
+constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
+
+class FrameBounds {
+ public:
+  FrameBounds(const ShapeFrame& frame)
+      : right_(static_cast<float>(frame.width - 1)), bottom_(static_cast<float>(frame.height - 1)) {}
+
+  PointF clamped(PointF p) const { return {std::clamp(p.x, 0.0f, right_), std::clamp(p.y, 0.0f, bottom_)}; }
+  float distance(PointF p) const { return std::min({p.x, p.y, right_ - p.x, bottom_ - p.y}); }
+  // Where the way from a place inside to another one leaves the picture, if it does.
+  PointF reached(PointF inside, PointF place) const {
+    const auto share = [](float from, float to, float last) {
+      if (to < 0) return from / (from - to);
+      return to > last ? (last - from) / (to - from) : 1;
+    };
+    const float way = std::min(share(inside.x, place.x, right_), share(inside.y, place.y, bottom_));
+    return clamped(inside + (place - inside) * way);
+  }
+  std::array<PointF, 4> corners() const { return {{{0, 0}, {0, bottom_}, {right_, bottom_}, {right_, 0}}}; }
+
+ private:
+  float right_, bottom_;
+};
+
+Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, bool amongOthers) {
+  std::array<PointF, kFacePoints> outline;
+  std::ranges::transform(shaped.face.outline(), outline.begin(), [](OutlinePoint point) {
+    return PointF{static_cast<float>(point.x), static_cast<float>(point.y)};
+  });
+  const Upright upright(outline);
+  const FaceTurn turn = turnOf(outline);
+  std::ranges::transform(outline, outline.begin(), upright);
+  const MeshPoints points = meshPointsOf(outline, amongOthers);
+
+  UprightFace face = {.turn = turn};
+  std::copy_n(points.begin(), face.points.size(), face.points.begin());
+  const ShapeLevels levels = bearableLevels(shaped, turn, frame);
+  for (const ShapeFeature& feature : shapeFeatures()) {
+    const float level = levels.*feature.level;
+    if (level == 0) continue;
+    ShapePoints moved = face.points;
+    feature.move(face, level / kFullLevel * (frame.isVideo ? feature.inVideo : 1), moved);
+    face.points = moved;
+  }
+
+  const FrameBounds bounds(frame);
+  const PointF centre = bounds.clamped(upright.inPicture(face.middle(kNose)));
+  Deformation deformation = {.triangles = kTriangles};
+  for (size_t i = 0; i < points.size(); ++i) {
+    const PointF from = upright.inPicture(points[i]);
+    const PointF inside = bounds.reached(centre, from);
+    PointF way;
+    if (i < face.points.size()) way = upright.inPicture(face.points[i]) - from;
+    // The frame's border stays where it is, and nothing folds over there.
+    const float room = bounds.distance(inside) / 2, distance = length(way);
+    if (distance > room) way = way * (room / distance);
+    deformation.from.push_back(inside);
+    deformation.to.push_back(inside + way);
+  }
+  for (const PointF corner : bounds.corners()) {
+    deformation.from.push_back(corner);
+    deformation.to.push_back(corner);
+  }
+  for (const int i : kCarriedPoints) deformation.to[i] = deformation(deformation.from[i]);
+  return deformation;
+}
+
+}  // namespace
+
+std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings) {
+  std::vector<ShapedFace> shaped;
+  for (size_t i = 0; i < std::min(faces.size(), settings.faces.size()); ++i) {
+    // Callers may keep the place of a face that isn't there at the moment, and clear its points.
+    const bool isThere = std::ranges::any_of(faces[i].outline(), [](OutlinePoint p) { return p.x > 0 || p.y > 0; });
+    if (faces[i].hasIrises() && isThere) shaped.push_back({faces[i], settings.faces[i].levels});
+  }
+  return shaped;
+}
+
+std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
+  const bool amongOthers = faces.size() > 1 && !frame.isVideo;
+  std::vector<Deformation> deformations;
+  for (const ShapedFace& face : faces) deformations.push_back(reshape(face, frame, amongOthers));
+  return deformations;
+}
+
+}  // namespace kelo
