@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engines/face_shape/bearable_levels.h"
+#include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
 #include "engines/face_shape/upright.h"
 
@@ -18,28 +19,6 @@ static_assert(std::size(kTriangles) == 3 * 354);
 
 // Landmarks that lie on or between the triangles' corners: those of the inner lips, the irises and the nose's middle.
 constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
-
-class FrameBounds {
- public:
-  FrameBounds(const ShapeFrame& frame)
-      : right_(static_cast<float>(frame.width - 1)), bottom_(static_cast<float>(frame.height - 1)) {}
-
-  PointF clamped(PointF p) const { return {std::clamp(p.x, 0.0f, right_), std::clamp(p.y, 0.0f, bottom_)}; }
-  float distance(PointF p) const { return std::min({p.x, p.y, right_ - p.x, bottom_ - p.y}); }
-  // Where the way from a place inside to another one leaves the picture, if it does.
-  PointF reached(PointF inside, PointF place) const {
-    const auto share = [](float from, float to, float last) {
-      if (to < 0) return from / (from - to);
-      return to > last ? (last - from) / (to - from) : 1;
-    };
-    const float way = std::min(share(inside.x, place.x, right_), share(inside.y, place.y, bottom_));
-    return clamped(inside + (place - inside) * way);
-  }
-  std::array<PointF, 4> corners() const { return {{{0, 0}, {0, bottom_}, {right_, bottom_}, {right_, 0}}}; }
-
- private:
-  float right_, bottom_;
-};
 
 Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, bool amongOthers) {
   std::array<PointF, kFacePoints> outline;
@@ -62,24 +41,14 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, bool amon
     face.points = moved;
   }
 
-  const FrameBounds bounds(frame);
-  const PointF centre = bounds.clamped(upright.inPicture(face.middle(kNose)));
+  const FrameBounds bounds(frame.width, frame.height);
+  const PointF centre = upright.inPicture(face.middle(kNose));
   Deformation deformation = {.triangles = kTriangles};
   for (size_t i = 0; i < points.size(); ++i) {
-    const PointF from = upright.inPicture(points[i]);
-    const PointF inside = bounds.reached(centre, from);
-    PointF way;
-    if (i < face.points.size()) way = upright.inPicture(face.points[i]) - from;
-    // The frame's border stays where it is, and nothing folds over there.
-    const float room = bounds.distance(inside) / 2, distance = length(way);
-    if (distance > room) way = way * (room / distance);
-    deformation.from.push_back(inside);
-    deformation.to.push_back(inside + way);
+    const PointF moved = i < face.points.size() ? face.points[i] : points[i];
+    bounds.add(deformation, centre, upright.inPicture(points[i]), upright.inPicture(moved));
   }
-  for (const PointF corner : bounds.corners()) {
-    deformation.from.push_back(corner);
-    deformation.to.push_back(corner);
-  }
+  bounds.addCorners(deformation);
   for (const int i : kCarriedPoints) deformation.to[i] = deformation(deformation.from[i]);
   return deformation;
 }

@@ -1,0 +1,23 @@
+// Keeps a deformation inside its frame.
+#pragma once
+
+#include "engines/face_shape/deformation.h"
+
+namespace kelo {
+
+class FrameBounds {
+ public:
+  FrameBounds(int width, int height) : right_(static_cast<float>(width - 1)), bottom_(static_cast<float>(height - 1)) {}
+
+  // Adds a point of a mesh around `centre`, and where it goes. The frame's border stays where it is, and nothing folds
+  // over there. A point outside is drawn in towards the centre.
+  void add(Deformation& deformation, PointF centre, PointF from, PointF to) const;
+  void addCorners(Deformation& deformation) const;
+
+ private:
+  PointF clamped(PointF place) const;
+
+  float right_, bottom_;
+};
+
+}  // namespace kelo

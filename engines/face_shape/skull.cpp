@@ -1,0 +1,82 @@
+// Raises the top of the head: hair is stretched between the hairline, which stays, and the skull's outline.
+#include <algorithm>
+#include <array>
+
+#include "engines/face_shape/frame_bounds.h"
+#include "engines/face_shape/reshape.h"
+#include "engines/face_shape/upright.h"
+#include "imagelib/base/level_curve.h"
+
+namespace kelo {
+namespace {
+
+constexpr size_t kMostSkulls = 3;
+constexpr int kHairline = 11, kTop = 13;  // points of Face::headTop
+
+// The mesh: the place between the brows, which no triangle has, the moving points of the top, its two ends, the
+// hairline, and a line twice as far out as the top.
+constexpr int kFirstEnd = kTop - 1, kLastEnd = kTop, kHair = kTop + 1, kOutside = kHair + kHairline;
+constexpr uint32_t topPoint(int i) { return i == 0 ? kFirstEnd : i == kTop - 1 ? kLastEnd : i; }
+
+constexpr auto kTriangles = [] {
+  std::array<uint32_t, 3 * (4 * (kTop - 1) - 2)> triangles = {};
+  auto next = triangles.begin();
+  const auto add = [&](uint32_t a, uint32_t b, uint32_t c) {
+    for (const uint32_t point : {a, b, c}) *next++ = point;
+  };
+  for (int i = 0; i + 1 < kTop; ++i) {
+    // The hairline has two points less.
+    const int hair = kHair + std::clamp(i - 1, 0, kHairline - 1), nextHair = kHair + std::min(i, kHairline - 1);
+    add(hair, topPoint(i), topPoint(i + 1));
+    if (hair != nextHair) add(hair, topPoint(i + 1), nextHair);
+    add(topPoint(i), kOutside + i, kOutside + i + 1);
+    add(topPoint(i), kOutside + i + 1, topPoint(i + 1));
+  }
+  return triangles;
+}();
+
+PointF place(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
+
+// Low heads are raised, high ones are not.
+float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
+  const Upright upright(outline);
+  const float eyes = (upright(outline[kLeftPupil]).y + upright(outline[kRightPupil]).y) / 2;
+  float top = eyes;
+  for (const OutlinePoint point : headTop) top = std::min(top, upright(place(point)).y);
+  const float above = std::max(eyes - top, 1.0f), below = upright(outline[kChin]).y - eyes;
+  return along({{0.7f, 0}, {0.8f, 0.1f}, {1, 0.5f}, {1.2f, 0.8f}, {1.5f, 1}}, below / above);
+}
+
+Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
+  const OutlinePoints headTop = shaped.face.headTop();
+  if (headTop.empty() || shaped.levels.higherCalva == 0) return {};
+  std::array<PointF, kFacePoints> outline;
+  std::ranges::transform(shaped.face.outline(), outline.begin(), place);
+
+  const PointF brows = outline[kNoseRoot];
+  const float strength = 0.2f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
+  Deformation deformation = {.triangles = kTriangles};
+  const auto add = [&](PointF from, float share) {
+    bounds.add(deformation, brows, from, from + (from - brows) * share);
+  };
+  const auto top = [&](int i) { return place(headTop[kHairline + i]); };
+  add(brows, 0);
+  for (int i = 1; i + 1 < kTop; ++i)
+    add(top(i), strength * along({{0, 0.2f}, {1, 0.6f}, {3, 0.8f}, {5, 0.95f}}, std::min(i, kTop - 1 - i) - 1));
+  add(top(0), 0);
+  add(top(kTop - 1), 0);
+  for (int i = 0; i < kHairline; ++i) add(place(headTop[i]), 0);
+  for (int i = 0; i < kTop; ++i) add(top(i) * 2 - brows, 0);
+  return deformation;
+}
+
+}  // namespace
+
+std::vector<Deformation> raiseSkulls(std::span<const ShapedFace> faces, int width, int height) {
+  const FrameBounds bounds(width, height);
+  std::vector<Deformation> deformations(faces.size());
+  for (size_t i = 0; i < std::min(faces.size(), kMostSkulls); ++i) deformations[i] = raise(faces[i], bounds);
+  return deformations;
+}
+
+}  // namespace kelo
