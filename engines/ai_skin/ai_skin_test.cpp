@@ -8,6 +8,7 @@
 #include "imagelib/outline/outline_record.h"
 #include "kelo/resize.h"
 #include "standins/zorp/zorp_control.h"
+#include "testing/log_capture.h"
 #include "testing/portrait.h"
 
 namespace kelo {
@@ -100,6 +101,12 @@ TEST(AISkin, failuresAreReported) {
   other.frame->i32Width = 400;
   EXPECT_EQ(keloAISkinProcess(other.frame.get(), other.engine), 2) << "not the frame whose faces were chosen";
   EXPECT_NE(keloAISkinSyncState(other.engine), 0);
+
+  Photo swapped(models.path());
+  swapped.frame->u32PixelArrayFormat = kPixelNV12;
+  const testing::LogCapture log;
+  EXPECT_EQ(keloAISkinProcess(swapped.frame.get(), swapped.engine), 2);
+  EXPECT_EQ(log.count("not support imgSrc no NV21"), 1);
 
   const AISkinParam off = {};
   AISkinEngine* engine = nullptr;

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/threads/probe_section.h"
 #include "imagelib/warp/rotate.h"
@@ -33,8 +34,15 @@ template <class Task>
 std::future<Status> inBackground(const char* name, Task task) {
   return std::async(std::launch::async | std::launch::deferred, [name, task] {
     const ProbeSection section(name);
-    return task();
+    return guarded(task);
   });
+}
+
+Status checkFrame(const VImage& frame) {
+  if (frame.u32PixelArrayFormat == kPixelNV21) return hasPixels(frame) ? Status() : Cause::kMissing;
+  aiSkinLog.error("not support imgSrc no NV21 , pimgSrc->u32PixelArrayFormat=%d !! \n",
+                  static_cast<int>(frame.u32PixelArrayFormat));
+  return Cause::kInvalid;
 }
 
 // Of all engines: who uses which.
@@ -99,6 +107,8 @@ Status AISkinEngine::setParam(const AISkinParam& param, std::vector<Face> faces)
 }
 
 Status AISkinEngine::loadNetworks() const {
+  aiSkinLog.progress("AISkin Version: %s", keloAISkinTextureGetVersion()->name);
+  aiSkinLog.progress("AISkin KELO_AISKIN_KEY_MODLE_STORE_DIR = %s", modelDirectory_.c_str());
   bool isSet = keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODLE_STORE_DIR, modelDirectory_.c_str()) == kOk;
   for (const FaceWork& work : works_) {
     const uint32_t on = 1;
@@ -114,6 +124,7 @@ Status AISkinEngine::prepareLocked(const VImage& frame) {
   if (!enabled_) return Cause::kNoPixels;
   if (stage_ != Stage::kNew) return Cause::kWrongState;
   stage_ = Stage::kPrepared;
+  KELO_RETURN_IF_ERROR(checkFrame(frame));
   frameWidth_ = frame.i32Width, frameHeight_ = frame.i32Height;
   AISkinModelSizes sizes = {};
   if (keloAISkinTextureGetModelSize(modelDirectory_.c_str(), &sizes) != 0) return Cause::kInvalid;
@@ -153,9 +164,9 @@ Status AISkinEngine::runNetwork() {
 Status AISkinEngine::process(const VImage& frame) {
   const std::lock_guard lock(mutex_);
   if (!enabled_) return Cause::kNoPixels;
-  Status status = stage_ == Stage::kNew ? prepareLocked(frame) : Status();
-  if (status.ok() && stage_ != Stage::kPrepared) return Cause::kWrongState;
-  stage_ = Stage::kProcessed;
+  if (stage_ > Stage::kPrepared) return Cause::kWrongState;
+  Status status = guarded([&] { return stage_ == Stage::kNew ? prepareLocked(frame) : checkFrame(frame); });
+  stage_ = Stage::kProcessed;  // whatever became of it: nobody has to wait any longer
   started_.notify_all();
   if (status.ok() && works_.empty()) status = Cause::kNoPixels;
   if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
@@ -191,8 +202,11 @@ Status AISkinEngine::finish() {
   if (hasNoFaces()) return Cause::kNoPixels;
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
   stage_ = Stage::kFinished;
-  Status status = running_.get();
-  for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = takeResult(outputs_.imgs[i], works_[i]);
+  const Status status = guarded([this] {
+    KELO_RETURN_IF_ERROR(running_.get());
+    for (size_t i = 0; i < works_.size(); ++i) KELO_RETURN_IF_ERROR(takeResult(outputs_.imgs[i], works_[i]));
+    return Status();
+  });
   if (!status.ok()) works_.clear();
   running_ = inBackground("_AISkinUninitTask", [this] {
     keloAISkinTextureUninit(texture_);

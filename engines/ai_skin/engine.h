@@ -5,16 +5,14 @@
 #include <mutex>
 #include <string>
 
+#include "engines/ai_skin/ai_skin_log.h"
 #include "engines/ai_skin/faces.h"
 #include "engines/ai_skin/retouched_face.h"
-#include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "kelo/ai_skin.h"
 #include "kelo/ai_skin_texture.h"
 
 namespace kelo {
-
-inline constexpr EngineLog aiSkinLog("OZK_FaceBeauty");
 
 // Whoever works with an engine holds one of these: until it is gone, nobody else releases the engine.
 class AISkinUse {

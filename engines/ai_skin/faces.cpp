@@ -5,6 +5,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engines/ai_skin/ai_skin_log.h"
 #include "imagelib/outline/upright_turn.h"
 
 namespace kelo {
@@ -72,11 +73,16 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
     const Face& face = faces[i];
     const VRECT box = boxOfFace(face);
     if (chosen.size() == kMostNetFaces) break;
-    if ((face.hasOutline() && face.confidence() <= kClear) || std::min(widthOf(box), heightOf(box)) < kSmallest)
+    if (face.hasOutline() && face.confidence() <= kClear) {
+      aiSkinLog.progress("current outline confidence = %f < %f\n", face.confidence(), kClear);
       continue;
+    }
+    if (std::min(widthOf(box), heightOf(box)) < kSmallest) continue;
     const VRECT crop = cropAround(box, frameWidth, frameHeight);
     const int netSize = netSizeFor(crop, netSizes);
     const std::optional<RotateType> turn = turnOf(face, frameWidth, frameHeight);
+    aiSkinLog.progress("AISkin FaceID = %d,curFaceHeight = %d curFaceWidth = %d netSize = %d,\n", i, heightOf(crop),
+                       widthOf(crop), netSize);
     if (turn && netSize > 0 && std::min(widthOf(crop), heightOf(crop)) > 0) chosen.push_back({i, crop, *turn, netSize});
   }
   return chosen;

@@ -1,9 +1,10 @@
 // The engine's exported functions.
 #include <algorithm>
+#include <chrono>
 #include <new>
 
 #include "engines/ai_skin/engine.h"
-#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/threads/probe_section.h"
 
@@ -14,7 +15,16 @@ namespace {
 constexpr int64_t kNoRuntime = 6;
 constexpr int kMostFaces = 8;
 
-bool isFrame(const VImage* frame) { return frame && frame->u32PixelArrayFormat == kPixelNV21 && hasPixels(*frame); }
+// Does the work of an exported function, and logs how it ended.
+template <class Work>
+int64_t run(const char* function, Work&& work) {
+  const ProbeSection section(function);
+  const auto start = std::chrono::steady_clock::now();
+  const int64_t result = aiSkinLog.answer(function, guarded(work));
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  aiSkinLog.progress("AISkin %s    End! res = %d, time = %.2fms\n", function, static_cast<int>(result), time.count());
+  return result;
+}
 
 // Faces as they come, with everything inside the frame.
 std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, const VImage& frame) {
@@ -51,34 +61,34 @@ int64_t keloAISkinCreateEngine(AISkinEngine** engine) {
 
 int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*, const VImage* frame,
                            const AISkinParam* param, AISkinEngine* engine) {
+  aiSkinLog.progress("call %s", __func__);
   if (!param || !engine || !frame || frame->i32Width < 1 || frame->i32Height < 1) return kNullArgument;
   if (!param->bAISkinEnabled) return resultOf(Cause::kNoPixels);
   const bool isComplete =
       outlines ? outlines->pptOutlines && outlines->pOutConfidence : faces && faces->pRects && faces->pFaceData0;
   if (!isComplete) return aiSkinLog.failure(__func__, kNullArgument);
-  return aiSkinLog.answer(
-      __func__, AISkinUse(engine)->setParam(*param, facesInside(faces ? *faces : VFACES{}, outlines, *frame)));
+  return aiSkinLog.answer(__func__, guarded([&] {
+                            return AISkinUse(engine)->setParam(
+                                *param, facesInside(faces ? *faces : VFACES{}, outlines, *frame));
+                          }));
 }
 
 int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine) {
-  if (!engine || !isFrame(frame)) return kNullArgument;
-  const ProbeSection section(__func__);
-  const CallTimer timer(aiSkinLog, __func__);
-  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->prepare(*frame)));
+  aiSkinLog.progress("AISkin call %s ", __func__);
+  if (!engine || !frame || !frame->ppu8Plane[0]) return kNullArgument;
+  return run(__func__, [&] { return AISkinUse(engine)->prepare(*frame); });
 }
 
 int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine) {
-  if (!engine || !isFrame(frame)) return kNullArgument;
-  const ProbeSection section(__func__);
-  const CallTimer timer(aiSkinLog, __func__);
-  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->process(*frame)));
+  aiSkinLog.progress("AISkin call %s description:%s", __func__, keloGetAISkinVersion()->name);
+  if (!engine || !frame || !frame->ppu8Plane[0]) return kNullArgument;
+  return run(__func__, [&] { return AISkinUse(engine)->process(*frame); });
 }
 
 int64_t keloAISkinSyncState(AISkinEngine* engine) {
+  aiSkinLog.progress("AISkin call %s", __func__);
   if (!engine) return kNullArgument;
-  const ProbeSection section(__func__);
-  const CallTimer timer(aiSkinLog, __func__);
-  return timer.end(aiSkinLog.answer(__func__, AISkinUse(engine)->finish()));
+  return run(__func__, [&] { return AISkinUse(engine)->finish(); });
 }
 
 int64_t keloAISkinReleaseEngine(AISkinEngine** engine) {

@@ -29,6 +29,7 @@ constexpr int kChannels = 3;
 struct Control {
   std::mutex mutex;
   std::string version = "1.0.10", failing;
+  int callsLeft = 0;  // until it fails
   std::map<std::string, int> delays;
 };
 
@@ -47,7 +48,7 @@ bool enter(const char* function) {
     const std::lock_guard lock(control().mutex);
     const auto found = control().delays.find(function);
     if (found != control().delays.end()) delay = found->second;
-    fails = control().failing == function;
+    fails = control().failing == function && control().callsLeft-- <= 0;
   }
   if (delay > 0) std::this_thread::sleep_for(std::chrono::milliseconds(delay));
   return !fails;
@@ -155,9 +156,10 @@ const Tensor& of(const void* tensor) { return *static_cast<const Tensor*>(tensor
 
 }  // namespace
 
-void failZorpAt(const char* function) {
+void failZorpAt(const char* function, int after) {
   const std::lock_guard lock(control().mutex);
   control().failing = function ? function : "";
+  control().callsLeft = after;
 }
 void delayZorpAt(const char* function, int milliseconds) {
   const std::lock_guard lock(control().mutex);
@@ -234,7 +236,9 @@ void zorpTensorDestroy(void* tensor) {
   delete static_cast<Tensor*>(tensor);
   --living;
 }
-void* zorpTensorGetHostBuffer(void* tensor) { return static_cast<Tensor*>(tensor)->memory.data(); }
+void* zorpTensorGetHostBuffer(void* tensor) {
+  return enter("zorpTensorGetHostBuffer") ? static_cast<Tensor*>(tensor)->memory.data() : nullptr;
+}
 
 int zorpTensorUpload(void* sessionTensor, const void* hostTensor) {
   auto& to = *static_cast<Tensor*>(sessionTensor);

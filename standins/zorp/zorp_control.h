@@ -3,8 +3,8 @@
 
 #include "kelo/api.h"
 
-// From now on the named function, like "zorpSessionRun", fails; null: none does.
-KELO_EXPORT void failZorpAt(const char* function);
+// From now on the named function, like "zorpSessionRun", fails after so many calls; null: none does.
+KELO_EXPORT void failZorpAt(const char* function, int after = 0);
 // From now on it takes so long.
 KELO_EXPORT void delayZorpAt(const char* function, int milliseconds);
 // What zorpGetVersion says.

@@ -62,6 +62,12 @@ bool isPlainName(std::string_view name) {
 
 constexpr double kScaleUnit = 1e9;  // files hold scales as whole numbers
 
+// Far beyond any byte's, and far from where sums overflow.
+int zeroPointOf(JsonValue value) {
+  constexpr int kLargest = 1 << 16;
+  return std::clamp(value.number(), -kLargest, kLargest);
+}
+
 std::optional<NetModel> readModel(JsonValue node) {
   const JsonValue info = node["node_info"];
   NetModel model;
@@ -70,7 +76,7 @@ std::optional<NetModel> readModel(JsonValue node) {
   if (model.input.empty() || model.output.empty() || !info["out_scales"] || !info["out_zeps"])
     return refuse(kBadFormat);
   model.scale = static_cast<float>(info["out_scales"].real() / kScaleUnit);
-  model.zeroPoint = info["out_zeps"].number();
+  model.zeroPoint = zeroPointOf(info["out_zeps"]);
   return model;
 }
 
@@ -98,7 +104,7 @@ std::optional<NetModel> readOlderModel(JsonValue node) {
   const JsonValue scale = info.item(1).item(1), zeroPoint = info.item(2).item(1);
   if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse(kBadFormat);
   model.scale = static_cast<float>(scale.real() / kScaleUnit);
-  model.zeroPoint = zeroPoint.number();
+  model.zeroPoint = zeroPointOf(zeroPoint);
   return model;
 }
 
@@ -126,9 +132,13 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   int device = 0, power = 0, frame = 0;
   if (!readChoice(root["device"], 4, -1, device)) return refuse(kBadDevice);
   config.device = static_cast<NetDevice>(device);
+  constexpr const char* kDevices[] = {"MTK", "SAMSUNG", "QCOM", "QCOM_HTA "};
+  textureLog.progress("device = %d for %s\n", device, kDevices[device]);
   const int usualPower = !file->isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
   if (!readChoice(root["power_mode"], 3, usualPower, power)) return refuse(kBadDevice);
   config.power = static_cast<NetPower>(power);
+  constexpr const char* kPowers[] = {"performance", "balance", "save"};
+  textureLog.progress("powermode = %d for %s \n", power, kPowers[power]);
   if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame))
     return refuse("AISkin.json file is invalide, frame is error!\n");
   config.needsOtherRuntime = frame == 1;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "imagelib/base/saturate.h"
 #include "phone/zorp.h"
 
 namespace kelo {
@@ -64,30 +65,38 @@ const char* SkinNetwork::open(NetPower power) {
 }
 
 Status SkinNetwork::run(const uint8_t* input, uint8_t* output) {
+  const char* failed = runOnce(input, output);
+  if (!failed) return {};
+  textureLog.error("%s error\n", failed);
+  textureLog.error("[ERROR] zorp forward proc error!\n");
+  return Cause::kFailed;
+}
+
+const char* SkinNetwork::runOnce(const uint8_t* input, uint8_t* output) {
   const size_t count = static_cast<size_t>(size_) * size_ * kChannels;
   void* const in = zorpTensorGetHostBuffer(input_);
+  if (!in) return "zorpTensorGetHostBuffer";
   if (worksOnFloats())
     std::transform(input, input + count, static_cast<float*>(in),
                    [](uint8_t value) { return static_cast<float>(value / 255.0); });
   else
     std::memcpy(in, input, count);
-  if (zorpTensorUpload(sessionInput_, input_) != 0 || zorpSessionRun(session_) != 0 ||
-      zorpTensorDownload(sessionOutput_, output_) != 0) {
-    textureLog.error("[ERROR] zorp forward proc error!\n");
-    return Cause::kFailed;
-  }
+  if (zorpTensorUpload(sessionInput_, input_) != 0) return "zorpTensorUpload";
+  if (zorpSessionRun(session_) != 0) return "zorpSessionRun";
+  if (zorpTensorDownload(sessionOutput_, output_) != 0) return "zorpTensorDownload";
+  const void* const out = zorpTensorGetHostBuffer(output_);
+  if (!out) return "zorpTensorGetHostBuffer";
 
-  const void* out = zorpTensorGetHostBuffer(output_);
-  const auto toByte = [](float value) { return static_cast<uint8_t>(std::clamp(value * 255, 0.0f, 255.0f)); };
+  const auto toByte = [](float value) { return saturate<uint8_t>(value * 255); };
   if (worksOnFloats()) {
     std::transform(static_cast<const float*>(out), static_cast<const float*>(out) + count, output, toByte);
-    return {};
+    return nullptr;
   }
   std::array<uint8_t, 256> values;
   for (int i = 0; i < 256; ++i) values[i] = toByte(model_.scale * static_cast<float>(model_.zeroPoint + i));
   std::transform(static_cast<const uint8_t*>(out), static_cast<const uint8_t*>(out) + count, output,
                  [&](uint8_t value) { return values[value]; });
-  return {};
+  return nullptr;
 }
 
 VImage SkinNetwork::rawOutput() const {

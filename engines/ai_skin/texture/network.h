@@ -26,6 +26,7 @@ class SkinNetwork {
  private:
   SkinNetwork(const NetModel& model, int size, NetDevice device) : model_(model), size_(size), device_(device) {}
   const char* open(NetPower power);  // the step that failed, or null
+  const char* runOnce(const uint8_t* input, uint8_t* output);
   void* hostTensorLike(const void* tensor) const;
   bool hasSize(const void* tensor) const;
   bool worksOnFloats() const { return device_ == NetDevice::kSamsung; }

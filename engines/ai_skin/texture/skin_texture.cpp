@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "engines/ai_skin/texture/network.h"
-#include "imagelib/base/plane.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
 #include "imagelib/base/result.h"
@@ -36,9 +36,22 @@ bool isAtLeast(std::string_view version, std::string_view required) {
   return true;
 }
 
+// BGR without gaps between the rows, whose length may be left out.
 bool isNetPicture(const VImage& image) {
+  const int pitch = image.pi32Pitch[0];
   return image.ppu8Plane[0] && image.u32PixelArrayFormat == kPixelBGR && image.i32Width == image.i32Height &&
-         netIndex(image.i32Width) >= 0 && plane(image).pitch == 3 * image.i32Width;
+         netIndex(image.i32Width) >= 0 && (pitch == 0 || pitch == 3 * image.i32Width);
+}
+
+// The operation's own code, or another one when it was cut short.
+template <class Operation>
+int32_t codeOf(int32_t cutShort, Operation&& operation) {
+  int32_t code = cutShort;
+  (void)guarded([&] {
+    code = operation();
+    return Status();
+  });
+  return code;
 }
 
 }  // namespace
@@ -52,7 +65,49 @@ struct AISkinTextureHandle {
   bool needsOtherRuntime = false;
   std::array<std::unique_ptr<SkinNetwork>, kNetSizes> networks;
   std::array<std::vector<uint8_t>, AISKIN_MAX_FACES> results;
+
+  int32_t load();
+  int32_t retouch(const VImage& picture, int index, VImage& result);
 };
+
+int32_t AISkinTextureHandle::load() {
+  const std::optional<ModelConfig> config = readModelConfig(modelDirectory);
+  if (!config) {
+    textureLog.error("AISkin model configure parse has some error!\n");
+    return kRefused;
+  }
+  needsOtherRuntime = config->needsOtherRuntime;
+  for (int i = 0; i < kNetSizes; ++i) {
+    if (!enabled[i] || !config->nets[i]) continue;
+    networks[i] = SkinNetwork::load(*config->nets[i], 256 * (i + 1), config->device, config->power);
+    if (networks[i]) continue;
+    textureLog.error(
+        "AISkin Init OutOfMemory or                 Some NPU-related errors for model%d or Model file not found "
+        "[%s]!\n",
+        256 * (i + 1), config->nets[i]->path.c_str());
+    return kNotLoaded;
+  }
+  return kOk;
+}
+
+int32_t AISkinTextureHandle::retouch(const VImage& picture, int index, VImage& result) {
+  SkinNetwork* network = networks[netIndex(picture.i32Width)].get();
+  if (!network || needsOtherRuntime) {
+    textureLog.error("[ERROR] input parameter error!\n");
+    return kNetworkFailed;
+  }
+  std::vector<uint8_t>& pixels = results[index];
+  pixels.resize(static_cast<size_t>(3) * picture.i32Width * picture.i32Height);
+  if (!network->run(picture.ppu8Plane[0], pixels.data()).ok()) return kNetworkFailed;
+  result = picture;
+  result.ppu8Plane[0] = pixels.data();
+  result.pi32Pitch[0] = 3 * picture.i32Width;
+  if (dumpBase.empty()) return kOk;
+  dumpRaw(picture, dumpBase + "_" + std::to_string(index) + "_in");
+  dumpRaw(network->rawOutput(), dumpBase + "_0_zorpout");
+  dumpRaw(result, dumpBase + "_" + std::to_string(index) + "_outSoftenDespty");
+  return kOk;
+}
 
 const FBVersionInfo* keloAISkinTextureGetVersion() {
   static constexpr FBVersionInfo kVersion = {1,
@@ -66,11 +121,13 @@ const FBVersionInfo* keloAISkinTextureGetVersion() {
 
 int32_t keloAISkinTextureGetModelSize(const char* modelDir, AISkinModelSizes* sizes) {
   if (!modelDir || !sizes) return -1;
-  const std::optional<std::vector<int>> found = readModelSizes(modelDir);
-  if (!found) return -1;
-  sizes->count = static_cast<int32_t>(found->size());
-  std::ranges::copy(*found, sizes->sizes);
-  return 0;
+  return codeOf(-1, [=] {
+    const std::optional<std::vector<int>> found = readModelSizes(modelDir);
+    if (!found) return -1;
+    sizes->count = static_cast<int32_t>(found->size());
+    std::ranges::copy(*found, sizes->sizes);
+    return 0;
+  });
 }
 
 AISkinTextureHandle* keloAISkinTextureCreate() {
@@ -82,10 +139,13 @@ AISkinTextureHandle* keloAISkinTextureCreate() {
         kRequiredVersion, version ? version : "unknown");
     return nullptr;
   }
-  auto* handle = new (std::nothrow) AISkinTextureHandle;
-  if (handle && intProperty("camera.ozk.aiskin.in.dump", 0) == 1)
-    handle->dumpBase = newDumpBase("/data/misc/camera/AI_SKIN");
-  return handle;
+  std::unique_ptr<AISkinTextureHandle> handle;
+  const Status status = guarded([&] {
+    handle = std::make_unique<AISkinTextureHandle>();
+    if (intProperty("camera.ozk.aiskin.in.dump", 0) == 1) handle->dumpBase = newDumpBase("/data/misc/camera/AI_SKIN");
+    return Status();
+  });
+  return status.ok() ? handle.release() : nullptr;
 }
 
 int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t id, const void* value) {
@@ -95,7 +155,10 @@ int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t id, const
     const auto* text = static_cast<const char*>(value);
     const size_t length = strnlen(text, kLongest + 1);
     if (length < kShortest || length > kLongest) return kRefused;
-    handle->modelDirectory = text;
+    return codeOf(kRefused, [=] {
+      handle->modelDirectory = text;
+      return kOk;
+    });
   } else if (id >= KELO_AISKIN_KEY_MODEL256_ENABLE && id <= KELO_AISKIN_KEY_MODEL1024_ENABLE) {
     const uint32_t enabled = *static_cast<const uint32_t*>(value);
     if (enabled > 1) return kRefused;
@@ -107,25 +170,12 @@ int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t id, const
 int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
   if (!handle) return kRefused;
   if (handle->initialised) return kOk;
-  const std::optional<ModelConfig> config = readModelConfig(handle->modelDirectory);
-  if (!config) {
-    textureLog.error("AISkin model configure parse has some error!\n");
-    return kRefused;
-  }
-  handle->needsOtherRuntime = config->needsOtherRuntime;
-  for (int i = 0; i < kNetSizes; ++i) {
-    if (!handle->enabled[i] || !config->nets[i]) continue;
-    handle->networks[i] = SkinNetwork::load(*config->nets[i], 256 * (i + 1), config->device, config->power);
-    if (handle->networks[i]) continue;
-    textureLog.error(
-        "AISkin Init OutOfMemory or                 Some NPU-related errors for model%d or Model file not found "
-        "[%s]!\n",
-        256 * (i + 1), config->nets[i]->path.c_str());
-    handle->networks = {};
-    return kNotLoaded;
-  }
-  handle->initialised = true;
-  return kOk;
+  const int32_t result = codeOf(kNotLoaded, [=] { return handle->load(); });
+  handle->initialised = result == kOk;
+  if (handle->initialised) return result;
+  textureLog.error("AISkin Init Faild!\n");
+  handle->networks = {};
+  return result;
 }
 
 int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageList* inputImgList,
@@ -148,21 +198,8 @@ int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageL
   if (imgDespotList) *imgDespotList = {};
   imgAISkinList->imgsNum = count;
   for (int i = 0; i < count; ++i) {
-    const VImage& input = inputImgList->imgs[i];
-    SkinNetwork* network = handle->networks[netIndex(input.i32Width)].get();
-    if (!network || handle->needsOtherRuntime) {
-      textureLog.error("[ERROR] input parameter error!\n");
-      return kNetworkFailed;
-    }
-    std::vector<uint8_t>& pixels = handle->results[i];
-    pixels.resize(static_cast<size_t>(3) * input.i32Width * input.i32Height);
-    if (!network->run(input.ppu8Plane[0], pixels.data()).ok()) return kNetworkFailed;
-    VImage& result = imgAISkinList->imgs[i] = input;
-    result.ppu8Plane[0] = pixels.data();
-    if (handle->dumpBase.empty()) continue;
-    dumpRaw(input, handle->dumpBase + "_" + std::to_string(i) + "_in");
-    dumpRaw(network->rawOutput(), handle->dumpBase + "_0_zorpout");
-    dumpRaw(result, handle->dumpBase + "_" + std::to_string(i) + "_outSoftenDespty");
+    const auto retouch = [&] { return handle->retouch(inputImgList->imgs[i], i, imgAISkinList->imgs[i]); };
+    if (const int32_t result = codeOf(kNetworkFailed, retouch); result != kOk) return result;
   }
   return kOk;
 }

@@ -6,6 +6,7 @@
 #include "imagelib/base/result.h"
 #include "kelo/ai_skin_texture.h"
 #include "standins/zorp/zorp_control.h"
+#include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
@@ -71,6 +72,25 @@ TEST(SkinTexture, coloursComeBackWhateverTheNetworkGives) {
   }
 }
 
+TEST(SkinTexture, takesPackedPicturesWithoutAPitchAndEveryZeroPoint) {
+  const TestModels models(0);
+  for (const auto& [zeroPoint, expected] : {std::pair("-2147483648", 0), {"2147483647", 255}}) {
+    models.write("AISkin_config.json", R"({"version_model": "1", "version_platform": "1", "release data": "x",
+      "power_mode": 0, "supp_resolution": [256], "device": 2,
+      "model01": {"net_size": 256, "model_name": "skin256.model", "node_info":
+        {"input_node": "in", "output_node": "out", "out_scales": 7843138, "out_zeps": )" +
+                                           std::string(zeroPoint) + "}}}");
+    const Handle engine(models.path());
+    Picture picture(256);
+    picture.list.imgs[0].pi32Pitch[0] = 0;
+    AISkinImageList results;
+    ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0);
+    ASSERT_EQ(keloAISkinTextureProcess(engine.handle, &picture.list, &results, nullptr), 0);
+    EXPECT_EQ(results.imgs[0].pi32Pitch[0], 3 * 256);
+    EXPECT_EQ(results.imgs[0].ppu8Plane[0][100], expected);
+  }
+}
+
 TEST(SkinTexture, refusesWhatItHasNoNetworkFor) {
   const TestModels models;
   const Handle engine(models.path());
@@ -95,14 +115,22 @@ TEST(SkinTexture, everyFailureOfTheRuntimeIsReportedAndNothingIsLeft) {
     EXPECT_EQ(keloAISkinTextureInit(engine.handle), 1) << function;
     EXPECT_EQ(livingZorpObjects(), before) << function;
   }
-  for (const char* function : {"zorpTensorUpload", "zorpSessionRun", "zorpTensorDownload"}) {
+  const std::pair<const char*, int> calls[] = {{"zorpTensorGetHostBuffer", 0},
+                                               {"zorpTensorUpload", 0},
+                                               {"zorpSessionRun", 0},
+                                               {"zorpTensorDownload", 0},
+                                               {"zorpTensorGetHostBuffer", 1}};  // that of the output
+  for (const auto& [function, after] : calls) {
     failZorpAt(nullptr);
     const Handle engine(models.path());
     ASSERT_EQ(keloAISkinTextureInit(engine.handle), 0);
-    failZorpAt(function);
+    failZorpAt(function, after);
     const Picture picture(256);
     AISkinImageList results;
+    const testing::LogCapture log;
     EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &picture.list, &results, nullptr), 5) << function;
+    EXPECT_EQ(results.imgs[0].ppu8Plane[0], nullptr);
+    EXPECT_EQ(log.count(function), 1);
   }
   failZorpAt(nullptr);
   EXPECT_EQ(livingZorpObjects(), before);
