@@ -1,5 +1,8 @@
 #include "engines/face_shape/deformation.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
@@ -11,9 +14,8 @@ float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y
 }  // namespace
 
 PointF Deformation::operator()(PointF place) const {
-  // The last triangles lie over the others.
-  for (size_t i = triangles.size(); i >= 3; i -= 3) {
-    const uint32_t a = triangles[i - 3], b = triangles[i - 2], c = triangles[i - 1];
+  for (size_t i = 0; i + 2 < triangles.size(); i += 3) {
+    const uint32_t a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
     const float area = doubleArea(from[a], from[b], from[c]);
     if (area == 0) continue;
     const float atA = doubleArea(place, from[b], from[c]) / area, atB = doubleArea(from[a], place, from[c]) / area;
@@ -24,10 +26,13 @@ PointF Deformation::operator()(PointF place) const {
   return place;
 }
 
+OutlinePoint pixelOf(PointF place) {
+  return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
+}
+
 std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points) {
-  std::vector<OutlinePoint> pixels;
-  pixels.reserve(points.size());
-  for (const auto [x, y] : points) pixels.push_back({saturate<int32_t>(x + 0.5f), saturate<int32_t>(y + 0.5f)});
+  std::vector<OutlinePoint> pixels(points.size());
+  std::ranges::transform(points, pixels.begin(), pixelOf);
   return pixels;
 }
 

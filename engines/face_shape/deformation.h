@@ -13,14 +13,17 @@ namespace kelo {
 
 // A mesh of triangles whose corners move. All points lie inside the frame.
 struct Deformation {
-  std::vector<PointF> from, to;         // as many
-  std::span<const uint32_t> triangles;  // triples of indices into both, which live as long as the library
+  std::vector<PointF> from, to;  // as many
+  // Triples of indices into both, which live as long as the library. Where two cover a place, the first one counts.
+  std::span<const uint32_t> triangles;
 
   // Where something in the picture goes. Places that no triangle covers stay.
   PointF operator()(PointF place) const;
 };
 
-// The nearest pixels: what renderers and `warpMesh` take.
+inline PointF placeOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)}; }
+OutlinePoint pixelOf(PointF place);  // the nearest
+// What renderers and `warpMesh` take.
 std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points);
 
 // The points of a reshaped face. The first are those of its outline. Contour and forehead close a line around the face;

@@ -1,6 +1,8 @@
 #include "engines/face_shape/frame_bounds.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 namespace kelo {
 namespace {
@@ -30,11 +32,24 @@ void FrameBounds::add(Deformation& deformation, PointF centre, PointF from, Poin
   deformation.to.push_back(inside + move);
 }
 
-void FrameBounds::addCorners(Deformation& deformation) const {
-  for (const PointF corner : {PointF{0, 0}, {0, bottom_}, {right_, bottom_}, {right_, 0}}) {
-    deformation.from.push_back(corner);
-    deformation.to.push_back(corner);
+void FrameBounds::addCorners(Deformation& deformation, const Upright& face, bool ofFrame) const {
+  PointF low, high = {right_, bottom_};
+  if (!ofFrame) {
+    std::swap(low, high);
+    for (const auto [x, y] : deformation.from) {
+      low = {std::min(low.x, x), std::min(low.y, y)};
+      high = {std::max(high.x, x), std::max(high.y, y)};
+    }
   }
+  std::array<PointF, 4> corners = {{low, {low.x, high.y}, high, {high.x, low.y}}};
+  // They start at the face's own left top.
+  const auto first = std::ranges::min_element(corners, {}, [&](PointF corner) {
+    const auto [x, y] = face(corner);
+    return x + y;
+  });
+  std::ranges::rotate(corners, first);
+  for (std::vector<PointF>* points : {&deformation.from, &deformation.to})
+    points->insert(points->end(), corners.begin(), corners.end());
 }
 
 }  // namespace kelo

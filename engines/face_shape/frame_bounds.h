@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engines/face_shape/deformation.h"
+#include "engines/face_shape/upright.h"
 
 namespace kelo {
 
@@ -12,7 +13,8 @@ class FrameBounds {
   // Adds a point of a mesh around `centre`, and where it goes. The frame's border stays where it is, and nothing folds
   // over there. A point outside is drawn in towards the centre.
   void add(Deformation& deformation, PointF centre, PointF from, PointF to) const;
-  void addCorners(Deformation& deformation) const;
+  // Adds the corners that enclose the mesh of a face: those of the frame, or of a box around the mesh's points.
+  void addCorners(Deformation& deformation, const Upright& face, bool ofFrame) const;
 
  private:
   PointF clamped(PointF place) const;

@@ -11,7 +11,6 @@
 namespace kelo {
 namespace {
 
-// From the frame's corners inward.
 constexpr uint32_t kTriangles[] = {
 #include "engines/face_shape/triangles.inc"
 };
@@ -20,19 +19,40 @@ static_assert(std::size(kTriangles) == 3 * 354);
 // Landmarks that lie on or between the triangles' corners: those of the inner lips, the irises and the nose's middle.
 constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
 
-Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, bool amongOthers) {
+// What the other faces of a frame mean for one.
+struct Company {
+  bool isAlone = true;
+  bool isFirst = true;
+  float largestHead = 0;  // of those that are to shrink
+};
+
+float sizeOf(const Face& face) { return length(placeOf(face.points[kChin]) - placeOf(face.points[kNoseRoot])); }
+
+// Small heads beside large ones keep their size, and so do those around which the frame has no room to follow.
+float shrinking(const Face& face, const Company& company, const MeshPoints& points, const Upright& upright,
+                const ShapeFrame& frame) {
+  float room = 1;
+  for (int i = kInnerRing.first; i < kInnerRing.end; ++i) {
+    const PointF ring = upright.inPicture(points[i]);
+    room = std::min(
+        {room, ring.x / frame.width, 1 - ring.x / frame.width, ring.y / frame.height, 1 - ring.y / frame.height});
+  }
+  return along({{-0.28f, 0}, {0.07f, 1}}, room) *
+         along({{0.55f, 0}, {0.7f, 0.1f}, {0.8f, 0.5f}, {0.9f, 1}}, sizeOf(face) / company.largestHead);
+}
+
+Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Company& company) {
   std::array<PointF, kFacePoints> outline;
-  std::ranges::transform(shaped.face.outline(), outline.begin(), [](OutlinePoint point) {
-    return PointF{static_cast<float>(point.x), static_cast<float>(point.y)};
-  });
+  std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
   const Upright upright(outline);
   const FaceTurn turn = turnOf(outline);
   std::ranges::transform(outline, outline.begin(), upright);
-  const MeshPoints points = meshPointsOf(outline, amongOthers);
+  const MeshPoints points = meshPointsOf(outline, !company.isAlone && !frame.isVideo);
 
+  ShapeLevels levels = bearableLevels(shaped, turn, frame);
+  if (levels.smallHead != 0) levels.smallHead *= shrinking(shaped.face, company, points, upright, frame);
   UprightFace face = {.turn = turn};
   std::copy_n(points.begin(), face.points.size(), face.points.begin());
-  const ShapeLevels levels = bearableLevels(shaped, turn, frame);
   for (const ShapeFeature& feature : shapeFeatures()) {
     const float level = levels.*feature.level;
     if (level == 0) continue;
@@ -48,27 +68,34 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, bool amon
     const PointF moved = i < face.points.size() ? face.points[i] : points[i];
     bounds.add(deformation, centre, upright.inPicture(points[i]), upright.inPicture(moved));
   }
-  bounds.addCorners(deformation);
+  // Renderers draw one mesh over the other: only the first may cover the whole frame.
+  bounds.addCorners(deformation, upright, company.isFirst);
   for (const int i : kCarriedPoints) deformation.to[i] = deformation(deformation.from[i]);
   return deformation;
 }
 
 }  // namespace
 
+bool isSeen(const Face& face) {
+  return face.hasIrises() && std::ranges::any_of(face.outline(), [](OutlinePoint p) { return p.x > 0 || p.y > 0; });
+}
+
 std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings) {
   std::vector<ShapedFace> shaped;
-  for (size_t i = 0; i < std::min(faces.size(), settings.faces.size()); ++i) {
-    // Callers may keep the place of a face that isn't there at the moment, and clear its points.
-    const bool isThere = std::ranges::any_of(faces[i].outline(), [](OutlinePoint p) { return p.x > 0 || p.y > 0; });
-    if (faces[i].hasIrises() && isThere) shaped.push_back({faces[i], settings.faces[i].levels});
-  }
+  for (size_t i = 0; i < std::min(faces.size(), settings.faces.size()); ++i)
+    if (isSeen(faces[i])) shaped.push_back({faces[i], settings.faces[i].levels});
   return shaped;
 }
 
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
-  const bool amongOthers = faces.size() > 1 && !frame.isVideo;
+  Company company = {.isAlone = faces.size() == 1};
+  for (const auto& [face, levels] : faces)
+    if (levels.smallHead != 0) company.largestHead = std::max(company.largestHead, sizeOf(face));
   std::vector<Deformation> deformations;
-  for (const ShapedFace& face : faces) deformations.push_back(reshape(face, frame, amongOthers));
+  for (const ShapedFace& face : faces) {
+    deformations.push_back(reshape(face, frame, company));
+    company.isFirst = false;
+  }
   return deformations;
 }
 

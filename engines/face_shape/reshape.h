@@ -23,7 +23,10 @@ struct ShapeFrame {
   bool straightBackground = false;  // a grid over the whole frame carries the deformations
 };
 
-// The faces that have a whole outline, each with its own levels, whether these ask for anything or not.
+// Whether a face has a whole outline. Callers may keep the place of one that isn't there at the moment, and clear its
+// points.
+bool isSeen(const Face& face);
+// Those that are seen, each with its own levels, whether these ask for anything or not.
 std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings);
 
 // One for each face, of `kShapePoints` points.

@@ -35,14 +35,12 @@ constexpr auto kTriangles = [] {
   return triangles;
 }();
 
-PointF place(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
-
 // Low heads are raised, high ones are not.
 float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
   const Upright upright(outline);
   const float eyes = (upright(outline[kLeftPupil]).y + upright(outline[kRightPupil]).y) / 2;
   float top = eyes;
-  for (const OutlinePoint point : headTop) top = std::min(top, upright(place(point)).y);
+  for (const OutlinePoint point : headTop) top = std::min(top, upright(placeOf(point)).y);
   const float above = std::max(eyes - top, 1.0f), below = upright(outline[kChin]).y - eyes;
   return along({{0.7f, 0}, {0.8f, 0.1f}, {1, 0.5f}, {1.2f, 0.8f}, {1.5f, 1}}, below / above);
 }
@@ -51,7 +49,7 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
   const OutlinePoints headTop = shaped.face.headTop();
   if (headTop.empty() || shaped.levels.higherCalva == 0) return {};
   std::array<PointF, kFacePoints> outline;
-  std::ranges::transform(shaped.face.outline(), outline.begin(), place);
+  std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
 
   const PointF brows = outline[kNoseRoot];
   const float strength = 0.2f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
@@ -59,13 +57,13 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
   const auto add = [&](PointF from, float share) {
     bounds.add(deformation, brows, from, from + (from - brows) * share);
   };
-  const auto top = [&](int i) { return place(headTop[kHairline + i]); };
+  const auto top = [&](int i) { return placeOf(headTop[kHairline + i]); };
   add(brows, 0);
   for (int i = 1; i + 1 < kTop; ++i)
     add(top(i), strength * along({{0, 0.2f}, {1, 0.6f}, {3, 0.8f}, {5, 0.95f}}, std::min(i, kTop - 1 - i) - 1));
   add(top(0), 0);
   add(top(kTop - 1), 0);
-  for (int i = 0; i < kHairline; ++i) add(place(headTop[i]), 0);
+  for (int i = 0; i < kHairline; ++i) add(placeOf(headTop[i]), 0);
   for (int i = 0; i < kTop; ++i) add(top(i) * 2 - brows, 0);
   return deformation;
 }

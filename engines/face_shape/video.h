@@ -1,6 +1,7 @@
-// Reshapes the faces of a video: outlines follow their faces smoothly, features fade in.
+// Reshapes the faces of a video: outlines follow their faces smoothly, and features set in over the first frames.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "engines/face_shape/reshape.h"
@@ -9,22 +10,24 @@ namespace kelo {
 
 class VideoShaper {
  public:
-  // When features are at full strength from the first frame on.
-  enum class FadeIn { kAlways, kNever, kNotAtStart };
+  // Without fading in, features are at full strength from the first frame on.
+  explicit VideoShaper(bool fadesIn) : fadesIn_(fadesIn) {}
 
-  explicit VideoShaper(FadeIn fadeIn) : fadeIn_(fadeIn) {}
+  // How the next frame moves, one deformation for each of its `faces`. Those found in it keep their places in the list
+  // from frame to frame; one that isn't seen at the moment has no points, or only zeros.
+  std::vector<Deformation> next(Faces found, const ShapeSettings& settings, int width, int height);
 
-  // The deformations of the next frame's faces, which keep their places in the list from frame to frame; a face without
-  // points isn't seen at the moment.
-  std::vector<Deformation> next(Faces faces, const ShapeSettings& settings, int width, int height);
-
-  // Of the last frame: its faces as they were reshaped, and whether any level differs from the frame before.
+  // Of the last frame: the faces with their smooth outlines, and whether its levels or size differ from those before.
   std::span<const ShapedFace> faces() const { return shaped_; }
   bool levelsChanged() const { return levelsChanged_; }
 
  private:
-  FadeIn fadeIn_;
+  bool fadesIn_;
+  int frame_ = 0;
+  std::array<Face, OFS_MAX_FACES> tracked_;
   std::vector<ShapedFace> shaped_;
+  ShapeSettings shown_;  // with the levels that the last frame had
+  int width_ = 0, height_ = 0;
   bool levelsChanged_ = false;
 };
 

@@ -2,6 +2,12 @@
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
+namespace {
+
+// Points of the contour from the nearer temple to this one.
+int fromTemple(int contourPoint) { return std::min(contourPoint, kContour.end - 1 - contourPoint); }
+
+}  // namespace
 
 void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
   // Half the face's width at each point, counted from the temple to the chin, of a jaw that runs to a point.
@@ -11,7 +17,7 @@ void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
   const float lip = face[84].y;
   for (int i = kContour.first; i < kContour.end; ++i) {
     const PointF temple = face[i < kChin ? kContour.first : kContour.end - 1];
-    const float target = chin.x + (temple.x - chin.x) * along(kPointedJaw, std::min(i, kContour.end - 1 - i));
+    const float target = chin.x + (temple.x - chin.x) * along(kPointedJaw, fromTemple(i));
     // A jaw that is narrower already stays.
     const float inward = i < kChin ? std::max(target - face[i].x, 0.0f) : std::min(target - face[i].x, 0.0f);
     moved[i].x = face[i].x + 0.8f * strength * face.breadthAt(i) * inward;
@@ -24,11 +30,11 @@ void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
   const auto narrow = [&](PointRange range, float share) {
     for (int i = range.first; i < range.end; ++i) moved[i].x = face[i].x + (chin - face[i].x) * share * strength;
   };
-  for (int i = kContour.first; i < kContour.end; ++i) narrow({i, i + 1}, 0.12f * face.breadthAt(i));
-  narrow({kLeftBrow.first, kRightBrow.end}, 0.07f);
+  for (int i = kContour.first; i < kContour.end; ++i)
+    narrow({i, i + 1}, along({{0, 0}, {4, 0.13f}}, fromTemple(i)) * face.breadthAt(i));
   narrow({kOuterLip.first, kInnerLip.end}, 0.08f);
   thinNose(face, 0.2f * strength, moved);
-  spreadEyes(face, -0.29f * strength, moved);
+  spreadEyes(face, -0.25f * strength, moved);
 }
 
 void shortenFace(const UprightFace& face, float strength, ShapePoints& moved) {
@@ -51,12 +57,10 @@ void lengthenChin(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved) {
-  constexpr float kShares[] = {0.06f, 0.11f, 0.11f, 0.06f};
-  for (int i = 0; i < 4; ++i) {
-    const int other = kContour.end - 1 - i;
-    const float middle = face.middle(i, other).x;
-    for (const int side : {i, other})
-      moved[side].x = face[side].x + (middle - face[side].x) * kShares[i] * strength * face.breadthAt(side);
+  for (int i = kContour.first; i < kContour.end; ++i) {
+    const float middle = face.middle(i, kContour.end - 1 - i).x;
+    const float share = along({{0, 0}, {2, 0.13f}, {5, 0}}, fromTemple(i)) * face.breadthAt(i);
+    moved[i].x = face[i].x + (middle - face[i].x) * share * strength;
   }
 }
 
