@@ -6,11 +6,11 @@
 #include "engines/face_lrot/eye_regions.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/threads/frame_threads.h"
 #include "imagelib/threads/probe_section.h"
-#include "kelo/color.h"
 
 using namespace kelo;
 
@@ -149,10 +149,9 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
     copyPlanes(source, target);
     return {};
   }
-  VImage evenTarget = evenPart(target);
+  const VImage evenTarget = evenPart(target);
   if (target.u32PixelArrayFormat == kPixelNV21 && !margins_.any()) {
-    VImage whole = target;
-    VImgFmtTransfer(&source, &whole);
+    KELO_RETURN_IF_ERROR(convertImage(source, target));
     return retouch(frame, threads, evenTarget, features);
   }
 
@@ -160,7 +159,6 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   KELO_RETURN_IF_ERROR(margins_.widen(pool, evenPart(source), nv21));
   if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
   const Status status = retouch(frame, threads, *nv21, features);
-  const VImage retouched = margins_.frameIn(*nv21);
-  VImgFmtTransfer(&retouched, &evenTarget);
-  return status;
+  const Status written = convertImage(margins_.frameIn(*nv21), evenTarget);
+  return status.ok() ? written : status;
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/filters/box_sums.h"
-#include "kelo/color.h"
 
 namespace kelo {
 namespace {
@@ -74,8 +74,7 @@ Face FrameMargins::moved(Face face) const {
 Status FrameMargins::widen(void* pool, const VImage& frame, OwnedImage& wide) const {
   KELO_RETURN_IF_ERROR(
       wide.create(pool, frame.i32Width + left_ + right_, frame.i32Height + top_ + bottom_, kPixelNV21));
-  VImage middle = frameIn(*wide);
-  KELO_RETURN_IF_ERROR(statusOf(VImgFmtTransfer(&frame, &middle)));
+  KELO_RETURN_IF_ERROR(convertImage(frame, frameIn(*wide)));
   for (int i = 0; i < 2; ++i)
     mirrorAround({left_ >> i, top_ >> i, (left_ + frame.i32Width) >> i, (top_ + frame.i32Height) >> i}, 1 + i,
                  plane(*wide, i));

@@ -110,7 +110,6 @@ TEST(CvResult, keepsItsMeaningInOtherFamilies) {
     EXPECT_EQ(cvResultOf(status), answer);
     EXPECT_EQ(resultOf(status), answer) << "an engine hands the code on";
   }
-  EXPECT_EQ(cvResultOf(statusOf(kOutOfMemory)), kCvOutOfMemory);
 }
 
 TEST(CvLog, failuresNameTheirPlace) {

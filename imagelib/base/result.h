@@ -1,4 +1,4 @@
-// Result codes of the image library and the engines that share its conventions, and what they mean inside.
+// Result codes of the image library and the engines that share its conventions.
 #pragma once
 
 #include <cstdint>
@@ -32,26 +32,6 @@ constexpr int64_t resultOf(Status status) {
       return kDisabled;
     default:
       return kInvalidValue;
-  }
-}
-
-// What such a function has answered.
-constexpr Status statusOf(int64_t result) {
-  switch (result) {
-    case kOk:
-      return {};
-    case kNullArgument:
-      return Cause::kMissing;
-    case kOutOfMemory:
-      return Cause::kNoMemory;
-    case kFormatMismatch:
-      return Cause::kUnsupported;
-    case kDisabled:
-      return Cause::kNoPixels;
-    case kInvalidValue:
-      return Cause::kInvalid;
-    default:
-      return Status::ofLibrary(result);
   }
 }
 

@@ -3,7 +3,7 @@
 #include "engines/face_beauty/despot/face_zones.h"
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -21,10 +21,9 @@ struct WorkingFace {
 // What isn't skin is no part of the face, unless the mask misses most of it.
 Status keepSkin(void* pool, ConstPlane skin, Plane zones) {
   constexpr float kEnough = 0.2f;
-  const VBLK mask = {const_cast<uint8_t*>(skin.data), static_cast<int32_t>(skin.pitch), skin.width, skin.height};
   OwnedBlock enlarged;
   KELO_RETURN_IF_ERROR(enlarged.create(pool, zones.width, zones.height));
-  VBlkResize(pool, &mask, enlarged.get(), kResizeNearest);
+  KELO_RETURN_IF_ERROR(resizeBlock(pool, skin, plane(*enlarged), kResizeNearest));
   int count = 0;
   for (int y = 0; y < zones.height; ++y) {
     const uint8_t* row = plane(*enlarged).row(y);
@@ -47,9 +46,9 @@ Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) 
   if (status.ok()) status = zones.create(pool, width, kWorkingHeight);
   if (status.ok()) status = texture.create(pool, width, kWorkingHeight);
   KELO_RETURN_IF_ERROR(status);
-  VImage source = face.image, target = VBlk2Img(luma.get());
+  VImage source = face.image;
   source.u32PixelArrayFormat = kPixelGray;
-  status = Status::ofLibrary(ozkResizeFix(&source, &target, kFixArea));
+  status = resizeFixed(source, VBlk2Img(luma.get()), kFixArea);
   KELO_RETURN_IF_ERROR(status);
 
   std::vector<OutlinePoint> outline = face.outline;

@@ -11,9 +11,9 @@
 #include "engines/skin_color/hsv/strength.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/histogram.h"
-#include "kelo/filters.h"
-#include "kelo/masks.h"
-#include "kelo/resize.h"
+#include "imagelib/filters/box_smooth.h"
+#include "imagelib/masks/bayes_skin.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -36,7 +36,7 @@ Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, 
   const int height = std::min({mask ? mask->i32Height : size.side, size.largest, frame.i32Height}) & ~1;
   if (width < 2 || height < 2) return Cause::kInvalid;
   Status status = small.image.create(nullptr, width, height, kPixelNV21);
-  if (status.ok()) status = statusOf(VImgResize(nullptr, &frame, small.image.get(), kResizeBilinear));
+  if (status.ok()) status = resizeImage(frame, *small.image, kResizeBilinear);
   if (status.ok()) status = small.skin.create(nullptr, width, height);
   KELO_RETURN_IF_ERROR(status);
   if (!mask) {
@@ -64,9 +64,9 @@ SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
 
 // Where the correction works: on the caller's skin, or on all that has its colour, but not on brows, eyes and lips.
 Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& small) {
-  if (!isGiven) KELO_RETURN_IF_ERROR(statusOf(VSkinMask_Bayes_YUV(nullptr, small.image.get(), small.skin.get())));
+  if (!isGiven) KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*small.skin)));
   constexpr int kSoftness = 3;
-  KELO_RETURN_IF_ERROR(statusOf(VBlkSmooth_neon(nullptr, small.skin.get(), small.skin.get(), kSoftness)));
+  KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, plane(*small.skin), plane(*small.skin), kSoftness, Quotient::kStepped));
   leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
   return {};
 }
