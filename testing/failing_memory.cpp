@@ -1,0 +1,86 @@
+#include "testing/failing_memory.h"
+
+#include <atomic>
+#include <cstdlib>
+#include <new>
+#include <string>
+
+#include "standins/log/log_sink.h"
+
+// Where the program's own code begins and ends; the linker knows.
+extern "C" const char __executable_start, etext;
+
+namespace {
+
+constexpr int64_t kNever = -1;
+std::atomic<int64_t> allocationsLeft = kNever;  // before the one that fails
+std::atomic<bool> failed = false;
+
+bool failsNow() {
+  if (allocationsLeft.load(std::memory_order_relaxed) == kNever) return false;
+  const bool fails = allocationsLeft.fetch_sub(1) == 0;
+  if (fails) failed = true;
+  return fails;
+}
+
+bool isOurs(const void* caller) { return caller >= &__executable_start && caller < &etext; }
+
+}  // namespace
+
+// The linker turns the program's calls of malloc and calloc into these.
+extern "C" {
+void* __real_malloc(size_t size);
+void* __real_calloc(size_t count, size_t size);
+void* __wrap_malloc(size_t size) { return failsNow() ? nullptr : __real_malloc(size); }
+void* __wrap_calloc(size_t count, size_t size) { return failsNow() ? nullptr : __real_calloc(count, size); }
+}
+
+namespace {
+
+void* allocate(size_t size, const void* caller) {
+  return isOurs(caller) && failsNow() ? nullptr : __real_malloc(size ? size : 1);
+}
+
+void* allocateOrThrow(size_t size, const void* caller) {
+  if (void* memory = allocate(size, caller)) return memory;
+  throw std::bad_alloc();
+}
+
+}  // namespace
+
+void* operator new(size_t size) { return allocateOrThrow(size, __builtin_return_address(0)); }
+void* operator new[](size_t size) { return allocateOrThrow(size, __builtin_return_address(0)); }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return allocate(size, __builtin_return_address(0)); }
+void* operator new[](size_t size, const std::nothrow_t&) noexcept {
+  return allocate(size, __builtin_return_address(0));
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete[](void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+void operator delete[](void* memory, size_t) noexcept { std::free(memory); }
+void operator delete(void* memory, const std::nothrow_t&) noexcept { std::free(memory); }
+void operator delete[](void* memory, const std::nothrow_t&) noexcept { std::free(memory); }
+
+namespace kelo::testing {
+
+FailingMemory::FailingMemory() {
+  // A captured line would need memory itself.
+  setLogSink([](void*, int, const char*, const char*) {}, nullptr);
+  failed = true;
+}
+
+FailingMemory::~FailingMemory() { setLogSink(nullptr, nullptr); }
+
+bool FailingMemory::nextRound() {
+  trace_.reset();
+  if (!failed.exchange(false)) return false;
+  trace_.emplace(__FILE__, __LINE__, "allocation " + std::to_string(++round_) + " fails");
+  return true;
+}
+
+bool FailingMemory::hasFailed() const { return failed; }
+
+FailingMemory::Armed::Armed(int allocation) { allocationsLeft = allocation; }
+void FailingMemory::Armed::disarm() const { allocationsLeft = kNever; }
+
+}  // namespace kelo::testing
