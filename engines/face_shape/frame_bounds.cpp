@@ -19,10 +19,21 @@ PointF FrameBounds::clamped(PointF place) const {
   return {std::clamp(place.x, 0.0f, right_), std::clamp(place.y, 0.0f, bottom_)};
 }
 
+PointF FrameBounds::middleOf(std::span<const PointF> places) const {
+  PointF sum;
+  int count = 0;
+  for (const PointF place : places) {
+    const PointF inside = clamped(place);
+    if (inside.x != place.x || inside.y != place.y) continue;
+    sum = sum + place;
+    ++count;
+  }
+  return count == 0 ? PointF{right_ / 2, bottom_ / 2} : sum * (1 / static_cast<float>(count));
+}
+
 void FrameBounds::add(Deformation& deformation, PointF centre, PointF from, PointF to) const {
-  const PointF start = clamped(centre), way = from - start;
-  const float share = std::min(shareInside(start.x, from.x, right_), shareInside(start.y, from.y, bottom_));
-  const PointF inside = clamped(start + way * share);
+  const float share = std::min(shareInside(centre.x, from.x, right_), shareInside(centre.y, from.y, bottom_));
+  const PointF inside = clamped(centre + (from - centre) * share);
 
   PointF move = to - from;
   const float room = std::min({inside.x, inside.y, right_ - inside.x, bottom_ - inside.y}) / 2;

@@ -10,8 +10,10 @@ class FrameBounds {
  public:
   FrameBounds(int width, int height) : right_(static_cast<float>(width - 1)), bottom_(static_cast<float>(height - 1)) {}
 
-  // Adds a point of a mesh around `centre`, and where it goes. The frame's border stays where it is, and nothing folds
-  // over there. A point outside is drawn in towards the centre.
+  // The middle of those places that lie in the frame; the frame's own when none does.
+  PointF middleOf(std::span<const PointF> places) const;
+  // Adds a point of a mesh around `centre`, a place in the frame, and where it goes. The frame's border stays where it
+  // is, and nothing folds over there. A point outside is drawn in towards the centre.
   void add(Deformation& deformation, PointF centre, PointF from, PointF to) const;
   // Adds the corners that enclose the mesh of a face: those of the frame, or of a box around the mesh's points.
   void addCorners(Deformation& deformation, const Upright& face, bool ofFrame) const;

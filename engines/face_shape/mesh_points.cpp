@@ -1,6 +1,7 @@
 #include "engines/face_shape/mesh_points.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "face_model/painter.h"
 
@@ -18,7 +19,7 @@ void encloseFeatures(MeshPoints& points) {
       for (int i = temple; i != kChin; i -= side) {
         PointF &above = points[i], &below = points[i - side];
         if (y >= below.y || (y < above.y && i != temple)) continue;
-        const float share = std::clamp((y - above.y) / (below.y - above.y), 0.0f, 1.0f);
+        const float share = std::clamp((y - above.y) / std::max(below.y - above.y, 1.0f), 0.0f, 1.0f);
         const float line = above.x + (below.x - above.x) * share;
         const float beyond = std::max(side * (x - line) + kMargin, 0.0f) * static_cast<float>(side);
         above.x += beyond;
@@ -29,15 +30,25 @@ void encloseFeatures(MeshPoints& points) {
   }
 }
 
+// Outlines of closed mouths may have the lips' edges crossed.
+void closeLips(MeshPoints& points) {
+  for (const auto& [upper, lower] : {std::pair(88, 94), {89, 93}, {90, 92}}) {
+    if (points[upper].y <= points[lower].y) continue;
+    points[upper] = points[lower] = (points[upper] + points[lower]) * 0.5f;
+  }
+}
+
 void addForehead(MeshPoints& points) {
   const float brow = points[21].y;
   const float height = points[68].y - (brow + points[32].y) / 2;
   const float middle = (points[45].x + points[51].x + points[24].x + points[29].x) / 4;
   const PointF left = points[kContour.first], right = points[kContour.end - 1];
   const Path arc = smoothCurve({left,
+                                {left.x, std::min(left.y - 0.1f * height, brow)},
                                 {(2 * left.x + middle) / 3, brow - 0.65f * height},
                                 {middle, brow - 0.8f * height},
                                 {(2 * right.x + middle) / 3, brow - 0.65f * height},
+                                {right.x, std::min(right.y - 0.1f * height, brow)},
                                 right},
                                false);
   const int count = kForehead.end - kForehead.first;
@@ -49,6 +60,7 @@ void addForehead(MeshPoints& points) {
 MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers) {
   MeshPoints points;
   std::copy_n(outline.begin(), kFacePoints, points.begin());
+  closeLips(points);
   encloseFeatures(points);
   addForehead(points);
 

@@ -44,6 +44,8 @@ float shrinking(const Face& face, const Company& company, const MeshPoints& poin
 Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Company& company) {
   std::array<PointF, kFacePoints> outline;
   std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
+  const FrameBounds bounds(frame.width, frame.height);
+  const PointF centre = bounds.middleOf(outline);
   const Upright upright(outline);
   const FaceTurn turn = turnOf(outline);
   std::ranges::transform(outline, outline.begin(), upright);
@@ -61,8 +63,6 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
     face.points = moved;
   }
 
-  const FrameBounds bounds(frame.width, frame.height);
-  const PointF centre = upright.inPicture(face.middle(kNose));
   Deformation deformation = {.triangles = kTriangles};
   for (size_t i = 0; i < points.size(); ++i) {
     const PointF moved = i < face.points.size() ? face.points[i] : points[i];

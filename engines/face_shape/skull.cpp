@@ -51,11 +51,11 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
   std::array<PointF, kFacePoints> outline;
   std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
 
-  const PointF brows = outline[kNoseRoot];
+  const PointF centre = bounds.middleOf(outline), brows = outline[kNoseRoot];
   const float strength = 0.2f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
   Deformation deformation = {.triangles = kTriangles};
   const auto add = [&](PointF from, float share) {
-    bounds.add(deformation, brows, from, from + (from - brows) * share);
+    bounds.add(deformation, centre, from, from + (from - brows) * share);
   };
   const auto top = [&](int i) { return placeOf(headTop[kHairline + i]); };
   add(brows, 0);

@@ -2,13 +2,6 @@
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
-namespace {
-
-// Points of the contour from the nearer temple to this one.
-int fromTemple(int contourPoint) { return std::min(contourPoint, kContour.end - 1 - contourPoint); }
-
-}  // namespace
-
 void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
   // Half the face's width at each point, counted from the temple to the chin, of a jaw that runs to a point.
   static constexpr std::initializer_list<PointF> kPointedJaw = {{0, 1},        {1.5f, 0.93f}, {3, 0.82f},
@@ -59,7 +52,7 @@ void lengthenChin(const UprightFace& face, float strength, ShapePoints& moved) {
 void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved) {
   for (int i = kContour.first; i < kContour.end; ++i) {
     const float middle = face.middle(i, kContour.end - 1 - i).x;
-    const float share = along({{0, 0}, {2, 0.13f}, {5, 0}}, fromTemple(i)) * face.breadthAt(i);
+    const float share = along({{0, 0}, {2, 0.09f}, {4, 0.06f}, {7, 0}}, fromTemple(i)) * face.breadthAt(i);
     moved[i].x = face[i].x + (middle - face[i].x) * share * strength;
   }
 }

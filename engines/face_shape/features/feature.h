@@ -59,6 +59,9 @@ MovePoints thinNose, lengthenNose, raiseNoseBridge;                             
 MovePoints enlargeMouth, liftMouth;                                                     // mouth.cpp
 MovePoints evenOutHalves, evenOutFeatures;                                              // symmetry.cpp
 
+// Points of the contour between the nearer temple and this one, up to 9 at the chin.
+inline int fromTemple(int contourPoint) { return std::min(contourPoint, kContour.end - 1 - contourPoint); }
+
 // Moves points towards a place, by shares of the way in x and y.
 void pull(const UprightFace& face, PointRange range, PointF place, PointF share, ShapePoints& moved);
 // The same for a part of the face that keeps its size.

@@ -16,13 +16,12 @@ void shrinkFace(const UprightFace& face, float strength, ShapePoints& moved) {
   // From the side, a face is narrow already.
   const float share = strength / face.turn.aside();
   // Low levels slim the jaw first.
-  const float jaw = 1.5f - 0.5f * strength;
+  const float jaw = 0.18f - 0.06f * strength;
   for (int i = kContour.first; i < kContour.end; ++i) {
-    const int fromChin = std::abs(i - kChin);
-    const float way = share * along({{0, 0.12f * jaw}, {5, 0.12f * jaw}, {7, 0.11f}, {9, 0.06f}}, fromChin);
+    const float way = share * along({{0, 0.04f}, {2, 0.1f}, {4, jaw}, {8, jaw}, {9, 0.8f * jaw}}, fromTemple(i));
     pull(face, {i, i + 1}, centre, {way, way}, moved);
   }
-  pull(face, kForehead, centre, {0.04f * share, 0.03f * share}, moved);
+  pull(face, kForehead, centre, {0.04f * share, 0.04f * share}, moved);
   for (const PointRange& part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye})
     pullWhole(face, part, centre, {0.045f * share, 0.036f * share}, moved);
   pull(face, kNose, centre, {0.025f * share, 0.019f * share}, moved);

@@ -1,0 +1,155 @@
+// What each feature does to a face, seen from the front and from the side.
+#include "engines/face_shape/features/feature.h"
+
+#include <gmock/gmock.h>
+
+#include "engines/face_shape/test_faces.h"
+
+namespace kelo {
+namespace {
+
+using L = ShapeLevels;
+
+struct Move {
+  int point;
+  PointF direction;
+};
+constexpr PointF kUp = {0, -1}, kDown = {0, 1}, kLeftward = {-1, 0}, kRightward = {1, 0};
+
+struct Expectation {
+  const char* name;
+  float L::*level;
+  std::vector<Move> moves;
+  std::vector<PointRange> movable;
+  bool goesBothWays = false;
+  bool inVideo = true;
+};
+
+const PointRange kWholeHead = {0, kInnerRing.end}, kMouth = {kOuterLip.first, kInnerLip.end};
+const PointRange kBrows = {kLeftBrow.first, kRightBrow.end}, kEyes = {kLeftEye.first, kRightEye.end};
+
+const std::vector<Expectation> kExpectations = {
+    {"smallHead", &L::smallHead, {{kChin, kUp}, {0, kRightward}, {110, kDown}}, {kWholeHead}},
+    {"faceCut", &L::faceCut, {{5, kRightward}, {13, kLeftward}}, {kContour}},
+    {"faceThin", &L::faceThin, {{4, kRightward}, {14, kLeftward}, {75, kRightward}}, {kContour, kNose, kEyes, kMouth}},
+    {"wholeFaceThin", &L::wholeFaceThin, {{4, kRightward}, {14, kLeftward}, {kChin, kUp}}, {{0, kForehead.end}}},
+    {"distortCorrect",
+     &L::distortCorrect,
+     {{66, kRightward}, {71, kLeftward}, {84, kUp}},
+     {kBrows, kEyes, kNose, kMouth}},
+    {"shortFace", &L::shortFace, {{kChin, kUp}, {84, kUp}}, {kContour, kNose, kMouth}},
+    {"eyeBig",
+     &L::eyeBig,
+     {{42, kUp}, {48, kDown}, {39, kLeftward}, {45, kRightward}, {54, kUp}, {57, kRightward}},
+     {kEyes}},
+    {"eyeDist", &L::eyeDist, {{kLeftPupil, kLeftward}, {kRightPupil, kRightward}}, {kEyes}, true},
+    {"noseThin", &L::noseThin, {{66, kRightward}, {71, kLeftward}}, {kNose}},
+    {"noseLong", &L::noseLong, {{68, kDown}, {69, kDown}}, {kNose}, true},
+    {"mouthShape", &L::mouthShape, {{75, kLeftward}, {81, kRightward}, {84, kDown}}, {kMouth}, true},
+    {"chinLong", &L::chinLong, {{kChin, kDown}}, {kContour}, true},
+    {"noseHigh", &L::noseHigh, {{63, kRightward}, {74, kLeftward}}, {kNose}},
+    {"foreHead", &L::foreHead, {{110, kUp}}, {kForehead}, true},
+    {"philtrum", &L::philtrum, {{78, kUp}, {84, kUp}}, {kMouth}, true},
+    {"cheekbones", &L::cheekbones, {{2, kRightward}, {16, kLeftward}}, {kContour}},
+};
+
+TEST(Features, moveThatPartOfTheFaceAlone) {
+  for (const ShapeFrame& frame : {kPhoto, kVideo}) {
+    for (const Expectation& expected : kExpectations) {
+      SCOPED_TRACE(expected.name + std::string(frame.isVideo ? " in a video" : ""));
+      const Deformation deformation = reshaped(standardFace(), expected.level, 100, frame);
+      for (const auto& [point, direction] : expected.moves) {
+        const PointF move = moveOf(deformation, point);
+        EXPECT_GT(move.x * direction.x + move.y * direction.y, 2) << point;
+      }
+      for (int i = 0; i < kShapePoints; ++i) {
+        const bool isCarried = i == 87 || i == 91 || (i >= kInnerLip.end && i < kFacePoints);
+        const bool mayMove =
+            std::ranges::any_of(expected.movable, [i](PointRange r) { return i >= r.first && i < r.end; });
+        if (!mayMove && !isCarried) {
+          EXPECT_EQ(length(moveOf(deformation, i)), 0) << i;
+        }
+      }
+      if (!expected.goesBothWays) continue;
+      const Deformation opposite = reshaped(standardFace(), expected.level, -100, frame);
+      for (const auto& [point, direction] : expected.moves) {
+        const PointF move = moveOf(opposite, point);
+        EXPECT_LT(move.x * direction.x + move.y * direction.y, -2) << point;
+      }
+    }
+  }
+}
+
+std::string nameOf(const ShapeFeature& feature) {
+  for (const Expectation& expected : kExpectations)
+    if (expected.level == feature.level) return expected.name;
+  return feature.level == &L::symmetric ? "symmetric" : "bigSmallFace";
+}
+
+TEST(Features, growSteadilyWithTheirLevel) {
+  for (const float degrees : {0, 25}) {
+    const Face face = turnedFace(degrees);
+    for (const ShapeFeature& feature : shapeFeatures()) {
+      SCOPED_TRACE(nameOf(feature) + " at " + std::to_string(degrees) + " degrees");
+      const Deformation full = reshaped(face, feature.level, kFullLevel, kPhoto);
+      Deformation last = reshaped(face, feature.level, 0, kPhoto);
+      for (int level = 1; level <= kFullLevel; ++level) {
+        const Deformation next = reshaped(face, feature.level, static_cast<float>(level), kPhoto);
+        for (int i = 0; i < kShapePoints; ++i) {
+          const float step = length(moveOf(next, i)) - length(moveOf(last, i));
+          EXPECT_GE(step, -1e-3f) << "point " << i << " at level " << level;
+          EXPECT_LE(step, 0.02f * length(moveOf(full, i)) + 1e-3f) << "point " << i << " at level " << level;
+        }
+        last = next;
+      }
+    }
+  }
+}
+
+TEST(Features, foldNothingOver) {
+  for (const float degrees : {-30, -15, 0, 15, 30}) {
+    const Face face = turnedFace(degrees);
+    ShapedFace everything = {face, {}};
+    for (const ShapeFeature& feature : shapeFeatures()) {
+      SCOPED_TRACE(nameOf(feature) + " at " + std::to_string(degrees) + " degrees");
+      everything.levels.*feature.level = 100;
+      for (const ShapeFrame& frame : {kPhoto, kVideo})
+        for (const float level : {-kFullLevel, kFullLevel})
+          EXPECT_EQ(foldedOver(reshaped(face, feature.level, level, frame)), 0);
+    }
+    EXPECT_EQ(foldedOver(reshape({&everything, 1}, kPhoto)[0]), 0) << "everything at " << degrees << " degrees";
+  }
+}
+
+TEST(Features, followATurningHeadSmoothly) {
+  for (const ShapeFeature& feature : shapeFeatures()) {
+    SCOPED_TRACE(nameOf(feature));
+    Deformation last = reshaped(turnedFace(-45), feature.level, 100, kVideo);
+    for (int degrees = -44; degrees <= 45; ++degrees) {
+      const Deformation next = reshaped(turnedFace(static_cast<float>(degrees)), feature.level, 100, kVideo);
+      for (int i = 0; i < kShapePoints; ++i)
+        EXPECT_LT(length(moveOf(next, i) - moveOf(last, i)), 4) << "point " << i << " at " << degrees << " degrees";
+      last = next;
+    }
+  }
+}
+
+// A crooked face: one eye lies lower, and a cheek is broader.
+TEST(Features, makeBothSidesOfAFaceAlike) {
+  Face crooked = standardFace();
+  for (int i = kLeftEye.first; i < kLeftEye.end; ++i) crooked.points[i].y += 20;
+  for (int i = 1; i < 8; ++i) crooked.points[i].x -= 30;
+  const auto eyesApart = [](const std::vector<PointF>& points) { return points[42].y - points[54].y; };
+  const auto broaderCheek = [](const std::vector<PointF>& points) {
+    return 2 * points[kChin].x - points[4].x - points[14].x;
+  };
+  const Deformation even = reshaped(crooked, &L::symmetric, 100, kPhoto);
+  EXPECT_LT(eyesApart(even.to), 0.6f * eyesApart(even.from));
+  EXPECT_LT(broaderCheek(even.to), broaderCheek(even.from));
+  const Deformation halves = reshaped(crooked, &L::bigSmallFace, 100, kPhoto);
+  EXPECT_LT(broaderCheek(halves.to), 0.6f * broaderCheek(halves.from));
+  EXPECT_EQ(eyesApart(halves.to), eyesApart(halves.from));
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,162 @@
+#include "engines/face_shape/reshape.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "engines/face_shape/features/feature.h"
+#include "engines/face_shape/test_faces.h"
+
+namespace kelo {
+namespace {
+
+using L = ShapeLevels;
+
+ShapeLevels everythingAt(float level) {
+  ShapeLevels levels;
+  for (const ShapeFeature& feature : shapeFeatures()) levels.*feature.level = level;
+  return levels;
+}
+
+TEST(Reshape, doesTheSameToAFaceWhicheverWayUpItIs) {
+  constexpr int kSide = 3001;
+  constexpr ShapeFrame kSquare = {.width = kSide, .height = kSide};
+  const ShapedFace upright = {standardFace({900, 650}), everythingAt(60)};
+  const Deformation expected = reshape({&upright, 1}, kSquare)[0];
+  for (const int degrees : {45, 90, 180, 200, 270}) {
+    const double angle = degrees * 0.0174533;
+    const auto turned = [&](PointF p) {
+      const PointF fromMiddle = p - PointF{kSide / 2, kSide / 2};
+      const auto cosine = static_cast<float>(std::cos(angle)), sine = static_cast<float>(std::sin(angle));
+      return PointF{kSide / 2 + fromMiddle.x * cosine - fromMiddle.y * sine,
+                    kSide / 2 + fromMiddle.x * sine + fromMiddle.y * cosine};
+    };
+    ShapedFace face = upright;
+    for (OutlinePoint& point : face.face.points) point = pixelOf(turned(placeOf(point)));
+    const Deformation actual = reshape({&face, 1}, kSquare)[0];
+    for (int i = 0; i < kInnerRing.end; ++i)
+      EXPECT_LT(length(actual.to[i] - turned(expected.to[i])), 5) << "point " << i << " at " << degrees << " degrees";
+  }
+}
+
+TEST(Reshape, leavesTheFramesBorderAlone) {
+  constexpr ShapeFrame kFrame = {.width = 1000, .height = 1200};
+  // The face is cut off on each side in turn, fills the frame, or lies beside it.
+  for (const OutlinePoint place :
+       {OutlinePoint{-600, -200}, {300, -200}, {-100, -900}, {-100, 300}, {-100, -200}, {-500, -800}, {2000, 300}}) {
+    SCOPED_TRACE(std::to_string(place.x) + ", " + std::to_string(place.y));
+    const ShapedFace face = {standardFace(place), everythingAt(100)};
+    const Deformation deformation = reshape({&face, 1}, kFrame)[0];
+    EXPECT_EQ(foldedOver(deformation), 0);
+    for (int i = 0; i < kShapePoints; ++i) {
+      const auto [x, y] = deformation.from[i];
+      const float toBorder = std::min({x, y, kFrame.width - 1 - x, kFrame.height - 1 - y});
+      EXPECT_GE(toBorder, 0) << i;
+      EXPECT_LE(length(moveOf(deformation, i)), toBorder + 1e-3f) << i;
+    }
+  }
+}
+
+TEST(Reshape, survivesAnyOutline) {
+  std::mt19937 random(1);
+  for (int round = 0; round < 500; ++round) {
+    Face face = standardFace();
+    // All points in one place, a few lost ones, or chaos.
+    const OutlinePoint wrong = {static_cast<int32_t>(random()), static_cast<int32_t>(random() % 5000)};
+    for (int i = 0; i < kFacePoints; ++i) {
+      if (round % 3 == 0 || (round % 3 == 1 && random() % 30 == 0)) face.points[i] = wrong;
+      if (round % 3 == 2) face.points[i] = {static_cast<int32_t>(random()), static_cast<int32_t>(random())};
+    }
+    const ShapedFace shaped = {face, everythingAt(150)};
+    for (const ShapeFrame& frame : {kPhoto, kVideo, ShapeFrame{.width = 1, .height = 1}}) {
+      const Deformation deformation = reshape({&shaped, 1}, frame)[0];
+      for (const auto* points : {&deformation.from, &deformation.to}) {
+        for (const auto [x, y] : pixelsOf(*points))
+          ASSERT_TRUE(x >= 0 && y >= 0 && x < frame.width && y < frame.height) << x << ", " << y << ", round " << round;
+      }
+    }
+  }
+}
+
+TEST(Reshape, carriesWhatLiesBetweenItsPoints) {
+  const Face face = standardFace();
+  const Deformation apart = reshaped(face, &L::eyeDist, 100, kPhoto);
+  const PointF eye = moveOf(apart, 42);
+  EXPECT_LT(eye.x, -10);
+  const PointF pupil = placeOf(face.points[kLeftPupil]);
+  EXPECT_LT(length(apart(pupil) - pupil - eye), 1);
+  EXPECT_LT(length(apart.to[kLeftPupil] - apart(pupil)), 0.01f);
+  const PointF wall = {100, 2900};
+  EXPECT_LT(length(apart(wall) - wall), 1e-3f);
+}
+
+TEST(FacesToShape, keepTheirOwnLevels) {
+  std::vector<Face> faces(7, standardFace());
+  faces[1] = Face();
+  for (OutlinePoint& point : faces[2].points) point = {};
+  ShapeSettings settings;
+  for (int i = 0; i < OFS_MAX_FACES; ++i) settings.faces[i].levels.eyeBig = static_cast<float>(i + 1);
+  std::vector<float> levels;
+  for (const ShapedFace& face : facesToShape(faces, settings)) levels.push_back(face.levels.eyeBig);
+  EXPECT_THAT(levels, testing::ElementsAre(1, 4, 5));
+}
+
+TEST(Reshape, shrinksOnlyLargeHeadsAmongSeveral) {
+  const auto shrinking = [](std::vector<ShapedFace> faces) {
+    std::vector<float> moves;
+    for (const Deformation& deformation : reshape(faces, kPhoto)) moves.push_back(length(moveOf(deformation, kChin)));
+    return moves;
+  };
+  const ShapeLevels small = {.smallHead = 100};
+  Face child = standardFace({400, 1000});
+  for (OutlinePoint& point : child.points) point = {point.x / 2 + 200, point.y / 2 + 500};
+  const float alone = shrinking({{child, small}})[0];
+  EXPECT_GT(alone, 10);
+  const std::vector<float> both = shrinking({{child, small}, {standardFace({2200, 700}), small}});
+  EXPECT_LT(both[0], 0.2f * alone);
+  EXPECT_GT(both[1], 20);
+  EXPECT_EQ(shrinking({{child, small}, {standardFace({2200, 700}), {}}})[0], alone);
+}
+
+// Several meshes are drawn one over the other.
+TEST(Reshape, coversTheFrameWithTheFirstMeshOnly) {
+  const std::vector<ShapedFace> faces = {{standardFace({100, 700}), {}}, {standardFace({2600, 700}), {}}};
+  const std::vector<Deformation> deformations = reshape(faces, kVideo);
+  const auto leftmost = [](const Deformation& mesh) { return std::ranges::min(mesh.from, {}, &PointF::x).x; };
+  EXPECT_EQ(leftmost(deformations[0]), 0);
+  EXPECT_GT(leftmost(deformations[1]), 1500);
+}
+
+struct Doubt {
+  const char* what;
+  PointRange part;
+  OutlinePoint shift;
+  float L::*dropped;
+  float L::*kept;
+};
+
+TEST(Reshape, distrustsOutlinesThatCannotBeRight) {
+  const Doubt kDoubts[] = {
+      {"the mouth lies on the nose", {kOuterLip.first, kInnerLip.end}, {0, -170}, &L::mouthShape, &L::eyeBig},
+      {"an eye lies on the cheek", kLeftEye, {0, 180}, &L::eyeBig, &L::mouthShape},
+      {"the nose lies beside the mouth", kNose, {0, 180}, &L::noseThin, &L::eyeBig},
+  };
+  for (const auto& [what, part, shift, dropped, kept] : kDoubts) {
+    SCOPED_TRACE(what);
+    Face face = standardFace();
+    for (int i = part.first; i < part.end; ++i)
+      face.points[i] = {face.points[i].x + shift.x, face.points[i].y + shift.y};
+    const auto moves = [&](float L::*level, const ShapeFrame& frame) {
+      const Deformation deformation = reshaped(face, level, 100, frame);
+      float most = 0;
+      for (int i = 0; i < kShapePoints; ++i) most = std::max(most, length(moveOf(deformation, i)));
+      return most;
+    };
+    EXPECT_EQ(moves(dropped, kPhoto), 0);
+    EXPECT_GT(moves(kept, kPhoto), 3);
+    EXPECT_GT(moves(dropped, kVideo), 3) << "a video would flicker";
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,53 @@
+#include <gmock/gmock.h>
+
+#include "engines/face_shape/test_faces.h"
+
+namespace kelo {
+namespace {
+
+// With a hairline and a skull over it, as high above the eyes as given.
+ShapedFace faceWithSkull(float height) {
+  ShapedFace shaped = {standardFace(), {.higherCalva = 100}};
+  const PointF eyes = {2000, 1307};
+  const auto addArc = [&](int count, float radius, float top) {
+    for (int i = 0; i < count; ++i) {
+      const double angle = 3.14159 * i / (count - 1);
+      shaped.face.points.add(pixelOf(
+          eyes - PointF{radius * static_cast<float>(std::cos(angle)), top * static_cast<float>(std::sin(angle))}));
+    }
+  };
+  addArc(11, 340, 0.7f * height);
+  addArc(13, 400, height);
+  return shaped;
+}
+
+TEST(RaiseSkulls, liftsTheTopOfLowHeads) {
+  const auto rise = [](const ShapedFace& face) {
+    const Deformation deformation = raiseSkulls({&face, 1}, 4000, 3000)[0];
+    EXPECT_EQ(foldedOver(deformation), 0);
+    // The hairline stays.
+    const PointF hair = placeOf(face.face.headTop()[5]);
+    EXPECT_LT(length(deformation(hair) - hair), 1);
+    const PointF top = placeOf(face.face.headTop()[11 + 6]);
+    EXPECT_NEAR(deformation(top).x, top.x, 1);
+    return top.y - deformation(top).y;
+  };
+  const float low = rise(faceWithSkull(400)), normal = rise(faceWithSkull(520)), high = rise(faceWithSkull(900));
+  EXPECT_GT(low, 20);
+  EXPECT_GT(normal, 10);
+  EXPECT_GT(low, normal);
+  EXPECT_EQ(high, 0);
+}
+
+TEST(RaiseSkulls, needsToKnowTheHeadsTop) {
+  const ShapedFace unknown = {standardFace(), {.higherCalva = 100}};
+  ShapedFace unasked = faceWithSkull(500);
+  unasked.levels.higherCalva = 0;
+  const std::vector<Deformation> skulls = raiseSkulls(std::vector{unknown, unasked, faceWithSkull(500)}, 4000, 3000);
+  EXPECT_TRUE(skulls[0].triangles.empty());
+  EXPECT_TRUE(skulls[1].triangles.empty());
+  EXPECT_FALSE(skulls[2].triangles.empty());
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,61 @@
+// Faces for tests, 680 pixels wide in a photo of 12 megapixels.
+#pragma once
+
+#include <cmath>
+
+#include "engines/face_shape/reshape.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+
+inline constexpr ShapeFrame kPhoto = {.width = 4000, .height = 3000};
+inline constexpr ShapeFrame kVideo = {.width = 4000, .height = 3000, .isVideo = true};
+
+// From the front. The place is that of the left top of its canvas, 1200 x 1680 pixels.
+inline Face standardFace(OutlinePoint place = {1400, 700}) {
+  Face face;
+  face.setPoints(kMakeupFace.outline);
+  for (OutlinePoint& point : face.points) point = {point.x + place.x, point.y + place.y};
+  face.confidences.add(1);
+  return face;
+}
+
+// A head that is turned to the picture's left or right: an ellipsoid with a nose.
+inline Face turnedFace(float degrees) {
+  Face face = standardFace();
+  const PointF middle = {2000, 700};
+  const double angle = degrees * 0.01745;
+  for (int i = 0; i < kFacePoints; ++i) {
+    const double x = face.points[i].x - middle.x, bulge = 1 - std::min(std::abs(x) / 345, 1.0);
+    const double depth = i < kContour.end                    ? 150 * std::sqrt(bulge) - 60
+                         : i == kNoseTip                     ? 320
+                         : i >= kNose.first && i < kNose.end ? 260
+                                                             : 200 * std::sqrt(bulge * (2 - bulge));
+    face.points[i].x = static_cast<int>(std::lround(middle.x + x * std::cos(angle) + depth * std::sin(angle)));
+  }
+  return face;
+}
+
+inline Deformation reshaped(const Face& face, float ShapeLevels::*level, float value, const ShapeFrame& frame) {
+  ShapedFace shaped = {face, {}};
+  shaped.levels.*level = value;
+  return reshape({&shaped, 1}, frame)[0];
+}
+
+inline PointF moveOf(const Deformation& deformation, int point) {
+  return deformation.to[point] - deformation.from[point];
+}
+
+// Triangles whose corners lie the other way round afterwards.
+inline int foldedOver(const Deformation& deformation) {
+  const auto& [from, to, triangles] = deformation;
+  const auto doubleArea = [&](const std::vector<PointF>& points, size_t i) {
+    const PointF a = points[triangles[i]], b = points[triangles[i + 1]] - a, c = points[triangles[i + 2]] - a;
+    return b.x * c.y - c.x * b.y;
+  };
+  int count = 0;
+  for (size_t i = 0; i < triangles.size(); i += 3) count += doubleArea(from, i) > 0 && doubleArea(to, i) < -1;
+  return count;
+}
+
+}  // namespace kelo

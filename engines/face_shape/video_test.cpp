@@ -1,0 +1,88 @@
+#include "engines/face_shape/video.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "engines/face_shape/test_faces.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kWidth = 1080, kHeight = 1920;
+
+ShapeSettings thinFaces(float level) {
+  ShapeSettings settings;
+  for (auto& face : settings.faces) face.levels.faceThin = level;
+  return settings;
+}
+
+Face faceAt(int x, int y) {
+  Face face = standardFace({2 * x, 2 * y});
+  for (OutlinePoint& point : face.points) point = {point.x / 2, point.y / 2};
+  return face;
+}
+
+float thinning(const std::vector<Deformation>& frame, int face = 0) { return moveOf(frame.at(face), 4).x; }
+
+TEST(VideoShaper, fadesIn) {
+  VideoShaper fading(true), atOnce(false);
+  std::vector<float> moves;
+  for (int frame = 0; frame < 30; ++frame) {
+    moves.push_back(thinning(fading.next(std::vector{faceAt(200, 400)}, thinFaces(100), kWidth, kHeight)));
+    EXPECT_EQ(fading.levelsChanged(), frame <= 20) << frame;
+  }
+  EXPECT_EQ(moves[0], 0);
+  EXPECT_NEAR(moves[5], moves[20] / 4, 0.01f);
+  EXPECT_GT(moves[20], 5);
+  EXPECT_EQ(moves[29], moves[20]);
+  EXPECT_NEAR(thinning(atOnce.next(std::vector{faceAt(200, 400)}, thinFaces(100), kWidth, kHeight)), moves[20], 1e-3f);
+}
+
+TEST(VideoShaper, keepsAStillFaceStill) {
+  VideoShaper shaper(false);
+  std::mt19937 random(1);
+  std::vector<PointF> first;
+  for (int frame = 0; frame < 30; ++frame) {
+    Face face = faceAt(200, 400);
+    // The search for landmarks is never steady.
+    if (frame > 0)
+      for (OutlinePoint& point : face.points) {
+        point.x += static_cast<int>(random() % 5) - 2;
+        point.y += static_cast<int>(random() % 5) - 2;
+      }
+    const std::vector<PointF> now = shaper.next(std::vector{face}, thinFaces(100), kWidth, kHeight)[0].to;
+    if (frame == 0) first = now;
+    for (int i = 0; i < kShapePoints; ++i) EXPECT_EQ(length(now[i] - first[i]), 0) << i << " in frame " << frame;
+  }
+}
+
+TEST(VideoShaper, followsAFaceThatMoves) {
+  VideoShaper shaper(false);
+  for (int frame = 0; frame < 20; ++frame) {
+    const Face face = faceAt(100 + 8 * frame, 400);
+    shaper.next(std::vector{face}, thinFaces(100), kWidth, kHeight);
+    EXPECT_NEAR(shaper.faces()[0].face.points[kChin].x, face.points[kChin].x, 10) << frame;
+  }
+}
+
+TEST(VideoShaper, takesFacesAsTheyComeAndGo) {
+  VideoShaper shaper(false);
+  ShapeSettings settings = thinFaces(0);
+  settings.faces[1].levels.faceThin = 100;
+  const Face left = faceAt(-100, 400), right = faceAt(400, 400), elsewhere = faceAt(300, 900);
+  EXPECT_EQ(shaper.next(std::vector{left, right}, settings, kWidth, kHeight).size(), 2);
+  const std::vector<Deformation> alone = shaper.next(std::vector{Face(), right}, settings, kWidth, kHeight);
+  ASSERT_EQ(alone.size(), 1);
+  EXPECT_GT(thinning(alone), 5) << "a face keeps its level when another one leaves";
+  EXPECT_FALSE(shaper.levelsChanged());
+  // Whoever comes back is where they are now.
+  shaper.next(std::vector{elsewhere, right}, settings, kWidth, kHeight);
+  EXPECT_EQ(shaper.faces()[0].face.points[kChin], elsewhere.points[kChin]);
+  settings.faces[0].levels.noseHigh = 1;
+  shaper.next(std::vector{elsewhere, right}, settings, kWidth, kHeight);
+  EXPECT_TRUE(shaper.levelsChanged());
+}
+
+}  // namespace
+}  // namespace kelo
