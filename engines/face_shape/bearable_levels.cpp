@@ -1,5 +1,6 @@
 #include "engines/face_shape/bearable_levels.h"
 
+#include "engines/face_shape/features/feature.h"
 #include "face_model/face_outline.h"
 
 namespace kelo {
@@ -37,17 +38,10 @@ void dropDoubtful(ShapeLevels& levels, OutlinePoints outline) {
 
 }  // namespace
 
-FaceTurn turnOf(std::span<const PointF> outline) {
-  const auto distance = [](PointF a, PointF b) { return std::max(length(a - b), 1e-3f); };
-  const auto middle = [&](int a, int b) { return (outline[a] + outline[b]) * 0.5f; };
-  const PointF nose = middle(68, 69);
-  return {.cheeks = distance(outline[3], outline[66]) / distance(outline[15], outline[71]),
-          .thirds = distance(middle(22, 31), nose) / distance(nose, outline[kChin])};
-}
-
 ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const ShapeFrame& frame) {
   using L = ShapeLevels;
   ShapeLevels levels = shaped.levels;
+  const OutlinePoints outline = shaped.face.outline();
   const float aside = turn.aside(), thirds = turn.thirds;
   const float loss = frame.isVideo || frame.straightBackground ? 0.2f : 0.4f;
   const float byNod = 1 - loss * along({{1.2f, 0.04f}, {1.9f, 0.5f}, {2.6f, 0.96f}}, thirds);
@@ -59,13 +53,19 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const
   // A nose seen from the side shows its other half.
   levels.noseThin *=
       std::min(along({{1.3f, 1}, {2, 0.75f}, {3, 0.45f}}, aside), along({{1, 1}, {2, 0.8f}, {3.2f, 0.6f}}, thirds));
-  // Halves can only be compared from the front.
-  levels.bigSmallFace *= along({{1.3f, 1}, {1.8f, 0.2f}, {2.2f, 0}}, aside);
-  levels.symmetric *= along({{1.1f, 1}, {1.5f, 0}}, aside);
+  if (frame.isVideo) {
+    levels.bigSmallFace = levels.symmetric = 0;
+    return levels;
+  }
 
-  const OutlinePoints outline = shaped.face.outline();
-  if (frame.isVideo) levels.bigSmallFace = levels.symmetric = 0;
-  if (!frame.isVideo && !frame.straightBackground) dropDoubtful(levels, outline);
+  // Both sides can only be compared from the front, and when the frame shows them.
+  const VRECT box = boxOf(outline);
+  const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;
+  levels.bigSmallFace *= isWhole ? along({{1.3f, 1}, {1.8f, 0.2f}, {2.2f, 0}}, aside) : 0;
+  levels.symmetric *= isWhole ? along({{1.1f, 1}, {1.5f, 0}}, aside) : 0;
+  const float certainty = along({{0.4f, 0}, {0.7f, 0.5f}, {0.9f, 1}}, shaped.face.confidence());
+  scale(levels, {&L::symmetric, &L::smallHead}, certainty);
+  if (!frame.straightBackground) dropDoubtful(levels, outline);
   return levels;
 }
 

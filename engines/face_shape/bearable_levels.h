@@ -1,13 +1,10 @@
 // How much of what callers wish a face can take.
 #pragma once
 
-#include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/reshape.h"
+#include "engines/face_shape/upright.h"
 
 namespace kelo {
-
-// How the face with this outline is seen; the outline may lie in any direction.
-FaceTurn turnOf(std::span<const PointF> outline);
 
 // Faces seen from the side or from above take less than others, and so do parts whose outline can't be right.
 ShapeLevels bearableLevels(const ShapedFace& face, const FaceTurn& turn, const ShapeFrame& frame);

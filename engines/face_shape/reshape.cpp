@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engines/face_shape/bearable_levels.h"
+#include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
 #include "engines/face_shape/upright.h"
@@ -47,13 +48,13 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
   const FrameBounds bounds(frame.width, frame.height);
   const PointF centre = bounds.middleOf(outline);
   const Upright upright(outline);
-  const FaceTurn turn = turnOf(outline);
+  const FaceTurn turn(outline);
   std::ranges::transform(outline, outline.begin(), upright);
   const MeshPoints points = meshPointsOf(outline, !company.isAlone && !frame.isVideo);
 
   ShapeLevels levels = bearableLevels(shaped, turn, frame);
   if (levels.smallHead != 0) levels.smallHead *= shrinking(shaped.face, company, points, upright, frame);
-  UprightFace face = {.turn = turn};
+  UprightFace face = {{}, turn};
   std::copy_n(points.begin(), face.points.size(), face.points.begin());
   for (const ShapeFeature& feature : shapeFeatures()) {
     const float level = levels.*feature.level;

@@ -1,5 +1,7 @@
 #include "engines/face_shape/upright.h"
 
+#include "imagelib/base/landmarks.h"
+
 namespace kelo {
 namespace {
 
@@ -15,6 +17,14 @@ Upright::Upright(std::span<const PointF> outline) : mouth_(meanOf(outline, {75, 
   const PointF toEyes = meanOf(outline, {39, 45, 51, 57}) - mouth_;
   const float distance = length(toEyes);
   up_ = distance > 0 ? toEyes * (1 / distance) : PointF{0, -1};
+}
+
+FaceTurn::FaceTurn(std::span<const PointF> outline) {
+  const auto distance = [](PointF a, PointF b) { return std::max(length(a - b), 1e-3f); };
+  const auto middle = [&](int a, int b) { return (outline[a] + outline[b]) * 0.5f; };
+  const PointF nose = middle(68, 69);
+  cheeks = distance(outline[3], outline[66]) / distance(outline[15], outline[71]);
+  thirds = distance(middle(22, 31), nose) / distance(nose, outline[kChin]);
 }
 
 }  // namespace kelo

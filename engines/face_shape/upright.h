@@ -1,15 +1,16 @@
-// The view in which a face stands upright: from its mouth, the eyes lie straight above.
+// How a face is held.
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "imagelib/base/point.h"
 
 namespace kelo {
 
+// The view in which a face stands upright: from its mouth, the eyes lie straight above.
 class Upright {
  public:
-  // Of a face with this outline; a longer list may follow.
   explicit Upright(std::span<const PointF> outline);
 
   PointF operator()(PointF place) const {
@@ -21,6 +22,17 @@ class Upright {
 
  private:
   PointF mouth_, up_;  // the way from the mouth to the eyes, of length 1
+};
+
+// From where a face is seen.
+struct FaceTurn {
+  explicit FaceTurn(std::span<const PointF> outline);
+
+  float cheeks;  // width of the left cheek over that of the right one
+  float thirds;  // height from brows to nose over that from nose to chin
+
+  // 1 from the front, more to either side.
+  float aside() const { return std::max(cheeks, 1 / cheeks); }
 };
 
 }  // namespace kelo

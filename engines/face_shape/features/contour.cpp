@@ -2,6 +2,7 @@
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
+
 void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
   // Half the face's width at each point, counted from the temple to the chin, of a jaw that runs to a point.
   static constexpr std::initializer_list<PointF> kPointedJaw = {{0, 1},        {1.5f, 0.93f}, {3, 0.82f},
@@ -16,6 +17,9 @@ void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
     moved[i].x = face[i].x + 0.8f * strength * face.breadthAt(i) * inward;
   }
   moved[kChin].y = chin.y - 0.1f * strength * (chin.y - lip);
+  // The rest of the lower face follows.
+  enlargeMouth(face, -0.25f * strength, moved);
+  thinNose(face, 0.2f * strength, moved);
 }
 
 void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {

@@ -7,6 +7,7 @@
 
 #include "engines/face_shape/deformation.h"
 #include "engines/face_shape/settings.h"
+#include "engines/face_shape/upright.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -16,15 +17,6 @@ using ShapePoints = std::array<PointF, kInnerRing.end>;
 // Contour and forehead with all that they enclose.
 inline constexpr PointRange kInsideRings = {0, kForehead.end};
 
-// From where a face is seen.
-struct FaceTurn {
-  float cheeks = 1;  // width of the left cheek over that of the right one
-  float thirds = 1;  // height from brows to nose over that from nose to chin
-
-  // 1 from the front, more to either side.
-  float aside() const { return std::max(cheeks, 1 / cheeks); }
-};
-
 // A face as earlier features left it.
 struct UprightFace {
   ShapePoints points;
@@ -33,7 +25,7 @@ struct UprightFace {
   const PointF& operator[](int i) const { return points[i]; }
   PointF middle(int a, int b) const { return (points[a] + points[b]) * 0.5f; }
   PointF middle(PointRange range) const;  // the mean
-  float width() const { return points[kContour.end - 1].x - points[kContour.first].x; }
+  float width() const { return std::max(points[kContour.end - 1].x - points[kContour.first].x, 0.0f); }
   // How much of a sideways move a point of the contour takes. From the side, a cheek that is turned away is a line that
   // hardly moves.
   float breadthAt(int contourPoint) const;

@@ -30,7 +30,7 @@ const PointRange kBrows = {kLeftBrow.first, kRightBrow.end}, kEyes = {kLeftEye.f
 
 const std::vector<Expectation> kExpectations = {
     {"smallHead", &L::smallHead, {{kChin, kUp}, {0, kRightward}, {110, kDown}}, {kWholeHead}},
-    {"faceCut", &L::faceCut, {{5, kRightward}, {13, kLeftward}}, {kContour}},
+    {"faceCut", &L::faceCut, {{5, kRightward}, {13, kLeftward}, {75, kRightward}}, {kContour, kNose, kMouth}},
     {"faceThin", &L::faceThin, {{4, kRightward}, {14, kLeftward}, {75, kRightward}}, {kContour, kNose, kEyes, kMouth}},
     {"wholeFaceThin", &L::wholeFaceThin, {{4, kRightward}, {14, kLeftward}, {kChin, kUp}}, {{0, kForehead.end}}},
     {"distortCorrect",

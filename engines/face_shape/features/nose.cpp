@@ -1,20 +1,15 @@
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
-namespace {
-
-constexpr int kBase = 68;  // the middle of the nose's lower edge, with the next point
-constexpr PointRange kLeftWing = {66, 68}, kRightWing = {70, 72};
-
-}  // namespace
-
 void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
+  // The nostrils' wings come in further, though less so at high levels.
   const float bridge = 0.32f * strength;
   const float wings = bridge * (1.7f - std::clamp(1.2f * strength - 0.2f, 0.0f, 0.7f));
   for (int i = kNose.first; i < kNose.end; ++i) {
-    if (i == kBase || i == kBase + 1) continue;
-    const bool isWing = (i >= kLeftWing.first && i < kLeftWing.end) || (i >= kRightWing.first && i < kRightWing.end);
-    const float middle = face[i < kBase ? kBase : kBase + 1].x;
+    // The middle of the lower edge stays.
+    if (i == 68 || i == 69) continue;
+    const float middle = face[i < 68 ? 68 : 69].x;
+    const bool isWing = i >= 66 && i <= 71;
     moved[i].x = face[i].x + (middle - face[i].x) * (isWing ? wings : bridge);
   }
 }
@@ -26,7 +21,7 @@ void lengthenNose(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved) {
-  for (int i = kNose.first; i < kLeftWing.first + 1; ++i) {
+  for (int i = kNose.first; i <= 66; ++i) {
     const int other = kNose.first + kNose.end - 1 - i;
     const float width = face[other].x - face[i].x;
     const float share = strength * along({{63, 0.2f}, {65, 0.2f}, {66, 0.08f}}, i);

@@ -17,22 +17,29 @@ void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) 
 
 void evenOutFeatures(const UprightFace& face, float strength, ShapePoints& moved) {
   const float axis = face.middle(kInsideRings).x;
-  // Half of what contour and forehead are off.
+  // A larger difference is a mistake in the outline.
+  const float most = 0.1f * face.width();
+  // How far two places are from being each other's mirror image.
+  const auto difference = [&](PointF left, PointF right) {
+    return PointF{std::clamp(left.x + right.x - 2 * axis, -most, most), std::clamp(left.y - right.y, -most, most)};
+  };
+  // Contour and forehead lose half of it, features all.
   for (const PointRange& line : {kContour, kForehead}) {
     for (int i = line.first, j = line.end - 1; i < j; ++i, --j) {
-      const PointF off = {face[i].x + face[j].x - 2 * axis, face[i].y - face[j].y};
-      moved[i] = face[i] - off * (strength / 4);
-      moved[j] = face[j] - PointF{off.x, -off.y} * (strength / 4);
+      const auto [x, y] = difference(face[i], face[j]) * (strength / 4);
+      moved[i] = face[i] - PointF{x, y};
+      moved[j] = face[j] - PointF{x, -y};
     }
   }
   for (const auto& [left, right] : {std::pair(kLeftBrow, kRightBrow), {kLeftEye, kRightEye}}) {
-    const PointF a = face.middle(left), b = face.middle(right);
-    const PointF off = {a.x + b.x - 2 * axis, a.y - b.y};
-    shift(face, left, off * (-strength / 2), moved);
-    shift(face, right, PointF{off.x, -off.y} * (-strength / 2), moved);
+    const auto [x, y] = difference(face.middle(left), face.middle(right)) * (strength / 2);
+    shift(face, left, {-x, -y}, moved);
+    shift(face, right, {-x, y}, moved);
   }
-  for (const PointRange& part : {kNose, PointRange{kOuterLip.first, kInnerLip.end}})
-    shift(face, part, {(axis - face.middle(part).x) * strength, 0}, moved);
+  for (const PointRange& part : {kNose, PointRange{kOuterLip.first, kInnerLip.end}}) {
+    const PointF middle = face.middle(part);
+    shift(face, part, {difference(middle, middle).x * (-strength / 2), 0}, moved);
+  }
 }
 
 }  // namespace kelo
