@@ -125,7 +125,6 @@ template const int32_t* _vtensor_::read(tensor_format);
 template const float* _vtensor_::read(tensor_format);
 template uint8_t* _vtensor_::write(tensor_format);
 template int32_t* _vtensor_::write(tensor_format);
-template float* _vtensor_::write(tensor_format);
 
 void img2tensor(_vtensor_& tensor, const uint8_t* image, int32_t width, int32_t height, int64_t stride,
                 int32_t channels) {
