@@ -58,13 +58,14 @@ bool areInside(OutlinePoints points, int width, int height) {
 }
 
 bool isFramed(OutlinePoints points, std::span<const int> line, PointRange part) {
+  const auto way = [](int32_t from, int32_t to) { return static_cast<double>(to) - from; };
   const auto isInside = [&](OutlinePoint point) {
     bool inside = false;
     OutlinePoint a = points[line.back()];
     for (const int index : line) {
       const OutlinePoint b = points[index];
       // Which side of the edge the point lies on, 0 on its line.
-      const int64_t side = (int64_t{b.x} - a.x) * (point.y - a.y) - (int64_t{b.y} - a.y) * (point.x - a.x);
+      const double side = way(a.x, b.x) * way(a.y, point.y) - way(a.y, b.y) * way(a.x, point.x);
       const auto [left, right] = std::minmax(a.x, b.x);
       const auto [top, bottom] = std::minmax(a.y, b.y);
       if (side == 0 && point.x >= left && point.x <= right && point.y >= top && point.y <= bottom) return false;
