@@ -199,9 +199,13 @@ SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanc
 void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize) {
   constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
   const int levels = param.customPyramid;
+  const auto levelsFor = [levels](int side) {
+    const int size = static_cast<int>(std::log2(side) + 0.5);
+    return std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
+  };
   constexpr int kPortrait = 3;  // how many faces high a portrait is; in wider scenes the face counts
-  const int size = static_cast<int>(std::log2(std::min({width, height, kPortrait * std::max(faceSize, 1)})) + 0.5);
-  param.customPyramid = std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
+  const int frameLevels = levelsFor(std::min(width, height));
+  param.customPyramid = std::min(levelsFor(kPortrait * std::max(faceSize, 1)), frameLevels);
   const int dropped = std::max(levels - param.customPyramid, 0);
   const auto shift = [dropped](auto& list) {
     std::shift_left(list.begin(), list.end(), dropped);
@@ -211,7 +215,9 @@ void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSi
   for (const auto& [key, list] : kLists)
     if (list != &SkinSoftenParam::sharpenLevel && list != &SkinSoftenParam::radius) shift(param.*list);
 
-  if (param.customPyramid < 4) param.bUsingAddTexture = param.bUsingDeCoarseTex = false;
+  if (frameLevels < 4) param.bUsingAddTexture = false;
+  if (param.customPyramid < 4) param.bUsingDeCoarseTex = false;
+  param.bSkinColorInSoften = frameLevels > 2;
   if (param.customPyramid == 3) param.deColorBlockLevel[0] = param.deColorBlockLevel[1] = 0;
 }
 

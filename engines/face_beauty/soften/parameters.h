@@ -14,7 +14,7 @@ Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced);
 
 // Fits the parameters to a frame and the size of its largest face: smaller ones have fewer pyramid levels and leave the
-// finest out.
+// finest out. Whether there are skin colours and added texture is up to the frame alone.
 void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize);
 
 }  // namespace kelo

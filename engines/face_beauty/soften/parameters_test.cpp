@@ -43,6 +43,20 @@ TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
   EXPECT_FALSE(small.bUsingAddTexture);
 }
 
+TEST(SoftenParameters, colourAndAddedTextureAreUpToTheFrameAlone) {
+  const struct {
+    int width, height, face;
+    bool hasColour, hasTexture;
+  } cases[] = {{4000, 3000, 100, true, true}, {1920, 1080, 900, true, false}, {600, 600, 500, false, false}};
+  for (const auto& c : cases) {
+    SkinSoftenParam param = FuseSkinSoftenParam(50, kPlain);
+    param.bUsingAddTexture = true;
+    OZKCSS_AdaptParam(param, c.width, c.height, c.face);
+    EXPECT_EQ(param.bSkinColorInSoften, c.hasColour) << c.width;
+    EXPECT_EQ(param.bUsingAddTexture, c.hasTexture) << c.width;
+  }
+}
+
 TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   AdvancedSoftenParam advanced = {.bModifySoften = 1, .iSkinSoftMFreqLevel = 90, .bEnableGPUProcess = 1};
   EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);

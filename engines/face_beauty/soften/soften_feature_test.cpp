@@ -9,6 +9,7 @@
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/band.h"
 #include "engines/skin_color/hsv/measure.h"
+#include "engines/skin_color/lab/measure.h"
 #include "kelo/thread_pool.h"
 
 namespace kelo {
@@ -159,6 +160,30 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   expectFeaturesKept(portrait, whole);
   for (int y = 0; y < 1800; ++y)
     for (int x = 0; x < 1600; ++x) ASSERT_NEAR(whole.change(x, y), bands.change(x, y), 1) << x << ", " << y;
+}
+
+// Also of faces that are small themselves.
+TEST(SkinSoften, newColoursReachFacesOfEverySize) {
+  for (const float size : {80.0f, 200.0f, 400.0f})
+    for (const bool inLab : {false, true}) {
+      Portrait portrait(1000, 1000, {{{500, 500}, size}});
+      TestFrame frame(portrait);
+      const SkinColorParam target = inLab ? kSkinColorLabDefaults : kSkinColorDefaults;
+      HsvSkin hsv;
+      LabSkin lab;
+      const SkinScene scene = {*frame.image, frame.faces, portrait.skin.get()};
+      ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
+      frame.skinColorLab = inLab ? &lab : nullptr;
+      frame.skinColor = inLab ? nullptr : &hsv;
+      frame.skin = portrait.person.get();
+      frame.settings.skinColors[0] = target;
+      ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+      const OutlinePoint wing = frame.faces[0].points[66];
+      const int x = (frame.faces[0].points[3].x + wing.x) / 2 & ~1;  // on the cheek
+      const uint8_t *now = plane(*frame.image, 1).row(wing.y / 2) + x,
+                    *was = plane(*frame.before, 1).row(wing.y / 2) + x;
+      EXPECT_GT(std::abs(now[0] - was[0]) + std::abs(now[1] - was[1]), 1) << size << (inLab ? " in Lab" : " in HSV");
+    }
 }
 
 TEST(SkinSoften, facesOfEveryKindAreSafe) {

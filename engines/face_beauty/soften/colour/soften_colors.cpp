@@ -105,13 +105,13 @@ void SoftenColors::prepare(const SoftenFrame& frame) {
     else
       hsv_ = beauty.skinColor;
   }
-  if (count <= 2 && (lab_ || hsv_)) {
+  if (!param.bSkinColorInSoften && (lab_ || hsv_)) {
     beautyLog.progress("The frame is too small for a skin colour\n");
     lab_ = nullptr, hsv_ = nullptr;
   }
   const bool corrects = lab_ || hsv_;
   for (int i = 1; i < count; ++i) levels_ |= blotchFilter(param, i) ? 1u << i : 0;
-  skinLevel_ = count == 3 ? 2 : count - 2;
+  skinLevel_ = count > 3 ? count - 2 : count - 1;
   if (corrects) levels_ |= 1u << skinLevel_;
 
   if (corrects) {
@@ -162,7 +162,7 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                              const HsvPlanes& hsv) const {
-  if (level == skinLevel_) {
+  if (correctsSkin(level)) {
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
     const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
     VTuneHSVImg(tuning, place, luma, frame.masks.mskSkinColorL.get(), hsv);
@@ -174,7 +174,7 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
                              const YuvPlanes& planes) const {
   if (level == kChromaLevel && flare_.strength > 0) flareRemove_opt(flare_, planes);
-  if (level == kChromaLevel && !blotchFilter(frame.param, level)) return {};
+  if (!changesSkin(frame.param, level)) return {};
   Change change;
   FloatPlanes colors;
   Status status = change.create(frame.pool(), planes);

@@ -28,9 +28,13 @@ class SoftenColors {
   // What that does besides removing flare, for another processor to do: in Lab, unless a target colour is given in HSV,
   // skin moves to that colour on one level, and blotches are evened out.
   bool inLab() const { return !hsv_; }
-  bool correctsSkin(int level) const { return lab_ && level == skinLevel_; }
+  bool correctsSkin(int level) const { return (lab_ || hsv_) && level == skinLevel_; }
   void correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const;
   static std::optional<BlotchFilter> blotchFilter(const SkinSoftenParam& param, int level);
+  // Whether there is either of the two on a level.
+  bool changesSkin(const SkinSoftenParam& param, int level) const {
+    return correctsSkin(level) || blotchFilter(param, level);
+  }
   // Whether the luma changes by no more than its blotches, so that its texture can be kept.
   bool evensLightOnly(const SkinSoftenParam& param, int level) const {
     const std::optional<BlotchFilter> blotches = blotchFilter(param, level);

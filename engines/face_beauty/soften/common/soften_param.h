@@ -42,6 +42,7 @@ struct SkinSoftenParam {
   bool bUsingAddTexture = false;
   bool bEnableDistanceAdjust = false;
   bool bEnableGpuPro = false;
+  bool bSkinColorInSoften = true;  // false for frames that are too small
 
   bool bMultiFaceLevel = false;  // whether faces differ in their levels
   std::array<int32_t, FB_MAX_FACES> faceSoftenLevel = {};

@@ -87,14 +87,15 @@ class SoftenPart final : public SoftenWorker {
   }
 
   Status correctColors(int level, const LevelWindow& window) override {
-    if (level != kChromaLevel && !colors_.inLab()) return correctInHsv(level, window);
+    const bool changesSkin = colors_.changesSkin(frame_.param, level);
+    if (changesSkin && !colors_.inLab()) return correctInHsv(level, window);
     const PointCL corner = cornerOf(level, window);
     const YuvCL yuv = createYuv(commands_, window.pixels.width, window.pixels.height);
     commands_.copy(luma_[level], corner, yuv.y, {});
     commands_.copy(u_[level], corner, yuv.u, {});
     commands_.copy(v_[level], corner, yuv.v, {});
     if (level == kChromaLevel && colors_.flare().strength > 0) removeFlare(commands_, colors_.flare(), yuv);
-    if (level != kChromaLevel || colors_.blotchFilter(frame_.param, level)) correctInLab(level, window, yuv);
+    if (changesSkin) correctInLab(level, window, yuv);
     commands_.copy(yuv.y, {}, luma_[level], corner);
     commands_.copy(yuv.u, {}, u_[level], corner);
     commands_.copy(yuv.v, {}, v_[level], corner);
