@@ -116,7 +116,9 @@ Path neckOf(const FullOutline& outline) {
 }
 
 // How much of a narrow band around the upper half of the faces is skin: hair should be there.
-float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& contours, const VBLK& band) {
+float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& skinByColour, const VBLK& contours,
+                      const VBLK& band) {
+  const MaskAxis across(skinByColour.i32Width, skin.i32Width), down(skinByColour.i32Height, skin.i32Height);
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
     const OutlinePoint from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
     const auto side = [&](int px, int py) {
@@ -126,12 +128,13 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& co
   };
   int count = 0, found = 0;
   for (int y = 0; y < skin.i32Height; ++y) {
-    const uint8_t *inside = plane(contours).row(y), *near = plane(band).row(y), *row = plane(skin).row(y);
+    const uint8_t *inside = plane(contours).row(y), *near = plane(band).row(y), *row = plane(skin).row(y),
+                  *colour = plane(skinByColour).row(down(y));
     for (int x = 0; x < skin.i32Width; ++x) {
       if (inside[x] || !near[x]) continue;
       if (std::ranges::any_of(outlines, [&](const FullOutline& outline) { return isBelow(outline, x, y); })) continue;
       ++count;
-      found += row[x] > kSkin;
+      found += row[x] > kSkin && colour[across(x)] >= kSkin;
     }
   }
   return count ? static_cast<float>(found) / static_cast<float>(count) : 0;
@@ -160,7 +163,7 @@ Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHe
   constexpr int kBandWidth = 8, kSoftness = 3;
   Status status = smoothBox(pool, {}, plane(*scratch), plane(*band), kBandWidth, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
-  body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, *scratch, *band));
+  body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, skinByColour, *scratch, *band));
   return smoothBox(pool, {}, plane(*body.mask), plane(*body.mask), kSoftness, Quotient::kStepped);
 }
 
