@@ -186,6 +186,29 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
     }
 }
 
+// Without that, the chroma would move by more than 20.
+TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
+  Portrait portrait(1000, 1000);
+  TestFrame frame(portrait);
+  const SkinColorParam target = {
+      .bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100};
+  HsvSkin skin;
+  ASSERT_TRUE(measureSkin({*frame.image, frame.faces, portrait.skin.get()}, target, skin).ok());
+  skin.tune.lLevelH = skin.tune.lLevelS = 100;
+  frame.skinColor = &skin;
+  frame.skin = portrait.person.get();
+  frame.settings.skinColors[0] = target;
+  ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+  int largest = 0;
+  for (int y = 0; y < 500; ++y)
+    for (int x = 0; x < 1000; x += 2) {
+      const uint8_t *now = plane(*frame.image, 1).row(y) + x, *was = plane(*frame.before, 1).row(y) + x;
+      largest = std::max(largest, std::abs(now[0] - was[0]) + std::abs(now[1] - was[1]));
+    }
+  EXPECT_GT(largest, 5);
+  EXPECT_LE(largest, 13);
+}
+
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
   for (Portrait& portrait : testing::facesOfEveryKind()) {
     Softened softened(portrait, 100);

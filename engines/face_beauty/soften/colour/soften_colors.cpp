@@ -28,6 +28,25 @@ class Change {
   YuvPlanes before() const { return planesOf(before_); }
   YuvPlanes after() const { return planesOf(after_); }
 
+  // Weakens large changes of colour: what is so far from its target is seldom skin.
+  void fadeLarge() const {
+    constexpr std::array<float, 16> kKept = {1,     1,     1,     1,     0.98f, 0.92f, 0.84f,  0.73f,
+                                             0.61f, 0.49f, 0.38f, 0.28f, 0.2f,  0.14f, 0.089f, 0.056f};
+    constexpr int kStep = 2;  // levels of chroma from one share to the next
+    const YuvPlanes from = before(), to = after();
+    for (int y = 0; y < from.y.height; ++y)
+      for (int x = 0; x < from.y.width; ++x) {
+        const int change = std::abs(to.u.row(y)[x] - from.u.row(y)[x]) + std::abs(to.v.row(y)[x] - from.v.row(y)[x]);
+        const size_t place = change / kStep;
+        const float kept = place < kKept.size() ? kKept[place] : 0;
+        for (const Plane YuvPlanes::*plane : {&YuvPlanes::y, &YuvPlanes::u, &YuvPlanes::v}) {
+          const uint8_t was = (from.*plane).row(y)[x];
+          uint8_t& is = (to.*plane).row(y)[x];
+          is = static_cast<uint8_t>(static_cast<float>(was) + kept * static_cast<float>(is - was) + 0.5f);
+        }
+      }
+  }
+
   void applyTo(const YuvPlanes& planes) const {
     const Plane* targets[] = {&planes.y, &planes.u, &planes.v};
     for (int i = 0; i < 3; ++i)
@@ -186,6 +205,7 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
     VHsv2YuvImg_neon(hsv, change.before());
     status = correct(frame, level, place, planes.y, hsv);
     VHsv2YuvImg_neon(hsv, change.after());
+    change.fadeLarge();
   } else {
     const LabPlanes lab = {colors[0], colors[1], colors[2]};
     colorTransform_yuv2LAB_opt(planes, lab);
