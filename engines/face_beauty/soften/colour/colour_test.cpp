@@ -38,6 +38,11 @@ TEST(Flare, isWhatTheDarkestTonesLack) {
   const Flare flare = OZKCSS_FlarePreStat(*veiled);
   EXPECT_NEAR(flare.strength, 120, 1);
   EXPECT_EQ(flare.red, flare.blue);
+
+  // Some true black tells that there is none, whatever tones follow.
+  for (int y = 0; y < 400; ++y)
+    std::fill_n(plane(*veiled).row(y), 600, static_cast<uint8_t>(std::min(60 + y / 2, 255)));
+  EXPECT_GT(OZKCSS_FlarePreStat(*veiled).strength, 40);
   for (int y = 0; y < 20; ++y) std::fill_n(plane(*veiled).row(y), 600, uint8_t{0});
   EXPECT_EQ(OZKCSS_FlarePreStat(*veiled).strength, 0);
 }

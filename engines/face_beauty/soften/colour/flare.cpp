@@ -71,6 +71,17 @@ int levelReaching(const std::array<int64_t, kLevels>& counts, int start, double 
   return none;
 }
 
+// Where the photo's own tones begin: lone dark pixels before don't count. 0 when they begin nowhere.
+int firstTone(const std::array<int64_t, kLevels>& counts, double pixels) {
+  int64_t below = 0;
+  for (int i = 0; i + 2 < kLevels; ++i) {
+    below += counts[i];
+    const bool rises = counts[i] < counts[i + 1] && counts[i + 1] < counts[i + 2];
+    if (rises || static_cast<double>(below) >= 0.01 * pixels) return i;
+  }
+  return 0;
+}
+
 }  // namespace
 
 Flare OZKCSS_FlarePreStat(const VImage& frame) {
@@ -92,15 +103,7 @@ Flare OZKCSS_FlarePreStat(const VImage& frame) {
   }
 
   constexpr double kPixels = double{kSide} * kSide;
-  // Lone dark pixels before the photo's own tones begin don't count.
-  int start = 0;
-  int64_t below = 0;
-  for (int i = 0; i + 2 < kLevels && start == 0; ++i) {
-    below += darkest[i];
-    if ((darkest[i] < darkest[i + 1] && darkest[i + 1] < darkest[i + 2]) ||
-        static_cast<double>(below) >= 0.01 * kPixels)
-      start = i;
-  }
+  const int start = firstTone(darkest, kPixels);
   const auto few = static_cast<float>(levelReaching(darkest, start, 0.0005 * kPixels, 0));
   const auto some = static_cast<float>(levelReaching(darkest, start, 0.01 * kPixels, 0));
   float share = 0;
