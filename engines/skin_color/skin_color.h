@@ -49,6 +49,7 @@ struct HsvSkin {
   OwnedBlock mask;                    // weight of the correction; without samples nothing was measured
   uint8_t shadow = 0, highlight = 0;  // ends of the frame's luma
   float fBackLightZoom = 1;           // 1 in good light, less against the light
+  float sizeFactor = 1;               // what is left of a correction that shall be weaker on small faces
   float certainty = 0;                // how much of any correction the photo allows
 };
 

@@ -127,6 +127,18 @@ TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
   EXPECT_GT(testing::largestDifference(plane(*full, 1), plane(*before, 1)), 5);
 }
 
+TEST_F(HsvEngine, sparesSmallFacesWhereThatIsWanted) {
+  Portrait small(1000, 1000, {{{500, 500}, 50}});
+  const Handle engine = create(false);
+  SkinColorOutputParam found;
+  for (const int32_t byDistance : {0, 1}) {
+    param.bEnableHsvDistanceAdjust = byDistance;
+    correct(*engine, small);
+    ASSERT_EQ(OSCH_GetOutputParam(engine.get(), &found), kOk);
+    EXPECT_EQ(found.stParam.iLevelS > 0, byDistance == 0) << found.stParam.iLevelS;
+  }
+}
+
 TEST_F(HsvEngine, readsSoftMasksAsSkin) {
   const OwnedBlock soft = testing::filledBlock(300, 300, 230);
   HsvSkin skin;

@@ -102,8 +102,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   skin.mask = std::move(small.skin);
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
-  if (wanted.bEnableHsvDistanceAdjust == 1)
-    skin.certainty *= VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
+  skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
   if (isPreview) return {};
   measureLumaEnds(*small.image, skin);
   if (faces.empty()) return {};
@@ -129,9 +128,10 @@ Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin
 
 Hsv levelsFor(const HsvSkin& skin, const SkinColorParam& wanted) {
   const Hsv strength = correctionStrength(skin.color, {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, skin.tune);
-  return {static_cast<float>(wanted.iLevelH) * strength.h * skin.certainty,
-          static_cast<float>(wanted.iLevelS) * strength.s * skin.certainty,
-          static_cast<float>(wanted.iLevelV) * strength.v * skin.certainty};
+  const float share = skin.certainty * (wanted.bEnableHsvDistanceAdjust == 1 ? skin.sizeFactor : 1);
+  return {static_cast<float>(wanted.iLevelH) * strength.h * share,
+          static_cast<float>(wanted.iLevelS) * strength.s * share,
+          static_cast<float>(wanted.iLevelV) * strength.v * share};
 }
 
 void settleLevels(const SkinColorParam& wanted, HsvSkin& skin) {
