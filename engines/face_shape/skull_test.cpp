@@ -29,6 +29,15 @@ TEST(RaiseSkulls, liftsTheTopOfLowHeads) {
     const PointF hair = placeOf(face.face.headTop()[5]);
     EXPECT_LT(length(deformation(hair) - hair), 1);
     const PointF top = placeOf(face.face.headTop()[11 + 6]);
+    // What lies between is stretched.
+    for (int i = 2; i < 9; ++i) {
+      const PointF between = (placeOf(face.face.headTop()[i]) + placeOf(face.face.headTop()[11 + i + 1])) * 0.5f;
+      const float share = (between.y - deformation(between).y) / std::max(top.y - deformation(top).y, 1e-3f);
+      if (top.y != deformation(top).y) {
+        EXPECT_GT(share, 0.15f) << i;
+        EXPECT_LT(share, 0.7f) << i;
+      }
+    }
     EXPECT_NEAR(deformation(top).x, top.x, 1);
     return top.y - deformation(top).y;
   };

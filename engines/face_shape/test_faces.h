@@ -48,13 +48,14 @@ inline PointF moveOf(const Deformation& deformation, int point) {
 
 // Triangles whose corners lie the other way round afterwards.
 inline int foldedOver(const Deformation& deformation) {
-  const auto& [from, to, triangles] = deformation;
+  const std::span<const uint32_t> triangles = deformation.triangles;
   const auto doubleArea = [&](const std::vector<PointF>& points, size_t i) {
     const PointF a = points[triangles[i]], b = points[triangles[i + 1]] - a, c = points[triangles[i + 2]] - a;
     return b.x * c.y - c.x * b.y;
   };
   int count = 0;
-  for (size_t i = 0; i < triangles.size(); i += 3) count += doubleArea(from, i) > 0 && doubleArea(to, i) < -1;
+  for (size_t i = 0; i < triangles.size(); i += 3)
+    count += doubleArea(deformation.from, i) > 0 && doubleArea(deformation.to, i) < -1;
   return count;
 }
 

@@ -82,6 +82,8 @@ TEST(VideoShaper, takesFacesAsTheyComeAndGo) {
   settings.faces[0].levels.noseHigh = 1;
   shaper.next(std::vector{elsewhere, right}, settings, kWidth, kHeight);
   EXPECT_TRUE(shaper.levelsChanged());
+  shaper.next(std::vector{elsewhere, right}, settings, kHeight, kWidth);
+  EXPECT_TRUE(shaper.levelsChanged());
 }
 
 }  // namespace

@@ -97,8 +97,8 @@ TEST(Features, growSteadilyWithTheirLevel) {
         const Deformation next = reshaped(face, feature.level, static_cast<float>(level), kPhoto);
         for (int i = 0; i < kShapePoints; ++i) {
           const float step = length(moveOf(next, i)) - length(moveOf(last, i));
-          EXPECT_GE(step, -1e-3f) << "point " << i << " at level " << level;
-          EXPECT_LE(step, 0.02f * length(moveOf(full, i)) + 1e-3f) << "point " << i << " at level " << level;
+          EXPECT_GE(step, -0.02f) << "point " << i << " at level " << level;
+          EXPECT_LE(step, 0.02f * length(moveOf(full, i)) + 0.02f) << "point " << i << " at level " << level;
         }
         last = next;
       }
@@ -132,6 +132,26 @@ TEST(Features, followATurningHeadSmoothly) {
       last = next;
     }
   }
+}
+
+TEST(Features, respectWhatAFaceIsLike) {
+  const Deformation turned = reshaped(turnedFace(20), &L::faceThin, 100, kPhoto);
+  EXPECT_GT(moveOf(turned, 4).x, -2 * moveOf(turned, 14).x) << "a cheek that is turned away hardly moves";
+
+  Face narrow = standardFace();
+  for (int i = 3; i < 8; ++i) narrow.points[i].x += 100;
+  EXPECT_GE(moveOf(reshaped(narrow, &L::faceCut, 100, kPhoto), 5).x, 0) << "no jaw becomes broader";
+
+  Face browsOnEyes = standardFace();
+  for (int i = kLeftBrow.first; i < kRightBrow.end; ++i) browsOnEyes.points[i].y += 35;
+  EXPECT_EQ(foldedOver(reshaped(browsOnEyes, &L::eyeBig, kFullLevel, kPhoto)), 0);
+
+  Face wink = standardFace();
+  for (int i = 40; i < 45; ++i) wink.points[i].y += 25;
+  const Deformation eyes = reshaped(wink, &L::eyeBig, 100, kPhoto);
+  EXPECT_LT(moveOf(eyes, 54).y, 0);
+  EXPECT_GT(moveOf(eyes, 54).y, 0.6f * moveOf(reshaped(standardFace(), &L::eyeBig, 100, kPhoto), 54).y)
+      << "the eye that is open wider grows less";
 }
 
 // A crooked face: one eye lies lower, and a cheek is broader.

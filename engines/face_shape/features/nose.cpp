@@ -5,10 +5,8 @@ void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
   // The nostrils' wings come in further, though less so at high levels.
   const float bridge = 0.32f * strength;
   const float wings = bridge * (1.7f - std::clamp(1.2f * strength - 0.2f, 0.0f, 0.7f));
+  const float middle = face.middle(68, 69).x;
   for (int i = kNose.first; i < kNose.end; ++i) {
-    // The middle of the lower edge stays.
-    if (i == 68 || i == 69) continue;
-    const float middle = face[i < 68 ? 68 : 69].x;
     const bool isWing = i >= 66 && i <= 71;
     moved[i].x = face[i].x + (middle - face[i].x) * (isWing ? wings : bridge);
   }
