@@ -114,6 +114,21 @@ TEST(Depouch, leavesMolesAsDarkAsTheyAre) {
   EXPECT_LE(frame.change(x, y), frame.change(x + 4 * kRadius, y) + 2);
 }
 
+TEST(Depouch, keepsTheFoldOfASmile) {
+  Portrait portrait(1500, 1500);
+  TestFrame plain(portrait), smiling(portrait);
+  Face& face = smiling.faces[0];
+  const auto [x, y] = ringUnder(face, kLeftPupil);
+  const int eye = face.points[kLeftEye.first + 6].x - face.points[kLeftEye.first].x;
+  for (int i = 0; i < 10; ++i) face.folds.points.add({x + (i % 5 - 2) * eye / 4, y});
+  face.folds.labels.assign(std::array{1, 0});
+  for (TestFrame* frame : {&plain, &smiling}) retouch(*frame, kDepouch);
+  const int above = y - eye / 10, below = y + eye / 10;
+  EXPECT_GT(plain.change(x, above), 8);
+  EXPECT_LE(smiling.change(x, above), plain.change(x, above) / 4);
+  EXPECT_GE(smiling.change(x, below), plain.change(x, below) * 3 / 4);
+}
+
 TEST(Depouch, staysAwayFromWhatItIsNotMeantFor) {
   Portrait portrait(600, 700);
   const struct {

@@ -53,11 +53,14 @@ class Exposure {
       }
   }
 
-  void addChange(const Planes& before, const Planes& after, const YuvPlanes& pixels) const {
+  // Coarser levels spread a change beyond the pouch, so less of it is taken where the mask `reach` is weak.
+  void addChange(const Planes& before, const Planes& after, ConstPlane reach, const YuvPlanes& pixels) const {
+    constexpr float kWhole = 128;
     for (int y = 0; y < pixels.y.height; ++y)
       for (int x = 0; x < pixels.y.width; ++x) {
+        const float share = std::min(reach.row(y)[x] / kWhole, 1.0f) / gain_;
         const auto change = [&](Channel i) {
-          return static_cast<float>(after[i].row(y)[x] - before[i].row(y)[x]) / gain_;
+          return static_cast<float>(after[i].row(y)[x] - before[i].row(y)[x]) * share;
         };
         const Yuv added = toYuv({change(kBlue), change(kGreen), change(kRed)});
         const auto add = [&](Plane samples, float value) {
@@ -371,9 +374,12 @@ Status soften(void* pool, ConstPlane mask, const Planes& planes) {
 Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const DepouchParam& param,
                    const YuvPlanes& pixels) {
   Blocks before, after;
+  OwnedBlock reach;
   Status status = createLike(pool, mask, before);
   if (status.ok()) status = createLike(pool, mask, after);
+  if (status.ok()) status = reach.create(pool, mask.width, mask.height);
   KELO_RETURN_IF_ERROR(status);
+  copyPlane<uint8_t>(mask, plane(*reach));
   const Planes old = planesOf(before), planes = planesOf(after);
   const Exposure exposure(wanted.skin);
   exposure.expose(pixels, old);
@@ -381,7 +387,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   status = repair(pool, mask, wanted, param.iDiffthrehold, planes);
   if (status.ok()) status = widenChange(pool, old, planes);
   if (status.ok()) status = soften(pool, mask, planes);
-  if (status.ok()) exposure.addChange(old, planes, pixels);
+  if (status.ok()) exposure.addChange(old, planes, plane(*reach), pixels);
   return status;
 }
 
