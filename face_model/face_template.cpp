@@ -155,6 +155,7 @@ Status FaceTemplate::layOver(void* pool, Faces faces, int frameWidth, int frameH
     if (face.confidence() < leastConfidence) continue;
     PlacedMask placed;
     const Status laid = lay(pool, face, frameWidth, frameHeight, mask, placed);
+    if (laid == Cause::kNoMemory) return laid;
     if (laid.ok()) fuse(placed, how, mask);
     if (!status.ok()) status = laid;
   }

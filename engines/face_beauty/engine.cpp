@@ -128,7 +128,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, whole, kept);
     if (!status.ok()) beautyLog.failure("_setskinSegment", status);
   }
-  if (needs & kNeedsSkinColor) colors_.measure(settings, whole, kept, masks_);
+  if (needs & kNeedsSkinColor)
+    if (const Status measured = colors_.measure(settings, whole, kept, masks_); status.ok()) status = measured;
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
     if (const VBLK* mask = masks_.segment()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinSegment");

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engines/face_beauty/engine.h"
+#include "engines/skin_color/common/interface.h"
 #include "imagelib/base/result.h"
 
 using namespace kelo;
@@ -61,7 +62,7 @@ int64_t OZKFB_SetParam_EXT(FaceBeautyEngine* engine, const FaceBeautyParam* para
 
 int64_t OZKFB_SetColorParam(FaceBeautyEngine* engine, const SkinColorParam* param) {
   if (!engine || !param) return kNullArgument;
-  engine->settings.skinColors[0] = *param;
+  engine->settings.skinColors[0] = withinRange(*param);
   logColor(__func__, *param);
   return kOk;
 }
@@ -70,7 +71,7 @@ int64_t OZKFB_SetColorParam_EXT(FaceBeautyEngine* engine, const SkinColorParam* 
   if (!engine || !param) return kNullArgument;
   logColor(__func__, *param);
   if (face >= FB_MAX_FACES) return kOk;
-  engine->settings.skinColors[std::max(face, 0)] = *param;
+  engine->settings.skinColors[std::max(face, 0)] = withinRange(*param);
   engine->settings.perFaceSkinColor = face > 0;
   return kOk;
 }

@@ -6,7 +6,7 @@
 
 namespace kelo {
 
-void SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks) {
+Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks) {
   clear();
   const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
   const SkinScene scene = {image, faces, masks.segment(), masks.instances()};
@@ -16,6 +16,7 @@ void SkinColors::measure(const BeautySettings& settings, const VImage& image, Fa
     measured_ = inLab ? kLab : kHsv;
   else
     beautyLog.failure(inLab ? "OSCHLAB_Preprocess" : "OSCH_Preprocess", status);
+  return status == Cause::kNoMemory ? status : Status();
 }
 
 }  // namespace kelo

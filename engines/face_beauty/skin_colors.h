@@ -9,7 +9,8 @@ namespace kelo {
 
 class SkinColors {
  public:
-  void measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks);
+  // Fails only when memory runs out: a photo may show no skin.
+  Status measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks);
   void clear() { measured_ = kNone; }
 
   // Null unless this engine has measured the image.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engines/skin_color/common/interface.h"
 #include "fenx/base/log.h"
 
 namespace kelo {
@@ -22,18 +23,18 @@ FaceBeautyParam levelsOf(const KeloFenxBasicBeauty& levels, bool brightenedByMak
 
 SkinColorParam colorOf(const KeloFenxSkinColor& color) {
   const auto hundredth = [](int32_t value) { return static_cast<float>(value) / 100.0f; };
-  return {.bEnabled = color.enabled,
-          .iSkinColorMode = color.skinColorMode,
-          .fTargetH = hundredth(color.targetH),
-          .fTargetS = hundredth(color.targetS),
-          .fTargetV = hundredth(color.targetV),
-          .iLevelH = color.levelH,
-          .iLevelS = color.levelS,
-          .iLevelV = color.levelV,
-          .iSkinContrastLevel = color.skinContrastLevel,
-          .iBackgroundContrastLevel = color.backgroundContrastLevel,
-          .iSkinShadingLevel = color.skinShadingLevel,
-          .bEnableHsvDistanceAdjust = color.enableHsvDistanceAdjust};
+  return withinRange({.bEnabled = color.enabled,
+                      .iSkinColorMode = color.skinColorMode,
+                      .fTargetH = hundredth(color.targetH),
+                      .fTargetS = hundredth(color.targetS),
+                      .fTargetV = hundredth(color.targetV),
+                      .iLevelH = color.levelH,
+                      .iLevelS = color.levelS,
+                      .iLevelV = color.levelV,
+                      .iSkinContrastLevel = color.skinContrastLevel,
+                      .iBackgroundContrastLevel = color.backgroundContrastLevel,
+                      .iSkinShadingLevel = color.skinShadingLevel,
+                      .bEnableHsvDistanceAdjust = color.enableHsvDistanceAdjust});
 }
 
 }  // namespace

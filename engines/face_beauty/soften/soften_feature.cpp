@@ -123,7 +123,7 @@ Status soften(const BeautyFrame& beauty) {
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
   frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
   SoftenColors colors;
-  colors.prepare(frame);
+  KELO_RETURN_IF_ERROR(colors.prepare(frame));
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);

@@ -39,15 +39,17 @@ Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, 
   for (const Face& face : faces) {
     if (!isCertain(face, leastConfidence)) continue;
     const Status laid = skin.layOver(pool, {&face, 1}, frameWidth, frameHeight, Fuse::kMax, plane(*visible));
+    if (laid == Cause::kNoMemory) return laid;
     if (!status.ok()) status = laid;
   }
   fuse({.mask = std::move(visible)}, Fuse::kMin, mask);
   return status;
 }
 
-void leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
+Status leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   static const FaceTemplate surroundings({.anchors = withForehead, .outside = 255}, drawSurroundings);
-  (void)surroundings.layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, mask);
+  const Status status = surroundings.layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, mask);
+  return status == Cause::kNoMemory ? status : Status();  // without a face there is nothing to leave out
 }
 
 }  // namespace kelo

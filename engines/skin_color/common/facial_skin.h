@@ -13,6 +13,6 @@ namespace kelo {
 Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask, float leastConfidence = 0);
 
 // Lowers a mask to 0 over the same brows, eyes, nostrils and lips, and leaves the rest as it is.
-void leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
+Status leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
 
 }  // namespace kelo

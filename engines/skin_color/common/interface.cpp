@@ -1,11 +1,24 @@
 #include "engines/skin_color/common/interface.h"
 
+#include <algorithm>
+
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/outline/skin_segmentation.h"
 
 namespace kelo {
+
+SkinColorParam withinRange(SkinColorParam given) {
+  for (float SkinColorParam::*target :
+       {&SkinColorParam::fTargetH, &SkinColorParam::fTargetS, &SkinColorParam::fTargetV})
+    given.*target = given.*target > 0 ? std::min(given.*target, 1.0f) : 0;  // also for what is no number
+  for (int32_t SkinColorParam::*level : {&SkinColorParam::iLevelH, &SkinColorParam::iLevelS, &SkinColorParam::iLevelV,
+                                         &SkinColorParam::iSkinContrastLevel, &SkinColorParam::iBackgroundContrastLevel,
+                                         &SkinColorParam::iSkinShadingLevel})
+    given.*level = std::clamp(given.*level, 0, 100);
+  return given;
+}
 
 void followPreview(const SkinColorParam& given, SkinColorParam& current, bool withShading) {
   constexpr int kOld = 80, kNew = 176;

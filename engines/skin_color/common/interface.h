@@ -7,6 +7,9 @@
 
 namespace kelo {
 
+// Targets and levels as far as they have a meaning: 0 to 1, and 0 to 100.
+SkinColorParam withinRange(SkinColorParam given);
+
 // A slider that moves during a preview reaches the picture over several frames; modes stay as they are. Only the Lab
 // engine has a shading level.
 void followPreview(const SkinColorParam& given, SkinColorParam& current, bool withShading);

@@ -1,12 +1,14 @@
 // The engine as its callers use it.
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <memory>
 
 #include "engines/skin_color/common/test_faces.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "kelo/color.h"
 #include "kelo/skin_color.h"
+#include "testing/failing_memory.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
@@ -215,6 +217,44 @@ TEST_F(HsvEngine, answersWhatItCannotDo) {
   EXPECT_EQ(OSCH_RunSkinColor(handle, image.get(), small.get(), &param), kNullArgument);
   EXPECT_EQ(OSCH_RunSkinColor(handle, gray.get(), gray.get(), &param), kFormatMismatch);
   EXPECT_EQ(OSCH_Release(nullptr), kOk);
+}
+
+TEST_F(HsvEngine, leavesAPhotoWholeWhenMemoryRunsOut) {
+  Portrait small(100, 120);
+  GuardedImage before = small.nv21();
+  const VOUTLINES outlines = small.outlines();
+  for (const int32_t isVideo : {0, 1}) {
+    correct(*create(isVideo), small);  // draws the templates
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      GuardedImage image = small.nv21();
+      SkinColorHandle* engine = nullptr;
+      const int32_t result = memory.during([&] {
+        int32_t status = OSCH_Create(&engine, isVideo);
+        if (status == kOk && isVideo) status = OSCH_SetPreviewParam(engine, &param);
+        if (status == kOk) status = OSCH_Preprocess(engine, image.get(), &outlines, nullptr);
+        return status == kOk ? OSCH_RunSkinColor(engine, image.get(), image.get(), &param) : status;
+      });
+      EXPECT_EQ(result, memory.hasFailed() ? kOutOfMemory : kOk);
+      if (memory.hasFailed()) {
+        EXPECT_TRUE(testing::samePixels(plane(*image), plane(*before)));
+        EXPECT_TRUE(testing::samePixels(plane(*image, 1), plane(*before, 1)));
+      }
+      OSCH_Release(engine);
+    }
+  }
+}
+
+TEST_F(HsvEngine, limitsLevelsAndTargets) {
+  const Handle engine = create(false);
+  constexpr int32_t kMost = std::numeric_limits<int32_t>::max(), kLeast = std::numeric_limits<int32_t>::min();
+  GuardedImage full = correct(*engine, portrait);
+  param.iLevelH = param.iLevelS = param.iLevelV = kMost;
+  GuardedImage most = correct(*engine, portrait);
+  EXPECT_TRUE(testing::samePixels(plane(*full, 1), plane(*most, 1)));
+  param.iLevelH = param.iLevelS = param.iLevelV = param.iSkinContrastLevel = param.iBackgroundContrastLevel = kLeast;
+  param.fTargetH = std::numeric_limits<float>::quiet_NaN();
+  param.fTargetS = std::numeric_limits<float>::infinity();
+  correct(*engine, portrait);
 }
 
 // Sizes whose quarter is odd or no whole number, and one that hardly has a quarter.

@@ -7,6 +7,7 @@
 #include "engines/skin_color/hsv/preview.h"
 #include "engines/skin_color/hsv/run.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color.h"
 
@@ -31,8 +32,20 @@ namespace {
 constexpr FBVersionInfo kVersion = {2, 0, 8, 0, "OZK_SkinColor_2.0.8", "Aug 16 2024"};
 constexpr int32_t kTooManyPoints = 3;
 
-int32_t answer(const char* function, const Status& status, std::source_location at = std::source_location::current()) {
-  return static_cast<int32_t>(status.ok() ? kOk : imageLog.failure(function, resultOf(status), at));
+// Does the work of an exported function, and logs how it ended.
+template <class Work>
+int32_t run(const char* function, Work&& work) {
+  const CallTimer timer(imageLog, function);
+  return static_cast<int32_t>(timer.end(imageLog.answer(function, guarded(work))));
+}
+
+// Faces as they come, with everything inside the image.
+std::vector<Face> facesInside(const VOUTLINES* outlines, const VImage& image) {
+  if (!outlines || !outlines->pptOutlines || outlines->iFacesNum < 1) return {};
+  std::vector<Face> faces(FB_MAX_FACES);
+  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  for (Face& face : faces) face = inside(face, image.i32Width, image.i32Height);
+  return faces;
 }
 
 Status checkImages(const VImage& input, const VImage& output) {
@@ -71,9 +84,9 @@ int32_t OSCH_GetDefaultParam(SkinColorHandle*, SkinColorParam* param) {
 int32_t OSCH_SetPreviewParam(SkinColorHandle* handle, const SkinColorParam* param) {
   if (!handle || !param || !handle->param()) return kNullArgument;
   if (handle->preview)
-    handle->preview->want(*param);
+    handle->preview->want(withinRange(*param));
   else
-    handle->photoParam = *param;
+    handle->photoParam = withinRange(*param);
   return kOk;
 }
 
@@ -94,7 +107,7 @@ int32_t OSCH_GetOutputParam(SkinColorHandle* handle, SkinColorOutputParam* outpu
 int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, VImage* mask) {
   constexpr int kSide = 200;
   if (!handle || !image || !mask) return kNullArgument;
-  return answer(__func__, segmentSkin(*image, outlines, kSide, handle->segmentation, *mask));
+  return run(__func__, [&] { return segmentSkin(*image, outlines, kSide, handle->segmentation, *mask); });
 }
 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
@@ -102,21 +115,17 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
   if (!handle || !image) return kNullArgument;
   imageLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
                     image->u32PixelArrayFormat);
-  const CallTimer timer(imageLog, __func__);
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
-  std::vector<Face> faces;
-  if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
-    if (outlines->iOutlineNumOneFace > kMostPoints) return kTooManyPoints;
-    faces.resize(FB_MAX_FACES);
-    faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
-    for (Face& face : faces) face = inside(face, image->i32Width, image->i32Height);
-  }
-  const VBLK skin = maskOf(mask);
-  const VBLK* given = skin.pu8Data ? &skin : nullptr;
-  // What the photo before was corrected by is no wish for this one.
-  const Status status = handle->preview ? handle->preview->measure(*image, faces, given)
-                                        : measureSkin({*image, faces, given}, kSkinColorDefaults, handle->photo);
-  return static_cast<int32_t>(timer.end(answer(__func__, status)));
+  if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0 && outlines->iOutlineNumOneFace > kMostPoints)
+    return kTooManyPoints;
+  return run(__func__, [&] {
+    const std::vector<Face> faces = facesInside(outlines, *image);
+    const VBLK skin = maskOf(mask);
+    const VBLK* given = skin.pu8Data ? &skin : nullptr;
+    // What the photo before was corrected by is no wish for this one.
+    return handle->preview ? handle->preview->measure(*image, faces, given)
+                           : measureSkin({*image, faces, given}, kSkinColorDefaults, handle->photo);
+  });
 }
 
 int32_t OSCH_RunSkinColor(SkinColorHandle* handle, const VImage* input, VImage* output, const SkinColorParam* param) {
@@ -126,16 +135,16 @@ int32_t OSCH_RunSkinColor(SkinColorHandle* handle, const VImage* input, VImage* 
       kVersion.name, input->i32Width, input->i32Height, input->u32PixelArrayFormat, param->fTargetH, param->fTargetS,
       param->fTargetV, param->iLevelH, param->iLevelS, param->iLevelV, param->iBackgroundContrastLevel,
       param->iSkinContrastLevel);
-  const CallTimer timer(imageLog, __func__);
+  const SkinColorParam wanted = withinRange(*param);
   if (!handle->preview) {
-    handle->photoParam = *param;
-    settleLevels(*param, handle->photo);
+    handle->photoParam = wanted;
+    settleLevels(wanted, handle->photo);
   }
-  const Status status = checkImages(*input, *output);
-  if (status.ok()) copyPlanes(*input, *output);
-  const bool isMeasured = handle->preview || handle->photo.mask->pu8Data;
-  if (!status.ok() || !isMeasured) return answer(__func__, status.ok() ? Cause::kMissing : status);
-  if (!param->bEnabled) return kOk;
-  return static_cast<int32_t>(timer.end(
-      answer(__func__, correctFrame(handle->skin(), *param, evenPart(*output), handle->preview.has_value()))));
+  return run(__func__, [&]() -> Status {
+    KELO_RETURN_IF_ERROR(checkImages(*input, *output));
+    copyPlanes(*input, *output);
+    if (!handle->preview && !handle->photo.mask->pu8Data) return Cause::kMissing;
+    return wanted.bEnabled ? correctFrame(handle->skin(), wanted, evenPart(*output), handle->preview.has_value())
+                           : Status();
+  });
 }

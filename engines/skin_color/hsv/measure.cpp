@@ -67,8 +67,7 @@ Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& 
   if (!isGiven) KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*small.skin)));
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, plane(*small.skin), plane(*small.skin), kSoftness, Quotient::kStepped));
-  leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
-  return {};
+  return leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
 }
 
 void measureLumaEnds(const VImage& small, HsvSkin& skin) {
@@ -99,16 +98,16 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   KELO_RETURN_IF_ERROR(
       GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
   KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, mask != nullptr, small));
-  skin.mask = std::move(small.skin);
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
   skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
-  if (isPreview) return {};
-  measureLumaEnds(*small.image, skin);
-  if (faces.empty()) return {};
-  const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
-  skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
-  skin.certainty *= skin.fBackLightZoom;
+  if (!isPreview) measureLumaEnds(*small.image, skin);
+  if (!isPreview && !faces.empty()) {
+    const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
+    skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
+    skin.certainty *= skin.fBackLightZoom;
+  }
+  skin.mask = std::move(small.skin);  // now that nothing can fail any more
   return {};
 }
 

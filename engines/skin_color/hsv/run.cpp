@@ -69,16 +69,28 @@ class EnlargedRows {
   std::vector<uint8_t> black_;
 };
 
-// Adds what has changed to the samples of one channel, which lie `step` bytes apart.
-void addChange(ConstPlane before, ConstPlane after, Plane frame, int step) {
-  const int width = frame.width / step;
-  EnlargedRows old(before, width, frame.height), now(after, width, frame.height);
-  for (int y = 0; y < frame.height; ++y) {
-    const uint8_t *oldRow = old.row(y), *newRow = now.row(y);
-    uint8_t* row = frame.row(y);
-    for (int x = 0; x < width; ++x) row[x * step] = saturateU8(row[x * step] + newRow[x] - oldRow[x]);
+// What has changed in one channel of a reduced image.
+class Change {
+ public:
+  // The frame's plane may hold several channels, whose samples take turns.
+  Change(ConstPlane before, ConstPlane after, ConstPlane frame, int channels)
+      : channels_(channels),
+        before_(before, frame.width / channels, frame.height),
+        after_(after, frame.width / channels, frame.height) {}
+
+  void addTo(Plane frame) {
+    const int width = frame.width / channels_;
+    for (int y = 0; y < frame.height; ++y) {
+      const uint8_t *before = before_.row(y), *after = after_.row(y);
+      uint8_t* row = frame.row(y);
+      for (int x = 0; x < width; ++x) row[x * channels_] = saturateU8(row[x * channels_] + after[x] - before[x]);
+    }
   }
-}
+
+ private:
+  const int channels_;
+  EnlargedRows before_, after_;
+};
 
 }  // namespace
 
@@ -89,12 +101,14 @@ Status correctFrame(const HsvSkin& skin, const SkinColorParam& wanted, const VIm
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
   tune(skin, wanted, isPreview, *after);
-  const Plane u = plane(*before, 1), v = plane(*before, 2);
   Plane vu = plane(frame, 1);
-  addChange(plane(*before), plane(*after), plane(frame), 1);
-  addChange(v, plane(*after, 2), vu, 2);
+  // All of them are made before any pixel changes: nothing is left half done when memory runs out.
+  Change luma(plane(*before), plane(*after), plane(frame), 1);
+  Change v(plane(*before, 2), plane(*after, 2), vu, 2), u(plane(*before, 1), plane(*after, 1), vu, 2);
+  luma.addTo(plane(frame));
+  v.addTo(vu);
   ++vu.data;
-  addChange(u, plane(*after, 1), vu, 2);
+  u.addTo(vu);
   return {};
 }
 

@@ -7,6 +7,7 @@
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/test_picture.h"
 #include "kelo/skin_color_lab.h"
+#include "testing/failing_memory.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
@@ -310,6 +311,29 @@ TEST(Interface, refusesWhatItCannotMeasure) {
   EXPECT_EQ(skin.i32Width, 320);
   EXPECT_EQ(skin.u32PixelArrayFormat, kPixelGray);
   OSCHLAB_Release(handle);
+}
+
+TEST(Interface, reportsWhenMemoryRunsOut) {
+  Portrait portrait(100, 120);
+  const VOUTLINES outlines = portrait.outlines();
+  const VImage skin = VBlk2Img(portrait.skin.get());
+  const auto measure = [&](int32_t isVideo, VImage& mask) {
+    SkinColorLabHandle* handle = nullptr;
+    int32_t status = OSCHLAB_Create(&handle, isVideo);
+    if (status == kOk && isVideo) status = OSCHLAB_SetPreviewParam(handle, &kSkinColorLabDefaults);
+    if (status == kOk) status = OSCHLAB_Preprocess(handle, portrait.rgb.get(), &outlines, &skin, nullptr);
+    if (status == kOk) status = OSCHLAB_GetSkinSegMask(handle, portrait.rgb.get(), &outlines, &mask);
+    OSCHLAB_Release(handle);
+    return status;
+  };
+  VImage mask;
+  for (const int32_t isVideo : {0, 1}) {
+    ASSERT_EQ(measure(isVideo, mask), kOk);
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      const int32_t result = memory.during([&] { return measure(isVideo, mask); });
+      EXPECT_EQ(result, memory.hasFailed() ? kOutOfMemory : kOk);
+    }
+  }
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "engines/skin_color/lab/measure.h"
 #include "engines/skin_color/lab/preview.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color_lab.h"
 
@@ -61,7 +62,7 @@ int32_t OSCHLAB_GetDefaultParam(SkinColorLabHandle*, SkinColorParam* param) {
 
 int32_t OSCHLAB_SetPreviewParam(SkinColorLabHandle* handle, const SkinColorParam* param) {
   if (!handle || !param || !handle->preview) return kNullArgument;
-  handle->preview->want(*param);
+  handle->preview->want(withinRange(*param));
   return kOk;
 }
 
@@ -95,10 +96,9 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
   if (image->i32Width < 1 || image->i32Height < 1 || outlines->iOutlineNumOneFace < 1 || outlines->iFacesNum < 1)
     return kInvalidValue;
   constexpr int kSide = 320;
-  const Status status = segmentSkin(*image, outlines, kSide, handle->segmentation, *mask);
-  if (!status.ok()) return codeOf(skinColorLog.failure(__func__, status));
-  mask->u32PixelArrayFormat = kPixelGray;
-  return kOk;
+  const Status status = guarded([&] { return segmentSkin(*image, outlines, kSide, handle->segmentation, *mask); });
+  if (status.ok()) mask->u32PixelArrayFormat = kPixelGray;
+  return static_cast<int32_t>(skinColorLog.answer(__func__, status));
 }
 
 int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
@@ -113,13 +113,13 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
     if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});
     if (landmarks < kLeastLandmarks) return codeOf(skinColorLog.failure(__func__, Cause::kInvalid));
   }
-  const VBLK skin = maskOf(mask);
-  const auto records = std::make_unique<FaceRecords>();
-  const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
-  LabSkin photo;
-  const Status status = handle->preview ? handle->preview->measure(*image, found)
-                                        : measureSkin({*image, found, skin.pu8Data ? &skin : nullptr},
-                                                      {&kSkinColorLabDefaults, 1}, photo);
-  if (!status.ok()) skinColorLog.failure(__func__, status);
-  return static_cast<int32_t>(timer.end(resultOf(status)));
+  const Status status = guarded([&] {
+    const VBLK skin = maskOf(mask);
+    const auto records = std::make_unique<FaceRecords>();
+    const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
+    if (handle->preview) return handle->preview->measure(*image, found);
+    LabSkin photo;
+    return measureSkin({*image, found, skin.pu8Data ? &skin : nullptr}, {&kSkinColorLabDefaults, 1}, photo);
+  });
+  return static_cast<int32_t>(timer.end(skinColorLog.answer(__func__, status)));
 }

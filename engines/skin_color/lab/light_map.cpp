@@ -68,8 +68,10 @@ Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, 
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!isFace(faces[i])) continue;
     PlacedMask light, weight;
-    KELO_RETURN_IF_ERROR(lightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), light));
-    KELO_RETURN_IF_ERROR(weightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), weight));
+    Status status = lightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), light);
+    if (status.ok()) status = weightTemplate.lay(pool, faces[i], frameWidth, frameHeight, plane(mask), weight);
+    if (status == Cause::kNoMemory) return status;
+    if (!status.ok()) continue;  // the mask is too small for this face
     add(light, weight, skin.zooms[std::min<size_t>(i, skin.zooms.size() - 1)], plane(mask), map);
   }
   return {};

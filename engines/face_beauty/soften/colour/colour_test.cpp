@@ -5,6 +5,11 @@
 #include "engines/face_beauty/soften/colour/body_in_lab.h"
 #include "engines/face_beauty/soften/colour/flare.h"
 #include "engines/face_beauty/soften/colour/skin_outside.h"
+#include "engines/face_beauty/soften/colour/soften_colors.h"
+#include "engines/skin_color/hsv/measure.h"
+#include "engines/skin_color/lab/measure.h"
+#include "imagelib/base/exception_guard.h"
+#include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 #include "testing/portrait_canvas.h"
 
@@ -76,10 +81,64 @@ TEST(SkinOutside, paleWallsTakeColourOffTheSkin) {
     fillPlane(plane(*frame.image), static_cast<uint8_t>(luma));
     for (int y = 0; y < kHeight / 2; ++y)
       for (int x = 0; x < kWidth; ++x) plane(*frame.image, 1).row(y)[x] = static_cast<uint8_t>(x % 2 == 0 ? v : u);
-    return UpdateZoomForHSVMskOutface(*frame.image, frame.faces, *filledBlock(150, 100, 255));
+    float zoom = 0;
+    EXPECT_TRUE(UpdateZoomForHSVMskOutface(*frame.image, frame.faces, *filledBlock(150, 100, 255), zoom).ok());
+    return zoom;
   };
   EXPECT_LT(share(200, 122, 132), 0.5f) << "a pale wall";
   EXPECT_EQ(share(150, 105, 155), 1) << "skin";
+}
+
+// With all that they can do: a target colour, consistency, flare and blotches.
+TEST(SoftenColors, reportWhenMemoryRunsOut) {
+  constexpr int kWidth = 200, kHeight = 240, kLevel = 1;
+  testing::Portrait portrait(kWidth, kHeight);
+  for (const bool inLab : {false, true}) {
+    testing::TestFrame picture(portrait);
+    picture.settings.skinColors[0] = inLab ? kSkinColorLabDefaults : kSkinColorDefaults;
+    picture.settings.skinConsistency = {1, 100, 100, 100};
+    HsvSkin hsv;
+    LabSkin lab;
+    const SkinScene scene = {*picture.image, picture.faces, portrait.skin.get()};
+    ASSERT_TRUE((inLab ? measureSkin(scene, picture.settings.skinColors, lab)
+                       : measureSkin(scene, picture.settings.skinColors[0], hsv))
+                    .ok());
+    const BeautyFrame beauty = {.image = *picture.image,
+                                .faces = picture.faces,
+                                .settings = &picture.settings,
+                                .skinColor = inLab ? nullptr : &hsv,
+                                .skinColorLab = inLab ? &lab : nullptr};
+    SoftenFrame frame = {.beauty = beauty, .param = {.customPyramid = kLevel + 1, .bUsingDeColorBlock = true}};
+    frame.param.deColorBlockRadius[kLevel] = 6;
+    frame.param.deColorBlockLevel[kLevel] = 25;
+    SkinMaskSet& masks = frame.masks;
+    for (OwnedBlock* mask : {&masks.mskSkinSeg, &masks.mskSkinBayes, &masks.mskSkinColor, &masks.mskSkinColorL,
+                             &masks.mskDecolor, &masks.mskBrighten}) {
+      ASSERT_TRUE(mask->create(nullptr, kWidth, kHeight).ok());
+      copyPlane<uint8_t>(plane(*portrait.skin), plane(**mask));
+    }
+
+    const FramePart place = {.width = kWidth / 2, .frameWidth = kWidth / 2, .frameHeight = kHeight / 2};
+    const auto skinColoured = [&] {
+      return std::array{filledBlock(kWidth / 2, kHeight / 2, 150), filledBlock(kWidth / 2, kHeight / 2, 110),
+                        filledBlock(kWidth / 2, kHeight / 2, 150)};
+    };
+    const auto correct = [&](const std::array<OwnedBlock, 3>& yuv) {
+      return guarded([&] {
+        SoftenColors colors;
+        KELO_RETURN_IF_ERROR(colors.prepare(frame));
+        return colors.process(frame, kLevel, place, {plane(*yuv[0]), plane(*yuv[1]), plane(*yuv[2])});
+      });
+    };
+    const std::array whole = skinColoured();
+    ASSERT_TRUE(correct(whole).ok());
+    EXPECT_NE(plane(*whole[0]).row(kHeight / 4)[kWidth / 4], 150);
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      const std::array picture = skinColoured();
+      const Status status = memory.during([&] { return correct(picture); });
+      EXPECT_TRUE(status.ok() ? testing::samePixels(plane(*picture[0]), plane(*whole[0])) : status == Cause::kNoMemory);
+    }
+  }
 }
 
 }  // namespace

@@ -38,11 +38,11 @@ float zoomForSkinOutside(float share, float saturation) {
          along({{0.15f, 0.6f}, {0.18f, 0.95f}, {kColourful, 1}}, saturation);
 }
 
-float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& skin) {
+Status UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& skin, float& zoom) {
+  zoom = 1;
   OwnedBlock grid;
-  if (!grid.create(nullptr, kGrid, kGrid).ok() ||
-      !resizeBlock(nullptr, plane(skin), plane(*grid), kResizeBilinear).ok())
-    return 1;
+  KELO_RETURN_IF_ERROR(grid.create(nullptr, kGrid, kGrid));
+  KELO_RETURN_IF_ERROR(resizeBlock(nullptr, plane(skin), plane(*grid), kResizeBilinear));
   constexpr uint8_t kSkin = 50;
   int total = 0, inFaces = 0;
   for (int y = 0; y < kGrid; ++y)
@@ -50,14 +50,15 @@ float UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& s
         std::count_if(plane(*grid).row(y), plane(*grid).row(y) + kGrid, [](uint8_t weight) { return weight > kSkin; }));
   for (const Face& face : faces)
     if (face.hasOutline()) inFaces += takeOut(face.outline(), frame, plane(*grid));
-  if (total <= inFaces) return 1;
+  if (total <= inFaces) return {};
   const std::optional<YuvBytes> median = medianColour(frame, plane(*grid));
-  if (!median) return 1;
+  if (!median) return {};
 
   float b, g, r, hue, saturation, value;
   yuv2bgr(&b, &g, &r, median->y, median->u, median->v);
   bgr2hsv(&hue, &saturation, &value, b, g, r, 0.5f);
-  return zoomForSkinOutside(static_cast<float>(total - inFaces) / static_cast<float>(total), saturation);
+  zoom = zoomForSkinOutside(static_cast<float>(total - inFaces) / static_cast<float>(total), saturation);
+  return {};
 }
 
 }  // namespace kelo

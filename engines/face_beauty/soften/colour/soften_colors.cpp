@@ -94,9 +94,9 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   const float light = hsv_ ? hsv_->fBackLightZoom : lab_->fClarity;
   float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
   if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
-  const Hsv share = {static_cast<float>(levels.iConsistencyLevelH) * trust / 100,
-                     static_cast<float>(levels.iConsistencyLevelS) * trust / 100,
-                     static_cast<float>(levels.iConsistencyLevelV) * trust / 100};
+  const auto shareOf = [trust](int level) { return static_cast<float>(std::clamp(level, 0, 100)) * trust / 100; };
+  const Hsv share = {shareOf(levels.iConsistencyLevelH), shareOf(levels.iConsistencyLevelS),
+                     shareOf(levels.iConsistencyLevelV)};
   if (hsv_) {
     bodyInHsv_.strength = {2 * share.h, 2 * share.s, 2 * share.v};
     return GetParamForConsistentHSV(image, *body_.neck, hsv_->color, bodyInHsv_);
@@ -109,49 +109,53 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   return status;
 }
 
-void SoftenColors::prepare(const SoftenFrame& frame) {
-  const SkinSoftenParam& param = frame.param;
-  const BeautyFrame& beauty = frame.beauty;
-  const int count = param.customPyramid;
-  const SkinColorParam& wanted = beauty.settings->skinColors[0];
-  const bool inLab = wanted.iSkinColorMode == 1;
-  // Without a mask nobody knows what is skin.
-  if (wanted.bEnabled == 1) {
-    if (!frame.masks.mskSkinSeg->pu8Data)
-      beautyLog.progress("A skin colour needs a mask of the people\n");
-    else if (inLab)
-      lab_ = beauty.skinColorLab;
-    else
-      hsv_ = beauty.skinColor;
-  }
-  if (!param.bSkinColorInSoften && (lab_ || hsv_)) {
+void SoftenColors::chooseEngine(const SoftenFrame& frame) {
+  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  if (wanted.bEnabled != 1) return;
+  if (!frame.masks.mskSkinSeg->pu8Data) {  // nobody knows what is skin
+    beautyLog.progress("A skin colour needs a mask of the people\n");
+  } else if (!frame.param.bSkinColorInSoften) {
     beautyLog.progress("The frame is too small for a skin colour\n");
-    lab_ = nullptr, hsv_ = nullptr;
+  } else if (wanted.iSkinColorMode == 1) {
+    lab_ = frame.beauty.skinColorLab;
+  } else {
+    hsv_ = frame.beauty.skinColor;
   }
-  const bool corrects = lab_ || hsv_;
-  for (int i = 1; i < count; ++i) levels_ |= blotchFilter(param, i) ? 1u << i : 0;
-  skinLevel_ = count > 3 ? count - 2 : count - 1;
-  if (corrects) levels_ |= 1u << skinLevel_;
+}
 
-  if (corrects) {
-    const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
-    if (contrast > 0) flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
-  }
-  if (hsv_ && wanted.fTargetS > hsv_->color.s)
-    hsvShare_ = UpdateZoomForHSVMskOutface(frame.image(), beauty.faces, *frame.masks.mskSkinColorL);
-  if (corrects && !measureBody(frame).ok()) body_ = {};
+Status SoftenColors::makeBlotchMask(const SoftenFrame& frame) {
+  const Plane skin = plane(*frame.masks.mskSkinColorL), blotches = plane(*frame.masks.mskDecolor);
+  KELO_RETURN_IF_ERROR(blotchMask_.create(frame.pool(), blotches.width, blotches.height));
+  const Plane both = plane(*blotchMask_);
+  for (int y = 0; y < both.height; ++y)
+    for (int x = 0; x < both.width; ++x)
+      both.row(y)[x] = static_cast<uint8_t>(skin.row(y)[x] * blotches.row(y)[x] / 255);
+  return {};
+}
+
+Status SoftenColors::prepare(const SoftenFrame& frame) {
+  const int count = frame.param.customPyramid;
+  for (int i = 1; i < count; ++i) levels_ |= blotchFilter(frame.param, i) ? 1u << i : 0;
+  KELO_RETURN_IF_ERROR(makeBlotchMask(frame));
+  chooseEngine(frame);
+  if (!lab_ && !hsv_) return {};
+  skinLevel_ = count > 3 ? count - 2 : count - 1;
+  levels_ |= 1u << skinLevel_;
+
+  const VImage& image = frame.image();
+  const Faces faces = frame.beauty.faces;
+  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
+  if (contrast > 0) flare_ = OZKCSS_FlarePreStat(image) * (static_cast<float>(contrast) / 100);
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
-  if (lab_ && !OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, beauty.faces, frame.image().i32Width,
-                                          frame.image().i32Height, *frame.masks.mskSkinColor, lightMap_)
-                   .ok())
-    lightMap_ = {};
-  if (blotchMask_.create(frame.pool(), frame.masks.mskDecolor->i32Width, frame.masks.mskDecolor->i32Height).ok()) {
-    const Plane both = plane(*blotchMask_), first = plane(*frame.masks.mskSkinColorL),
-                second = plane(*frame.masks.mskDecolor);
-    for (int y = 0; y < both.height; ++y)
-      for (int x = 0; x < both.width; ++x)
-        both.row(y)[x] = static_cast<uint8_t>(first.row(y)[x] * second.row(y)[x] / 255);
-  }
+  if (hsv_ && wanted.fTargetS > hsv_->color.s)
+    KELO_RETURN_IF_ERROR(UpdateZoomForHSVMskOutface(image, faces, *frame.masks.mskSkinColorL, hsvShare_));
+  if (lab_)
+    KELO_RETURN_IF_ERROR(OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, faces, image.i32Width, image.i32Height,
+                                                    *frame.masks.mskSkinColor, lightMap_));
+  const Status body = measureBody(frame);
+  if (!body.ok()) body_ = {};
+  return body == Cause::kNoMemory ? body : Status();
 }
 
 std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& param, int level) {

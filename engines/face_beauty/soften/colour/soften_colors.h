@@ -15,8 +15,9 @@ namespace kelo {
 // What the colour steps of one frame work with.
 class SoftenColors {
  public:
-  // Reads the frame as it is before the soften. Whatever can't be measured is left out.
-  void prepare(const SoftenFrame& frame);
+  // Reads the frame as it is before the soften. What a photo doesn't show is left out, so this fails only when memory
+  // runs out.
+  Status prepare(const SoftenFrame& frame);
 
   // The pyramid levels on which colours are worked on, 0 for none. Level 1 has the chroma's own size.
   uint32_t levels() const { return levels_; }
@@ -44,7 +45,9 @@ class SoftenColors {
   const OwnedBlock& bodyMask() const { return body_.mask; }
 
  private:
+  void chooseEngine(const SoftenFrame& frame);
   Status measureBody(const SoftenFrame& frame);
+  Status makeBlotchMask(const SoftenFrame& frame);
   Status correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const;
   Status correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                  const HsvPlanes& hsv) const;

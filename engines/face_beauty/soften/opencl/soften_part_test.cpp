@@ -45,7 +45,7 @@ struct Scene {
     EXPECT_TRUE(makeSkinMasks(frame).ok());
     frame.curves = measureLightCurves(frame.image(), *frame.masks.mskCF);
     frame.pores = 1.5f;
-    colors.prepare(frame);
+    EXPECT_TRUE(colors.prepare(frame).ok());
   }
 
   Portrait portrait;
