@@ -34,7 +34,8 @@ TEST(Reshape, doesTheSameToAFaceWhicheverWayUpItIs) {
     ShapedFace face = upright;
     for (OutlinePoint& point : face.face.points) point = pixelOf(turned(placeOf(point)));
     const Deformation actual = reshape({&face, 1}, kSquare)[0];
-    for (int i = 0; i < kInnerRing.end; ++i)
+    // The frame looks the same only after quarter turns.
+    for (int i = 0; i < (degrees % 90 == 0 ? kShapePoints : kInnerRing.end); ++i)
       EXPECT_LT(length(actual.to[i] - turned(expected.to[i])), 5) << "point " << i << " at " << degrees << " degrees";
   }
 }
@@ -88,6 +89,29 @@ TEST(Reshape, carriesWhatLiesBetweenItsPoints) {
   EXPECT_LT(length(apart.to[kLeftPupil] - apart(pupil)), 0.01f);
   const PointF wall = {100, 2900};
   EXPECT_LT(length(apart(wall) - wall), 1e-3f);
+}
+
+TEST(Reshape, leavesNeighboursAlone) {
+  const ShapedFace face = {standardFace({500, 700}), {.faceThin = 100}};
+  const Deformation alone = reshape({&face, 1}, kPhoto)[0];
+  const Deformation together = reshape(std::vector{face, {standardFace({1400, 700}), {}}}, kPhoto)[0];
+  const PointF neighbour = together.from[kInnerRing.first + 14];
+  EXPECT_GT(length(alone(neighbour) - neighbour), 1);
+  EXPECT_LT(length(together(neighbour) - neighbour), 0.1f);
+}
+
+TEST(Reshape, doesLessToFacesThatAreTurned) {
+  Face nodding = standardFace();
+  const int nose = nodding.points[68].y;
+  for (OutlinePoint& point : nodding.points)
+    if (point.y > nose) point.y = nose + (point.y - nose) / 2;
+  const auto shortening = [](const Face& face) {
+    const Deformation deformation = reshaped(face, &L::noseLong, 100, kPhoto);
+    return moveOf(deformation, 68).y;
+  };
+  const float front = shortening(standardFace());
+  EXPECT_LT(shortening(nodding), 0.9f * front);
+  EXPECT_LT(shortening(turnedFace(40)), 0.95f * front);
 }
 
 TEST(FacesToShape, keepTheirOwnLevels) {

@@ -31,7 +31,9 @@ TEST(RaiseSkulls, liftsTheTopOfLowHeads) {
     const PointF top = placeOf(face.face.headTop()[11 + 6]);
     // What lies between is stretched.
     for (int i = 2; i < 9; ++i) {
-      const PointF between = (placeOf(face.face.headTop()[i]) + placeOf(face.face.headTop()[11 + i + 1])) * 0.5f;
+      const auto headTop = face.face.headTop();
+      const PointF between =
+          (placeOf(headTop[i]) + placeOf(headTop[i + 1])) * 0.25f + placeOf(headTop[11 + i + 1]) * 0.5f;
       const float share = (between.y - deformation(between).y) / std::max(top.y - deformation(top).y, 1e-3f);
       if (top.y != deformation(top).y) {
         EXPECT_GT(share, 0.15f) << i;

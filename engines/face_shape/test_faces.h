@@ -46,16 +46,17 @@ inline PointF moveOf(const Deformation& deformation, int point) {
   return deformation.to[point] - deformation.from[point];
 }
 
-// Triangles whose corners lie the other way round afterwards.
+// Triangles that lie upside down afterwards, and didn't before.
 inline int foldedOver(const Deformation& deformation) {
-  const std::span<const uint32_t> triangles = deformation.triangles;
-  const auto doubleArea = [&](const std::vector<PointF>& points, size_t i) {
-    const PointF a = points[triangles[i]], b = points[triangles[i + 1]] - a, c = points[triangles[i + 2]] - a;
+  const auto doubleArea = [](const std::vector<PointF>& points, const uint32_t* corners) {
+    const PointF a = points[corners[0]], b = points[corners[1]] - a, c = points[corners[2]] - a;
     return b.x * c.y - c.x * b.y;
   };
   int count = 0;
-  for (size_t i = 0; i < triangles.size(); i += 3)
-    count += doubleArea(deformation.from, i) > 0 && doubleArea(deformation.to, i) < -1;
+  for (size_t i = 0; i < deformation.triangles.size(); i += 3) {
+    const uint32_t* corners = &deformation.triangles[i];
+    count += doubleArea(deformation.from, corners) > 0 && doubleArea(deformation.to, corners) < -1;
+  }
   return count;
 }
 

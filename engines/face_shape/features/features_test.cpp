@@ -146,6 +146,15 @@ TEST(Features, respectWhatAFaceIsLike) {
   for (int i = kLeftBrow.first; i < kRightBrow.end; ++i) browsOnEyes.points[i].y += 35;
   EXPECT_EQ(foldedOver(reshaped(browsOnEyes, &L::eyeBig, kFullLevel, kPhoto)), 0);
 
+  Face tightLips = standardFace();
+  for (const int i : {88, 89, 90}) tightLips.points[i].y += 20;
+  const Deformation lips = reshaped(tightLips, &L::mouthShape, 100, kPhoto);
+  EXPECT_LE(lips.from[89].y, lips.from[93].y);
+
+  Face shortChin = standardFace();
+  for (int i = kOuterLip.first; i < kInnerLip.end; ++i) shortChin.points[i].y += 100;
+  EXPECT_EQ(foldedOver(reshaped(shortChin, &L::philtrum, -kFullLevel, kVideo)), 0);
+
   Face wink = standardFace();
   for (int i = 40; i < 45; ++i) wink.points[i].y += 25;
   const Deformation eyes = reshaped(wink, &L::eyeBig, 100, kPhoto);
@@ -166,6 +175,8 @@ TEST(Features, makeBothSidesOfAFaceAlike) {
   const Deformation even = reshaped(crooked, &L::symmetric, 100, kPhoto);
   EXPECT_LT(eyesApart(even.to), 0.6f * eyesApart(even.from));
   EXPECT_LT(broaderCheek(even.to), broaderCheek(even.from));
+  const ShapeFrame cutOff = {.width = crooked.points[kContour.end - 1].x, .height = 3000};
+  EXPECT_EQ(length(moveOf(reshaped(crooked, &L::symmetric, 100, cutOff), 42)), 0);
   const Deformation halves = reshaped(crooked, &L::bigSmallFace, 100, kPhoto);
   EXPECT_LT(broaderCheek(halves.to), 0.6f * broaderCheek(halves.from));
   EXPECT_EQ(eyesApart(halves.to), eyesApart(halves.from));
