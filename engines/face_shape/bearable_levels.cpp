@@ -58,6 +58,13 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const
     return levels;
   }
 
+  if (frame.straightBackground) {
+    // The eyes of a small face have few of the grid's nodes, which lose a part of their growth.
+    const float size = length(placeOf(outline[kChin]) - placeOf(outline[kNoseRoot]));
+    levels.eyeBig *= along({{0.085f, 2}, {0.14f, 1.4f}, {0.21f, 1.2f}, {0.34f, 1}},
+                           size / static_cast<float>(std::max(frame.width, frame.height)));
+  }
+
   // Both sides can only be compared from the front, and when the frame shows them.
   const VRECT box = boxOf(outline);
   const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;

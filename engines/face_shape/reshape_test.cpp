@@ -69,7 +69,7 @@ TEST(Reshape, survivesAnyOutline) {
       if (round % 3 == 2) face.points[i] = {static_cast<int32_t>(random()), static_cast<int32_t>(random())};
     }
     const ShapedFace shaped = {face, everythingAt(150)};
-    for (const ShapeFrame& frame : {kPhoto, kVideo, ShapeFrame{.width = 1, .height = 1}}) {
+    for (const ShapeFrame& frame : {kPhoto, kVideo, ShapeFrame{.width = 1, .height = 1, .straightBackground = true}}) {
       const Deformation deformation = reshape({&shaped, 1}, frame)[0];
       for (const auto* points : {&deformation.from, &deformation.to}) {
         for (const auto [x, y] : pixelsOf(*points))
@@ -112,6 +112,18 @@ TEST(Reshape, doesLessToFacesThatAreTurned) {
   const float front = shortening(standardFace());
   EXPECT_LT(shortening(nodding), 0.9f * front);
   EXPECT_LT(shortening(turnedFace(40)), 0.95f * front);
+}
+
+// A grid loses some of what happens in few of its nodes.
+TEST(Reshape, enlargesSmallEyesMoreForAGrid) {
+  Face small = standardFace();
+  for (OutlinePoint& point : small.points) point = {point.x / 2, point.y / 2};
+  const auto growth = [](const Face& face, const ShapeFrame& frame) {
+    return -moveOf(reshaped(face, &L::eyeBig, 100, frame), 42).y;
+  };
+  const ShapeFrame grid = {.width = 4000, .height = 3000, .straightBackground = true};
+  EXPECT_GT(growth(small, grid), 1.5f * growth(small, kPhoto));
+  EXPECT_GT(growth(standardFace(), grid), growth(small, grid));
 }
 
 TEST(FacesToShape, keepTheirOwnLevels) {
