@@ -37,6 +37,17 @@ void dumpPicture(const VImage& image, const std::string& base) {
   if (!path.empty()) beautyLog.progress("_imgSaveRawToFile = %s\n", path.c_str());
 }
 
+void dumpMask(const Mask& mask, const std::string& base) {
+  if (!mask) return;
+  const auto& [samples, width, height, pitch] = mask.samples;
+  dumpPicture({.u32PixelArrayFormat = kPixelGray,
+               .i32Width = width,
+               .i32Height = height,
+               .ppu8Plane = {const_cast<uint8_t*>(samples)},  // which a dump only reads
+               .pi32Pitch = {static_cast<int32_t>(pitch)}},
+              base);
+}
+
 void dumpFaces(Faces faces, const std::string& path) {
   std::ofstream file(path, std::ios::binary);
   if (!file) {

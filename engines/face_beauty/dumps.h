@@ -16,6 +16,7 @@ bool processDumpsEnabled();  // the frame after each feature
 std::string newDumpBase();
 
 void dumpPicture(const VImage& image, const std::string& base);
+void dumpMask(const Mask& mask, const std::string& base);  // if there is one
 // Their number, rolls, rectangles, outlines, confidences and poses back to back, each list behind its length.
 void dumpFaces(Faces faces, const std::string& path);
 // The switch and the number, then a rectangle and a face's index for each picture; the pictures in files of their own.

@@ -99,14 +99,14 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   if (dumpsImage) imageDumps_ = dumpBase;
   if (dumpsProcess) processDumps_ = dumpBase;
 
-  width_ = image.i32Width, height_ = image.i32Height;
   for (const Face& face : faces)
     if (!faces_.add(face)) break;
   const std::span<Face> kept(faces_.begin(), faces_.end());
   if (localRotation.isCallers()) localRotation.writeTo(kept);
   OwnedImage widened;
   VImage whole = image;
-  if (turnsIntoNv21(image.u32PixelArrayFormat)) margins_ = FrameMargins(width_, height_, kept);
+  const bool mayGrow = turnsIntoNv21(image.u32PixelArrayFormat);
+  margins_ = FrameMargins(image.i32Width, image.i32Height, mayGrow ? kept : Faces());
   if (margins_.any()) {
     if (const Status status = margins_.widen(pool, evenPart(image), widened); !status.ok()) {
       forgetImage();
@@ -115,7 +115,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     whole = *widened;
   }
   for (Face& face : kept) {
-    if (face.hasOutline() && isHardlySeen(face, width_, height_)) std::ranges::fill(face.confidences, 0.0f);
+    if (face.hasOutline() && isHardlySeen(face, image.i32Width, image.i32Height))
+      std::ranges::fill(face.confidences, 0.0f);
     face = inside(margins_.moved(face), whole.i32Width, whole.i32Height);
   }
   if (!localRotation.isCallers() && needs & kNeedsEyeRegions && std::ranges::none_of(kept, &Face::eyesSearched))
@@ -123,8 +124,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
 
   Status status;
   if (people) {
-    status = masks_.take(pool, people, settings.perFaceSkinColor);
-    if (status.ok()) status = masks_.widen(pool, margins_, width_, height_);
+    status = masks_.take(pool, people, settings.perFaceSkinColor, margins_);
     if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, whole, kept);
     if (!status.ok()) beautyLog.failure("_setskinSegment", status);
   }
@@ -132,8 +132,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     if (const Status measured = colors_.measure(settings, whole, kept, masks_); status.ok()) status = measured;
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
-    if (const VBLK* mask = masks_.segment()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinSegment");
-    if (const VBLK* mask = masks_.matted()) dumpPicture(VBlk2Img(mask), dumpBase + "_SkinMatted");
+    dumpMask(masks_.segment(), dumpBase + "_SkinSegment");
+    dumpMask(masks_.matted(), dumpBase + "_SkinMatted");
     dumpFaces(faces, dumpBase + ".txt");
   }
   return status == Cause::kNoMemory ? status : Status();
@@ -143,7 +143,8 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   KELO_RETURN_IF_ERROR(checkImages(source, target));
   if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
     dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
-  if (!faces_.empty() && (target.i32Width != width_ || target.i32Height != height_)) return Cause::kInvalid;
+  const bool isFrameOfFaces = target.i32Width == margins_.frameWidth() && target.i32Height == margins_.frameHeight();
+  if (!faces_.empty() && !isFrameOfFaces) return Cause::kInvalid;
   const BeautyFrame frame = this->frame();
   const bool sameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {

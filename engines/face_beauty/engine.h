@@ -57,7 +57,6 @@ struct FaceBeautyEngine {
   // A frame of which only faces and settings are known.
   kelo::BeautyFrame planFor(kelo::Faces faces) const;
 
-  int width_ = 0, height_ = 0;  // of the image
   kelo::FrameMargins margins_;  // all that is known of the image counts places from their corner
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
   kelo::SkinMasks masks_;

@@ -44,7 +44,7 @@ bool isHardlySeen(const Face& face, int frameWidth, int frameHeight) {
   return std::min(width, height) <= 0 || 5 * width * height < int64_t{2} * widthOf(box) * heightOf(box);
 }
 
-FrameMargins::FrameMargins(int frameWidth, int frameHeight, Faces faces) {
+FrameMargins::FrameMargins(int frameWidth, int frameHeight, Faces faces) : width_(frameWidth), height_(frameHeight) {
   for (const Face& face : faces) {
     if (!face.hasOutline() || isHardlySeen(face, frameWidth, frameHeight)) continue;
     const VRECT box = boxOf(face.outline());
@@ -81,11 +81,11 @@ Status FrameMargins::widen(void* pool, const VImage& frame, OwnedImage& wide) co
   return {};
 }
 
-Status FrameMargins::widen(void* pool, int frameWidth, int frameHeight, OwnedBlock& mask) const {
+Status FrameMargins::widen(void* pool, OwnedBlock& mask) const {
   if (!any()) return {};
   const int width = mask->i32Width, height = mask->i32Height;
-  const auto across = [&](int margin) { return static_cast<int>(int64_t{margin} * width / frameWidth); };
-  const auto down = [&](int margin) { return static_cast<int>(int64_t{margin} * height / frameHeight); };
+  const auto across = [&](int margin) { return static_cast<int>(int64_t{margin} * width / width_); };
+  const auto down = [&](int margin) { return static_cast<int>(int64_t{margin} * height / height_); };
   const int left = across(left_), top = down(top_);
   OwnedBlock wide;
   KELO_RETURN_IF_ERROR(wide.create(pool, left + width + across(right_), top + height + down(bottom_)));

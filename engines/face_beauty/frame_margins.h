@@ -15,6 +15,8 @@ class FrameMargins {
   FrameMargins() = default;
   FrameMargins(int frameWidth, int frameHeight, Faces faces);
 
+  int frameWidth() const { return width_; }
+  int frameHeight() const { return height_; }
   bool any() const { return left_ + top_ + right_ + bottom_ > 0; }
   // Where the frame lies inside of its margins.
   OutlinePoint corner() const { return {left_, top_}; }
@@ -24,9 +26,10 @@ class FrameMargins {
   // An image of even sides as NV21, with its margins; without any, it is only converted.
   Status widen(void* pool, const VImage& frame, OwnedImage& wide) const;
   // A mask of the frame, of any size.
-  Status widen(void* pool, int frameWidth, int frameHeight, OwnedBlock& mask) const;
+  Status widen(void* pool, OwnedBlock& mask) const;
 
  private:
+  int width_ = 0, height_ = 0;                       // of the frame
   int left_ = 0, top_ = 0, right_ = 0, bottom_ = 0;  // even, so that chroma fits
 };
 

@@ -139,10 +139,10 @@ TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     ASSERT_EQ(run(pair, &withMask, &mask), kOk);
-    ASSERT_NE(engine.frame().skinSegment, nullptr);
+    ASSERT_TRUE(engine.frame().skinSegment);
     EXPECT_EQ(OZKFB_PreProcess(&engine, c.image, c.faces, c.outlines, nullptr, nullptr), c.result);
     EXPECT_TRUE(engine.frame().faces.empty());
-    EXPECT_EQ(engine.frame().skinSegment, nullptr);
+    EXPECT_FALSE(engine.frame().skinSegment);
   }
   EXPECT_EQ(OZKFB_PreProcess(nullptr, image.get(), &faces, &outlines, nullptr, nullptr), kNullArgument);
 }
@@ -167,14 +167,14 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       const VImage maskImage = asImage(*mask.get());
       const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bInvertSkinSegment = c.inverted};
       ASSERT_EQ(run(pair, &option, &maskImage), kOk);
-      const VBLK* segment = engine.frame().skinSegment;
-      ASSERT_NE(segment, nullptr);
-      EXPECT_NE(engine.frame().mattedSkin, nullptr);
-      ASSERT_EQ(segment->i32Width, 5);
+      const Mask segment = engine.frame().skinSegment;
+      ASSERT_EQ(segment.samples.width, 5);
+      EXPECT_EQ(segment.subject, 255);
+      EXPECT_TRUE(engine.frame().mattedSkin);
       for (int y = 0; y < 3; ++y)
-        EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), plane(*segment).row(y))) << "row " << y;
-      const VBLK* instances = engine.frame().instances;
-      EXPECT_EQ(instances ? plane(*instances).row(1)[2] : -1, !c.perFaceColor ? -1 : c.inverted ? 248 : 7);
+        EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), segment.samples.row(y))) << "row " << y;
+      const ConstPlane instances = engine.frame().instances;
+      EXPECT_EQ(instances.data ? instances.row(1)[2] : -1, !c.perFaceColor ? -1 : c.inverted ? 248 : 7);
       EXPECT_TRUE(mask.intact());
     }
 }
@@ -194,7 +194,7 @@ TEST_F(PreProcess, goesOnWithoutAMask) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(run(pair, &c.option, c.mask), kOk);
-    EXPECT_EQ(engine.frame().skinSegment, nullptr);
+    EXPECT_FALSE(engine.frame().skinSegment);
     EXPECT_EQ(engine.frame().faces.size(), 2u);
   }
 }

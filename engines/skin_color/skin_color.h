@@ -15,9 +15,9 @@ namespace kelo {
 struct SkinScene {
   const VImage& image;  // of any format that turns into NV21
   Faces faces;
-  const VBLK* skin = nullptr;    // 255 on skin, of any size; null when nobody looked for it
-  const VBLK* people = nullptr;  // a label for each of them, where colours differ by face
-  bool isPreview = false;        // looked at less closely than a photo, for the sake of speed
+  Mask skin = {};          // of any size; none when nobody looked for it
+  ConstPlane people = {};  // a label for each of them, where colours differ by face
+  bool isPreview = false;  // looked at less closely than a photo, for the sake of speed
 };
 
 struct Hsv {

@@ -17,4 +17,7 @@ struct Mask {
   bool coversFrame() const { return area.left >= area.right || area.top >= area.bottom; }
 };
 
+// A block that covers the whole frame and is 255 on its subject.
+inline Mask maskOf(const VBLK& block) { return {.samples = plane(block), .subject = 255}; }
+
 }  // namespace kelo

@@ -40,7 +40,7 @@ const uint8_t* MaskRows::row(int y) {
   return any ? out : nullptr;
 }
 
-void copyWeights(const VBLK& mask, const FramePart& part, const Plane& weights) {
+void copyWeights(ConstPlane mask, const FramePart& part, const Plane& weights) {
   MaskRows rows(mask, part);
   for (int y = 0; y < weights.height; ++y) {
     if (const uint8_t* row = rows.row(y))

@@ -35,6 +35,9 @@ class MaskRows {
 };
 
 // The weights of all pixels of a part that begins there.
-void copyWeights(const VBLK& mask, const FramePart& part, const Plane& weights);
+void copyWeights(ConstPlane mask, const FramePart& part, const Plane& weights);
+inline void copyWeights(const VBLK& mask, const FramePart& part, const Plane& weights) {
+  copyWeights(plane(mask), part, weights);
+}
 
 }  // namespace kelo

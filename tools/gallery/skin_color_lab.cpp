@@ -50,7 +50,7 @@ void correct(testing::Portrait& portrait, const VImage& picture, const SkinColor
   const OwnedBlock skin = skinOf(picture, outlines, faces);
   LabSkin color;
   SkinLightMap map;
-  if (!measureSkin({picture, faces, skin.get()}, {&param, 1}, color).ok() ||
+  if (!measureSkin({picture, faces, maskOf(*skin)}, {&param, 1}, color).ok() ||
       !OSCHLAB_GetWarpLTemplFaces(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
     return;
   testing::LabPicture lab(picture);

@@ -28,13 +28,14 @@ struct BeautyFindings {
 struct BeautyFrame {
   void* pool = nullptr;  // for the feature's own memory; may be null
   Threads threads;
-  VImage image = {};  // NV21 with even sides, retouched in place
-  Faces faces;        // at most FB_MAX_FACES, their points inside the image
+  VImage image = {};         // NV21 with even sides, retouched in place
+  Faces faces;               // at most FB_MAX_FACES, their points inside the image
   OutlinePoint corner = {};  // the caller's first pixel in the image, which may have margins: his places count from it
   const BeautySettings* settings = nullptr;
-  const VBLK* skinSegment = nullptr;  // 255 on the person, of any size; null without a mask
-  const VBLK* mattedSkin = nullptr;   // the same with its edges fitted to the image's
-  const VBLK* instances = nullptr;    // whose skin it is, a label for each face; null when all have one colour
+  // 255 on the person, of any size; none when nobody looked.
+  Mask skinSegment;
+  Mask mattedSkin;       // the same with its edges fitted to the image's
+  ConstPlane instances;  // whose skin it is, a label for each face; none when all have one colour
   // What the skin-colour engines measured on the image as it came; null where nobody asked for it.
   const HsvSkin* skinColor = nullptr;
   const LabSkin* skinColorLab = nullptr;

@@ -73,7 +73,7 @@ class TestFrame {
   Threads threads;
   std::vector<Face> faces;
   BeautySettings settings;
-  const VBLK* skin = nullptr;
+  Mask skin;
   const HsvSkin* skinColor = nullptr;
   const LabSkin* skinColorLab = nullptr;
   BeautyFindings findings;

@@ -26,11 +26,11 @@ VRECT adjustFaceRect(OutlinePoints outline, const VImage& image) {
 }
 
 // The part of a mask of the whole frame that covers a rectangle.
-ConstPlane partOf(const VBLK& mask, const VRECT& rect, const VImage& frame) {
-  const auto x = [&](int place) { return static_cast<int>(int64_t{place} * mask.i32Width / frame.i32Width); };
-  const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask.i32Height / frame.i32Height); };
+ConstPlane partOf(ConstPlane mask, const VRECT& rect, const VImage& frame) {
+  const auto x = [&](int place) { return static_cast<int>(int64_t{place} * mask.width / frame.i32Width); };
+  const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask.height / frame.i32Height); };
   const int left = x(rect.left), top = y(rect.top);
-  return plane(mask).part(left, top, std::max(x(rect.right) - left, 1), std::max(y(rect.bottom) - top, 1));
+  return mask.part(left, top, std::max(x(rect.right) - left, 1), std::max(y(rect.bottom) - top, 1));
 }
 
 void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
@@ -97,7 +97,7 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   const VRECT rect = adjustFaceRect(face.outline(), frame.image);
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
-      .skin = frame.skinSegment ? partOf(*frame.skinSegment, rect, frame.image) : ConstPlane(),
+      .skin = frame.skinSegment ? partOf(frame.skinSegment.samples, rect, frame.image) : ConstPlane(),
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 

@@ -17,7 +17,7 @@ testing::TestFrame& frame() {
   static testing::TestFrame frame = [] {
     testing::MarkPainter(portrait).paint(testing::freckles());
     testing::TestFrame face(portrait);
-    face.skin = portrait.person.get();
+    face.skin = maskOf(*portrait.person);
     face.settings.faces[0] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100};
     return face;
   }();

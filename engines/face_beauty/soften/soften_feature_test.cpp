@@ -37,7 +37,7 @@ void addBlotches(const VImage& image, int cell, int strength) {
 struct Softened {
   explicit Softened(Portrait& portrait, int level, void* pool = nullptr) : frame(portrait) {
     for (auto* image : {&frame.image, &frame.before}) addBlotches(**image, 12, 12);
-    frame.skin = portrait.person.get();
+    frame.skin = maskOf(*portrait.person);
     frame.threads = Threads(static_cast<vthreadpool_handle*>(pool));
     frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
     status = frame.run(kSoftenFeature);
@@ -75,7 +75,7 @@ TEST(SkinSoften, evensOutSkinTheMoreTheHigherTheLevel) {
 TEST(SkinSoften, evensOutColoursOfSmallFacesToo) {
   Portrait portrait(500, 600);
   TestFrame frame(portrait);
-  frame.skin = portrait.person.get();
+  frame.skin = maskOf(*portrait.person);
   frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
   const Plane chroma = plane(*frame.image, 1);
   for (int y = 0; y < chroma.height; ++y)
@@ -148,9 +148,9 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   SkinColorParam target = kSkinColorDefaults;
   target.iSkinContrastLevel = 0;
   HsvSkin skinColor;
-  ASSERT_TRUE(measureSkin({*whole.image, whole.faces, portrait.person.get()}, target, skinColor).ok());
+  ASSERT_TRUE(measureSkin({*whole.image, whole.faces, maskOf(*portrait.person)}, target, skinColor).ok());
   for (TestFrame* frame : {&whole, &bands}) {
-    frame->skin = portrait.person.get();
+    frame->skin = maskOf(*portrait.person);
     frame->skinColor = &skinColor;
     frame->settings.skinColors[0] = target;
     EXPECT_TRUE(frame->run(kSoftenFeature).ok());
@@ -214,7 +214,7 @@ TEST(SkinSoften, facesOfEveryKindAreSafe) {
     Softened softened(portrait, 100);
     EXPECT_TRUE(softened.status.ok());
     EXPECT_TRUE(softened.frame.image.intact());
-    softened.frame.skin = nullptr;
+    softened.frame.skin = {};
     EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
   }
 }

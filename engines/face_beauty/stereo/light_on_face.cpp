@@ -12,7 +12,7 @@ namespace {
 // The luma of an image where its mask has skin.
 class SkinLuma {
  public:
-  SkinLuma(const VImage& image, const VBLK& skin) : luma_(plane(image)), skin_(plane(skin)) {}
+  SkinLuma(const VImage& image, ConstPlane skin) : luma_(plane(image)), skin_(skin) {}
 
   // Calls visit(luma) for the skin's pixels in a rectangle, right and bottom included, on a grid of at most so many
   // points a side.
@@ -83,7 +83,7 @@ float evenness(float left, float right) {
 
 }  // namespace
 
-LightOnFace lightOnFace(const VImage& image, const VBLK& skinMask, const Face& face, float clearness) {
+LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& face, float clearness) {
   const SkinLuma skin(image, skinMask);
   LightOnFace light = {.clearness = clearnessOf(skin, face, clearness)};
 

@@ -13,6 +13,6 @@ struct LightOnFace {
 };
 
 // `clearness` is that of the whole photo.
-LightOnFace lightOnFace(const VImage& image, const VBLK& skin, const Face& face, float clearness);
+LightOnFace lightOnFace(const VImage& image, ConstPlane skin, const Face& face, float clearness);
 
 }  // namespace kelo

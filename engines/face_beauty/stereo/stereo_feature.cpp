@@ -61,7 +61,7 @@ struct StereoStrength {
 // `nose` is its light before any shading.
 StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const StereoLevels& levels,
                            const NoseLight& nose) {
-  const LightOnFace light = lightOnFace(frame.image, *frame.mattedSkin, face, clearnessOf(frame));
+  const LightOnFace light = lightOnFace(frame.image, frame.mattedSkin.samples, face, clearnessOf(frame));
   const float yaw = face.pose[1];
   const float lit = std::max(static_cast<float>(logistic(nose.whole, 120, 0.125)), 0.4f);
   const float strength = std::min(strengthAt(face.confidence()), lit) *
@@ -98,7 +98,8 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const StereoLevels&
   const VImage picture = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
   StereoMasks masks, fitted;
   CoarseColors colors;
-  Status status = createStereoMasks(frame.pool, frame.threads, face, rect, *frame.mattedSkin, frame.image, masks);
+  Status status =
+      createStereoMasks(frame.pool, frame.threads, face, rect, frame.mattedSkin.samples, frame.image, masks);
   if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, 3);
   KELO_RETURN_IF_ERROR(status);
   const float skin = toYuv(cheekColor(frame.image, face.outline())).y;

@@ -21,7 +21,7 @@ constexpr FaceBeautyParam kBoth = {
 // A frame whose person is known.
 class StereoFrame : public TestFrame {
  public:
-  explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { skin = portrait.person.get(); }
+  explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { skin = maskOf(*portrait.person); }
 
   void retouch(const FaceBeautyParam& levels) {
     settings.faces.fill(levels);
@@ -172,7 +172,7 @@ TEST(LightOnFace, tellsSideLightAndShine) {
   const auto lightOn = [](Portrait& portrait, bool glasses = false) {
     StereoFrame frame(portrait);
     if (glasses) frame.faces[0].glasses.labels.assign(std::array{1, 1});
-    return lightOnFace(*frame.image, *frame.skin, frame.faces[0], 1);
+    return lightOnFace(*frame.image, frame.skin.samples, frame.faces[0], 1);
   };
   Portrait even(600, 700), fromSide(600, 700), shiny(600, 700);
   relight(even, 115, 0, 600);
@@ -193,7 +193,7 @@ TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
     void (*change)(StereoFrame& frame);
   } cases[] = {{"no level", {.bEnableFacialStereo = 1}, [](StereoFrame&) {}},
                {"off", {.iFacialStereoLevel = 100}, [](StereoFrame&) {}},
-               {"nobody's skin", kBoth, [](StereoFrame& frame) { frame.skin = nullptr; }},
+               {"nobody's skin", kBoth, [](StereoFrame& frame) { frame.skin = {}; }},
                {"doubtful", kBoth, [](StereoFrame& frame) { frame.faces[0].confidences[kWholeFace] = 0.44f; }},
                {"mouth outside", kBoth, [](StereoFrame& frame) { frame.faces[0].points[84].y = 699; }}};
   for (const auto& [what, levels, change] : cases) {

@@ -82,7 +82,7 @@ const StereoTemplates& templatesFor(const Face& face) {
 
 }  // namespace
 
-Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, const VBLK& skin,
+Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, ConstPlane skin,
                          const VImage& frame, StereoMasks& masks) {
   const StereoTemplates& templates = templatesFor(face);
   const int width = rect.right - rect.left;

@@ -20,7 +20,7 @@ using StereoMasks = std::array<OwnedBlock, kStereoMasks>;
 
 // Lays the templates over a face's rectangle of the frame, in one small size. All but the model's light end with the
 // skin, whose mask covers the frame.
-Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, const VBLK& skin,
+Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, ConstPlane skin,
                          const VImage& frame, StereoMasks& masks);
 
 }  // namespace kelo

@@ -111,12 +111,12 @@ TEST(Preview, slidersMoveOverSeveralFrames) {
 TEST(MaskOf, readsTheFirstPlaneWhateverTheFormat) {
   uint8_t samples[4 * 3] = {};
   VImage image = {.u32PixelArrayFormat = 0, .i32Width = 4, .i32Height = 3, .ppu8Plane = {samples}, .pi32Pitch = {4}};
-  EXPECT_EQ(maskOf(&image).pu8Data, samples);
+  EXPECT_EQ(maskOf(&image).samples.data, samples);
   image.pi32Pitch[0] = 3;
-  EXPECT_EQ(maskOf(&image).pu8Data, nullptr);
+  EXPECT_EQ(maskOf(&image).samples.data, nullptr);
   image = {.i32Width = 4, .i32Height = 3, .pi32Pitch = {4}};
-  EXPECT_EQ(maskOf(&image).pu8Data, nullptr);
-  EXPECT_EQ(maskOf(nullptr).pu8Data, nullptr);
+  EXPECT_EQ(maskOf(&image).samples.data, nullptr);
+  EXPECT_EQ(maskOf(nullptr).samples.data, nullptr);
 }
 
 TEST(ViewAsNv21, readsEveryFormatOrRefuses) {

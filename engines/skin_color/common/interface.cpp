@@ -51,12 +51,12 @@ Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, Own
   return {};
 }
 
-VBLK maskOf(const VImage* image) {
+Mask maskOf(const VImage* image) {
   if (!image) return {};
   VImage gray = *image;
   gray.u32PixelArrayFormat = kPixelGray;
   if (!hasPixels(gray)) return {};
-  return {gray.ppu8Plane[0], gray.pi32Pitch[0], gray.i32Width, gray.i32Height};
+  return {.samples = plane(gray), .subject = 255};
 }
 
 Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view) {

@@ -1,6 +1,7 @@
 // What the exported functions of both engines do alike.
 #pragma once
 
+#include "imagelib/base/mask.h"
 #include "imagelib/base/owned.h"
 #include "kelo/face_beauty.h"
 #include "kelo/faces.h"
@@ -18,7 +19,7 @@ void followPreview(const SkinColorParam& given, SkinColorParam& current, bool wi
 Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, OwnedBlock& mask, VImage& view);
 
 // A caller's mask, which is the first plane of an image of any format; without samples when there is none.
-VBLK maskOf(const VImage* image);
+Mask maskOf(const VImage* image);
 
 // An NV21 view of a frame: the frame itself, or `converted` where it has another format. An odd last row or column is
 // left out.

@@ -144,7 +144,7 @@ TEST_F(HsvEngine, sparesSmallFacesWhereThatIsWanted) {
 TEST_F(HsvEngine, readsSoftMasksAsSkin) {
   const OwnedBlock soft = testing::filledBlock(300, 300, 230);
   HsvSkin skin;
-  ASSERT_TRUE(measureSkin({*portrait.nv21(), facesOf(portrait), soft.get()}, param, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.nv21(), facesOf(portrait), maskOf(*soft)}, param, skin).ok());
   EXPECT_EQ(skin.fBackLightZoom, 1);
   EXPECT_GT(skin.tune.lLevelH, 50);
 }
@@ -153,13 +153,13 @@ TEST_F(HsvEngine, passesOverAFaceWithoutAKnownOutline) {
   Portrait two(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
   std::vector<Face> faces = facesOf(two);
   HsvSkin alone, beside;
-  ASSERT_TRUE(measureSkin({*two.nv21(), {&faces[1], 1}, two.skin.get()}, param, alone).ok());
+  ASSERT_TRUE(measureSkin({*two.nv21(), {&faces[1], 1}, maskOf(*two.skin)}, param, alone).ok());
   faces[0].setPoints({});
-  ASSERT_TRUE(measureSkin({*two.nv21(), faces, two.skin.get()}, param, beside).ok());
+  ASSERT_TRUE(measureSkin({*two.nv21(), faces, maskOf(*two.skin)}, param, beside).ok());
   EXPECT_EQ(beside.color.s, alone.color.s);
   EXPECT_EQ(beside.tune.lLevelS, alone.tune.lLevelS);
   EXPECT_GT(beside.tune.lLevelS, 50);
-  EXPECT_FALSE(measureSkin({*two.nv21(), {faces.data(), 1}, two.skin.get()}, param, beside).ok());
+  EXPECT_FALSE(measureSkin({*two.nv21(), {faces.data(), 1}, maskOf(*two.skin)}, param, beside).ok());
 }
 
 TEST_F(HsvEngine, leavesVeiledFacesAlone) {

@@ -120,11 +120,10 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     return kTooManyPoints;
   return run(__func__, [&] {
     const std::vector<Face> faces = facesInside(outlines, *image);
-    const VBLK skin = maskOf(mask);
-    const VBLK* given = skin.pu8Data ? &skin : nullptr;
+    const Mask skin = maskOf(mask);
     // What the photo before was corrected by is no wish for this one.
-    return handle->preview ? handle->preview->measure(*image, faces, given)
-                           : measureSkin({*image, faces, given}, kSkinColorDefaults, handle->photo);
+    return handle->preview ? handle->preview->measure(*image, faces, skin)
+                           : measureSkin({*image, faces, skin}, kSkinColorDefaults, handle->photo);
   });
 }
 

@@ -13,6 +13,7 @@
 #include "imagelib/base/histogram.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/bayes_skin.h"
+#include "imagelib/masks/mask_reader.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
@@ -31,24 +32,18 @@ struct MeasuringSize {
 };
 constexpr MeasuringSize kPhotoSize = {400, 512}, kPreviewSize = {100, 200};
 
-Status shrink(const VImage& frame, const VBLK* mask, const MeasuringSize& size, SmallFrame& small) {
-  const int width = std::min({mask ? mask->i32Width : size.side, size.largest, frame.i32Width}) & ~1;
-  const int height = std::min({mask ? mask->i32Height : size.side, size.largest, frame.i32Height}) & ~1;
+Status shrink(const VImage& frame, const Mask& mask, const MeasuringSize& size, SmallFrame& small) {
+  const int width = std::min({mask ? mask.samples.width : size.side, size.largest, frame.i32Width}) & ~1;
+  const int height = std::min({mask ? mask.samples.height : size.side, size.largest, frame.i32Height}) & ~1;
   if (width < 2 || height < 2) return Cause::kInvalid;
   Status status = small.image.create(nullptr, width, height, kPixelNV21);
   if (status.ok()) status = resizeImage(frame, *small.image, kResizeBilinear);
   if (status.ok()) status = small.skin.create(nullptr, width, height);
   KELO_RETURN_IF_ERROR(status);
-  if (!mask) {
+  if (mask)
+    readMask(mask, frame.i32Width, frame.i32Height, 255, plane(*small.skin));
+  else
     fillPlane(plane(*small.skin), 255);
-    return {};
-  }
-  MaskRows rows(*mask, {.width = width, .frameWidth = width, .frameHeight = height});
-  for (int y = 0; y < height; ++y) {
-    const uint8_t* row = rows.row(y);
-    uint8_t* out = plane(*small.skin).row(y);
-    row ? std::copy_n(row, width, out) : std::fill_n(out, width, uint8_t{0});
-  }
   return {};
 }
 
@@ -97,7 +92,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};
   KELO_RETURN_IF_ERROR(
       GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
-  KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, mask != nullptr, small));
+  KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, bool{mask}, small));
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
   skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
@@ -120,7 +115,7 @@ Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin
   OwnedImage converted;
   VImage nv21;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));
-  KELO_RETURN_IF_ERROR(measure({nv21, scene.faces, scene.skin, nullptr, scene.isPreview}, wanted, skin));
+  KELO_RETURN_IF_ERROR(measure({nv21, scene.faces, scene.skin, {}, scene.isPreview}, wanted, skin));
   settleLevels(wanted, skin);
   return {};
 }

@@ -39,7 +39,7 @@ void HsvPreview::follow(HsvSkin now) {
   skin_ = std::move(now);
 }
 
-Status HsvPreview::measure(const VImage& image, Faces faces, const VBLK* mask) {
+Status HsvPreview::measure(const VImage& image, Faces faces, const Mask& skin) {
   if (!wanted_.bEnabled) return {};
   if (measured_ == 0) skin_.color = {wanted_.fTargetH, wanted_.fTargetS, wanted_.fTargetV};
   // The correction fades in and out with the faces.
@@ -51,7 +51,7 @@ Status HsvPreview::measure(const VImage& image, Faces faces, const VBLK* mask) {
   if (faces.empty()) return {};
 
   HsvSkin now;
-  KELO_RETURN_IF_ERROR(measureSkin({.image = image, .faces = faces, .skin = mask, .isPreview = true}, wanted_, now));
+  KELO_RETURN_IF_ERROR(measureSkin({.image = image, .faces = faces, .skin = skin, .isPreview = true}, wanted_, now));
   now.tune.fLevelFactor = factor;
   if (measured_++ > 0)
     follow(std::move(now));

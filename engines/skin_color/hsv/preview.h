@@ -11,8 +11,8 @@ class HsvPreview {
   void want(const SkinColorParam& param);
   const SkinColorParam& wanted() const { return wanted_; }
 
-  // The skin mask may be null. After a failure the preview goes on as before.
-  Status measure(const VImage& image, Faces faces, const VBLK* mask);
+  // After a failure the preview goes on as before.
+  Status measure(const VImage& image, Faces faces, const Mask& skin);
   const HsvSkin& skin() const { return skin_; }
 
  private:

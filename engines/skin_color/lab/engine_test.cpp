@@ -58,7 +58,7 @@ TEST(SkinColorLab, movesSkinTowardsItsTargetAndNothingElse) {
     tint(*portrait.rgb, light);
     const std::vector<Face> faces = facesOf(portrait);
     LabSkin skin;
-    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, skin).ok());
+    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, kWanted, skin).ok());
     SkinLightMap map;
     ASSERT_TRUE(OSCHLAB_GetWarpLTemplFaces(nullptr, skin, faces, 360, 400, *portrait.skin, map).ok());
 
@@ -105,7 +105,7 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   LabSkin skin;
   float target = 0;
   for (int run = 0; run < 2; ++run) {
-    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get(), people.get()}, params, skin).ok());
+    ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin), plane(*people)}, params, skin).ok());
     EXPECT_EQ(skin.count, 3);
     for (int i = 0; i < 2; ++i) {
       const OutlinePoint noseTip = faces[i].points[102];
@@ -137,7 +137,7 @@ TEST(SkinColorLab, givesPeopleWhoShareALabelTheNearestFacesColour) {
   std::array<SkinColorParam, LabSkin::kStates> params;
   params.fill(kSkinColorLabDefaults);
   LabSkin skin;
-  const SkinScene scene = {*portrait.rgb, faces, portrait.skin.get(), portrait.person.get()};
+  const SkinScene scene = {*portrait.rgb, faces, maskOf(*portrait.skin), plane(*portrait.person)};
   ASSERT_TRUE(measureSkin(scene, params, skin).ok());
   EXPECT_EQ(skin.count, 4);
   const auto ownerAt = [&](int x, int y) { return int{plane(*skin.faceMap).row(y)[x]}; };
@@ -153,9 +153,9 @@ TEST(SkinColorLab, passesOverAFaceWithoutAKnownOutline) {
   Portrait portrait(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
   std::vector<Face> faces = facesOf(portrait);
   LabSkin alone, beside;
-  ASSERT_TRUE(measureSkin({*portrait.rgb, {&faces[1], 1}, portrait.skin.get()}, kWanted, alone).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, {&faces[1], 1}, maskOf(*portrait.skin)}, kWanted, alone).ok());
   faces[0].setPoints({});
-  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, beside).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, kWanted, beside).ok());
   EXPECT_EQ(beside.states[0].fSkinA, alone.states[0].fSkinA);
   EXPECT_EQ(beside.states[0].fTargetA, alone.states[0].fTargetA);
   EXPECT_EQ(beside.states[0].lLabHist, 1);
@@ -166,16 +166,16 @@ TEST(SkinColorLab, brightensNoFurtherThanWantedAndUncertainFacesLess) {
   std::vector<Face> faces = facesOf(portrait);
   SkinColorParam param = kSkinColorLabDefaults;
   LabSkin skin;
-  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, {&param, 1}, skin).ok());
   EXPECT_GT(skin.states[0].lToneLevel, 20);
   EXPECT_GT(skin.zooms[0], 0.9f);
 
   faces[0].confidences[0] = 0.6f;
-  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, {&param, 1}, skin).ok());
   EXPECT_NEAR(skin.zooms[0], 0.5f, 0.01f);
 
   param.fTargetV = 0.5f;  // darker than the skin is
-  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, {&param, 1}, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, {&param, 1}, skin).ok());
   EXPECT_EQ(skin.states[0].lToneLevel, 0);
   EXPECT_EQ(skin.zooms[0], 0);
 }
@@ -184,17 +184,17 @@ TEST(SkinColorLab, aPhotoWithoutSkinStaysAsItIs) {
   Portrait portrait(300, 320);
   const std::vector<Face> faces = facesOf(portrait);
   LabSkin skin;
-  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, portrait.skin.get()}, kWanted, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin)}, kWanted, skin).ok());
   EXPECT_EQ(skin.count, 1);
   const OwnedBlock none = testing::filledBlock(10, 10, 0);
-  EXPECT_FALSE(measureSkin({*portrait.rgb, faces, none.get()}, kWanted, skin).ok());
+  EXPECT_FALSE(measureSkin({*portrait.rgb, faces, maskOf(*none)}, kWanted, skin).ok());
   EXPECT_EQ(skin.count, 0);
-  EXPECT_FALSE(measureSkin({*portrait.rgb, {}, portrait.skin.get()}, kWanted, skin).ok());
+  EXPECT_FALSE(measureSkin({*portrait.rgb, {}, maskOf(*portrait.skin)}, kWanted, skin).ok());
 
   // A box serves too, when there are no landmarks.
   Face box;
   box.box = portrait.faces().pRects[0];
-  ASSERT_TRUE(measureSkin({*portrait.rgb, {&box, 1}, portrait.skin.get()}, kWanted, skin).ok());
+  ASSERT_TRUE(measureSkin({*portrait.rgb, {&box, 1}, maskOf(*portrait.skin)}, kWanted, skin).ok());
   EXPECT_GT(skin.states[0].fSkinL, 50);
   EXPECT_EQ(skin.states[0].lLabHist, 0);
 }

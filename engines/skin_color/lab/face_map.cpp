@@ -43,21 +43,21 @@ struct Owner {
 
 }  // namespace
 
-Status mapFaces(const VBLK& labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map) {
+Status mapFaces(ConstPlane labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map) {
   std::array<std::vector<Owner>, 256> owners;
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!faces[i].hasOutline()) continue;
     const VRECT box = boxOf(fullOutline(faces[i].outline()));
-    if (const int label = labelOf(plane(labels), box, frameWidth, frameHeight))
+    if (const int label = labelOf(labels, box, frameWidth, frameHeight))
       owners[label].emplace_back(static_cast<uint8_t>(std::min(i, others)), box);
   }
-  KELO_RETURN_IF_ERROR(map.create(nullptr, labels.i32Width, labels.i32Height));
-  const PointF pixel = {static_cast<float>(frameWidth) / static_cast<float>(labels.i32Width),
-                        static_cast<float>(frameHeight) / static_cast<float>(labels.i32Height)};
-  for (int y = 0; y < labels.i32Height; ++y) {
-    const uint8_t* in = plane(labels).row(y);
+  KELO_RETURN_IF_ERROR(map.create(nullptr, labels.width, labels.height));
+  const PointF pixel = {static_cast<float>(frameWidth) / static_cast<float>(labels.width),
+                        static_cast<float>(frameHeight) / static_cast<float>(labels.height)};
+  for (int y = 0; y < labels.height; ++y) {
+    const uint8_t* in = labels.row(y);
     uint8_t* out = plane(*map).row(y);
-    for (int x = 0; x < labels.i32Width; ++x) {
+    for (int x = 0; x < labels.width; ++x) {
       const std::vector<Owner>& sharing = owners[in[x]];
       if (sharing.size() < 2) {
         out[x] = sharing.empty() ? static_cast<uint8_t>(others) : sharing[0].index;

@@ -9,6 +9,6 @@ namespace kelo {
 // Of the labels' size: the index of the face to whom a pixel belongs. Skin of nobody, and that of faces from `others`
 // on, has the index `others`. Labels may have any values but 0, which is nobody's; where people share one, a pixel
 // belongs to the nearest face.
-Status mapFaces(const VBLK& labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map);
+Status mapFaces(ConstPlane labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map);
 
 }  // namespace kelo

@@ -114,12 +114,11 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
     if (landmarks < kLeastLandmarks) return codeOf(skinColorLog.failure(__func__, Cause::kInvalid));
   }
   const Status status = guarded([&] {
-    const VBLK skin = maskOf(mask);
     const auto records = std::make_unique<FaceRecords>();
     const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
     if (handle->preview) return handle->preview->measure(*image, found);
     LabSkin photo;
-    return measureSkin({*image, found, skin.pu8Data ? &skin : nullptr}, {&kSkinColorLabDefaults, 1}, photo);
+    return measureSkin({*image, found, maskOf(mask)}, {&kSkinColorLabDefaults, 1}, photo);
   });
   return static_cast<int32_t>(timer.end(skinColorLog.answer(__func__, status)));
 }

@@ -12,6 +12,7 @@
 #include "engines/skin_color/lab/skin_statistics.h"
 #include "engines/skin_color/lab/skin_target.h"
 #include "engines/skin_color/lab/tone_curve.h"
+#include "imagelib/masks/mask_reader.h"
 
 namespace kelo {
 namespace {
@@ -51,19 +52,20 @@ struct Frame {
 };
 
 // Skin that the measurement may look at: that of the faces, as far as the given mask has it.
-Status findSkin(const VBLK* given, Frame& frame) {
+Status findSkin(const Mask& given, Frame& frame) {
   constexpr int kPreviewSize = 100, kPhotoSize = 200;
   constexpr float kUncertain = 0.45f;
   const bool isGiven = given && !frame.isPreview;
   const int size = frame.isPreview ? kPreviewSize : kPhotoSize;
-  KELO_RETURN_IF_ERROR(frame.skin.create(nullptr, isGiven ? given->i32Width : size, isGiven ? given->i32Height : size));
+  KELO_RETURN_IF_ERROR(
+      frame.skin.create(nullptr, isGiven ? given.samples.width : size, isGiven ? given.samples.height : size));
   const Plane mask = plane(*frame.skin);
+  const int width = frame.image.i32Width, height = frame.image.i32Height;
   if (isGiven)
-    copyPlane(ConstPlane(plane(*given)), mask);
+    readMask(given, width, height, 255, mask);
   else
     fillPlane(mask, 255);
 
-  const int width = frame.image.i32Width, height = frame.image.i32Height;
   if (frame.outlines() > 0) return keepFacialSkin(nullptr, frame.faces, width, height, mask, kUncertain);
   for (int y = 0; y < mask.height; ++y)
     for (int x = 0; x < mask.width; ++x) {
@@ -107,7 +109,7 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& s
   return {};
 }
 
-Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, const VBLK& people, LabSkin& skin) {
+Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, ConstPlane people, LabSkin& skin) {
   const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
   KELO_RETURN_IF_ERROR(
       mapFaces(people, frame.faces, first.size(), frame.image.i32Width, frame.image.i32Height, skin.faceMap));
@@ -134,8 +136,8 @@ Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, L
   OwnedImage converted;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, frame.image));
   KELO_RETURN_IF_ERROR(findSkin(scene.skin, frame));
-  KELO_RETURN_IF_ERROR(scene.people && frame.outlines() > 0 ? measureEach(frame, wanted, *scene.people, skin)
-                                                            : measureAsOne(frame, wanted[0], skin));
+  KELO_RETURN_IF_ERROR(scene.people.data && frame.outlines() > 0 ? measureEach(frame, wanted, scene.people, skin)
+                                                                 : measureAsOne(frame, wanted[0], skin));
 
   const float sizeFactor =
       wanted[0].bEnableHsvDistanceAdjust == 1

@@ -44,7 +44,7 @@ struct Scene {
         beauty{.image = *test.image,
                .faces = test.faces,
                .settings = &test.settings,
-               .mattedSkin = portrait.person.get(),
+               .mattedSkin = maskOf(*portrait.person),
                .findings = &test.findings},
         frame{.beauty = beauty, .param = {.customPyramid = 3}, .masks = {}, .curves = {}},
         picture(kPixelNV21, 500, 500, 0) {
@@ -155,7 +155,7 @@ TEST(Fusion, facesThatOverlapShareTheirChange) {
 TEST(Fusion, aFaceThatIsNotToBeSoftenedStaysAsItIs) {
   Portrait portrait(800, 400, {{{200, 200}, 180}, {{600, 200}, 180}});
   TestFrame test(portrait);
-  test.skin = portrait.person.get();
+  test.skin = maskOf(*portrait.person);
   test.settings.faces[1] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 30};
   test.settings.retouchedFaces = {.bEnable = 1, .nFace = 2, .rtFaces = {{0, 0, 400, 400}, {400, 0, 800, 400}}};
   testing::GuardedImage pictures = portrait.nv21();
@@ -198,7 +198,7 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   const TestModels models;
   Portrait portrait(700, 760);
   TestFrame test(portrait);
-  test.skin = portrait.person.get();
+  test.skin = maskOf(*portrait.person);
   test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
   AISkinEngine* engine = startNetwork(portrait, *test.image, models);
   test.settings.aiSkin = &engine;
@@ -206,7 +206,7 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   EXPECT_EQ(engine, nullptr);
 
   TestFrame without(portrait);
-  without.skin = portrait.person.get();
+  without.skin = maskOf(*portrait.person);
   without.settings.faces = test.settings.faces;
   EXPECT_TRUE(without.run(kSoftenFeature).ok());
   int differing = 0;

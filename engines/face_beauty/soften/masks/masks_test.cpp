@@ -43,7 +43,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
   for (const bool segmented : {true, false}) {
     TestFrame test(portrait);
     test.settings.faces.fill({.iSkinSoftLevel = 100});
-    if (segmented) test.skin = portrait.person.get();
+    if (segmented) test.skin = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const auto& points = test.faces[0].points;
@@ -60,7 +60,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
 TEST(SkinMasks, weighFacesByTheirLevels) {
   Portrait pair(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
   TestFrame test(pair);
-  test.skin = pair.person.get();
+  test.skin = maskOf(*pair.person);
   test.settings.faces[0].iSkinSoftLevel = 30;
   test.settings.faces[1].iSkinSoftLevel = 60;
   Masks masks(test);

@@ -99,10 +99,10 @@ Status findSkin(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
   const bool adjustsDistance =
       scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
-  const VBLK* segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
+  const Mask& segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
   Status status = scene.create(scene.skin);
   if (status.ok() && segment) {
-    status = resizeBlock(scene.pool(), plane(*segment), plane(*scene.skin), kResizeBilinear);
+    status = resizeBlock(scene.pool(), segment.samples, plane(*scene.skin), kResizeBilinear);
     if (status.ok()) status = scene.copy(scene.skin, masks.mskSkinSeg);
   }
   if (status.ok() && (!segment || beauty.skinColor || beauty.skinColorLab)) {

@@ -34,11 +34,12 @@ struct Scene {
           plane(image).row(y)[x] = static_cast<uint8_t>(60 + plane(image).row(y)[x] * 3 / 4);
     picture.settings.skinColors[0] = kSkinColorLabDefaults;
     EXPECT_TRUE(
-        measureSkin({*portrait.rgb, picture.faces, portrait.skin.get()}, picture.settings.skinColors, skinColor).ok());
+        measureSkin({*portrait.rgb, picture.faces, maskOf(*portrait.skin)}, picture.settings.skinColors, skinColor)
+            .ok());
     beauty.image = *picture.image;
     beauty.faces = picture.faces;
     beauty.settings = &picture.settings;
-    beauty.skinSegment = beauty.mattedSkin = portrait.person.get();
+    beauty.skinSegment = beauty.mattedSkin = maskOf(*portrait.person);
     beauty.skinColorLab = &skinColor;
     frame.param = param;
     frame.param.faceSoftenLevel.fill(100);
@@ -143,7 +144,7 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   const TestLibrary library;
   const auto soften = [](Portrait& portrait, bool onGraphics) {
     auto picture = std::make_unique<TestFrame>(portrait);
-    picture->skin = portrait.person.get();
+    picture->skin = maskOf(*portrait.person);
     picture->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
     picture->settings.advancedSoften = {.bEnAdvancedOption = 1, .bEnableGPUProcess = onGraphics};
     EXPECT_TRUE(picture->run(kSoftenFeature).ok());
