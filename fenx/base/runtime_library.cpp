@@ -6,10 +6,10 @@ namespace kelo {
 
 bool isComplete(const SymbolLibrary& library, const char* path) {
   if (library.complete()) return true;
-  if (library.missing().empty())
-    FENX_LOG(Error, "dlopen(%s) failed! dlerror %s", path, library.error().c_str());
+  if (!library.missing())
+    FENX_LOG(Error, "dlopen(%s) failed! dlerror %s", path, library.error());
   else
-    FENX_LOG(Error, "dlsym(%s) failed! %s", library.missing().c_str(), library.error().c_str());
+    FENX_LOG(Error, "dlsym(%s) failed! %s", library.missing(), library.error());
   return false;
 }
 

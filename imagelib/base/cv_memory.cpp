@@ -28,8 +28,8 @@ struct MemoryLibrary : SymbolLibrary {
 const MemoryLibrary& memoryManager() {
   static const MemoryLibrary library = [] {
     MemoryLibrary opened(kLibrary);
-    if (!opened.missing().empty())
-      cvPrint(kLogDebug, "Failed to load symbol  %s", opened.missing().c_str());
+    if (opened.missing())
+      cvPrint(kLogDebug, "Failed to load symbol  %s", opened.missing());
     else if (!opened.complete())
       cvPrint(kLogDebug, "Failed to dlopen %s", kLibrary);
     return opened;

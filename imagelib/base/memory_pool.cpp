@@ -15,10 +15,10 @@ constexpr int32_t kAllocKind = 6;  // what the pool library expects of this modu
 VFaceMemPoolSymbols::VFaceMemPoolSymbols(const char* path) : library_(path) {
   if (library_.complete())
     kelo::imageLog.error("dlopen %s ok && load symbol OK handle %p!!!", path, library_.handle());
-  else if (library_.missing().empty())
+  else if (!library_.missing())
     kelo::imageLog.error("Failed to dlopen %s", path);
   else
-    kelo::imageLog.error("Failed to load symbol  %s", library_.missing().c_str());
+    kelo::imageLog.error("Failed to load symbol  %s", library_.missing());
 }
 
 VFaceMemPoolSymbols* VFaceMemPoolSymbols::instance() {

@@ -2,20 +2,13 @@
 
 #include <dlfcn.h>
 
+#include <cstdio>
 #include <utility>
 
 namespace kelo {
-namespace {
-
-std::string loaderError() {
-  const char* text = dlerror();
-  return text ? text : "";
-}
-
-}  // namespace
 
 SymbolLibrary::SymbolLibrary(const char* path) : handle_(dlopen(path, RTLD_NOW)) {
-  if (!handle_) error_ = loaderError();
+  if (!handle_) keepError();
 }
 
 SymbolLibrary::~SymbolLibrary() {
@@ -34,11 +27,16 @@ SymbolLibrary& SymbolLibrary::operator=(SymbolLibrary&& other) noexcept {
 void* SymbolLibrary::findSymbol(const char* name) {
   if (!handle_) return nullptr;  // the loader would look in the whole program
   void* symbol = dlsym(handle_, name);
-  if (!symbol && missing_.empty()) {
+  if (!symbol && !missing_) {
     missing_ = name;
-    error_ = loaderError();
+    keepError();
   }
   return symbol;
+}
+
+void SymbolLibrary::keepError() {
+  const char* text = dlerror();
+  snprintf(error_.data(), error_.size(), "%s", text ? text : "");
 }
 
 }  // namespace kelo

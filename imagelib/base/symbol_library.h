@@ -9,7 +9,7 @@
 //   if (tracer.complete()) tracer.atrace_begin_body("section");
 #pragma once
 
-#include <string>
+#include <array>
 
 // A pointer to a function that a header declares, looked up in the library.
 #define KELO_SYMBOL(function) decltype(&::function) function = find<decltype(&::function)>(#function)
@@ -25,11 +25,11 @@ class SymbolLibrary {
   SymbolLibrary& operator=(SymbolLibrary&& other) noexcept;
 
   // Whether the library is open and has every function.
-  bool complete() const { return handle_ && missing_.empty(); }
+  bool complete() const { return handle_ && !missing_; }
   const void* handle() const { return handle_; }
-  // Why it isn't: the first missing name (empty when the file itself didn't open) and the loader's own words.
-  const std::string& missing() const { return missing_; }
-  const std::string& error() const { return error_; }
+  // Why it isn't: the first missing name (null when the file itself didn't open) and the loader's own words.
+  const char* missing() const { return missing_; }
+  const char* error() const { return error_.data(); }
 
  protected:
   // Null for a function that the library lacks.
@@ -40,10 +40,11 @@ class SymbolLibrary {
 
  private:
   void* findSymbol(const char* name);
+  void keepError();
 
   void* handle_ = nullptr;
-  std::string missing_;
-  std::string error_;
+  const char* missing_ = nullptr;
+  std::array<char, 256> error_ = {};
 };
 
 }  // namespace kelo

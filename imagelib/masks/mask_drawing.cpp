@@ -1,3 +1,5 @@
+#include "imagelib/masks/mask_drawing.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -6,8 +8,7 @@
 #include "imagelib/base/owned.h"
 #include "kelo/masks.h"
 
-using namespace kelo;
-
+namespace kelo {
 namespace {
 
 struct Point {
@@ -97,6 +98,21 @@ class Filling {
 
 }  // namespace
 
+std::optional<int64_t> fillRegion(void* pool, ConstPlane source, Plane target, int x, int y, uint8_t regionValue,
+                                  uint8_t fillValue) {
+  const int64_t mostRuns = (int64_t{source.width} + 1) / 2 * source.height;  // runs of one row have a gap between them
+  const OwnedBuffer<Run> runs(pool, mostRuns, "VMskFillBySeed");
+  if (!runs) {
+    imageLog.allocationFailure(mostRuns);
+    return {};
+  }
+  return Filling(runs.get(), source, target, regionValue, fillValue).from(x, y);
+}
+
+}  // namespace kelo
+
+using namespace kelo;
+
 int64_t VMskDrawLine(VBLK* mask, const int32_t* from, const int32_t* to, uint8_t value, uint64_t halfWidth) {
   constexpr int64_t kOutside = -4;
   if (!mask || !from || !to || !mask->pu8Data) return kNullArgument;
@@ -123,18 +139,12 @@ int64_t VMskDrawLine(VBLK* mask, const int32_t* from, const int32_t* to, uint8_t
 int64_t VMskFillBySeed(void* pool, const VBLK* source, VBLK* destination, int64_t x, int64_t y, uint8_t regionValue,
                        uint8_t fillValue) {
   if (!source || !destination || !source->pu8Data || !destination->pu8Data) return 0;
-  // Runs of one row have a gap between them.
-  const int64_t mostRuns = (int64_t{source->i32Width} + 1) / 2 * source->i32Height;
-  const OwnedBuffer<Run> runs(pool, mostRuns, "VMskFillBySeed");
-  if (!runs) {
-    imageLog.allocationFailure(mostRuns);
-    return 0;
-  }
   if (!contains(*source, x, y) || destination->i32Width < source->i32Width ||
       destination->i32Height < source->i32Height)
     return 0;
-  return Filling(runs.get(), plane(*source), plane(*destination), regionValue, fillValue)
-      .from(static_cast<int>(x), static_cast<int>(y));
+  return fillRegion(pool, plane(*source), plane(*destination), static_cast<int>(x), static_cast<int>(y), regionValue,
+                    fillValue)
+      .value_or(0);
 }
 
 VBLK VMskCrop(const VBLK* mask, const VRECT* rect) {

@@ -5,10 +5,12 @@
 #include <cmath>
 #include <optional>
 
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/masks/bayes_skin.h"
+#include "imagelib/masks/mask_drawing.h"
 #include "imagelib/outline/face_points.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/curve.h"
@@ -108,8 +110,8 @@ Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask
   for (int i = 0; i < count; ++i)
     curve[i] = {std::clamp(curve[i].x, 0, mask->i32Width - 1), std::clamp(curve[i].y, 0, mask->i32Height - 1)};
   for (int i = 0; i < count; ++i) VMskDrawLine(mask, &curve[i].x, &curve[(i + 1) % count].x, kInside, 0);
-  VMskFillBySeed(pool, mask, mask, inside->x, inside->y, 0, kInside);
-  return {};
+  const Plane samples = plane(*mask);
+  return fillRegion(pool, samples, samples, inside->x, inside->y, 0, kInside) ? Cause::kNone : Cause::kNoMemory;
 }
 
 // The share of a drawn face that the segmentation found.
@@ -231,10 +233,11 @@ Status combine(void* pool, const VBLK* segMask, const VImage* image, const VOUTL
 
 int64_t VUpdateSkinSegMskByOutline(void* pool, VBLK* mask, const VOUTLINES* outlines, const VImage* image,
                                    int32_t width, int32_t height) {
-  return imageLog.answer("VUpdateSkinSegMskByOutline", update(pool, mask, outlines, image, width, height));
+  return imageLog.answer("VUpdateSkinSegMskByOutline",
+                         guarded([&] { return update(pool, mask, outlines, image, width, height); }));
 }
 
 int64_t VCombineSkinMsk(void* pool, const VBLK* segMask, const VImage* image, const VOUTLINES* outlines,
                         VBLK* outMask) {
-  return imageLog.answer("VCombineSkinMsk", combine(pool, segMask, image, outlines, outMask));
+  return imageLog.answer("VCombineSkinMsk", guarded([&] { return combine(pool, segMask, image, outlines, outMask); }));
 }

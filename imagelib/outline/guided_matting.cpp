@@ -1,6 +1,7 @@
 #include "imagelib/outline/guided_matting.h"
 
 #include "imagelib/base/cv_log.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/outline/outline_record.h"
@@ -89,7 +90,8 @@ int64_t runTask(void* argument, void*) {
 int64_t VGuideMatting(void* pool, const VImage* image, const VOUTLINES* outlines, VBLK* outMask, const VBLK* inMask) {
   if (!image || !outMask || !inMask || !image->ppu8Plane[0] || !outMask->pu8Data || !inMask->pu8Data)
     return kNullArgument;
-  return imageLog.answer("VGuideMatting", matteByGuide(pool, *image, facesOf(outlines), *inMask, *outMask));
+  return imageLog.answer("VGuideMatting",
+                         guarded([&] { return matteByGuide(pool, *image, facesOf(outlines), *inMask, *outMask); }));
 }
 
 int64_t VGuideMatting_AddTask(void* pool, void* taskHandle, const VImage* image, const VOUTLINES* outlines,

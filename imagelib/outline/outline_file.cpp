@@ -74,10 +74,11 @@ Status save(const char* path, const VOUTLINES* outlines) {
   if (!outlines->pptOutlines) return Cause::kMissing;
 
   const Json document(cJSON_CreateObject());
-  cJSON_AddNumberToObject(document.get(), "Num", outlines->iOutlineNumOneFace);
+  bool complete = cJSON_AddNumberToObject(document.get(), "Num", outlines->iOutlineNumOneFace);
   cJSON* pairs = cJSON_AddArrayToObject(document.get(), "Pts");
-  for (int i = 0; i < outlines->iOutlineNumOneFace; ++i)
-    cJSON_AddItemToArray(pairs, cJSON_CreateIntArray(outlines->pptOutlines + 2 * i, 2));
+  for (int i = 0; i < outlines->iOutlineNumOneFace && complete; ++i)
+    complete = cJSON_AddItemToArray(pairs, cJSON_CreateIntArray(outlines->pptOutlines + 2 * i, 2));
+  if (!complete) return Cause::kNoMemory;
   const JsonText text(cJSON_Print(document.get()));
   if (!text) return Cause::kNoMemory;
 

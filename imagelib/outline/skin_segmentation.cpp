@@ -5,6 +5,7 @@
 
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/cv_log.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/outline/outline_record.h"
@@ -148,7 +149,8 @@ int64_t VSegRot_BasedOutlineAndAngle(void* pool, const VImage* image, VBLK* mask
                                      int32_t angleDegrees) {
   const CallTimer timer(imageLog, __func__);
   if (!image || !mask || !image->ppu8Plane[0] || !mask->pu8Data) return kNullArgument;
-  return timer.end(imageLog.answer(__func__, findSkin(pool, *image, facesOf(outlines), angleDegrees, *mask)));
+  const Status status = guarded([&] { return findSkin(pool, *image, facesOf(outlines), angleDegrees, *mask); });
+  return timer.end(imageLog.answer(__func__, status));
 }
 
 int64_t VSegRot_BasedOutlineAndAngle_AddTask(void* pool, void* taskHandle, const VImage* image, VBLK* mask,

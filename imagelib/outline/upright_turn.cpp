@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/result.h"
 #include "imagelib/outline/face_points.h"
 #include "imagelib/outline/outline_record.h"
@@ -56,7 +57,7 @@ int64_t VGetRotateType_basedOutline(const VOUTLINES* outlines, int32_t width, in
   constexpr int64_t kNoClearFace = 3;
   if (const Status status = checkOutlines(outlines); !status.ok()) return resultOf(status);
   RotateType turn;
-  const Status status = findUprightTurn(facesOf(outlines), width, height, turn);
+  const Status status = guarded([&] { return findUprightTurn(facesOf(outlines), width, height, turn); });
   if (status.ok() || status == Cause::kFailed) *rotateType = turn;
   return status == Cause::kFailed ? kNoClearFace : resultOf(status);
 }

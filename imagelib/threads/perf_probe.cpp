@@ -17,7 +17,7 @@ struct PerfLibrary : kelo::SymbolLibrary {
 const PerfLibrary& perfLibrary() {
   static const PerfLibrary library = [] {
     PerfLibrary opened("/vendor/lib64/libperf_utils.so");
-    if (!opened.handle()) puts(opened.error().c_str());
+    if (!opened.handle()) puts(opened.error());
     return opened;
   }();
   return library;

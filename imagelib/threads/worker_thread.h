@@ -44,6 +44,8 @@ class ThreadCache {
  private:
   static constexpr size_t kMostIdle = 8;
 
+  ThreadCache() { idle_.reserve(kMostIdle); }  // so that giving back needs no memory
+
   std::mutex lock_;
   std::vector<std::unique_ptr<WorkerThread>> idle_;
 };

@@ -6,9 +6,9 @@
 #include <array>
 #include <iterator>
 #include <list>
-#include <new>
 #include <span>
 
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "kelo/curves.h"
@@ -150,15 +150,14 @@ int64_t VCreateTriDelaunay(void* pool, const int32_t* points, int64_t count, VTR
   const bool taken = std::exchange(triangles->pi32Tri, nullptr) != nullptr;
   const OwnedBuffer<Vector> vertices(nullptr, std::max<int64_t>(count, 0) + kFirstPoint, kName);
   if (!vertices) return imageLog.failure(kName, kCannotStart);
-  try {
+  const Status status = guarded([&]() -> Status {
     const std::vector<uint32_t> indices = DelaunayMesh(vertices.get(), pointsOf(points, count)).indices();
     triangles->i64TriNum = static_cast<int64_t>(indices.size() / 3);
     const auto bytes = static_cast<int64_t>(indices.size() * sizeof(int32_t));
     if (!taken) triangles->pi32Tri = static_cast<int32_t*>(poolAlloc(pool, bytes, kName));
-    if (!triangles->pi32Tri) return resultOf(imageLog.allocationFailure(std::ssize(indices)));
+    if (!triangles->pi32Tri) return Cause::kNoMemory;
     std::ranges::copy(indices, triangles->pi32Tri);
-    return kOk;
-  } catch (const std::bad_alloc&) {
-    return resultOf(imageLog.allocationFailure(3 * count));
-  }
+    return {};
+  });
+  return resultOf(status.ok() ? status : imageLog.allocationFailure(3 * count));
 }

@@ -27,7 +27,7 @@ std::unique_ptr<const OpenCLLibrary> loadOpenCLLibrary() {
   if (path.empty()) return nullptr;
   auto library = std::make_unique<const OpenCLLibrary>(path.c_str());
   if (library->handle()) return library;
-  std::puts(library->error().c_str());
+  std::puts(library->error());
   return nullptr;
 }
 
