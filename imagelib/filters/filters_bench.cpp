@@ -104,4 +104,24 @@ void guidedOpenCV(benchmark::State& state) {
 BENCHMARK(guided)->Unit(benchmark::kMillisecond);
 BENCHMARK(guidedOpenCV)->Unit(benchmark::kMillisecond);
 
+void matteByColour(benchmark::State& state) {
+  GuardedImage colours(kPixelBGR, kWidth, kHeight, 0);
+  run(state, [&](Planes& p) { guideFilter_neon(colours.get(), p.source.get(), p.output.get(), 5, 1, 0, 0.01f); });
+}
+void matteByColourOpenCV(benchmark::State& state) {
+  GuardedImage colours(kPixelBGR, kWidth, kHeight, 0);
+  const cv::Mat guide(kHeight, kWidth, CV_8UC3, colours->ppu8Plane[0]);
+  run(state, [&](Planes& p) {
+    cv::Mat output = mat(p.output);
+    cv::ximgproc::guidedFilter(guide, mat(p.source), output, 2, 650.25);
+  });
+}
+void matteByLuma(benchmark::State& state) {  // with whole coefficients, and with floats
+  const int mode = static_cast<int>(state.range(0));
+  run(state, [&](Planes& p) { guideFilter_neon(p.source.get(), p.source.get(), p.output.get(), 5, 1, mode, 0.01f); });
+}
+BENCHMARK(matteByColour)->Unit(benchmark::kMillisecond);
+BENCHMARK(matteByColourOpenCV)->Unit(benchmark::kMillisecond);
+BENCHMARK(matteByLuma)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
 }  // namespace
