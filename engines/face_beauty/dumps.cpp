@@ -2,8 +2,6 @@
 
 #include <sys/stat.h>
 
-#include <fstream>
-
 #include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
@@ -14,11 +12,6 @@ namespace kelo {
 namespace {
 
 constexpr char kFolder[] = "/data/misc/camera/ozk_fb";
-
-template <class T>
-void write(std::ofstream& file, const T* values, int64_t count) {
-  if (values && count > 0) file.write(reinterpret_cast<const char*>(values), count * int64_t{sizeof(T)});
-}
 
 }  // namespace
 
@@ -49,41 +42,41 @@ void dumpMask(const Mask& mask, const std::string& base) {
 }
 
 void dumpFaces(Faces faces, const std::string& path) {
-  std::ofstream file(path, std::ios::binary);
+  DumpFile file(path);
   if (!file) {
     beautyLog.error("%s faild to open \n", "_saveFaceOutlineInfo");
     return;
   }
   beautyLog.progress("_saveFaceOutlineInfo = %s\n", path.c_str());
   const auto count = static_cast<int32_t>(faces.size());
-  write(file, &count, 1);
+  file.write(&count, 1);
   for (const Face& face : faces) {
     const auto roll = saturate<int32_t>(face.pose[0]);
-    write(file, &roll, 1);
+    file.write(&roll, 1);
   }
-  for (const Face& face : faces) write(file, &face.box, 1);
+  for (const Face& face : faces) file.write(&face.box, 1);
 
   const OutlineRecord record(faces);
   const VOUTLINES& outlines = *record;
-  write(file, &outlines.iFacesNum, 1);
-  write(file, &outlines.iOutlineNumOneFace, 1);
-  write(file, outlines.pptOutlines, int64_t{2} * count * outlines.iOutlineNumOneFace);
-  write(file, &outlines.iConfidNum, 1);
-  write(file, outlines.pOutConfidence, int64_t{count} * outlines.iConfidNum);
-  write(file, &outlines.iPoseNum, 1);
-  write(file, outlines.pOutPose, int64_t{count} * outlines.iPoseNum);
+  file.write(&outlines.iFacesNum, 1);
+  file.write(&outlines.iOutlineNumOneFace, 1);
+  file.write(outlines.pptOutlines, int64_t{2} * count * outlines.iOutlineNumOneFace);
+  file.write(&outlines.iConfidNum, 1);
+  file.write(outlines.pOutConfidence, int64_t{count} * outlines.iConfidNum);
+  file.write(&outlines.iPoseNum, 1);
+  file.write(outlines.pOutPose, int64_t{count} * outlines.iPoseNum);
 }
 
 void dumpRetouchedFaces(const FBGtrParam& param, const std::string& base) {
   const std::string path = base + "_AIFusionParam.txt";
   beautyLog.progress("_saveGtrInfo = %s\n", path.c_str());
-  std::ofstream file(path, std::ios::binary);
+  DumpFile file(path);
   if (!file) beautyLog.error("%s faild to open \n", "_saveGtrInfo");
-  write(file, &param.bEnable, 1);
-  write(file, &param.nFace, 1);
+  file.write(&param.bEnable, 1);
+  file.write(&param.nFace, 1);
   for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES); ++i) {
-    write(file, &param.rtFaces[i], 1);
-    write(file, &param.sortID[i], 1);
+    file.write(&param.rtFaces[i], 1);
+    file.write(&param.sortID[i], 1);
     dumpPicture(param.imgGtr[i], base + "_Gtr_" + std::to_string(i));
   }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -16,9 +17,14 @@ struct Deformation {
   std::vector<PointF> from, to;  // as many
   // Triples of indices into both, which live as long as the library. Where two cover a place, the first one counts.
   std::span<const uint32_t> triangles;
+  // So many points, from the first on, lie on the head itself: between them nothing gives way to what lies around it.
+  int headPoints = 0;
 
-  // Where something in the picture goes. Places that no triangle covers stay.
-  PointF operator()(PointF place) const;
+  // Where the triangle that starts at this index takes a place; nothing for one outside of it.
+  std::optional<PointF> moved(size_t triangle, PointF place) const;
+  // Where something in the picture goes; nothing when no triangle covers it.
+  std::optional<PointF> moved(PointF place) const;
+  PointF operator()(PointF place) const { return moved(place).value_or(place); }
 };
 
 inline PointF placeOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)}; }

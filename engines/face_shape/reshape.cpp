@@ -12,6 +12,8 @@
 namespace kelo {
 namespace {
 
+// The Delaunay triangulation of the standard face with edges along contour, rings, brows, eyes, nose and lips; from the
+// features outward.
 constexpr uint32_t kTriangles[] = {
 #include "engines/face_shape/triangles.inc"
 };
@@ -64,7 +66,7 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
     face.points = moved;
   }
 
-  Deformation deformation = {.triangles = kTriangles};
+  Deformation deformation = {.triangles = kTriangles, .headPoints = kForehead.end};
   for (size_t i = 0; i < points.size(); ++i) {
     const PointF moved = i < face.points.size() ? face.points[i] : points[i];
     bounds.add(deformation, centre, upright.inPicture(points[i]), upright.inPicture(moved));

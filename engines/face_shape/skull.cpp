@@ -53,7 +53,7 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
 
   const PointF centre = bounds.middleOf(outline), brows = outline[kNoseRoot];
   const float strength = 0.2f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
-  Deformation deformation = {.triangles = kTriangles};
+  Deformation deformation = {.triangles = kTriangles, .headPoints = kOutside};
   const auto add = [&](PointF from, float share) {
     bounds.add(deformation, centre, from, from + (from - brows) * share);
   };

@@ -1,10 +1,9 @@
 #include "imagelib/base/raw_dump.h"
 
+#include <fcntl.h>
 #include <sys/time.h>
 
-#include <cstdio>
 #include <ctime>
-#include <fstream>
 
 #include "imagelib/base/plane.h"
 
@@ -26,7 +25,14 @@ const char* extension(uint32_t format) {
   }
 }
 
+FILE* newPrivateFile(const std::string& path) {
+  const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  return file < 0 ? nullptr : fdopen(file, "wb");
+}
+
 }  // namespace
+
+DumpFile::DumpFile(const std::string& path) : file_(newPrivateFile(path), fclose) {}
 
 std::string newDumpBase(const std::string& folder) {
   timeval now;
@@ -44,12 +50,12 @@ std::string dumpRaw(const VImage& image, const std::string& base) {
   if (!type || !hasPixels(image)) return "";
   const std::string path =
       base + "_" + std::to_string(image.i32Width) + "X" + std::to_string(image.i32Height) + "." + type;
-  std::ofstream file(path, std::ios::binary);
+  DumpFile file(path);
   for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i) {
     const Plane pixels = plane(image, i);
-    for (int y = 0; y < pixels.height; ++y) file.write(reinterpret_cast<char*>(pixels.row(y)), pixels.width);
+    for (int y = 0; y < pixels.height; ++y) file.write(pixels.row(y), pixels.width);
   }
-  return file.flush() ? path : "";
+  return file ? path : "";
 }
 
 }  // namespace kelo

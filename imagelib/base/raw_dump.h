@@ -1,11 +1,32 @@
-// Writes the pixels of an image to a file, for a look from outside.
+// Writes images and other data to files, for a look from outside.
 #pragma once
 
+#include <cstdint>
+#include <cstdio>
+#include <memory>
 #include <string>
 
 #include "kelo/image.h"
 
 namespace kelo {
+
+// A new file of plain values. It may show people, so only its owner can read it.
+class DumpFile {
+ public:
+  explicit DumpFile(const std::string& path);
+  // Whether all has reached the file so far.
+  explicit operator bool() const { return file_ && fflush(file_.get()) == 0; }
+
+  // Without values it writes nothing.
+  template <class T>
+  void write(const T* values, int64_t count) {
+    if (file_ && values && count > 0 && fwrite(values, sizeof(T), count, file_.get()) < static_cast<size_t>(count))
+      file_.reset();
+  }
+
+ private:
+  std::unique_ptr<FILE, int (*)(FILE*)> file_;
+};
 
 // How the paths of one run's dumps begin: a folder and the time.
 std::string newDumpBase(const std::string& folder);

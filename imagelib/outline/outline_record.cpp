@@ -66,11 +66,11 @@ std::vector<Face> facesOf(const VOUTLINES* outlines) {
   return faces;
 }
 
-OutlineRecord::OutlineRecord(Faces faces) : record_() {
+OutlineRecord::OutlineRecord(Faces faces, bool withHeadTop) : record_() {
   if (faces.empty()) return;
-  int points = faces[0].landmarks, confidences = faces[0].confidences.count;
+  int points = kHeadTop.end, confidences = faces[0].confidences.count;
   for (const Face& face : faces) {
-    points = std::min(points, face.landmarks);
+    points = std::min(points, withHeadTop && !face.headTop().empty() ? kHeadTop.end : face.landmarks);
     confidences = std::min(confidences, face.confidences.count);
   }
   for (const Face& face : faces) {

@@ -23,10 +23,10 @@ Face inside(Face face, int width, int height);
 std::vector<Face> facesOf(const VOUTLINES* outlines);
 
 // Faces as a record. Each has as many landmarks as the one with the fewest: the shorter outline is the beginning of the
-// longer one.
+// longer one. On request the points over the forehead follow, where all faces have them.
 class OutlineRecord {
  public:
-  explicit OutlineRecord(Faces faces);
+  explicit OutlineRecord(Faces faces, bool withHeadTop = false);
   const VOUTLINES& operator*() const { return record_; }
 
  private:

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/point.h"
+#include "imagelib/base/saturate.h"
 #include "imagelib/warp/triangle_warper.h"
 #include "kelo/warp.h"
 #include "phone/ozk_cv.h"
@@ -89,6 +91,18 @@ Status gather(const WarpMesh& mesh, const VImage& destination, Series series, Mo
   return status;
 }
 
+Status fill(void* pool, Threads threads, std::span<const MovedTriangle> triangles, const VImage& source,
+            const VImage& destination) {
+  TriangleWarper warper;
+  KELO_RETURN_IF_ERROR(warper.prepare(pool, source, destination));
+  const RowParts parts(triangles, destination.i32Height, threads.count());
+  parallelFor(threads, parts.count(), [&](int part) {
+    const RowRange rows = parts.at(part);
+    for (const MovedTriangle& triangle : triangles) warper.fill(&triangle.from[0].x, triangle.to, rows);
+  });
+  return {};
+}
+
 Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination,
             Series series) {
   const auto isPoint = [&](uint32_t index) { return index < mesh.from.size() && index < mesh.to.size(); };
@@ -102,14 +116,7 @@ Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& sou
   if (count == 0) return gathered;
 
   if (series == Series::kOnTasks && source.ppu8Plane[0] == destination.ppu8Plane[0]) return Cause::kMissing;
-  TriangleWarper warper;
-  KELO_RETURN_IF_ERROR(warper.prepare(pool, source, destination));
-  const std::span<const MovedTriangle> triangles(memory.get(), count);
-  const RowParts parts(triangles, destination.i32Height, threads.count());
-  parallelFor(threads, parts.count(), [&](int part) {
-    const RowRange rows = parts.at(part);
-    for (const MovedTriangle& triangle : triangles) warper.fill(&triangle.from[0].x, triangle.to, rows);
-  });
+  KELO_RETURN_IF_ERROR(fill(pool, threads, {memory.get(), count}, source, destination));
   return gathered;
 }
 
@@ -117,6 +124,31 @@ Status warp(void* pool, Threads threads, const WarpMesh& mesh, const VImage& sou
 
 Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination) {
   return warp(pool, threads, mesh, source, destination, Series::kAlone);
+}
+
+Status warpMesh(void* pool, Threads threads, const FineMesh& mesh, const VImage& source, const VImage& destination) {
+  std::vector<MovedTriangle> triangles;
+  for (size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    MovedTriangle triangle;
+    bool moves = false;
+    for (int corner = 0; corner < 3; ++corner) {
+      const PointF from = mesh.from[mesh.triangles[i + corner]], to = mesh.to[mesh.triangles[i + corner]];
+      moves |= from.x != to.x || from.y != to.y;
+      triangle.to[corner] = {saturate<int32_t>(std::floor(to.x + 0.5f)), saturate<int32_t>(std::floor(to.y + 0.5f))};
+    }
+    if (!moves) continue;
+    if (!liesIn(triangle.to, destination)) return Cause::kInvalid;
+    for (int corner = 0; corner < 3; ++corner) {
+      OutlinePoint& pixel = triangle.to[corner];
+      // The row of a triangle's lower edge belongs to the triangle below, and the last one has none.
+      if (pixel.y == destination.i32Height - 1) ++pixel.y;
+      // What moves a corner to a whole pixel moves its source along.
+      const uint32_t point = mesh.triangles[i + corner];
+      triangle.from[corner] = mesh.from[point] + (inSource(pixel) - mesh.to[point]);
+    }
+    triangles.push_back(triangle);
+  }
+  return triangles.empty() ? Status() : fill(pool, threads, triangles, source, destination);
 }
 
 }  // namespace kelo

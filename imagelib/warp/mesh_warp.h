@@ -6,6 +6,7 @@
 #include <span>
 
 #include "imagelib/base/face.h"
+#include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 
@@ -29,5 +30,13 @@ struct WarpMesh {
 // Fills the destination's pixels under the mesh from the source, of the same format; later triangles lie over earlier
 // ones. Both may be one image. kInvalid for a triangle that leaves the destination; those before it are warped.
 Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage& source, const VImage& destination);
+
+// The same where points lie between the pixels, and where the destination shows the source already: triangles that
+// don't move are left out.
+struct FineMesh {
+  std::span<const PointF> from, to;
+  std::span<const uint32_t> triangles;
+};
+Status warpMesh(void* pool, Threads threads, const FineMesh& mesh, const VImage& source, const VImage& destination);
 
 }  // namespace kelo

@@ -1,4 +1,20 @@
 // The face-shape engine: slims faces, enlarges eyes, lengthens chins and more, while the room behind stays straight.
+//
+//   FaceShapeEngine* engine;
+//   OFS_CreateEngine(&engine, 0);                   // for photos
+//   OFS_SetParam(engine, &param, -1);               // again whenever it changes
+//   OFS_SetFaceOutlines(engine, &outlines, 1);      // these three for each photo
+//   OFS_SetFace(engine, &faces);
+//   OFS_GetMesh(engine, width, height);
+//   OFS_GetWarpPoint(engine, &mesh);                // for a renderer, where the background is to stay straight
+//   OFS_Warp(engine, &image, &image);               // without a renderer, where it may bend
+//   OFS_GetFaceOutlines(engine, &outlines);         // where the faces have gone
+//   OFS_ReleaseEngine(engine);
+//
+// For a video, OFS_GetDeformPnt takes the place of rectangles, mesh and warp.
+//
+// Functions return 0, or -1 for a missing argument, -2 out of memory, 2 for an invalid value or nothing to do. An
+// engine serves one thread at a time; what it hands out is its own memory and stays until the function is called again.
 #ifndef KELO_FACE_SHAPE_H
 #define KELO_FACE_SHAPE_H
 
@@ -84,5 +100,36 @@ typedef struct FaceShapeGridRecord {
 } FaceShapeGridRecord;
 KELO_LAYOUT(sizeof(FaceShapeGridRecord) == 48);
 KELO_LAYOUT(offsetof(FaceShapeGridRecord, pSourceGrid) == 32);
+
+KELO_API const FBVersionInfo* OFS_GetVersion(void);
+
+// 0 stands for photos, all else for a video, whose features are there from the first frame on with 2 and 3. 2 when the
+// engine's threads can't be started. An engine that failed is null.
+KELO_API int64_t OFS_CreateEngine(FaceShapeEngine** engine, int64_t bisVideo);
+KELO_API int64_t OFS_ReleaseEngine(FaceShapeEngine* engine);
+
+// Face -1 stands for all.
+KELO_API int64_t OFS_SetParam(FaceShapeEngine* engine, const FaceShapeParam* param, int32_t face);
+// Faces have 103 points and 10 confidences. In mode 1 they may have 127 and 12: 11 points along the hairline and 13
+// over the top of the skull follow, which higherCalva needs.
+KELO_API int64_t OFS_SetFaceOutlines(FaceShapeEngine* engine, const VOUTLINES* outlines, int32_t lOutlineMode);
+// All faces of the photo, which start with those that have outlines. The others keep their shape.
+KELO_API int64_t OFS_SetFace(FaceShapeEngine* engine, const VFACES* faces);
+
+// 3 for a photo that is too small to keep its background straight.
+KELO_API int64_t OFS_GetMesh(FaceShapeEngine* engine, int64_t width, int64_t height);
+// Leaves the images alone when there is a mesh for a renderer. 5 for a missing image.
+KELO_API int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output);
+KELO_API int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines);
+// All 0 when there is no mesh.
+KELO_API int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh);
+
+// How the next frame of a video moves.
+KELO_API int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height,
+                                  FaceShapeDeformPoints* deformation);
+
+// Moves the outlines that were set as a grid has moved their photo. -3 for a bad size, -4 without a grid or outlines.
+KELO_API int64_t OFS_WarpOutlines(FaceShapeEngine* engine, const FaceShapeGridRecord* grid, int64_t width,
+                                  int64_t height);
 
 #endif

@@ -11,7 +11,8 @@ namespace {
 constexpr int kTiles = 2;  // on each axis
 constexpr int kLevels[kTiles * kTiles] = {0, 25, 50, 100};
 
-// In the shape of the picture, and inside of it.
+}  // namespace
+
 VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const VImage& picture) {
   VRECT box = {picture.i32Width, picture.i32Height, 0, 0};
   for (int i = points.first; i < points.end; ++i) {
@@ -24,8 +25,6 @@ VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const
   const int top = std::clamp((box.top + box.bottom - height) / 2, 0, picture.i32Height - height);
   return {left, top, left + width, top + height};
 }
-
-}  // namespace
 
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
                 FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot) {

@@ -1,0 +1,179 @@
+// The engine's exported functions, but for its levels and outside grids.
+#include <algorithm>
+#include <memory>
+#include <new>
+#include <tuple>
+
+#include "engines/face_shape/dumps.h"
+#include "engines/face_shape/engine.h"
+#include "engines/face_shape/face_shape_log.h"
+#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/plane.h"
+#include "phone/ozk_cv.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr int64_t kTooSmall = 3, kNoImage = 5;
+constexpr int kFaceConfidences = 10;  // and two more with the points of the head's top
+constexpr int kWorkers = 8;
+
+bool fitsFrame(int64_t width, int64_t height) {
+  constexpr int64_t kLargestSide = 1 << 20;
+  return std::min(width, height) > 0 && std::max(width, height) <= kLargestSide;
+}
+
+// Does the work of an exported function, and logs how it ended.
+template <class Work>
+int64_t run(const char* function, Work&& work) {
+  const CallTimer timer(shapeLog, function);
+  return timer.end(shapeLog.answer(function, guarded(work)));
+}
+
+void logOddCounts(const char* function, const VOUTLINES& outlines) {
+  const auto [faces, confidences, points] =
+      std::tuple(outlines.iFacesNum, outlines.iConfidNum, outlines.iOutlineNumOneFace);
+  if (faces < 0 || faces > OFS_MAX_FACES) shapeLog.error("%s ERROR! OFS_face=%d\n", function, faces);
+  if (confidences != kFaceConfidences) shapeLog.error("%s ERROR! OFS_confidence=%d\n", function, confidences);
+  if (points != kFacePoints) shapeLog.error("%s ERROR! OFS_outline=%d\n", function, points);
+}
+
+std::vector<Face> facesOf(const VOUTLINES& outlines, bool withHeadTop) {
+  std::vector<Face> faces(OFS_MAX_FACES);
+  faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
+  for (Face& face : faces) {
+    if (withHeadTop) {
+      face.confidences.count = kFaceConfidences + 2;  // 0 where they are missing
+    } else {
+      face.points.count = std::min(face.points.count, kFacePoints);
+      face.confidences.count = std::min(face.confidences.count, kFaceConfidences);
+    }
+  }
+  return faces;
+}
+
+}  // namespace
+
+const FBVersionInfo* OFS_GetVersion() {
+  static constexpr FBVersionInfo kVersion = {4, 0, 4, 0, "OZK_FaceShape4.0.4", "Apr  9 2026"};
+  return &kVersion;
+}
+
+int64_t OFS_CreateEngine(FaceShapeEngine** engine, int64_t bisVideo) {
+  if (!engine) return kNullArgument;
+  *engine = nullptr;
+  // These show a feature's full strength in the first frame.
+  const bool fadesIn = bisVideo != 2 && bisVideo != 3;
+  std::unique_ptr<FaceShapeEngine> made(new (std::nothrow) FaceShapeEngine(bisVideo != 0, fadesIn));
+  if (!made) return resultOf(shapeLog.allocationFailure(1));
+  if (!made->isVideo) {
+    made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
+    if (!made->tasks) return shapeLog.failure(__func__, kInvalidValue);
+  }
+  *engine = made.release();
+  return kOk;
+}
+
+int64_t OFS_ReleaseEngine(FaceShapeEngine* engine) {
+  if (!engine) return kNullArgument;
+  shapeLog.progress("%s,bisVideo=%d\n", __func__, engine->isVideo);
+  delete engine;
+  return kOk;
+}
+
+int64_t OFS_SetFaceOutlines(FaceShapeEngine* engine, const VOUTLINES* outlines, int32_t lOutlineMode) {
+  if (!engine || !outlines) return kNullArgument;
+  const bool withHeadTop = lOutlineMode == 1 && outlines->iOutlineNumOneFace == kHeadTop.end;
+  if (!withHeadTop) logOddCounts(__func__, *outlines);
+  return run(__func__, [&]() -> Status {
+    engine->faces = facesOf(*outlines, withHeadTop);
+    engine->hasPoses = outlines->pOutPose && outlines->iPoseNum > 0;
+    return {};
+  });
+}
+
+int64_t OFS_SetFace(FaceShapeEngine* engine, const VFACES* faces) {
+  if (!engine || !faces || !faces->pRects || !faces->pFaceData0) return kNullArgument;
+  if (faces->iFaceNum < 0 || faces->iFaceNum > OFS_MAX_RECTS) {
+    shapeLog.error("%s ERROR! OFS_faceNum=%d\n", __func__, faces->iFaceNum);
+    return kNullArgument;
+  }
+  return run(__func__, [&]() -> Status {
+    engine->rects.assign(faces->pRects, faces->pRects + faces->iFaceNum);
+    return {};
+  });
+}
+
+int64_t OFS_GetMesh(FaceShapeEngine* engine, int64_t width, int64_t height) {
+  if (!engine) return kNullArgument;
+  engine->photo = {};  // also when this one is refused
+  const auto isComplete = [](const Face& face) {
+    return face.hasIrises() && face.confidences.count >= kFaceConfidences;
+  };
+  if (engine->isVideo || !fitsFrame(width, height) || !engine->asksForAnything() ||
+      !std::ranges::all_of(engine->faces, isComplete) || std::ranges::none_of(engine->faces, isSeen))
+    return shapeLog.failure(__func__, kInvalidValue);
+  return run(__func__, [&] {
+    const Status status = shapePhoto(engine->faces, engine->rects, engine->settings, static_cast<int>(width),
+                                     static_cast<int>(height), engine->photo);
+    return status == Cause::kUnsupported ? Status::ofLibrary(kTooSmall) : status;
+  });
+}
+
+int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output) {
+  if (!engine) return kNullArgument;
+  if (!input || !output) return kNoImage;
+  if (!hasPixels(*input) || !hasPixels(*output)) return kNullArgument;
+  if (engine->photo.heads.empty() || !engine->asksForAnything()) {
+    shapeLog.error("outlineCur=%d,deform_pnt=%d\n", static_cast<int>(engine->faces.size()),
+                   static_cast<int>(engine->photo.heads.size()));
+    return kInvalidValue;
+  }
+  return run(__func__, [&]() -> Status {
+    engine->writesDumps = wantsDumps(engine->writesDumps);
+    if (engine->writesDumps) dumpPhoto(*engine, *input, newShapeDumpBase());
+    if (engine->photo.grid) return {};  // the renderer's
+    return warp(engine->photo, Threads::ofTaskPool(engine->tasks.get()), *input, *output);
+  });
+}
+
+int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines) {
+  if (!engine || !outlines) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    *outlines = engine->handOutFaces();
+    return {};
+  });
+}
+
+int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh) {
+  if (!engine || !mesh) return kNullArgument;
+  if (engine->photo.heads.empty()) return shapeLog.failure(__func__, kInvalidValue);
+  *mesh = {};
+  if (!engine->photo.grid) return kOk;
+  WarpGrid& grid = *engine->photo.grid;
+  *mesh = {.pSourcePoints = &grid.from[0].x,
+           .pTargetPoints = &grid.to[0].x,
+           .iPtNumOneFace = static_cast<int32_t>(grid.from.size()),
+           .pTriangles = reinterpret_cast<int32_t*>(grid.triangles.data()),
+           .iTriNum = static_cast<int32_t>(grid.triangles.size() / 3),
+           .bReady = 1};
+  return kOk;
+}
+
+int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height, FaceShapeDeformPoints* deformation) {
+  if (!engine || !deformation) return kNullArgument;
+  if (!engine->isVideo || !fitsFrame(width, height)) return shapeLog.failure(__func__, kInvalidValue);
+  engine->frame.clear();
+  if (!engine->asksForAnything()) {
+    deformation->iFaceNum = 0;
+    return shapeLog.failure(__func__, kInvalidValue);
+  }
+  return run(__func__, [&]() -> Status {
+    engine->frame =
+        engine->video.next(engine->faces, engine->settings, static_cast<int>(width), static_cast<int>(height));
+    *deformation = engine->handOutFrame();
+    return {};
+  });
+}

@@ -1,0 +1,67 @@
+#include "engines/face_shape/photo.h"
+
+#include <algorithm>
+
+#include "imagelib/base/image.h"
+#include "imagelib/warp/mesh_warp.h"
+
+namespace kelo {
+namespace {
+
+// A head of which only the face's rectangle is known keeps its shape.
+HeadShape unchangedHead(const VRECT& rect, int width, int height) {
+  static constexpr uint32_t kTriangles[] = {0, 1, 2, 0, 2, 3};
+  const auto between = [](double low, double high, double share, int size) {
+    return static_cast<float>(std::clamp(low + (high - low) * share, 0.0, size - 1.0));
+  };
+  const float left = between(rect.left, rect.right, -0.1, width), right = between(rect.left, rect.right, 1.1, width);
+  const float top = between(rect.top, rect.bottom, -0.5, height), bottom = between(rect.top, rect.bottom, 1.1, height);
+  const std::vector<PointF> corners = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+  return {.skull = {}, .face = {.from = corners, .to = corners, .triangles = kTriangles, .headPoints = 4}};
+}
+
+}  // namespace
+
+PointF ShapedPhoto::operator()(PointF place) const {
+  if (grid) return (*grid)(place);
+  for (const auto& [skull, face] : heads) place = face(skull(place));
+  return place;
+}
+
+Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings& settings, int width, int height,
+                  ShapedPhoto& photo) {
+  photo = {.width = width, .height = height};
+  std::vector<ShapedFace> faces = facesToShape(found, settings);
+  if (std::ranges::none_of(faces, [](const ShapedFace& face) { return face.levels.any(); })) return {};
+  const bool straight = std::ranges::any_of(settings.faces, &ShapeSettings::OneFace::straightBackground);
+  std::vector<Deformation> skulls = raiseSkulls(faces, width, height);
+  std::vector<Deformation> shapes = reshape(faces, {.width = width, .height = height, .straightBackground = straight});
+  for (size_t i = 0; i < faces.size(); ++i) photo.heads.push_back({std::move(skulls[i]), std::move(shapes[i])});
+  photo.faces = std::move(faces);
+  if (!straight || rects.empty()) return {};
+
+  KELO_RETURN_IF_ERROR(WarpGrid::check(width, height));
+  std::vector<HeadShape> heads = photo.heads;
+  for (size_t i = 0; i < rects.size(); ++i)
+    if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], width, height));
+  WarpGrid grid(width, height);
+  KELO_RETURN_IF_ERROR(carry(heads, grid));
+  photo.grid = std::move(grid);
+  return {};
+}
+
+Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, const VImage& target) {
+  if (source.i32Width != photo.width || source.i32Height != photo.height) return Cause::kInvalid;
+  KELO_RETURN_IF_ERROR(copyPixels(source, target));
+  const VImage* last = &source;
+  for (const auto& [skull, face] : photo.heads) {
+    for (const Deformation* part : {&skull, &face}) {
+      if (part->triangles.empty()) continue;
+      KELO_RETURN_IF_ERROR(warpMesh(nullptr, threads, FineMesh{part->from, part->to, part->triangles}, *last, target));
+      last = &target;
+    }
+  }
+  return {};
+}
+
+}  // namespace kelo

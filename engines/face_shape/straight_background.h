@@ -1,0 +1,20 @@
+// Reshapes heads without bending what stands behind them.
+#pragma once
+
+#include <span>
+
+#include "engines/face_shape/deformation.h"
+#include "engines/face_shape/warp_grid.h"
+
+namespace kelo {
+
+struct HeadShape {
+  Deformation skull;  // comes first; most have none
+  Deformation face;
+};
+
+// Makes a grid that nothing moves yet carry the heads: each gets its shape, and may shift a little as a whole.
+// Everything else follows so that upright and level lines stay straight. What lies on the frame's border stays on it.
+Status carry(std::span<const HeadShape> heads, WarpGrid& grid);
+
+}  // namespace kelo

@@ -1,0 +1,87 @@
+// What each feature of the face-shape engine does to a face and to the room behind it.
+#include "kelo/face_shape.h"
+
+#include "imagelib/warp/mesh_warp.h"
+#include "kelo/resize.h"
+#include "tools/gallery/gallery.h"
+#include "tools/gallery/levels.h"
+#include "tools/sheet.h"
+
+namespace kelo {
+namespace {
+
+using Feature = FaceShapeLevel FaceShapeParam::*;
+
+void drawGrid(const VImage& picture) {
+  constexpr uint8_t kYellow[] = {255, 220, 0};
+  const Plane pixels = plane(picture);
+  const int cell = largerSide({0, 0, picture.i32Width, picture.i32Height}) / 25, line = cell / 20 + 1;
+  for (int y = 0; y < picture.i32Height; ++y)
+    for (int x = 0; x < picture.i32Width; ++x)
+      if (x % cell < line || y % cell < line) std::copy_n(kYellow, 3, pixels.row(y) + 3 * x);
+}
+
+// As a renderer does it.
+void reshape(testing::Portrait& portrait, const FaceShapeParam& param, const VImage& picture) {
+  const VOUTLINES outlines = portrait.outlines();
+  const VFACES faces = portrait.faces();
+  FaceShapeEngine* engine = nullptr;
+  OFS_CreateEngine(&engine, 0);
+  OFS_SetParam(engine, &param, -1);
+  OFS_SetFaceOutlines(engine, &outlines, 0);
+  OFS_SetFace(engine, &faces);
+  TAVRIN_WARP_PNT mesh = {};
+  if (OFS_GetMesh(engine, picture.i32Width, picture.i32Height) == kOk && OFS_GetWarpPoint(engine, &mesh) == kOk) {
+    const auto points = [&](const float* pairs) {
+      return std::span(reinterpret_cast<const PointF*>(pairs), static_cast<size_t>(mesh.iPtNumOneFace));
+    };
+    const std::span triangles(reinterpret_cast<const uint32_t*>(mesh.pTriangles), size_t{3} * mesh.iTriNum);
+    (void)warpMesh(nullptr, {}, FineMesh{points(mesh.pSourcePoints), points(mesh.pTargetPoints), triangles}, picture,
+                   picture);
+  }
+  OFS_ReleaseEngine(engine);
+}
+
+// Before and at 50, below that at 100 and once more with a grid; or the opposite, where a feature goes both ways.
+template <Feature kFeature, bool kGoesBothWays = false>
+void show(testing::Portrait& portrait, VImage& picture) {
+  const VOUTLINES outlines = portrait.outlines();
+  if (outlines.iFacesNum == 0) return;
+  const VRECT rect = rectAround(outlines, kContour, 2.2f, picture);
+  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
+  for (int i = 0; i < 4; ++i) {
+    const OwnedImage shaped = copyOf(*portrait.rgb);
+    if (i == 3 && !kGoesBothWays) drawGrid(*shaped);
+    FaceShapeParam param = {.bBackgroundCorrect = 1};
+    param.*kFeature = {.bEnabled = 1, .iLevel = i == 3 && kGoesBothWays ? -100 : 50 * std::min(i, 2)};
+    reshape(portrait, param, *shaped);
+    const VImage part = VImgCrop(shaped.get(), &rect);
+    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
+    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+  }
+}
+
+using P = FaceShapeParam;
+const GalleryRow kRows[] = {
+    {"shape_face_cut", kResult, show<&P::faceCut>},
+    {"shape_face_thin", kResult, show<&P::faceThin>},
+    {"shape_eye_big", kResult, show<&P::eyeBig>},
+    {"shape_eye_dist", kResult, show<&P::eyeDist, true>},
+    {"shape_nose_thin", kResult, show<&P::noseThin>},
+    {"shape_nose_long", kResult, show<&P::noseLong, true>},
+    {"shape_mouth", kResult, show<&P::mouthShape, true>},
+    {"shape_chin_long", kResult, show<&P::chinLong, true>},
+    {"shape_forehead", kResult, show<&P::foreHead, true>},
+    {"shape_nose_high", kResult, show<&P::noseHigh>},
+    {"shape_even_halves", kResult, show<&P::bigSmallFace>},
+    {"shape_whole_face", kResult, show<&P::wholeFaceThin>},
+    {"shape_distortion", kResult, show<&P::distortCorrect>},
+    {"shape_short_face", kResult, show<&P::shortFace>},
+    {"shape_cheekbones", kResult, show<&P::cheekbones>},
+    {"shape_philtrum", kResult, show<&P::philtrum, true>},
+    {"shape_symmetric", kResult, show<&P::symmetric>},
+    {"shape_small_head", kResult, show<&P::smallHead>},
+};
+
+}  // namespace
+}  // namespace kelo
