@@ -1,6 +1,7 @@
 #include "engines/face_beauty/engine.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
@@ -33,9 +34,9 @@ Status checkImages(const VImage& source, const VImage& target) {
 
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
-  std::optional<FrameThreads> ownThreads;
+  const auto ownThreads = threads ? nullptr : std::make_unique<FrameThreads>();
   BeautyFindings findings;
-  frame.threads = threads ? *threads : ownThreads.emplace();
+  frame.threads = ownThreads ? *ownThreads : *threads;
   frame.image = nv21;
   frame.findings = &findings;
   if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
