@@ -171,7 +171,7 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
       const SkinColorParam target = inLab ? kSkinColorLabDefaults : kSkinColorDefaults;
       HsvSkin hsv;
       LabSkin lab;
-      const SkinScene scene = {*frame.image, frame.faces, portrait.skin.get()};
+      const SkinScene scene = {*frame.image, frame.faces, maskOf(*portrait.skin)};
       ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
       frame.skinColorLab = inLab ? &lab : nullptr;
       frame.skinColor = inLab ? nullptr : &hsv;
@@ -193,7 +193,7 @@ TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
   const SkinColorParam target = {
       .bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100};
   HsvSkin skin;
-  ASSERT_TRUE(measureSkin({*frame.image, frame.faces, portrait.skin.get()}, target, skin).ok());
+  ASSERT_TRUE(measureSkin({*frame.image, frame.faces, maskOf(*portrait.skin)}, target, skin).ok());
   skin.tune.lLevelH = skin.tune.lLevelS = 100;
   frame.skinColor = &skin;
   frame.skin = portrait.person.get();

@@ -99,7 +99,7 @@ TEST(SoftenColors, reportWhenMemoryRunsOut) {
     picture.settings.skinConsistency = {1, 100, 100, 100};
     HsvSkin hsv;
     LabSkin lab;
-    const SkinScene scene = {*picture.image, picture.faces, portrait.skin.get()};
+    const SkinScene scene = {*picture.image, picture.faces, maskOf(*portrait.skin)};
     ASSERT_TRUE((inLab ? measureSkin(scene, picture.settings.skinColors, lab)
                        : measureSkin(scene, picture.settings.skinColors[0], hsv))
                     .ok());

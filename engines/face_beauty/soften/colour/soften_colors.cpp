@@ -39,6 +39,7 @@ class Change {
         const int change = std::abs(to.u.row(y)[x] - from.u.row(y)[x]) + std::abs(to.v.row(y)[x] - from.v.row(y)[x]);
         const size_t place = change / kStep;
         const float kept = place < kKept.size() ? kKept[place] : 0;
+        if (kept == 1) continue;
         for (const Plane YuvPlanes::*plane : {&YuvPlanes::y, &YuvPlanes::u, &YuvPlanes::v}) {
           const uint8_t was = (from.*plane).row(y)[x];
           uint8_t& is = (to.*plane).row(y)[x];
