@@ -175,7 +175,7 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
       ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
       frame.skinColorLab = inLab ? &lab : nullptr;
       frame.skinColor = inLab ? nullptr : &hsv;
-      frame.skin = portrait.person.get();
+      frame.skin = maskOf(*portrait.person);
       frame.settings.skinColors[0] = target;
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
       const OutlinePoint wing = frame.faces[0].points[66];
@@ -196,7 +196,7 @@ TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
   ASSERT_TRUE(measureSkin({*frame.image, frame.faces, maskOf(*portrait.skin)}, target, skin).ok());
   skin.tune.lLevelH = skin.tune.lLevelS = 100;
   frame.skinColor = &skin;
-  frame.skin = portrait.person.get();
+  frame.skin = maskOf(*portrait.person);
   frame.settings.skinColors[0] = target;
   ASSERT_TRUE(frame.run(kSoftenFeature).ok());
   int largest = 0;
