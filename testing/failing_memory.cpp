@@ -5,6 +5,7 @@
 #include <new>
 #include <string>
 
+#include "kelo/api.h"
 #include "standins/log/log_sink.h"
 
 // Where the program's own code begins and ends; the linker knows.
@@ -27,12 +28,12 @@ bool isOurs(const void* caller) { return caller >= &__executable_start && caller
 
 }  // namespace
 
-// The linker turns the program's calls of malloc and calloc into these.
+// The linker turns the program's calls of malloc and calloc into these. It wants to see them from shared libraries too.
 extern "C" {
 void* __real_malloc(size_t size);
 void* __real_calloc(size_t count, size_t size);
-void* __wrap_malloc(size_t size) { return failsNow() ? nullptr : __real_malloc(size); }
-void* __wrap_calloc(size_t count, size_t size) { return failsNow() ? nullptr : __real_calloc(count, size); }
+KELO_EXPORT void* __wrap_malloc(size_t size) { return failsNow() ? nullptr : __real_malloc(size); }
+KELO_EXPORT void* __wrap_calloc(size_t count, size_t size) { return failsNow() ? nullptr : __real_calloc(count, size); }
 }
 
 namespace {

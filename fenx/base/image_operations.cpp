@@ -6,7 +6,6 @@
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "imagelib/base/plane.h"
-#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -56,14 +55,6 @@ Status threshold(const VImage& source, const VImage& destination, uint8_t above,
     for (int x = 0; x < width; ++x) out[x] = in[x] > limit ? above : otherwise;
   }
   return {};
-}
-
-Status resizeBilinearGray(const VImageF& source, const VImageF& destination) {
-  if (source.width < 1 || source.height < 1) return Cause::kUnsupported;
-  const int64_t result =
-      VImgResize_Bilinear_NEON(source.data[0], source.stride[0], source.width, source.height, destination.data[0],
-                               destination.stride[0], destination.width, destination.height, 1);
-  return result == 0 ? Cause::kNone : Cause::kUnsupported;
 }
 
 Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {

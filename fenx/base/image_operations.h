@@ -10,8 +10,6 @@ namespace kelo {
 
 // Each sample becomes `above` where it is above the limit, and `otherwise` elsewhere.
 Status threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit);
-// The top left pixels of both images lie on each other.
-Status resizeBilinearGray(const VImageF& source, const VImageF& destination);
 Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21);
 Status rgb48ToP010(const VImageF& rgb, const VImageF& p010);  // 16-bit red, green and blue from 0 to 1023
 

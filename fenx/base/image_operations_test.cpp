@@ -66,17 +66,10 @@ TEST(ImageOperations, RefusesToPackWhatDoesNotFit) {
   EXPECT_EQ(rgb48ToP010(descriptor(rgba), descriptor(nv21)).cause, Cause::kUnsupported);
 }
 
-TEST(ImageOperations, GrayWork) {
-  GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2), twice(kPixelGray, 8, 4);
+TEST(ImageOperations, ThresholdsTheDestinationsSize) {
+  GuardedImage source(kPixelGray, 4, 4), half(kPixelGray, 2, 2);
   for (int y = 0; y < 4; ++y)
     for (int x = 0; x < 4; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(40 * y + 10 * x);
-  ASSERT_TRUE(resizeBilinearGray(descriptor(source), descriptor(half)).ok());
-  EXPECT_EQ(plane(*half).row(0)[1], 20);
-  EXPECT_EQ(plane(*half).row(1)[1], 100);
-  ASSERT_TRUE(resizeBilinearGray(descriptor(source), descriptor(twice)).ok());
-  EXPECT_EQ(plane(*twice).row(1)[1], 45);
-  EXPECT_EQ(plane(*twice).row(1)[7], 70);  // past the last column the source goes on as it ends
-
   ASSERT_TRUE(threshold(*source, *half, 200, 3, 10).ok());
   EXPECT_EQ(plane(*half).row(0)[1], 3);
   EXPECT_EQ(plane(*half).row(1)[0], 200);

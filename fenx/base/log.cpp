@@ -20,18 +20,19 @@ Debugger* Default::getDebugger() {
 }
 
 int32_t Default::logger(int32_t priority, const char* tag, const char* format, ...) {
-  Debugger* debugger = getDebugger();
-  if (7 - priority > std::atomic_ref(debugger->logLevel)) return 0;
+  if (!kelo::isLogged(priority)) return 0;
 
   char line[1024];
   va_list arguments;
   va_start(arguments, format);
   vsnprintf(line, sizeof line, format, arguments);
   va_end(arguments);
-  return debugger->printLog(priority, tag, line);
+  return getDebugger()->printLog(priority, tag, line);
 }
 
 }  // namespace oqe
+
+bool kelo::isLogged(int32_t priority) { return 7 - priority <= std::atomic_ref(oqe::Default::getDebugger()->logLevel); }
 
 int32_t kelo::setLogLevel(int32_t level) {
   oqe::Debugger settings;

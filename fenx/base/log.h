@@ -26,6 +26,9 @@ namespace kelo {
 // returns what it is now. Other threads may log meanwhile.
 int32_t setLogLevel(int32_t level);
 
+// Whether the default debugger's level lets a priority through.
+bool isLogged(int32_t priority);
+
 // What an exception said that was kept inside; null: nothing. The report of `guarded` for the main interface.
 void logException(const char* what);
 
@@ -36,9 +39,14 @@ void logException(const char* what);
 // For what lies below the main interface and works on images alone.
 #define ALGO_LOG(level, ...) FENX_LOG_AS("ALGO_BASE", level, __VA_ARGS__)
 
-#define FENX_LOG_AS(tag, level, format, ...)                          \
-  ::oqe::Default::logger(::kelo::kLog##level, tag, "[%s:%d] " format, \
-                         ::kelo::sourceName(std::source_location::current()), __LINE__ __VA_OPT__(, ) __VA_ARGS__)
+// What isn't printed isn't put together either.
+#define FENX_LOG_AS(tag, level, format, ...)                                      \
+  do {                                                                            \
+    if (::kelo::isLogged(::kelo::kLog##level))                                    \
+      ::oqe::Default::logger(::kelo::kLog##level, tag, "[%s:%d] " format,         \
+                             ::kelo::sourceName(std::source_location::current()), \
+                             __LINE__ __VA_OPT__(, ) __VA_ARGS__);                \
+  } while (false)
 
 // Leaves the function with the result, and a log line, where the condition doesn't hold.
 #define FENX_CHECK_OR_RETURN(condition, result)               \

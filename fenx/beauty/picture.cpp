@@ -1,10 +1,11 @@
 #include "fenx/beauty/picture.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "fenx/base/image_descriptor.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
-#include "kelo/color.h"
 
 namespace kelo {
 namespace {
@@ -13,29 +14,35 @@ namespace {
 // changes keeps its finer steps. `exchange` takes the upper byte and its place in NV21.
 template <class Exchange>
 void forUpperBytes(const VImage& p010, const VImage& nv21, Exchange exchange) {
-  for (int i = 0; i < 2; ++i) {
-    const Plane bytes = plane(nv21, i);
-    for (int y = 0; y < bytes.height; ++y) {
-      uint8_t* samples = plane(p010, i).row(y) + 1;
-      uint8_t* row = bytes.row(y);
-      // Chroma comes in pairs, here in the other order.
-      for (int x = 0; x < bytes.width; ++x) exchange(samples[2 * x], row[x ^ i]);
+  const Plane luma = plane(nv21), chroma = plane(nv21, 1);
+  for (int y = 0; y < luma.height; ++y) {
+    uint8_t* __restrict samples = plane(p010).row(y) + 1;
+    uint8_t* __restrict bytes = luma.row(y);
+    for (int x = 0; x < luma.width; ++x) exchange(samples[2 * x], bytes[x]);
+  }
+  for (int y = 0; y < chroma.height; ++y) {  // whose pairs have another order
+    uint8_t* __restrict samples = plane(p010, 1).row(y) + 1;
+    uint8_t* __restrict bytes = chroma.row(y);
+    for (int x = 0; x < chroma.width; x += 2) {
+      exchange(samples[2 * x], bytes[x + 1]);
+      exchange(samples[2 * x + 2], bytes[x]);
     }
   }
 }
 
-void toNv21(const VImage& frame, VImage& nv21) {
+// Both ways are there for every format that is served.
+void toNv21(const VImage& frame, const VImage& nv21) {
   if (frame.u32PixelArrayFormat == kPixelP010)
     forUpperBytes(frame, nv21, [](const uint8_t& sample, uint8_t& byte) { byte = sample; });
   else
-    VImgFmtTransfer(&frame, &nv21);
+    (void)convertImage(frame, nv21);
 }
 
-void fromNv21(const VImage& nv21, VImage& frame) {
+void fromNv21(const VImage& nv21, const VImage& frame) {
   if (frame.u32PixelArrayFormat == kPixelP010)
     forUpperBytes(frame, nv21, [](uint8_t& sample, const uint8_t& byte) { sample = byte; });
   else
-    VImgFmtTransfer(&nv21, &frame);
+    (void)convertImage(nv21, frame);
 }
 
 bool isServed(uint32_t format) { return format == kPixelP010 || (turnsIntoNv21(format) && format != kPixelBGRA); }
@@ -67,7 +74,7 @@ Status Picture::convert() {
   VImage nv21 = frame_;
   nv21.u32PixelArrayFormat = kPixelNV21;
   if (format == kPixelYV12) {  // the luma stays where it is
-    const int width = frame_.i32Width + frame_.i32Width % 2, rows = frame_.i32Height / 2 + frame_.i32Height % 2;
+    const int width = std::max(frame_.i32Width & ~1, 2), rows = std::max(frame_.i32Height / 2, 1);
     KELO_RETURN_IF_ERROR(converted_.create(&allocator_, width, rows, kPixelGray));
     nv21.ppu8Plane[1] = converted_->data[0];
     nv21.pi32Pitch[1] = static_cast<int32_t>(converted_->stride[0]);

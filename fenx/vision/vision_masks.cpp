@@ -9,6 +9,7 @@
 #include "fenx/vision/library_records.h"
 #include "fenx/vision/vision_stage.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -167,7 +168,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   FenxImage& matte = mMasks[kSegMatting];
   Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
-  if (status.ok()) status = resizeBilinearGray(found->mask, *matte);
+  if (status.ok()) status = resizePixels(plane(mask), plane(VImageF2VImage(*matte)), 1);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
     matte.release();

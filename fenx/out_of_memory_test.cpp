@@ -1,0 +1,74 @@
+// Frames for which memory runs out: each allocation of the main interface fails in turn.
+#include <gtest/gtest.h>
+
+#include "fenx/base/frame_channels.h"
+#include "fenx/base/image_descriptor.h"
+#include "standins/zapt/script_file.h"
+#include "testing/failing_memory.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+class FrameOutOfMemory : public ::testing::Test {
+ protected:
+  FrameOutOfMemory() {
+    const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAGtrMask};
+    const KeloFenxInitParam init = {};
+    handle_ = keloFenxCreate(&create);
+    EXPECT_EQ(keloFenxInit(handle_, &init), kFenxOk);
+    beauty_.labSkinColor[0] = {.enabled = 1, .targetH = 42, .targetS = 27, .targetV = 85, .levelH = 50, .levelS = 50};
+    retouch_.simpleParam[0].skinSoften = 100;
+  }
+  ~FrameOutOfMemory() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
+
+  KeloFenxProcParam frameOf(GuardedImage& image) {
+    testing::copyPicture(*source_, *image);
+    KeloFenxProcParam frame = {
+        .srcImg = VImage2VImageF(*image), .uiZoom = 1, .beautyParams = &beauty_, .gtrParams = &retouch_};
+    frame.dstImg = frame.srcImg;
+    frame.faces.faceNum = -1;
+    return frame;
+  }
+
+  static bool samePicture(const VImage& a, const VImage& b) {
+    for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
+      if (!testing::samePixels(plane(a, i), plane(b, i))) return false;
+    return true;
+  }
+
+  testing::Portrait portrait_{160, 200};
+  GuardedImage source_ = portrait_.nv21();
+  const zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
+  KeloFenxBeautyParams beauty_ = {.lut = SKIN_TABLES, .skinWhiten = 80, .skinColor = 50, .basicBeautyNum = 1};
+  KeloFenxGtrParams retouch_ = {.useEffectCfg = 1, .gtrParamNum = 1};
+  void* handle_ = nullptr;
+};
+
+TEST_F(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
+  // Each format has memory of its own on its way to the modules, which need theirs for all alike.
+  for (const uint32_t format : {kPixelNV21, kPixelI420, kPixelP010}) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    beauty_.skinColorNum = format == kPixelI420;
+    GuardedImage expected(format, 160, 200), image(format, 160, 200);
+    for (int i = 0; i < 2; ++i) {  // the first also opens what lasts
+      const KeloFenxProcParam frame = frameOf(expected);
+      ASSERT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
+    }
+    int reported = 0;
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      const KeloFenxProcParam frame = frameOf(image);
+      const int32_t result = memory.during([&] { return keloFenxProcess(handle_, &frame); });
+      reported += result == kFenxOutOfMemory;
+      EXPECT_TRUE(result == kFenxOutOfMemory || (result == kFenxOk && samePicture(*image, *expected))) << result;
+      EXPECT_TRUE(image.intact());
+    }
+    EXPECT_GT(reported, 5);
+    EXPECT_TRUE(samePicture(*image, *expected)) << "the last round has all that it needs";
+  }
+}
+
+}  // namespace
+}  // namespace kelo
