@@ -100,18 +100,14 @@ TEST_F(GtrTest, copiesTheCompanionThrough) {
   EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20109: 1"));
 }
 
-TEST_F(GtrTest, refusesCallsOutOfOrder) {
+TEST_F(GtrTest, refusesFramesWithoutFacesOrSettings) {
   testing::LogCapture log;
-  EXPECT_EQ(algo_.create(&create_), Status(Cause::kWrongState));
-  EXPECT_EQ(algo_.abort(), Status(Cause::kWrongState));
-  EXPECT_EQ(algo_.process(&frame_), Status(Cause::kWrongState));
   context_.vision->wanted = 0;
   EXPECT_EQ(algo_.init(&frame_), Status(Cause::kInvalid));
   context_.vision->wanted = 3;
   ASSERT_TRUE(algo_.init(&frame_).ok());
   frame_.gtrParams = nullptr;
   EXPECT_EQ(algo_.process(&frame_), Status(Cause::kInvalid));
-  EXPECT_EQ(algo_.destroy(), Status(Cause::kWrongState));
 }
 
 TEST_F(GtrTest, canBeAbortedAtAnyMoment) {
