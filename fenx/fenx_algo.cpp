@@ -40,6 +40,13 @@ class AtEnd {
   Action action_;
 };
 
+// What nobody works on is to leave as it came.
+void copyCompanion(const KeloFenxProcParam& param) {
+  const VImageF &in = param.companionIn, &out = param.companionOut;
+  if (param.companionType == kFenxCompanionPair && in.data[0] && out.data[0] && in.data[0] != out.data[0])
+    (void)copyImage(in, out);
+}
+
 // Each object gets its own record, so that what one leaves in it can't hurt the next.
 void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame, FrameSteps& steps) {
   if (const Status status = steps.run([&] { return algo.init(&frame); }); !status.ok()) {
@@ -123,6 +130,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
     mOriginal.release();
   });
   KELO_RETURN_IF_ERROR(copySource(param));
+  copyCompanion(param);
   FrameSteps steps;
   runVisionStage(param, steps);
   mVision.dumpZAPTParam();

@@ -130,6 +130,18 @@ TEST_F(KeloFenx, algorithmObjectsRunInOrderOnEachFrame) {
   EXPECT_THAT(algos_.calls, everyCall);
 }
 
+TEST_F(KeloFenx, theCompanionComesThroughWhoeverWorksOnIt) {
+  start(kKFABasicBeauty);
+  GuardedImage image(kPixelNV21, 16, 8), in(kPixelGray, 8, 4), out(kPixelGray, 8, 4);
+  in.fillRandom(random_);
+  KeloFenxProcParam frame = frameOf(*image, *image);
+  frame.companionType = kFenxCompanionPair;
+  frame.companionIn = VImage2VImageF(*in);
+  frame.companionOut = VImage2VImageF(*out);
+  EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
+  EXPECT_TRUE(sameImages(*out, *in));
+}
+
 TEST_F(KeloFenx, aHandleHoldsTheObjectsThatItsAbilitiesAskFor) {
   struct {
     uint32_t ability;
