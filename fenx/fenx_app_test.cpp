@@ -116,12 +116,15 @@ TEST_F(FenxAppTest, stagesCheckTheirRecord) {
   EXPECT_EQ(app.runStage(kFenxStageSparseDepth, &depth_), Status(Cause::kInvalid));
 }
 
-TEST_F(FenxAppTest, theDepthStageInitialisesItsObjectOnce) {
+TEST_F(FenxAppTest, eachDepthStageBeginsAFrameAnew) {
   for (const bool frameComes : {true, false}) {
     SCOPED_TRACE(frameComes);
     FenxApp app;
     reach(app, kASInited);
-    EXPECT_TRUE(app.runStage(kFenxStageSparseDepth, &depth_).ok());
+    algos_.calls.clear();
+    for (int capture = 0; capture < 2; ++capture) EXPECT_TRUE(app.runStage(kFenxStageSparseDepth, &depth_).ok());
+    EXPECT_THAT(algos_.calls, ::testing::ElementsAre("fenx_bokeh.init", "fenx_bokeh.doSparseDepth", "fenx_bokeh.deinit",
+                                                     "fenx_bokeh.init", "fenx_bokeh.doSparseDepth"));
     const Status frame = frameComes ? app.process(frame_) : Status();
     EXPECT_TRUE(frame.ok());
     algos_.calls.clear();

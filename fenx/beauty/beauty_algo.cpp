@@ -51,13 +51,15 @@ void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params
 
   const FrameThreads threads;
   portrait.threads = threads;
-  std::erase_if(atWork, [&](BeautyModule* module) {
-    const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");
-    const Status status = steps.run([&] { return module->measure(portrait); });
-    if (!status.ok()) FENX_LOG(Error, "%s init failed, ret=%d", module->name(), fenxResultOf(status));
-    return !status.ok();
-  });
+  std::vector<BeautyModule*> painters;
   for (BeautyModule* module : atWork) {
+    const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");
+    if (const Status status = steps.run([&] { return module->measure(portrait); }); status.ok())
+      painters.push_back(module);
+    else
+      FENX_LOG(Error, "%s init failed, ret=%d", module->name(), fenxResultOf(status));
+  }
+  for (BeautyModule* module : painters) {
     const fenx::MethodTrace trace("virtual int ", module->name(), "::process(BeautyProcParam &)");
     if (const Status status = steps.run([&] { return module->paint(portrait); }); !status.ok())
       FENX_LOG(Error, "%s process failed, ret=%d", module->name(), fenxResultOf(status));
