@@ -1,0 +1,42 @@
+// What the makeup engine knows of a frame and its faces. Whoever looks for something takes the frame; nothing is kept
+// from one photo to the next but what a video's smoothing keeps itself.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "imagelib/base/face.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
+
+struct MakeupSubject {
+  // All 103 landmarks, not limited to the frame. `face.lips` and `face.glasses` are empty where nobody looked.
+  Face face;
+  MakeupParam wishes = {};        // levels as the caller wants them, 0 to 100
+  std::optional<bool> openMouth;  // where the caller knows
+
+  bool wantsMakeup() const;
+};
+
+struct MakeupFrame {
+  VImage image = {};  // its size counts; its planes may be missing
+  bool isVideo = false;
+  Mask skin;
+  std::array<int32_t, 2> lightKinds = {};  // what plain and physically based light falls on: 0 faces, 1 eyes, 2 lips
+  std::vector<MakeupSubject> faces;        // as many as there are, in the caller's order
+};
+
+// What `levels/` makes of one face.
+struct FittedMakeup {
+  MakeupLevelRecord levels = {};        // 0 where the kind can't be seen or wouldn't suit
+  std::array<bool, 2> closedEyes = {};  // left and right
+  bool hasOpenMouth = false;
+  std::vector<OutlinePoint> hairline;  // 15 points from the left temple to the right one; none where nobody found it
+  int lipLuma = 140;                   // the middle one on the lips
+};
+
+}  // namespace kelo

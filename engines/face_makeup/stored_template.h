@@ -1,0 +1,33 @@
+// A template as the makeup engine keeps it, whoever read it from a file.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "imagelib/base/owned.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+// Colours for colours: entry (blue, green, red) of 17 steps each, red running fastest, holds three bytes in that order.
+inline constexpr int kColorSteps = 17;
+inline constexpr int kColorTableBytes = kColorSteps * kColorSteps * kColorSteps * 3;
+using ColorTable = std::vector<uint8_t>;  // kColorTableBytes, or none
+
+struct StoredTemplate {
+  MakeupTemplateType type = kMakeupBlush;
+  int32_t mergeType = 0;  // of MakeupMergeType; 0 draws nothing
+  bool enabled = false;
+  uint32_t color = 0;  // from the highest byte: blue, green, red, alpha
+  OwnedImage artwork;  // BGRA, cut to the feature's own box on its canvas; never larger than 400 x 560 pixels
+  ColorTable colorTable;
+  std::array<int32_t, MAKEUP_OPTION_LEVELS> optionLevels = {};
+  bool isHeavy = false;
+  int32_t smoothFrames = 0;
+  bool isLarge = false;    // lips: drawn on the large canvas
+  int32_t images = 1;      // bling: groups of three templates that take turns
+  int32_t loopFrames = 1;  // bling: how long each group shows
+};
+
+}  // namespace kelo
