@@ -72,6 +72,26 @@ TEST(SkinMasks, weighFacesByTheirLevels) {
   EXPECT_GT(cheek(1), 230);
 }
 
+TEST(SkinMasks, necksGoWithTheirFaces) {
+  Portrait pair(1200, 600, {{{300, 250}, 200}, {{900, 250}, 200}});
+  TestFrame test(pair);
+  test.skin = maskOf(*pair.person);
+  test.settings.faces[1].iSkinSoftLevel = 60;
+  Masks masks(test);
+  ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+  for (const OwnedBlock* mask :
+       {&masks.frame.masks.mskSkin, &masks.frame.masks.mskSkinL, &masks.frame.masks.mskDecolor}) {
+    const auto below = [&](int face, double share) {  // the chin, in heights of the face
+      const OutlinePoint chin = test.faces[face].points[kChin];
+      return masks.at(*mask,
+                      {chin.x, chin.y + static_cast<int>(share * (chin.y - test.faces[face].points[kNoseRoot].y))});
+    };
+    EXPECT_GT(below(1, 0.2), 200);
+    EXPECT_LT(below(1, 0.6), 10) << "clothes";
+    EXPECT_EQ(below(0, 0.2), 0) << "of a face that keeps its skin";
+  }
+}
+
 TEST(Glasses, rimsAreCutOutOfMasks) {
   Face face;
   face.glasses.labels.assign(std::array{1, 0});

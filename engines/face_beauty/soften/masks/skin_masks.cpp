@@ -26,6 +26,7 @@ struct Scene {
   int width, height;  // of the masks
   FramePreview preview = {};
   OwnedBlock skin = {};  // all that is skin by the people's mask and by colour
+  PlacedMask neck = {};  // of it, necks and ears, each as much as its face is softened
 
   void* pool() const { return frame.pool(); }
   Faces faces() const { return frame.beauty.faces; }
@@ -46,6 +47,13 @@ struct Scene {
     KELO_RETURN_IF_ERROR(create(mask));
     fillPlane(plane(*mask), 0);
     return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask), kClearFace);
+  }
+  // On one face alone; without a mask when it isn't clear.
+  Status lay(const FaceTemplate& face, size_t index, PlacedMask& out) const {
+    if (faces()[index].confidence() < kClearFace) return {};
+    const Status status =
+        face.lay(pool(), faces()[index], image().i32Width, image().i32Height, {nullptr, width, height, 0}, out);
+    return status == Cause::kNoMemory ? status : Status();
   }
   Status drawOnSkin(const FaceTemplate& face, OwnedBlock& mask) const {
     if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
@@ -123,24 +131,63 @@ Status findSkin(Scene& scene) {
   return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), skin) : status;
 }
 
-// Faces that want less than the strongest get less.
-void weighFaces(const Scene& scene) {
-  const auto& levels = scene.frame.param.faceSoftenLevel;
-  const int highest = *std::ranges::max_element(levels);
-  for (size_t i = 0; i < scene.faces().size(); ++i) {
-    const Face& face = scene.faces()[i];
-    if (levels[i] == highest || face.confidence() < kClearFace) continue;
-    PlacedMask oval;
-    const Status status = diffFaceTemplate().lay(scene.pool(), face, scene.image().i32Width, scene.image().i32Height,
-                                                 plane(*scene.frame.masks.mskSkin), oval);
-    if (!status.ok()) continue;
-    const Plane weights = plane(*oval.mask);
-    for (int y = 0; y < weights.height; ++y)
-      for (int x = 0; x < weights.width; ++x)
-        weights.row(y)[x] = static_cast<uint8_t>(255 - weights.row(y)[x] * (highest - levels[i]) / highest);
-    for (const OwnedBlock* mask : {&scene.frame.masks.mskSkin, &scene.frame.masks.mskSkinL})
-      fuse(oval, Fuse::kMin, plane(**mask));
+// change(weight) replaces each weight.
+template <class Change>
+void changeWeights(const OwnedBlock& mask, Change&& change) {
+  const Plane weights = plane(*mask);
+  for (int y = 0; y < weights.height; ++y)
+    for (uint8_t& weight : std::span(weights.row(y), static_cast<size_t>(weights.width)))
+      weight = static_cast<uint8_t>(change(weight));
+}
+
+// What a face that wants less than the strongest one leaves of a weight.
+class FaceLevels {
+ public:
+  explicit FaceLevels(const SoftenFrame& frame)
+      : levels_(frame.param.faceSoftenLevel), highest_(*std::ranges::max_element(levels_)) {}
+
+  bool isHighest(size_t face) const { return levels_[face] == highest_; }
+  int missing(size_t face, int weight) const {
+    return isHighest(face) ? 0 : weight * (highest_ - levels_[face]) / highest_;
   }
+
+ private:
+  const std::array<int32_t, FB_MAX_FACES>& levels_;
+  const int highest_;
+};
+
+// Necks and ears. Only what is surely skin counts there, since hair and clothes are near.
+Status findNecks(Scene& scene) {
+  constexpr int kDoubtful = 180;
+  KELO_RETURN_IF_ERROR(scene.create(scene.neck.mask));
+  const Plane necks = plane(*scene.neck.mask), skin = plane(*scene.skin);
+  fillPlane(necks, 0);
+  const FaceLevels levels(scene.frame);
+  for (size_t i = 0; i < scene.faces().size(); ++i) {
+    PlacedMask neck;
+    KELO_RETURN_IF_ERROR(scene.lay(neckTemplate(), i, neck));
+    changeWeights(neck.mask, [&](int weight) { return weight - levels.missing(i, weight); });
+    fuse(neck, Fuse::kMax, necks);
+  }
+  scene.limit(besideFaceTemplate(), scene.neck.mask);  // one face may hide another's neck
+  for (int y = 0; y < necks.height; ++y)
+    for (int x = 0; x < necks.width; ++x)
+      necks.row(y)[x] =
+          static_cast<uint8_t>(necks.row(y)[x] * std::max(skin.row(y)[x] - kDoubtful, 0) / (255 - kDoubtful));
+  return {};
+}
+
+// Faces that want less than the strongest get less.
+Status weighFaces(const Scene& scene, std::initializer_list<const OwnedBlock*> masks) {
+  const FaceLevels levels(scene.frame);
+  for (size_t i = 0; i < scene.faces().size(); ++i) {
+    if (levels.isHighest(i)) continue;
+    PlacedMask oval;
+    KELO_RETURN_IF_ERROR(scene.lay(diffFaceTemplate(), i, oval));
+    changeWeights(oval.mask, [&](int weight) { return 255 - levels.missing(i, weight); });
+    for (const OwnedBlock* mask : masks) fuse(oval, Fuse::kMin, plane(**mask));
+  }
+  return {};
 }
 
 void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curve, const OwnedBlock& mask) {
@@ -155,11 +202,11 @@ Status makeLevelMasks(Scene& scene) {
   Status status = scene.drawOnSkin(skinTemplate(), masks.mskSkin);
   if (status.ok()) status = scene.drawOnSkin(lowFreqTemplate(), masks.mskSkinL);
   KELO_RETURN_IF_ERROR(status);
+  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL}) fuse(scene.neck, Fuse::kMax, plane(**mask));
   weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
   status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
   if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
-  weighFaces(scene);
-  return status;
+  return status.ok() ? weighFaces(scene, {&masks.mskSkin, &masks.mskSkinL}) : status;
 }
 
 Status makeSpotMask(Scene& scene) {
@@ -218,8 +265,10 @@ Status makeColorMasks(Scene& scene) {
 Status makeBlotchMask(Scene& scene) {
   OwnedBlock& mask = scene.frame.masks.mskDecolor;
   constexpr int kSoftness = 3;
-  const Status status = scene.drawOnSkin(decolorTemplate(), mask);
-  return status.ok() ? scene.smooth(mask, kSoftness) : status;
+  KELO_RETURN_IF_ERROR(scene.drawOnSkin(decolorTemplate(), mask));
+  fuse(scene.neck, Fuse::kMax, plane(*mask));
+  KELO_RETURN_IF_ERROR(weighFaces(scene, {&mask}));
+  return scene.smooth(mask, kSoftness);
 }
 
 // Of an effect that works on faces alone: switched off when there is no clear one.
@@ -282,6 +331,7 @@ Status makeSkinMasks(SoftenFrame& frame) {
   Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
   Status status = scene.preview.create(frame.pool(), frame.beauty.threads, image, scene.width, scene.height);
   if (status.ok()) status = findSkin(scene);
+  if (status.ok()) status = findNecks(scene);
   KELO_RETURN_IF_ERROR(status);
   constexpr std::array kBuilders = {makeLevelMasks, makeSpotMask,     makeColorMasks,
                                     makeBlotchMask, makeTextureMasks, makeBrightenMask};

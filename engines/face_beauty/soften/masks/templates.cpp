@@ -33,6 +33,15 @@ void drawNose(Plane canvas, uint8_t value) {
   fill(canvas, ellipse(kMiddle, {0, 42}, 26), value);
 }
 
+void drawNeck(Plane canvas) {
+  const Path neck = smoothCurve({{126, 310}, {273, 310}, {278, 400}, {300, 480}, {100, 480}, {121, 400}});
+  std::vector<uint8_t> memory(static_cast<size_t>(canvas.width) * canvas.height);
+  const Plane shape = {memory.data(), canvas.width, canvas.height, canvas.width};
+  fill(shape, neck);
+  fillGradient(canvas, {200, 474}, {200, 400});  // ends softly at the collar
+  intersect(canvas, shape);
+}
+
 }  // namespace
 
 const FaceTemplate& skinTemplate() {
@@ -74,6 +83,27 @@ const FaceTemplate& skinColorTemplate() {
     drawAllButFeatures(canvas, {.brows = 2, .eyes = 2, .lips = 3, .nostrils = 0}, 3);
   });
   return face;
+}
+
+const FaceTemplate& neckTemplate() {
+  static const FaceTemplate neck({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    constexpr PointF kEars[] = {{84, 240}, {315, 240}};
+    drawNeck(canvas);
+    for (const PointF ear : kEars) fill(canvas, ellipse(ear, {0, 44}, 14));
+    feather(canvas, 6);
+  });
+  return neck;
+}
+
+const FaceTemplate& besideFaceTemplate() {
+  static const FaceTemplate beside({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
+    constexpr PointRange kJaw = {4, 15};
+    fillPlane(canvas, 255);
+    fill(canvas, faceOval(), 0);
+    fill(canvas, stroke({kStandardFace.begin() + kJaw.first, kStandardFace.begin() + kJaw.end}, {30}), 0);
+    feather(canvas, 6);
+  });
+  return beside;
 }
 
 const FaceTemplate& diffFaceTemplate() {

@@ -13,6 +13,8 @@ const FaceTemplate& lowFreqTemplate();       // the same, with more room around 
 const FaceTemplate& cfTemplate();            // the face's skin, the nose less
 const FaceTemplate& decolorTemplate();       // the face's skin without the nose
 const FaceTemplate& skinColorTemplate();     // everything but the features, lips above all
+const FaceTemplate& neckTemplate();          // and the ears
+const FaceTemplate& besideFaceTemplate();    // everything but the face and the shadow under its chin
 const FaceTemplate& diffFaceTemplate();      // the whole face
 const FaceTemplate& detailWeightTemplate();  // the face's skin
 const FaceTemplate& skinQualityTemplate();   // forehead and cheeks
