@@ -10,7 +10,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kMiddleLevel = 50, kFullLevel = 100, kHighestLevel = 150;
+constexpr int kMiddleLevel = 50, kFullLevel = 100;
 
 constexpr const char* kMiddleDocument = R"({"skinSoften": {
   "bUsingDeColorBlock": true,
@@ -177,7 +177,7 @@ SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanc
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
-  const auto at = static_cast<float>(std::clamp(level, 0, kHighestLevel));
+  const auto at = static_cast<float>(std::clamp(level, 0, kHighestSoftenLevel));
   const float weaker = std::min(at / kMiddleLevel, 1.0f), beyond = std::max(at / kFullLevel, 1.0f);
   const float share = std::clamp((at - kMiddleLevel) / (kFullLevel - kMiddleLevel), 0.0f, 1.0f);
   const auto fuse = [&](Levels SkinSoftenParam::*list, float first, float last) {

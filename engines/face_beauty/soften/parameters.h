@@ -10,7 +10,9 @@ namespace kelo {
 // the record is as it was.
 Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
 
-// The parameters of a level from 0 to 150, changed as the advanced settings say.
+inline constexpr int kHighestSoftenLevel = 150;
+
+// The parameters of a level from 0 to the highest, changed as the advanced settings say.
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced);
 
 // Fits the parameters to a frame and the size of its largest face: smaller ones have fewer pyramid levels and leave the

@@ -6,6 +6,7 @@
 #include "engines/face_beauty/soften/fusion/fusion.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "engines/face_beauty/soften/masks/templates.h"
 #include "engines/face_beauty/soften/opencl/soften_part.h"
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/skin_color/common/face_size.h"
@@ -18,7 +19,14 @@ namespace {
 constexpr int kSmallestSide = 16;
 constexpr float kPores = 1 / 130.0f;  // of a face's size
 
-int levelOf(const FaceBeautyParam& face) { return face.bEnableSkinSoften ? std::max(face.iSkinSoftLevel, 0) : 0; }
+int levelOf(const BeautyFrame& frame, int index) {
+  const FaceBeautyParam& param = frame.levels(index);
+  if (!param.bEnableSkinSoften || param.iSkinSoftLevel < 1) return 0;
+  const Face& face = frame.faces[index];
+  if (face.hasOutline() && face.confidence() >= kClearFace) return std::min(param.iSkinSoftLevel, kHighestSoftenLevel);
+  logSkipped("OZKCSS_Process", index, face);
+  return 0;
+}
 
 // The skin's colour is corrected on the way, whether or not it is softened too.
 bool isWanted(const BeautyFrame& frame) {
@@ -30,14 +38,15 @@ bool isWanted(const BeautyFrame& frame) {
 // The larger side of the largest face.
 int largestFace(Faces faces) {
   int largest = 0;
-  for (const Face& face : faces) largest = std::max(largest, largerSide(boxOf(face.outline().first(kContour.end))));
+  for (const Face& face : faces)
+    if (face.hasOutline()) largest = std::max(largest, largerSide(boxOf(face.outline().first(kContour.end))));
   return largest;
 }
 
 // The strongest face decides; the others' masks are weaker.
 SkinSoftenParam paramOf(const BeautyFrame& frame) {
   std::array<int32_t, FB_MAX_FACES> levels = {};
-  for (size_t i = 0; i < frame.faces.size(); ++i) levels[i] = levelOf(frame.levels(static_cast<int>(i)));
+  for (size_t i = 0; i < frame.faces.size(); ++i) levels[i] = levelOf(frame, static_cast<int>(i));
   int level = *std::ranges::max_element(levels);
   const auto [width, height] = std::pair(frame.image.i32Width, frame.image.i32Height);
   if (frame.settings->advancedSoften.bEnableDistanceAdjust == 1) {
@@ -131,7 +140,7 @@ Status soften(const BeautyFrame& beauty) {
 }
 
 Status process(const BeautyFrame& beauty) {
-  const Status status = beauty.faces.empty() ? Status() : soften(beauty);
+  const Status status = std::ranges::any_of(beauty.faces, &Face::hasOutline) ? soften(beauty) : Status();
   // An AI-skin engine serves one photo, whatever became of it.
   if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
   return status;

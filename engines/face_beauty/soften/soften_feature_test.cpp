@@ -221,7 +221,9 @@ TEST(SkinSoften, facesOfEveryKindAreSafe) {
 
 TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
   Portrait portrait(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
-  const std::function<void(Face&)> spoil[] = {[](Face& face) { std::ranges::fill(face.confidences, 0.3f); },
+  const std::function<void(Face&)> spoil[] = {[](Face& face) { face.setPoints({}); },
+                                              [](Face& face) { face.setPoints(OutlinePoints(face.points).first(68)); },
+                                              [](Face& face) { std::ranges::fill(face.confidences, 0.3f); },
                                               [](Face& face) {
                                                 std::ranges::fill(face.points, OutlinePoint{300, 300});
                                               },

@@ -78,6 +78,7 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
   };
   List<Surroundings, FB_MAX_FACES> places;
   for (const Face& face : scene.faces()) {
+    if (!face.hasOutline()) continue;
     const VRECT box = boxOf(face.outline());
     places.add(
         {{static_cast<float>(box.left + box.right) * scale / 2, static_cast<float>(box.top + box.bottom) * scale / 2},
@@ -97,7 +98,8 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
 // The width or height of the largest face, in pixels of the masks.
 int largestFace(const Scene& scene) {
   int largest = 0;
-  for (const Face& face : scene.faces()) largest = std::max(largest, largerSide(boxOf(face.outline())));
+  for (const Face& face : scene.faces())
+    if (face.hasOutline()) largest = std::max(largest, largerSide(boxOf(face.outline())));
   return static_cast<int>(int64_t{largest} * scene.width / scene.image().i32Width);
 }
 
