@@ -138,11 +138,13 @@ void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) 
     set(advanced.iSkinSoftCfLevel1, param.cfLevel[last - 1]);
     set(advanced.iSkinSoftCfLevel2, param.cfLevel[last]);
   }
-  if (const int mode = advanced.iSharpenMode; advanced.bModifySharpen)
+  if (advanced.bModifySharpen) {
+    const int mode = advanced.iSharpenMode, level = std::min(advanced.iSharpenLevel, 100);
     param.sharpenMode = mode == 1 || mode == 2 ? mode : 0;
-  if (const int level = std::min(advanced.iSharpenLevel, 100); level > 0) {
-    param.sharpenLevel[1] = level;
-    param.sharpenLevel[2] = level <= 50 ? level : 100;
+    if (level > 0) {
+      param.sharpenLevel[1] = level;
+      param.sharpenLevel[2] = level <= 50 ? level : 100;
+    }
   }
   if (advanced.bEnableDistanceAdjust) param.bEnableDistanceAdjust = true;
   if (advanced.bModifyTexture) {

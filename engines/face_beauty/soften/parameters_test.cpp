@@ -67,6 +67,8 @@ TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   advanced.iSkinSoftMFreqLevel = 101;
   EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
   advanced.iSharpenLevel = 2000000000;
+  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 0) << "its own switch is off";
+  advanced.bModifySharpen = 1;
   EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 100);
 }
 
