@@ -11,11 +11,12 @@ namespace kelo {
 namespace {
 
 using Feature = FaceShapeLevel FaceShapeParam::*;
+enum Detail { kRoom, kFace };
 
-void drawGrid(const VImage& picture) {
+void drawGrid(const VImage& picture, int cell) {
   constexpr uint8_t kYellow[] = {255, 220, 0};
   const Plane pixels = plane(picture);
-  const int cell = largerSide({0, 0, picture.i32Width, picture.i32Height}) / 25, line = cell / 20 + 1;
+  const int line = cell / 20 + 1;
   for (int y = 0; y < picture.i32Height; ++y)
     for (int x = 0; x < picture.i32Width; ++x)
       if (x % cell < line || y % cell < line) std::copy_n(kYellow, 3, pixels.row(y) + 3 * x);
@@ -43,18 +44,19 @@ void reshape(testing::Portrait& portrait, const FaceShapeParam& param, const VIm
 }
 
 // Before and at 50, below that at 100 and once more with a grid; or the opposite, where a feature goes both ways.
-template <Feature kFeature, bool kGoesBothWays = false>
+template <Feature kFeature, Detail kDetail, bool kGoesBothWays = false>
 void show(testing::Portrait& portrait, VImage& picture) {
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
-  const VRECT rect = rectAround(outlines, kContour, 2.2f, picture);
+  const VRECT rect = kDetail == kRoom ? rectAround(outlines, kContour, 2.2f, picture)
+                                      : rectAround(outlines, {kLeftBrow.first, kInnerLip.end}, 1.4f, picture);
   const int width = picture.i32Width / 2, height = picture.i32Height / 2;
   for (int i = 0; i < 4; ++i) {
     const OwnedImage shaped = copyOf(*portrait.rgb);
-    if (i == 3 && !kGoesBothWays) drawGrid(*shaped);
+    if (i == 3 && !kGoesBothWays) drawGrid(*shaped, widthOf(rect) / 20);
     FaceShapeParam param = {.bBackgroundCorrect = 1};
     param.*kFeature = {.bEnabled = 1, .iLevel = i == 3 && kGoesBothWays ? -100 : 50 * std::min(i, 2)};
-    reshape(portrait, param, *shaped);
+    if (i > 0) reshape(portrait, param, *shaped);
     const VImage part = VImgCrop(shaped.get(), &rect);
     VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
     VImgResize(nullptr, &part, &tile, kResizeBilinear);
@@ -63,24 +65,24 @@ void show(testing::Portrait& portrait, VImage& picture) {
 
 using P = FaceShapeParam;
 const GalleryRow kRows[] = {
-    {"shape_face_cut", kResult, show<&P::faceCut>},
-    {"shape_face_thin", kResult, show<&P::faceThin>},
-    {"shape_eye_big", kResult, show<&P::eyeBig>},
-    {"shape_eye_dist", kResult, show<&P::eyeDist, true>},
-    {"shape_nose_thin", kResult, show<&P::noseThin>},
-    {"shape_nose_long", kResult, show<&P::noseLong, true>},
-    {"shape_mouth", kResult, show<&P::mouthShape, true>},
-    {"shape_chin_long", kResult, show<&P::chinLong, true>},
-    {"shape_forehead", kResult, show<&P::foreHead, true>},
-    {"shape_nose_high", kResult, show<&P::noseHigh>},
-    {"shape_even_halves", kResult, show<&P::bigSmallFace>},
-    {"shape_whole_face", kResult, show<&P::wholeFaceThin>},
-    {"shape_distortion", kResult, show<&P::distortCorrect>},
-    {"shape_short_face", kResult, show<&P::shortFace>},
-    {"shape_cheekbones", kResult, show<&P::cheekbones>},
-    {"shape_philtrum", kResult, show<&P::philtrum, true>},
-    {"shape_symmetric", kResult, show<&P::symmetric>},
-    {"shape_small_head", kResult, show<&P::smallHead>},
+    {"shape_face_cut", kResult, show<&P::faceCut, kRoom>},
+    {"shape_face_thin", kResult, show<&P::faceThin, kRoom>},
+    {"shape_eye_big", kResult, show<&P::eyeBig, kFace>},
+    {"shape_eye_dist", kResult, show<&P::eyeDist, kFace, true>},
+    {"shape_nose_thin", kResult, show<&P::noseThin, kFace>},
+    {"shape_nose_long", kResult, show<&P::noseLong, kFace, true>},
+    {"shape_mouth", kResult, show<&P::mouthShape, kFace, true>},
+    {"shape_chin_long", kResult, show<&P::chinLong, kRoom, true>},
+    {"shape_forehead", kResult, show<&P::foreHead, kRoom, true>},
+    {"shape_nose_high", kResult, show<&P::noseHigh, kFace>},
+    {"shape_even_halves", kResult, show<&P::bigSmallFace, kRoom>},
+    {"shape_whole_face", kResult, show<&P::wholeFaceThin, kRoom>},
+    {"shape_distortion", kResult, show<&P::distortCorrect, kFace>},
+    {"shape_short_face", kResult, show<&P::shortFace, kRoom>},
+    {"shape_cheekbones", kResult, show<&P::cheekbones, kRoom>},
+    {"shape_philtrum", kResult, show<&P::philtrum, kFace, true>},
+    {"shape_symmetric", kResult, show<&P::symmetric, kFace>},
+    {"shape_small_head", kResult, show<&P::smallHead, kRoom>},
 };
 
 }  // namespace

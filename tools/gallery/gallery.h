@@ -1,6 +1,6 @@
 // The gallery shows every finished ability on a portrait. A room adds its rows in a file of its own:
 //
-//   const GalleryRow kSlim("face_slim", kBeforeAndAfter, [](testing::Portrait& portrait, VImage& picture) { ... });
+//   const GalleryRow kShine("eye_shine", kBeforeAndAfter, [](testing::Portrait& portrait, VImage& picture) { ... });
 #pragma once
 
 #include "testing/portrait.h"

@@ -28,7 +28,7 @@ void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
     for (int i = range.first; i < range.end; ++i) moved[i].x = face[i].x + (chin - face[i].x) * share * strength;
   };
   for (int i = kContour.first; i < kContour.end; ++i)
-    narrow({i, i + 1}, along({{0, 0}, {4, 0.13f}}, fromTemple(i)) * face.breadthAt(i));
+    narrow({i, i + 1}, along({{0, 0}, {4, 0.17f}}, fromTemple(i)) * face.breadthAt(i));
   narrow({kOuterLip.first, kInnerLip.end}, 0.08f);
   thinNose(face, 0.2f * strength, moved);
   spreadEyes(face, -0.25f * strength, moved);
@@ -56,7 +56,7 @@ void lengthenChin(const UprightFace& face, float strength, ShapePoints& moved) {
 void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved) {
   for (int i = kContour.first; i < kContour.end; ++i) {
     const float middle = face.middle(i, kContour.end - 1 - i).x;
-    const float share = along({{0, 0}, {2, 0.09f}, {4, 0.06f}, {7, 0}}, fromTemple(i)) * face.breadthAt(i);
+    const float share = along({{0, 0}, {2, 0.13f}, {4, 0.08f}, {7, 0}}, fromTemple(i)) * face.breadthAt(i);
     moved[i].x = face[i].x + (middle - face[i].x) * share * strength;
   }
 }

@@ -14,7 +14,7 @@ constexpr Eye kLeft = {kLeftEye, 39, 45, 42, 48, 26}, kRight = {kRightEye, 57, 5
 
 // A round eye is large already, and one that is nearly shut can't be opened.
 float growthOf(float widthOverHeight) {
-  return along({{1.5f, 0.2f}, {2.5f, 0.35f}, {5, 0.4f}, {8, 0}}, widthOverHeight);
+  return along({{1.5f, 0.3f}, {2.5f, 0.47f}, {5, 0.5f}, {8, 0}}, widthOverHeight);
 }
 
 }  // namespace
