@@ -1,0 +1,45 @@
+// One row for each kind of makeup: what it hangs on, and where it may lie.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engines/face_makeup/anchors.h"
+#include "face_model/standard_face.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+using MeshTriangles = std::vector<uint32_t>;  // triples of anchors
+
+enum class Ground {
+  kAnywhere,
+  kSkin,
+  kLips,     // not in an open mouth
+  kEyeball,  // as far as the lids leave it free
+};
+
+struct MakeupKind {
+  MakeupTemplateType type;
+  int parts;                    // templates that follow one another: one for each eye, the picture's left first
+  int32_t MakeupParam::*level;  // null for what isn't drawn by itself
+  const MakeupFace* face;       // that the artwork was drawn on
+  AnchorPoints (FaceAnchors::*anchors)(int part) const;
+  MeshTriangles (*triangles)(std::span<const OutlinePoint> anchors, int part);
+  Ground ground;
+};
+
+// Null for a type that isn't laid over the picture.
+const MakeupKind* kindOf(int32_t type);
+
+// Where the artwork of one part lies on its face.
+struct ArtworkSpace {
+  VRECT box = {};        // on the face's canvas: what a template holds of it
+  AnchorPoints anchors;  // counted from the box's left top
+  MeshTriangles triangles;
+  MeshTriangles outsideMouth;  // of lips: the triangles but for those between them
+};
+// `isLarge` asks for lips on the large canvas.
+const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, bool isLarge = false);
+
+}  // namespace kelo
