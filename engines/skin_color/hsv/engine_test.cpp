@@ -186,11 +186,13 @@ TEST_F(HsvEngine, followsAPreviewSmoothly) {
   }
   SkinColorParam moved = param;
   moved.iLevelH = 0;
+  moved.iSkinContrastLevel = 100;
   ASSERT_EQ(OSCH_SetPreviewParam(engine.get(), &moved), kOk);
   ASSERT_EQ(measure(*engine, portrait), kOk);
   ASSERT_EQ(OSCH_GetOutputParam(engine.get(), &found), kOk);
   EXPECT_LT(found.stParam.iLevelH, before.stParam.iLevelH);
   EXPECT_GT(found.stParam.iLevelH, before.stParam.iLevelH / 2);
+  EXPECT_EQ(found.stParam.iSkinContrastLevel, 84);
 
   ASSERT_EQ(OSCH_Preprocess(engine.get(), portrait.nv21().get(), nullptr, nullptr), kOk);
   ASSERT_EQ(measure(*engine, portrait), kOk);
@@ -220,7 +222,7 @@ TEST_F(HsvEngine, answersWhatItCannotDo) {
 }
 
 TEST_F(HsvEngine, leavesAPhotoWholeWhenMemoryRunsOut) {
-  Portrait small(100, 120);
+  Portrait small(200, 120, {{{50, 60}, 70}, {{150, 60}, 70}});
   GuardedImage before = small.nv21();
   const VOUTLINES outlines = small.outlines();
   for (const int32_t isVideo : {0, 1}) {

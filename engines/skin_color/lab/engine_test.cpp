@@ -130,9 +130,10 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   EXPECT_NEAR(change(faces[1], &LabPlanes::b), 0, 0.01);
 }
 
-// A big face in front of small ones, of which the fourth has no colour of its own.
+// A big face in front of small ones, of which the last two share a colour.
 TEST(SkinColorLab, givesPeopleWhoShareALabelTheNearestFacesColour) {
-  Portrait portrait(800, 400, {{{150, 190}, 240}, {{350, 120}, 80}, {{500, 120}, 80}, {{700, 120}, 80}});
+  Portrait portrait(900, 400,
+                    {{{150, 190}, 240}, {{350, 120}, 80}, {{500, 120}, 80}, {{650, 120}, 80}, {{800, 120}, 80}});
   const std::vector<Face> faces = facesOf(portrait);
   std::array<SkinColorParam, LabSkin::kStates> params;
   params.fill(kSkinColorLabDefaults);
@@ -141,9 +142,9 @@ TEST(SkinColorLab, givesPeopleWhoShareALabelTheNearestFacesColour) {
   ASSERT_TRUE(measureSkin(scene, params, skin).ok());
   EXPECT_EQ(skin.count, 4);
   const auto ownerAt = [&](int x, int y) { return int{plane(*skin.faceMap).row(y)[x]}; };
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 5; ++i) {
     const OutlinePoint chin = faces[i].points[9];
-    EXPECT_EQ(ownerAt(chin.x, chin.y), i);
+    EXPECT_EQ(ownerAt(chin.x, chin.y), std::min(i, 3));
   }
   EXPECT_EQ(ownerAt(260, 170), 0) << "the big face's cheek, nearer to the small one's middle";
   EXPECT_EQ(ownerAt(2, 2), 3) << "the background";
