@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 #include <new>
+#include <source_location>
 #include <tuple>
 
 #include "engines/face_shape/dumps.h"
@@ -27,9 +28,9 @@ bool fitsFrame(int64_t width, int64_t height) {
 
 // Does the work of an exported function, and logs how it ended.
 template <class Work>
-int64_t run(const char* function, Work&& work) {
+int64_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
   const CallTimer timer(shapeLog, function);
-  return timer.end(shapeLog.answer(function, guarded(work)));
+  return timer.end(shapeLog.answer(function, guarded(work), at));
 }
 
 void logOddCounts(const char* function, const VOUTLINES& outlines) {

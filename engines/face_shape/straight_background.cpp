@@ -14,7 +14,7 @@ namespace {
 
 // What pulls at a node, per square of a cell. Where something moves sideways, all above and below it goes with it, and
 // an upright line stays straight; where it moves up or down, its row does.
-constexpr double kAlongLine = 40, kAcrossLine = 1, kHead = 800, kBorder = 1e9;
+constexpr double kAlongLine = 60, kAcrossLine = 1, kHead = 800, kBorder = 1e9;
 // What keeps a whole head in its place: little beside a border or another head, whose background would have to stretch.
 constexpr double kPlace = 10;
 
@@ -115,15 +115,19 @@ void forEachSample(const HeadShape& head, PointF cell, Use&& use) {
   forEachSample(skullBack, cell, [&](PointF raised, PointF place) { use(place, head.face(raised)); });
 }
 
-// Ties each node to its neighbours and those on the border to their place, for moves sideways or up and down.
+// Whether a node has to stay in its column, or its row.
+bool isOnBorder(const WarpGrid& grid, int node, bool sideways) {
+  const int place = sideways ? node % grid.columns() : node / grid.columns();
+  return place == 0 || place == (sideways ? grid.columns() : grid.rows()) - 1;
+}
+
+// Ties the nodes to their neighbours, for moves sideways or up and down.
 void tieNodes(const WarpGrid& grid, bool sideways, NodeMatrix& matrix) {
-  const int last = (sideways ? grid.columns() : grid.rows()) - 1;
   for (int row = 0, node = 0; row < grid.rows(); ++row) {
     for (int column = 0; column < grid.columns(); ++column, ++node) {
       if (column > 0) matrix.tie(node - 1, node, sideways ? kAcrossLine : kAlongLine);
       if (row > 0) matrix.tie(node - grid.columns(), node, sideways ? kAlongLine : kAcrossLine);
-      const int place = sideways ? column : row;
-      if (place == 0 || place == last) matrix.add(node, node, kBorder);
+      if (isOnBorder(grid, node, sideways)) matrix.add(node, node, kBorder);
     }
   }
 }
@@ -131,13 +135,13 @@ void tieNodes(const WarpGrid& grid, bool sideways, NodeMatrix& matrix) {
 }  // namespace
 
 Status carry(std::span<const HeadShape> heads, WarpGrid& grid) {
-  const auto nodes = std::ssize(grid.from), headCount = std::ssize(heads);
+  const auto nodes = static_cast<int>(grid.from.size()), headCount = static_cast<int>(heads.size());
   const Numbers numbers(grid);
   // What the heads ask of the nodes: how far to go, and how much each head has to say.
   NodeMatrix hold(grid);
   Eigen::MatrixX2d pulls = Eigen::MatrixX2d::Zero(nodes, 2), headPulls = Eigen::MatrixX2d::Zero(headCount, 2);
   Eigen::MatrixXd says = Eigen::MatrixXd::Zero(nodes, headCount);
-  for (ptrdiff_t head = 0; head < headCount; ++head) {
+  for (int head = 0; head < headCount; ++head) {
     forEachSample(heads[head], grid.cell(), [&](PointF place, PointF moved) {
       const Eigen::RowVector2d pull = kSample * Eigen::RowVector2d(moved.x - place.x, moved.y - place.y);
       headPulls.row(head) += pull;
@@ -166,8 +170,13 @@ Status carry(std::span<const HeadShape> heads, WarpGrid& grid) {
     const Eigen::VectorXd shifts = effort.ldlt().solve(says.transpose() * still - headPulls.col(axis));
     const Eigen::VectorXd moves = still + givingWay * shifts;
     const auto coordinate = axis == 0 ? &PointF::x : &PointF::y;
-    for (ptrdiff_t i = 0; i < nodes; ++i) grid.to[i].*coordinate += static_cast<float>(moves[numbers[i]]);
+    for (int node = 0; node < nodes; ++node) {
+      if (isOnBorder(grid, node, axis == 0)) continue;
+      float& place = grid.to[node].*coordinate;
+      place = std::clamp(place + static_cast<float>(moves[numbers[node]]), 0.0f, grid.from.back().*coordinate);
+    }
   }
+  grid.unfold();
   return {};
 }
 

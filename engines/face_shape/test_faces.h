@@ -36,6 +36,22 @@ inline Face turnedFace(float degrees) {
   return face;
 }
 
+// With a hairline and a skull over it, as high above the eyes as given.
+inline ShapedFace faceWithSkull(float height) {
+  ShapedFace shaped = {standardFace(), {.higherCalva = 100}};
+  const PointF eyes = {2000, 1307};
+  const auto addArc = [&](int count, float radius, float top) {
+    for (int i = 0; i < count; ++i) {
+      const double angle = 3.14159 * i / (count - 1);
+      shaped.face.points.add(pixelOf(
+          eyes - PointF{radius * static_cast<float>(std::cos(angle)), top * static_cast<float>(std::sin(angle))}));
+    }
+  };
+  addArc(11, 340, 0.7f * height);
+  addArc(13, 400, height);
+  return shaped;
+}
+
 inline Deformation reshaped(const Face& face, float ShapeLevels::*level, float value, const ShapeFrame& frame) {
   ShapedFace shaped = {face, {}};
   shaped.levels.*level = value;

@@ -8,7 +8,8 @@ namespace {
 
 constexpr int kMostNodes = 101;  // along the longer side
 constexpr int kFewestNodes = 3;
-constexpr int kSmallestCell = 2;  // in pixels
+constexpr int kSmallestCell = 2;        // in pixels
+constexpr float kSmallestShare = 0.1f;  // of a cell that is left of it
 
 int nodesAlong(int side, int otherSide) {
   if (side >= otherSide) return kMostNodes;
@@ -57,8 +58,24 @@ PointF WarpGrid::operator()(PointF place) const {
   return moved;
 }
 
-void WarpGrid::follow(const WarpGrid& next) {
-  for (PointF& node : to) node = next(node);
+bool WarpGrid::isFolded(float strength) const {
+  const auto place = [&](uint32_t node) { return from[node] + (to[node] - from[node]) * strength; };
+  const float smallest = kSmallestShare * cell_.x * cell_.y;
+  for (size_t i = 0; i < triangles.size(); i += 6) {
+    const PointF a = place(triangles[i]), right = place(triangles[i + 1]) - a, across = place(triangles[i + 2]) - a;
+    const PointF below = place(triangles[i + 4]) - a;
+    if (right.x * across.y - right.y * across.x < smallest || across.x * below.y - across.y * below.x < smallest)
+      return true;
+  }
+  return false;
+}
+
+void WarpGrid::unfold() {
+  if (!isFolded(1)) return;
+  float strength = 0;
+  for (float step = 0.5f; step > 0.001f; step /= 2)
+    if (!isFolded(strength + step)) strength += step;
+  for (size_t i = 0; i < to.size(); ++i) to[i] = from[i] + (to[i] - from[i]) * strength;
 }
 
 }  // namespace kelo

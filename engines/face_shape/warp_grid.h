@@ -31,13 +31,15 @@ class WarpGrid {
 
   // Where something in the picture goes.
   PointF operator()(PointF place) const;
-  // Lets another grid move what this one has moved.
-  void follow(const WarpGrid& next);
+  // Weakens all moves until nothing is folded over or squeezed to a line.
+  void unfold();
 
   std::vector<PointF> from, to;  // nodes, row by row
   std::vector<uint32_t> triangles;
 
  private:
+  bool isFolded(float strength) const;
+
   int columns_, rows_;
   float right_, bottom_;  // the last pixels
   PointF cell_;

@@ -260,5 +260,34 @@ TEST(Matrix, WithoutInverseLeavesTheDestinationAlone) {
   EXPECT_EQ(out, (std::array<float, 9>{5}));
 }
 
+// A slope moved by parts of a pixel, over the whole image.
+TEST(MeshWarp, PlacesPointsBetweenPixels) {
+  GuardedImage slope(kPixelGray, 120, 80), moved(kPixelGray, 120, 80);
+  for (int y = 0; y < 80; ++y)
+    for (int x = 0; x < 120; ++x) plane(*slope).row(y)[x] = static_cast<uint8_t>(2 * x);
+  copyPlanes(*slope, *moved);
+  // The left edge stays, the right one goes a quarter of a pixel to the left.
+  const std::vector<PointF> from = {{0, 0}, {60, 0}, {119, 0}, {0, 79}, {60, 79}, {119, 79}};
+  std::vector<PointF> to = from;
+  for (const int point : {1, 2, 4, 5}) to[point].x -= point % 3 == 1 ? 6.25f : 0.25f;
+  const std::vector<uint32_t> triangles = {0, 1, 4, 0, 3, 4, 1, 2, 5, 1, 4, 5};
+  ASSERT_TRUE(warpMesh(nullptr, {}, FineMesh{from, to, triangles}, *slope, *moved).ok());
+  for (const int y : {0, 40, 79}) {
+    for (int x = 0; x < 118; ++x) {
+      const float source = x < 53.75f ? x * 60 / 53.75f : 60 + (x - 53.75f) * 59 / 65;
+      const float error = y < 79 ? 1.2f : 2;  // the last row isn't interpolated
+      ASSERT_NEAR(plane(*moved).row(y)[x], 2 * source, error) << x << ", " << y;
+    }
+  }
+  EXPECT_TRUE(moved.intact());
+
+  // What doesn't move isn't touched, and what leaves the image is refused.
+  moved.fill(0, 9);
+  EXPECT_TRUE(warpMesh(nullptr, {}, FineMesh{from, from, triangles}, *slope, *moved).ok());
+  to[2].x = 130;
+  EXPECT_EQ(warpMesh(nullptr, {}, FineMesh{from, to, triangles}, *slope, *moved), Cause::kInvalid);
+  EXPECT_EQ(plane(*moved).row(5)[5], 9);
+}
+
 }  // namespace
 }  // namespace kelo
