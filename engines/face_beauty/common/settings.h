@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 
 #include "kelo/face_beauty.h"
 
@@ -19,7 +18,8 @@ struct BeautySettings {
   FBGtrParam retouchedFaces = {};
   AISkinEngine** aiSkin = nullptr;  // the caller's pointer, which a release clears at any time
 
-  bool hasAISkin() const { return aiSkin && std::atomic_ref(*aiSkin).load(); }
+  // Whether skin from an AI-skin engine is on its way.
+  bool hasAISkin() const;
 };
 
 }  // namespace kelo

@@ -85,7 +85,7 @@ void protectTilak(const Face& face, const VImage& frame, Plane spots) {
 
 // Whether the face comes retouched from elsewhere; despot then only says what has to stay.
 bool isRetouchedElsewhere(const BeautySettings& settings) {
-  return settings.retouchedFaces.bEnable != 0 || settings.hasAISkin();
+  return (settings.retouchedFaces.bEnable != 0 && settings.retouchedFaces.nFace > 0) || settings.hasAISkin();
 }
 
 bool keepsMarks(const DespotParam& param) {

@@ -228,7 +228,7 @@ TEST(Despot, leavesRetouchedFacesButFindsTheirNevi) {
   Portrait portrait(900, 1000);
   for (const bool keeps : {false, true}) {
     TestFrame frame(portrait);
-    frame.settings.retouchedFaces.bEnable = 1;
+    frame.settings.retouchedFaces = {.bEnable = 1, .nFace = 1};
     frame.settings.faces.fill(kFull);
     frame.settings.advancedDespot.fill(keeps ? kKeepsAll : AdvancedDespotParam{});
     EXPECT_TRUE(frame.run(kDespotFeature).ok());

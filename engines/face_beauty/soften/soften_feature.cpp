@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engines/ai_skin/engine.h"
 #include "engines/face_beauty/soften/band.h"
 #include "engines/face_beauty/soften/fusion/fusion.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
@@ -11,7 +12,6 @@
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/skin_color/common/face_size.h"
 #include "face_model/standard_face.h"
-#include "kelo/ai_skin.h"
 
 namespace kelo {
 namespace {
@@ -29,11 +29,13 @@ int levelOf(const BeautyFrame& frame, int index) {
 }
 
 // The skin's colour is corrected on the way, whether or not it is softened too.
-bool isWanted(const BeautyFrame& frame) {
-  if (frame.settings->hasAISkin()) return true;  // also without a face, since the engine is to be released
-  return !frame.faces.empty() &&
+bool changesSkin(const BeautyFrame& frame) {
+  return std::ranges::any_of(frame.faces, &Face::hasOutline) &&
          (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) || frame.settings->skinColors[0].bEnabled == 1);
 }
+
+// An AI-skin engine serves one photo, whatever becomes of it.
+bool isWanted(const BeautyFrame& frame) { return changesSkin(frame) || AISkinUse(frame.settings->aiSkin); }
 
 // The larger side of the largest face.
 int largestFace(Faces faces) {
@@ -140,8 +142,7 @@ Status soften(const BeautyFrame& beauty) {
 }
 
 Status process(const BeautyFrame& beauty) {
-  const Status status = std::ranges::any_of(beauty.faces, &Face::hasOutline) ? soften(beauty) : Status();
-  // An AI-skin engine serves one photo, whatever became of it.
+  const Status status = changesSkin(beauty) ? soften(beauty) : Status();
   if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
   return status;
 }

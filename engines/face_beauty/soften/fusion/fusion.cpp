@@ -285,14 +285,13 @@ Status fuseGivenSkin(SoftenFrame& frame) {
   const auto [left, top] = frame.beauty.corner;
   const VImage image =
       imagePart(frame.image(), left, top, frame.image().i32Width - left, frame.image().i32Height - top);
+  std::vector<RetouchedFace> faces;
+  if (settings.retouchedFaces.bEnable == 1) faces = usableFaces(settings.retouchedFaces, image, frame.beauty.faces);
   const AISkinUse aiSkin(settings.aiSkin);
-  const bool hasRetouched = settings.retouchedFaces.bEnable == 1, hasNetwork = aiSkin && aiSkin->isEnabled();
+  const bool hasRetouched = !faces.empty(), hasNetwork = aiSkin && aiSkin->isEnabled();
   if (hasRetouched && hasNetwork) beautyLog.progress("Skin comes from two sides at once: none is taken\n");
   if (hasRetouched == hasNetwork) return {};
-  std::vector<RetouchedFace> faces;
-  if (hasRetouched) {
-    faces = usableFaces(settings.retouchedFaces, image, frame.beauty.faces);
-  } else {
+  if (hasNetwork) {
     KELO_RETURN_IF_ERROR(aiSkin->finish());
     faces = aiSkin->results();
     std::erase_if(faces, [&](const RetouchedFace& face) {

@@ -202,6 +202,7 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
   AISkinEngine* engine = startNetwork(portrait, *test.image, models);
   test.settings.aiSkin = &engine;
+  test.settings.retouchedFaces.bEnable = 1;  // but without a face
   EXPECT_TRUE(test.run(kSoftenFeature).ok());
   EXPECT_EQ(engine, nullptr);
 
@@ -213,6 +214,19 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   for (int y = 0; y < 760; ++y)
     for (int x = 0; x < 700; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
   EXPECT_GT(differing, 20000);
+}
+
+TEST(Fusion, anEngineThatNobodySwitchedOnOnlyGoes) {
+  Portrait portrait(300, 330);
+  TestFrame test(portrait);
+  test.settings.faces.fill({.iSkinSoftLevel = 100});
+  AISkinEngine* engine = nullptr;
+  ASSERT_EQ(keloAISkinCreateEngine(&engine), 0);
+  test.settings.aiSkin = &engine;
+  EXPECT_FALSE(test.settings.hasAISkin());
+  EXPECT_TRUE(test.run(kSoftenFeature).ok());
+  EXPECT_EQ(test.changes(0, 300), 0);
+  EXPECT_EQ(engine, nullptr);
 }
 
 TEST(Fusion, itsClientMayReleaseTheEngineMeanwhile) {
