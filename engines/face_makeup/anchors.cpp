@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <new>
 
 #include "face_model/face_outline.h"
 #include "imagelib/base/saturate.h"
@@ -223,7 +224,7 @@ AnchorPoints FaceAnchors::plainHairline() const {
                                             inPicture({(middleX + right.x) / 2, brows - 0.75f * height}),
                                             landmarks_[18]};
   std::array<OutlinePoint, 16> samples;
-  if (!sampleCurve(nullptr, line, std::span<OutlinePoint>(samples)).ok()) samples.fill(landmarks_[0]);
+  if (!sampleCurve(nullptr, line, std::span<OutlinePoint>(samples)).ok()) throw std::bad_alloc();
   return {samples.begin() + 1, samples.end()};
 }
 
@@ -240,7 +241,7 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   append(anchors, part(landmarks_, kNose));
   for (const int point : {75, 77, 78, 79, 81, 84}) anchors.push_back(landmarks_[point]);
   // Along the bridge of the nose.
-  for (const auto [a, b] : {std::pair(64, 73), std::pair(63, 74), std::pair(101, 101), std::pair(65, 72)})
+  for (const auto& [a, b] : {std::pair(64, 73), std::pair(63, 74), std::pair(101, 101), std::pair(65, 72)})
     anchors.push_back(middle(a, b));
 
   std::vector<PointF> places;

@@ -2,7 +2,9 @@
 // from one photo to the next but what a video's smoothing keeps itself.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <bit>
 #include <optional>
 #include <vector>
 
@@ -19,7 +21,11 @@ struct MakeupSubject {
   MakeupParam wishes = {};        // levels as the caller wants them, 0 to 100
   std::optional<bool> openMouth;  // where the caller knows
 
-  bool wantsMakeup() const;
+  bool wantsMakeup() const {
+    auto levels = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
+    std::fill_n(&levels[offsetof(MakeupParam, iReserved) / sizeof(int32_t)], std::size(wishes.iReserved), 0);
+    return std::ranges::any_of(levels, [](int32_t level) { return level != 0; });
+  }
 };
 
 struct MakeupFrame {

@@ -1,0 +1,26 @@
+// What a face wears: each template in its place, at its level.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engines/face_makeup/frame.h"
+#include "engines/face_makeup/kinds.h"
+#include "engines/face_makeup/stored_template.h"
+
+namespace kelo {
+
+struct PlacedTemplate {
+  const StoredTemplate* templ = nullptr;
+  const MakeupKind* kind = nullptr;
+  const ArtworkSpace* space = nullptr;
+  int part = 0;
+  int level = 0;  // 0: not to be seen
+  AnchorPoints from, to;
+};
+
+// All templates that are enabled and complete, in their order. The frame's number says which glitter it shows.
+std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupSubject& subject,
+                                  const FittedMakeup& fitted, bool isVideo, uint64_t frameNumber);
+
+}  // namespace kelo

@@ -1,0 +1,123 @@
+#include "engines/face_makeup/engine.h"
+
+#include <algorithm>
+
+#include "engines/face_makeup/makeup_log.h"
+#include "engines/face_makeup/paint.h"
+#include "imagelib/color/format_transfer.h"
+#include "imagelib/outline/outline_record.h"
+
+using namespace kelo;
+
+namespace {
+
+// Far enough outside for a face that is cut off, and near enough to compute with.
+void limitTo(const VImage& image, Face& face) {
+  const int width = image.i32Width, height = image.i32Height;
+  for (OutlinePoint& point : face.points)
+    point = {std::clamp(point.x, 1 - width, 2 * width - 2), std::clamp(point.y, 1 - height, 2 * height - 2)};
+}
+
+bool isIn(const VImage& image, const Face& face) {
+  const VRECT box = boxOf(face.outline());
+  return box.right > 0 && box.bottom > 0 && box.left < image.i32Width && box.top < image.i32Height &&
+         box.left < box.right && box.top < box.bottom;
+}
+
+// The part of the picture that makeup may reach, on whole pairs of pixels.
+VRECT reachOf(std::span<const DressedFace> faces, const VImage& image) {
+  VRECT reach = {image.i32Width, image.i32Height, 0, 0};
+  for (const DressedFace& face : faces)
+    for (const PlacedTemplate& placed : face.worn) {
+      if (placed.level < 1) continue;
+      const VRECT box = boxOf(placed.to);
+      reach = {std::min(reach.left, box.left), std::min(reach.top, box.top), std::max(reach.right, box.right + 2),
+               std::max(reach.bottom, box.bottom + 2)};
+    }
+  return {std::max(reach.left, 0) & ~1, std::max(reach.top, 0) & ~1, std::min(reach.right, image.i32Width) & ~1,
+          std::min(reach.bottom, image.i32Height) & ~1};
+}
+
+}  // namespace
+
+void MakeupEngine::undress() {
+  handedOut = {};
+  faces.clear();
+}
+
+Findings& MakeupEngine::nextFindings() {
+  undress();
+  if (areFindingsUsed_ && !isVideo) findings_ = {};
+  areFindingsUsed_ = false;
+  return findings_;
+}
+
+Status MakeupEngine::update(std::span<const MakeupTemplate> templates) {
+  undress();
+  KELO_RETURN_IF_ERROR(wardrobe.take(templates));
+  areTemplatesNew_ = true;
+  return {};
+}
+
+MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines) const {
+  MakeupFrame frame = {.image = image, .isVideo = isVideo, .skin = {}, .lightKinds = lightKinds, .faces = {}};
+  if (findings_.skin->pu8Data) frame.skin = maskOf(*findings_.skin);
+  std::vector<Face> found(kMadeUpFaces);
+  found.resize(static_cast<size_t>(readOutlines(outlines, found)));
+  for (size_t i = 0; i < found.size(); ++i) {
+    MakeupSubject& subject = frame.faces.emplace_back();
+    subject.face = found[i];
+    subject.openMouth = findings_.openMouths[i];
+    limitTo(image, subject.face);
+    if (!subject.face.hasIrises() || !isIn(image, subject.face)) continue;
+    subject.wishes = wishes[i];
+    subject.face.glasses = findings_.glasses[i];
+    const Findings::Lips& lips = findings_.lips[i];
+    if (lips.mask->pu8Data) subject.face.lips = {plane(*lips.mask), lips.area, 255};
+  }
+  return frame;
+}
+
+Status MakeupEngine::prepare(const VImage& image, const VOUTLINES& outlines) {
+  if (areFindingsUsed_) nextFindings();
+  areFindingsUsed_ = true;
+  undress();
+  const MakeupFrame frame = frameOf(image, outlines);
+  const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
+  levels = {};
+  for (size_t i = 0; i < frame.faces.size(); ++i) {
+    if (!frame.faces[i].wantsMakeup()) continue;
+    levels[i] = fitted[i].levels;
+    faces.push_back({frame.faces[i].face, fitted[i],
+                     dress(wardrobe.templates(), frame.faces[i], fitted[i], isVideo, frameNumber_)});
+  }
+  handedOut = HandedOut(faces, areTemplatesNew_);
+  if (isVideo) areTemplatesNew_ = false;
+  ++frameNumber_;
+  return {};
+}
+
+Status MakeupEngine::paint(const VImage& source, const VImage& destination) const {
+  if (source.ppu8Plane[0] != destination.ppu8Plane[0]) KELO_RETURN_IF_ERROR(copyPixels(source, destination));
+  const VRECT reach = reachOf(faces, destination);
+  if (reach.left >= reach.right || reach.top >= reach.bottom) return {};
+
+  Canvas canvas = {
+      .pool = pool, .threads = Threads::ofTaskPool(tasks.get()), .image = evenPart(destination), .skin = {}};
+  if (findings_.skin->pu8Data) canvas.skin = maskOf(*findings_.skin);
+  OwnedImage converted;
+  if (destination.u32PixelArrayFormat != kPixelNV21) {
+    const VImage whole = evenPart(destination);
+    KELO_RETURN_IF_ERROR(converted.create(pool, whole.i32Width, whole.i32Height, kPixelNV21));
+    KELO_RETURN_IF_ERROR(convertImage(VImgCrop(&whole, &reach), VImgCrop(converted.get(), &reach)));
+    canvas.image = *converted;
+  }
+  Status painted;
+  for (const DressedFace& face : faces) {
+    const Status status = kelo::paint(canvas, face.face, face.worn);
+    if (painted.ok()) painted = status;
+  }
+  if (converted->ppu8Plane[0])
+    KELO_RETURN_IF_ERROR(convertImage(VImgCrop(converted.get(), &reach), VImgCrop(&destination, &reach)));
+  return painted;
+}

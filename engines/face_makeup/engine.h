@@ -1,0 +1,58 @@
+// What stands behind a MakeupEngine.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "engines/face_makeup/handed_out.h"
+#include "engines/face_makeup/levels/levels.h"
+#include "engines/face_makeup/wardrobe.h"
+
+namespace kelo {
+
+// What callers found in a frame.
+struct Findings {
+  struct Lips {
+    OwnedBlock mask;
+    VRECT area = {};
+  };
+  OwnedBlock skin;
+  std::array<Lips, kMadeUpFaces> lips;
+  std::array<std::optional<bool>, kMadeUpFaces> openMouths;
+  std::array<EyeRegions, kMadeUpFaces> glasses;
+};
+
+}  // namespace kelo
+
+struct MakeupEngine {
+  MakeupEngine(bool forVideo, void* memory) : isVideo(forVideo), pool(memory) {}
+
+  // For the next frame. A photo has nothing of the last one's; a video keeps what isn't found anew.
+  kelo::Findings& nextFindings();
+  kelo::Status update(std::span<const MakeupTemplate> templates);
+  kelo::Status prepare(const VImage& image, const VOUTLINES& outlines);
+  kelo::Status paint(const VImage& source, const VImage& destination) const;
+
+  const bool isVideo;
+  void* const pool;
+  std::unique_ptr<void, int32_t (*)(void*)> tasks = {nullptr, nullptr};
+  std::array<MakeupParam, kelo::kMadeUpFaces> wishes = {};
+  std::array<int32_t, 2> lightKinds = {};
+  kelo::Wardrobe wardrobe;
+
+  std::vector<kelo::DressedFace> faces;  // of the last frame
+  kelo::HandedOut handedOut;
+  std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levels = {};
+  std::array<MakeupLevelEntry, kelo::kMadeUpFaces> levelEntries = {};
+
+ private:
+  kelo::MakeupFrame frameOf(const VImage& image, const VOUTLINES& outlines) const;
+  void undress();
+
+  kelo::Findings findings_;
+  bool areFindingsUsed_ = false;
+  bool areTemplatesNew_ = false;
+  uint64_t frameNumber_ = 0;
+  kelo::MakeupLevels fitter_;
+};

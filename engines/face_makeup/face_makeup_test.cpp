@@ -1,0 +1,200 @@
+// The engine as its callers use it, on the drawn portrait.
+#include "kelo/face_makeup.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+
+#include "engines/face_makeup/drawn_makeup.h"
+#include "imagelib/base/landmarks.h"
+#include "testing/failing_memory.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using testing::Portrait;
+using Level = int32_t MakeupParam::*;
+
+class Engine {
+ public:
+  Engine() { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, 0), kOk); }
+  ~Engine() { KELOFM_ReleaseMakeupEngine(engine_); }
+  operator MakeupEngine*() const { return engine_; }
+
+  int64_t take(MakeupTemplateType type) {
+    DrawnMakeup makeup(type);
+    return KELOFM_UpdateMakeupTemplate(engine_, makeup.templates().data(), size(makeup));
+  }
+  void wish(Level level, int value, int face = -1) {
+    MakeupParam param = {};
+    param.*level = value;
+    EXPECT_EQ(KELOFM_SetParam(engine_, &param, face), kOk);
+  }
+  // The changes of luma, one byte a pixel.
+  std::vector<int> paint(Portrait& portrait) {
+    const VOUTLINES outlines = portrait.outlines();
+    testing::GuardedImage before = portrait.nv21(), after = portrait.nv21();
+    VImage target = *after;
+    EXPECT_EQ(KELOFM_PreMakeup(engine_, &*before, &outlines), kOk);
+    EXPECT_EQ(KELOFM_RunMakeup(engine_, &*before, &target), kOk);
+    std::vector<int> changes;
+    for (int y = 0; y < target.i32Height; ++y)
+      for (int x = 0; x < target.i32Width; ++x)
+        changes.push_back(std::abs(plane(target).row(y)[x] - plane(*before).row(y)[x]));
+    return changes;
+  }
+
+  static uint32_t size(DrawnMakeup& makeup) { return static_cast<uint32_t>(makeup.templates().size()); }
+
+ private:
+  MakeupEngine* engine_ = nullptr;
+};
+
+int64_t sum(const std::vector<int>& changes, const std::function<bool(size_t)>& counts) {
+  int64_t total = 0;
+  for (size_t i = 0; i < changes.size(); ++i) total += counts(i) ? changes[i] : 0;
+  return total;
+}
+int64_t sum(const std::vector<int>& changes) {
+  return sum(changes, [](size_t) { return true; });
+}
+auto in(const OwnedBlock& mask, int from = 255) {
+  return [&mask, from](size_t i) {
+    const auto width = static_cast<size_t>(mask->i32Width);
+    return plane(*mask).row(static_cast<int>(i / width))[i % width] >= from;
+  };
+}
+
+TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
+  Portrait portrait(600, 660);
+  struct Case {
+    MakeupTemplateType type;
+    Level level;
+    const OwnedBlock& ground;
+    double share;  // of the change that lies there
+  };
+  const Case cases[] = {
+      {kMakeupLipColor, &MakeupParam::iLip, portrait.lips, 0.8},
+      {kMakeupIris, &MakeupParam::iIris, portrait.eyes, 0.8},
+      {kMakeupEyelight, &MakeupParam::iEyelight, portrait.eyes, 0.8},
+      {kMakeupBlush, &MakeupParam::iBlush, portrait.skin, 0.98},
+      {kMakeupEyeshadow, &MakeupParam::iEyeshadow, portrait.skin, 0.8},
+      {kMakeupFaceshadow, &MakeupParam::iFaceshadow, portrait.skin, 0.9},
+      {kMakeupEyebrow, &MakeupParam::iEyebrow, portrait.person, 1},
+      {kMakeupEyeline, &MakeupParam::iEyeline, portrait.person, 1},
+      {kMakeupEyelash, &MakeupParam::iEyelash, portrait.person, 1},
+      {kMakeupBling, &MakeupParam::iBling, portrait.person, 1},
+  };
+  for (const Case& test : cases) {
+    SCOPED_TRACE(test.type);
+    Engine engine;
+    ASSERT_EQ(engine.take(test.type), kOk);
+    engine.wish(test.level, 100);
+    const VImage skin = VBlk2Img(portrait.skin.get());
+    EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
+    const std::vector<int> changes = engine.paint(portrait);
+    EXPECT_GT(sum(changes), 500);
+    EXPECT_GE(static_cast<double>(sum(changes, in(test.ground, 128))), test.share * static_cast<double>(sum(changes)));
+  }
+}
+
+TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
+  Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}, {{750, 200}, 180}});
+  const auto ofFace = [](size_t face) { return [face](size_t i) { return i % 900 / 300 == face; }; };
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100, 0);
+  engine.wish(&MakeupParam::iLip, 0, 1);
+  engine.wish(&MakeupParam::iLip, 40, 2);
+  const std::vector<int> changes = engine.paint(portrait);
+  EXPECT_EQ(sum(changes, ofFace(1)), 0);
+  EXPECT_GT(sum(changes, ofFace(2)), 100);
+  EXPECT_GT(sum(changes, ofFace(0)), 3 * sum(changes, ofFace(2)) / 2);
+
+  engine.wish(&MakeupParam::iLip, 0);
+  EXPECT_EQ(sum(engine.paint(portrait)), 0);
+  engine.wish(&MakeupParam::iLip, 100);
+  DrawnMakeup none(kMakeupLipColor);
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, none.templates().data(), 0), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait)), 0);
+}
+
+TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto y = [&](int point) -> int32_t& { return outlines.pptOutlines[2 * point + 1]; };
+  const int middleX = outlines.pptOutlines[2 * 89], middleY = (y(78) + y(84)) / 2;
+  for (const int upper : {88, 89, 90}) y(upper) = middleY - 7;
+  for (const int lower : {92, 93, 94}) y(lower) = middleY + 7;
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100);
+  const std::vector<int> changes = engine.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  for (int row = middleY - 4; row <= middleY + 4; ++row) EXPECT_EQ(changes[size_t{600} * row + middleX], 0);
+}
+
+TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100);
+  const int64_t before = sum(engine.paint(portrait));
+  const std::function<void(MakeupTemplate&)> damages[] = {
+      [](MakeupTemplate& t) { t.pTemplImg = nullptr; },
+      [](MakeupTemplate& t) { t.pTemplImg->i32Height = 1 << 30; },
+      [](MakeupTemplate& t) { t.pTemplImg->pi32Pitch[0] = 8; },
+      [](MakeupTemplate& t) { t.pTemplImg->u32PixelArrayFormat = kPixelGray; },
+      [](MakeupTemplate& t) { t.iLutEnable = 1; },
+  };
+  for (const auto& damage : damages) {
+    DrawnMakeup makeup(kMakeupLipColor);
+    damage(makeup.templates()[1]);
+    EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), 2), kInvalidValue);
+  }
+  EXPECT_EQ(sum(engine.paint(portrait)), before);
+}
+
+TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {
+  for (const PointF centre : {PointF{10, 200}, PointF{395, 200}, PointF{200, 5}, PointF{200, 395}}) {
+    Portrait portrait(400, 400, {{centre, 260}});
+    Engine engine;
+    for (const auto type : {kMakeupBlush, kMakeupFaceshadow, kMakeupLipColor, kMakeupEyeshadow, kMakeupIris})
+      ASSERT_EQ(engine.take(type), kOk);
+    MakeupParam param = {.iEyeshadow = 100, .iIris = 100, .iBlush = 100, .iLip = 100, .iFaceshadow = 100};
+    KELOFM_SetParam(engine, &param, -1);
+    EXPECT_GT(sum(engine.paint(portrait)), 100);
+  }
+}
+
+TEST(FaceMakeup, SaysSoWithoutMemory) {
+  Portrait portrait(200, 220);
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupEyeshadow), kOk);
+  engine.wish(&MakeupParam::iEyeshadow, 100);
+  const auto paint = [&](testing::GuardedImage& image) {
+    const int64_t prepared = KELOFM_PreMakeup(engine, &*image, &outlines);
+    return prepared == kOk ? KELOFM_RunMakeup(engine, &*image, &*image) : prepared;
+  };
+  const auto lumaOf = [](testing::GuardedImage& image) {
+    const Plane luma = plane(*image);
+    return std::vector<uint8_t>(luma.data, luma.data + luma.pitch * (luma.height - 1) + luma.width);
+  };
+  testing::GuardedImage whole = portrait.nv21();
+  ASSERT_EQ(paint(whole), kOk);
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    testing::GuardedImage image = portrait.nv21();
+    const int64_t result = memory.during([&] { return paint(image); });
+    // A sort that gets no memory does without.
+    if (result == kOk)
+      EXPECT_EQ(lumaOf(image), lumaOf(whole));
+    else
+      EXPECT_EQ(result, kOutOfMemory);
+  }
+}
+
+}  // namespace
+}  // namespace kelo

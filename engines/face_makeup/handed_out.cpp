@@ -1,0 +1,74 @@
+#include "engines/face_makeup/handed_out.h"
+
+#include <algorithm>
+
+namespace kelo {
+namespace {
+
+int32_t (*pairs(AnchorPoints& points))[2] { return reinterpret_cast<int32_t(*)[2]>(points.data()); }
+
+// The artwork's own colour in the middle of the lower lip.
+uint32_t lipColor(const PlacedTemplate& placed) {
+  const VImage& artwork = *placed.templ->artwork;
+  const OutlinePoint inner = placed.from[16], outer = placed.from[9];
+  const int x = std::clamp((3 * inner.x + outer.x) / 4, 0, artwork.i32Width - 1);
+  const int y = std::clamp((3 * inner.y + outer.y) / 4, 0, artwork.i32Height - 1);
+  const uint8_t* pixel = plane(artwork).row(y) + 4 * x;
+  return uint32_t{pixel[0]} << 24 | uint32_t{pixel[1]} << 16 | uint32_t{pixel[2]} << 8 | pixel[3];
+}
+
+MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bool isNew) {
+  // Renderers take records that they may write to, but never do.
+  auto& templ = const_cast<StoredTemplate&>(*placed.templ);
+  auto& triangles = const_cast<MeshTriangles&>(placed.space->triangles);
+  const bool isOnLips = templ.type == kMakeupLipColor;
+  MakeupDeformEntry entry = {.iEnable = placed.level > 0,
+                             .uColor = templ.color,
+                             .iPtNum = static_cast<int32_t>(placed.to.size()),
+                             .piTriIdx = reinterpret_cast<int32_t*>(triangles.data()),
+                             .iTriNum = static_cast<int32_t>(triangles.size() / 3),
+                             .iLevel = placed.level,
+                             .piOptLevel = templ.optionLevels.data(),
+                             .iReserved = 0,
+                             .iType = templ.type,
+                             .iTemplChanged = isNew,
+                             .pTemplImg = nullptr,
+                             .pDstPts = pairs(placed.to),
+                             .pSrcPts = pairs(placed.from),
+                             .iMergeType = templ.mergeType,
+                             .iSide = isOnLips ? fitted.lipLuma : placed.part,
+                             .iLutEnable = !templ.colorTable.empty(),
+                             .iTemplChanged2 = isNew,
+                             .pLut = templ.colorTable.data(),
+                             .iLutDim = {}};
+  if (entry.iLutEnable) std::ranges::fill(entry.iLutDim, kColorSteps);
+  return entry;
+}
+
+}  // namespace
+
+HandedOut::HandedOut(std::vector<DressedFace>& faces, bool areTemplatesNew) {
+  size_t count = 0;
+  for (const DressedFace& face : faces) count += face.worn.size();
+  artwork_.reserve(count);
+  for (DressedFace& dressed : faces) {
+    if (dressed.worn.empty()) continue;
+    const Mask& lips = dressed.face.lips;
+    if (lips && faces_ < KELOFM_MAX_FACES) {
+      MakeupLipSegRecord& record = lips_[faces_];
+      const VBLK block = {const_cast<uint8_t*>(lips.samples.data), static_cast<int32_t>(lips.samples.pitch),
+                          lips.samples.width, lips.samples.height};
+      record = {VBlk2Img(&block), {lips.area.left, lips.area.top, lips.area.right - 1, lips.area.bottom - 1}, 2};
+    }
+    ++faces_;
+    for (PlacedTemplate& placed : dressed.worn) {
+      MakeupDeformEntry& entry = entries_.emplace_back(entryOf(placed, dressed.fitted, areTemplatesNew));
+      entry.pTemplImg = &artwork_.emplace_back(*placed.templ->artwork);
+      // Both templates of the lips have the colour of the second.
+      if (placed.kind->type == kMakeupLipColor && placed.part == 1)
+        entry.uColor = (&entry)[-1].uColor = lipColor(placed);
+    }
+  }
+}
+
+}  // namespace kelo

@@ -1,0 +1,222 @@
+// The engine's exported functions.
+#include <algorithm>
+#include <new>
+
+#include "engines/face_makeup/engine.h"
+#include "engines/face_makeup/makeup_log.h"
+#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
+#include "phone/ozk_cv.h"
+
+using namespace kelo;
+
+namespace {
+
+constexpr int kWorkers = 4, kFaceConfidences = 10, kMostEyePoints = 24;
+
+// Does the work of an exported function, and logs how it ended.
+template <class Work>
+int64_t run(const char* function, Work&& work) {
+  const CallTimer timer(makeupLog, function);
+  return timer.end(makeupLog.answer(function, guarded(work)));
+}
+
+bool isServed(const VOUTLINES& outlines) {
+  return outlines.pptOutlines && outlines.iFacesNum > 0 && outlines.iOutlineNumOneFace == kFacePoints &&
+         outlines.iConfidNum == kFaceConfidences && outlines.pOutConfidence;
+}
+
+bool isMask(const VImage& mask) {
+  return mask.ppu8Plane[0] && mask.i32Width > 0 && mask.i32Height > 0 && mask.pi32Pitch[0] >= mask.i32Width;
+}
+
+Status copyMask(void* pool, const VImage& mask, OwnedBlock& copy) {
+  KELO_RETURN_IF_ERROR(copy.create(pool, mask.i32Width, mask.i32Height));
+  copyPlane(ConstPlane{mask.ppu8Plane[0], mask.i32Width, mask.i32Height, mask.pi32Pitch[0]}, plane(*copy));
+  return {};
+}
+
+Status takeLips(MakeupEngine& engine, const VOUTLINES& outlines, std::span<const MakeupLipSegRecord> records) {
+  Findings& findings = engine.nextFindings();
+  findings.lips = {};
+  if (!isServed(outlines)) return Cause::kInvalid;
+  for (size_t i = 0; i < records.size(); ++i) {
+    const auto& [mask, box, status] = records[i];
+    if (status != 0 || !isMask(mask) || box.left >= box.right || box.top >= box.bottom) continue;
+    if (const Status copied = copyMask(engine.pool, mask, findings.lips[i].mask); !copied.ok()) {
+      findings.lips = {};
+      return copied;
+    }
+    findings.lips[i].area = {box.left, box.top, box.right + 1, box.bottom + 1};
+  }
+  return {};
+}
+
+bool isWhole(const MakeupLRotRecord& record) {
+  return record.iFaceNum > 0 && record.iLabelNum == 2 && record.iConfidenceNum == 2 && record.iPointNum >= 0 &&
+         record.iPointNum <= kMostEyePoints && record.piLabels && record.pfConfidences && record.pPoints;
+}
+
+// What a set for three dimensions lets its light fall on: 0 the whole face, 1 eyes, 2 lips.
+int lightKind(int32_t type) {
+  if (type == kMakeup3DLightLip || type == kMakeup3DLightPBRLip) return 2;
+  return type == kMakeup3DLightEye || type == kMakeup3DLightPBREye ? 1 : 0;
+}
+
+size_t facesOf(const VOUTLINES& outlines) {
+  return static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, kMadeUpFaces));
+}
+
+}  // namespace
+
+const FBVersionInfo* KELOFM_GetMakeupVersion() {
+  static constexpr FBVersionInfo kVersion = {3, 1, 0, 0, "KELO_RareVuvaro3.1.0", "Jul 13 2026"};
+  return &kVersion;
+}
+
+int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVideo) {
+  return KELOFM_CreateMakeupEngine_EXT(engine, bIsVideo, nullptr);
+}
+
+int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, void* pool) {
+  if (!engine) return kNullArgument;
+  *engine = nullptr;
+  return run(__func__, [&]() -> Status {
+    auto made = std::make_unique<MakeupEngine>(bIsVideo != 0, pool);
+    if (!made->isVideo) {
+      made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
+      if (!made->tasks) return Cause::kInvalid;
+    }
+    *engine = made.release();
+    return {};
+  });
+}
+
+int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine) {
+  if (!engine) return kNullArgument;
+  delete engine;
+  return kOk;
+}
+
+int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count) {
+  if (!engine || !templates) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    if (count > MAKEUP_MAX_TEMPLATES) return Cause::kInvalid;
+    if (count > 0 && templates->iIs3D == 1) {
+      if (templates->iIs3DLight == kMakeupPhongLight || templates->iIs3DLight == kMakeupPBRLight)
+        engine->lightKinds[templates->iIs3DLight - kMakeupPhongLight] = lightKind(templates->iType);
+      return {};
+    }
+    return engine->update({templates, count});
+  });
+}
+
+int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy) {
+  if (!engine || !isHeavy) return kNullArgument;
+  *isHeavy = std::ranges::any_of(engine->wardrobe.templates(), &StoredTemplate::isHeavy);
+  return kOk;
+}
+
+int64_t KELOFM_SaveMakeupTemplateToJson() { return kDisabled; }
+
+int64_t KELOFM_SetParam(MakeupEngine* engine, const MakeupParam* param, int32_t face) {
+  if (!engine || !param) return kNullArgument;
+  if (face < 0)
+    engine->wishes.fill(*param);
+  else
+    engine->wishes[std::min(face, kMadeUpFaces - 1)] = *param;
+  return kOk;
+}
+
+int64_t KELOFM_SetSegmentParam(MakeupEngine* engine, const VImage* skin) {
+  if (!engine) return kNullArgument;
+  if (engine->isVideo) return kOk;
+  return run(__func__, [&]() -> Status {
+    Findings& findings = engine->nextFindings();
+    findings.skin.release();
+    if (!skin || !skin->ppu8Plane[0]) return Cause::kMissing;
+    return isMask(*skin) ? copyMask(engine->pool, *skin, findings.skin) : Cause::kInvalid;
+  });
+}
+
+int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds, const MakeupLRotRecord* glasses) {
+  if (!engine) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    Findings& findings = engine->nextFindings();
+    findings.glasses = {};
+    if (engine->isVideo) return Cause::kInvalid;
+    if (!folds || !glasses) return Cause::kMissing;
+    if (!isWhole(*folds) || !isWhole(*glasses)) return Cause::kInvalid;
+    const auto perFace = static_cast<size_t>(glasses->iPointNum);
+    for (int i = 0; i < std::min(glasses->iFaceNum, kMadeUpFaces); ++i) {
+      EyeRegions& eyes = findings.glasses[i];
+      eyes.labels.assign({glasses->piLabels + 2 * i, 2});
+      eyes.confidences.assign({glasses->pfConfidences + 2 * i, 2});
+      eyes.points.assign(pointsOf(*glasses->pPoints, int64_t{glasses->iPointNum} * (i + 1)).subspan(i * perFace));
+    }
+    return {};
+  });
+}
+
+int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipStatus* status) {
+  if (!engine) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    Findings& findings = engine->nextFindings();
+    findings.openMouths = {};
+    if (!outlines || !status) return Cause::kMissing;
+    if (outlines->iFacesNum < 1) return Cause::kInvalid;
+    for (size_t i = 0; i < facesOf(*outlines); ++i) findings.openMouths[i] = !(status[i].fClosed > 0.5f);
+    return {};
+  });
+}
+
+int64_t KELOFM_SetLipSegParam(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips) {
+  if (!engine || !outlines || !lips) return kNullArgument;
+  return run(__func__, [&] { return takeLips(*engine, *outlines, {lips, facesOf(*outlines)}); });
+}
+
+int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips,
+                                 int32_t width, int32_t height) {
+  if (width < 1 || height < 1) return engine ? int64_t{kInvalidValue} : kNullArgument;
+  return KELOFM_SetLipSegParam(engine, outlines, lips);
+}
+
+int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
+  if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    if (!hasPixels(*image)) return Cause::kInvalid;
+    return engine->prepare(*image, isServed(*outlines) ? *outlines : VOUTLINES());
+  });
+}
+
+int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
+  if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
+  return hasPixels(*image) ? kOk : kInvalidValue;
+}
+
+int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines, int32_t,
+                             const VImage* image) {
+  if (image && (image->i32Width != width || image->i32Height != height)) return kInvalidValue;
+  return KELOFM_PreMakeup(engine, image, outlines);
+}
+
+int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* destination) {
+  if (!engine || !source || !destination) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    if (!hasPixels(*source) || !hasPixels(*destination)) return Cause::kNoPixels;
+    return engine->paint(*source, *destination);
+  });
+}
+
+int64_t KELOFM_GetDeformOutputArray(MakeupEngine* engine, MakeupDeformOutput* output) {
+  if (!engine || !output) return kNullArgument;
+  *output = engine->handedOut.output();
+  return kOk;
+}
+
+int64_t KELOFM_GetLevelParamOutputArray(MakeupEngine* engine, MakeupLevelOutput* output) {
+  if (!engine || !output) return kNullArgument;
+  for (int i = 0; i < kMadeUpFaces; ++i) engine->levelEntries[i].pLevels = &engine->levels[i];
+  *output = {engine->levelEntries.data(), kMadeUpFaces};
+  return kOk;
+}

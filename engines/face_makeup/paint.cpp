@@ -1,0 +1,208 @@
+#include "engines/face_makeup/paint.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "engines/face_makeup/makeup_log.h"
+#include "engines/face_makeup/templates/color_table.h"
+#include "face_model/painter.h"
+#include "imagelib/blend/template_merge.h"
+#include "imagelib/resize/mask_rows.h"
+#include "imagelib/warp/mesh_warp.h"
+
+namespace kelo {
+namespace {
+
+constexpr int divideBy255(int value) { return (value + 128 + ((value + 128) >> 8)) >> 8; }
+
+// Artwork as it lies in the picture.
+struct Layer {
+  OwnedImage artwork;        // BGRA
+  OutlinePoint corner = {};  // in the picture, in the layer's own pixels
+  int scale = 1;             // how many times finer the picture is
+
+  int width() const { return artwork->i32Width; }
+  int height() const { return artwork->i32Height; }
+  // The layer's pixels of a place in the picture.
+  PointF at(OutlinePoint point) const {
+    const auto size = static_cast<float>(scale);
+    return {(static_cast<float>(point.x) + 0.5f) / size - static_cast<float>(corner.x),
+            (static_cast<float>(point.y) + 0.5f) / size - static_cast<float>(corner.y)};
+  }
+};
+
+// How much each pixel of a layer may show.
+struct Weights {
+  explicit Weights(const Layer& layer, uint8_t value)
+      : samples(size_t{1} * layer.width() * layer.height(), value), width(layer.width()), height(layer.height()) {}
+  operator Plane() { return {samples.data(), width, height, width}; }
+
+  std::vector<uint8_t> samples;
+  int width, height;
+};
+
+void invert(Plane weights) {
+  for (int y = 0; y < weights.height; ++y)
+    for (int x = 0; x < weights.width; ++x) weights.row(y)[x] = static_cast<uint8_t>(255 - weights.row(y)[x]);
+}
+
+class FacePainter {
+ public:
+  FacePainter(const Canvas& canvas, const Face& face) : canvas_(canvas), face_(face) {}
+
+  // The clip may be null.
+  Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
+    const ColorTable& table = placed.templ->colorTable;
+    const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
+    if (!mode && table.empty()) return Cause::kUnsupported;
+    Layer layer;
+    KELO_RETURN_IF_ERROR(warp(placed, layer));
+    if (!layer.artwork->ppu8Plane[0]) return {};  // beside the frame
+    KELO_RETURN_IF_ERROR(limit(placed, clip, layer));
+    if (!table.empty()) return tint(layer, placed);
+    const TemplateMerge merge = {*mode, placed.level, layer.scale};
+    return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
+                         canvas_.image);
+  }
+
+ private:
+  Status warp(const PlacedTemplate& placed, Layer& layer) const {
+    constexpr int64_t kCoarseFrom = 90000;  // pixels of soft artwork that need no more detail
+    AnchorPoints to = placed.to;
+    VRECT box = boxOf(to);
+    const VImage& image = canvas_.image;
+    if (box.left >= image.i32Width || box.top >= image.i32Height || box.right < 0 || box.bottom < 0) return {};
+    if (placed.kind->parts == 1 && int64_t{widthOf(box)} * heightOf(box) > kCoarseFrom) {
+      layer.scale = 2;
+      for (OutlinePoint& point : to) point = {point.x >> 1, point.y >> 1};
+      box = boxOf(to);
+    }
+    layer.corner = {box.left & ~1, box.top & ~1};
+    const int width = (box.right + 2 - layer.corner.x) & ~1, height = (box.bottom + 2 - layer.corner.y) & ~1;
+    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, width, height, kPixelBGRA));
+    fillPlane(plane(*layer.artwork), 0);
+    WarpMesh mesh(
+        placed.from, to,
+        placed.kind->ground == Ground::kLips && isMouthOpen() ? placed.space->outsideMouth : placed.space->triangles);
+    mesh.corner = layer.corner;
+    mesh.withoutFlipped = true;
+    return warpMesh(canvas_.pool, canvas_.threads, mesh, *placed.templ->artwork, *layer.artwork);
+  }
+
+  // Lips that touch are painted as one: the line between them is never exact.
+  bool isMouthOpen() const {
+    const auto distance = [&](int a, int b) {
+      const OutlinePoint from = face_.points[a], to = face_.points[b];
+      return length({static_cast<float>(to.x - from.x), static_cast<float>(to.y - from.y)});
+    };
+    return distance(89, 93) > 0.05f * distance(75, 81);
+  }
+
+  // Takes the layer away from where it has no business.
+  Status limit(const PlacedTemplate& placed, const PlacedTemplate* clip, Layer& layer) const {
+    Weights weights(layer, 0);
+    switch (placed.kind->ground) {
+      case Ground::kAnywhere:
+        return {};
+      case Ground::kEyeball:
+        addOpening(placed.part == 0 ? kLeftEye : kRightEye, layer, weights);
+        break;
+      case Ground::kSkin:
+        for (const PointRange opening : {kLeftEye, kRightEye, kInnerLip}) addOpening(opening, layer, weights);
+        invert(weights);
+        intersect(canvas_.skin, layer, weights);
+        break;
+      case Ground::kLips:
+        if (!face_.lips) return {};
+        std::ranges::fill(weights.samples, 255);
+        intersect(face_.lips, layer, weights);
+        break;
+    }
+    if (clip) KELO_RETURN_IF_ERROR(intersect(*clip, layer, weights));
+    const Plane artwork = plane(*layer.artwork);
+    for (int y = 0; y < layer.height(); ++y) {
+      uint8_t* alpha = artwork.row(y) + 3;
+      const uint8_t* weight = Plane(weights).row(y);
+      for (int x = 0; x < layer.width(); ++x)
+        alpha[4 * x] = static_cast<uint8_t>(divideBy255(alpha[4 * x] * weight[x]));
+    }
+    return {};
+  }
+
+  // An eye or the mouth, as far as it is open.
+  void addOpening(PointRange edge, const Layer& layer, Weights& weights) const {
+    Path path;
+    for (int i = edge.first; i < edge.end; ++i) path.push_back(layer.at(face_.points[i]));
+    fill(weights, smoothCurve(path));
+  }
+
+  void intersect(const Mask& mask, const Layer& layer, Weights& weights) const {
+    if (!mask) return;
+    const VRECT area = mask.coversFrame() ? VRECT{0, 0, canvas_.image.i32Width, canvas_.image.i32Height} : mask.area;
+    Weights samples(layer, 0);
+    copyWeights(mask.samples,
+                {.left = layer.corner.x - area.left / layer.scale,
+                 .top = layer.corner.y - area.top / layer.scale,
+                 .width = layer.width(),
+                 .frameWidth = std::max(widthOf(area) / layer.scale, 1),
+                 .frameHeight = std::max(heightOf(area) / layer.scale, 1)},
+                samples);
+    if (mask.subject == 0) invert(samples);
+    kelo::intersect(weights, Plane(samples));
+  }
+
+  // The clip is gray, and white where the iris may show.
+  Status intersect(const PlacedTemplate& clip, const Layer& layer, Weights& weights) const {
+    Layer other;
+    KELO_RETURN_IF_ERROR(warp(clip, other));
+    if (other.width() != layer.width() || other.height() != layer.height()) return {};
+    const Plane gray = plane(*other.artwork);
+    for (int y = 0; y < layer.height(); ++y)
+      for (int x = 0; x < layer.width(); ++x) {
+        uint8_t& weight = Plane(weights).row(y)[x];
+        weight = static_cast<uint8_t>(divideBy255(weight * gray.row(y)[4 * x]));
+      }
+    return {};
+  }
+
+  Status tint(const Layer& layer, const PlacedTemplate& placed) const {
+    const VImage& image = canvas_.image;
+    const int left = std::max(layer.corner.x, 0), top = std::max(layer.corner.y, 0);
+    const int width = std::min(layer.corner.x + layer.width(), image.i32Width) - left;
+    const int height = std::min(layer.corner.y + layer.height(), image.i32Height) - top;
+    if (width < 2 || height < 2 || layer.scale != 1) return {};
+    return recolor(canvas_.pool, canvas_.threads, placed.templ->colorTable,
+                   imagePart(*layer.artwork, left - layer.corner.x, top - layer.corner.y, width, height), placed.level,
+                   imagePart(image, left, top, width, height));
+  }
+
+  const Canvas& canvas_;
+  const Face& face_;
+};
+
+bool isClip(const PlacedTemplate& placed) {
+  return placed.kind->type == kMakeupIrisClip || placed.kind->type == kMakeupEyelightClip;
+}
+
+}  // namespace
+
+Status paint(const Canvas& canvas, const Face& face, std::span<const PlacedTemplate> worn) {
+  const FacePainter painter(canvas, face);
+  const auto clipOf = [&](const PlacedTemplate& placed) -> const PlacedTemplate* {
+    if (placed.kind->type != kMakeupIris) return nullptr;
+    const auto clip = std::ranges::find_if(worn, [&](const PlacedTemplate& other) {
+      return other.kind->type == kMakeupIrisClip && other.part == placed.part;
+    });
+    return clip == worn.end() ? nullptr : &*clip;
+  };
+  Status firstFailure;
+  for (const bool onEyeballs : {true, false})
+    for (const PlacedTemplate& placed : worn) {
+      if (placed.level < 1 || isClip(placed) || (placed.kind->ground == Ground::kEyeball) != onEyeballs) continue;
+      const Status status = painter.paint(placed, clipOf(placed));
+      if (!status.ok() && firstFailure.ok()) firstFailure = makeupLog.failure("paint", status);
+    }
+  return firstFailure;
+}
+
+}  // namespace kelo

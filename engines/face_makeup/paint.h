@@ -1,0 +1,21 @@
+// Paints makeup on a face: nowhere but on what it is meant for.
+#pragma once
+
+#include "engines/face_makeup/dress.h"
+#include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
+
+namespace kelo {
+
+struct Canvas {
+  void* pool = nullptr;
+  Threads threads;
+  VImage image = {};  // NV21 with even sides
+  Mask skin;          // of the whole frame; none where nobody looked
+};
+
+// Irises and catch lights come first, so that lashes lie over them. Templates that can't be painted
+// don't keep the others away; the first failure is returned.
+Status paint(const Canvas& canvas, const Face& face, std::span<const PlacedTemplate> worn);
+
+}  // namespace kelo

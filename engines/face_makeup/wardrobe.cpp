@@ -1,0 +1,87 @@
+#include "engines/face_makeup/wardrobe.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kelo {
+namespace {
+
+constexpr int64_t kMostPixels = 400 * 560;
+
+bool isWhole(const MakeupTemplate& templ) {
+  const VImage* artwork = templ.pTemplImg;
+  if (!artwork || artwork->u32PixelArrayFormat != kPixelBGRA || !hasPixels(*artwork)) return false;
+  if (int64_t{artwork->i32Width} * artwork->i32Height > kMostPixels) return false;
+  if (templ.iLutEnable != 1) return true;
+  return templ.pLut && std::ranges::all_of(templ.iLutDim, [](int32_t steps) { return steps == kColorSteps; });
+}
+
+Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
+  copy.type = static_cast<MakeupTemplateType>(templ.iType);
+  copy.mergeType = templ.iMergeType;
+  copy.enabled = templ.iEnable != 0;
+  copy.color = templ.uColor;
+  copy.isHeavy = templ.iIsHeavyMakeUp == 1;
+  copy.smoothFrames = templ.iSmoothFrame;
+  copy.isLarge = templ.iIsBigSizeTemplate == 1;
+  copy.images = std::clamp<int32_t>(templ.iImgNum, 1, MAKEUP_MAX_TEMPLATES);
+  copy.loopFrames = std::max(templ.iTempLoopNum, 1);
+  if (templ.piOptLevel) std::copy_n(templ.piOptLevel, MAKEUP_OPTION_LEVELS, copy.optionLevels.begin());
+  if (templ.iLutEnable == 1) copy.colorTable.assign(templ.pLut, templ.pLut + kColorTableBytes);
+  const VImage& artwork = *templ.pTemplImg;
+  KELO_RETURN_IF_ERROR(copy.artwork.create(nullptr, artwork.i32Width, artwork.i32Height, kPixelBGRA));
+  copyPlanes(artwork, *copy.artwork);
+  return {};
+}
+
+bool has(std::span<const StoredTemplate> templates, int32_t type) {
+  return std::ranges::any_of(templates, [=](const StoredTemplate& templ) { return templ.type == type; });
+}
+
+// An open eye between its lids: white inside, black beyond its soft edge.
+Status makeEyelightClip(StoredTemplate& clip) {
+  constexpr int kWidth = 170, kHeight = 88;
+  clip.type = kMakeupEyelightClip;
+  clip.enabled = true;
+  clip.isLarge = true;
+  KELO_RETURN_IF_ERROR(clip.artwork.create(nullptr, kWidth, kHeight, kPixelBGRA));
+  for (int y = 0; y < kHeight; ++y) {
+    uint8_t* row = plane(*clip.artwork).row(y);
+    for (int x = 0; x < kWidth; ++x, row += 4) {
+      const float fromMiddle = std::abs(static_cast<float>(x) - 84.5f) / 84.5f;
+      const float opening = 1 - fromMiddle * fromMiddle;
+      const float inside =
+          std::min(static_cast<float>(y) - (44 - 43 * opening), 44 + 41 * opening - static_cast<float>(y));
+      std::fill_n(row, 3, static_cast<uint8_t>(238 * std::clamp(inside / 8, 0.0f, 1.0f)));
+      row[3] = 255;
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+Status Wardrobe::take(std::span<const MakeupTemplate> set) {
+  if (!std::ranges::all_of(set, isWhole)) return Cause::kInvalid;
+  if (set.empty()) {
+    templates_.clear();
+    return {};
+  }
+  std::vector<StoredTemplate> added(set.size());
+  for (size_t i = 0; i < set.size(); ++i) KELO_RETURN_IF_ERROR(copyOf(set[i], added[i]));
+  // An eyelight that brings no clip has the built-in one.
+  if (has(added, kMakeupEyelight) && !has(added, kMakeupEyelightClip)) {
+    for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(added.emplace_back()));
+  }
+
+  constexpr size_t kBuiltIn = 2;
+  const auto isReplaced = [&](const StoredTemplate& old) { return has(added, old.type); };
+  const auto kept = templates_.size() - static_cast<size_t>(std::ranges::count_if(templates_, isReplaced));
+  if (kept + added.size() > MAKEUP_MAX_TEMPLATES + kBuiltIn) return Cause::kInvalid;
+  templates_.reserve(templates_.size() + added.size());
+  std::erase_if(templates_, isReplaced);
+  std::ranges::move(added, std::back_inserter(templates_));
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,101 @@
+// The makeup engine: lays templates of lipstick, blush, eye shadow and more over the faces of a frame, each at its
+// level.
+//
+//   KELOFM_CreateMakeupEngine(&engine, 0);                    // for photos
+//   KELOFM_UpdateMakeupTemplate(engine, templates, count);    // again whenever one changes
+//   KELOFM_SetParam(engine, &levels, -1);                     // these for each photo; but for levels, nothing stays
+//   KELOFM_SetSegmentParam(engine, &skin);
+//   KELOFM_SetLRotParam(engine, &folds, &glasses);
+//   KELOFM_SetLipStatus(engine, &outlines, status);
+//   KELOFM_SetLipSegParam_WH(engine, &outlines, lips, width, height);
+//   KELOFM_PreMakeup(engine, &image, &outlines);
+//   KELOFM_RunMakeup(engine, &image, &image);                 // or hand the entries to another renderer:
+//   KELOFM_GetDeformOutputArray(engine, &entries);
+//   KELOFM_GetLevelParamOutputArray(engine, &levels);
+//   KELOFM_ReleaseMakeupEngine(engine);
+//
+// Functions return 0, or -1 for a missing argument, -2 out of memory, 2 for an invalid value, -4 for a format that
+// isn't served, -5 for something that isn't supported. An engine serves one thread at a time. What it hands out is its
+// own memory, and stays until the next template or the next frame.
+#ifndef KELO_FACE_MAKEUP_H
+#define KELO_FACE_MAKEUP_H
+
+#include "kelo/face_beauty.h"
+#include "kelo/makeup_template.h"
+
+enum { KELOFM_MAX_FACES = 5 };
+
+typedef struct MakeupEngine MakeupEngine;
+
+typedef struct MakeupLipStatus {
+  int32_t iReserved[3];
+  float fClosed;  // above 0.5: the mouth is closed
+} MakeupLipStatus;
+KELO_LAYOUT(sizeof(MakeupLipStatus) == 16);
+
+// Where the lips of one face are.
+typedef struct MakeupLipSegRecord {
+  VImage mask;      // 8 bits a pixel, 255 on lips
+  VRECT box;        // what it covers; right and bottom are its last pixels
+  int32_t iStatus;  // from callers: 0 when there is a mask; from the engine: 2, or -1 without one
+} MakeupLipSegRecord;
+KELO_LAYOUT(sizeof(MakeupLipSegRecord) == 88);
+
+// What a local rotation found around the eyes, for one face after the other.
+typedef struct MakeupLRotRecord {
+  int32_t iFaceNum;
+  int32_t iLabelNum;  // a face: 2
+  int32_t* piLabels;  // not 0 where the eye has it
+  int32_t iPointNum;  // a face: 24 at most
+  int32_t (*pPoints)[2];
+  int32_t iConfidenceNum;  // a face: 2
+  float* pfConfidences;
+} MakeupLRotRecord;
+KELO_LAYOUT(sizeof(MakeupLRotRecord) == 48);
+
+// The entries of one face follow one another.
+typedef struct MakeupDeformOutput {
+  MakeupDeformEntry* pEntries;
+  int32_t iEntryNum;
+  int32_t iFaceNum;           // with entries
+  MakeupLipSegRecord* pLips;  // KELOFM_MAX_FACES
+} MakeupDeformOutput;
+KELO_LAYOUT(sizeof(MakeupDeformOutput) == 24);
+
+KELO_API const FBVersionInfo* KELOFM_GetMakeupVersion(void);
+
+// 0 stands for photos, all else for a video. An engine that failed is null. The pool may be null.
+KELO_API int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVideo);
+KELO_API int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, void* pool);
+KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
+
+// A set takes the place of all templates of its types; an empty one takes all away. A damaged set changes nothing. Of a
+// set for three dimensions, only what its light falls on is kept.
+KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
+KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
+KELO_API int64_t KELOFM_SaveMakeupTemplateToJson(void);  // not supported
+
+// Face -1 stands for all.
+KELO_API int64_t KELOFM_SetParam(MakeupEngine* engine, const MakeupParam* param, int32_t face);
+// 255 on skin. A video doesn't use it.
+KELO_API int64_t KELOFM_SetSegmentParam(MakeupEngine* engine, const VImage* skin);
+KELO_API int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds,
+                                     const MakeupLRotRecord* glasses);
+KELO_API int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipStatus* status);
+KELO_API int64_t KELOFM_SetLipSegParam(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips);
+KELO_API int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines,
+                                          const MakeupLipSegRecord* lips, int32_t width, int32_t height);
+
+// Fits levels and templates to the faces of a frame.
+KELO_API int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines);
+// The two halves of it: the first only checks what it gets, since the second looks at the light as well.
+KELO_API int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines);
+KELO_API int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines,
+                                      int32_t resetsLight, const VImage* image);
+// Paints them. Both images may be one.
+KELO_API int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* destination);
+
+KELO_API int64_t KELOFM_GetDeformOutputArray(MakeupEngine* engine, MakeupDeformOutput* output);
+KELO_API int64_t KELOFM_GetLevelParamOutputArray(MakeupEngine* engine, MakeupLevelOutput* output);
+
+#endif

@@ -1,0 +1,94 @@
+// Each kind of makeup alone, and a whole look.
+#include <array>
+
+#include "engines/face_makeup/drawn_makeup.h"
+#include "kelo/face_makeup.h"
+#include "kelo/outline.h"
+#include "kelo/resize.h"
+#include "tools/gallery/gallery.h"
+#include "tools/gallery/levels.h"
+#include "tools/picture.h"
+#include "tools/sheet.h"
+
+namespace kelo {
+namespace {
+
+struct Kind {
+  MakeupTemplateType type;
+  int32_t MakeupParam::*level;
+};
+using P = MakeupParam;
+constexpr Kind kBrow = {kMakeupEyebrow, &P::iEyebrow}, kLine = {kMakeupEyeline, &P::iEyeline},
+               kLash = {kMakeupEyelash, &P::iEyelash}, kShadow = {kMakeupEyeshadow, &P::iEyeshadow},
+               kLight = {kMakeupEyelight, &P::iEyelight}, kIris = {kMakeupIris, &P::iIris},
+               kBlush = {kMakeupBlush, &P::iBlush}, kLips = {kMakeupLipColor, &P::iLip},
+               kContourShade = {kMakeupFaceshadow, &P::iFaceshadow}, kGlitter = {kMakeupBling, &P::iBling};
+
+void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int level, const VImage& picture) {
+  const VOUTLINES outlines = portrait.outlines();
+  MakeupEngine* engine = nullptr;
+  KELOFM_CreateMakeupEngine(&engine, 0);
+  MakeupParam param = {};
+  for (const Kind& kind : kinds) {
+    DrawnMakeup makeup(kind.type);
+    KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), static_cast<uint32_t>(makeup.templates().size()));
+    param.*kind.level = level;
+  }
+  KELOFM_SetParam(engine, &param, -1);
+  OwnedBlock skin;
+  if (skin.create(nullptr, picture.i32Width / 4, picture.i32Height / 4).ok() &&
+      VSegRot_BasedOutlineAndAngle(nullptr, frameOf(picture).get(), skin.get(), &outlines, 0) == kOk) {
+    const VImage mask = VBlk2Img(skin.get());
+    KELOFM_SetSegmentParam(engine, &mask);
+  }
+  VImage target = picture;
+  if (KELOFM_PreMakeup(engine, &picture, &outlines) == kOk) KELOFM_RunMakeup(engine, &picture, &target);
+  KELOFM_ReleaseMakeupEngine(engine);
+}
+
+// Before, at 50 and at 100.
+void show(testing::Portrait& portrait, VImage& picture, std::initializer_list<Kind> kinds, PointRange points,
+          float zoom) {
+  const VOUTLINES outlines = portrait.outlines();
+  if (outlines.iFacesNum == 0) return;
+  const VRECT rect = rectAround(outlines, points, zoom, picture);
+  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
+  for (int i = 0; i < 4; ++i) {
+    const OwnedImage painted = copyOf(*portrait.rgb);
+    constexpr int kLevels[] = {0, 25, 50, 100};
+    if (i > 0) makeUp(portrait, kinds, kLevels[i], *painted);
+    const VImage part = VImgCrop(painted.get(), &rect);
+    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
+    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+  }
+}
+
+template <const Kind& kKind>
+void showEyes(testing::Portrait& portrait, VImage& picture) {
+  show(portrait, picture, {kKind}, {kLeftBrow.first, kRightEye.end}, 1.2f);
+}
+template <const Kind& kKind>
+void showFace(testing::Portrait& portrait, VImage& picture) {
+  show(portrait, picture, {kKind}, kContour, 1.3f);
+}
+
+const GalleryRow kRows[] = {
+    {"makeup_brow", kResult, showEyes<kBrow>},
+    {"makeup_eyeline", kResult, showEyes<kLine>},
+    {"makeup_eyelash", kResult, showEyes<kLash>},
+    {"makeup_eyeshadow", kResult, showEyes<kShadow>},
+    {"makeup_eyelight", kResult, showEyes<kLight>},
+    {"makeup_iris", kResult, showEyes<kIris>},
+    {"makeup_glitter", kResult, showEyes<kGlitter>},
+    {"makeup_blush", kResult, showFace<kBlush>},
+    {"makeup_contour", kResult, showFace<kContourShade>},
+    {"makeup_lips", kResult,
+     [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, {kLips}, kOuterLip, 1.6f); }},
+    {"makeup_look", kResult,
+     [](testing::Portrait& portrait, VImage& picture) {
+       show(portrait, picture, {kBrow, kShadow, kLine, kLash, kLight, kBlush, kContourShade, kLips}, kContour, 1.4f);
+     }},
+};
+
+}  // namespace
+}  // namespace kelo
