@@ -73,6 +73,7 @@ typedef struct FBPreProcessOption {
 } FBPreProcessOption;
 KELO_LAYOUT(sizeof(FBPreProcessOption) == 16);
 
+// Targets are 0 to 1, levels 0 to 100; any other value counts as the nearest of these.
 typedef struct SkinColorParam {
   int32_t bEnabled;
   int32_t iSkinColorMode;  // 1: corrected in Lab, else in HSV
