@@ -3,38 +3,29 @@
 #include <numeric>
 
 #include "engines/face_beauty/engine.h"
-#include "kelo/face_lrot.h"
+#include "engines/face_lrot/eye_regions.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/portrait.h"
 
-struct LROT_ENGINE {
-  int32_t points[LROT_MAX_FACES][24][2];
-  int32_t fold[2] = {0, 1}, glasses[2] = {1, 1};
-  float probabilities[2] = {0.5f, 0.25f};
-  LROT_FACE_RESULT faces[LROT_MAX_FACES];
-};
+namespace kelo {
 
-static LROT_ENGINE localRotation;
 static int searches = 0;
-static int32_t searchResult = 0;
+static Status searchResult;
 
-// In place of the local rotation's own. Point i of face f lies at (100 f + i, 100 f + i).
-LROT_ENGINE* ozkflrotLoadEngine() { return &localRotation; }
-int32_t ozkflrotUnloadEngine(LROT_ENGINE*) { return 0; }
-int32_t ozkflrotDetectLocalRegion(LROT_ENGINE* engine, const VImage*, const VOUTLINES* outlines, void*,
-                                  LROT_FACE_RESULT** results) {
+// In place of the library's own. Point i of face f lies at (100 f + i, 100 f + i).
+Status findEyeRegions(const VImage&, std::span<Face> faces) {
   ++searches;
-  for (int face = 0; face < outlines->iFacesNum; ++face) {
-    auto& points = engine->points[face];
-    for (int i = 0; i < 24; ++i) points[i][0] = points[i][1] = 100 * face + i;
-    engine->faces[face] = {points[0], 10, engine->probabilities, 2, engine->fold,    2,
-                           points[0], 24, engine->probabilities, 2, engine->glasses, 2};
-    results[face] = &engine->faces[face];
+  if (!searchResult.ok()) return searchResult;
+  for (int32_t place = 0; Face& face : faces) {
+    face.folds = {.labels = {2, {0, 1}}, .points = {10}, .confidences = {2, {0.5f, 0.25f}}};
+    face.glasses = {.labels = {2, {1, 1}}, .points = {24}, .confidences = {2, {0.5f, 0.25f}}};
+    for (int32_t i = 0; i < 24; ++i) face.folds.points[i] = face.glasses.points[i] = {place + i, place + i};
+    face.eyesSearched = true;
+    place += 100;
   }
-  return searchResult;
+  return {};
 }
 
-namespace kelo {
 namespace {
 
 using ::testing::ElementsAre;
@@ -221,7 +212,7 @@ TEST_F(PreProcess, measuresSkinWithTheEngineThatItsColourNames) {
 TEST_F(PreProcess, looksForGlassesWhenAsked) {
   for (const bool found : {true, false, true}) {
     SCOPED_TRACE(found);
-    searchResult = found ? 0 : 5;
+    searchResult = found ? Status() : Cause::kInvalid;
     const FBPreProcessOption option = {.bEnableLRot2 = 1};
     ASSERT_EQ(run(pair, &option), kOk);
     EXPECT_EQ(engine.frame().faces[1].eyesSearched, found);
@@ -235,7 +226,7 @@ TEST_F(PreProcess, looksForGlassesWhenAsked) {
 }
 
 TEST_F(PreProcess, leavesTheLocalRotationToACallerWhoRunsIt) {
-  searchResult = 0;
+  searchResult = {};
   GuardedImage image = pair.nv21();
   VOUTLINES outlines = pair.outlines();
   FBLRotParam silkworm = {}, glasses = {};

@@ -3,52 +3,102 @@
 #include <algorithm>
 #include <memory>
 
-#include "imagelib/outline/outline_record.h"
+#include "engines/face_lrot/gradients.h"
+#include "engines/face_lrot/lrot_log.h"
+#include "engines/face_lrot/trained.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/result.h"
+#include "imagelib/base/saturate.h"
 #include "kelo/face_lrot.h"
 
 namespace kelo {
 namespace {
 
-struct Unload {
-  void operator()(LROT_ENGINE* engine) const { ozkflrotUnloadEngine(engine); }
+struct Eye {
+  int left, right;  // its corners among the landmarks
+  const char *missing, *ended;
 };
+constexpr Eye kEyes[] = {
+    {kLeftEye.first, kLeftEye.first + 6, "lefteye outline points error\n", "detectleft-ret=%d\n"},
+    {kRightEye.first, kRightEye.first + 6, "righteye outline points error\n", "detectRight-ret=%d\n"}};
 
-template <class T, int kMost>
-void take(const T* values, int32_t count, List<T, kMost>& list) {
-  list.assign({values, values && count > 0 ? static_cast<size_t>(count) : 0});
+// Whether somebody found the corners of both eyes: a point that nobody found lies at 0.
+bool hasEyes(const Face& face) {
+  for (const Eye& eye : kEyes)
+    for (const int corner : {eye.left, eye.right})
+      if (face.points[corner].x < 1 || face.points[corner].y < 1) {
+        lrotLog(kLogError, "%s", eye.missing);
+        return false;
+      }
+  return true;
 }
 
-EyeRegions regionsOf(const int32_t* labels, int32_t labelNum, const int32_t* points, int32_t pointNum,
-                     const float* confidences, int32_t confidenceNum) {
-  EyeRegions regions;
-  take(labels, labelNum, regions.labels);
-  take(reinterpret_cast<const OutlinePoint*>(points), pointNum, regions.points);
-  take(confidences, confidenceNum, regions.confidences);
-  return regions;
+// Adds where findings on the patch lie in the image.
+void addPoints(std::span<const PointF> points, const EyePlace& place, const VImage& image, EyeRegions& regions) {
+  for (const PointF& point : points) {
+    const auto [x, y] = place(point);
+    regions.points.add({std::clamp(saturate<int32_t>(x), 0, image.i32Width - 1),
+                        std::clamp(saturate<int32_t>(y), 0, image.i32Height - 1)});
+  }
 }
 
 }  // namespace
 
-Status findEyeRegions(const VImage& image, std::span<Face> faces) {
-  faces = faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES));
-  if (faces.empty()) return {};
-  if (!std::ranges::all_of(faces, &Face::hasOutline)) return Cause::kNoPixels;
-  const std::unique_ptr<LROT_ENGINE, Unload> engine(ozkflrotLoadEngine());
-  if (!engine) return Cause::kUnsupported;
-
-  const OutlineRecord outlines(faces);
-  LROT_FACE_RESULT* found[LROT_MAX_FACES] = {};
-  const Status status = Status::ofLibrary(ozkflrotDetectLocalRegion(engine.get(), &image, &*outlines, nullptr, found));
-  KELO_RETURN_IF_ERROR(status);
-  for (size_t i = 0; i < faces.size(); ++i) {
-    const LROT_FACE_RESULT face = found[i] ? *found[i] : LROT_FACE_RESULT{};
-    faces[i].folds = regionsOf(face.pSilkwormLabels, face.iSilkwormLabelNum, face.pSilkwormPoints,
-                               face.iSilkwormPointNum, face.pSilkwormConfidences, face.iSilkwormConfidenceNum);
-    faces[i].glasses = regionsOf(face.pGlassLabels, face.iGlassLabelNum, face.pGlassPoints, face.iGlassPointNum,
-                                 face.pGlassConfidences, face.iGlassConfidenceNum);
-    faces[i].eyesSearched = true;
+Status EyeSearch::look(const VImage& image, Face& face) {
+  face.folds = face.glasses = {};
+  if (!hasEyes(face)) return Cause::kInvalid;
+  EyeRegions folds, glasses;
+  for (int eye = 0; eye < 2; ++eye) {
+    const Status status = guarded([&] { return lookAt(image, face, eye, folds, glasses); });
+    lrotLog(kLogDebug, kEyes[eye].ended, static_cast<int>(resultOf(status)));
+    KELO_RETURN_IF_ERROR(status);
   }
+  face.folds = folds;
+  face.glasses = glasses;
   return {};
+}
+
+Status EyeSearch::lookAt(const VImage& image, const Face& face, int eye, EyeRegions& folds, EyeRegions& glasses) {
+  const bool isRight = eye == 1;
+  const OutlinePoint left = face.points[kEyes[eye].left], right = face.points[kEyes[eye].right];
+  EyePlace place;
+  KELO_RETURN_IF_ERROR(place.set(isRight ? right : left, isRight ? left : right, isRight));
+  Status status = view_.cut(image, place);
+  if (!status.ok()) lrotLog(kLogError, "ozk_affineImage error\n");
+  KELO_RETURN_IF_ERROR(status);
+  EyeFindings found;
+  status = network_.look(view_.patch.data(), found);
+  if (!status.ok()) lrotLog(kLogError, "forward_dec error\n");
+  KELO_RETURN_IF_ERROR(status);
+
+  folds.labels.add(found.hasFold);
+  folds.confidences.add(scoreGradients(view_, found.fold, kelo_eye_network.foldScore));
+  glasses.labels.add(found.glasses);
+  glasses.confidences.add(scoreGradients(view_, found.rim, kelo_eye_network.rimScore));
+  if (isRight) {  // it was seen as in a mirror
+    constexpr int kOverTheTop = 7;
+    std::ranges::reverse(found.fold);
+    std::reverse(found.rim.begin(), found.rim.begin() + kOverTheTop);
+    std::reverse(found.rim.begin() + kOverTheTop, found.rim.end());
+  }
+  addPoints(found.fold, place, image, folds);
+  addPoints(found.rim, place, image, glasses);
+  return {};
+}
+
+Status findEyeRegions(const VImage& image, std::span<Face> faces) {
+  std::unique_ptr<EyeSearch> search;
+  const Status loaded = guarded([&] {
+    search = std::make_unique<EyeSearch>();
+    return search->load();
+  });
+  if (!loaded.ok()) return Cause::kUnsupported;
+  bool isFound = faces.empty();
+  for (Face& face : faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES))) {
+    face.eyesSearched = face.hasOutline() && search->look(image, face).ok();
+    isFound |= face.eyesSearched;
+  }
+  return isFound ? Status() : Status::ofLibrary(kNoEyes);
 }
 
 }  // namespace kelo

@@ -3,6 +3,7 @@
 
 #include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
@@ -12,13 +13,12 @@ using namespace kelo;
 
 namespace {
 
-int64_t check(const VImage* image, const VOUTLINES* outlines, const VLROT_SILKWORM* silkworm,
-              const VLROT_GLASS* glass) {
-  if (!outlines) return kNullArgument;
-  if (!isOutline(outlines->iOutlineNumOneFace)) return kInvalidValue;
-  if (!outlines->pptOutlines) return kNullArgument;
-  if (outlines->iFacesNum < 1) return kDisabled;
-  return image && image->ppu8Plane[0] && silkworm && glass ? kOk : kNullArgument;
+Status check(const VImage* image, const VOUTLINES* outlines, const VLROT_SILKWORM* silkworm, const VLROT_GLASS* glass) {
+  if (!outlines) return Cause::kMissing;
+  if (!isOutline(outlines->iOutlineNumOneFace)) return Cause::kInvalid;
+  if (!outlines->pptOutlines) return Cause::kMissing;
+  if (outlines->iFacesNum < 1) return Cause::kNoPixels;
+  return image && image->ppu8Plane[0] && silkworm && glass ? Status() : Cause::kMissing;
 }
 
 // What wasn't found reads as no fold and no glasses.
@@ -32,21 +32,20 @@ void write(const EyeRegions& regions, int32_t (&classes)[2], int32_t (&points)[2
   }
 }
 
-int64_t detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm, VLROT_GLASS* glass) {
-  if (const int64_t result = check(image, outlines, silkworm, glass); result != kOk) return result;
+Status detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm, VLROT_GLASS* glass) {
+  KELO_RETURN_IF_ERROR(check(image, outlines, silkworm, glass));
   std::vector<Face> faces(LROT_MAX_FACES);
   faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
   const Status status = findEyeRegions(*image, faces);
   if (status == Cause::kUnsupported) {
     imageLog.error(" null pointer!!!");
-    return kNullArgument;
+    return Cause::kMissing;
   }
-  if (!status.ok()) return resultOf(status);
   for (size_t i = 0; i < faces.size(); ++i) {
     write(faces[i].folds, silkworm[i].iClass, silkworm[i].ptPoints, silkworm[i].fProb);
     write(faces[i].glasses, glass[i].iClass, glass[i].ptPoints, glass[i].fValue);
   }
-  return kOk;
+  return status;
 }
 
 int64_t runTask(void* argument, void*) {
@@ -60,9 +59,8 @@ int64_t VFaceOutline_LRot(void*, const VImage* image, const VOUTLINES* outlines,
                           VLROT_GLASS* glass) {
   constexpr char kFunction[] = "VFaceOutline_LRot";
   const CallTimer timer(imageLog, kFunction);
-  const int64_t result = detect(image, outlines, silkworm, glass);
-  if (result != kOk) imageLog.failure(kFunction, result);
-  return timer.end(result);
+  const Status status = guarded([&] { return detect(image, outlines, silkworm, glass); });
+  return timer.end(imageLog.answer(kFunction, status));
 }
 
 int64_t VFaceOutline_LRot_AddTask(void* pool, void* taskHandle, const VImage* image, const VOUTLINES* outlines,

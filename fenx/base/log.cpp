@@ -4,6 +4,8 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "engines/face_lrot/lrot_log.h"
+
 namespace oqe {
 namespace {
 
@@ -39,6 +41,7 @@ int32_t kelo::setLogLevel(int32_t level) {
   settings.setLogLevel(level, "vendor.kelo.fenx.log_level");
   std::atomic_ref(oqe::Default::getDebugger()->logLevel) = settings.logLevel;
   setEngineLogLevel(settings.logLevel);
+  setLrotLogLevel(settings.logLevel);
   return settings.logLevel;
 }
 
