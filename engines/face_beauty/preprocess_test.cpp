@@ -16,7 +16,7 @@ static Status searchResult;
 Status findEyeRegions(const VImage&, std::span<Face> faces) {
   ++searches;
   if (!searchResult.ok()) return searchResult;
-  for (int32_t place = 0; Face& face : faces) {
+  for (int32_t place = 0; Face & face : faces) {
     face.folds = {.labels = {2, {0, 1}}, .points = {10}, .confidences = {2, {0.5f, 0.25f}}};
     face.glasses = {.labels = {2, {1, 1}}, .points = {24}, .confidences = {2, {0.5f, 0.25f}}};
     for (int32_t i = 0; i < 24; ++i) face.folds.points[i] = face.glasses.points[i] = {place + i, place + i};
