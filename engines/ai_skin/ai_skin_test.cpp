@@ -8,12 +8,14 @@
 #include "imagelib/outline/outline_record.h"
 #include "kelo/resize.h"
 #include "standins/zorp/zorp_control.h"
+#include "testing/failing_memory.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
 
 namespace kelo {
 namespace {
 
+using testing::GuardedImage;
 using testing::Portrait;
 using testing::TestModels;
 
@@ -117,6 +119,28 @@ TEST(AISkin, failuresAreReported) {
   EXPECT_EQ(keloAISkinSyncState(engine), -5);
   EXPECT_EQ(keloAISkinReleaseEngine(&engine), 0);
   EXPECT_EQ(engine, nullptr);
+}
+
+TEST(AISkin, aLackOfMemoryIsReported) {
+  const TestModels models;
+  GuardedImage frame = people().nv21();
+  const VFACES faces = people().faces();
+  const VOUTLINES outlines = people().outlines();
+  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
+  const int before = livingZorpObjects();
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    AISkinEngine* engine = nullptr;
+    const std::array results = memory.during([&] {  // by a client that goes on whatever it is told
+      return std::array{
+          keloAISkinCreateEngine(&engine), keloAISkinSetParam(&faces, &outlines, nullptr, frame.get(), &param, engine),
+          keloAISkinNetInit(frame.get(), engine), keloAISkinProcess(frame.get(), engine), keloAISkinSyncState(engine)};
+    });
+    const bool isDone = std::ranges::all_of(results, [](int64_t result) { return result == kOk; });
+    EXPECT_TRUE(isDone || memory.hasFailed());
+    EXPECT_EQ(engine ? engine->results().size() : 0, results.back() == kOk ? 2 : 0);
+    keloAISkinReleaseEngine(&engine);
+  }
+  EXPECT_EQ(livingZorpObjects(), before);
 }
 
 TEST(AISkin, nobodyIsReleasedWhileItRuns) {

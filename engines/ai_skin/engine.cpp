@@ -168,7 +168,7 @@ Status AISkinEngine::process(const VImage& frame) {
   Status status = guarded([&] { return stage_ == Stage::kNew ? prepareLocked(frame) : checkFrame(frame); });
   stage_ = Stage::kProcessed;  // whatever became of it: nobody has to wait any longer
   started_.notify_all();
-  if (status.ok() && works_.empty()) status = Cause::kNoPixels;
+  if (status.ok() && !loading_.valid()) status = Cause::kNoPixels;
   if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = makeInput(frame, works_[i]);
   KELO_RETURN_IF_ERROR(status);
@@ -208,10 +208,14 @@ Status AISkinEngine::finish() {
     return Status();
   });
   if (!status.ok()) works_.clear();
-  running_ = inBackground("_AISkinUninitTask", [this] {
-    keloAISkinTextureUninit(texture_);
+  const Status unloading = guarded([this] {
+    running_ = inBackground("_AISkinUninitTask", [this] {
+      keloAISkinTextureUninit(texture_);
+      return Status();
+    });
     return Status();
   });
+  if (!unloading.ok()) aiSkinLog.failure("_AISkinUninitTask", unloading);  // the networks go with the engine
   return status;
 }
 

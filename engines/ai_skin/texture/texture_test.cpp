@@ -6,6 +6,7 @@
 #include "imagelib/base/result.h"
 #include "kelo/ai_skin_texture.h"
 #include "standins/zorp/zorp_control.h"
+#include "testing/failing_memory.h"
 #include "testing/log_capture.h"
 
 namespace kelo {
@@ -133,6 +134,28 @@ TEST(SkinTexture, everyFailureOfTheRuntimeIsReportedAndNothingIsLeft) {
     EXPECT_EQ(log.count(function), 1);
   }
   failZorpAt(nullptr);
+  EXPECT_EQ(livingZorpObjects(), before);
+}
+
+TEST(SkinTexture, aLackOfMemoryIsReported) {
+  const TestModels models;
+  const Picture picture(256);
+  const int before = livingZorpObjects();
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    AISkinImageList results = {};
+    const int64_t result = memory.during([&]() -> int64_t {
+      AISkinTextureHandle* handle = keloAISkinTextureCreate();
+      if (!handle) return kOutOfMemory;
+      int64_t status = keloAISkinTextureSetParam(handle, KELO_AISKIN_KEY_MODLE_STORE_DIR, models.path());
+      if (status == kOk) status = keloAISkinTextureSetParam(handle, KELO_AISKIN_KEY_MODEL256_ENABLE, &kOn);
+      if (status == kOk) status = keloAISkinTextureInit(handle);
+      if (status == kOk) status = keloAISkinTextureProcess(handle, &picture.list, &results, nullptr);
+      keloAISkinTextureDestroy(&handle);
+      return status;
+    });
+    EXPECT_EQ(result == kOk, !memory.hasFailed()) << result;
+    EXPECT_EQ(results.imgsNum, result == kOk);
+  }
   EXPECT_EQ(livingZorpObjects(), before);
 }
 
