@@ -64,7 +64,7 @@ void operator delete[](void* memory, const std::nothrow_t&) noexcept { std::free
 
 namespace kelo::testing {
 
-FailingMemory::FailingMemory() {
+FailingMemory::FailingMemory(int step) : step_(step), allocation_(-step) {
   // A captured line would need memory itself.
   setLogSink([](void*, int, const char*, const char*) {}, nullptr);
   failed = true;
@@ -75,7 +75,8 @@ FailingMemory::~FailingMemory() { setLogSink(nullptr, nullptr); }
 bool FailingMemory::nextRound() {
   trace_.reset();
   if (!failed.exchange(false)) return false;
-  trace_.emplace(__FILE__, __LINE__, "allocation " + std::to_string(++round_) + " fails");
+  allocation_ += step_;
+  trace_.emplace(__FILE__, __LINE__, "allocation " + std::to_string(allocation_) + " fails");
   return true;
 }
 

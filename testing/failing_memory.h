@@ -20,7 +20,8 @@ namespace kelo::testing {
 
 class FailingMemory {
  public:
-  FailingMemory();
+  // With a larger step only every so many allocations get their round, for calls that make thousands.
+  explicit FailingMemory(int step = 1);
   ~FailingMemory();
   FailingMemory(const FailingMemory&) = delete;
   FailingMemory& operator=(const FailingMemory&) = delete;
@@ -31,7 +32,7 @@ class FailingMemory {
   // Calls the operation, which is to return whatever happens: an exception is a failure of the test.
   template <class Operation>
   auto during(Operation&& operation) -> std::invoke_result_t<Operation> {
-    const Armed armed(round_);
+    const Armed armed(allocation_);
     try {
       return operation();
     } catch (const std::exception& exception) {
@@ -51,7 +52,8 @@ class FailingMemory {
     void disarm() const;
   };
 
-  int round_ = -1;
+  const int step_;
+  int allocation_;                               // the one that fails in this round
   std::optional<::testing::ScopedTrace> trace_;  // names the allocation where an expectation isn't met
 };
 

@@ -5,8 +5,7 @@
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
-#include "face_model/face_outline.h"
-#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/outline/outline_record.h"
@@ -44,7 +43,7 @@ Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const V
   for (const BeautyFeature* feature : features) {
     if (!feature->wanted(frame)) continue;
     step.next(feature->section);
-    const Status status = feature->run(frame);
+    const Status status = guarded([&] { return feature->run(frame); });
     if (!status.ok()) beautyLog.error("%s Failed! res= %d\n", feature->entry, static_cast<int>(resultOf(status)));
     if (firstFailure.ok()) firstFailure = status;
     if (!frame.dumps.empty() && feature->dumpSuffix) dumpPicture(nv21, frame.dumps + feature->dumpSuffix);
@@ -93,6 +92,41 @@ void FaceBeautyEngine::forgetImage() {
   processDumps_.clear();
 }
 
+Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen, OwnedImage& widened) {
+  for (const Face& face : faces)
+    if (!faces_.add(face)) break;
+  const std::span<Face> kept(faces_.begin(), faces_.end());
+  if (localRotation.isCallers()) localRotation.writeTo(kept);
+  const bool mayGrow = turnsIntoNv21(image.u32PixelArrayFormat);
+  margins_ = FrameMargins(image.i32Width, image.i32Height, mayGrow ? kept : Faces());
+  for (Face& face : kept) {
+    if (face.hasOutline() && isHardlySeen(face, image.i32Width, image.i32Height))
+      std::ranges::fill(face.confidences, 0.0f);
+    face = inside(margins_.moved(face), margins_.wideWidth(), margins_.wideHeight());
+  }
+  return margins_.any() && isSeen ? margins_.widen(pool, evenPart(image), widened) : Status();
+}
+
+Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs) {
+  const std::span<Face> faces(faces_.begin(), faces_.end());
+  Status shortage;
+  const auto attempt = [&](const char* name, auto&& step) {
+    const Status status = guarded(step);
+    if (!status.ok()) beautyLog.failure(name, status);
+    if (status == Cause::kNoMemory) shortage = Cause::kNoMemory;  // without the code of another family
+    return status.ok();
+  };
+  if (!localRotation.isCallers() && needs & kNeedsEyeRegions && std::ranges::none_of(faces, &Face::eyesSearched))
+    attempt("findEyeRegions", [&] { return findEyeRegions(image, faces); });
+  const auto takeMasks = [&] {
+    const Status status = masks_.take(pool, people, settings.perFaceSkinColor, margins_);
+    return status.ok() && needs & kNeedsMattedSkin ? masks_.matte(pool, image, faces) : status;
+  };
+  if (people && !attempt("_setskinSegment", takeMasks)) masks_.clear();
+  if (needs & kNeedsSkinColor) attempt("SkinColors", [&] { return colors_.measure(settings, image, faces, masks_); });
+  return shortage;
+}
+
 Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs) {
   forgetImage();
   const bool dumpsImage = imageDumpsEnabled(), dumpsProcess = processDumpsEnabled();
@@ -100,44 +134,19 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   if (dumpsImage) imageDumps_ = dumpBase;
   if (dumpsProcess) processDumps_ = dumpBase;
 
-  for (const Face& face : faces)
-    if (!faces_.add(face)) break;
-  const std::span<Face> kept(faces_.begin(), faces_.end());
-  if (localRotation.isCallers()) localRotation.writeTo(kept);
   OwnedImage widened;
-  VImage whole = image;
-  const bool mayGrow = turnsIntoNv21(image.u32PixelArrayFormat);
-  margins_ = FrameMargins(image.i32Width, image.i32Height, mayGrow ? kept : Faces());
-  if (margins_.any()) {
-    if (const Status status = margins_.widen(pool, evenPart(image), widened); !status.ok()) {
-      forgetImage();
-      return status;
-    }
-    whole = *widened;
+  if (const Status status = takeFaces(image, faces, needs != 0, widened); !status.ok()) {
+    forgetImage();
+    return status;
   }
-  for (Face& face : kept) {
-    if (face.hasOutline() && isHardlySeen(face, image.i32Width, image.i32Height))
-      std::ranges::fill(face.confidences, 0.0f);
-    face = inside(margins_.moved(face), whole.i32Width, whole.i32Height);
-  }
-  if (!localRotation.isCallers() && needs & kNeedsEyeRegions && std::ranges::none_of(kept, &Face::eyesSearched))
-    if (const Status status = findEyeRegions(whole, kept); !status.ok()) beautyLog.failure("findEyeRegions", status);
-
-  Status status;
-  if (people) {
-    status = masks_.take(pool, people, settings.perFaceSkinColor, margins_);
-    if (status.ok() && needs & kNeedsMattedSkin) status = masks_.matte(pool, whole, kept);
-    if (!status.ok()) beautyLog.failure("_setskinSegment", status);
-  }
-  if (needs & kNeedsSkinColor)
-    if (const Status measured = colors_.measure(settings, whole, kept, masks_); status.ok()) status = measured;
+  const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs);
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
     dumpMask(masks_.segment(), dumpBase + "_SkinSegment");
     dumpMask(masks_.matted(), dumpBase + "_SkinMatted");
     dumpFaces(faces, dumpBase + ".txt");
   }
-  return status == Cause::kNoMemory ? status : Status();
+  return status;
 }
 
 Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
@@ -147,20 +156,19 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   const bool isFrameOfFaces = target.i32Width == margins_.frameWidth() && target.i32Height == margins_.frameHeight();
   if (!faces_.empty() && !isFrameOfFaces) return Cause::kInvalid;
   const BeautyFrame frame = this->frame();
-  const bool sameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
-  if (sameFormat && std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) {
+  const bool isSameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
+  if (isSameFormat) {  // whatever becomes of the retouch; no conversion reaches a last odd row and column
     copyPlanes(source, target);
-    return {};
+    if (std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) return {};
   }
   const VImage evenTarget = evenPart(target);
   if (target.u32PixelArrayFormat == kPixelNV21 && !margins_.any()) {
-    KELO_RETURN_IF_ERROR(convertImage(source, target));
+    if (!isSameFormat) KELO_RETURN_IF_ERROR(convertImage(source, target));
     return retouch(frame, threads, evenTarget, features);
   }
 
   OwnedImage nv21;
   KELO_RETURN_IF_ERROR(margins_.widen(pool, evenPart(source), nv21));
-  if (isOdd(source)) copyPlanes(source, target);  // for the last row and column, which no conversion reaches
   const Status status = retouch(frame, threads, *nv21, features);
   const Status written = convertImage(margins_.frameIn(*nv21), evenTarget);
   return status.ok() ? written : status;

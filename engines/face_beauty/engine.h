@@ -54,6 +54,10 @@ struct FaceBeautyEngine {
   std::optional<kelo::Threads> threads;  // of the caller; without them, process makes some for each image
 
  private:
+  // `widened` becomes the image with margins, if it needs any and something will be looked for in it.
+  kelo::Status takeFaces(const VImage& image, kelo::Faces faces, bool isSeen, kelo::OwnedImage& widened);
+  // Makes what the features need. They do without what can't be made; only a lack of memory is returned.
+  kelo::Status look(const VImage& image, const kelo::Mask& people, uint32_t needs);
   // A frame of which only faces and settings are known.
   kelo::BeautyFrame planFor(kelo::Faces faces) const;
 

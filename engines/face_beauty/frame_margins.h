@@ -17,6 +17,8 @@ class FrameMargins {
 
   int frameWidth() const { return width_; }
   int frameHeight() const { return height_; }
+  int wideWidth() const { return width_ + left_ + right_; }
+  int wideHeight() const { return height_ + top_ + bottom_; }
   bool any() const { return left_ + top_ + right_ + bottom_ > 0; }
   // Where the frame lies inside of its margins.
   OutlinePoint corner() const { return {left_, top_}; }

@@ -76,18 +76,18 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
 
   beautyLog.progress("%s Start! with face=%d, outline=%d, confidence=%d\n", __func__, faces->iFaceNum,
                      outlines->iOutlineNumOneFace, outlines->iConfidNum);
-  const CallTimer timer(beautyLog, __func__);
   const ProbeSection section("FaceBeautyPre");
   // The caller may still ask for anything, so all is made that the options allow.
   const FBPreProcessOption allowed = option ? *option : FBPreProcessOption{};
   const bool usesMask = allowed.bUsingSkinSegment && mask;
   const bool searchesEyes = allowed.bEnableLRot1 || allowed.bEnableLRot2;
   const uint32_t needs = searchesEyes ? kNeedsEverything : kNeedsEverything & ~kNeedsEyeRegions;
-  auto records = std::make_unique<std::array<Face, FB_MAX_FACES>>();
-  const int count = readFaces(*faces, *outlines, *records);
-  return timer.end(
-      resultOf(engine->prepare(*image, Faces(*records).first(static_cast<size_t>(count)),
-                               usesMask ? peopleMask(*mask, allowed.bInvertSkinSegment != 0) : Mask(), needs)));
+  return runExported(beautyLog, __func__, [&] {
+    auto records = std::make_unique<std::array<Face, FB_MAX_FACES>>();
+    const auto count = static_cast<size_t>(readFaces(*faces, *outlines, *records));
+    return engine->prepare(*image, Faces(*records).first(count),
+                           usesMask ? peopleMask(*mask, allowed.bInvertSkinSegment != 0) : Mask(), needs);
+  });
 }
 
 int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const VOUTLINES* outlines,
@@ -101,14 +101,14 @@ int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const 
     beautyLog.error("VFaceOutline_LRot don't support the face number more than %d\n", LROT_MAX_FACES);
     return kNullArgument;
   }
-  const CallTimer timer(beautyLog, __func__);
   const ProbeSection section(__func__);
-  const int64_t result = engine->localRotation.find(*image, *outlines);
+  const int64_t result =
+      runExported(beautyLog, __func__, [&] { return engine->localRotation.find(*image, *outlines); });
   if (result == kOk)
     engine->localRotation.handOut(*silkworm, *glasses);
   else
     beautyLog.error("VFaceOutline_LRot failed with res = %d\n", static_cast<int>(result));
-  return timer.end(result);
+  return result;
 }
 
 int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void*, const void* mask) {
@@ -121,7 +121,6 @@ int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* out
   if (!engine || !input || !output) return kNullArgument;
   beautyLog.progress("%s Start! w=%d, h=%d, %s, %s.\n", __func__, input->i32Width, input->i32Height, kVersion.name,
                      kVersion.date);
-  const CallTimer timer(beautyLog, __func__);
   const ProbeSection section("FaceBeauty");
-  return timer.end(resultOf(engine->process(*input, *output)));
+  return runExported(beautyLog, __func__, [&] { return engine->process(*input, *output); });
 }

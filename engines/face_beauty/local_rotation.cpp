@@ -3,16 +3,15 @@
 #include <algorithm>
 
 #include "engines/face_lrot/eye_regions.h"
-#include "imagelib/base/result.h"
 #include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 
-int64_t LocalRotation::find(const VImage& image, const VOUTLINES& outlines) {
+Status LocalRotation::find(const VImage& image, const VOUTLINES& outlines) {
   isCallers_ = true;
   faces_.assign(LROT_MAX_FACES, {});
   faces_.resize(static_cast<size_t>(readOutlines(outlines, faces_)));
-  return resultOf(findEyeRegions(image, faces_));
+  return findEyeRegions(image, faces_);
 }
 
 void LocalRotation::writeTo(std::span<Face> faces) const {

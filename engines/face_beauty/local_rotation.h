@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
+#include "imagelib/base/status.h"
 #include "kelo/face_beauty.h"
 #include "kelo/face_lrot.h"
 
@@ -13,7 +14,7 @@ namespace kelo {
 class LocalRotation {
  public:
   // From now on every image takes what is found here. Nothing of an earlier image stays, also when it fails.
-  int64_t find(const VImage& image, const VOUTLINES& outlines);
+  Status find(const VImage& image, const VOUTLINES& outlines);
   bool isCallers() const { return isCallers_; }
   void writeTo(std::span<Face> faces) const;
 

@@ -2,6 +2,7 @@
 
 #include "engines/face_beauty/engine.h"
 #include "standins/mempool/counting_pool.h"
+#include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
@@ -275,6 +276,37 @@ TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
   photo.engine.settings.faces.fill(kEveryFeature[0].second);
   const VImage half = imagePart(*photo.after, 0, 0, 300, 700);
   EXPECT_EQ(photo.engine.process(half, half), Status(Cause::kInvalid));
+}
+
+TEST(FaceBeautyProcess, reportsALackOfMemoryAndLeavesThePhotoWhole) {
+  const FaceBeautyParam levels = {.bEnableLipBeauty = 1, .iLipColorLevel = 100};
+  const FBPreProcessOption option = {.bUsingSkinSegment = 1};
+  for (const PointF centre : {PointF{150, 170}, {60, 170}}) {
+    Portrait portrait(300, 350, {{centre, 200}});
+    const VFACES faces = portrait.faces();
+    const VOUTLINES outlines = portrait.outlines();
+    const VImage person = VBlk2Img(portrait.person.get());
+    GuardedImage photo = portrait.nv21();
+    const auto retouch = [&](GuardedImage& target) {
+      FaceBeautyEngine* engine = nullptr;
+      int64_t result = OZKFB_CreateEngine(&engine, 0);
+      if (result == kOk) result = OZKFB_SetParam(engine, &levels);
+      if (result == kOk) result = OZKFB_PreProcess(engine, photo.get(), &faces, &outlines, &option, &person);
+      if (result == kOk) result = OZKFB_Process(engine, photo.get(), target.get());
+      OZKFB_ReleaseEngine(engine);
+      return result;
+    };
+    GuardedImage complete = portrait.nv21();
+    EXPECT_EQ(retouch(complete), kOk);
+    EXPECT_FALSE(samePixels(plane(*complete, 1), plane(*photo, 1)));
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      GuardedImage target = portrait.nv21();
+      const int64_t result = memory.during([&] { return retouch(target); });
+      EXPECT_TRUE(result == kOk || (memory.hasFailed() && result == kOutOfMemory)) << result;
+      for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(samePixels(plane(*target, i), plane(result == kOk ? *complete : *photo, i)));
+    }
+  }
 }
 
 }  // namespace

@@ -35,10 +35,8 @@ Status SkinMasks::take(void* pool, const Mask& people, bool numbered, const Fram
 
 Status SkinMasks::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
-  Status status = matted_.create(pool, kSide, kSide);
-  if (status.ok()) status = matteByGuide(pool, image, faces, *segment_, *matted_);
-  if (!status.ok()) clear();
-  return status;
+  KELO_RETURN_IF_ERROR(matted_.create(pool, kSide, kSide));
+  return matteByGuide(pool, image, faces, *segment_, *matted_);
 }
 
 }  // namespace kelo

@@ -8,9 +8,10 @@ namespace kelo {
 
 class SkinMasks {
  public:
-  // A numbered mask has another value for each face, and 0 elsewhere. There is no mask after a failure.
+  // A numbered mask has another value for each face, and 0 elsewhere. After a failure here or in matte(), masks may be
+  // incomplete: they are to be cleared.
   Status take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins);
-  // Fits the mask's edges to the image's. After a failure there is no mask at all.
+  // Fits the mask's edges to the image's.
   Status matte(void* pool, const VImage& image, Faces faces);
   void clear() {
     segment_.release();

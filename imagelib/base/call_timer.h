@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
 
 namespace kelo {
@@ -24,5 +25,12 @@ class CallTimer {
   const char* function_;
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
+
+// Does the work of an exported function, and logs how it ended.
+template <class Work>
+int64_t runExported(const EngineLog& log, const char* function, Work&& work) {
+  const CallTimer timer(log, function);
+  return timer.end(log.answer(function, guarded(work)));
+}
 
 }  // namespace kelo

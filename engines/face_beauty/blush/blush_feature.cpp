@@ -5,6 +5,7 @@
 
 #include "engines/face_beauty/blush/blush_param.h"
 #include "engines/face_beauty/blush/cheeks.h"
+#include "engines/face_beauty/common/painted_part.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/blend/template_merge.h"
@@ -82,6 +83,15 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
                        {.mode = blushParam().mergeType, .level = level, .scale = blush.mask.scale}, image);
 }
 
+// The face, with all that its cheeks may reach.
+VImage around(OutlinePoints outline, const VImage& image) {
+  const VRECT box = boxOf(outline);
+  const int margin = largerSide(box) / 8 + 2;
+  const int left = std::max(box.left - margin, 0) & ~1, top = std::max(box.top - margin, 0) & ~1;
+  return imagePart(image, left, top, (std::min(box.right + margin, image.i32Width) - left) & ~1,
+                   (std::min(box.bottom + margin, image.i32Height) - top) & ~1);
+}
+
 Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
   const VImage& image = frame.image;
   const int width = image.i32Width, height = image.i32Height;
@@ -94,12 +104,15 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
     KELO_RETURN_IF_ERROR(layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask));
     if (!measure(image, blushes[cheek])) return {};  // too small for a blush
   }
+  PaintedPart painted;
+  KELO_RETURN_IF_ERROR(painted.begin(frame.pool, around(outline, image)));
   const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
   const float turned = narrow / std::max(wide, 1.0f);
   for (const Cheek cheek : kCheeks) {
     const float share = shareOf(blushes[cheek].skin, blushes[1 - cheek].skin, turned);
     KELO_RETURN_IF_ERROR(blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image));
   }
+  painted.finish();
   return {};
 }
 

@@ -145,5 +145,10 @@ TEST(BlushParam, knowsItsMergeTypes) {
   EXPECT_FALSE(param.isEnabled);
 }
 
+TEST(Blush, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 300);
+  testing::expectOldPixelsWithoutMemory(kBlushFeature, kBlush, portrait);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -30,11 +30,13 @@ struct Range {
 
 }  // namespace
 
-int CalcFaceYMean(void* pool, const VImage& image, OutlinePoints outline) {
+Status CalcFaceYMean(void* pool, const VImage& image, OutlinePoints outline, int& mean) {
   const OutlinePoints points = outline.first(kPoints);
   const Range x(points, &OutlinePoint::x, image.i32Width), y(points, &OutlinePoint::y, image.i32Height);
+  mean = kUnknown;
+  if (x.size() <= 0 || y.size() <= 0) return {};
   OwnedBlock inside;
-  if (x.size() <= 0 || y.size() <= 0 || !inside.create(pool, kSide, kSide).ok()) return kUnknown;
+  KELO_RETURN_IF_ERROR(inside.create(pool, kSide, kSide));
 
   Path contour;
   for (const OutlinePoint& point : points) contour.push_back({x.onGrid(point.x), y.onGrid(point.y)});
@@ -52,7 +54,8 @@ int CalcFaceYMean(void* pool, const VImage& image, OutlinePoints outline) {
       ++count;
     }
   }
-  return static_cast<int>(sum / count);
+  mean = static_cast<int>(sum / count);
+  return {};
 }
 
 }  // namespace kelo

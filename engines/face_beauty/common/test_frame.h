@@ -4,8 +4,10 @@
 #include <vector>
 
 #include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/outline/outline_record.h"
+#include "testing/failing_memory.h"
 #include "testing/portrait.h"
 
 namespace kelo::testing {
@@ -79,5 +81,26 @@ class TestFrame {
   BeautyFindings findings;
   GuardedImage image, before;
 };
+
+// Whichever allocation fails, the feature does without it, or says so and leaves the portrait's one face as it was. For
+// tests that link `failing_memory`.
+inline void expectOldPixelsWithoutMemory(const BeautyFeature& feature, const FaceBeautyParam& levels,
+                                         Portrait& portrait, int step = 1) {
+  const auto run = [&](TestFrame& frame) {
+    frame.skin = maskOf(*portrait.person);
+    frame.settings.faces.fill(levels);
+    return guarded([&] { return frame.run(feature); });
+  };
+  TestFrame complete(portrait);
+  EXPECT_TRUE(run(complete).ok());  // draws the templates, too
+  const int width = complete.image->i32Width, changes = complete.changes(0, width);
+  EXPECT_GT(changes, 0);
+  for (FailingMemory memory(step); memory.nextRound();) {
+    TestFrame frame(portrait);
+    const Status status = memory.during([&] { return run(frame); });
+    EXPECT_TRUE(status.ok() || (memory.hasFailed() && status == Cause::kNoMemory));
+    EXPECT_EQ(frame.changes(0, width), status.ok() ? changes : 0);
+  }
+}
 
 }  // namespace kelo::testing

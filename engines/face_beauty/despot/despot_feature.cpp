@@ -1,5 +1,6 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
+#include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/despot/spot_detection.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/point.h"
@@ -107,10 +108,13 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   KELO_RETURN_IF_ERROR(status);
   if (param.bDespotProtectTilak) protectTilak(face, frame.image, plane(*frame.findings->spots));
   if (!repairs) return {};
+  PaintedPart painted;
+  KELO_RETURN_IF_ERROR(painted.begin(frame.pool, part.image));
   if (spots.lift->pu8Data) liftBlackheads(frame.threads, *spots.lift, part.image);
-  for (int i = 0; i < kSpotClasses && status.ok(); ++i)
-    status = spot_repair(frame.pool, frame.threads, spots.lists[i], i, param, part.image);
-  return status;
+  for (int i = 0; i < kSpotClasses; ++i)
+    KELO_RETURN_IF_ERROR(spot_repair(frame.pool, frame.threads, spots.lists[i], i, param, part.image));
+  painted.finish();
+  return {};
 }
 
 bool isWanted(const BeautyFrame& frame) {

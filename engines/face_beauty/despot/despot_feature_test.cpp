@@ -272,5 +272,11 @@ TEST(Despot, facesOfEveryKindAreSafe) {
     }
 }
 
+TEST(Despot, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 300);
+  MarkPainter(portrait).paint(testing::blemishes().first(1));
+  testing::expectOldPixelsWithoutMemory(kDespotFeature, kFull, portrait, 23);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -43,32 +43,27 @@ struct RetouchedEye {
   const VBLK* cover = nullptr;  // null until the eye is done
 };
 
-// A step that fails leaves the eye as it was.
-void expect(const char* step, Status status) {
-  if (!status.ok()) beautyLog.failure(step, status);
-}
-
-void processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, const EyeLevels& levels, double light,
-                       RetouchedEye& out) {
-  if (!createWarpedMask(frame.pool, face.outline(), eye, frame.image.i32Width, frame.image.i32Height, out.mask).ok())
-    return;
+// An eye that is too small stays without a cover.
+Status processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, const EyeLevels& levels, double light,
+                         RetouchedEye& out) {
+  const Status found =
+      createWarpedMask(frame.pool, face.outline(), eye, frame.image.i32Width, frame.image.i32Height, out.mask);
+  if (!found.ok()) return found == Cause::kInvalid ? Status() : found;
   const VRECT& rect = out.mask.rect;
-  const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-  if (const Status status = out.image.create(frame.pool, width, height, kPixelNV21); !status.ok())
-    return expect("processOneFaceEye", status);
-  copyPlanes(imagePart(frame.image, rect.left, rect.top, width, height), *out.image);
+  KELO_RETURN_IF_ERROR(out.image.create(frame.pool, widthOf(rect), heightOf(rect), kPixelNV21));
+  copyPlanes(imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)), *out.image);
 
-  if (levels.shine > 0) expect("sharpenPyramid", sharpenPyramid(frame.pool, levels.clarity, *out.image));
+  if (levels.shine > 0) KELO_RETURN_IF_ERROR(sharpenPyramid(frame.pool, levels.clarity, *out.image));
   out.cover = out.mask.open.get();
-  if (!face.hasIrises() || !createPupilAndSharpenMsk(frame.pool, face.outline(), eye, out.mask, out.iris).ok()) return;
+  if (!face.hasIrises()) return {};
+  KELO_RETURN_IF_ERROR(createPupilAndSharpenMsk(frame.pool, face.outline(), eye, out.mask, out.iris));
   out.cover = out.iris.sharpen.get();
   float darkShare = 1;
   if (const int iris = static_cast<int>(light * levels.iris); iris > 0)
-    expect("pupilBeautyCore", pupilBeautyCore(frame.pool, iris, *out.iris.pupil, *out.image, darkShare));
+    KELO_RETURN_IF_ERROR(pupilBeautyCore(frame.pool, iris, *out.iris.pupil, *out.image, darkShare));
   // Where the pupil isn't dark, the points may have missed the iris.
   const int white = static_cast<int>(logistic(darkShare, 0.1, 80) * static_cast<int>(light * levels.shine));
-  if (white > 0)
-    expect("eyeWhiteProcessCore", eyeWhiteProcessCore(frame.pool, white, *out.iris.pupil, *out.mask.open, *out.image));
+  return white > 0 ? eyeWhiteProcessCore(frame.pool, white, *out.iris.pupil, *out.mask.open, *out.image) : Status();
 }
 
 void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
@@ -88,21 +83,26 @@ Status process(const BeautyFrame& frame) {
   const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
   const auto faces = static_cast<int>(frame.faces.size());
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
-  parallelFor(frame.threads, faces, [&](int i) {
+  const Status status = parallelFor(frame.threads, faces, [&](int i) -> Status {
     const Face& face = frame.faces[i];
     const EyeLevels levels = levelsOf(frame.levels(i));
-    if (!levels.any()) return;
-    if (!areEyesSeen(face)) return logSkipped("OZKFB_eye_brighten_process", i, face);
+    if (!levels.any()) return {};
+    if (!areEyesSeen(face)) {
+      logSkipped("OZKFB_eye_brighten_process", i, face);
+      return {};
+    }
     // Dark faces get less, half at a luma of 70.
-    const int luma = CalcFaceYMean(frame.pool, frame.image, face.outline());
+    int luma = 0;
+    KELO_RETURN_IF_ERROR(CalcFaceYMean(frame.pool, frame.image, face.outline(), luma));
     const double light = logistic(luma, 70, 0.1);
     for (const Eye eye : {kLeftOfPicture, kRightOfPicture})
-      processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * i + eye]);
+      KELO_RETURN_IF_ERROR(processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * i + eye]));
+    return {};
   });
-  for (int i = 0; i < kEyes * faces; ++i)
+  for (int i = 0; i < kEyes * faces && status.ok(); ++i)
     if (eyes[i].cover) layOver(frame.image, eyes[i], frame.faces[i / kEyes].confidence(kLeftEyePart + i % kEyes));
-  timer.end(kOk);
-  return {};
+  timer.end(resultOf(status));
+  return status;
 }
 
 }  // namespace

@@ -190,5 +190,10 @@ TEST(ColorTableTest, aNeutralTableKeepsThePicture) {
         ASSERT_NEAR(plane(*image, i).row(y)[x], plane(*before, i).row(y)[x], 2) << i << ": " << x << ", " << y;
 }
 
+TEST(Eyes, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 300);
+  testing::expectOldPixelsWithoutMemory(kEyeFeature, kBoth, portrait);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -1,6 +1,7 @@
 #include "engines/face_beauty/lips/lip_feature.h"
 
 #include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/call_timer.h"
 
@@ -30,10 +31,8 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
   Status status = findMouth(frame.pool, face.outline(), frame.image.i32Width, frame.image.i32Height, mouth);
   if (!status.ok() || !mouth.lips->pu8Data) return status;
   const VImage picture = VImgCrop(&frame.image, &mouth.rect);
-  OwnedImage before;
-  status = before.create(frame.pool, picture.i32Width, picture.i32Height, kPixelNV21);
-  KELO_RETURN_IF_ERROR(status);
-  copyPlanes(picture, *before);
+  PaintedPart painted;
+  KELO_RETURN_IF_ERROR(painted.begin(frame.pool, picture));
 
   const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);
   const auto share = [=](int level) { return strength * static_cast<float>(level) / 100; };
@@ -42,7 +41,8 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
   if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
   if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
   if (levels.gloss > 0 && status.ok())
-    status = lipHighLightCore(frame.pool, mouth, *before, share(levels.gloss), picture);
+    status = lipHighLightCore(frame.pool, mouth, painted.before(), share(levels.gloss), picture);
+  if (status.ok()) painted.finish();
   return status;
 }
 

@@ -230,5 +230,10 @@ TEST(LipSoftenParam, staysAfterABadDocument) {
   }
 }
 
+TEST(Lips, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 300);
+  testing::expectOldPixelsWithoutMemory(kLipFeature, kAll, portrait);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -4,6 +4,7 @@
 
 #include "engines/face_beauty/common/cheek_color.h"
 #include "engines/face_beauty/common/coarse_colors.h"
+#include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/pouches/pouch_mask.h"
 #include "engines/face_beauty/pouches/pouch_repair.h"
 #include "face_model/standard_face.h"
@@ -68,6 +69,18 @@ Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int le
   return status;
 }
 
+// Adds what was repaired under both eyes of a face.
+Status paint(const BeautyFrame& frame, std::span<Pouch, kEyes> pouches) {
+  PaintedPart painted[kEyes];
+  for (int eye = 0; eye < kEyes; ++eye) {
+    if (!pouches[eye].isRepaired) continue;
+    KELO_RETURN_IF_ERROR(painted[eye].begin(frame.pool, pouches[eye].picture));
+    pouches[eye].colors.applyTo(frame.threads, pouches[eye].picture);
+  }
+  for (PaintedPart& part : painted) part.finish();
+  return {};
+}
+
 bool isWanted(const BeautyFrame& frame) {
   return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableDepouch) && depouchParam().bEnable;
 }
@@ -96,9 +109,11 @@ Status process(const BeautyFrame& frame) {
       logSkipped("OZKFB_Depouch_Process", i / kEyes, face);
   });
   Status firstFailure;
-  for (int i = 0; i < kEyes * faces; ++i) {
-    if (pouches[i].isRepaired) pouches[i].colors.applyTo(frame.threads, pouches[i].picture);
-    if (firstFailure.ok()) firstFailure = results[i];
+  for (int i = 0; i < faces; ++i) {
+    Status status = results[kEyes * i];
+    if (status.ok()) status = results[kEyes * i + 1];
+    if (status.ok()) status = paint(frame, std::span<Pouch, kEyes>(&pouches[kEyes * i], kEyes));
+    if (firstFailure.ok()) firstFailure = status;
   }
   timer.end(resultOf(firstFailure));
   return firstFailure;

@@ -204,5 +204,10 @@ TEST(DepouchParam, isReadFromItsSectionOnly) {
   EXPECT_EQ(param.iDiffthrehold, 3);
 }
 
+TEST(Depouch, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 300);
+  testing::expectOldPixelsWithoutMemory(kDepouchFeature, kDepouch, portrait);
+}
+
 }  // namespace
 }  // namespace kelo

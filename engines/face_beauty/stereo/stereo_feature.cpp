@@ -3,6 +3,7 @@
 #include "engines/face_beauty/common/certainty.h"
 #include "engines/face_beauty/common/cheek_color.h"
 #include "engines/face_beauty/common/coarse_colors.h"
+#include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
 #include "engines/face_beauty/stereo/shading.h"
 #include "face_model/face_outline.h"
@@ -113,7 +114,10 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const StereoLevels&
                         kDetail[halvings - 1] * strength.detail, colors.luma(halvings));
   KELO_RETURN_IF_ERROR(status);
   shade(coarse, strength.shading);
+  PaintedPart painted;
+  KELO_RETURN_IF_ERROR(painted.begin(frame.pool, picture));
   colors.applyTo(frame.threads, picture);
+  painted.finish();
   return {};
 }
 

@@ -245,5 +245,10 @@ TEST(FacialStereo, ofFacesOfEveryKindIsSafe) {
   }
 }
 
+TEST(FacialStereo, reportsALackOfMemoryAndLeavesTheFace) {
+  Portrait portrait(300, 350);
+  testing::expectOldPixelsWithoutMemory(kFacialStereoFeature, kBoth, portrait);
+}
+
 }  // namespace
 }  // namespace kelo

@@ -7,7 +7,6 @@
 #include "engines/skin_color/hsv/preview.h"
 #include "engines/skin_color/hsv/run.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color.h"
 
@@ -32,11 +31,9 @@ namespace {
 constexpr FBVersionInfo kVersion = {2, 0, 8, 0, "OZK_SkinColor_2.0.8", "Aug 16 2024"};
 constexpr int32_t kTooManyPoints = 3;
 
-// Does the work of an exported function, and logs how it ended.
 template <class Work>
 int32_t run(const char* function, Work&& work) {
-  const CallTimer timer(imageLog, function);
-  return static_cast<int32_t>(timer.end(imageLog.answer(function, guarded(work))));
+  return static_cast<int32_t>(runExported(imageLog, function, work));
 }
 
 // Faces as they come, with everything inside the image.
