@@ -1,7 +1,9 @@
-// Rows of samples: what the typed cores of the image functions work on.
+// Rows of samples: what the typed cores of the image functions work on. Builds with assertions end at a row that lies
+// outside its plane, which neither guard bytes nor a sanitizer see while it lies in the same picture.
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
@@ -18,10 +20,15 @@ struct PlaneOf {
   int height = 0;
   ptrdiff_t pitch = 0;  // samples from one row to the next
 
-  T* row(int y) const { return data + y * pitch; }
-  PlaneOf rows(int first, int end) const { return {row(first), width, end - first, pitch}; }
+  T* row(int y) const {
+    assert(0 <= y && y < height);
+    return data + y * pitch;
+  }
+  PlaneOf rows(int first, int end) const { return part(0, first, width, end - first); }
   PlaneOf part(int left, int top, int partWidth, int partHeight) const {
-    return {row(top) + left, partWidth, partHeight, pitch};
+    assert(0 <= left && 0 <= partWidth && left + partWidth <= width);
+    assert(0 <= top && 0 <= partHeight && top + partHeight <= height);
+    return {data + top * pitch + left, partWidth, partHeight, pitch};
   }
   operator PlaneOf<const T>() const requires(!std::is_const_v<T>) { return {data, width, height, pitch}; }
 };

@@ -37,9 +37,11 @@ Color fromYuv(double y, double u, double v) {
 bool isPacked(const VImage& image) { return image.u32PixelArrayFormat <= kPixelRGBA; }
 bool hasBlocks(const VImage& image) { return pixelFormat(image.u32PixelArrayFormat).chromaRowsShift; }
 
-// Where the samples of a pixel lie: B, G, R (and A), or Y, U, V.
+// Where the samples of a pixel lie: B, G, R (and A), or Y, U, V. An odd last row or column has no chroma of its own.
 std::vector<uint8_t*> samplesAt(const VImage& image, int x, int y) {
-  const auto at = [&](int index, int column, int row) { return plane(image, index).row(row) + column; };
+  const auto at = [&](int index, int column, int row) {
+    return image.ppu8Plane[index] + int64_t{row} * image.pi32Pitch[index] + column;
+  };
   switch (image.u32PixelArrayFormat) {
     case kPixelBGR:
       return {at(0, 3 * x, y), at(0, 3 * x + 1, y), at(0, 3 * x + 2, y)};

@@ -114,7 +114,7 @@ struct SeparatePlanes {
     hn::StoreU(colors.r, kBytes, r.row(y) + x);
   }
   void prefetch(int x, int y) const {
-    for (const Plane& plane : {b, g, r}) __builtin_prefetch(plane.row(y) + x, 1);
+    for (const Plane& plane : {b, g, r}) __builtin_prefetch(plane.data + y * plane.pitch + x, 1);
   }
   void set(int x, int y, const Colors<uint8_t>& color) const {
     b.row(y)[x] = color.b;
@@ -172,10 +172,11 @@ void fromYuv420(const ConstPlane& luma, const ChromaPlanes& chroma, const Pixels
       const auto odd = offsetsOf<kFactors>(oddPairs(v), oddPairs(u));
       const ByteOffset b(even.b, odd.b), g(even.g, odd.g), r(even.r, odd.r);
       for (int row = y; row < y + 2; ++row) {
-        const Bytes part = hn::LoadU(kBytes, luma.row(row) + x);
+        const uint8_t* in = luma.row(row) + x;
+        const Bytes part = hn::LoadU(kBytes, in);
         pixels.store(x, row, {b.addTo(part), g.addTo(part), r.addTo(part)});
         // Written two at a time, rows outrun the processor's own prefetching.
-        __builtin_prefetch(luma.row(row + 2) + x);
+        __builtin_prefetch(in + 2 * luma.pitch);
         pixels.prefetch(x, row + 2);
       }
     }

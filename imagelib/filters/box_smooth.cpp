@@ -15,7 +15,9 @@ namespace kelo {
 namespace {
 
 // Smoothing reads rows that it has already written when both blocks share memory.
-bool overlap(const ConstPlane& a, const ConstPlane& b) { return a.data < b.row(b.height) && b.data < a.row(a.height); }
+bool overlap(const ConstPlane& a, const ConstPlane& b) {
+  return a.data < b.data + b.height * b.pitch && b.data < a.data + a.height * a.pitch;
+}
 
 // The end of the groups of columns that start at `first` and then below `limit`.
 int endOfGroups(int first, int limit, int size) {

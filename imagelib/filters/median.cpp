@@ -18,19 +18,21 @@ uint8_t medianOf(const Histogram& values) {
 
 std::optional<YuvBytes> medianColour(const VImage& image, ConstPlane mask) {
   constexpr uint8_t kCovered = 128;
-  const ConstPlane luma = plane(image), chroma = plane(image, 1);
+  const ConstPlane luma = plane(image), chroma = plane(evenPart(image), 1);
+  if (chroma.width < 2 || chroma.height < 1) return {};
   const float scaleX = static_cast<float>(luma.width) / static_cast<float>(mask.width);
   const float scaleY = static_cast<float>(luma.height) / static_cast<float>(mask.height);
   Histogram y, u, v;
   for (int row = 0; row < mask.height; ++row) {
     const int imageRow = std::min(static_cast<int>(scaleY * static_cast<float>(row)), luma.height - 1);
-    const uint8_t *lumaRow = luma.row(imageRow), *chromaRow = chroma.row(imageRow / 2);
+    const uint8_t *lumaRow = luma.row(imageRow), *chromaRow = chroma.row(std::min(imageRow / 2, chroma.height - 1));
     for (int x = 0; x < mask.width; ++x) {
       if (mask.row(row)[x] < kCovered) continue;
       const int column = std::min(static_cast<int>(scaleX * static_cast<float>(x)), luma.width - 1);
       y.add(lumaRow[column]);
-      v.add(chromaRow[column / 2 * 2]);
-      u.add(chromaRow[column / 2 * 2 + 1]);
+      const uint8_t* pair = chromaRow + std::min(column / 2 * 2, chroma.width - 2);
+      v.add(pair[0]);
+      u.add(pair[1]);
     }
   }
   if (y.count() == 0) return {};

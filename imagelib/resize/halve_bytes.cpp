@@ -35,8 +35,8 @@ void halveBytes(ConstPlane source, Plane target, int firstRow, int endRow) {
     int x = 0;
     for (; x <= target.width - kMeansAtOnce; x += kMeansAtOnce) {
       // Processors fetch ahead by themselves only up to the end of a page, and a photo's row is about that long.
-      __builtin_prefetch(source.row(2 * y + 2) + 2 * x);
-      __builtin_prefetch(source.row(2 * y + 3) + 2 * x);
+      __builtin_prefetch(top + 2 * source.pitch + 2 * x);
+      __builtin_prefetch(bottom + 2 * source.pitch + 2 * x);
       const auto sum = hn::Add(sums(pairs<kChannels>(top + 2 * x)), sums(pairs<kChannels>(bottom + 2 * x)));
       const auto mean = hn::ShiftRight<2>(hn::Add(sum, hn::Set(kSums, 2)));
       hn::StoreU(hn::DemoteTo(kMeans, hn::BitCast(kSigned, mean)), kMeans, out + x);

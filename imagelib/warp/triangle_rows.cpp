@@ -20,9 +20,9 @@ void warpPackedRow(int64_t y, int64_t x0, int64_t x1, const float* coefficients,
                    const uint8_t* source, int64_t sourcePitch, uint8_t* destination, int64_t destinationPitch,
                    int64_t width, int64_t height, int channels) {
   const Span span = {static_cast<int>(x0), static_cast<int>(x1)};
+  const Plane target = {destination, (span.last + 1) * channels, static_cast<int>(y) + 1, destinationPitch};
   warpSpans({source, static_cast<int>(width) * channels, static_cast<int>(height), sourcePitch}, channels,
-            weightsOf(coefficients).mapTo(triangle), {destination, 0, 0, destinationPitch}, static_cast<int>(y),
-            {&span, 1});
+            weightsOf(coefficients).mapTo(triangle), target, static_cast<int>(y), {&span, 1});
 }
 
 void warpNvRow(RowFunction* lumaRow, int64_t y, int64_t x0, int64_t x1, const float* c, const float* triangle,

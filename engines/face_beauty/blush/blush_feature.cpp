@@ -25,8 +25,9 @@ bool measure(const VImage& image, CheekBlush& blush) {
   const VBLK& mask = *blush.mask.placed.mask;
   const auto [x, y] = blush.mask.placed.corner;
   const int scale = blush.mask.scale, left = x * scale & ~1, top = y * scale & ~1;
-  const VImage skin = imagePart(image, left, top, std::min(mask.i32Width * scale, image.i32Width - left),
-                                std::min(mask.i32Height * scale, image.i32Height - top));
+  const auto even = [](int size) { return (size + 1) & ~1; };  // chroma comes in whole blocks
+  const VImage skin = imagePart(image, left, top, std::min(even(mask.i32Width * scale), image.i32Width - left),
+                                std::min(even(mask.i32Height * scale), image.i32Height - top));
   const std::optional<YuvBytes> median = medianColour(skin, plane(mask));
   if (!median) return false;
   blush.skin = {static_cast<float>(median->y), static_cast<float>(median->u), static_cast<float>(median->v)};

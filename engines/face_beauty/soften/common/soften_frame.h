@@ -64,7 +64,7 @@ struct LevelWindow {
     const int first = std::max(downTo(top - reach), top - margin);
     const int end = std::min(downTo(top + pixels.height + reach + step - 1), top + pixels.height + margin);
     LevelWindow window = *this;
-    window.pixels = pixels.rows(first - top, end - top);
+    window.pixels = {pixels.data + (first - top) * pixels.pitch, pixels.width, end - first, pixels.pitch};
     window.top = first;
     return window;
   }
