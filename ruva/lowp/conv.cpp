@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "ruva/lowp/columns.h"
-#include "ruva/lowp/depthwise.h"
+#include "ruva/ops/columns.h"
+#include "ruva/ops/depthwise.h"
 #include "ruva/lowp/gemm.h"
 #include "ruva/lowp/lowp_ops.h"
 

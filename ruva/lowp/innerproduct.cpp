@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "ruva/lowp/columns.h"
+#include "ruva/ops/columns.h"
 #include "ruva/lowp/gemm.h"
 #include "ruva/lowp/lowp_ops.h"
 #include "ruva/ops/channel_runs.h"

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "ruva/lowp/padded_images.h"
+#include "ruva/ops/padded_images.h"
 
 namespace kelo {
 

@@ -1,4 +1,4 @@
-#include "ruva/lowp/columns.h"
+#include "ruva/ops/columns.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "ruva/lowp/depthwise.h"
+#include "ruva/ops/depthwise.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "ruva/lowp/padded_images.h"
+#include "ruva/ops/padded_images.h"
 
 namespace kelo {
 namespace {
