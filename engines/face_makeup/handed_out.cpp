@@ -37,11 +37,11 @@ MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bo
                              .pSrcPts = pairs(placed.from),
                              .iMergeType = templ.mergeType,
                              .iSide = isOnLips ? fitted.lipLuma : placed.part,
-                             .iLutEnable = !templ.colorTable.empty(),
+                             .iLutEnable = templ.colorTable != nullptr,
                              .iTemplChanged2 = isNew,
-                             .pLut = templ.colorTable.data(),
+                             .pLut = templ.colorTable ? templ.colorTable->data() : nullptr,
                              .iLutDim = {}};
-  if (entry.iLutEnable) std::ranges::fill(entry.iLutDim, kColorSteps);
+  if (entry.iLutEnable) std::ranges::fill(entry.iLutDim, kTableNodes);
   return entry;
 }
 

@@ -1,5 +1,7 @@
-#include "engines/face_makeup/templates/color_table.h"
+#include "engines/face_makeup/merge_modes.h"
+
 #include "kelo/blend.h"
+#include "kelo/makeup_template.h"
 
 namespace kelo {
 
@@ -35,8 +37,5 @@ std::optional<uint32_t> mergeModeOf(int32_t mergeType) {
       return {};
   }
 }
-
-// Not served yet: such a template is left out, and the caller is told.
-Status recolor(void*, Threads, const ColorTable&, const VImage&, int, const VImage&) { return Cause::kUnsupported; }
 
 }  // namespace kelo

@@ -4,7 +4,8 @@
 #include <optional>
 
 #include "engines/face_makeup/makeup_log.h"
-#include "engines/face_makeup/templates/color_table.h"
+#include "engines/face_makeup/merge_modes.h"
+#include "engines/face_makeup/recolor.h"
 #include "face_model/painter.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/resize/mask_rows.h"
@@ -52,14 +53,14 @@ class FacePainter {
 
   // The clip may be null.
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
-    const ColorTable& table = placed.templ->colorTable;
+    const ColorTable* table = placed.templ->colorTable.get();
     const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
-    if (!mode && table.empty()) return Cause::kUnsupported;
+    if (!mode && !table) return Cause::kUnsupported;
     Layer layer;
     KELO_RETURN_IF_ERROR(warp(placed, layer));
     if (!layer.artwork->ppu8Plane[0]) return {};  // beside the frame
     KELO_RETURN_IF_ERROR(limit(placed, clip, layer));
-    if (!table.empty()) return tint(layer, placed);
+    if (table) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
     return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
                          canvas_.image);
@@ -165,13 +166,13 @@ class FacePainter {
     return {};
   }
 
-  Status tint(const Layer& layer, const PlacedTemplate& placed) const {
+  Status tint(const Layer& layer, const PlacedTemplate& placed, const ColorTable& table) const {
     const VImage& image = canvas_.image;
     const int left = std::max(layer.corner.x, 0), top = std::max(layer.corner.y, 0);
     const int width = std::min(layer.corner.x + layer.width(), image.i32Width) - left;
     const int height = std::min(layer.corner.y + layer.height(), image.i32Height) - top;
-    if (width < 2 || height < 2 || layer.scale != 1) return {};
-    return recolor(canvas_.pool, canvas_.threads, placed.templ->colorTable,
+    if (width < 2 || height < 2) return {};
+    return recolor(canvas_.pool, table,
                    imagePart(*layer.artwork, left - layer.corner.x, top - layer.corner.y, width, height), placed.level,
                    imagePart(image, left, top, width, height));
   }

@@ -3,17 +3,13 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
+#include <memory>
 
 #include "imagelib/base/owned.h"
+#include "imagelib/filters/color_table.h"
 #include "kelo/makeup_template.h"
 
 namespace kelo {
-
-// Colours for colours: entry (blue, green, red) of 17 steps each, red running fastest, holds three bytes in that order.
-inline constexpr int kColorSteps = 17;
-inline constexpr int kColorTableBytes = kColorSteps * kColorSteps * kColorSteps * 3;
-using ColorTable = std::vector<uint8_t>;  // kColorTableBytes, or none
 
 struct StoredTemplate {
   MakeupTemplateType type = kMakeupBlush;
@@ -21,7 +17,7 @@ struct StoredTemplate {
   bool enabled = false;
   uint32_t color = 0;  // from the highest byte: blue, green, red, alpha
   OwnedImage artwork;  // BGRA, cut to the feature's own box on its canvas; never larger than 400 x 560 pixels
-  ColorTable colorTable;
+  std::unique_ptr<ColorTable> colorTable;  // lips: null without one
   std::array<int32_t, MAKEUP_OPTION_LEVELS> optionLevels = {};
   bool isHeavy = false;
   int32_t smoothFrames = 0;

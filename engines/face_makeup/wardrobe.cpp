@@ -13,7 +13,7 @@ bool isWhole(const MakeupTemplate& templ) {
   if (!artwork || artwork->u32PixelArrayFormat != kPixelBGRA || !hasPixels(*artwork)) return false;
   if (int64_t{artwork->i32Width} * artwork->i32Height > kMostPixels) return false;
   if (templ.iLutEnable != 1) return true;
-  return templ.pLut && std::ranges::all_of(templ.iLutDim, [](int32_t steps) { return steps == kColorSteps; });
+  return templ.pLut && std::ranges::all_of(templ.iLutDim, [](int32_t steps) { return steps == kTableNodes; });
 }
 
 Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
@@ -27,7 +27,10 @@ Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
   copy.images = std::clamp<int32_t>(templ.iImgNum, 1, MAKEUP_MAX_TEMPLATES);
   copy.loopFrames = std::max(templ.iTempLoopNum, 1);
   if (templ.piOptLevel) std::copy_n(templ.piOptLevel, MAKEUP_OPTION_LEVELS, copy.optionLevels.begin());
-  if (templ.iLutEnable == 1) copy.colorTable.assign(templ.pLut, templ.pLut + kColorTableBytes);
+  if (templ.iLutEnable == 1 && templ.iType == kMakeupLipColor) {
+    copy.colorTable = std::make_unique<ColorTable>();
+    std::copy_n(templ.pLut, copy.colorTable->size(), copy.colorTable->begin());
+  }
   const VImage& artwork = *templ.pTemplImg;
   KELO_RETURN_IF_ERROR(copy.artwork.create(nullptr, artwork.i32Width, artwork.i32Height, kPixelBGRA));
   copyPlanes(artwork, *copy.artwork);

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "engines/face_beauty/common/coarse_level.h"
+#include "imagelib/filters/coarse_level.h"
 #include "imagelib/color/lab_planes.h"
 
 namespace kelo {

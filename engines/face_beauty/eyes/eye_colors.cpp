@@ -61,7 +61,7 @@ void applyCurve(const std::array<uint8_t, 256>& curve, ConstPlane mask, int leve
 
 // Colours the copy and lays it over the eye.
 Status colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
-  const Status status = eyeBrighten_colorAdjust_neon(pool, eyeTable(part, level), copy);
+  const Status status = applyColorTable(pool, eyeTable(part, level), copy);
   if (status.ok()) BlendImgByMsk(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
   return status;
 }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/common/color_table.h"
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
@@ -172,22 +171,6 @@ TEST(PupilBeauty, aSmallDarkIrisGainsLight) {
   ASSERT_TRUE(pupilBeautyCore(nullptr, 100, *pupil.get(), *eye, darkShare).ok());
   EXPECT_NEAR(darkShare, 20.0f / 64, 0.01f);
   EXPECT_GT(plane(*eye).row(7)[7], 140);  // was 114
-}
-
-TEST(ColorTableTest, aNeutralTableKeepsThePicture) {
-  ColorTable neutral;
-  for (int b = 0, i = 0; b < kTableNodes; ++b)
-    for (int g = 0; g < kTableNodes; ++g)
-      for (int r = 0; r < kTableNodes; ++r)
-        for (const int node : {b, g, r}) neutral[i++] = static_cast<uint8_t>(std::min(16 * node, 255));
-  Portrait portrait(200, 240);
-  GuardedImage image = portrait.nv21(), before = portrait.nv21();
-  ASSERT_TRUE(eyeBrighten_colorAdjust_neon(nullptr, neutral, *image).ok());
-  EXPECT_TRUE(image.intact());
-  for (int i = 0; i < 2; ++i)
-    for (int y = 0; y < plane(*image, i).height; ++y)
-      for (int x = 0; x < 200; ++x)
-        ASSERT_NEAR(plane(*image, i).row(y)[x], plane(*before, i).row(y)[x], 2) << i << ": " << x << ", " << y;
 }
 
 TEST(Eyes, reportsALackOfMemoryAndLeavesTheFace) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engines/face_beauty/common/coarse_level.h"
+#include "imagelib/filters/coarse_level.h"
 #include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/guided_filter.h"

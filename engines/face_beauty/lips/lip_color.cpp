@@ -58,7 +58,7 @@ Status lipBeautyCore(void* pool, const Mouth& mouth, bool isMale, int level, flo
   Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(picture, *colored);
-  status = eyeBrighten_colorAdjust_neon(pool, lipTable(isMale, level), *colored);
+  status = applyColorTable(pool, lipTable(isMale, level), *colored);
   if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(level / 50.0f, 1.0f), picture);
   return status;
 }

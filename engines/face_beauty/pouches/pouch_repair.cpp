@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/common/coarse_level.h"
+#include "imagelib/filters/coarse_level.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"

@@ -1,4 +1,4 @@
-#include "engines/face_beauty/common/coarse_level.h"
+#include "imagelib/filters/coarse_level.h"
 
 #include <vector>
 
