@@ -4,23 +4,22 @@
 #include <opencv2/imgproc.hpp>
 #include <random>
 
-#include "imagelib/base/owned.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
+#include "testing/new_image.h"
 
 namespace {
 
 constexpr int kWidth = 4000, kHeight = 3000;
 
 struct Frame {
-  kelo::OwnedImage nv21, bgr;
+  kelo::OwnedImage nv21 = kelo::testing::newImage(kWidth, kHeight, kPixelNV21);
+  kelo::OwnedImage bgr = kelo::testing::newImage(kWidth, kHeight, kPixelBGR);
   // NV21 as OpenCV takes it: one block of memory, chroma below luma.
   cv::Mat cvNv21 = cv::Mat(kHeight * 3 / 2, kWidth, CV_8UC1), cvBgr = cv::Mat(kHeight, kWidth, CV_8UC3), cvI420;
 
   Frame() {
     cv::setNumThreads(1);
-    nv21.create(nullptr, kWidth, kHeight, kPixelNV21);
-    bgr.create(nullptr, kWidth, kHeight, kPixelBGR);
     std::mt19937 random(1);
     for (int i = 0; i < 2; ++i) kelo::testing::fillRandom(kelo::plane(*nv21, i), random);
     kelo::testing::fillRandom(kelo::plane(*bgr), random);

@@ -5,8 +5,8 @@
 
 #include <opencv2/imgproc.hpp>
 
-#include "imagelib/base/owned.h"
 #include "kelo/resize.h"
+#include "testing/new_image.h"
 
 namespace kelo {
 namespace {
@@ -15,8 +15,8 @@ struct Frames {
   OwnedImage source, target;
   Frames(uint32_t format, int width, int height) {
     cv::setNumThreads(1);
-    source.create(nullptr, 4000, 3000, format);
-    target.create(nullptr, width, height, format);
+    source = testing::newImage(4000, 3000, format);
+    target = testing::newImage(width, height, format);
     for (int i = 0; i < pixelFormat(format).planes; ++i) {
       const Plane pixels = plane(*source, i);
       for (int y = 0; y < pixels.height; ++y)
