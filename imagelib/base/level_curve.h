@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <initializer_list>
 
 #include "imagelib/base/point.h"
@@ -15,6 +16,11 @@ inline float along(std::initializer_list<PointF> points, float x) {
   for (const PointF* to = from + 1; to != points.end(); from = to++)
     if (x <= to->x) return from->y + (to->y - from->y) * (x - from->x) / (to->x - from->x);
   return from->y;
+}
+
+// 0 to 1, half at the middle.
+inline double logistic(double value, double middle, double steepness) {
+  return 1 / (1 + std::exp(-steepness * (value - middle)));
 }
 
 struct Parabola {

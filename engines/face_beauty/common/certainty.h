@@ -1,13 +1,8 @@
 #pragma once
 
-#include <cmath>
+#include "imagelib/base/level_curve.h"
 
 namespace kelo {
-
-// 0 to 1, half at the middle.
-inline double logistic(double value, double middle, double steepness) {
-  return 1 / (1 + std::exp(-steepness * (value - middle)));
-}
 
 // How strongly a part of a face is retouched that was found with this confidence.
 inline float strengthAt(float confidence) {

@@ -3,11 +3,11 @@
 #include <array>
 
 #include "engines/face_beauty/common/certainty.h"
-#include "engines/face_beauty/common/face_brightness.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_masks.h"
 #include "engines/face_beauty/eyes/sharpen_pyramid.h"
+#include "face_model/face_luma.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/threads/parallel.h"
@@ -92,8 +92,8 @@ Status process(const BeautyFrame& frame) {
       return {};
     }
     // Dark faces get less, half at a luma of 70.
-    int luma = 0;
-    KELO_RETURN_IF_ERROR(CalcFaceYMean(frame.pool, frame.image, face.outline(), luma));
+    constexpr int kContourPoints = 18, kUnknown = 255;
+    const int luma = lumaInside(frame.image, face.outline().first(kContourPoints)).mean(kUnknown);
     const double light = logistic(luma, 70, 0.1);
     for (const Eye eye : {kLeftOfPicture, kRightOfPicture})
       KELO_RETURN_IF_ERROR(processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * i + eye]));

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "imagelib/base/face.h"
+#include "imagelib/base/histogram.h"
+
+namespace kelo {
+
+// The luma inside the line through some points of a face, at up to 200 x 200 places whatever its size. No samples where
+// the line has no area in the image, which has luma in its first plane.
+Histogram lumaInside(const VImage& image, OutlinePoints line);
+
+}  // namespace kelo
