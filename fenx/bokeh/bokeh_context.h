@@ -1,0 +1,80 @@
+// What the blur of one photo knows: its caller's wishes, and what its stages have found so far.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "fenx/base/fenx_context.h"
+#include "fenx/base/image_buffer.h"
+#include "imagelib/base/list.h"
+#include "kelo/fenx.h"
+
+namespace kelo {
+
+// Where depth comes from.
+enum DepthType : int32_t {
+  kDepthStereo = 0,    // two cameras, matched block by block
+  kDepthAIStereo = 1,  // two cameras and a network
+  kDepthSingle = 2,    // a network that sees one picture
+  kDepthAIStereoDisparity = 3,
+  kDepthSingleAlias = 4,
+  kDepthSPE = 5,
+  kDepthMono = 6,  // a small network on one picture, which also stands in where a pair of cameras fails
+};
+
+// Settled with the handle.
+struct BokehSettings {
+  std::string bokehConfPath;
+  std::string depthConfPath;
+  std::string aiRefineConfPath;
+  int32_t logLevel = 0;
+  bool dumps = false;
+};
+
+// The pictures of both cameras, copied, since the photo that they belong to comes later.
+struct StereoCapture {
+  FenxImage mainImage;
+  FenxImage auxImage;
+  std::vector<uint8_t> calibration;
+  std::string binocularConfPath;
+  KeloFenxSparseDepthParam param = {};  // all that the caller said of them; what it points to stands above
+
+  explicit operator bool() const { return mainImage->data[0] != nullptr; }
+};
+
+// Bright lights, which become discs.
+struct BrightSpots {
+  std::vector<uint8_t> data;  // in the blur library's own words
+  FenxImage mask;
+};
+
+struct BokehContext {
+  oqe::MemAlloctor& allocator;
+  const FenxContext& fenx;
+  BokehSettings settings;
+
+  KeloFenxProcParam photo = {};     // in place: srcImg and dstImg are one image
+  KeloFenxBokehParams wishes = {};  // the caller's, or those stored with a photo that is focused anew
+  StereoCapture stereo;
+
+  List<VRECT, kMaxFaces> faceRects;  // where the photo has them now
+  List<int32_t, kMaxFaces> faceRolls;
+  OutlinePoint focusPoint = {};  // pixels of the photo
+
+  int32_t depthType = kDepthStereo;  // becomes kDepthMono where a pair of cameras fails
+  int32_t depthWidth = 0, depthHeight = 0;
+  // Sparse, in the main camera's view and of the depth size. Disparities are 16-bit and larger where it is nearer.
+  FenxImage invRectifyDisp;
+  FenxImage invRectifyConf;
+  // Dense. Depth is 8-bit and smaller where it is nearer.
+  FenxImage denseDepth;
+  FenxImage denseDisp;
+  double rectifyFB = 0;  // focal length times the distance between the cameras
+  int32_t focalLength = 0;
+  int32_t focalLengthFromMono = 0;
+
+  BrightSpots spots;
+};
+
+}  // namespace kelo
