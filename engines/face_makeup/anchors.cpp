@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <new>
 
+#include "engines/face_makeup/frame.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/warp/curve.h"
@@ -57,7 +58,7 @@ AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint righ
 
 }  // namespace
 
-FaceAnchors::FaceAnchors(OutlinePoints landmarks, OutlinePoints hairline) : FaceAnchors(landmarks, PointF{0, -1}) {
+FaceAnchors::FaceAnchors(OutlinePoints landmarks, float hairline) : FaceAnchors(landmarks, PointF{0, -1}) {
   const auto sum = [&](std::initializer_list<int> points) {
     PointF total;
     for (const int point : points) total = total + exact(landmarks_[point]);
@@ -65,13 +66,12 @@ FaceAnchors::FaceAnchors(OutlinePoints landmarks, OutlinePoints hairline) : Face
   };
   const PointF up = sum({39, 45, 51, 57}) - sum({75, 78, 81, 84});
   if (const float size = length(up); size > 0) up_ = up * (1 / size);
-  hairline_.assign(hairline.begin(), hairline.end());
-  if (hairline_.empty()) hairline_ = plainHairline();
+  hairline_ = hairlineAt(hairline);
 }
 
 FaceAnchors FaceAnchors::ofStandardFace(OutlinePoints landmarks) {
   FaceAnchors anchors(landmarks, PointF{0, -1});
-  anchors.hairline_ = anchors.plainHairline();
+  anchors.hairline_ = anchors.hairlineAt(kUsualHairline);
   return anchors;
 }
 
@@ -215,13 +215,13 @@ AnchorPoints FaceAnchors::lips(int) const {
   return anchors;
 }
 
-AnchorPoints FaceAnchors::plainHairline() const {
+AnchorPoints FaceAnchors::hairlineAt(float share) const {
   const float brows = upright(21).y, height = std::abs(upright(68).y - brows);
   const float middleX = (upright(24).x + upright(29).x) / 2;
   const PointF left = upright(0), right = upright(18);
-  const std::array<OutlinePoint, 5> line = {landmarks_[0], inPicture({(left.x + middleX) / 2, brows - 0.75f * height}),
-                                            inPicture({middleX, brows - 0.8f * height}),
-                                            inPicture({(middleX + right.x) / 2, brows - 0.75f * height}),
+  const float top = brows - share * height, aside = top + 0.05f * height;
+  const std::array<OutlinePoint, 5> line = {landmarks_[0], inPicture({(left.x + middleX) / 2, aside}),
+                                            inPicture({middleX, top}), inPicture({(middleX + right.x) / 2, aside}),
                                             landmarks_[18]};
   std::array<OutlinePoint, 16> samples;
   if (!sampleCurve(nullptr, line, std::span<OutlinePoint>(samples)).ok()) throw std::bad_alloc();

@@ -14,8 +14,8 @@ using EyeRing = std::array<OutlinePoint, 12>;  // in the order of the outline
 
 class FaceAnchors {
  public:
-  // Without a hairline it is taken from the face's proportions. All 103 landmarks are needed.
-  explicit FaceAnchors(OutlinePoints landmarks, OutlinePoints hairline = {});
+  // All 103 landmarks are needed. The hairline's height is measured as kUsualHairline.
+  FaceAnchors(OutlinePoints landmarks, float hairline);
   // Of a standard face, which stands upright whatever its landmarks say.
   static FaceAnchors ofStandardFace(OutlinePoints landmarks);
 
@@ -42,7 +42,7 @@ class FaceAnchors {
   PointF upright(OutlinePoint point) const;
   OutlinePoint inPicture(PointF place) const;
   EyeRing ringAround(int side, Reach reach) const;
-  AnchorPoints plainHairline() const;
+  AnchorPoints hairlineAt(float share) const;
 
   OutlinePoints landmarks_;
   PointF up_;

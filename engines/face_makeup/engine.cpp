@@ -47,7 +47,10 @@ void MakeupEngine::undress() {
 
 Findings& MakeupEngine::nextFindings() {
   undress();
-  if (areFindingsUsed_ && !isVideo) findings_ = {};
+  if (areFindingsUsed_ && !isVideo) {
+    findings_ = {};
+    forgetLight();
+  }
   areFindingsUsed_ = false;
   return findings_;
 }
@@ -69,7 +72,11 @@ MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines
     subject.face = found[i];
     subject.openMouth = findings_.openMouths[i];
     limitTo(image, subject.face);
-    if (!subject.face.hasIrises() || !isIn(image, subject.face)) continue;
+    if (!subject.face.hasIrises()) continue;
+    if (!isIn(image, subject.face)) {
+      subject.face.setPoints({});
+      continue;
+    }
     subject.wishes = wishes[i];
     subject.face.glasses = findings_.glasses[i];
     const Findings::Lips& lips = findings_.lips[i];
@@ -78,11 +85,33 @@ MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines
   return frame;
 }
 
-Status MakeupEngine::prepare(const VImage& image, const VOUTLINES& outlines) {
+Status MakeupEngine::lookAtLight(const VImage& image, const VOUTLINES& outlines) {
+  if (areFindingsUsed_) nextFindings();
+  MakeupFrame frame = frameOf(image, outlines);
+  if (std::ranges::none_of(frame.faces, &MakeupSubject::wantsMakeup)) {
+    forgetLight();
+    return {};
+  }
+  OwnedImage converted;
+  constexpr uint32_t kWithLuma[] = {kPixelNV12, kPixelNV21, kPixelYV12};
+  if (std::ranges::find(kWithLuma, image.u32PixelArrayFormat) == std::end(kWithLuma)) {
+    const VImage whole = evenPart(image);
+    KELO_RETURN_IF_ERROR(converted.create(pool, whole.i32Width, whole.i32Height, kPixelNV21));
+    const Status status = convertImage(whole, *converted);
+    if (!status.ok()) forgetLight();
+    if (status.cause == Cause::kUnsupported) return {};
+    KELO_RETURN_IF_ERROR(status);
+    frame.image = *converted;
+  }
+  fitter_.lookAtLight(frame);
+  return {};
+}
+
+void MakeupEngine::fit(int width, int height, const VOUTLINES& outlines) {
   if (areFindingsUsed_) nextFindings();
   areFindingsUsed_ = true;
   undress();
-  const MakeupFrame frame = frameOf(image, outlines);
+  const MakeupFrame frame = frameOf({.i32Width = width, .i32Height = height}, outlines);
   const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
   levels = {};
   for (size_t i = 0; i < frame.faces.size(); ++i) {
@@ -94,7 +123,6 @@ Status MakeupEngine::prepare(const VImage& image, const VOUTLINES& outlines) {
   handedOut = HandedOut(faces, areTemplatesNew_);
   if (isVideo) areTemplatesNew_ = false;
   ++frameNumber_;
-  return {};
 }
 
 Status MakeupEngine::paint(const VImage& source, const VImage& destination) const {

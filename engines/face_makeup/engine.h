@@ -31,7 +31,11 @@ struct MakeupEngine {
   // For the next frame. A photo has nothing of the last one's; a video keeps what isn't found anew.
   kelo::Findings& nextFindings();
   kelo::Status update(std::span<const MakeupTemplate> templates);
-  kelo::Status prepare(const VImage& image, const VOUTLINES& outlines);
+  // What makeup suits the faces of a frame: first comes how they are lit, which stays for the frames to come until
+  // somebody looks again, or forgets it. To fit makeup only the frame's size is needed.
+  kelo::Status lookAtLight(const VImage& image, const VOUTLINES& outlines);
+  void forgetLight() { fitter_.forgetLight(); }
+  void fit(int width, int height, const VOUTLINES& outlines);
   kelo::Status paint(const VImage& source, const VImage& destination) const;
 
   const bool isVideo;

@@ -16,7 +16,8 @@ namespace kelo {
 inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
 
 struct MakeupSubject {
-  // All 103 landmarks, not limited to the frame. `face.lips` and `face.glasses` are empty where nobody looked.
+  // All 103 landmarks, not limited to the frame, or none of a face that isn't in it. `face.lips` and `face.glasses` are
+  // empty where nobody looked.
   Face face;
   MakeupParam wishes = {};        // levels as the caller wants them, 0 to 100
   std::optional<bool> openMouth;  // where the caller knows
@@ -36,13 +37,16 @@ struct MakeupFrame {
   std::vector<MakeupSubject> faces;        // as many as there are, in the caller's order
 };
 
+// How far a hairline usually lies above the brows, in lengths of the way from the brows down to the nostrils.
+inline constexpr float kUsualHairline = 0.8f;
+
 // What `levels/` makes of one face.
 struct FittedMakeup {
   MakeupLevelRecord levels = {};        // 0 where the kind can't be seen or wouldn't suit
   std::array<bool, 2> closedEyes = {};  // left and right
   bool hasOpenMouth = false;
-  std::vector<OutlinePoint> hairline;  // 15 points from the left temple to the right one; none where nobody found it
-  int lipLuma = 140;                   // the middle one on the lips
+  float hairline = kUsualHairline;
+  int lipLuma = 140;  // the middle one on the lips
 };
 
 }  // namespace kelo

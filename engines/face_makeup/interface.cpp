@@ -63,6 +63,9 @@ int lightKind(int32_t type) {
   return type == kMakeup3DLightEye || type == kMakeup3DLightPBREye ? 1 : 0;
 }
 
+// None where the engine doesn't know their landmarks.
+VOUTLINES served(const VOUTLINES& outlines) { return isServed(outlines) ? outlines : VOUTLINES(); }
+
 size_t facesOf(const VOUTLINES& outlines) {
   return static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, kMadeUpFaces));
 }
@@ -182,22 +185,27 @@ int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines
 }
 
 int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
-  if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
-  return run(__func__, [&]() -> Status {
-    if (!hasPixels(*image)) return Cause::kInvalid;
-    return engine->prepare(*image, isServed(*outlines) ? *outlines : VOUTLINES());
-  });
+  const int64_t lit = KELOFM_PreCalcParams(engine, image, outlines);
+  return lit == kOk ? KELOFM_PreCalcPoints(engine, image->i32Width, image->i32Height, outlines, 0, image) : lit;
 }
 
 int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
   if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
-  return hasPixels(*image) ? kOk : kInvalidValue;
+  return run(__func__, [&]() -> Status {
+    if (!hasPixels(*image)) return Cause::kInvalid;
+    return engine->lookAtLight(*image, served(*outlines));
+  });
 }
 
-int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines, int32_t,
-                             const VImage* image) {
-  if (image && (image->i32Width != width || image->i32Height != height)) return kInvalidValue;
-  return KELOFM_PreMakeup(engine, image, outlines);
+int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines,
+                             int32_t resetsLight, const VImage*) {
+  if (!engine || !outlines || !outlines->pptOutlines) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    if (width < 1 || height < 1) return Cause::kInvalid;
+    if (resetsLight) engine->forgetLight();
+    engine->fit(width, height, served(*outlines));
+    return {};
+  });
 }
 
 int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* destination) {

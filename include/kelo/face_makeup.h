@@ -73,6 +73,9 @@ KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
 // set for three dimensions, only what its light falls on is kept.
 KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
 KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
+// Fills an empty set from a JSON text, with makeup in three dimensions only: flat templates come in files. The set is the
+// caller's, who frees what its pointers lead to; images were made by VImgCreate without a pool.
+KELO_API int64_t KELOFM_CreateMakeupTemplateFromJson(const char* json, MakeupTemplateSet* templates);
 KELO_API int64_t KELOFM_SaveMakeupTemplateToJson(void);  // not supported
 
 // Face -1 stands for all.
@@ -88,7 +91,8 @@ KELO_API int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES*
 
 // Fits levels and templates to the faces of a frame.
 KELO_API int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines);
-// The two halves of it: the first only checks what it gets, since the second looks at the light as well.
+// The two halves of it. The first looks at the light, which counts until it looks again or a photo's next findings
+// come; the second fits makeup to it, or to the usual light on request, and needs no image.
 KELO_API int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines);
 KELO_API int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines,
                                       int32_t resetsLight, const VImage* image);

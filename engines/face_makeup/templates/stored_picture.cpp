@@ -1,0 +1,100 @@
+#include "engines/face_makeup/templates/stored_picture.h"
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "imagelib/base/plane.h"
+
+namespace {
+
+thread_local bool hasNoMemory = false;  // since the last picture was begun
+
+void* resizePicture(void* memory, size_t size) {
+  constexpr size_t kMostBytes =
+      64 << 20;  // no picture that is served needs more, whatever a damaged one claims to hold
+  if (size > kMostBytes) return nullptr;
+  void* resized = memory ? realloc(memory, size) : malloc(size);
+  hasNoMemory |= !resized;
+  return resized;
+}
+
+}  // namespace
+
+#define STBI_MALLOC(size) resizePicture(nullptr, size)
+#define STBI_REALLOC(memory, size) resizePicture(memory, size)
+#define STBI_FREE(memory) free(memory)
+#define STBI_MAX_DIMENSIONS 4096
+#define STBI_ONLY_PNG
+#define STBI_ONLY_HDR
+#define STBI_NO_STDIO
+#define STB_IMAGE_STATIC
+#define STB_IMAGE_IMPLEMENTATION
+#include <stb/stb_image.h>
+
+namespace kelo {
+namespace {
+
+struct Free {
+  void operator()(void* memory) const { free(memory); }
+};
+
+// What follows a picture's header is read only when the header suits.
+struct Picture {
+  explicit Picture(std::span<const uint8_t> bytes) : file(bytes.data()), size(static_cast<int>(bytes.size())) {
+    hasNoMemory = false;
+    if (!stbi_info_from_memory(file, size, &width, &height, &channels)) width = 0;
+  }
+
+  const uint8_t* file;
+  int size;
+  int width = 0, height = 0, channels = 0;
+};
+
+Status failure() { return hasNoMemory ? Cause::kNoMemory : Cause::kFailed; }
+
+}  // namespace
+
+Status readFile(const char* path, std::vector<uint8_t>& bytes) {
+  constexpr uintmax_t kMostFileBytes = 1 << 29;
+  std::error_code failed;
+  const uintmax_t size = std::filesystem::file_size(path, failed);
+  if (failed || size > kMostFileBytes) return Cause::kFailed;
+  bytes.resize(size);
+  std::ifstream file(path, std::ios::binary);
+  file.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(size));
+  return file ? Cause::kNone : Cause::kFailed;
+}
+
+Status readPng(std::span<const uint8_t> file, const VImage& image) {
+  Picture png(file);
+  if (png.width != image.i32Width || png.height != image.i32Height) return Cause::kFailed;
+  const std::unique_ptr<uint8_t, Free> pixels(
+      stbi_load_from_memory(png.file, png.size, &png.width, &png.height, &png.channels, STBI_rgb_alpha));
+  if (!pixels) return failure();
+  const uint8_t* rgba = pixels.get();
+  for (int y = 0; y < png.height; ++y) {
+    uint8_t* bgra = plane(image).row(y);
+    for (int x = 0; x < png.width; ++x, rgba += 4, bgra += 4) {
+      bgra[0] = rgba[2];
+      bgra[1] = rgba[1];
+      bgra[2] = rgba[0];
+      bgra[3] = rgba[3];
+    }
+  }
+  return {};
+}
+
+Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloatImage& map) {
+  std::vector<uint8_t> bytes;
+  KELO_RETURN_IF_ERROR(readFile(path, bytes));
+  Picture light(bytes);
+  if (light.width < 1 || light.width > mostWidth || light.height > mostHeight || light.channels != 3)
+    return Cause::kFailed;
+  float* values = stbi_loadf_from_memory(light.file, light.size, &light.width, &light.height, &light.channels, 0);
+  if (!values) return failure();
+  map = {light.channels, light.width, light.height, values};
+  return {};
+}
+
+}  // namespace kelo

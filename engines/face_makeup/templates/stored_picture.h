@@ -1,0 +1,22 @@
+// Files, and the pictures that templates come with.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "imagelib/base/status.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+// kFailed for what isn't a plain file, or is larger than any set of templates.
+Status readFile(const char* path, std::vector<uint8_t>& bytes);
+
+// Into a BGRA image of the same size.
+Status readPng(std::span<const uint8_t> file, const VImage& image);
+
+// Light in three channels, from a Radiance file; larger pictures are refused. The values come from malloc.
+Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloatImage& map);
+
+}  // namespace kelo

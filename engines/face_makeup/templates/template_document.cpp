@@ -1,0 +1,227 @@
+// Makeup described in JSON: an object for each kind. Of flat makeup a document only says where its artwork was; the
+// templates themselves come in files.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <span>
+
+#include "engines/face_makeup/makeup_log.h"
+#include "engines/face_makeup/templates/stored_picture.h"
+#include "engines/face_makeup/templates/template_set.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/json_document.h"
+#include "kelo/face_makeup.h"
+
+namespace kelo {
+namespace {
+
+constexpr float kNothing = 0.000001f;
+constexpr char kNotFound[] = "Can not find key \"%s\"",
+               kTooShort[] = "error! json %s failed! json too less parameter!\n";
+
+struct Kind {
+  const char* key;
+  MakeupTemplateType type;
+  MakeupLightFamily light = kMakeupNoLight;  // none: flat
+};
+constexpr Kind kKinds[] = {
+    {"Blush", kMakeupBlush},
+    {"Eyebrow", kMakeupEyebrow},
+    {"LipColor", kMakeupLipColor},
+    {"Eyelash", kMakeupEyelash},
+    {"Eyeline", kMakeupEyeline},
+    {"Eyeshadow", kMakeupEyeshadow},
+    {"Iris", kMakeupIris},
+    {"IrisClip", kMakeupIrisClip},
+    {"Eyelight", kMakeupEyelight},
+    {"EyelightClip", kMakeupEyelightClip},
+    {"Faceshadow", kMakeupFaceshadow},
+    {"Bling", kMakeupBling},
+    {"3DLightFaceWhole", kMakeup3DLightFaceWhole, kMakeupPhongLight},
+    {"3DLightLip", kMakeup3DLightLip, kMakeupPhongLight},
+    {"3DLightEye", kMakeup3DLightEye, kMakeupPhongLight},
+    {"3DLightPBRLip", kMakeup3DLightPBRLip, kMakeupPBRLight},
+    {"3DLightPBREye", kMakeup3DLightPBREye, kMakeupPBRLight},
+    {"3DLightPBRFaceWhole", kMakeup3DLightPBRFaceWhole, kMakeupPBRLight},
+    {"3DEyelash", kMakeup3DEyelash},
+    {"3DWarp", kMakeup3DWarp},
+};
+
+// Reads the description of one kind into a template.
+class KindReader {
+ public:
+  KindReader(JsonValue kind, MakeupTemplate& templ) : kind_(kind), t_(templ) {}
+
+  Status read() {
+    t_.iIs3D = kind_["Is3D"].number();
+    if (t_.iIs3D == 0) {
+      makeupLog.error("pTemplate[0].iIs3D = 0, Use 2D JSON Parse !!!");
+      return Cause::kInvalid;
+    }
+    t_.iUVsType = kind_["UVsType"].number();
+    KELO_RETURN_IF_ERROR(allocateFields());
+    KELO_RETURN_IF_ERROR(readLights());
+    t_.uColor = color(kind_["BaseColor"]);
+    t_.fMtlLevel = real("fMtlLevel", 0);
+    t_.fMetallic = real("fMetallic", 0);
+    t_.fRoughness = real("fRoughness", 0.5f);
+    t_.fReflectance = real("fReflectance", 0.5f);
+    t_.fBumpLevel = real("fBumpLevel", 0);
+    if (t_.fBumpLevel > kNothing) KELO_RETURN_IF_ERROR(readPath("Bump", t_.pBumpPath));
+    t_.fIblIntensity = real("fIblIntensity", 0);
+    if (t_.fIblIntensity > kNothing) {
+      KELO_RETURN_IF_ERROR(readSurroundings("IBL_HDRI", 512, 256, t_.pIblHdriPath, *t_.pIblHdri));
+      KELO_RETURN_IF_ERROR(readSurroundings("IBL_IRR", 256, 128, t_.pIblIrrPath, *t_.pIblIrr));
+    }
+    if (t_.iIs3DLight == kMakeupPhongLight) KELO_RETURN_IF_ERROR(readGlitter());
+    KELO_RETURN_IF_ERROR(readPath("Normal", t_.pNormalPath));
+    return readPath("Material", t_.pMaterialPath);
+  }
+
+ private:
+  static constexpr size_t kMostLights = 2, kMaterialValues = 30, kGlitterValues = 6;
+
+  Status allocateFields() {
+    for (float** list : {&t_.pfLightColor, &t_.pfLightDir, &t_.pfLightSpecVec3})
+      KELO_RETURN_IF_ERROR(allocate(*list, 3 * kMostLights));
+    for (float** list : {&t_.pfLightSpecLevel, &t_.pfLightShininess})
+      KELO_RETURN_IF_ERROR(allocate(*list, kMostLights));
+    KELO_RETURN_IF_ERROR(allocate(t_.pfMtlParams, kMaterialValues));
+    KELO_RETURN_IF_ERROR(allocate(t_.pfGlitterParams, kGlitterValues));
+    for (char** path :
+         {&t_.pNormalPath, &t_.pMaterialPath, &t_.pIblHdriPath, &t_.pIblIrrPath, &t_.pGlitterPath, &t_.pBumpPath})
+      KELO_RETURN_IF_ERROR(allocate(*path, MAKEUP_MAX_PATH));
+    for (VImage** image : {&t_.pNormal, &t_.pMaterial, &t_.pGlitter, &t_.pBump})
+      KELO_RETURN_IF_ERROR(allocate(*image, 1));
+    for (MakeupFloatImage** image : {&t_.pIblHdri, &t_.pIblIrr}) KELO_RETURN_IF_ERROR(allocate(*image, 1));
+    return {};
+  }
+
+  float real(const char* key, float otherwise) const { return static_cast<float>(kind_[key].real(otherwise)); }
+
+  static Status readValues(JsonValue list, std::span<float> values) {
+    if (list.size() < static_cast<int>(values.size())) return Cause::kInvalid;
+    for (size_t i = 0; i < values.size(); ++i) {
+      values[i] = static_cast<float>(list.item(static_cast<int>(i)).real(NAN));
+      if (std::isnan(values[i])) return Cause::kInvalid;
+    }
+    return {};
+  }
+
+  Status readLights() {
+    t_.iLightNum = std::clamp<int32_t>(kind_["LightNum"].number(), 0, kMostLights);
+    KELO_RETURN_IF_ERROR(readVectors("LightColor", t_.pfLightColor));
+    KELO_RETURN_IF_ERROR(readVectors("LightDir", t_.pfLightDir));
+    if (t_.iIs3DLight != kMakeupPhongLight) return {};
+    KELO_RETURN_IF_ERROR(readVectors("LightSpecVec3", t_.pfLightSpecVec3));
+    KELO_RETURN_IF_ERROR(readPerLight("LightSpecLevel", t_.pfLightSpecLevel));
+    return readPerLight("LightShininess", t_.pfLightShininess);
+  }
+
+  // A list with an item for each light.
+  Status lightList(const char* key, JsonValue& list) const {
+    list = kind_[key];
+    if (t_.iLightNum == 0 || list.size() == t_.iLightNum) return {};
+    makeupLog.error(list ? kTooShort : kNotFound, key);
+    return Cause::kInvalid;
+  }
+  Status readVectors(const char* key, float* vectors) const {
+    JsonValue list;
+    KELO_RETURN_IF_ERROR(lightList(key, list));
+    for (int i = 0; i < t_.iLightNum; ++i) KELO_RETURN_IF_ERROR(readValues(list.item(i), {vectors + 3 * i, 3}));
+    return {};
+  }
+  Status readPerLight(const char* key, float* values) const {
+    JsonValue list;
+    KELO_RETURN_IF_ERROR(lightList(key, list));
+    return readValues(list, {values, static_cast<size_t>(t_.iLightNum)});
+  }
+
+  // Blue, green, red and perhaps alpha.
+  static uint32_t color(JsonValue list) {
+    std::array<int32_t, 4> channels = {0, 0, 0, 255};
+    if (!list.read(channels) && !list.read(std::span(channels).first(3))) return 0;
+    uint32_t packed = 0;
+    for (const int32_t channel : channels) packed = packed << 8 | static_cast<uint8_t>(channel);
+    return packed;
+  }
+
+  Status readPath(const char* key, char* path) const {
+    const std::string_view text = kind_[key].text();
+    if (text.empty() || text.size() >= MAKEUP_MAX_PATH) {
+      makeupLog.error(kNotFound, key);
+      return Cause::kInvalid;
+    }
+    std::ranges::copy(text, path);
+    return {};
+  }
+
+  // A picture that can't be read leaves its record empty.
+  Status readSurroundings(const char* key, int mostWidth, int mostHeight, char* path, MakeupFloatImage& image) const {
+    KELO_RETURN_IF_ERROR(readPath(key, path));
+    const Status status = readLightMap(path, mostWidth, mostHeight, image);
+    if (status == Cause::kNoMemory) return status;
+    if (!status.ok()) makeupLog.error("Fail to load %s, %d", path, __LINE__);
+    return {};
+  }
+
+  Status readGlitter() {
+    t_.fGlitterIntensity = real("fGlitterIntensity", 0);
+    if (!(t_.fGlitterIntensity > kNothing)) return {};
+    const JsonValue params = kind_["pfGlitterParams"];
+    if (params.size() != kGlitterValues) {
+      makeupLog.error("json pfGlitterParams failed! pfGlitterParams Num = %d, != %d", params.size(),
+                      int{kGlitterValues});
+      return Cause::kInvalid;
+    }
+    KELO_RETURN_IF_ERROR(readValues(params, {t_.pfGlitterParams, kGlitterValues}));
+    return readPath("Glitter", t_.pGlitterPath);
+  }
+
+  const JsonValue kind_;
+  MakeupTemplate& t_;
+};
+
+Status readDocument(const char* text, TemplateSet& set) {
+  KELO_RETURN_IF_ERROR(set.create());
+  const JsonDocument document(text);
+  if (!document.root()) {
+    makeupLog.progress("ERROR! json格式错误！ Can not parse %s", text);
+    return Cause::kInvalid;
+  }
+  for (const auto& [key, type, light] : kKinds) {
+    const JsonValue kind = document.root()[key];
+    if (!kind) {
+      makeupLog.progress(kNotFound, key);
+    } else if (light == kMakeupNoLight) {
+      if (kind["TempNumber"].number() > 0)
+        makeupLog.error("Error! %s, Line = %d, 模板路径:%s or 模版格式=%d 错误\n", __func__, __LINE__,
+                        kind["TempList"].item(0).text("").data(), 0);
+    } else {
+      MakeupTemplate& templ = *set.unfinished();
+      templ.iType = type;
+      templ.iIs3DLight = light;
+      const Status status = KindReader(kind, templ).read();
+      if (status == Cause::kNoMemory) return status;
+      if (status.ok())
+        set.finish();
+      else
+        set.discardUnfinished();
+    }
+  }
+  return {};
+}
+
+}  // namespace
+}  // namespace kelo
+
+using namespace kelo;
+
+int64_t KELOFM_CreateMakeupTemplateFromJson(const char* text, MakeupTemplateSet* set) {
+  if (!text || !set) return kNullArgument;
+  if (set->pTemplates) return makeupLog.failure(__func__, kOutOfMemory);
+  TemplateSet read;
+  const Status status = guarded([&] { return readDocument(text, read); });
+  *set = status.ok() ? read.release() : MakeupTemplateSet();
+  return makeupLog.answer(__func__, status);
+}

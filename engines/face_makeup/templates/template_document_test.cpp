@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <functional>
+#include <string>
+
+#include "engines/face_makeup/templates/template_set.h"
+#include "imagelib/base/result.h"
+#include "kelo/face_makeup.h"
+#include "testing/failing_memory.h"
+#include "testing/temp_folder.h"
+
+namespace kelo {
+namespace {
+
+// Frees what a C caller would have to.
+class ReadSet {
+ public:
+  explicit ReadSet(const std::string& text) : result(KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set)) {}
+  ~ReadSet() { const TemplateSet owner(set); }
+  MakeupTemplateSet set = {};
+  int64_t result;
+};
+
+constexpr char kPbrLip[] = R"({"3dlightpbrlip": {"Is3D": 1, "LightNum": 5, "LightColor": [[1, 2, 3], [4, 5, 6]],
+    "LightDir": [[0, 0, 1], [0, 1, 0]], "BaseColor": [255, 128, 0], "Normal": "n.png", "Material": "m.png"}})";
+
+std::string with(std::string text, const std::string& old, const std::string& fresh) {
+  return text.replace(text.find(old), old.size(), fresh);
+}
+
+TEST(TemplateDocument, DescribesLightAndMaterial) {
+  const ReadSet read(kPbrLip);
+  ASSERT_EQ(read.result, kOk);
+  ASSERT_EQ(read.set.iTemplateNum, 1);
+  const MakeupTemplate& lip = read.set.pTemplates[0];
+  EXPECT_EQ(lip.iType, kMakeup3DLightPBRLip);
+  EXPECT_EQ(lip.iIs3DLight, kMakeupPBRLight);
+  EXPECT_EQ(lip.iLightNum, 2);
+  EXPECT_EQ(lip.pfLightColor[5], 6);
+  EXPECT_EQ(lip.uColor, 0xFF8000FFu);
+  EXPECT_EQ(lip.fRoughness, 0.5f);
+  EXPECT_STREQ(lip.pMaterialPath, "m.png");
+}
+
+TEST(TemplateDocument, ADamagedKindIsLeftOut) {
+  const std::string longPath(MAKEUP_MAX_PATH, 'x');
+  const std::string damaged[] = {
+      with(kPbrLip, "\"Is3D\": 1", "\"Is3D\": 0"),
+      with(kPbrLip, "[4, 5, 6]", "[4, 5]"),
+      with(kPbrLip, "[4, 5, 6]", "[4, 5, \"6\"]"),
+      with(kPbrLip, "[4, 5, 6]", "7"),
+      with(kPbrLip, ", [4, 5, 6]", ""),
+      with(kPbrLip, "\"n.png\"", "5"),
+      with(kPbrLip, "n.png", longPath),
+      with(kPbrLip, "\"Normal\"", "\"fBumpLevel\": 0.5, \"Normal\""),
+      with(kPbrLip, "3dlightpbrlip", "3DLightEye"),  // whose lights need more
+      R"({"Blush": {"TempNumber": 1000000000, "TempList": [5], "TempNumberOther": 1000000000}})",
+      R"({"Blush": 3, "3DLightEye": [1], "3DLightLip": "x"})",
+  };
+  for (const std::string& text : damaged) {
+    SCOPED_TRACE(text.substr(0, 200));
+    const ReadSet alone(text);
+    EXPECT_EQ(alone.result, kOk);
+    EXPECT_EQ(alone.set.iTemplateNum, 0);
+    // What a damaged kind had read already isn't found in the next.
+    const std::string next = with(kPbrLip, "3dlightpbrlip", "3DLightPBRFaceWhole");
+    const ReadSet both(text.substr(0, text.size() - 1) + "," + next.substr(1));
+    EXPECT_EQ(both.result, kOk);
+    EXPECT_EQ(both.set.iTemplateNum, 1);
+  }
+  EXPECT_EQ(ReadSet("{\"Blush\": ").result, kInvalidValue);
+  EXPECT_EQ(KELOFM_CreateMakeupTemplateFromJson(nullptr, nullptr), kNullArgument);
+  MakeupTemplate other;
+  MakeupTemplateSet used = {&other, 1};
+  EXPECT_EQ(KELOFM_CreateMakeupTemplateFromJson("{}", &used), kOutOfMemory);
+  EXPECT_EQ(used.pTemplates, &other);
+}
+
+TEST(TemplateDocument, SurroundingsComeFromTheirFiles) {
+  const testing::TempFolder folder;
+  // Two pixels: (1, 0.5, 0) and (0, 0, 2), as mantissas and a common exponent.
+  constexpr char kHeader[] = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 2\n";
+  constexpr uint8_t kPixels[] = {128, 64, 0, 129, 0, 0, 128, 130};
+  std::ofstream(folder.file("light.hdr"), std::ios::binary)
+      << kHeader << std::string(reinterpret_cast<const char*>(kPixels), sizeof kPixels);
+  const std::string text = with(kPbrLip, "\"Normal\"",
+                                "\"fIblIntensity\": 1, \"IBL_HDRI\": \"" + folder.file("light.hdr") +
+                                    "\", \"IBL_IRR\": \"" + folder.file("missing.hdr") + "\", \"Normal\"");
+  const ReadSet read(text);
+  ASSERT_EQ(read.set.iTemplateNum, 1);
+  const MakeupFloatImage& light = *read.set.pTemplates[0].pIblHdri;
+  ASSERT_EQ(light.iWidth, 2);
+  EXPECT_EQ(std::vector(light.pfData, light.pfData + 6), (std::vector{1.0f, 0.5f, 0.0f, 0.0f, 0.0f, 2.0f}));
+  EXPECT_EQ(read.set.pTemplates[0].pIblIrr->pfData, nullptr);
+
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    MakeupTemplateSet set = {};
+    const int64_t result = memory.during([&] { return KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set); });
+    EXPECT_EQ(result, memory.hasFailed() ? kOutOfMemory : kOk);
+    EXPECT_EQ(set.pTemplates != nullptr, result == kOk);
+    const TemplateSet owner(set);
+  }
+}
+
+}  // namespace
+}  // namespace kelo
