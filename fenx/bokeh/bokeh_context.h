@@ -1,6 +1,7 @@
 // What the blur of one photo knows: its caller's wishes, and what its stages have found so far.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -75,6 +76,19 @@ struct BokehContext {
   int32_t focalLengthFromMono = 0;
 
   BrightSpots spots;
+
+  // The vision stage's masks brought to the depth size, where they have another one.
+  std::array<FenxImage, kSegTypes> sizedMasks;
+  // As the phone's libraries take them.
+  VImage rawMask(SegmentationType type) const {
+    if (sizedMasks[type]->data[0]) return VImageF2VImage(*sizedMasks[type]);
+    return fenx.vision ? fenx.vision->rawMasks[type] : VImage{};
+  }
+
+  // What depth and bright spots are looked for in: of an HDR photo its SDR picture.
+  const VImageF& inputImage() const { return hasSDRPicture() ? photo.companionIn : photo.srcImg; }
+  const VImageF& spotSource() const { return hasSDRPicture() ? photo.companionIn : fenx.sourceImage; }  // not retouched
+  bool hasSDRPicture() const { return photo.companionType == kFenxCompanionSDR; }
 };
 
 }  // namespace kelo
