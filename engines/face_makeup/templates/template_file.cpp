@@ -77,8 +77,7 @@ class TemplateReader {
                        header.version);
     begin();
     for (uint32_t tag = 0; file_.read(tag).ok();) {
-      templ_ = set_.unfinished();
-      if (!templ_) return kDamaged;
+      if (!templ_) return kDamaged;  // there is no room for more
       if (tag == kTagEnd) {
         set_.finish();
         begin();
@@ -93,7 +92,8 @@ class TemplateReader {
   static constexpr char kName[] = "readTemplates";
 
   void begin() {
-    if (MakeupTemplate* templ = set_.unfinished()) templ->iIsHeavyMakeUp = templ->iTempLoopNum = templ->iIs3DLight = 1;
+    templ_ = set_.unfinished();
+    if (templ_) templ_->iIsHeavyMakeUp = templ_->iTempLoopNum = templ_->iIs3DLight = 1;
   }
 
   // Tags that mean nothing have no value.
