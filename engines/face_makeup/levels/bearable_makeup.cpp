@@ -1,0 +1,219 @@
+#include "engines/face_makeup/levels/bearable_makeup.h"
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+#include <utility>
+
+#include "engines/face_makeup/levels/glasses.h"
+#include "imagelib/base/level_curve.h"
+
+namespace kelo {
+namespace {
+
+using P = MakeupParam;
+using Level = int32_t P::*;
+
+enum Part { kWhole, kContourPart, kBrowPart, kEyePart = 4, kNosePart = 6, kMouthPart };
+constexpr PointRange kBrows[] = {kLeftBrow, kRightBrow}, kEyes[] = {kLeftEye, kRightEye},
+                     kIrises[] = {kLeftIris, kRightIris};
+
+float curve(double value, double middle, double steepness) {
+  return static_cast<float>(logistic(value, middle, steepness));
+}
+
+// How far the finder's confidence in each part of a face carries makeup.
+std::array<float, 10> certaintiesOf(const Face& face, bool isVideo) {
+  std::array<float, 10> certainties;
+  const auto confidence = [&](int part) { return face.confidence(part); };
+  float most = 1;
+  if (isVideo && std::max({confidence(kWhole), confidence(kEyePart), confidence(kEyePart + 1)}) < 0.7f) {
+    const float mean = (confidence(kWhole) + confidence(kEyePart) + confidence(kEyePart + 1)) / 3;
+    most = std::min(1.65f * curve(mean, 0.9, 4.5), 1.0f);
+  }
+  for (int part = 0; part < 10; ++part) {
+    float& certainty = certainties[part];
+    if (part == kMouthPart)
+      certainty = isVideo ? curve(confidence(part), 0.65, 16) : curve(confidence(part), 0.5, 30);
+    else if (isVideo && (part == kWhole || part == kNosePart))
+      certainty = std::min(1.6f * curve(confidence(part), 0.8, 6), most);
+    else
+      certainty = std::min(curve(confidence(part), 0.5, 16), most);
+  }
+  return certainties;
+}
+
+// What even light leaves of large, soft areas.
+float shareAt(float luma) { return along({{50, 0.5f}, {150, 1}}, luma); }
+
+class Limiter {
+ public:
+  Limiter(const MakeupSubject& subject, const FaceView& view, const MakeupConditions& conditions)
+      : face_(subject.face),
+        view_(view),
+        given_(conditions),
+        isPhoto_(!conditions.isVideo),
+        certainty_(certaintiesOf(subject.face, conditions.isVideo)),
+        turned_(halfAt(isPhoto_ ? 0.23 : 0.17)) {
+    makeup_.levels = wishedLevels(subject.wishes);
+    if (!isPhoto_) return;
+
+    size_ = along({{0.01f, 0.61f}, {0.04f, 1}}, view.size);
+    groupSize_ = along({{0.01f, 0.1f}, {0.025f, 0.25f}, {0.04f, 1}}, view.size);
+    lineSize_ = given_.isAlone ? along({{0.01f, 0.34f}, {0.04f, 1}}, view.size) : groupSize_;
+    for (const int eye : {0, 1})
+      if (crossesUpperLid(face_.glasses, eye, face_.outline(), view.frontal > 0.8f)) besideRims_ = 0;
+  }
+
+  BearableMakeup limited() && {
+    for (const int eye : {0, 1}) limitEye(eye);
+    limitLips();
+    limitSkin();
+    limitLights();
+    return makeup_;
+  }
+
+ private:
+  static MakeupParam& side(MakeupLevelRecord& record, int index) { return index == 0 ? record.left : record.right; }
+
+  // No more of a kind than what its part's certainty and each of the shares leave. `strength` weakens all of it.
+  void limit(int index, Level level, float certainty, std::initializer_list<float> shares, float strength = 1) {
+    constexpr int kFaintest = 3;
+    const float share = std::min(certainty, std::min(shares));
+    int32_t& value = side(makeup_.levels, index).*level;
+    value = static_cast<int32_t>(share * strength * static_cast<float>(std::clamp(value, 0, 100)));
+    if (value < kFaintest) value = 0;
+    side(makeup_.doubts, index).*level = certainty < 0.85f && share == certainty;
+  }
+
+  // Half of it stays on a face that is turned away.
+  float halfAt(double frontal) const { return 0.5f + 0.5f * curve(view_.frontal, frontal, 20); }
+  float isInFrame(PointRange part) const { return view_.distanceToBorder(part) > 0.08f ? 1 : 0; }
+  float lineShare(int eye) const {
+    if (!isPhoto_) return 1;
+    const auto& lifted = view_.isCornerLifted;
+    const bool isOneClosed = view_.isClosed(0) || view_.isClosed(1);
+    const bool isOff = isOneClosed ? lifted[eye] : lifted[0] || lifted[1];
+    return isOff || view_.isClosed(eye) ? 0.3f : 1;
+  }
+  // Hard light from one side leaves the other one dark.
+  bool isLitFromSide() const { return std::abs(given_.light.spots[0] - given_.light.spots[1]) >= 71; }
+  float strictShare(int eye) const {
+    const float share = given_.lightShares.strict;
+    return isPhoto_ && isLitFromSide() ? std::min(share, sharesIn(given_.light.spots[eye]).strict) : share;
+  }
+
+  void limitEye(int eye) {
+    const auto& [gentle, strict] = given_.lightShares;
+    const float scene = given_.sceneShare, softScene = given_.softSceneShare;
+    const float certainty = certainty_[kEyePart + eye];
+    const float seen = isBehindDarkLens(face_.glasses, eye) ? 0 : isInFrame(kEyes[eye]);
+    const float open = view_.isClosed(eye) ? 0 : 1;
+    limit(eye, &P::iEyebrow, certainty_[kBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
+    limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
+
+    const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});
+    limit(eye, &P::iEyelash, certainty, {lashes, isPhoto_ ? open : 1});
+    limit(eye, &P::iEyelash3D, certainty, {lashes});
+    limit(eye, &P::iEyeline, certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
+
+    const float opening = isPhoto_ ? curve(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
+    const float pupils = isPhoto_ ? curve(view_.frontal, 0.35, 16) : turned_;
+    const float dark = along({{0.3f, 0.5f}, {0.4f, 1}}, given_.light.darkEyes);
+    for (const Level onEyeball : {&P::iIris, &P::iEyelight})
+      limit(eye, onEyeball, certainty, {scene, strictShare(eye), opening, pupils, dark, open, seen});
+    limit(eye, &P::iBling, certainty, {softScene, strictShare(eye), turned_, seen});
+    const float brightenedSize = along({{0.03f, 0.52f}, {0.06f, 1}}, view_.size);
+    limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, seen});
+  }
+
+  void limitLips() {
+    // A mask shows where the lips are, whatever the finder thinks of them.
+    const float certainty = face_.lips ? 1 : certainty_[kMouthPart];
+    const float others = std::min({given_.softSceneShare, turned_, size_});
+    limit(0, &P::iLip, certainty, {others, given_.lightShares.gentle});
+    limit(1, &P::iLip, certainty, {others, given_.lightShares.strict});
+    limit(0, &P::iLightLip3D, certainty, {others, given_.lightShares.strict});
+    limit(1, &P::iBlush, certainty_[kMouthPart], {others, given_.lightShares.strict});  // glitter
+  }
+
+  void limitSkin() {
+    const auto& [gentle, strict] = given_.lightShares;
+    const auto& [left, right, chin] = given_.light.spots;
+    const float turned = 0.3f + 0.7f * curve(view_.frontal, 0.25, 16);
+    const bool isPlausible = !isPhoto_ || view_.isPlausible;
+    limit(
+        0, &P::iBlush, std::min(certainty_[kContourPart], certainty_[kNosePart]),
+        {given_.softSceneShare, gentle, turned, size_, noseShare(), 1 - std::min(std::abs(left - right), 70.0f) / 200},
+        isPlausible ? shareAt((left + right) / 2) : 0);
+    limit(0, &P::iFaceshadow, std::min(certainty_[kWhole], certainty_[kNosePart]),
+          {given_.sceneShare, strict, turned, size_, noseShare(), evenness()}, isPlausible ? skinShare() : 0);
+    limit(0, &P::iWarp3D, curve(face_.confidence(kNosePart), 0.3, 30), {given_.sceneShare, strict, halfAt(0.2), size_});
+  }
+
+  void limitLights() {
+    // Plain light has one level for each eye; the other one has both on the right.
+    limitLight(given_.lightKinds[0], {0, &P::iLightFaceWhole3D}, {1, &P::iLightFaceWhole3D});
+    limitLight(given_.lightKinds[1], {1, &P::iFaceshadow}, {1, &P::iWarp3D});
+  }
+
+  using Place = std::pair<int, Level>;
+  void limitLight(int kind, Place first, Place second) {
+    enum { kFaces, kEyelids };
+    const float scene = std::min(given_.softSceneShare, given_.lightShares.strict);
+    if (kind == kFaces) {
+      const float certainty = std::min(certainty_[kWhole], certainty_[kNosePart]);
+      const float others = std::min({scene, halfAt(0.23), groupSize_, noseShare()});
+      if (isLitFromSide())
+        limit(first.first, first.second, certainty, {others, strictShare(0), strictShare(1)});
+      else
+        limit(first.first, first.second, certainty, {others, evenness()}, skinShare());
+    } else if (kind == kEyelids) {
+      for (const int eye : {0, 1}) {
+        const auto& [index, level] = eye == 0 ? first : second;
+        limit(index, level, certainty_[kEyePart + eye], {scene, lineSize_, isInFrame(kEyes[eye])});
+      }
+    }
+  }
+
+  // Less on a face whose middle comes close to the frame's border.
+  float noseShare() const { return curve(view_.distanceToBorder(kNose), 2.4, 3); }
+  float evenness() const {
+    const auto [least, most] = std::ranges::minmax(given_.light.spots);
+    return 1 - std::min(most - least, 40.0f) / 100;
+  }
+  float skinShare() const {
+    const auto& [left, right, chin] = given_.light.spots;
+    return shareAt((left + right + chin) / 3);
+  }
+
+  const Face& face_;
+  const FaceView& view_;
+  const MakeupConditions& given_;
+  const bool isPhoto_;
+  const std::array<float, 10> certainty_;
+  const float turned_;
+  float size_ = 1, groupSize_ = 1, lineSize_ = 1, besideRims_ = 1;
+  BearableMakeup makeup_;
+};
+
+}  // namespace
+
+LightShares sharesIn(float luma) {
+  return {along({{0, 0.2f}, {40, 0.5f}, {120, 0.8f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, luma),
+          along({{0, 0}, {40, 0.28f}, {120, 0.7f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, luma)};
+}
+
+MakeupLevelRecord wishedLevels(const MakeupParam& wishes) {
+  MakeupLevelRecord levels = {wishes, wishes};
+  // These three have another meaning on the right.
+  levels.right.iBlush = wishes.iBling;
+  levels.right.iFaceshadow = levels.right.iWarp3D = wishes.iLightFaceWhole3D;
+  return levels;
+}
+
+BearableMakeup bearableMakeup(const MakeupSubject& subject, const FaceView& view, const MakeupConditions& conditions) {
+  return Limiter(subject, view, conditions).limited();
+}
+
+}  // namespace kelo

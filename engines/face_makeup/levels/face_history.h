@@ -1,0 +1,28 @@
+// What the last frames of a video say about a face.
+#pragma once
+
+#include <array>
+
+#include "engines/face_makeup/levels/bearable_makeup.h"
+
+namespace kelo {
+
+class FaceHistory {
+ public:
+  // Levels that follow those of the last frames in small steps; at once where the caller changes his mind, and where
+  // the face has just appeared or jumps. `diagonal` is the frame's.
+  MakeupLevelRecord follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
+  // Whether it was open in most of the last five frames.
+  bool followMouth(bool isOpen);
+
+ private:
+  static constexpr size_t kLevels = 2 * MAKEUP_LEVELS;
+
+  int frames_ = 0;  // since the face appeared
+  std::array<OutlinePoint, kFacePoints> landmarks_ = {};
+  std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
+  std::array<int, kLevels> sinceDoubt_ = {};
+  std::array<bool, 5> openMouths_ = {true, false, true, false, true};
+};
+
+}  // namespace kelo

@@ -1,0 +1,89 @@
+#include "engines/face_makeup/levels/face_view.h"
+#include "engines/face_makeup/levels/light.h"
+#include "face_model/face_luma.h"
+#include "imagelib/base/point.h"
+
+namespace kelo {
+namespace {
+
+// Eyes, teeth and what shines are as bright on dark skin as on light skin: light skin has this share of their luma.
+constexpr float kLightSkin = 0.72f;
+
+float shareBelow(const Histogram& luma, int end) {
+  int64_t count = 0;
+  for (int i = 0; i < end; ++i) count += luma.bins[i];
+  return static_cast<float>(count) / static_cast<float>(std::max<int64_t>(luma.count(), 1));
+}
+
+// The middle luma of a square on the skin between two points of the contour and one of the features.
+float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature, float none) {
+  constexpr int kLeast = 8;
+  const OutlinePoint edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
+  const int x = edge.x + (feature.x - edge.x) / 3, y = edge.y + (feature.y - edge.y) / 3;
+  const auto reach = static_cast<int>(0.75f * length({static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y)}));
+  const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);
+  const int top = std::max(y - reach, 0), bottom = std::min(y + reach, image.i32Height);
+  if (right - left < kLeast || bottom - top < kLeast) return none;
+  Histogram luma;
+  for (int row = top; row < bottom; ++row)
+    for (int column = left; column < right; ++column) luma.add(plane(image).row(row)[column]);
+  return static_cast<float>(luma.median());
+}
+
+// Of the eyes that are open, clearly found and not full of reflections.
+float darkShareOfEyes(const VImage& image, const Face& face) {
+  const FaceView view(face.outline(), image.i32Width, image.i32Height);
+  float sum = 0;
+  int eyes = 0;
+  for (const int eye : {0, 1}) {
+    if (view.isClosed(eye) || face.confidence(kLeftEyePart + eye) < 0.7f) continue;
+    const PointRange edge = eye == 0 ? kLeftEye : kRightEye;
+    const Histogram luma = lumaInside(image, face.outline().subspan(edge.first, edge.end - edge.first));
+    if (luma.count() == 0 || shareBelow(luma, 211) <= 0.85f) continue;
+    sum += shareBelow(luma, 100);
+    ++eyes;
+  }
+  return eyes == 0 ? 1 : sum / static_cast<float>(eyes);
+}
+
+int lumaOfLips(const VImage& image, const Mask& lips) {
+  constexpr int kSamples = 180, kCovered = 21, kDarkest = 140, kBrightest = 200;
+  const VRECT& area = lips.area;
+  Histogram luma;
+  const int64_t width = widthOf(area), height = heightOf(area);
+  const int columns = static_cast<int>(std::min<int64_t>(width, kSamples));
+  const int rows = static_cast<int>(std::min<int64_t>(height, kSamples));
+  for (int row = 0; row < rows; ++row) {
+    const int64_t y = area.top + row * height / rows;
+    if (y < 0 || y >= image.i32Height) continue;
+    const uint8_t* covered = lips.samples.row(row * lips.samples.height / rows);
+    for (int column = 0; column < columns; ++column) {
+      const int64_t x = area.left + column * width / columns;
+      if (x < 0 || x >= image.i32Width || covered[column * lips.samples.width / columns] < kCovered) continue;
+      luma.add(plane(image).row(static_cast<int>(y))[x]);
+    }
+  }
+  return std::clamp(luma.median(), kDarkest, kBrightest);
+}
+
+}  // namespace
+
+FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
+  FaceLight light;
+  const OutlinePoints landmarks = face.outline();
+  const Histogram luma = lumaInside(image, landmarks.first(kContour.end));
+  if (luma.count() == 0) return light;
+  const auto mean = static_cast<float>(luma.mean());
+  light.face = std::max(mean, kLightSkin * static_cast<float>(luma.fromBelow(0.98)));
+  light.darkEyes = darkShareOfEyes(image, face);
+  if (face.lips) light.lips = lumaOfLips(image, face.lips);
+  if (isVideo) return light;
+  constexpr int kSpots[][3] = {{2, 3, 64}, {15, 16, 73}, {83, 85, kChin}};
+  for (size_t i = 0; i < light.spots.size(); ++i) {
+    const auto& [a, b, feature] = kSpots[i];
+    light.spots[i] = lumaBetween(image, landmarks[a], landmarks[b], landmarks[feature], mean) + light.face - mean;
+  }
+  return light;
+}
+
+}  // namespace kelo

@@ -1,0 +1,48 @@
+#include "engines/face_makeup/levels/face_view.h"
+
+#include <algorithm>
+
+#include "face_model/face_outline.h"
+#include "imagelib/base/point.h"
+
+namespace kelo {
+
+FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
+    : landmarks_(landmarks), width_(frameWidth), height_(frameHeight) {
+  constexpr float kLeast = 1e-3f;
+  const auto way = [&](int from, int to) {
+    return PointF{static_cast<float>(landmarks[to].x - landmarks[from].x),
+                  static_cast<float>(landmarks[to].y - landmarks[from].y)};
+  };
+  const auto distance = [&](int a, int b) { return length(way(a, b)); };
+
+  const float left = distance(3, 64), right = distance(15, 73);
+  frontal = std::min(left, right) / std::max({left, right, kLeast});
+
+  VRECT face = boxOf(landmarks.first(kContour.end));
+  face = {std::max(face.left, 0), std::max(face.top, 0), std::min(face.right, width_), std::min(face.bottom, height_)};
+  size = static_cast<float>(std::max(widthOf(face), 0)) / static_cast<float>(width_) *
+         static_cast<float>(std::max(heightOf(face), 0)) / static_cast<float>(height_);
+
+  eyeOpenings = {distance(42, 48) / std::max(distance(39, 45), kLeast),
+                 distance(54, 60) / std::max(distance(51, 57), kLeast)};
+  // Seen along the way from the upper lid to the lower one, next to the corner.
+  const auto isLifted = [&](int corner, int upper, int lower) {
+    const PointF down = way(upper, lower), toCorner = way(upper, corner);
+    return down.x * toCorner.x + down.y * toCorner.y < (down.x * down.x + down.y * down.y) / 15;
+  };
+  isCornerLifted = {isLifted(39, 40, 50), isLifted(57, 56, 58)};
+
+  const float lips = (distance(78, 89) + distance(93, 84)) / 2;
+  hasOpenMouth = distance(89, 93) > 0.27f * std::min(distance(75, 81) / 4.5f, lips);
+  isPlausible = framesItsFeatures(landmarks);
+}
+
+float FaceView::distanceToBorder(PointRange part) const {
+  const VRECT box = boxOf(landmarks_.subspan(part.first, part.end - part.first));
+  const auto across = static_cast<float>(std::min(box.left, width_ - box.right));
+  const auto down = static_cast<float>(std::min(box.top, height_ - box.bottom));
+  return std::max(32 * std::min(across / static_cast<float>(width_), down / static_cast<float>(height_)), 0.0f);
+}
+
+}  // namespace kelo

@@ -1,0 +1,36 @@
+#include "engines/face_makeup/levels/glasses.h"
+
+namespace kelo {
+namespace {
+
+// Which side of the line from a to b a place lies on, 0 on the line itself.
+int sideOf(OutlinePoint a, OutlinePoint b, OutlinePoint place) {
+  const int64_t area = int64_t{b.x - a.x} * (place.y - a.y) - int64_t{b.y - a.y} * (place.x - a.x);
+  return (area > 0) - (area < 0);
+}
+
+bool meet(OutlinePoint a, OutlinePoint b, OutlinePoint c, OutlinePoint d) {
+  const int ofC = sideOf(a, b, c), ofD = sideOf(a, b, d);
+  return ofC * ofD <= 0 && sideOf(c, d, a) * sideOf(c, d, b) <= 0 && (ofC != 0 || ofD != 0);
+}
+
+}  // namespace
+
+bool isBehindDarkLens(const EyeRegions& glasses, int eye) {
+  constexpr int kDark = 2;
+  return glasses.isAt(eye) && glasses.labels[eye] == kDark;
+}
+
+bool crossesUpperLid(const EyeRegions& glasses, int eye, OutlinePoints landmarks, bool isFrontal) {
+  constexpr int kUpperRim[] = {11, 0, 1, 2, 3, 4, 5, 6, 7};
+  const OutlinePoints rim = glasses.pointsOf(eye);
+  if (!glasses.isAt(eye) || rim.size() < 12) return false;
+  // Of a face that is turned, only the outer half of the lid is certain.
+  const int segments = isFrontal ? 4 : 2, first = eye == 0 ? 40 : 56 - segments;
+  for (int lid = first; lid < first + segments; ++lid)
+    for (size_t i = 1; i < std::size(kUpperRim); ++i)
+      if (meet(landmarks[lid], landmarks[lid + 1], rim[kUpperRim[i - 1]], rim[kUpperRim[i]])) return true;
+  return false;
+}
+
+}  // namespace kelo

@@ -1,0 +1,73 @@
+#include "engines/face_makeup/levels/levels.h"
+
+#include <algorithm>
+
+#include "engines/face_makeup/levels/hairline.h"
+#include "imagelib/base/point.h"
+
+namespace kelo {
+
+void MakeupLevels::lookAtLight(const MakeupFrame& frame) {
+  constexpr int kPause = 3;
+  const bool hasSameFaces = light_.faces.size() == frame.faces.size();
+  if (frame.isVideo && hasSameFaces && framesToLight_-- > 1) return;
+  framesToLight_ = kPause;
+  light_ = measureLight(frame);
+}
+
+// All faces of a video go by the one in the best light, and slowly when one comes or goes.
+LightShares MakeupLevels::sharedLight(const MakeupFrame& frame, int people) {
+  LightShares best = {0, 0};
+  for (size_t i = 0; i < frame.faces.size(); ++i) {
+    if (!frame.faces[i].wantsMakeup()) continue;
+    const auto [gentle, strict] = sharesIn(i < light_.faces.size() ? light_.faces[i].face : FaceLight().face);
+    best = {std::max(best.gentle, gentle), std::max(best.strict, strict)};
+  }
+  LightShares shared = best;
+  if (lastPeople_ > 0 && people > 0 && people != lastPeople_)
+    shared = {(3 * lastBest_.gentle + best.gentle) / 4, (3 * lastBest_.strict + best.strict) / 4};
+  lastBest_ = best;
+  lastPeople_ = people;
+  return shared;
+}
+
+std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
+  const VImage& image = frame.image;
+  const auto isSeen = [](const MakeupSubject& subject) { return subject.face.hasIrises(); };
+  const auto people = static_cast<int>(std::ranges::count_if(frame.faces, isSeen));
+  const LightShares shared = frame.isVideo ? sharedLight(frame, people) : LightShares();
+
+  std::vector<FittedMakeup> fitted(frame.faces.size());
+  for (size_t i = 0; i < fitted.size(); ++i) {
+    const MakeupSubject& subject = frame.faces[i];
+    if (!isSeen(subject)) {
+      histories_[i] = {};
+      continue;
+    }
+    const OutlinePoints landmarks = subject.face.outline();
+    const FaceView view(landmarks, image.i32Width, image.i32Height);
+    const FaceLight light = i < light_.faces.size() ? light_.faces[i] : FaceLight();
+    const BearableMakeup makeup = bearableMakeup(subject, view,
+                                                 {.isVideo = frame.isVideo,
+                                                  .isAlone = people == 1,
+                                                  .lightKinds = frame.lightKinds,
+                                                  .sceneShare = light_.share,
+                                                  .softSceneShare = light_.softShare,
+                                                  .light = light,
+                                                  .lightShares = frame.isVideo ? shared : sharesIn(light.face)});
+    fitted[i] = {.levels = makeup.levels,
+                 .closedEyes = {view.isClosed(0), view.isClosed(1)},
+                 .hasOpenMouth = view.hasOpenMouth,
+                 .hairline = hairlineOf(frame.skin, image, landmarks),
+                 .lipLuma = light.lips};
+    if (!frame.isVideo) continue;
+    const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
+    fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
+    const bool isOpen = histories_[i].followMouth(view.hasOpenMouth);
+    fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
+  }
+  for (size_t i = fitted.size(); i < histories_.size(); ++i) histories_[i] = {};
+  return fitted;
+}
+
+}  // namespace kelo
