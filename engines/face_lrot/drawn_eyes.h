@@ -1,6 +1,8 @@
 // Glasses and smiles for the people of drawn portraits, by another brush than that of the network's training.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <vector>
 
 #include "engines/face_lrot/eye_view.h"

@@ -83,7 +83,7 @@ TEST_F(LrotEngine, refusesWhatItCantRead) {
     outlines_.*field = old;
   }
   EXPECT_EQ(log.count("iOutlinesNum error"), 1);
-  image_->u32PixelArrayFormat = kPixelGray;
+  image_->u32PixelArrayFormat = kPixelARGB;
   EXPECT_EQ(detect(engine), 5);
   image_->ppu8Plane[0] = nullptr;
   EXPECT_EQ(detect(engine), 2);

@@ -15,8 +15,7 @@ class EyeSearch {
  public:
   Status load() { return network_.load(); }
 
-  // Fills `folds` and `glasses` of a face, which needs 95 or 103 landmarks, from a BGR, NV21 or YV12 image. They are
-  // empty after a failure.
+  // Fills `folds` and `glasses` of a face, which needs 95 or 103 landmarks. They are empty after a failure.
   Status look(const VImage& image, Face& face);
 
  private:

@@ -1,6 +1,7 @@
 #include "engines/face_lrot/eye_view.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "imagelib/base/plane.h"
 #include "imagelib/color/color_model.h"
@@ -8,16 +9,38 @@
 namespace kelo {
 namespace {
 
-// One channel of a plane, read between its pixels.
+// Where a format has one channel of its pixels, in bytes. Of 16-bit samples the upper byte counts.
+struct Samples {
+  int plane, offset, step;
+};
+
+struct Layout {
+  uint32_t format;
+  bool isYuv;
+  Samples channels[3];  // light, u and v; or blue, green and red
+};
+
+constexpr Layout kLayouts[] = {
+    {kPixelNV12, true, {{0, 0, 1}, {1, 0, 2}, {1, 1, 2}}},   {kPixelNV21, true, {{0, 0, 1}, {1, 1, 2}, {1, 0, 2}}},
+    {kPixelI420, true, {{0, 0, 1}, {1, 0, 1}, {2, 0, 1}}},   {kPixelYV12, true, {{0, 0, 1}, {2, 0, 1}, {1, 0, 1}}},
+    {kPixelYUV444, true, {{0, 0, 1}, {1, 0, 1}, {2, 0, 1}}}, {kPixelP010, true, {{0, 1, 2}, {1, 1, 4}, {1, 3, 4}}},
+    {kPixelP016, true, {{0, 1, 2}, {1, 1, 4}, {1, 3, 4}}},   {kPixelGray, false, {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}}},
+    {kPixelBGR, false, {{0, 0, 3}, {0, 1, 3}, {0, 2, 3}}},   {kPixelRGB, false, {{0, 2, 3}, {0, 1, 3}, {0, 0, 3}}},
+    {kPixelBGRA, false, {{0, 0, 4}, {0, 1, 4}, {0, 2, 4}}},  {kPixelRGBA, false, {{0, 2, 4}, {0, 1, 4}, {0, 0, 4}}},
+};
+
+// Reads a channel between its samples.
 class Channel {
  public:
-  Channel(const VImage& frame, int plane, int shift, int step, int offset)
-      : samples_(kelo::plane(frame, plane).data + offset),
-        pitch_(pitchBytes(frame, plane)),
-        step_(step),
-        scale_(1.0f / static_cast<float>(1 << shift)),
-        lastColumn_(std::max((frame.i32Width >> shift) - 1, 0)),
-        lastRow_(std::max((frame.i32Height >> shift) - 1, 0)) {}
+  Channel(const VImage& frame, const Samples& samples)
+      : samples_(plane(frame, samples.plane).data + samples.offset),
+        pitch_(pitchBytes(frame, samples.plane)),
+        step_(samples.step) {
+    const int shift = samples.plane ? pixelFormat(frame.u32PixelArrayFormat).chromaRowsShift : 0;
+    scale_ = 1.0f / static_cast<float>(1 << shift);
+    lastColumn_ = std::max((frame.i32Width >> shift) - 1, 0);
+    lastRow_ = std::max((frame.i32Height >> shift) - 1, 0);
+  }
 
   // The place is inside the frame.
   float operator()(PointF at) const {
@@ -38,31 +61,17 @@ class Channel {
   int lastColumn_, lastRow_;
 };
 
-// Both read the frame in whatever form it has its colours.
-class YuvPixels {
- public:
-  YuvPixels(const VImage& frame, int uPlane, int vPlane, int step, int uOffset)
-      : light_(frame, 0, 0, 1, 0), u_(frame, uPlane, 1, step, uOffset), v_(frame, vPlane, 1, step, 0) {}
-  float light(PointF at) const { return light_(at); }
-  Yuv color(PointF at) const { return {0, u_(at), v_(at)}; }
+struct Pixels {
+  bool isYuv;
+  Channel first, second, third;
 
- private:
-  Channel light_, u_, v_;
-};
-
-class BgrPixels {
- public:
-  explicit BgrPixels(const VImage& frame)
-      : blue_(frame, 0, 0, 3, 0), green_(frame, 0, 0, 3, 1), red_(frame, 0, 0, 3, 2) {}
-  float light(PointF at) const { return color(at).y; }
-  Yuv color(PointF at) const { return toYuv({blue_(at), green_(at), red_(at)}); }
-
- private:
-  Channel blue_, green_, red_;
+  Yuv color(PointF at) const {
+    return isYuv ? Yuv{first(at), second(at), third(at)} : toYuv({first(at), second(at), third(at)});
+  }
+  float light(PointF at) const { return isYuv ? first(at) : color(at).y; }
 };
 
 // A pixel of the patch has the mean light of its cell in the view, and the colour of the cell's middle.
-template <class Pixels>
 void cutFrom(const Pixels& pixels, const VImage& frame, const EyePlace& place, EyeView& view) {
   const auto right = static_cast<float>(frame.i32Width - 1), bottom = static_cast<float>(frame.i32Height - 1);
   const auto isInside = [=](PointF at) { return at.x >= 0 && at.y >= 0 && at.x <= right && at.y <= bottom; };
@@ -104,19 +113,11 @@ Status EyePlace::set(OutlinePoint outerCorner, OutlinePoint innerCorner, bool is
 
 Status EyeView::cut(const VImage& frame, const EyePlace& place) {
   if (!hasPixels(frame) || frame.i32Width < 2 || frame.i32Height < 2) return Cause::kNoPixels;
-  switch (frame.u32PixelArrayFormat) {
-    case kPixelBGR:
-      cutFrom(BgrPixels(frame), frame, place, *this);
-      return {};
-    case kPixelNV21:
-      cutFrom(YuvPixels(frame, 1, 1, 2, 1), frame, place, *this);
-      return {};
-    case kPixelYV12:
-      cutFrom(YuvPixels(frame, 2, 1, 1, 0), frame, place, *this);
-      return {};
-    default:
-      return Cause::kUnsupported;
-  }
+  const Layout* const layout = std::ranges::find(kLayouts, frame.u32PixelArrayFormat, &Layout::format);
+  if (layout == std::end(kLayouts)) return Cause::kUnsupported;
+  const auto& [first, second, third] = layout->channels;
+  cutFrom({layout->isYuv, {frame, first}, {frame, second}, {frame, third}}, frame, place, *this);
+  return {};
 }
 
 }  // namespace kelo

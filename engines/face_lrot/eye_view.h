@@ -32,7 +32,7 @@ struct EyeView {
   std::array<uint8_t, kView * kView> light;
   std::array<uint8_t, kPatch * kPatch * 3> patch;  // blue, green and red
 
-  // Black where the frame ends. Takes BGR, NV21 and YV12.
+  // Black where the frame ends. kUnsupported for a format without light.
   Status cut(const VImage& frame, const EyePlace& place);
 };
 

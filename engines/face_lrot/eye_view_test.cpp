@@ -24,9 +24,11 @@ GuardedImage picture(uint32_t format) {
   for (int y = 0; y < kSide; ++y)
     for (int x = 0; x < kSide; ++x) {
       const Bgr color = colorAt(static_cast<float>(x), static_cast<float>(y));
-      if (format == kPixelBGR) {
-        uint8_t* const pixel = plane(*image).row(y) + 3 * x;
-        pixel[0] = byteOf(color.b), pixel[1] = byteOf(color.g), pixel[2] = byteOf(color.r);
+      if (format <= kPixelRGBA) {
+        const bool isRgb = format == kPixelRGB || format == kPixelRGBA;
+        uint8_t* const pixel = plane(*image).row(y) + (format <= kPixelRGB ? 3 : 4) * x;
+        pixel[0] = byteOf(isRgb ? color.r : color.b), pixel[1] = byteOf(color.g);
+        pixel[2] = byteOf(isRgb ? color.b : color.r);
         continue;
       }
       const Yuv yuv = toYuv(color);
@@ -51,7 +53,7 @@ TEST(EyeView, isTheSameFromEveryFormatAndTurn) {
               {{90, 90}, {110, 115}, false},
               {{100, 80}, {100, 120}, true},
               {{170, 60}, {150, 62}, true}};
-  for (const uint32_t format : {kPixelBGR, kPixelNV21, kPixelYV12})
+  for (const uint32_t format : {kPixelBGR, kPixelRGB, kPixelBGRA, kPixelRGBA, kPixelNV21, kPixelYV12})
     for (const auto& [outer, inner, isRight] : eyes) {
       SCOPED_TRACE(::testing::Message() << "format " << format << ", eye at " << outer.x << ", " << outer.y);
       const GuardedImage image = picture(format);
@@ -83,8 +85,8 @@ TEST(EyeView, refusesWhatItCantRead) {
   EXPECT_EQ(place.set({10, 10}, {10, 10}, false), Cause::kInvalid);
   ASSERT_TRUE(place.set({80, 100}, {115, 100}, false).ok());
   EyeView view;
-  GuardedImage gray(kPixelGray, 20, 20), flat(kPixelNV21, 20, 20);
-  EXPECT_EQ(view.cut(*gray, place), Cause::kUnsupported);
+  GuardedImage depths(kPixelF32, 20, 20), flat(kPixelNV21, 20, 20);
+  EXPECT_EQ(view.cut(*depths, place), Cause::kUnsupported);
   flat->ppu8Plane[1] = nullptr;
   EXPECT_EQ(view.cut(*flat, place), Cause::kNoPixels);
 }

@@ -2,12 +2,16 @@
 
 #include <gmock/gmock.h>
 
+#include "engines/face_lrot/drawn_eyes.h"
+#include "engines/face_lrot/eye_regions.h"
+#include "fenx/base/frame_channels.h"
 #include "fenx/vision/vision_test.h"
 
 namespace kelo {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::ElementsAreArray;
 
 class VisionStageTest : public VisionTest {
  protected:
@@ -72,6 +76,30 @@ TEST_F(VisionStageTest, masksTellPeopleFromTheRest) {
     EXPECT_NEAR(inside ? matting.samples.row(part.y - box.top)[part.x - box.left] : 0, part.matting, 2);
   }
   EXPECT_EQ(context_.vision->matted.count, 2);  // face and head
+}
+
+TEST_F(VisionStageTest, findsTheSameGlassesInFramesOfEachFormat) {
+  testing::Portrait portrait(600, 700);
+  wearGlasses(portrait);
+  script_.write(zapt::scriptOf(portrait));
+  testing::GuardedImage nv21 = portrait.nv21();
+  EyeRegions expected;
+  for (const uint32_t format : {kPixelNV21, kPixelNV12, kPixelI420, kPixelYV12, kPixelP010, kPixelGray}) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    testing::GuardedImage image(format, 600, 700);
+    testing::copyPicture(*nv21, *image);
+    frame_.srcImg = VImage2VImageF(*image);
+    look();
+    EXPECT_TRUE(stage_.processFot(frame_).ok());
+    ASSERT_EQ(faces().count, 1);
+    const EyeRegions& glasses = faces()[0].glasses;
+    EXPECT_THAT(glasses.labels, ElementsAre(kClearGlasses, kClearGlasses));
+    if (format == kPixelNV21) expected = glasses;
+    if (format != kPixelGray) {
+      EXPECT_THAT(glasses.points, ElementsAreArray(expected.points));
+    }
+  }
+  EXPECT_EQ(log_.count("ozkflrot"), 0);
 }
 
 TEST_F(VisionStageTest, aMissingAnswerLeavesItsResultsEmpty) {
