@@ -1,0 +1,34 @@
+// What the phone's libraries for depth and blur are asked. Tests read it, and let calls fail.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "kelo/api.h"
+
+namespace kelo::standins {
+
+// The calls since the last time, like "keloMonoDepthInit 4000x3000 zoom 1.0".
+KELO_EXPORT std::vector<std::string> takeCalls();
+
+// From now on calls fail whose first words are these: all of a function, or those of one key as in
+// "keloAIRefineSetParam 4". An empty text ends it.
+KELO_EXPORT void failCalls(const std::string& words);
+inline constexpr int32_t kForcedFailure = 77;  // their result, where it is a number
+
+// Those that were created and not destroyed.
+KELO_EXPORT int livingHandles();
+
+// For the libraries: notes a call, in printf's words. False when it is to fail.
+KELO_EXPORT bool noteCall(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+// What a handle leads to derives from this.
+struct KELO_EXPORT Living {
+  Living();
+  ~Living();
+  Living(const Living&) = delete;
+  Living& operator=(const Living&) = delete;
+};
+
+}  // namespace kelo::standins
