@@ -50,7 +50,23 @@ struct BrightSpots {
   FenxImage mask;
 };
 
+// The people of the photo as the phone's libraries take them: body masks are 0 on people, that of hair is 255 on it.
+// All but the matte have the size of the depth map. Without pixels where nobody looked.
+struct PeopleMasks {
+  VImageF body = {};
+  VImageF hair = {};
+  VImageF bodyGray = {};
+  VImageF matte = {};   // 255 on people, fine enough for single hairs
+  VRECT matteBox = {};  // what it covers, in pixels of the photo
+};
+
 struct BokehContext {
+  // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.
+  const VImageF& inputImage() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
+  const VImageF& originalImage() const { return hasSDR() ? photo.companionIn : fenx.sourceImage; }
+  // 0 for wide-angle photos, else the lens in steps: 1, 2, 4 or 5.
+  int32_t zoomLevel() const;
+
   oqe::MemAlloctor& allocator;
   const FenxContext& fenx;
   BokehSettings settings;
@@ -62,6 +78,8 @@ struct BokehContext {
   List<VRECT, kMaxFaces> faceRects;  // where the photo has them now
   List<int32_t, kMaxFaces> faceRolls;
   OutlinePoint focusPoint = {};  // pixels of the photo
+
+  PeopleMasks people;
 
   int32_t depthType = kDepthStereo;  // becomes kDepthMono where a pair of cameras fails
   int32_t depthWidth = 0, depthHeight = 0;
