@@ -1,7 +1,6 @@
 // What the blur of one photo knows: its caller's wishes, and what its stages have found so far.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -64,6 +63,7 @@ struct BokehContext {
   // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.
   const VImageF& inputImage() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
   const VImageF& originalImage() const { return hasSDR() ? photo.companionIn : fenx.sourceImage; }
+  bool hasSDR() const { return photo.companionType == kFenxCompanionSDR; }
   // 0 for wide-angle photos, else the lens in steps: 1, 2, 4 or 5.
   int32_t zoomLevel() const;
 
@@ -94,19 +94,6 @@ struct BokehContext {
   int32_t focalLengthFromMono = 0;
 
   BrightSpots spots;
-
-  // The vision stage's masks brought to the depth size, where they have another one.
-  std::array<FenxImage, kSegTypes> sizedMasks;
-  // As the phone's libraries take them.
-  VImage rawMask(SegmentationType type) const {
-    if (sizedMasks[type]->data[0]) return VImageF2VImage(*sizedMasks[type]);
-    return fenx.vision ? fenx.vision->rawMasks[type] : VImage{};
-  }
-
-  // What depth and bright spots are looked for in: of an HDR photo its SDR picture.
-  const VImageF& inputImage() const { return hasSDRPicture() ? photo.companionIn : photo.srcImg; }
-  const VImageF& spotSource() const { return hasSDRPicture() ? photo.companionIn : fenx.sourceImage; }  // not retouched
-  bool hasSDRPicture() const { return photo.companionType == kFenxCompanionSDR; }
 };
 
 }  // namespace kelo
