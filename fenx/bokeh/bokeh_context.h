@@ -66,6 +66,8 @@ struct BokehContext {
   bool hasSDR() const { return photo.companionType == kFenxCompanionSDR; }
   // 0 for wide-angle photos, else the lens in steps: 1, 2, 4 or 5.
   int32_t zoomLevel() const;
+  // As the phone's libraries take them.
+  KeloFenxFaces faces() const { return {&faceRects.items[0].left, faceRects.count, faceRolls.begin()}; }
 
   oqe::MemAlloctor& allocator;
   const FenxContext& fenx;
