@@ -1,0 +1,37 @@
+#include "fenx/codec/depth_packet.h"
+
+#include <algorithm>
+
+#include "fenx/base/log.h"
+#include "fenx/codec/packet_layout.h"
+#include "imagelib/base/pixel_format.h"
+
+namespace kelo {
+
+int64_t packetRowBytes(const VImageF& image) {
+  constexpr int kByte = 8;
+  return int64_t{image.width} * std::max(pixelFormat(image.format).pixelBits / kByte, 1);
+}
+
+void logPacket(const DepthPacketMeta& meta, const char* label) {
+  if (!isLogged(kLogDebug)) return;
+  const auto logRect = [](const char* name, const VRECT& rect) {
+    FENX_LOG(Debug, "%s：[l=%d, t=%d, r=%d, b=%d]", name, rect.left, rect.top, rect.right, rect.bottom);
+  };
+  FENX_LOG(Debug, "==== dpacket %s packet log (begin) ====", label);
+  for (const auto& number : kPacketIntegers) FENX_LOG(Debug, "%s：%d", number.name, meta.*number.field);
+  for (const auto& number : kPacketFloats) FENX_LOG(Debug, "%s：%f", number.name, double{meta.*number.field});
+  FENX_LOG(Debug, "focusPoint：[x=%d, y=%d]", meta.focusPoint.x, meta.focusPoint.y);
+  logRect("afFocusRect", meta.afFocusRect);
+  logRect("mattingRegion", meta.mattingRegion);
+  for (const PacketImage& image : kPacketImageKeys) {
+    const VImageF& size = meta.*image.field;
+    FENX_LOG(Debug, "%s：[w=%d, h=%d, fmt=%d]", image.name, size.width, size.height, static_cast<int>(size.format));
+  }
+  FENX_LOG(Debug, "spotTemplet：[size=%zu]", meta.spotTemplet.size());
+  FENX_LOG(Debug, "spotData：[size=%zu]", meta.spotData.size());
+  FENX_LOG(Debug, "face.faceNum：%d", meta.face.faceNum);
+  FENX_LOG(Debug, "==== dpacket %s packet log (end) ====", label);
+}
+
+}  // namespace kelo

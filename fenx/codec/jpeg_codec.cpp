@@ -1,0 +1,37 @@
+#include "fenx/codec/jpeg_codec.h"
+
+#include <turbojpeg.h>
+
+#include "fenx/base/runtime_library.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kLibrary[] = "libturbojpeg.so";
+
+struct TurboJpegSymbol : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(tjInitDecompress);
+  KELO_SYMBOL(tjDestroy);
+  KELO_SYMBOL(tjDecompressHeader3);
+  KELO_SYMBOL(tjDecompress2);
+};
+
+}  // namespace
+
+Status jpegDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) {
+  const TurboJpegSymbol jpeg(kLibrary);
+  if (!isComplete(jpeg, kLibrary)) return Cause::kUnsupported;
+  const tjhandle decoder = jpeg.tjInitDecompress();
+  if (!decoder) return Cause::kFailed;
+  int width = 0, height = 0, subsampling = 0, colors = 0;
+  const bool isDecoded =
+      jpeg.tjDecompressHeader3(decoder, file.data(), file.size(), &width, &height, &subsampling, &colors) == 0 &&
+      width == gray.width && height == gray.height &&
+      jpeg.tjDecompress2(decoder, file.data(), file.size(), gray.data, width, static_cast<int>(gray.pitch), height,
+                         TJPF_GRAY, 0) == 0;
+  jpeg.tjDestroy(decoder);
+  return isDecoded ? Status() : Cause::kFailed;
+}
+
+}  // namespace kelo

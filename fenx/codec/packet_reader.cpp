@@ -1,0 +1,83 @@
+#include <algorithm>
+#include <cstring>
+
+#include "fenx/base/log.h"
+#include "fenx/codec/jpeg_codec.h"
+#include "fenx/codec/packet_layout.h"
+#include "fenx/codec/png_codec.h"
+
+namespace kelo {
+namespace {
+
+// Old packets may hold the gaps between the rows as well: what all rows have in common tells how long one is.
+void copyRaw(Bytes bytes, const Plane& rows) {
+  const size_t width = static_cast<size_t>(rows.width), height = static_cast<size_t>(rows.height);
+  const size_t pitch = bytes.size() % height == 0 ? std::max(bytes.size() / height, width) : width;
+  for (size_t y = 0; y < height && y * pitch < bytes.size(); ++y)
+    std::memcpy(rows.row(static_cast<int>(y)), bytes.data() + y * pitch, std::min(width, bytes.size() - y * pitch));
+}
+
+Status decodeStrip(Bytes bytes, StoredImage::Form form, const Plane& rows) {
+  switch (form) {
+    case StoredImage::Form::kRaw:
+      copyRaw(bytes, rows);
+      return {};
+    case StoredImage::Form::kJpeg:
+      return jpegDecodingFromMemory(bytes, rows);
+    case StoredImage::Form::kPng:
+      return pngDecodingFromMemory(bytes, rows);
+  }
+  return Cause::kUnsupported;
+}
+
+}  // namespace
+
+Status Reader::parse(Bytes packet) {
+  meta_ = {};
+  stored_ = {};
+  for (FenxImage& pixels : pixels_) pixels.release();
+  if (packet.size() <= kPacketMagic.size() || !std::equal(kPacketMagic.begin(), kPacketMagic.end(), packet.begin()))
+    return Cause::kInvalid;
+  meta_.version = packet[kPacketMagic.size()];
+  if (meta_.version > kPacketVersion) return Cause::kUnsupported;
+  const auto parseAll = meta_.version == kPacketVersion ? parseSections : parseOldPacket;
+  KELO_RETURN_IF_ERROR(parseAll(packet, meta_, stored_));
+  logPacket(meta_, "Reader parsed");
+  return {};
+}
+
+Status Reader::decodeAll() {
+  for (int i = 0; i < kPacketImages; ++i)
+    KELO_RETURN_IF_ERROR(decode(stored_[i], pixels_[i], meta_.*kPacketImageKeys[i].field));
+  return {};
+}
+
+Status Reader::decode(const StoredImage& stored, FenxImage& pixels, VImageF& image) const {
+  // Beyond those of any frame.
+  constexpr int kLongestSide = 1 << 15;
+  constexpr int64_t kMostBytes = 1 << 28;
+  if (stored.strips.empty() || std::ranges::any_of(stored.strips, &Bytes::empty)) return {};
+  if (image.width < 1 || image.height < 1) return {};
+  const int64_t rowBytes = packetRowBytes(image);
+  if (std::max(image.width, image.height) > kLongestSide || rowBytes * image.height > kMostBytes) return kPacketDamaged;
+
+  KELO_RETURN_IF_ERROR(pixels.create(allocator_, static_cast<int32_t>(rowBytes), image.height, kPixelGray));
+  const Plane rows = {pixels->data[0], static_cast<int>(rowBytes), image.height,
+                      static_cast<ptrdiff_t>(pixels->stride[0])};
+  for (int y = 0; y < rows.height; ++y) std::fill_n(rows.row(y), rows.width, uint8_t{0});
+  const int strips = stored.strips.count;
+  for (int i = 0; i < strips; ++i) {
+    const int first = firstRowOfStrip(i, strips, rows.height), end = firstRowOfStrip(i + 1, strips, rows.height);
+    if (const Status status = decodeStrip(stored.strips[i], stored.form, rows.rows(first, end)); !status.ok()) {
+      pixels.release();
+      return status;
+    }
+  }
+  const VImageF size = image;
+  image = *pixels;
+  image.width = size.width;
+  image.format = size.format;
+  return {};
+}
+
+}  // namespace kelo
