@@ -13,6 +13,7 @@ struct SkinMaskSet {
   OwnedBlock mskSkin;          // of the two finest levels
   OwnedBlock mskSkinL;         // of the coarser ones
   OwnedBlock mskSkinForAI;     // mskSkin, whatever level each face has
+  OwnedBlock mskFusion;        // where retouched pictures show skin: also in place of spots and shadows
   OwnedBlock mskSkinQuality;   // where coarse texture is evened out
   OwnedBlock mskCF;            // where spots are evened out
   OwnedBlock mskCFInside;      // without its edge: whose light counts

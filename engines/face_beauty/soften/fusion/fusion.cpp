@@ -143,7 +143,7 @@ class Fusion {
                              .width = width_,
                              .frameWidth = scaled(image.i32Width, width_, widthOf(rect)),
                              .frameHeight = scaled(image.i32Height, height_, heightOf(rect))};
-    copyWeights(*frame_.masks.mskSkin, place, plane(*mask_));
+    copyWeights(*frame_.masks.mskFusion, place, plane(*mask_));
     const auto fade = [&](int position, int size, int first, int end, int whole) {
       const float at = (static_cast<float>(position) + 0.5f) * static_cast<float>(whole) / static_cast<float>(size);
       const float inside = std::min(at - static_cast<float>(first), static_cast<float>(end) - at);

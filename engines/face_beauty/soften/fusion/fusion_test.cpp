@@ -79,6 +79,28 @@ TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
   for (int x = 0; x < 600; ++x) ASSERT_EQ(scene.test.change(x, 101), 0) << "the picture's edge";
 }
 
+TEST(Fusion, blemishesThatTheRetouchedFaceLacksAreGone) {
+  Portrait portrait(600, 700);
+  testing::GuardedImage clean = portrait.nv21();
+  const auto points = TestFrame(portrait).faces[0].points;
+  const OutlinePoint nose = points[kNoseTip], root = points[kNoseRoot], chin = points[kChin];
+  const OutlinePoint blemishes[] = {{root.x, root.y - (nose.y - root.y) / 2},
+                                    {points[41].x, nose.y},
+                                    {points[54].x, nose.y},
+                                    {chin.x, (points[84].y + chin.y) / 2}};
+  constexpr int kRadius = 6;
+  for (const auto [x, y] : blemishes)
+    for (int dy = -kRadius; dy <= kRadius; ++dy)
+      for (int dx = -kRadius; dx <= kRadius; ++dx)
+        if (dx * dx + dy * dy <= kRadius * kRadius)
+          for (int i = 0; i < 3; ++i) plane(*portrait.rgb).row(y + dy)[3 * (x + dx) + i] /= 2;
+  Scene scene(portrait, 0);
+  copyPlanes(imagePart(*clean, 50, 100, 500, 500), *scene.picture);
+  ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+  for (const auto [x, y] : blemishes)
+    EXPECT_NEAR(plane(*scene.test.image).row(y)[x], plane(*clean).row(y)[x], 4) << x << ", " << y;
+}
+
 TEST(Fusion, showsNoEdgeAndKeepsSpots) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 10);

@@ -92,6 +92,29 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
   }
 }
 
+TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
+  Portrait portrait(800, 900);
+  const auto weightsFor = [&](const Hsv& target) {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    test.settings.skinColors[0] = {.bEnabled = 1, .fTargetH = target.h, .fTargetS = target.s, .fTargetV = target.v};
+    const HsvSkin skin = {.color = {0.5f, 0.3f, 0.7f}};
+    Masks masks(test);
+    masks.beauty.skinColor = &skin;
+    EXPECT_TRUE(makeSkinMasks(masks.frame).ok());
+    return std::move(masks.frame.masks.mskSkinColor);
+  };
+  const OwnedBlock near = weightsFor({0.5f, 0.3f, 0.7f}), far = weightsFor({0.6f, 0.3f, 1});
+  int more = 0;
+  for (int y = 0; y < near->i32Height; ++y)
+    for (int x = 0; x < near->i32Width; ++x) {
+      const int before = plane(*near).row(y)[x], after = plane(*far).row(y)[x];
+      ASSERT_LE(after, 2 * before + 1) << x << ", " << y;
+      more += after > before;
+    }
+  EXPECT_GT(more, 100);
+}
+
 TEST(Glasses, rimsAreCutOutOfMasks) {
   Face face;
   face.glasses.labels.assign(std::array{1, 0});

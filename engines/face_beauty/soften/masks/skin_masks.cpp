@@ -25,8 +25,9 @@ struct Scene {
   SoftenFrame& frame;
   int width, height;  // of the masks
   FramePreview preview = {};
-  OwnedBlock skin = {};  // all that is skin by the people's mask and by colour
-  PlacedMask neck = {};  // of it, necks and ears, each as much as its face is softened
+  OwnedBlock people = {};  // their mask, or without one all that has the colour of skin
+  OwnedBlock skin = {};    // what of it is surely skin
+  PlacedMask neck = {};    // of it, necks and ears, each as much as its face is softened
 
   void* pool() const { return frame.pool(); }
   Faces faces() const { return frame.beauty.faces; }
@@ -123,6 +124,7 @@ Status findSkin(Scene& scene) {
     status = resizeBlock(scene.pool(), plane(*masks.mskSkinBayes), plane(*scene.skin), kResizeBilinear);
     scene.frame.param.bUsingDeColorBlock = false;
   }
+  if (status.ok()) status = scene.copy(scene.skin, scene.people);
   KELO_RETURN_IF_ERROR(status);
   const Plane skin = plane(*scene.skin);
   stayNearFaces(scene, skin);
@@ -201,14 +203,18 @@ void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curv
 
 Status makeLevelMasks(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
-  Status status = scene.drawOnSkin(skinTemplate(), masks.mskSkin);
+  if (scene.draw(skinTemplate(), masks.mskFusion) == Cause::kNoMemory) return Cause::kNoMemory;
+  Status status = scene.copy(masks.mskFusion, masks.mskSkin);
   if (status.ok()) status = scene.drawOnSkin(lowFreqTemplate(), masks.mskSkinL);
   KELO_RETURN_IF_ERROR(status);
-  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL}) fuse(scene.neck, Fuse::kMax, plane(**mask));
+  intersect(plane(*masks.mskFusion), plane(*scene.people));
+  intersect(plane(*masks.mskSkin), plane(*scene.skin));
+  for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL})
+    fuse(scene.neck, Fuse::kMax, plane(**mask));
   weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
   status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
   if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
-  return status.ok() ? weighFaces(scene, {&masks.mskSkin, &masks.mskSkinL}) : status;
+  return status.ok() ? weighFaces(scene, {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL}) : status;
 }
 
 Status makeSpotMask(Scene& scene) {
@@ -227,8 +233,8 @@ LumaCurve lumaCurve(std::initializer_list<PointF> points) {
   return curve;
 }
 
-// Where skin is far from its target in hue and value, features change their colour along.
-int strengthOnFeatures(const HsvSkin& skin, const SkinColorParam& target) {
+// Where skin is far from its target in hue and value, what is only partly skin changes its colour along.
+int moreOnDoubtfulSkin(const HsvSkin& skin, const SkinColorParam& target) {
   const auto weight = [](float difference, float least, float most) {
     const float share = std::clamp((std::abs(difference) - least) / (most - least), 0.0f, 1.0f);
     return 0.65f * share * share;
@@ -249,11 +255,8 @@ Status makeColorMasks(Scene& scene) {
   Status status = scene.copy(scene.skin, masks.mskSkinColor);
   KELO_RETURN_IF_ERROR(status);
   if (!inLab && beauty.skinColor) {
-    const Plane weights = plane(*masks.mskSkinColor);
-    const int more = strengthOnFeatures(*beauty.skinColor, beauty.settings->skinColors[0]);
-    for (int y = 0; y < weights.height; ++y)
-      for (int x = 0; x < weights.width; ++x)
-        weights.row(y)[x] = static_cast<uint8_t>(std::min(weights.row(y)[x] + more, 255));
+    const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);
+    changeWeights(masks.mskSkinColor, [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
   scene.limit(skinColorTemplate(), masks.mskSkinColor);
   status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
