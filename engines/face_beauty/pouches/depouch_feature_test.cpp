@@ -123,9 +123,11 @@ TEST(Depouch, keepsTheFoldOfASmile) {
   for (int i = 0; i < 10; ++i) face.folds.points.add({x + (i % 5 - 2) * eye / 4, y});
   face.folds.labels.assign(std::array{1, 0});
   for (TestFrame* frame : {&plain, &smiling}) retouch(*frame, kDepouch);
-  const int above = y - eye / 10, below = y + eye / 10;
-  EXPECT_GT(plain.change(x, above), 8);
-  EXPECT_LE(smiling.change(x, above), plain.change(x, above) / 4);
+  const int below = y + eye / 5;
+  for (const int row : {y - eye / 10, y}) {  // on the fold, and the shadow on its edge
+    EXPECT_GT(plain.change(x, row), 8);
+    EXPECT_LE(smiling.change(x, row), plain.change(x, row) / 4);
+  }
   EXPECT_GE(smiling.change(x, below), plain.change(x, below) * 3 / 4);
 }
 
