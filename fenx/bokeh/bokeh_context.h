@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -59,6 +60,8 @@ struct PeopleMasks {
   VRECT matteBox = {};  // what it covers, in pixels of the photo
 };
 
+struct DualCamLibrary;
+
 struct BokehContext {
   // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.
   const VImageF& inputImage() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
@@ -96,6 +99,8 @@ struct BokehContext {
   int32_t focalLengthFromMono = 0;
 
   BrightSpots spots;
+
+  std::shared_ptr<const DualCamLibrary> dualCamLibrary;  // once somebody has needed it
 };
 
 }  // namespace kelo
