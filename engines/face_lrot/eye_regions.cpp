@@ -92,13 +92,16 @@ Status findEyeRegions(const VImage& image, std::span<Face> faces) {
     search = std::make_unique<EyeSearch>();
     return search->load();
   });
-  if (!loaded.ok()) return Cause::kUnsupported;
+  if (!loaded.ok()) return loaded == Cause::kNoMemory ? loaded : Cause::kUnsupported;
   bool isFound = faces.empty();
+  Status shortage;
   for (Face& face : faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES))) {
-    face.eyesSearched = face.hasOutline() && search->look(image, face).ok();
-    isFound |= face.eyesSearched;
+    const Status status = face.hasOutline() ? search->look(image, face) : Cause::kMissing;
+    face.eyesSearched = status.ok();
+    isFound |= status.ok();
+    if (status == Cause::kNoMemory) shortage = status;
   }
-  return isFound ? Status() : Status::ofLibrary(kNoEyes);
+  return shortage.ok() && !isFound ? Status::ofLibrary(kNoEyes) : shortage;
 }
 
 }  // namespace kelo

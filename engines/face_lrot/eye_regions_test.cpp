@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "engines/face_lrot/drawn_eyes.h"
+#include "testing/failing_memory.h"
 
 namespace kelo {
 namespace {
@@ -62,6 +63,18 @@ TEST(EyeRegions, findsTheFoldOfASmile) {
     EXPECT_TRUE(with.folds.isAt(eye));
     EXPECT_FALSE(with.glasses.isAt(eye));
     EXPECT_LT(distance(with.folds.pointsOf(eye), smoothCurve(testing::kFold, false), eyeOf(smiling, 0, eye)), 1.5f);
+  }
+}
+
+TEST(EyeRegions, areMissingWithAReason) {
+  Portrait portrait = person(0);
+  std::vector<Face> faces(1);
+  readOutlines(portrait.outlines(), faces);
+  testing::GuardedImage frame = portrait.nv21();
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    const Status status = memory.during([&] { return findEyeRegions(*frame, faces); });
+    EXPECT_EQ(status, memory.hasFailed() ? Status(Cause::kNoMemory) : Status());
+    EXPECT_EQ(faces[0].eyesSearched, status.ok());
   }
 }
 

@@ -69,7 +69,7 @@ Status BasicBeauty::measure(Portrait& portrait) {
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   const Faces faces = portrait.faces();
   const uint32_t needs = mEngine.neededFor(faces);
-  if (needs & kNeedsEyeRegions) (void)portrait.findEyes();  // the engine does without them
+  if (needs & kNeedsEyeRegions && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
   const Status status = mEngine.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions);
   if (!status.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(status)));
   return status;
