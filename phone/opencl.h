@@ -2,9 +2,7 @@
 #pragma once
 
 #define CL_TARGET_OPENCL_VERSION 200
-#pragma GCC visibility push(default)
 #include <CL/cl.h>
-#pragma GCC visibility pop
 
 // FUNCTION(result, name, parameters, arguments) is expanded for every function.
 #define KELO_OPENCL_FUNCTIONS(FUNCTION)                                                                                \

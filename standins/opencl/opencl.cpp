@@ -1,6 +1,8 @@
 // A phone's OpenCL library with the desktop's runtime behind it. It lets a processor pass for a graphics processor, and
 // keeps two-channel images, which that runtime lacks, in four channels.
+#pragma GCC visibility push(default)
 #include "phone/opencl.h"
+#pragma GCC visibility pop
 
 #include <algorithm>
 #include <atomic>
