@@ -19,6 +19,12 @@ struct PlacedTemplate {
   AnchorPoints from, to;
 };
 
+struct DressedFace {
+  Face face;
+  FittedMakeup fitted;
+  std::vector<PlacedTemplate> worn;
+};
+
 // All templates that are enabled and complete, in their order. The frame's number says which glitter it shows.
 std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupSubject& subject,
                                   const FittedMakeup& fitted, bool isVideo, uint64_t frameNumber);

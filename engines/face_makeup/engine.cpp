@@ -142,7 +142,7 @@ Status MakeupEngine::paint(const VImage& source, const VImage& destination) cons
   }
   Status painted;
   for (const DressedFace& face : faces) {
-    const Status status = kelo::paint(canvas, face.face, face.worn);
+    const Status status = kelo::paint(canvas, face);
     if (painted.ok()) painted = status;
   }
   if (converted->ppu8Plane[0])

@@ -8,12 +8,6 @@
 
 namespace kelo {
 
-struct DressedFace {
-  Face face;
-  FittedMakeup fitted;
-  std::vector<PlacedTemplate> worn;
-};
-
 // Records that point into the faces and their templates, and stay with them.
 class HandedOut {
  public:

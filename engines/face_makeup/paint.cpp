@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <optional>
 
+#include "engines/face_makeup/eye_reflections.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "engines/face_makeup/merge_modes.h"
 #include "engines/face_makeup/recolor.h"
+#include "engines/face_makeup/skin_holes.h"
 #include "face_model/painter.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/resize/mask_rows.h"
@@ -49,7 +51,8 @@ void invert(Plane weights) {
 
 class FacePainter {
  public:
-  FacePainter(const Canvas& canvas, const Face& face) : canvas_(canvas), face_(face) {}
+  FacePainter(const Canvas& canvas, const DressedFace& dressed)
+      : canvas_(canvas), face_(dressed.face), hasOpenMouth_(dressed.fitted.hasOpenMouth) {}
 
   // The clip may be null.
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
@@ -60,6 +63,7 @@ class FacePainter {
     KELO_RETURN_IF_ERROR(warp(placed, layer));
     if (!layer.artwork->ppu8Plane[0]) return {};  // beside the frame
     KELO_RETURN_IF_ERROR(limit(placed, clip, layer));
+    if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
     if (table) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
     return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
@@ -82,21 +86,13 @@ class FacePainter {
     const int width = (box.right + 2 - layer.corner.x) & ~1, height = (box.bottom + 2 - layer.corner.y) & ~1;
     KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, width, height, kPixelBGRA));
     fillPlane(plane(*layer.artwork), 0);
+    // Lips that touch are painted as one: the line between them is never exact.
     WarpMesh mesh(
         placed.from, to,
-        placed.kind->ground == Ground::kLips && isMouthOpen() ? placed.space->outsideMouth : placed.space->triangles);
+        placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : placed.space->triangles);
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
     return warpMesh(canvas_.pool, canvas_.threads, mesh, *placed.templ->artwork, *layer.artwork);
-  }
-
-  // Lips that touch are painted as one: the line between them is never exact.
-  bool isMouthOpen() const {
-    const auto distance = [&](int a, int b) {
-      const OutlinePoint from = face_.points[a], to = face_.points[b];
-      return length({static_cast<float>(to.x - from.x), static_cast<float>(to.y - from.y)});
-    };
-    return distance(89, 93) > 0.05f * distance(75, 81);
   }
 
   // Takes the layer away from where it has no business.
@@ -111,12 +107,15 @@ class FacePainter {
       case Ground::kSkin:
         for (const PointRange opening : {kLeftEye, kRightEye, kInnerLip}) addOpening(opening, layer, weights);
         invert(weights);
-        intersect(canvas_.skin, layer, weights);
+        if (canvas_.skin) {
+          Weights skin = weightsOf(canvas_.skin, layer);
+          KELO_RETURN_IF_ERROR(closeSkin(canvas_.pool, skin));
+          kelo::intersect(weights, Plane(skin));
+        }
         break;
       case Ground::kLips:
         if (!face_.lips) return {};
-        std::ranges::fill(weights.samples, 255);
-        intersect(face_.lips, layer, weights);
+        weights = weightsOf(face_.lips, layer);
         break;
     }
     if (clip) KELO_RETURN_IF_ERROR(intersect(*clip, layer, weights));
@@ -137,19 +136,18 @@ class FacePainter {
     fill(weights, smoothCurve(path));
   }
 
-  void intersect(const Mask& mask, const Layer& layer, Weights& weights) const {
-    if (!mask) return;
+  Weights weightsOf(const Mask& mask, const Layer& layer) const {
     const VRECT area = mask.coversFrame() ? VRECT{0, 0, canvas_.image.i32Width, canvas_.image.i32Height} : mask.area;
-    Weights samples(layer, 0);
+    Weights weights(layer, 0);
     copyWeights(mask.samples,
                 {.left = layer.corner.x - area.left / layer.scale,
                  .top = layer.corner.y - area.top / layer.scale,
                  .width = layer.width(),
                  .frameWidth = std::max(widthOf(area) / layer.scale, 1),
                  .frameHeight = std::max(heightOf(area) / layer.scale, 1)},
-                samples);
-    if (mask.subject == 0) invert(samples);
-    kelo::intersect(weights, Plane(samples));
+                weights);
+    if (mask.subject == 0) invert(weights);
+    return weights;
   }
 
   // The clip is gray, and white where the iris may show.
@@ -166,28 +164,57 @@ class FacePainter {
     return {};
   }
 
+  // What of a layer lies in the picture, which is as fine.
+  VRECT inFrame(const Layer& layer) const {
+    const auto& [x, y] = layer.corner;
+    return {std::max(x, 0), std::max(y, 0), std::min(x + layer.width(), canvas_.image.i32Width),
+            std::min(y + layer.height(), canvas_.image.i32Height)};
+  }
+
   Status tint(const Layer& layer, const PlacedTemplate& placed, const ColorTable& table) const {
-    const VImage& image = canvas_.image;
-    const int left = std::max(layer.corner.x, 0), top = std::max(layer.corner.y, 0);
-    const int width = std::min(layer.corner.x + layer.width(), image.i32Width) - left;
-    const int height = std::min(layer.corner.y + layer.height(), image.i32Height) - top;
+    const VRECT part = inFrame(layer);
+    const int width = widthOf(part), height = heightOf(part);
     if (width < 2 || height < 2) return {};
     return recolor(canvas_.pool, table,
-                   imagePart(*layer.artwork, left - layer.corner.x, top - layer.corner.y, width, height), placed.level,
-                   imagePart(image, left, top, width, height));
+                   imagePart(*layer.artwork, part.left - layer.corner.x, part.top - layer.corner.y, width, height),
+                   placed.level, imagePart(canvas_.image, part.left, part.top, width, height));
+  }
+
+  // Before a catch light is painted.
+  void calmEye(const PlacedTemplate& placed, const Layer& layer) const {
+    const VRECT part = inFrame(layer);
+    const int width = widthOf(part), height = heightOf(part);
+    if (width < 1 || height < 1) return;
+    Weights eyeball(layer, 0);
+    addOpening(placed.part == 0 ? kLeftEye : kRightEye, layer, eyeball);
+    const int x = part.left - layer.corner.x, y = part.top - layer.corner.y;
+    const int iris = placed.part == 0 ? kLeftIris.first : kRightIris.first;
+    const PointF left = layer.at(face_.points[iris]), right = layer.at(face_.points[iris + 2]);
+    calmReflections(plane(canvas_.image).part(part.left, part.top, width, height),
+                    Plane(eyeball).part(x, y, width, height),
+                    layer.at(face_.points[iris + 1]) - PointF{static_cast<float>(x), static_cast<float>(y)},
+                    length(right - left) / 2, placed.level);
   }
 
   const Canvas& canvas_;
   const Face& face_;
+  const bool hasOpenMouth_;
 };
 
 bool isClip(const PlacedTemplate& placed) {
   return placed.kind->type == kMakeupIrisClip || placed.kind->type == kMakeupEyelightClip;
 }
 
+enum Turn { kIrises, kCatchLights, kOthers, kTurns };
+Turn turnOf(const PlacedTemplate& placed) {
+  if (placed.kind->ground != Ground::kEyeball) return kOthers;
+  return placed.kind->type == kMakeupIris ? kIrises : kCatchLights;
+}
+
 }  // namespace
 
-Status paint(const Canvas& canvas, const Face& face, std::span<const PlacedTemplate> worn) {
+Status paint(const Canvas& canvas, const DressedFace& face) {
+  const auto& worn = face.worn;
   const FacePainter painter(canvas, face);
   const auto clipOf = [&](const PlacedTemplate& placed) -> const PlacedTemplate* {
     if (placed.kind->type != kMakeupIris) return nullptr;
@@ -197,9 +224,9 @@ Status paint(const Canvas& canvas, const Face& face, std::span<const PlacedTempl
     return clip == worn.end() ? nullptr : &*clip;
   };
   Status firstFailure;
-  for (const bool onEyeballs : {true, false})
+  for (int turn = 0; turn < kTurns; ++turn)
     for (const PlacedTemplate& placed : worn) {
-      if (placed.level < 1 || isClip(placed) || (placed.kind->ground == Ground::kEyeball) != onEyeballs) continue;
+      if (placed.level < 1 || isClip(placed) || turnOf(placed) != turn) continue;
       const Status status = painter.paint(placed, clipOf(placed));
       if (!status.ok() && firstFailure.ok()) firstFailure = makeupLog.failure("paint", status);
     }

@@ -14,8 +14,8 @@ struct Canvas {
   Mask skin;          // of the whole frame; none where nobody looked
 };
 
-// Irises and catch lights come first, so that lashes lie over them. Templates that can't be painted
-// don't keep the others away; the first failure is returned.
-Status paint(const Canvas& canvas, const Face& face, std::span<const PlacedTemplate> worn);
+// Irises come first, then catch lights, so that lashes lie over both. Templates that can't be painted don't keep the
+// others away; the first failure is returned.
+Status paint(const Canvas& canvas, const DressedFace& face);
 
 }  // namespace kelo

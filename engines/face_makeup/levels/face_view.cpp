@@ -33,8 +33,7 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
   };
   isCornerLifted = {isLifted(39, 40, 50), isLifted(57, 56, 58)};
 
-  const float lips = (distance(78, 89) + distance(93, 84)) / 2;
-  hasOpenMouth = distance(89, 93) > 0.27f * std::min(distance(75, 81) / 4.5f, lips);
+  hasOpenMouth = distance(89, 93) > 0.05f * distance(75, 81);
   isPlausible = framesItsFeatures(landmarks);
 }
 
