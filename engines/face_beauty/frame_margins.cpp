@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "imagelib/base/saturate.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/filters/box_sums.h"
 
@@ -39,9 +40,11 @@ void mirrorAround(const VRECT& part, int bytes, Plane plane) {
 
 bool isHardlySeen(const Face& face, int frameWidth, int frameHeight) {
   const VRECT box = boxOf(face.outline());
-  const int64_t width = std::min(box.right, frameWidth) - std::max(box.left, 0);
-  const int64_t height = std::min(box.bottom, frameHeight) - std::max(box.top, 0);
-  return std::min(width, height) <= 0 || 5 * width * height < int64_t{2} * widthOf(box) * heightOf(box);
+  const auto length = [](double from, double to) { return to - from; };  // places may be anywhere
+  const double width = length(std::max(box.left, 0), std::min(box.right, frameWidth));
+  const double height = length(std::max(box.top, 0), std::min(box.bottom, frameHeight));
+  return std::min(width, height) <= 0 ||
+         5 * width * height < 2 * length(box.left, box.right) * length(box.top, box.bottom);
 }
 
 FrameMargins::FrameMargins(int frameWidth, int frameHeight, Faces faces) : width_(frameWidth), height_(frameHeight) {
@@ -63,11 +66,18 @@ VImage FrameMargins::frameIn(const VImage& wide) const {
 }
 
 Face FrameMargins::moved(Face face) const {
-  const auto move = [this](OutlinePoint& point) { point = {point.x + left_, point.y + top_}; };
-  std::ranges::for_each(face.points, move);
-  for (EyeRegions* regions : {&face.folds, &face.glasses}) std::ranges::for_each(regions->points, move);
-  for (VRECT* rect : {&face.box, &face.lips.area, &face.maskRect})
-    *rect = {rect->left + left_, rect->top + top_, rect->right + left_, rect->bottom + top_};
+  const auto move = [this](int32_t& x, int32_t& y) {
+    x = saturate<int32_t>(int64_t{x} + left_);
+    y = saturate<int32_t>(int64_t{y} + top_);
+  };
+  const auto moveAll = [&](auto& points) {
+    for (auto& [x, y] : points) move(x, y);
+  };
+  moveAll(face.points), moveAll(face.folds.points), moveAll(face.glasses.points);
+  for (VRECT* rect : {&face.box, &face.lips.area, &face.maskRect}) {
+    move(rect->left, rect->top);
+    move(rect->right, rect->bottom);
+  }
   return face;
 }
 

@@ -1,9 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <numeric>
 
 #include "engines/face_beauty/engine.h"
 #include "engines/face_lrot/eye_regions.h"
+#include "imagelib/outline/outline_record.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/portrait.h"
 
@@ -103,6 +105,22 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   EXPECT_EQ(found[0].confidences.count, 32);
   EXPECT_EQ(found[1].confidences.count, 32);
   EXPECT_EQ(found[1].confidence(), 0) << "hardly seen";
+}
+
+TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
+  constexpr int32_t kLeast = std::numeric_limits<int32_t>::min(), kMost = std::numeric_limits<int32_t>::max();
+  Portrait cutOff(320, 160, {{{10, 80}, 60}, {{240, 80}, 60}});
+  GuardedImage image = cutOff.nv21();
+  const VOUTLINES outlines = cutOff.outlines();
+  std::vector<Face> faces = facesOf(&outlines);
+  faces[1].points[0] = {kLeast, kLeast};
+  faces[1].points[1] = {kMost, kMost};
+  faces[1].box = {kLeast, kLeast, kMost, kMost};
+  ASSERT_TRUE(engine.prepare(*image, faces, {}, 0).ok());
+  const BeautyFrame frame = engine.frame();
+  EXPECT_GT(frame.corner.x, 0) << "for the first face";
+  EXPECT_LT(frame.corner.x, 60);
+  EXPECT_EQ(frame.faces[1].confidence(), 0) << "hardly seen";
 }
 
 TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {

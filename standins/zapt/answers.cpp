@@ -157,7 +157,7 @@ VRECT lipBox(const ZAPTFace& face, const VRECT& frame) {
   const auto [top, bottom] = std::ranges::minmax(lip, {}, &ZAPTPoint::y);
   constexpr float kMargin = 2;  // the curve swings out between its points
   return overlap({saturate<int32_t>(left.x - kMargin), saturate<int32_t>(top.y - kMargin),
-                  saturate<int32_t>(right.x + kMargin) + 1, saturate<int32_t>(bottom.y + kMargin) + 1},
+                  saturate<int32_t>(right.x + kMargin + 1), saturate<int32_t>(bottom.y + kMargin + 1)},
                  frame);
 }
 

@@ -44,7 +44,7 @@ VRECT fusedPart(const Face& face, const VRECT& rect) {
 RetouchedFace withEvenSides(RetouchedFace face) {
   const VImage even = evenPart(face.skin);
   const auto covered = [](int length, int size, int whole) {
-    return static_cast<int>(int64_t{length} * size / whole) & ~1;
+    return std::max(static_cast<int>(int64_t{length} * size / whole) & ~1, 2);
   };
   face.rect.right = face.rect.left + covered(widthOf(face.rect), even.i32Width, face.skin.i32Width);
   face.rect.bottom = face.rect.top + covered(heightOf(face.rect), even.i32Height, face.skin.i32Height);

@@ -216,6 +216,18 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   EXPECT_EQ(usable[0].rect.right, 548) << "the last column of an odd picture is left out, with what it shows";
 }
 
+TEST(Fusion, theSmallestPictureAndPlaceAreSafe) {
+  Portrait portrait(600, 700);
+  Scene scene(portrait, 0);
+  for (const int size : {2, 3, 11}) {
+    const FBGtrParam param = {
+        .nFace = 1, .rtFaces = {{300, 300, 302, 302}}, .imgGtr = {imagePart(*scene.picture, 250, 200, size, size)}};
+    const std::vector<RetouchedFace> usable = usableFaces(param, *scene.test.image, scene.test.faces);
+    ASSERT_EQ(usable.size(), 1u);
+    EXPECT_TRUE(fuseFaces(scene.frame, usable).ok()) << size;
+  }
+}
+
 TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   const TestModels models;
   Portrait portrait(700, 760);
