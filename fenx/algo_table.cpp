@@ -1,6 +1,7 @@
 #include "fenx/algo_table.h"
 
 #include "fenx/beauty/beauty_algo.h"
+#include "fenx/bokeh/bokeh_algo.h"
 #include "fenx/gtr/gtr_algo.h"
 
 namespace kelo {
@@ -11,7 +12,9 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
   return std::make_unique<Algo>(allocator, context);
 }
 
-constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, make<GTRAlgo>}, {kKFABeautyMask, false, make<BeautyAlgo>}};
+constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, make<GTRAlgo>},
+                               {kKFABeautyMask, false, make<BeautyAlgo>},
+                               {kKFABokehMask, true, make<BokehAlgo>}};
 
 }  // namespace
 

@@ -67,9 +67,17 @@ struct BokehContext {
   const VImageF& inputImage() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
   const VImageF& originalImage() const { return hasSDR() ? photo.companionIn : fenx.sourceImage; }
   bool hasSDR() const { return photo.companionType == kFenxCompanionSDR; }
+  // A second frame, which is to be blurred like the first.
+  bool hasCompanion() const {
+    return photo.companionType == kFenxCompanionPair && photo.companionIn.data[0] && photo.companionOut.data[0];
+  }
   // 0 for wide-angle photos, else the lens in steps: 1, 2, 4 or 5.
   int32_t zoomLevel() const;
   // As the phone's libraries take them.
+  KeloFenxBufferData spotData() const {
+    if (wishes.spotData.data && wishes.spotData.size > 0) return wishes.spotData;
+    return {spots.data.data(), static_cast<int32_t>(spots.data.size())};
+  }
   KeloFenxFaces faces() const { return {&faceRects.items[0].left, faceRects.count, faceRolls.begin()}; }
 
   oqe::MemAlloctor& allocator;
@@ -85,6 +93,7 @@ struct BokehContext {
   OutlinePoint focusPoint = {};  // pixels of the photo
 
   PeopleMasks people;
+  std::array<FenxImage, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
 
   int32_t depthType = kDepthStereo;  // becomes kDepthMono where a pair of cameras fails
   int32_t depthWidth = 0, depthHeight = 0;

@@ -1,0 +1,152 @@
+#include "fenx/bokeh/background_blur.h"
+
+#include <vector>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/picture_geometry.h"
+
+namespace kelo {
+namespace {
+
+// How the library is told of each depth type.
+struct DepthInput {
+  int32_t type;
+  const VImageF& image;
+};
+
+DepthInput depthInput(const BokehContext& context) {
+  const VImageF &depth = *context.denseDepth, &disparity = *context.denseDisp;
+  switch (context.depthType) {
+    case kDepthAIStereo:
+      return {0, depth};
+    case kDepthSingle:
+    case kDepthSingleAlias:
+      return {1, depth};
+    case kDepthAIStereoDisparity:
+    case kDepthMono:
+      return {3, disparity.data[0] ? disparity : depth};  // photos of long ago were stored without disparities
+    case kDepthSPE:
+      return {3, depth};
+    default:
+      return {2, depth};
+  }
+}
+
+void sendScene(BokehSession& session, const BokehContext& context) {
+  const KeloFenxBokehParams& wishes = context.wishes;
+  BOKEH_SET(session, VBOKEH_KEY_CONFIGPATH, context.settings.bokehConfPath);
+  BOKEH_SET(session, VBOKEH_KEY_IMG_ORIENT, context.photo.devRotation);
+  BOKEH_SET(session, VBOKEH_KEY_MEM_POOL, context.allocator.handle);
+  BOKEH_SET(session, VBOKEH_KEY_FRAME_TYPE, int32_t{2});
+  BOKEH_SET(session, VBOKEH_KEY_DATA_BrightSpot, context.spotData());
+  if (context.spots.mask->data[0]) (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SpotMapImage, *context.spots.mask);
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SegMask, context.people.body);
+  if (const KeloFenxSpotTemplate& spot = wishes.spotTemplet; spot.data && spot.spotSize > 0)
+    BOKEH_SET(session, VBOKEH_KEY_DATA_BokehShapeTemplate, KeloFenxBufferData{spot.data, spot.spotSize});
+  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, context.focusPoint);
+  BOKEH_SET(session, VBOKEH_KEY_MAX_BLUR_RADIUS, wishes.intensity);
+  BOKEH_SET(session, VBOKEH_KEY_FACE_INFO, context.faces());
+  BOKEH_SET(session, VBOKEH_KEY_FOCAL_LENGTH,
+            context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength);
+  BOKEH_SET(session, VBOKEH_KEY_IS_FRONT, int32_t{wishes.isFront});
+  BOKEH_SET(session, VBOKEH_KEY_IS_FLIP, int32_t{-1});
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_DETECT_SCALE, wishes.spotZoomRatio);
+}
+
+void sendLens(BokehSession& session, const BokehContext& context) {
+  constexpr int32_t kBirdsAndFlowers = 5;
+  const KeloFenxBokehParams& wishes = context.wishes;
+  const int32_t scene = wishes.bokehScene;
+  BOKEH_SET(session, VBOKEH_KEY_EXPAND_DOF_RATIO, wishes.bokehDofExpand);
+  BOKEH_SET(session, VBOKEH_KEY_BIRD_FLOWER, int32_t{scene == kBirdsAndFlowers});
+  BOKEH_SET(session, VBOKEH_KEY_DOF_RANGE, wishes.bokehDofRange);
+  BOKEH_SET(session, VBOKEH_KEY_DOF_RATIO, wishes.bokehDofRatio);
+  BOKEH_SET(session, VBOKEH_KEY_DOF_EXPAND_VALUE, wishes.bokehDofExpandVal);
+  BOKEH_SET(session, VBOKEH_KEY_RATIO_CONFIDENCE, wishes.ratioConfidence);
+  BOKEH_SET(session, VBOKEH_KEY_RATIO_EXPAND_DEFOCUS, wishes.ratioExpandDefocus);
+  BOKEH_SET(session, VBOKEH_KEY_GRADIENT_BG, wishes.gardientBG);
+  BOKEH_SET(session, VBOKEH_KEY_GRADIENT_FG, wishes.gardientFG);
+  BOKEH_SET(session, VBOKEH_KEY_IS_XDR_GAINMAP, uint8_t{0});
+  BOKEH_SET(session, VBOKEH_KEY_BOKEH_NETINIT_ASYNC, uint8_t{0});
+  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, debugger.getDumpPath(kDumpKey));
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, debugger.getDumpFilePrefix(kDumpKey));
+  const DepthInput depth = depthInput(context);
+  BOKEH_SET(session, VBOKEH_KEY_DEPTH_TYPE, depth.type);
+  BOKEH_SET(session, VBOKEH_KEY_BOKEH_TYPE, scene >= 1 && scene <= kBirdsAndFlowers ? scene : 0);
+  BOKEH_SET(session, VBOKEH_KEY_DEPTHBOKEH_TYPE, int32_t{wishes.bokehType == 1});
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_DepthMask, depth.image);
+}
+
+void sendRendering(BokehSession& session, const BokehContext& context) {
+  BOKEH_SET(session, VBOKEH_KEY_SPAN_HALO_ON_OFF, context.wishes.spanHaloOn);
+  BOKEH_SET(session, VBOKEH_KEY_NOISE_ENABLE, context.wishes.noiseEnable);
+  BOKEH_SET(session, VBOKEH_KEY_BOKEHRF_ASYNC, int32_t{1});
+  const PeopleMasks& people = context.people;
+  if (!people.matte.data[0]) return;
+  BOKEH_SET(session, VBOKEH_KEY_IS_MATTING, int32_t{1});
+  BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, people.matteBox);
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_Matting, people.matte);
+}
+
+// By way of an image of its own, so that a failure halfway leaves the target whole.
+Status blur(BokehSession& session, oqe::MemAlloctor& allocator, const VImageF& source, const VImageF& target) {
+  FenxImage blurred;
+  KELO_RETURN_IF_ERROR(blurred.create(&allocator, source.width, source.height, source.format));
+  KELO_RETURN_IF_ERROR(session.process(*blurred));
+  return copyImage(*blurred, target);
+}
+
+// The same session sees the companion, which may have another size.
+Status blurCompanion(BokehSession& session, BokehContext& context, const VImageF& source, const VImageF& target) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::processGainmap()");
+  const VImageF& photo = context.photo.srcImg;
+  const Rescale toCompanion(photo, source);
+  std::vector<VRECT> rects;
+  for (const VRECT& rect : context.faceRects) rects.push_back(toCompanion(rect));
+  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, toCompanion(context.focusPoint));
+  BOKEH_SET(
+      session, VBOKEH_KEY_FACE_INFO,
+      KeloFenxFaces{rects.empty() ? nullptr : &rects[0].left, context.faceRects.count, context.faceRolls.begin()});
+  if (context.people.matte.data[0]) BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
+  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, source));
+  KELO_RETURN_IF_ERROR(session.preprocess());
+  return blur(session, context.allocator, source, target);
+}
+
+// Bright spots in shapes of their own only fit a companion as large as the photo.
+Status blurCompanionAtPhotoSize(BokehSession& session, BokehContext& context) {
+  const VImageF &photo = context.photo.srcImg, &companion = context.photo.companionIn;
+  FenxImage enlarged;
+  KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, companion.format));
+  KELO_RETURN_IF_ERROR(resizePicture(companion, *enlarged));
+  KELO_RETURN_IF_ERROR(blurCompanion(session, context, *enlarged, *enlarged));
+  return resizePicture(*enlarged, context.photo.companionOut);
+}
+
+}  // namespace
+
+Status blurBackground(const BokehLibrary& library, BokehContext& context) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::process()");
+  const KeloFenxProcParam& photo = context.photo;
+  BokehSession session(library);
+  if (!session) return Cause::kFailed;
+  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, photo.srcImg));
+  sendScene(session, context);
+  sendLens(session, context);
+  KELO_RETURN_IF_ERROR(session.preprocess());
+  sendRendering(session, context);
+  KELO_RETURN_IF_ERROR(blur(session, context.allocator, photo.srcImg, photo.dstImg));
+
+  if (!context.hasCompanion()) return {};
+  const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
+  const Status status = hasShapes ? blurCompanionAtPhotoSize(session, context)
+                                  : blurCompanion(session, context, photo.companionIn, photo.companionOut);
+  if (!status.ok()) FENX_LOG(Error, "processGainmap failed");
+  return {};
+}
+
+}  // namespace kelo

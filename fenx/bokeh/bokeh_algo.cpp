@@ -1,0 +1,143 @@
+#include "fenx/bokeh/bokeh_algo.h"
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/background_blur.h"
+#include "fenx/bokeh/bright_spots.h"
+#include "fenx/bokeh/depth/depth_sources.h"
+#include "fenx/bokeh/focus_point.h"
+#include "fenx/bokeh/people_masks.h"
+#include "fenx/bokeh/photo_packet.h"
+#include "fenx/bokeh/refocus.h"
+#include "fenx/bokeh/spe_depth.h"
+#include "fenx/bokeh/stereo_capture.h"
+
+namespace kelo {
+namespace {
+
+const char* textOf(const char* text) { return text ? text : ""; }
+
+// Where the caller names no place, the first face is sharp, or else the middle.
+void settleWantedFocus(BokehContext& context) {
+  int32_t &x = context.wishes.focusPtX, &y = context.wishes.focusPtY;
+  const VImageF& photo = context.photo.srcImg;
+  if (x >= 1 && y >= 1 && x < photo.width && y < photo.height) return;
+  const VRECT all = {0, 0, photo.width, photo.height};
+  const VRECT& sharp = context.faceRects.empty() ? all : context.faceRects[0];
+  x = (sharp.left + sharp.right) / 2;
+  y = (sharp.top + sharp.bottom) / 2;
+}
+
+}  // namespace
+
+Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
+  constexpr char kPath[] = "libkelo_bokeh.so";
+  BokehLibrary library(kPath);
+  if (!isComplete(library, kPath)) return Cause::kNoMemory;
+  mSettings = {.bokehConfPath = textOf(param->bokehConfPath),
+               .depthConfPath = textOf(param->depthConfPath),
+               .aiRefineConfPath = textOf(param->aiRefineConfPath),
+               .logLevel = param->logLevel,
+               .dumps = mDumpEnable};
+  mRefocuses = param->bokehMode == 1;
+  mLibrary = std::move(library);
+  return {};
+}
+
+Status BokehAlgo::onInit(const KeloFenxProcParam* param) {
+  mPhoto.reset(new BokehContext{.allocator = mAllocator, .fenx = mContext, .settings = mSettings, .photo = *param});
+  return {};
+}
+
+void BokehAlgo::onDeinit() {
+  mSparseDepth.reset();
+  mPhoto.reset();
+}
+
+Status BokehAlgo::onSparseDepth(const KeloFenxSparseDepthParam& param) {
+  FENX_CHECK_OR_RETURN(!mRefocuses, Cause::kWrongState);
+  mSparseDepth.reset();
+  if (const Status status = takeCapture(param, *mPhoto); !status.ok()) {
+    FENX_LOG(Error, "ingestSparseDepth failed ret = %d", fenxResultOf(status));
+    return status;
+  }
+  KELO_RETURN_IF_ERROR(measureDepthSize(*mPhoto, param.mainImage.width, param.mainImage.height));
+  return startSparseDepth();
+}
+
+Status BokehAlgo::startSparseDepth() {
+  std::unique_ptr<DepthSource> source = makeSparseDepth(*mPhoto);
+  if (!source) return {};
+  if (const Status status = source->init(); !status.ok()) {
+    FENX_LOG(Error, "SparseDepth.init failed ret = %d", fenxResultOf(status));
+    return status;
+  }
+  mSparseDepth = std::move(source);
+  return {};
+}
+
+Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
+  FENX_CHECK_OR_RETURN(param && param->bokehParams, Cause::kMissing);
+  BokehContext& photo = *mPhoto;
+  photo.photo = *param;
+  photo.wishes = *param->bokehParams;
+  if (mRefocuses) return refocus(mLibrary, photo);
+
+  KELO_RETURN_IF_ERROR(findDepth());
+  writePacket(photo);
+  // Only so does the caller learn how long the packet is.
+  const_cast<KeloFenxBokehParams*>(param->bokehParams)->depthData = photo.wishes.depthData;
+  KELO_RETURN_IF_ERROR(blurBackground(mLibrary, photo));
+  dumpImageIfEnabled("bokeh_dst", param->dstImg, mDumpEnable);
+  dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, mDumpEnable && photo.hasCompanion());
+  return {};
+}
+
+Status BokehAlgo::findDepth() {
+  BokehContext& photo = *mPhoto;
+  // Only a pair of cameras that has failed already knows better than the caller.
+  if (photo.depthType != kDepthMono) photo.depthType = photo.wishes.depthType;
+  const bool isMeasured = photo.depthWidth > 0 && photo.depthHeight > 0;
+  if (!isMeasured && photo.depthType != kDepthSPE)
+    KELO_RETURN_IF_ERROR(measureDepthSize(photo, photo.photo.srcImg.width, photo.photo.srcImg.height));
+  KELO_RETURN_IF_ERROR(takePeople(photo));
+  settleWantedFocus(photo);
+
+  if (photo.depthType == kDepthMono && !mSparseDepth) KELO_RETURN_IF_ERROR(startSparseDepth());
+  const bool needsPair = photo.depthType == kDepthStereo || photo.depthType == kDepthAIStereo ||
+                         photo.depthType == kDepthAIStereoDisparity;
+  FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair, Cause::kWrongState);
+  if (mSparseDepth) {
+    if (const Status status = mSparseDepth->process(); !status.ok()) {
+      FENX_LOG(Error, "SparseDepth process failed ret %d", fenxResultOf(status));
+      return status;
+    }
+  }
+  const KeloFenxBufferData& spots = photo.wishes.spotData;
+  if (!spots.data || spots.size < 1)
+    if (const Status status = findBrightSpots(mLibrary, photo); !status.ok())
+      FENX_LOG(Warning, "BrightSpot::detect failed ret = %d", fenxResultOf(status));
+  return findDenseDepth();
+}
+
+Status BokehAlgo::findDenseDepth() {
+  BokehContext& photo = *mPhoto;
+  chooseFocusPoint(photo);  // by the sparse depth, where there is one
+  const std::unique_ptr<DepthSource> source =
+      photo.depthType == kDepthSPE ? std::make_unique<SpeDepth>(photo) : makeDenseDepth(photo);
+  FENX_CHECK_OR_RETURN(source, Cause::kUnsupported);
+  Status status = source->init();
+  if (status.ok()) status = source->process();
+  if (!status.ok()) {
+    FENX_LOG(Error, "depth process failed ret %d", fenxResultOf(status));
+    return status;
+  }
+  if (photo.depthType == kDepthSPE) chooseFocusPoint(photo);
+  dumpImageIfEnabled("depth", *photo.denseDepth, mDumpEnable);
+  return {};
+}
+
+}  // namespace kelo

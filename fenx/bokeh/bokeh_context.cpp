@@ -1,0 +1,17 @@
+#include "fenx/bokeh/bokeh_context.h"
+
+#include <algorithm>
+
+namespace kelo {
+
+int32_t BokehContext::zoomLevel() const {
+  constexpr struct {
+    float below;
+    int32_t level;
+  } kLevels[] = {{0.99f, 0}, {1.51f, 1}, {2.51f, 2}, {4.51f, 4}};
+  for (const auto& step : kLevels)
+    if (photo.uiZoom < step.below) return step.level;
+  return 5;
+}
+
+}  // namespace kelo

@@ -1,0 +1,70 @@
+// The phone's blur library; see phone/kelo_bokeh.h.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "fenx/base/image_buffer.h"
+#include "imagelib/base/symbol_library.h"
+#include "phone/kelo_bokeh.h"
+
+namespace kelo {
+
+struct BokehLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(VBokehCreate);
+  KELO_SYMBOL(VBokehSetParam);
+  KELO_SYMBOL(VBokehSetInputData);
+  KELO_SYMBOL(VBokehDetectHighSpot);
+  KELO_SYMBOL(VBokehDetectHighSpot_16Bit);
+  KELO_SYMBOL(VBokehPreprocess);
+  KELO_SYMBOL(VBokehProcess);
+  KELO_SYMBOL(VBokehGetInnerParam);
+  KELO_SYMBOL(VBokehDestroy);
+  KELO_SYMBOL(VBokehSetDebugLevel);
+  KELO_SYMBOL(VBokehAbort);
+  KELO_SYMBOL(VBokehGetVersion);
+};
+
+// One piece of work with the library.
+class BokehSession {
+ public:
+  explicit BokehSession(const BokehLibrary& library);
+  ~BokehSession();
+  BokehSession(const BokehSession&) = delete;
+  BokehSession& operator=(const BokehSession&) = delete;
+
+  // Whether the library has begun it.
+  explicit operator bool() const { return handle_ != nullptr; }
+
+  // Where the library refuses a value it goes on with its own. BOKEH_SET gives the name for the log.
+  template <class T>
+  void set(BokehKey key, const char* name, const T& value) {
+    send(key, name, &value);
+  }
+  void set(BokehKey key, const char* name, const std::string& text) { send(key, name, text.c_str()); }
+
+  Status setInput(BokehInput input, const VImageF& image);
+  Status detectSpots();
+  Status detectSpots16Bit(int32_t width, int32_t height);
+  // Before the first picture is processed, and again for one that differs from it.
+  Status preprocess();
+  Status process(const VImageF& output);
+  // Results stay the library's.
+  template <class T>
+  Status get(BokehResultKey key, T& result) {
+    return fetch(key, &result);
+  }
+
+ private:
+  void send(BokehKey key, const char* name, const void* value);
+  Status fetch(BokehResultKey key, void* result);
+
+  const BokehLibrary& library_;
+  void* handle_;
+  std::map<BokehInput, BokehImage> inputs_;  // the library goes on reading them
+};
+
+#define BOKEH_SET(session, key, ...) (session).set(key, #key, __VA_ARGS__)
+
+}  // namespace kelo

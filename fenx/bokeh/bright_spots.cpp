@@ -1,0 +1,92 @@
+#include "fenx/bokeh/bright_spots.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
+#include "imagelib/base/plane.h"
+
+namespace kelo {
+namespace {
+
+void sendSettings(BokehSession& session, const BokehContext& context) {
+  const KeloFenxBokehParams& wishes = context.wishes;
+  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, debugger.getDumpPath(kDumpKey));
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, debugger.getDumpFilePrefix(kDumpKey));
+  BOKEH_SET(session, VBOKEH_KEY_FRAME_TYPE, int32_t{1});
+  BOKEH_SET(session, VBOKEH_KEY_IMG_ORIENT, context.photo.devRotation);
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_SCENE, wishes.spotScene);
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_THRESH_DAY, wishes.spotThreshDay);
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_THRESH_NIGHT, wishes.spotThreshNight);
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_SHAPE, wishes.spotTemplet.spotShape);
+  BOKEH_SET(session, VBOKEH_KEY_NICE_MODE, wishes.niceMode);
+  if (const auto luxIndex = saturate<int32_t>(context.photo.luxIndex); luxIndex > 0)
+    BOKEH_SET(session, VBOKEH_KEY_LUX_INDEX, luxIndex);
+  BOKEH_SET(session, VBOKEH_KEY_SPOT_DETECT_SCALE, wishes.spotZoomRatio);
+  BOKEH_SET(session, VBOKEH_KEY_DEPTHBOKEH_TYPE, int32_t{wishes.bokehType == 1});
+}
+
+// A pair of cameras takes its main picture before the photo; the caller may narrow the search there.
+VImageF pictureToSearch(const BokehContext& context) {
+  const StereoCapture& stereo = context.stereo;
+  const bool isStereo = context.depthType == kDepthStereo || context.depthType == kDepthAIStereo ||
+                        context.depthType == kDepthAIStereoDisparity;
+  if (!isStereo || !stereo) return context.originalImage();
+  if (!stereo.param.roiEnable) return *stereo.mainImage;
+  const auto [left, top, right, bottom] = stereo.param.roiRect;  // the last two are inside
+  const VImage whole = VImageF2VImage(*stereo.mainImage);
+  const int firstColumn = std::clamp(left, 0, whole.i32Width) & ~1, firstRow = std::clamp(top, 0, whole.i32Height) & ~1;
+  const int lastColumn = std::min(right, whole.i32Width - 1), lastRow = std::min(bottom, whole.i32Height - 1);
+  if (lastColumn < firstColumn || lastRow < firstRow) return *stereo.mainImage;
+  return VImage2VImageF(imagePart(whole, firstColumn, firstRow, lastColumn - firstColumn + 1, lastRow - firstRow + 1));
+}
+
+Status detect(BokehSession& session, const BokehContext& context) {
+  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.originalImage()));
+  if (!context.wishes.detectSpotInRGB) {
+    KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, pictureToSearch(context)));
+    return session.detectSpots();
+  }
+  constexpr int kLowestOf10Bits = 500;
+  if (context.wishes.spotThreshDay < kLowestOf10Bits)
+    FENX_LOG(Error, "spotThreshDay !!! = %d", context.wishes.spotThreshDay);
+  const VImageF& picture = context.wishes.spotDetectImage;
+  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, picture));
+  return session.detectSpots16Bit(2 * picture.width, 2 * picture.height);
+}
+
+Status copyMask(BokehSession& session, BokehContext& context) {
+  BokehBrightImage found = {};
+  KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, found));
+  if (!found.isValid) return {};
+  const VImageF mask = VImage2VImageF(found.image);
+  KELO_RETURN_IF_ERROR(context.spots.mask.create(&context.allocator, mask.width, mask.height, mask.format));
+  const Status status = copyImage(mask, *context.spots.mask);
+  if (!status.ok()) context.spots.mask.release();
+  return status;
+}
+
+}  // namespace
+
+Status findBrightSpots(const BokehLibrary& library, BokehContext& context) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int BrightSpot::detect(BokehContext &, BokehSymbol *)");
+  BokehSession session(library);
+  if (!session) return Cause::kFailed;
+  sendSettings(session, context);
+  KELO_RETURN_IF_ERROR(detect(session, context));
+  KeloFenxBufferData data = {};
+  KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, data));
+  if (data.data && data.size > 0) context.spots.data.assign(data.data, data.data + data.size);
+  if (!copyMask(session, context).ok()) FENX_LOG(Error, "the bright spots have no mask");
+
+  dumpImageIfEnabled("spot_mask", *context.spots.mask, context.settings.dumps && context.spots.mask->data[0]);
+  dumpDataIfEnabled("spot_data", context.spots.data.data(), std::ssize(context.spots.data),
+                    context.settings.dumps && !context.spots.data.empty());
+  return {};
+}
+
+}  // namespace kelo

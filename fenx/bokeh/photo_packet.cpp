@@ -1,0 +1,150 @@
+#include "fenx/bokeh/photo_packet.h"
+
+#include <algorithm>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/base/scope_trace.h"
+
+namespace kelo {
+namespace {
+
+std::span<const uint8_t> spanOf(const uint8_t* data, int32_t size) {
+  return data && size > 0 ? std::span(data, static_cast<size_t>(size)) : std::span<const uint8_t>();
+}
+
+DepthPacketMeta packetOf(const BokehContext& context) {
+  const KeloFenxBokehParams& wishes = context.wishes;
+  DepthPacketMeta packet = {.depthType = context.depthType,
+                            .orientation = context.photo.devRotation,
+                            .isNight = wishes.isNight != 0,
+                            .cameraIsFront = wishes.isFront != 0,
+                            .intensity = wishes.intensity,
+                            .spanHaloOn = wishes.spanHaloOn,
+                            .noiseEnable = wishes.noiseEnable,
+                            .brightSpotShape = wishes.spotTemplet.spotShape,
+                            .lightSpotThreshDay = wishes.spotThreshDay,
+                            .lightSpotThreshNight = wishes.spotThreshNight,
+                            .lensFlag = context.zoomLevel(),
+                            .bokehRenderType = wishes.bokehType,
+                            .bokehDofExpand = wishes.bokehDofExpand,
+                            .bokehDofRange = wishes.bokehDofRange,
+                            .bokehDofExpandVal = wishes.bokehDofExpandVal,
+                            .brightSpotMaskEnable = context.spots.mask->data[0] != nullptr,
+                            .captureSceneType = wishes.bokehScene,
+                            .focalDistance = context.focalLength,
+                            .focalLengthFromMono = context.focalLengthFromMono,
+                            .originImageWidth = context.photo.srcImg.width,
+                            .originImageHeight = context.photo.srcImg.height,
+                            .UIRatio = context.photo.uiZoom,
+                            .zoomRatio = wishes.spotZoomRatio,
+                            .rectifyFB = static_cast<float>(context.rectifyFB),
+                            .bokehDofRatio = wishes.bokehDofRatio,
+                            .bokehDofHistThred = wishes.bokehDofHistThred,
+                            .ratioConfidence = wishes.ratioConfidence,
+                            .ratioExpandDefocus = wishes.ratioExpandDefocus,
+                            .gardientBG = wishes.gardientBG,
+                            .gardientFG = wishes.gardientFG,
+                            .focusPoint = context.focusPoint,
+                            .mattingRegion = context.people.matteBox,
+                            .mask = context.people.body,
+                            .disp = *context.denseDisp,
+                            .depth = *context.denseDepth,
+                            .matting = context.people.matte,
+                            .spotMask = *context.spots.mask};
+  const auto [left, top, right, bottom] = wishes.afFocusInfo.AFFocusRect;
+  packet.afFocusRect = {left, top, right, bottom};
+  packet.spotTemplet = spanOf(wishes.spotTemplet.data, wishes.spotTemplet.spotSize);
+  const KeloFenxBufferData spots = context.spotData();
+  packet.spotData = spanOf(spots.data, spots.size);
+  packet.face.faceNum = context.faceRects.count;
+  std::ranges::copy(context.faceRects, packet.face.rect);
+  std::ranges::copy(context.faceRolls, packet.face.roll);
+  return packet;
+}
+
+Status copyMap(oqe::MemAlloctor& allocator, const VImageF& source, FenxImage& target) {
+  if (!source.data[0]) return {};
+  KELO_RETURN_IF_ERROR(target.create(&allocator, source.width, source.height, source.format));
+  return copyImage(source, *target);
+}
+
+VImageF grayOf(const VImageF& mask) { return mask.format == kPixelGray ? mask : VImageF{}; }
+
+// Packets come from stored files, so a box may lie anywhere.
+VRECT clipped(const VRECT& box, int32_t width, int32_t height) {
+  const int32_t left = std::clamp(box.left, 0, width), top = std::clamp(box.top, 0, height);
+  return {left, top, std::clamp(box.right, left, width), std::clamp(box.bottom, top, height)};
+}
+
+}  // namespace
+
+void writePacket(BokehContext& context) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int DenseDepth::packToDepthBuffer()");
+  VImageF& buffer = context.wishes.depthData;
+  const uint32_t capacity = buffer.size[0];
+  if (!buffer.data[0] || capacity < 1) {
+    FENX_LOG(Debug, "depthBuffer not provided, skip pack");
+    return;
+  }
+  uint32_t used = 0;
+  const Status status = Builder::pack(packetOf(context), {buffer.data[0], capacity}, used);
+  if (!status.ok()) {
+    FENX_LOG(Error, "Builder::pack failed ret = %d, bufferSize = %u", fenxResultOf(status), capacity);
+    return;
+  }
+  buffer.format = 0;
+  buffer.width = static_cast<int32_t>(used);
+  buffer.height = 1;
+  buffer.stride[0] = used;
+  dumpDataIfEnabled("depth_packed", buffer.data[0], used, context.settings.dumps);
+}
+
+Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
+  // The lens is the usual one, whatever the photo was taken with.
+  context.wishes = {.spotTemplet = {packet.brightSpotShape, packet.spotTemplet.data(),
+                                    static_cast<int32_t>(packet.spotTemplet.size())},
+                    .depthType = packet.depthType,
+                    .bokehScene = packet.captureSceneType,
+                    .bokehType = packet.bokehRenderType,
+                    .isNight = packet.isNight != 0,
+                    .spotThreshDay = packet.lightSpotThreshDay,
+                    .spotThreshNight = packet.lightSpotThreshNight,
+                    .intensity = packet.intensity,
+                    .spotZoomRatio = packet.zoomRatio,
+                    .isFront = packet.cameraIsFront != 0,
+                    .noiseEnable = packet.noiseEnable,
+                    .spanHaloOn = packet.spanHaloOn,
+                    .bokehDofExpand = packet.bokehDofExpand,
+                    .bokehDofRange = 5,
+                    .bokehDofRatio = 0.2f,
+                    .ratioConfidence = 0.9f,
+                    .ratioExpandDefocus = 1.2f,
+                    .gardientBG = 0.35f,
+                    .gardientFG = 0.25f};
+  context.photo.devRotation = packet.orientation;
+  context.photo.uiZoom = packet.UIRatio;
+  context.depthType = packet.depthType;
+  context.focalLength = packet.focalDistance;
+  context.focalLengthFromMono = packet.focalLengthFromMono;
+  context.rectifyFB = packet.rectifyFB;
+  context.focusPoint = packet.focusPoint;
+
+  const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
+  if (width < 1 || height < 1) return kPacketDamaged;
+  context.faceRects.assign({packet.face.rect, static_cast<size_t>(packet.face.faceNum)});
+  context.faceRolls.assign({packet.face.roll, static_cast<size_t>(packet.face.faceNum)});
+  for (VRECT& rect : context.faceRects) rect = clipped(rect, width, height);
+  context.people = {.body = grayOf(packet.mask),
+                    .matte = grayOf(packet.matting),
+                    .matteBox = clipped(packet.mattingRegion, width, height)};
+
+  context.spots.data.assign(packet.spotData.begin(), packet.spotData.end());
+  if (packet.brightSpotMaskEnable)
+    KELO_RETURN_IF_ERROR(copyMap(context.allocator, packet.spotMask, context.spots.mask));
+  KELO_RETURN_IF_ERROR(copyMap(context.allocator, packet.depth, context.denseDepth));
+  return copyMap(context.allocator, packet.disp, context.denseDisp);
+}
+
+}  // namespace kelo

@@ -1,0 +1,45 @@
+// Pictures, places and areas in another size or another orientation.
+#pragma once
+
+#include "fenx/base/image_buffer.h"
+#include "imagelib/base/face.h"
+
+namespace kelo {
+
+// From the pixels of one picture to those of the same view in another size.
+class Rescale {
+ public:
+  Rescale(const VImageF& from, const VImageF& to) : Rescale(from.width, from.height, to.width, to.height) {}
+  Rescale(int32_t fromWidth, int32_t fromHeight, int32_t toWidth, int32_t toHeight)
+      : fromWidth_(fromWidth), fromHeight_(fromHeight), toWidth_(toWidth), toHeight_(toHeight) {}
+
+  OutlinePoint operator()(OutlinePoint point) const;
+  VRECT operator()(const VRECT& rect) const;
+
+ private:
+  int32_t fromWidth_, fromHeight_, toWidth_, toHeight_;
+};
+
+// Bilinear, between two pictures of one format. kUnsupported for formats that can't be resized.
+Status resizePicture(const VImageF& source, const VImageF& target);
+
+// A quarter turn or none, and then mirrors.
+struct Turn {
+  // How a gallery has turned and mirrored a photo. It counts angles against the clock; its mirror exchanges left and
+  // right at 0 and 180, top and bottom at 90 and 270, and does nothing at any other value.
+  static Turn ofGallery(int32_t angle, int32_t mirror);
+
+  bool isNone() const { return !quarter && !leftRight && !upDown; }
+  Turn back() const;
+  // Where a place of a picture of this size goes.
+  OutlinePoint operator()(OutlinePoint point, int32_t width, int32_t height) const;
+
+  int quarter = 0;  // 1 against the clock, -1 with it
+  bool leftRight = false;
+  bool upDown = false;
+};
+
+// Gray pictures and frames of 8 or 10 bits. kMismatch when the target hasn't the turned picture's format and size.
+Status turnPicture(const VImageF& source, const Turn& turn, const VImageF& target);
+
+}  // namespace kelo

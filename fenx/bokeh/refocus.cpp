@@ -1,0 +1,115 @@
+#include "fenx/bokeh/refocus.h"
+
+#include <optional>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/background_blur.h"
+#include "fenx/bokeh/photo_packet.h"
+#include "fenx/bokeh/picture_geometry.h"
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+void dumpImages(const DepthPacketMeta& packet, bool enabled) {
+  const struct {
+    const char* name;
+    const VImageF& image;
+  } images[] = {{"refocus_mask", packet.mask},
+                {"refocus_disp", packet.disp},
+                {"refocus_depth", packet.depth},
+                {"refocus_matting", packet.matting},
+                {"refocus_rectifyMaster", packet.rectifyMaster},
+                {"refocus_rectifySlave", packet.rectifySlave},
+                {"refocus_spotMask", packet.spotMask}};
+  for (const auto& [name, image] : images) dumpImageIfEnabled(name, image, enabled && image.data[0]);
+}
+
+// The photo and its companion as they lay when they were taken: a gallery may have turned them since.
+class CapturedView {
+ public:
+  CapturedView(const Turn& turn, BokehContext& context) : turn_(turn), context_(context), shown_(context.photo) {}
+
+  // Puts them into the context.
+  Status enter() {
+    if (turn_.isNone()) return {};
+    KeloFenxProcParam& photo = context_.photo;
+    KELO_RETURN_IF_ERROR(turned(shown_.srcImg, photo_));
+    photo.srcImg = photo.dstImg = *photo_;
+    if (!context_.hasCompanion()) return {};
+    KELO_RETURN_IF_ERROR(turned(shown_.companionIn, companion_));
+    photo.companionIn = photo.companionOut = *companion_;
+    return {};
+  }
+  // Shows what has become of them.
+  Status leave() {
+    if (turn_.isNone()) return {};
+    KELO_RETURN_IF_ERROR(turnPicture(*photo_, turn_.back(), shown_.dstImg));
+    return context_.hasCompanion() ? turnPicture(*companion_, turn_.back(), shown_.companionOut) : Status();
+  }
+
+ private:
+  Status turned(const VImageF& picture, FenxImage& result) {
+    const bool exchanged = turn_.quarter != 0;
+    KELO_RETURN_IF_ERROR(result.create(&context_.allocator, exchanged ? picture.height : picture.width,
+                                       exchanged ? picture.width : picture.height, picture.format));
+    return turnPicture(picture, turn_, *result);
+  }
+
+  const Turn turn_;
+  BokehContext& context_;
+  const KeloFenxProcParam shown_;
+  FenxImage photo_, companion_;
+};
+
+// The packet's places are those of the size that the photo was taken in. Without a wish it stays sharp where it was,
+// seen by a longer lens when it has been enlarged.
+void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>& wanted, BokehContext& context) {
+  const VImageF& photo = context.photo.srcImg;
+  const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
+  const Rescale scale(width, height, photo.width, photo.height);
+  context.people.matteBox = scale(context.people.matteBox);
+  for (VRECT& rect : context.faceRects) rect = scale(rect);
+  context.focusPoint = wanted ? *wanted : scale(packet.focusPoint);
+  if (wanted || photo.width <= width || photo.height <= height) return;
+  int32_t& length = context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength;
+  length = saturate<int32_t>(static_cast<float>(length) * static_cast<float>(photo.width) / static_cast<float>(width));
+}
+
+Status open(const VImageF& stored, Reader& reader) {
+  FENX_CHECK_OR_RETURN(stored.data[0] && stored.stride[0] > 0, Cause::kInvalid);
+  KELO_RETURN_IF_ERROR(reader.parse({stored.data[0], stored.stride[0]}));
+  return reader.decodeAll();
+}
+
+}  // namespace
+
+Status refocus(const BokehLibrary& library, BokehContext& context) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int BokehAlgo::processRefocus(KeloFenxProcParam *)");
+  const KeloFenxBokehParams wishes = context.wishes;
+  Reader reader(&context.allocator);
+  if (const Status status = open(wishes.depthData, reader); !status.ok()) {
+    FENX_LOG(Error, "the depth packet can't be read, ret=%d", fenxResultOf(status));
+    return status;
+  }
+  const DepthPacketMeta& packet = reader.meta();
+  dumpImages(packet, context.settings.dumps);
+  KELO_RETURN_IF_ERROR(readPacket(packet, context));
+  context.wishes.intensity = wishes.intensity;
+
+  const Turn turn = Turn::ofGallery(packet.galleryRotateFlag, packet.galleryFlipFlag);
+  const VImageF shown = context.photo.srcImg;
+  std::optional<OutlinePoint> wanted;
+  if (wishes.focusPtX >= 1 && wishes.focusPtY >= 1)
+    wanted = turn({wishes.focusPtX, wishes.focusPtY}, shown.width, shown.height);
+  CapturedView view(turn, context);
+  KELO_RETURN_IF_ERROR(view.enter());
+  setPlaces(packet, wanted, context);
+  KELO_RETURN_IF_ERROR(blurBackground(library, context));
+  return view.leave();
+}
+
+}  // namespace kelo

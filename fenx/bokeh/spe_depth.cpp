@@ -1,0 +1,82 @@
+#include "fenx/bokeh/spe_depth.h"
+
+#include <algorithm>
+#include <string>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+
+int32_t speFocalLength(int32_t width, int32_t height, int32_t zoomLevel) {
+  constexpr int32_t kUsual = 3000;
+  constexpr double kZooms[] = {0.6, 1, 2, 0, 3.5, 5};
+  if (zoomLevel < 0 || zoomLevel >= std::ssize(kZooms) || kZooms[zoomLevel] == 0) return kUsual;
+  const float sensor = width == height ? 3060 : 4080;
+  const float base = static_cast<float>(std::max(width, height)) / sensor * 2800;
+  return saturate<int32_t>(base * kZooms[zoomLevel]);
+}
+
+SpeDepth::~SpeDepth() {
+  if (!handle_) return;
+  library_.keloSpeUninit(handle_);
+  library_.keloSpeDestroy(handle_);
+}
+
+Status SpeDepth::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SPEDepth::init(DualCamDepthSymbol *)");
+  constexpr char kPath[] = "libkelo_spe.so";
+  library_ = SpeLibrary(kPath);
+  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+
+  const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
+  const std::string dumpPrefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey);
+  const BokehSettings& settings = context_.settings;
+  const SpeCreateParam create = {.allocator = context_.allocator.handle,
+                                 .confPath = settings.depthConfPath.c_str(),
+                                 .dumpPath = dumpPath.c_str(),
+                                 .dumpPrefix = dumpPrefix.c_str(),
+                                 .logLevel = settings.logLevel};
+  void* handle = library_.keloSpeCreate(&create);
+  if (!handle) {
+    FENX_LOG(Error, "keloSpeCreate failed");
+    return Cause::kFailed;
+  }
+  library_.keloSpeSetDebugLevel(handle, settings.logLevel);
+  const VImageF& photo = context_.photo.srcImg;
+  const SpeInitParam param = {.width = photo.width, .height = photo.height, .format = photo.format};
+  const Status status = resultOf(library_.keloSpeInit(handle, &param), "keloSpeInit");
+  if (status.ok())
+    handle_ = handle;
+  else
+    library_.keloSpeDestroy(handle);
+  return status;
+}
+
+Status SpeDepth::process() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SPEDepth::process()");
+  FENX_CHECK_OR_RETURN(handle_, Cause::kWrongState);
+  const KeloFenxProcParam& photo = context_.photo;
+  const SpeProcParam param = {photo.devRotation, photo.srcImg.width, photo.srcImg.height, photo.uiZoom,
+                              context_.inputImage()};
+  KELO_RETURN_IF_ERROR(resultOf(library_.keloSpeProcess(handle_, &param), "keloSpeProcess"));
+  SpeDepthResult result = {};
+  KELO_RETURN_IF_ERROR(resultOf(library_.keloSpeGetParam(handle_, kSpeKeyGetDepResult, &result),
+                                "keloSpeGetParam(kSpeKeyGetDepResult)"));
+  if (!result.isPresent) {
+    FENX_LOG(Error, "Fail to dump spe out depth");
+    return Cause::kFailed;
+  }
+  FenxImage& depth = context_.denseDepth;
+  KELO_RETURN_IF_ERROR(depth.create(&context_.allocator, result.depth.i32Width, result.depth.i32Height, kPixelGray));
+  KELO_RETURN_IF_ERROR(copyImage(VImage2VImageF(result.depth), *depth));
+  context_.focalLength = speFocalLength(photo.srcImg.width, photo.srcImg.height, context_.zoomLevel());
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,96 @@
+#include "standins/kelo_bokeh/bright_spots.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kelo::bokeh {
+namespace {
+
+constexpr int kReduction = 4;
+constexpr int kLargestShare = 60;  // of the longer side; what is larger is a window or a wall
+
+// The largest sample in a block of pixels.
+template <class T>
+int brightestOf(const VImage& picture, int samplesPerPixel, int x, int y) {
+  int brightest = 0;
+  for (int row = y; row < std::min(y + kReduction, picture.i32Height); ++row) {
+    const T* samples = reinterpret_cast<const T*>(picture.ppu8Plane[0] + int64_t{row} * picture.pi32Pitch[0]);
+    for (int i = x * samplesPerPixel; i < std::min(x + kReduction, picture.i32Width) * samplesPerPixel; ++i)
+      brightest = std::max<int>(brightest, samples[i]);
+  }
+  return brightest;
+}
+
+int brightestOf(const VImage& picture, int x, int y) {
+  const int bits = pixelFormat(picture.u32PixelArrayFormat).pixelBits;
+  if (picture.u32PixelArrayFormat == kPixelP010) return brightestOf<uint16_t>(picture, 1, x, y) >> 8;
+  return bits >= 16 ? brightestOf<uint16_t>(picture, bits / 16, x, y) : brightestOf<uint8_t>(picture, 1, x, y);
+}
+
+// Empties the mask around a place and returns what was there.
+std::vector<int> takeBlob(std::vector<uint8_t>& mask, int width, int start) {
+  std::vector<int> blob = {start};
+  mask[start] = 0;
+  for (size_t i = 0; i < blob.size(); ++i) {
+    const int x = blob[i] % width;
+    for (const int next :
+         {x > 0 ? blob[i] - 1 : -1, x < width - 1 ? blob[i] + 1 : -1, blob[i] - width, blob[i] + width}) {
+      if (next < 0 || next >= static_cast<int>(mask.size()) || !mask[next]) continue;
+      mask[next] = 0;
+      blob.push_back(next);
+    }
+  }
+  return blob;
+}
+
+}  // namespace
+
+BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth, int photoHeight) {
+  BrightSpots found;
+  found.width = (picture.i32Width + kReduction - 1) / kReduction;
+  found.height = (picture.i32Height + kReduction - 1) / kReduction;
+  std::vector<uint8_t> bright(size_t{1} * found.width * found.height);
+  for (int y = 0; y < found.height; ++y)
+    for (int x = 0; x < found.width; ++x)
+      bright[size_t{1} * y * found.width + x] = brightestOf(picture, x * kReduction, y * kReduction) >= threshold;
+
+  found.mask.resize(bright.size());
+  const int largest = std::max({found.width, found.height, kLargestShare}) / kLargestShare;
+  for (size_t i = 0; i < bright.size(); ++i) {
+    if (!bright[i]) continue;
+    const std::vector<int> blob = takeBlob(bright, found.width, static_cast<int>(i));
+    const double radius = std::sqrt(static_cast<double>(blob.size()) / 3.14159);
+    if (radius > largest) continue;
+    int64_t sumX = 0, sumY = 0;
+    for (const int place : blob) {
+      found.mask[place] = 255;
+      sumX += place % found.width;
+      sumY += place / found.width;
+    }
+    const auto onPhoto = [&](int64_t sum, int side, int photoSide) {
+      const double at = static_cast<double>(sum) / static_cast<double>(blob.size()) + 0.5;
+      return static_cast<int32_t>(at * kReduction * photoSide / side);
+    };
+    found.spots.push_back({onPhoto(sumX, picture.i32Width, photoWidth), onPhoto(sumY, picture.i32Height, photoHeight),
+                           static_cast<int32_t>(std::ceil(radius * kReduction * photoWidth / picture.i32Width))});
+  }
+  return found;
+}
+
+void shine(std::span<const BrightSpot> spots, const Field& radii, Field& light) {
+  constexpr float kDiscLight = 0.7f, kMostGain = 200, kLamp = 0.6f;
+  for (const BrightSpot& spot : spots) {
+    const int reach = std::clamp(spot.radius / 2, 1, light.width), x = spot.x / 2, y = spot.y / 2;
+    if (x < 0 || y < 0 || x >= light.width || y >= light.height) continue;
+    const float ratio = radii.row(y)[x] / static_cast<float>(reach);
+    const float gain = std::clamp(kDiscLight * ratio * ratio, 1.0f, kMostGain);
+    for (int row = std::max(y - reach, 0); row <= std::min(y + reach, light.height - 1); ++row)
+      for (int column = std::max(x - reach, 0); column <= std::min(x + reach, light.width - 1); ++column) {
+        float* pixel = light.row(row) + 4 * column;
+        if (std::max({pixel[0], pixel[1], pixel[2]}) < kLamp) continue;
+        for (int c = 0; c < 3; ++c) pixel[c] = std::min(pixel[c] * gain, kMostGain);
+      }
+  }
+}
+
+}  // namespace kelo::bokeh

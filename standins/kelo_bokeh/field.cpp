@@ -1,0 +1,80 @@
+#include "standins/kelo_bokeh/field.h"
+
+#include <algorithm>
+
+namespace kelo::bokeh {
+namespace {
+
+// Where a pixel of a longer line lies on a shorter one.
+struct Place {
+  Place(int pixel, int size, int fieldSize) {
+    const float at = (static_cast<float>(pixel) + 0.5f) * static_cast<float>(fieldSize) / static_cast<float>(size);
+    const float inside = std::clamp(at - 0.5f, 0.0f, static_cast<float>(fieldSize - 1));
+    first = static_cast<int>(inside);
+    second = std::min(first + 1, fieldSize - 1);
+    share = inside - static_cast<float>(first);
+  }
+
+  int first, second;
+  float share;  // of the second
+};
+
+}  // namespace
+
+Field halved(const Field& field, Threads threads) {
+  Field half((field.width + 1) / 2, (field.height + 1) / 2, field.channels);
+  parallelRows(threads, half.height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y) {
+      const float *top = field.row(2 * y), *bottom = field.row(std::min(2 * y + 1, field.height - 1));
+      float* out = half.row(y);
+      for (int x = 0; x < half.width; ++x) {
+        const int left = 2 * x * field.channels, right = std::min(2 * x + 1, field.width - 1) * field.channels;
+        for (int c = 0; c < field.channels; ++c)
+          *out++ = (top[left + c] + top[right + c] + bottom[left + c] + bottom[right + c]) / 4;
+      }
+    }
+  });
+  return half;
+}
+
+void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row) {
+  const int channels = field.channels;
+  const Place vertical(y, height, field.height);
+  std::vector<float> line(field.rowSize());
+  const float *top = field.row(vertical.first), *bottom = field.row(vertical.second);
+  for (size_t i = 0; i < line.size(); ++i) line[i] = top[i] + (bottom[i] - top[i]) * vertical.share;
+  if (width == field.width) {
+    row.swap(line);
+    return;
+  }
+  row.resize(size_t{1} * width * channels);
+  float* out = row.data();
+  for (int x = 0; x < width; ++x) {
+    const Place place(x, width, field.width);
+    const float *left = line.data() + place.first * channels, *right = line.data() + place.second * channels;
+    for (int c = 0; c < channels; ++c) *out++ = left[c] + (right[c] - left[c]) * place.share;
+  }
+}
+
+void fillGaps(Field& field, const Field& known) {
+  if (field.width == 1 && field.height == 1) return;
+  // Means of what is known, which are whole themselves before they fill the gaps here.
+  Field sums = field;
+  for (size_t i = 0; i < sums.values.size(); ++i) sums.values[i] *= known.values[i];
+  sums = halved(sums, {});
+  Field coarseKnown = halved(known, {});
+  for (size_t i = 0; i < sums.values.size(); ++i) {
+    if (coarseKnown.values[i] > 0) sums.values[i] /= coarseKnown.values[i];
+    coarseKnown.values[i] = std::min(4 * coarseKnown.values[i], 1.0f);
+  }
+  fillGaps(sums, coarseKnown);
+  std::vector<float> coarse;
+  for (int y = 0; y < field.height; ++y) {
+    stretchedRow(sums, y, field.width, field.height, coarse);
+    float* row = field.row(y);
+    const float* sure = known.row(y);
+    for (int x = 0; x < field.width; ++x) row[x] = coarse[x] + (row[x] - coarse[x]) * sure[x];
+  }
+}
+
+}  // namespace kelo::bokeh

@@ -1,0 +1,38 @@
+// Maps of numbers, with one or more channels that lie side by side.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "imagelib/threads/parallel.h"
+
+namespace kelo::bokeh {
+
+struct Field {
+  Field() = default;
+  Field(int fieldWidth, int fieldHeight, int fieldChannels)
+      : width(fieldWidth),
+        height(fieldHeight),
+        channels(fieldChannels),
+        values(size_t{1} * fieldWidth * fieldHeight * fieldChannels) {}
+
+  int rowSize() const { return width * channels; }
+  float* row(int y) { return values.data() + size_t{1} * y * rowSize(); }
+  const float* row(int y) const { return values.data() + size_t{1} * y * rowSize(); }
+
+  int width = 0;
+  int height = 0;
+  int channels = 0;
+  std::vector<float> values;
+};
+
+// Each value is the mean of four.
+Field halved(const Field& field, Threads threads);
+
+// Row y of the field when it is stretched over a picture of another size, bilinear.
+void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row);
+
+// Spreads what is known into the places without a value. `known` says from 0 to 1 how sure each value is.
+void fillGaps(Field& field, const Field& known);
+
+}  // namespace kelo::bokeh

@@ -1,0 +1,163 @@
+#include "standins/kelo_bokeh/frame.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kelo::bokeh {
+namespace {
+
+// The colours of full-range frames.
+constexpr float kRedOfCr = 1.402f, kGreenOfCb = -0.344136f, kGreenOfCr = -0.714136f, kBlueOfCb = 1.772f;
+
+// Samples of 8 bits, or 10 in the upper ones of two bytes.
+template <class T>
+struct Samples {
+  static constexpr float kWhite = sizeof(T) == 1 ? 255 : 1023 * 64;
+  static constexpr float kNoColor = sizeof(T) == 1 ? 128 : 512 * 64;
+
+  explicit Samples(const VImage& frame)
+      : luma{reinterpret_cast<T*>(frame.ppu8Plane[0]), frame.i32Width, frame.i32Height,
+             frame.pi32Pitch[0] / ptrdiff_t{sizeof(T)}} {
+    const uint32_t format = frame.u32PixelArrayFormat;
+    if (format == kPixelGray) return;
+    const bool pairs = pixelFormat(format).planes == 2, crFirst = format == kPixelNV21 || format == kPixelYV12;
+    const int width = frame.i32Width / 2, height = frame.i32Height / 2;
+    step = pairs ? 2 : 1;
+    for (int i = 0; i < 2; ++i) {
+      const int place = crFirst ? 1 - i : i, index = pairs ? 1 : 1 + place;
+      chroma[i] = {reinterpret_cast<T*>(frame.ppu8Plane[index]) + (pairs ? place : 0), width, height,
+                   frame.pi32Pitch[index] / ptrdiff_t{sizeof(T)}};
+    }
+  }
+
+  static T sampleOf(float value) {
+    const auto sample = static_cast<T>(std::clamp(value, 0.0f, kWhite) + 0.5f);
+    return sizeof(T) == 1 ? sample : static_cast<T>(sample & ~63);
+  }
+
+  PlaneOf<T> luma;
+  PlaneOf<T> chroma[2];  // Cb and Cr; none in gray frames
+  int step = 0;          // from one sample of a row to the next
+};
+
+// Calls the function with the frame's samples.
+template <class Function>
+void withSamples(const VImage& frame, Function&& function) {
+  if (frame.u32PixelArrayFormat == kPixelP010)
+    function(Samples<uint16_t>(frame));
+  else
+    function(Samples<uint8_t>(frame));
+}
+
+// A sample is about the square root of its light.
+float squareOf(float value) { return value > 0 ? value * value : 0; }
+
+template <class T>
+void readLight(const Samples<T>& frame, int y, int width, float* out) {
+  const T* rows[] = {frame.luma.row(2 * y), frame.luma.row(std::min(2 * y + 1, frame.luma.height - 1))};
+  const int chromaRow = std::min(y, frame.chroma[0].height - 1);
+  for (int x = 0; x < width; ++x, out += 4) {
+    float color[2] = {};
+    for (int i = 0; i < 2 && frame.step; ++i) {
+      const T sample = frame.chroma[i].row(chromaRow)[std::min(x, frame.chroma[i].width - 1) * frame.step];
+      color[i] = (static_cast<float>(sample) - frame.kNoColor) / frame.kWhite;
+    }
+    const float red = kRedOfCr * color[1], green = kGreenOfCb * color[0] + kGreenOfCr * color[1],
+                blue = kBlueOfCb * color[0];
+    const int columns[] = {2 * x, std::min(2 * x + 1, frame.luma.width - 1)};
+    out[0] = out[1] = out[2] = 0;
+    for (const T* row : rows)
+      for (const int column : columns) {
+        const float luma = static_cast<float>(row[column]) / frame.kWhite;
+        out[0] += squareOf(luma + red) / 4;
+        out[1] += squareOf(luma + green) / 4;
+        out[2] += squareOf(luma + blue) / 4;
+      }
+    out[3] = 1;
+  }
+}
+
+// From light to luma, Cb and Cr, from 0 to 1 and around 0.
+void toSamples(float* pixel) {
+  const float red = std::sqrt(std::min(pixel[0], 1.0f)), green = std::sqrt(std::min(pixel[1], 1.0f)),
+              blue = std::sqrt(std::min(pixel[2], 1.0f));
+  const float luma = 0.299f * red + 0.587f * green + 0.114f * blue;
+  pixel[0] = luma;
+  pixel[1] = (blue - luma) / kBlueOfCb;
+  pixel[2] = (red - luma) / kRedOfCr;
+}
+
+template <class T>
+void blendLuma(const T* in, const std::vector<float>& view, const std::vector<float>& people, T* out) {
+  using Frame = Samples<T>;
+  for (size_t x = 0; x < people.size(); ++x) {
+    const float sharp = static_cast<float>(in[x]), share = view[4 * x + 3] * (1 - people[x]);
+    out[x] = Frame::sampleOf(sharp + (view[4 * x] * Frame::kWhite - sharp) * share);
+  }
+}
+
+template <class T>
+void blendChroma(const Samples<T>& in, const Field& view, const Field& people, int y, const Samples<T>& out) {
+  const float *row = view.row(y), *before = people.row(y);
+  for (int i = 0; i < 2; ++i) {
+    const T* from = in.chroma[i].row(y);
+    T* to = out.chroma[i].row(y);
+    for (int x = 0; x < in.chroma[i].width; ++x) {
+      const float sharp = static_cast<float>(from[x * in.step]), share = row[4 * x + 3] * (1 - before[x]);
+      const float blurred = row[4 * x + 1 + i] * in.kWhite + in.kNoColor;
+      to[x * out.step] = in.sampleOf(sharp + (blurred - sharp) * share);
+    }
+  }
+}
+
+}  // namespace
+
+bool isServed(const VImage& frame) {
+  switch (frame.u32PixelArrayFormat) {
+    case kPixelNV12:
+    case kPixelNV21:
+    case kPixelI420:
+    case kPixelYV12:
+    case kPixelP010:
+    case kPixelGray:
+      return frame.i32Width > 1 && frame.i32Height > 1 && hasPixels(frame);
+    default:
+      return false;
+  }
+}
+
+Field lightOf(const VImage& frame, Threads threads) {
+  Field light((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4);
+  withSamples(frame, [&](const auto& samples) {
+    parallelRows(threads, light.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) readLight(samples, y, light.width, light.row(y));
+    });
+  });
+  return light;
+}
+
+void develop(const VImage& frame, const Field& view, const People* people, const VImage& out, Threads threads) {
+  Field samples = view;
+  parallelRows(threads, view.height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y)
+      for (int x = 0; x < view.width; ++x) toSamples(samples.row(y) + 4 * x);
+  });
+  const Field before = people ? people->halved(threads) : Field(view.width, view.height, 1);
+  withSamples(frame, [&](const auto& in) {
+    const std::decay_t<decltype(in)> to(out);
+    parallelRows(threads, in.luma.height, 1, [&](int first, int end) {
+      std::vector<float> row, shares(in.luma.width);
+      for (int y = first; y < end; ++y) {
+        stretchedRow(samples, y, in.luma.width, in.luma.height, row);
+        if (people) people->row(y, shares);
+        blendLuma(in.luma.row(y), row, shares, to.luma.row(y));
+      }
+    });
+    if (in.step)
+      parallelRows(threads, in.chroma[0].height, 1, [&](int first, int end) {
+        for (int y = first; y < end; ++y) blendChroma(in, samples, before, y, to);
+      });
+  });
+}
+
+}  // namespace kelo::bokeh

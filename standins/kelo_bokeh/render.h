@@ -1,0 +1,25 @@
+// Blurs a photo by its depth.
+#pragma once
+
+#include <vector>
+
+#include "standins/kelo_bokeh/bright_spots.h"
+
+namespace kelo::bokeh {
+
+struct Scene {
+  VImage frame = {};
+  VImage depth = {};       // gray, smaller where it is nearer, or disparities of 16 bits; of any size, as are the masks
+  VImage personMask = {};  // 0 on people
+  VImage matte = {};       // 255 on people
+  VRECT matteBox = {};
+  int32_t focusX = 0, focusY = 0;
+  int32_t intensity = 0;   // 0 to 100
+  int32_t sharpRange = 0;  // levels of gray depth around the focus that stay sharp
+  std::vector<BrightSpot> spots;
+};
+
+// The output has the frame's format and size, and may be the frame itself.
+void render(const Scene& scene, const VImage& out, Threads threads);
+
+}  // namespace kelo::bokeh
