@@ -128,6 +128,9 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   const int middleX = outlines.pptOutlines[2 * 89], middleY = (y(78) + y(84)) / 2;
   for (const int upper : {88, 89, 90}) y(upper) = middleY - 7;
   for (const int lower : {92, 93, 94}) y(lower) = middleY + 7;
+  for (int row = middleY - 7; row < middleY + 7; ++row)
+    std::fill_n(plane(*portrait.rgb).row(row) + 3 * outlines.pptOutlines[2 * 88],
+                3 * (outlines.pptOutlines[2 * 90] - outlines.pptOutlines[2 * 88]), uint8_t{220});
   Engine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100);

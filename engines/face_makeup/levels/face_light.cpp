@@ -1,5 +1,6 @@
 #include "engines/face_makeup/levels/face_view.h"
 #include "engines/face_makeup/levels/light.h"
+#include "engines/face_makeup/levels/mouth.h"
 #include "face_model/face_luma.h"
 #include "imagelib/base/point.h"
 
@@ -76,6 +77,7 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   const auto mean = static_cast<float>(luma.mean());
   light.face = std::max(mean, kLightSkin * static_cast<float>(luma.fromBelow(0.98)));
   light.darkEyes = darkShareOfEyes(image, face);
+  light.isMouthGapRed = isGapAsRedAsLips(image, landmarks);
   if (face.lips) light.lips = lumaOfLips(image, face.lips);
   if (isVideo) return light;
   constexpr int kSpots[][3] = {{2, 3, 64}, {15, 16, 73}, {83, 85, kChin}};

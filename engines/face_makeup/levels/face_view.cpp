@@ -33,7 +33,7 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
   };
   isCornerLifted = {isLifted(39, 40, 50), isLifted(57, 56, 58)};
 
-  hasOpenMouth = distance(89, 93) > 0.05f * distance(75, 81);
+  mouthGap = distance(89, 93) / std::max(distance(75, 81), kLeast);
   isPlausible = framesItsFeatures(landmarks);
 }
 

@@ -16,7 +16,7 @@ class FaceView {
   float size;                          // of the face from the eyes down, as a share of the frame
   std::array<float, 2> eyeOpenings;    // height over width
   std::array<bool, 2> isCornerLifted;  // the outer corner of an eye lies as high as its upper lid
-  bool hasOpenMouth;                   // teeth may show
+  float mouthGap;                      // between the lips, as a share of the mouth's width
   bool isPlausible;                    // eyes, nose and mouth lie inside the face
   bool isClosed(int eye) const { return eyeOpenings[eye] <= 0.15f; }
 

@@ -57,13 +57,13 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
                                                   .lightShares = frame.isVideo ? shared : sharesIn(light.face)});
     fitted[i] = {.levels = makeup.levels,
                  .closedEyes = {view.isClosed(0), view.isClosed(1)},
-                 .hasOpenMouth = view.hasOpenMouth,
+                 .hasOpenMouth = view.mouthGap > (light.isMouthGapRed ? 0.15f : 0.05f),
                  .hairline = hairlineOf(frame.skin, image, landmarks),
                  .lipLuma = light.lips};
     if (!frame.isVideo) continue;
     const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
     fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
-    const bool isOpen = histories_[i].followMouth(view.hasOpenMouth);
+    const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
     fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
   }
   for (size_t i = fitted.size(); i < histories_.size(); ++i) histories_[i] = {};

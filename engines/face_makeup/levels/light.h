@@ -14,6 +14,7 @@ struct FaceLight {
   std::array<float, 3> spots = {150, 150, 150};  // on the left cheek, the right cheek and the chin
   float darkEyes = 1;                            // the share of the open eyes that is dark, as irises are
   int lips = 140;                                // as they are, within what renderers expect
+  bool isMouthGapRed = false;                    // lips that touch, whatever their landmarks say
 };
 
 struct SceneLight {

@@ -1,0 +1,43 @@
+#include "engines/face_makeup/levels/mouth.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "face_model/painter.h"
+#include "imagelib/base/histogram.h"
+
+namespace kelo {
+
+bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
+  constexpr int kAlike = 5;
+  if (image.u32PixelArrayFormat != kPixelNV21) return false;
+  // Chroma serves 2 x 2 pixels.
+  const VRECT box = boxOf(landmarks.subspan(kOuterLip.first, kOuterLip.end - kOuterLip.first));
+  const int left = std::max(box.left, 0) / 2, right = std::min(box.right, image.i32Width) / 2;
+  const int top = std::max(box.top, 0) / 2, bottom = std::min(box.bottom, image.i32Height) / 2;
+  const int width = right - left, height = bottom - top;
+  if (width < 1 || height < 1) return false;
+  const auto shapeOf = [&](PointRange edge) {
+    Path shape;
+    for (int i = edge.first; i < edge.end; ++i)
+      shape.push_back({static_cast<float>(landmarks[i].x) / 2 - static_cast<float>(left),
+                       static_cast<float>(landmarks[i].y) / 2 - static_cast<float>(top)});
+    return shape;
+  };
+  constexpr uint8_t kLips = 1, kGap = 2;
+  std::vector<uint8_t> parts(size_t{1} * width * height);
+  const Plane mouth = {parts.data(), width, height, width};
+  fill(mouth, shapeOf(kOuterLip), kLips);
+  fill(mouth, shapeOf(kInnerLip), kGap);
+  Histogram lips, gap;
+  for (int y = 0; y < height; ++y) {
+    const uint8_t* red = plane(image, 1).row(top + y) + 2 * left;
+    for (int x = 0; x < width; ++x) {
+      if (mouth.row(y)[x] == kLips) lips.add(red[2 * x]);
+      if (mouth.row(y)[x] == kGap) gap.add(red[2 * x]);
+    }
+  }
+  return gap.count() > 0 && gap.median() + kAlike > lips.median();
+}
+
+}  // namespace kelo
