@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 
@@ -59,13 +61,36 @@ Picture::Picture(const VImageF& frame, oqe::MemAlloctor& allocator)
 }
 
 Picture::~Picture() {
+  if (isTextureValid_) (void)unload();
   if (nv21_.ppu8Plane[0]) fromNv21(nv21_, frame_);
 }
 
 Status Picture::pixels(VImage& nv21) {
+  if (isTextureValid_) KELO_RETURN_IF_ERROR(unload());
   if (!nv21_.ppu8Plane[0]) KELO_RETURN_IF_ERROR(convert());
   nv21 = nv21_;
   return {};
+}
+
+Status Picture::texture(FrameTexture*& texture) {
+  if (!isTextureValid_) {
+    if (!nv21_.ppu8Plane[0]) KELO_RETURN_IF_ERROR(convert());
+    if (frame_.u32PixelArrayFormat == kPixelP010) fromNv21(nv21_, frame_);
+    if (!texture_) texture_.emplace(allocator_);
+    KELO_RETURN_IF_ERROR(texture_->load(loaded()));
+    isTextureValid_ = true;
+  }
+  texture = &*texture_;
+  return {};
+}
+
+// Whatever happens, the pixels are valid afterwards: where it fails, they are what they were before.
+Status Picture::unload() {
+  isTextureValid_ = false;
+  const Status status = texture_->store(loaded());
+  if (!status.ok()) FENX_LOG(Error, "the frame's texture can't be read, ret=%d", fenxResultOf(status));
+  if (frame_.u32PixelArrayFormat == kPixelP010) toNv21(frame_, nv21_);
+  return status;
 }
 
 Status Picture::convert() {

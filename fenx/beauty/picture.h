@@ -1,7 +1,10 @@
 // A frame on its way through the beauty modules: the only place that copies or converts it for them.
 #pragma once
 
+#include <optional>
+
 #include "fenx/base/image_buffer.h"
+#include "fenx/beauty/frame_texture.h"
 #include "imagelib/base/status.h"
 #include "kelo/fenx.h"
 
@@ -20,14 +23,21 @@ class Picture {
 
   // NV21, whatever the frame is. kUnsupported where it has no colours, or more than can be given back.
   Status pixels(VImage& nv21);
+  // On the graphics processor, in a GL context that is current from now on until the picture goes. A frame that nobody
+  // wants there never goes there.
+  Status texture(FrameTexture*& texture);
 
  private:
   Status convert();
+  const VImage& loaded() const { return frame_.u32PixelArrayFormat == kPixelP010 ? frame_ : nv21_; }
+  Status unload();
 
   VImage frame_;
   oqe::MemAlloctor& allocator_;
   FenxImage converted_;  // of the planes that can't stay in the frame
   VImage nv21_ = {};     // without planes until somebody asks
+  std::optional<FrameTexture> texture_;
+  bool isTextureValid_ = false;  // and the pixels aren't
 };
 
 }  // namespace kelo

@@ -1,0 +1,40 @@
+// A frame on the graphics processor, with a GL context of its own that is current for as long as the frame is there.
+#pragma once
+
+#include <optional>
+
+#include "fenx/base/image_buffer.h"
+#include "gl_engines/framework/gl_context.h"
+#include "gl_engines/framework/offscreen_context.h"
+
+namespace kelo {
+
+class FrameTexture {
+ public:
+  explicit FrameTexture(oqe::MemAlloctor& allocator) : allocator_(allocator) {}
+
+  // Of an NV21 or P010 frame, whose pixels may have changed since the last time.
+  Status load(const VImage& frame);
+  // Back into the frame. What nobody has changed keeps its bytes. The frame stays as it is where this fails.
+  Status store(const VImage& frame);
+
+  // The frame in colours, RGBA, with 16-bit floats for 10-bit frames.
+  const Framebuffer& picture() const { return framebuffers_[current_]; }
+  // One of the same size and kind, for whoever can't draw in place; once it is drawn, it becomes the frame.
+  const Framebuffer& next() const { return framebuffers_[1 - current_]; }
+  void takeNext() { current_ = 1 - current_; }
+
+ private:
+  Status start(const VImage& frame);
+
+  oqe::MemAlloctor& allocator_;
+  std::optional<OffscreenContext> offscreen_;
+  std::optional<GLContext> gl_;
+  Texture luma_, chroma_;  // as they came
+  Framebuffer framebuffers_[2];
+  int current_ = 0;
+  std::string defines_;
+  GLProgram *in_ = nullptr, *out_ = nullptr;
+};
+
+}  // namespace kelo

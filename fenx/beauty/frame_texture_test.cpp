@@ -1,0 +1,82 @@
+// Frames on their way to the graphics processor and back.
+#include <gtest/gtest.h>
+
+#include "fenx/base/frame_channels.h"
+#include "fenx/base/image_descriptor.h"
+#include "fenx/beauty/picture.h"
+#include "testing/guarded_image.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+constexpr uint32_t kFrames[] = {kPixelNV21, kPixelNV12, kPixelI420, kPixelYV12, kPixelP010};
+
+class PictureOnGpu : public ::testing::Test {
+ protected:
+  oqe::MemAlloctor heap_{nullptr, "test", "test"};
+  std::mt19937 random_{3};
+};
+
+bool samePlanes(const VImage& a, const VImage& b) {
+  for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
+    if (!testing::samePixels(plane(a, i), plane(b, i))) return false;
+  return true;
+}
+
+// The left half of the picture.
+void paintGray(const Framebuffer& picture, float level) {
+  picture.bind();
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(0, 0, picture.texture().width / 2, picture.texture().height);
+  glClearColor(level, level, level, 1);
+  glClear(GL_COLOR_BUFFER_BIT);
+  glDisable(GL_SCISSOR_TEST);
+}
+
+TEST_F(PictureOnGpu, onlyWhatIsPaintedThereChangesTheFrame) {
+  for (const uint32_t format : kFrames)
+    for (const auto& [width, height, gap] : {std::array{16, 8, 0}, {46, 34, 6}, {35, 19, 4}, {2, 2, 0}}) {
+      SCOPED_TRACE(std::string(pixelFormat(format).name) + " " + std::to_string(width));
+      GuardedImage frame(format, width, height, gap), before(format, width, height, gap);
+      frame.fillRandom(random_);
+      copyPlanes(*frame, *before);
+      {
+        Picture picture(VImage2VImageF(*frame), heap_);
+        FrameTexture* texture = nullptr;
+        ASSERT_TRUE(picture.texture(texture).ok());
+        paintGray(texture->picture(), 0.2f);
+        VImage nv21;
+        ASSERT_TRUE(picture.pixels(nv21).ok());
+        EXPECT_EQ(plane(nv21).row(0)[0], 51);
+        EXPECT_TRUE(width == 2 || plane(nv21, 1).row(0)[1] == 128);
+        plane(nv21).row(1)[0] = 77;  // and back once more
+        ASSERT_TRUE(picture.texture(texture).ok());
+      }
+      EXPECT_TRUE(frame.intact());
+      const int sampleBytes = format == kPixelP010 ? 2 : 1, left = width / 2 * sampleBytes;
+      const Plane luma = plane(*frame), old = plane(*before);
+      const int rest = (width - width / 2) * sampleBytes;
+      EXPECT_TRUE(testing::samePixels(luma.part(left, 0, rest, height), old.part(left, 0, rest, height)));
+      EXPECT_EQ(luma.row(1)[sampleBytes - 1], 77);
+    }
+}
+
+TEST_F(PictureOnGpu, whatNobodyPaintsKeepsItsBytes) {
+  for (const uint32_t format : kFrames) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    GuardedImage frame(format, 131, 67, 5), before(format, 131, 67, 5);
+    frame.fillRandom(random_);
+    copyPlanes(*frame, *before);
+    for (int i = 0; i < 2; ++i) {
+      Picture picture(VImage2VImageF(*frame), heap_);
+      FrameTexture* texture = nullptr;
+      ASSERT_TRUE(picture.texture(texture).ok());
+    }
+    EXPECT_TRUE(samePlanes(*frame, *before));
+  }
+}
+
+}  // namespace
+}  // namespace kelo

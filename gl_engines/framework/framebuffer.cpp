@@ -1,0 +1,52 @@
+#include "gl_engines/framework/framebuffer.h"
+
+namespace kelo {
+
+Framebuffer::~Framebuffer() {
+  if (depth_) glDeleteRenderbuffers(1, &depth_);
+  if (id_) glDeleteFramebuffers(1, &id_);
+}
+
+Status Framebuffer::create(const FramebufferKind& kind) {
+  if (kind.textures < 1 || kind.textures > kMostTextures || kind.width < 1 || kind.height < 1) return Cause::kInvalid;
+  for (int i = 0; i < kind.textures; ++i) {
+    own_[i] = Texture(kind.width, kind.height, kind.format);
+    views_[i] = own_[i];
+  }
+  return complete(kind.textures, kind.hasDepth);
+}
+
+Status Framebuffer::attach(const TextureView& texture, bool hasDepth) {
+  if (!texture) return Cause::kInvalid;
+  views_[0] = texture;
+  return complete(1, hasDepth);
+}
+
+Status Framebuffer::complete(int textures, bool hasDepth) {
+  GLint before = 0;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+  if (!id_) glGenFramebuffers(1, &id_);
+  glBindFramebuffer(GL_FRAMEBUFFER, id_);
+  std::array<GLenum, kMostTextures> drawn = {};
+  for (int i = 0; i < textures; ++i) {
+    drawn[i] = GL_COLOR_ATTACHMENT0 + i;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, drawn[i], views_[i].target, views_[i].id, 0);
+  }
+  glDrawBuffers(textures, drawn.data());
+  if (hasDepth) {
+    if (!depth_) glGenRenderbuffers(1, &depth_);
+    glBindRenderbuffer(GL_RENDERBUFFER, depth_);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, views_[0].width, views_[0].height);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depth_);
+  }
+  const bool isComplete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+  glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
+  return isComplete ? Status() : Cause::kFailed;
+}
+
+void Framebuffer::bind() const {
+  glBindFramebuffer(GL_FRAMEBUFFER, id_);
+  glViewport(0, 0, views_[0].width, views_[0].height);
+}
+
+}  // namespace kelo

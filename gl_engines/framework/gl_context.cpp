@@ -1,0 +1,74 @@
+#include "gl_engines/framework/gl_context.h"
+
+namespace kelo {
+
+const char kQuadVertexShader[] =
+#include "shaders/quad.vert.inc"
+    ;
+
+void GLContext::release() {
+  programs_.clear();
+  framebuffers_.clear();
+  if (!buffers_.empty()) glDeleteBuffers(static_cast<GLsizei>(buffers_.size()), buffers_.data());
+  buffers_.clear();
+}
+
+GLProgram* GLContext::fetchGLProgram(const ShaderTexts& texts) {
+  const std::string key = texts.defines + texts.extensions + texts.vertex + texts.fragment;
+  if (const auto found = programs_.find(key); found != programs_.end()) return found->second.get();
+  auto program = std::make_unique<GLProgram>();
+  if (const std::string failure = program->build(texts); !failure.empty()) {
+    log_.error("a shader doesn't compile: %s", failure.c_str());
+    return nullptr;
+  }
+  return programs_.emplace(key, std::move(program)).first->second.get();
+}
+
+LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
+  auto& pool = framebuffers_[kind];
+  for (const auto& pooled : pool)
+    if (!pooled->isLent) {
+      pooled->isLent = true;
+      return {&pooled->framebuffer, &pooled->isLent};
+    }
+  auto pooled = std::make_unique<PooledFramebuffer>();
+  if (!pooled->framebuffer.create(kind).ok()) {
+    log_.error("no framebuffer of %d x %d, format 0x%x, with %d textures", kind.width, kind.height, kind.format,
+               kind.textures);
+    return {};
+  }
+  pool.push_back(std::move(pooled));
+  return {&pool.back()->framebuffer, &pool.back()->isLent};
+}
+
+void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
+                              std::span<const uint32_t> indices) {
+  while (buffers_.size() <= inputs.size()) glGenBuffers(1, &buffers_.emplace_back());
+  const GLuint* buffer = buffers_.data();
+  for (const auto& [name, values, components] : inputs) {
+    const GLint location = program.attribute(name);
+    if (location < 0) continue;
+    glBindBuffer(GL_ARRAY_BUFFER, *buffer++);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(sizeof(float)) * vertices * components, values,
+                 GL_STREAM_DRAW);
+    glVertexAttribPointer(static_cast<GLuint>(location), components, GL_FLOAT, GL_FALSE, 0, nullptr);
+    glEnableVertexAttribArray(static_cast<GLuint>(location));
+  }
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, *buffer);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size_bytes()), indices.data(), GL_STREAM_DRAW);
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(indices.size()), GL_UNSIGNED_INT, nullptr);
+  for (const VertexInput& input : inputs)
+    if (const GLint location = program.attribute(input.name); location >= 0)
+      glDisableVertexAttribArray(static_cast<GLuint>(location));
+}
+
+Status GLContext::status(const char* work) const {
+  const GLenum error = glGetError();
+  if (error == GL_NO_ERROR) return {};
+  log_.error("Func:%s, GL error: %d", work, error);
+  while (glGetError() != GL_NO_ERROR) {
+  }
+  return error == GL_OUT_OF_MEMORY ? Cause::kNoMemory : Cause::kFailed;
+}
+
+}  // namespace kelo

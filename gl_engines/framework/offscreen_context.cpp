@@ -1,0 +1,60 @@
+#include "gl_engines/framework/offscreen_context.h"
+
+#include <EGL/eglext.h>
+
+namespace kelo {
+namespace {
+
+// A display is never closed: it belongs to the whole process, whose other parts may draw with it.
+EGLDisplay openDisplay() {
+  const EGLDisplay display = eglGetDisplay(EGL_DEFAULT_DISPLAY);
+  if (display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr)) return display;
+  // A desktop or a server without a screen.
+  const auto getPlatformDisplay =
+      reinterpret_cast<PFNEGLGETPLATFORMDISPLAYEXTPROC>(eglGetProcAddress("eglGetPlatformDisplayEXT"));
+  if (!getPlatformDisplay) return EGL_NO_DISPLAY;
+  const EGLDisplay surfaceless = getPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+  if (surfaceless != EGL_NO_DISPLAY && eglInitialize(surfaceless, nullptr, nullptr)) return surfaceless;
+  return EGL_NO_DISPLAY;
+}
+
+}  // namespace
+
+Status OffscreenContext::create() {
+  callers_ = {eglGetCurrentDisplay(), eglGetCurrentSurface(EGL_DRAW), eglGetCurrentSurface(EGL_READ),
+              eglGetCurrentContext()};
+  display_ = openDisplay();
+  if (display_ == EGL_NO_DISPLAY) return failed("eglInitialize");
+
+  constexpr EGLint kConfig[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_ES2_BIT, EGL_NONE};
+  constexpr EGLint kSurface[] = {EGL_WIDTH, 1, EGL_HEIGHT, 1, EGL_NONE};  // nobody draws there
+  constexpr EGLint kContext[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
+  EGLConfig config = nullptr;
+  EGLint configs = 0;
+  if (!eglChooseConfig(display_, kConfig, &config, 1, &configs) || configs < 1) return failed("eglChooseConfig");
+  surface_ = eglCreatePbufferSurface(display_, config, kSurface);
+  if (surface_ == EGL_NO_SURFACE) return failed("eglCreatePbufferSurface");
+  context_ = eglCreateContext(display_, config, EGL_NO_CONTEXT, kContext);
+  if (context_ == EGL_NO_CONTEXT) return failed("eglCreateContext");
+  if (!eglMakeCurrent(display_, surface_, surface_, context_)) return failed("eglMakeCurrent");
+  return {};
+}
+
+Status OffscreenContext::failed(const char* call) {
+  failure_ = call;
+  return Cause::kFailed;
+}
+
+OffscreenContext::~OffscreenContext() {
+  if (display_ == EGL_NO_DISPLAY) return;
+  if (context_ != EGL_NO_CONTEXT && eglGetCurrentContext() == context_) {
+    if (callers_.context != EGL_NO_CONTEXT)
+      eglMakeCurrent(callers_.display, callers_.draw, callers_.read, callers_.context);
+    else
+      eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+  }
+  if (surface_ != EGL_NO_SURFACE) eglDestroySurface(display_, surface_);
+  if (context_ != EGL_NO_CONTEXT) eglDestroyContext(display_, context_);
+}
+
+}  // namespace kelo

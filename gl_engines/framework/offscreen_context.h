@@ -1,0 +1,37 @@
+// OpenGL ES without a window.
+#pragma once
+
+#include <EGL/egl.h>
+
+#include "imagelib/base/status.h"
+
+namespace kelo {
+
+// Current on the thread that made it for as long as it lives; then the caller's own is current again.
+class OffscreenContext {
+ public:
+  OffscreenContext() = default;
+  ~OffscreenContext();
+  OffscreenContext(const OffscreenContext&) = delete;
+  OffscreenContext& operator=(const OffscreenContext&) = delete;
+
+  // kFailed, with a reason for the log, where the machine has no graphics processor for us.
+  Status create();
+  const char* failure() const { return failure_; }
+
+ private:
+  Status failed(const char* call);
+
+  EGLDisplay display_ = EGL_NO_DISPLAY;
+  EGLSurface surface_ = EGL_NO_SURFACE;
+  EGLContext context_ = EGL_NO_CONTEXT;
+  const char* failure_ = "";  // the call that didn't work
+
+  struct {
+    EGLDisplay display = EGL_NO_DISPLAY;
+    EGLSurface draw = EGL_NO_SURFACE, read = EGL_NO_SURFACE;
+    EGLContext context = EGL_NO_CONTEXT;
+  } callers_;
+};
+
+}  // namespace kelo

@@ -1,0 +1,78 @@
+#include "gl_engines/framework/program.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kVersion[] = "#version 310 es\n";
+constexpr char kVertexPrologue[] =
+#include "shaders/prologue.vert.inc"
+    ;
+constexpr char kFragmentPrologue[] =
+#include "shaders/prologue.frag.inc"
+    ;
+
+// Of a shader or a program.
+template <class GetNumber, class GetLog>
+std::string logOf(GLuint object, GLenum success, GetNumber getNumber, GetLog getLog) {
+  GLint worked = GL_FALSE, length = 0;
+  getNumber(object, success, &worked);
+  if (worked) return {};
+  getNumber(object, GL_INFO_LOG_LENGTH, &length);
+  std::string log(static_cast<size_t>(length), '\0');
+  getLog(object, length, nullptr, log.data());
+  return log.empty() ? "no reason" : log;
+}
+
+class Shader {
+ public:
+  Shader(GLenum kind, const std::string& text) : id_(glCreateShader(kind)) {
+    const char* source = text.c_str();
+    glShaderSource(id_, 1, &source, nullptr);
+    glCompileShader(id_);
+  }
+  ~Shader() { glDeleteShader(id_); }
+  Shader(const Shader&) = delete;
+  Shader& operator=(const Shader&) = delete;
+
+  std::string failure() const { return logOf(id_, GL_COMPILE_STATUS, glGetShaderiv, glGetShaderInfoLog); }
+  GLuint id() const { return id_; }
+
+ private:
+  const GLuint id_;
+};
+
+}  // namespace
+
+GLProgram::~GLProgram() {
+  if (id_) glDeleteProgram(id_);
+}
+
+std::string GLProgram::build(const ShaderTexts& texts) {
+  const Shader vertex(GL_VERTEX_SHADER, kVersion + texts.defines + kVertexPrologue + texts.vertex);
+  const Shader fragment(GL_FRAGMENT_SHADER,
+                        kVersion + texts.extensions + texts.defines + kFragmentPrologue + texts.fragment);
+  for (const Shader* shader : {&vertex, &fragment})
+    if (std::string failure = shader->failure(); !failure.empty()) return failure;
+  id_ = glCreateProgram();
+  glAttachShader(id_, vertex.id());
+  glAttachShader(id_, fragment.id());
+  glLinkProgram(id_);
+  return logOf(id_, GL_LINK_STATUS, glGetProgramiv, glGetProgramInfoLog);
+}
+
+void GLProgram::setMatrix(const char* name, std::span<const float, 16> rows) const {
+  glUniformMatrix4fv(uniform(name), 1, GL_FALSE, rows.data());
+}
+
+void GLProgram::setMatrix(const char* name, std::span<const float, 9> rows) const {
+  glUniformMatrix3fv(uniform(name), 1, GL_FALSE, rows.data());
+}
+
+void GLProgram::set(const char* name, const TextureView& texture) {
+  const auto [entry, isNew] = units_.try_emplace(name, static_cast<GLint>(units_.size()));
+  glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(entry->second));
+  glBindTexture(texture.target, texture.id);
+  glUniform1i(uniform(name), entry->second);
+}
+
+}  // namespace kelo

@@ -1,0 +1,56 @@
+// A pair of shaders. They are files in the folders named `shaders`; a prologue gives all of them the language version,
+// the precision, the output and the functions that they share.
+#pragma once
+
+#include <GLES3/gl31.h>
+
+#include <compare>
+#include <map>
+#include <span>
+#include <string>
+
+#include "gl_engines/framework/texture.h"
+#include "imagelib/base/point.h"
+
+namespace kelo {
+
+struct ShaderTexts {
+  const char* vertex;
+  const char* fragment;
+  std::string defines = {};     // lines, for both
+  std::string extensions = {};  // lines, for the fragment shader
+};
+
+// Names that the shaders don't have, or that the compiler has left out, are passed over.
+class GLProgram {
+ public:
+  GLProgram() = default;
+  ~GLProgram();
+  GLProgram(const GLProgram&) = delete;
+  GLProgram& operator=(const GLProgram&) = delete;
+
+  // Null when it works, else what the compiler says.
+  std::string build(const ShaderTexts& texts);
+
+  void use() const { glUseProgram(id_); }
+  GLint attribute(const char* name) const { return glGetAttribLocation(id_, name); }
+
+  // Of the program in use.
+  void set(const char* name, float value) const { glUniform1f(uniform(name), value); }
+  void set(const char* name, int value) const { glUniform1i(uniform(name), value); }
+  void set(const char* name, PointF value) const { glUniform2f(uniform(name), value.x, value.y); }
+  void set(const char* name, std::span<const float, 4> value) const { glUniform4fv(uniform(name), 1, value.data()); }
+  // Row by row, to be multiplied by a row vector on its left.
+  void setMatrix(const char* name, std::span<const float, 16> rows) const;
+  void setMatrix(const char* name, std::span<const float, 9> rows) const;
+  // Each sampler keeps its unit.
+  void set(const char* name, const TextureView& texture);
+
+ private:
+  GLint uniform(const char* name) const { return glGetUniformLocation(id_, name); }
+
+  GLuint id_ = 0;
+  std::map<std::string, GLint, std::less<>> units_;
+};
+
+}  // namespace kelo
