@@ -2,25 +2,27 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engines/face_makeup/kinds.h"
 #include "face_model/painter.h"
+#include "imagelib/color/color_model.h"
 #include "testing/new_image.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
 
-struct Bgr {
-  uint8_t blue, green, red;
-};
-
-// A face of the artwork's canvas, seen from one of its sides.
+// The part of a face that the artwork covers, seen from one of its sides.
 struct Sheet {
   Plane canvas;
   const FacePoints& face;
+  const VRECT& box;
   int side;
 
-  PointF at(int point) const { return face[point] + PointF{0.5f, 0.5f}; }
+  PointF at(int point) const {
+    return face[point] + PointF{0.5f - static_cast<float>(box.left), 0.5f - static_cast<float>(box.top)};
+  }
   // Of the eye, from its outer corner over the upper lid to the inner one and back below.
   PointF eye(int i) const { return at(side == 0 ? 39 + i : 51 + (18 - i) % 12); }
   float eyeWidth() const { return length(eye(6) - eye(0)); }
@@ -51,15 +53,21 @@ void drawBrow(const Sheet& sheet) {
   const auto at = [&](int i) { return sheet.at(first + (sheet.side == 0 ? i : (15 - i) % 10)); };
   const Path upper = smoothCurve({at(0), at(1), at(2), at(3), at(4), at(5)}, false);
   const Path lower = smoothCurve({at(0), at(9), at(8), at(7), at(6)}, false);
-  constexpr int kHairs = 70;
+  const auto inside = [&](float share, float height) {
+    return along(lower, share) * (1 - height) + along(upper, share) * height;
+  };
+  // Powder below the hairs, which grow thinner towards the nose.
+  fill(sheet.canvas,
+       stroke({inside(0.05f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 90);
+  feather(sheet.canvas, 4);
+  constexpr int kHairs = 60;
   for (int i = 0; i < kHairs; ++i) {
-    const float share = static_cast<float>(i) / kHairs, height = static_cast<float>(i * 37 % 10) / 10;
-    const PointF root = along(lower, share) * (1 - height) + along(upper, share) * height;
-    const float next = std::max(share - 0.16f, 0.0f), higher = std::min(height + 0.35f, 1.0f);
-    const PointF tip = along(lower, next) * (1 - higher) + along(upper, next) * higher;
-    fill(sheet.canvas, stroke({root, (root + tip) * 0.5f, tip}, {1.6f, 1.3f, 0.3f}), 190);
+    const float share = static_cast<float>(i) / kHairs, height = 0.05f + 0.08f * static_cast<float>(i * 37 % 10);
+    const PointF root = inside(share, height),
+                 tip = inside(std::max(share - 0.15f, 0.0f), std::min(height + 0.3f, 0.95f));
+    fill(sheet.canvas, stroke({root, (root + tip) * 0.5f, tip}, {0.9f, 0.8f, 0.3f}),
+         static_cast<uint8_t>(220 - 120 * share * share));
   }
-  feather(sheet.canvas, 1);
 }
 
 void drawEyeline(const Sheet& sheet) {
@@ -120,7 +128,7 @@ void drawBlush(const Sheet& sheet) {
   for (const auto& [eye, nose, contour] : {std::array{48, 66, 3}, std::array{60, 71, 15}}) {
     const PointF centre = sheet.at(eye) * 0.3f + sheet.at(nose) * 0.35f + sheet.at(contour) * 0.35f;
     const PointF rise = sheet.at(contour) - sheet.at(nose);
-    fillSoftEllipse(sheet.canvas, centre, PointF{rise.x, -std::abs(rise.x) * 0.35f} * 0.6f, 36, 160);
+    fillSoftEllipse(sheet.canvas, centre, PointF{rise.x, -std::abs(rise.x) * 0.35f} * 0.6f, 36, 165);
   }
 }
 
@@ -152,51 +160,79 @@ void drawBling(const Sheet& sheet) {
   }
 }
 
+// Where an iris may show: between the lids.
+void drawIrisClip(const Sheet& sheet) {
+  fill(sheet.canvas, sheet.opening());
+  feather(sheet.canvas, 3);
+}
+
 struct Design {
   MakeupTemplateType type;
   MakeupMergeType merge;
-  Bgr color;
   void (*draw)(const Sheet& sheet);
+  uint32_t MakeupLook::*color;  // or always this one:
+  uint32_t fixedColor = 0;
 };
 
 constexpr Design kDesigns[] = {
-    {kMakeupEyebrow, kMakeupMultiply, {48, 58, 78}, drawBrow},
-    {kMakeupEyeline, kMakeupMultiply, {22, 20, 26}, drawEyeline},
-    {kMakeupEyelash, kMakeupMultiply, {18, 16, 20}, drawEyelashes},
-    {kMakeupEyeshadow, kMakeupMultiply, {120, 96, 150}, drawEyeshadow},
-    {kMakeupEyelight, kMakeupScreen, {255, 255, 255}, drawEyelight},
-    {kMakeupIris, kMakeupAlpha, {150, 120, 70}, drawIris},
-    {kMakeupBlush, kMakeupMultiply, {170, 150, 250}, drawBlush},
-    {kMakeupLipColor, kMakeupMultiply, {110, 70, 215}, drawLips},
-    {kMakeupFaceshadow, kMakeupMultiply, {110, 135, 170}, drawFaceshadow},
-    {kMakeupBling, kMakeupScreen, {190, 225, 255}, drawBling},
+    {kMakeupEyebrow, kMakeupMultiply, drawBrow, nullptr, 0x4E3A30},
+    {kMakeupEyeline, kMakeupMultiply, drawEyeline, nullptr, 0x1A1416},
+    {kMakeupEyelash, kMakeupMultiply, drawEyelashes, nullptr, 0x141012},
+    {kMakeupEyeshadow, kMakeupMultiply, drawEyeshadow, &MakeupLook::shadow},
+    {kMakeupEyelight, kMakeupScreen, drawEyelight, nullptr, 0xFFFFFF},
+    {kMakeupIris, kMakeupAlpha, drawIris, &MakeupLook::iris},
+    {kMakeupIrisClip, kMakeupAlpha, drawIrisClip, nullptr, 0xFFFFFF},
+    {kMakeupBlush, kMakeupMultiply, drawBlush, &MakeupLook::blush},
+    {kMakeupLipColor, kMakeupMultiply, drawLips, &MakeupLook::lips},
+    {kMakeupFaceshadow, kMakeupMultiply, drawFaceshadow, nullptr, 0xAA876E},
+    {kMakeupBling, kMakeupScreen, drawBling, nullptr, 0xFFE1BE},
 };
 
-OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part) {
+constexpr std::array<uint8_t, 3> bgr(uint32_t color) {
+  return {static_cast<uint8_t>(color), static_cast<uint8_t>(color >> 8), static_cast<uint8_t>(color >> 16)};
+}
+
+// Lipstick that covers: its own colour in the lips' light, whose shine stays.
+ColorTable lipstickTable(uint32_t color) {
+  constexpr float kLipLight = 165;  // of bare lips on fair skin
+  const auto [blue, green, red] = bgr(color);
+  ColorTable table;
+  uint8_t* entry = table.data();
+  for (int b = 0; b <= 256; b += 16)
+    for (int g = 0; g <= 256; g += 16)
+      for (int r = 0; r <= 256; r += 16) {
+        const float light =
+            0.114f * static_cast<float>(b) + 0.587f * static_cast<float>(g) + 0.299f * static_cast<float>(r);
+        const float shine = std::clamp((light - 180) / 76, 0.0f, 1.0f);
+        const float relative = light / kLipLight, gain = std::sqrt(relative * std::sqrt(relative));
+        for (const auto& [pigment, own] : {std::pair(blue, b), {green, g}, {red, r}})
+          *entry++ = toByte((1 - shine) * gain * pigment + shine * static_cast<float>(own));
+      }
+  return table;
+}
+
+OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part, uint32_t color) {
   const bool isLarge = design.type == kMakeupLipColor;
-  const MakeupFace& face = isLarge ? kMakeupLipFace : *kind.face;
-  std::vector<uint8_t> pixels(size_t{1} * face.width * face.height);
-  const Plane canvas = {pixels.data(), face.width, face.height, face.width};
-  design.draw({canvas, face.exact, part});
   const VRECT& box = artworkSpace(kind, part, isLarge).box;
   OwnedImage image = testing::newImage(widthOf(box), heightOf(box), kPixelBGRA);
-  for (int y = 0; y < heightOf(box); ++y)
-    for (int x = 0; x < widthOf(box); ++x) {
-      const auto [blue, green, red] = design.color;
-      const bool isOnCanvas =
-          x + box.left >= 0 && x + box.left < face.width && y + box.top >= 0 && y + box.top < face.height;
-      const uint8_t alpha = isOnCanvas ? canvas.row(y + box.top)[x + box.left] : uint8_t{0};
-      std::ranges::copy(std::array{blue, green, red, alpha}, plane(*image).row(y) + 4 * x);
-    }
+  const OwnedBlock coverage = testing::filledBlock(widthOf(box), heightOf(box), 0);
+  design.draw({plane(*coverage), (isLarge ? kMakeupLipFace : *kind.face).exact, box, part});
+  const auto [blue, green, red] = bgr(color);
+  for (int y = 0; y < image->i32Height; ++y)
+    for (int x = 0; x < image->i32Width; ++x)
+      std::ranges::copy(std::array{blue, green, red, plane(*coverage).row(y)[x]}, plane(*image).row(y) + 4 * x);
   return image;
 }
 
 }  // namespace
 
-DrawnMakeup::DrawnMakeup(MakeupTemplateType type) {
+DrawnMakeup::DrawnMakeup(MakeupTemplateType type, const MakeupLook& look) {
   const Design& design = *std::ranges::find(kDesigns, type, &Design::type);
   const MakeupKind& kind = *kindOf(type);
-  for (int part = 0; part < kind.parts; ++part) images_.push_back(drawPart(design, kind, part));
+  const bool hasTable = type == kMakeupLipColor && look.covers;
+  if (hasTable) table_ = std::make_unique<ColorTable>(lipstickTable(look.lips));
+  const uint32_t color = hasTable ? 0xFFFFFF : design.color ? look.*design.color : design.fixedColor;
+  for (int part = 0; part < kind.parts; ++part) images_.push_back(drawPart(design, kind, part, color));
   for (OwnedImage& image : images_) {
     MakeupTemplate& record = records_.emplace_back();
     record.iEnable = 1;
@@ -205,6 +241,10 @@ DrawnMakeup::DrawnMakeup(MakeupTemplateType type) {
     record.iMergeType = design.merge;
     record.iIsBigSizeTemplate = type == kMakeupLipColor;
     record.iImgNum = record.iTempLoopNum = 1;
+    if (!hasTable) continue;
+    record.iLutEnable = 1;
+    record.pLut = table_->data();
+    std::ranges::fill(record.iLutDim, kTableNodes);
   }
 }
 

@@ -1,0 +1,58 @@
+// make_makeup_samples OUTDIR: writes drawn makeup as template files, under the names by which a phone knows its own.
+#include <filesystem>
+#include <fstream>
+#include <initializer_list>
+#include <stdexcept>
+#include <string>
+
+#include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/templates/template_writer.h"
+
+namespace kelo {
+namespace {
+
+class SampleFolder {
+ public:
+  explicit SampleFolder(const char* path) : path_(path) { std::filesystem::create_directories(path_); }
+
+  void add(const std::string& name, const MakeupLook& look, std::initializer_list<MakeupTemplateType> types) const {
+    std::vector<DrawnMakeup> drawn;
+    std::vector<MakeupTemplate> templates;
+    for (const MakeupTemplateType type : types) {
+      const std::vector<MakeupTemplate>& more = drawn.emplace_back(type, look).templates();
+      templates.insert(templates.end(), more.begin(), more.end());
+    }
+    const std::vector<uint8_t> bytes = writeTemplates(templates, ArtworkCoding::kPng);
+    const std::filesystem::path path = path_ / ("kelo_fmTemplate_" + name + ".fmd");
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    if (!file.flush()) throw std::runtime_error("can't write " + path.string());
+  }
+
+ private:
+  const std::filesystem::path path_;
+};
+
+void writeSamples(const SampleFolder& folder) {
+  for (const MakeupLook& look : makeupLooks()) {
+    const std::string name = look.name;
+    folder.add("eyebrow_" + name, look, {kMakeupEyebrow});
+    folder.add("eyeline_" + name, look, {kMakeupEyeline});
+    folder.add("eyelash_" + name, look, {kMakeupEyelash});
+    folder.add("eyeshadow_" + name, look, {kMakeupEyeshadow});
+    folder.add("iris_" + name, look, {kMakeupIris, kMakeupIrisClip});
+    folder.add("blush_" + name, look, {kMakeupBlush});
+    folder.add("faceshadow_" + name, look, {kMakeupFaceshadow});
+    folder.add("lipcolor_" + name, look, {kMakeupLipColor});
+  }
+  folder.add("eyelight_twoPoints", makeupLooks()[0], {kMakeupEyelight});
+  folder.add("bling_qingxin", makeupLooks()[0], {kMakeupBling});
+}
+
+}  // namespace
+}  // namespace kelo
+
+int main(int argc, char** argv) {
+  if (argc != 2) return 2;
+  kelo::writeSamples(kelo::SampleFolder(argv[1]));
+}
