@@ -73,7 +73,9 @@ void convolutionOpenCV(benchmark::State& state) {
 void eyeConvolutions(benchmark::internal::Benchmark* rows) {
   rows->Unit(benchmark::kMicrosecond)->ArgNames({"channels", "size", "outputs", "kernel", "pad"});
   rows->Args({3, 64, 20, 5, 2})->Args({20, 32, 48, 5, 2})->Args({48, 16, 64, 3, 0})->Args({64, 7, 80, 3, 0});
+  rows->Args({64, 56, 64, 3, 1})->Args({64, 56, 64, 1, 0})->Args({256, 14, 256, 1, 0});
 }
+BENCHMARK_CAPTURE(convolution, qopt, "QOPT")->Apply(eyeConvolutions);
 BENCHMARK_CAPTURE(convolution, nhwc, "LOWP")->Apply(eyeConvolutions);
 BENCHMARK_CAPTURE(convolution, nchw, "lowp")->Apply(eyeConvolutions);
 BENCHMARK(convolutionOpenCV)->Apply(eyeConvolutions);

@@ -1,199 +1,11 @@
-// One table of layers: every back end gives the codes of the slow reference, in either order of a tensor's elements and
-// on any number of threads.
+// One table of layers: every back end gives the codes of the slow reference.
 #include <gtest/gtest.h>
 
-#include <functional>
-#include <random>
-
-#include "ruva/ruva_layers.h"
-#include "ruva/slow_layers.h"
+#include "ruva/layer_checks.h"
+#include "testing/log_capture.h"
 
 namespace kelo::testing {
 namespace {
-
-using Codes = std::vector<uint8_t>;
-
-struct LayerCase {
-  void (*check)(const LayerCase&, std::mt19937& random);
-  int n, c, h, w;  // of the input
-  int outputs;     // channels
-  conv_param param = {};
-  bool biased = true;
-  int threads = 1;
-};
-
-SlowBlob randomBlob(int n, int c, int h, int w, float scale, std::mt19937& random) {
-  SlowBlob blob = {n, c, h, w, {scale, static_cast<int32_t>(2 + random() % 253)}};
-  blob.codes.resize(static_cast<size_t>(blob.count()));
-  for (uint8_t& code : blob.codes) code = static_cast<uint8_t>(random());
-  return blob;
-}
-
-SlowBlob inputOf(const LayerCase& layer, std::mt19937& random) {
-  return randomBlob(layer.n, layer.c, layer.h, layer.w, 0.02f, random);
-}
-
-_vtensor_ tensorOf(const SlowBlob& blob) {
-  return {blob.codes.data(), FMT_NCHW, blob.n, blob.c, blob.h, blob.w, blob.quant};
-}
-
-// Gives the output a scale that the sums fill, and returns what turns them into codes.
-float fill(const std::vector<int64_t>& sums, const SlowBlob& input, const SlowBlob& weights, std::mt19937& random,
-           SlowBlob& output) {
-  int64_t largest = 1;
-  for (const int64_t sum : sums) largest = std::max(largest, std::abs(sum));
-  output.quant = {static_cast<float>(largest) * input.quant.scale * weights.quant.scale / 127,
-                  static_cast<int32_t>(2 + random() % 253)};
-  return input.quant.scale * weights.quant.scale / output.quant.scale;
-}
-
-using Run = std::function<Status(ruva_net&, tensor_format, _vtensor_& output)>;
-
-void expectCodes(const LayerCase& layer, const SlowBlob& output, const Run& run,
-                 const std::function<Codes(tensor_format)>& expected) {
-  for (const char* backEnd : {"lowp", "LOWP"}) {
-    ruva_net net;
-    ASSERT_TRUE(net.impl_init(backEnd, layer.threads).ok());
-    const tensor_format format = net.backEndOf("")->format;
-    _vtensor_ result;
-    result.n = output.n, result.c = output.c, result.h = output.h, result.w = output.w;
-    result.next_quant = output.quant;
-    ASSERT_TRUE(run(net, format, result).ok()) << backEnd;
-    EXPECT_EQ(result.quant, output.quant);
-    const uint8_t* const codes = result.u8(FMT_NCHW);
-    EXPECT_EQ(Codes(codes, codes + result.count()), expected(format)) << backEnd;
-  }
-}
-
-void convolution(const LayerCase& layer, std::mt19937& random) {
-  const conv_param& p = layer.param;
-  const SlowBlob input = inputOf(layer, random);
-  const SlowBlob weights = randomBlob(layer.outputs, layer.c / p.group, p.kernel_h, p.kernel_w, 0.003f, random);
-  SlowBlob output = {layer.n, layer.outputs};
-  output.h = (layer.h + p.pad_top + p.pad_bottom - (p.kernel_h - 1) * p.dilation_h - 1) / p.stride_h + 1;
-  output.w = (layer.w + p.pad_left + p.pad_right - (p.kernel_w - 1) * p.dilation_w - 1) / p.stride_w + 1;
-  const std::vector<int64_t> sums = convolvedSums(input, weights, p, output);
-  const float multiplier = fill(sums, input, weights, random, output);
-
-  std::vector<int32_t> bias(static_cast<size_t>(layer.outputs));
-  if (layer.biased)
-    for (int32_t& value : bias) value = static_cast<int32_t>(random() % 200000) - 100000;
-  Codes codes;
-  forEachElement(output, [&](int, int channel, int, int) {
-    const int64_t sum = sums[codes.size()] + bias[static_cast<size_t>(channel)];
-    codes.push_back(convolutionCode(sum, multiplier, output.quant.zero_point));
-  });
-
-  _vtensor_ in = tensorOf(input), w = tensorOf(weights), b(bias.data(), FMT_NCHW, 1, 1, 1, layer.outputs);
-  const Run run = [&](ruva_net& net, tensor_format, _vtensor_& out) {
-    return ops_conv("", net, in, out, w, layer.biased ? &b : nullptr, p);
-  };
-  expectCodes(layer, output, run, [&](tensor_format) { return codes; });
-}
-
-// The bias of layers that add it to finished codes.
-struct CodeBias {
-  CodeBias(const LayerCase& layer, const SlowBlob& output, std::mt19937& random)
-      : zero(output.quant.zero_point), codes(randomBlob(1, 1, 1, layer.outputs, 1, random).codes) {
-    for (uint8_t& code : codes) code = layer.biased ? clamped(zero - 20 + code % 40) : clamped(zero);
-    if (layer.biased) given = &tensor.emplace(codes.data(), FMT_NCHW, 1, 1, 1, layer.outputs);
-  }
-
-  Codes addedTo(const SlowBlob& output, Codes sums) const {
-    auto sum = sums.begin();
-    forEachElement(output, [&](int, int channel, int, int) {
-      *sum = clamped(*sum + codes[static_cast<size_t>(channel)] - zero);
-      ++sum;
-    });
-    return sums;
-  }
-
-  int zero;
-  Codes codes;
-  std::optional<_vtensor_> tensor;
-  _vtensor_* given = nullptr;
-};
-
-// A convolution whose kernel covers the input. Its weights stand in the order in which the back end sees the input.
-void innerProduct(const LayerCase& layer, std::mt19937& random) {
-  const SlowBlob input = inputOf(layer, random);
-  const SlowBlob weights = randomBlob(layer.outputs, layer.c, layer.h, layer.w, 0.003f, random);
-  SlowBlob output = {layer.n, layer.outputs, 1, 1};
-  const std::vector<int64_t> sums = convolvedSums(input, weights, {layer.h, layer.w}, output);
-  const float multiplier = fill(sums, input, weights, random, output);
-  Codes codes;
-  for (const int64_t sum : sums) codes.push_back(productCode(sum, multiplier, output.quant.zero_point));
-  CodeBias bias(layer, output, random);
-
-  _vtensor_ in = tensorOf(input);
-  const Run run = [&](ruva_net& net, tensor_format format, _vtensor_& out) {
-    Codes rows(weights.codes.size());
-    forEachElement(weights, [&](int o, int c, int y, int x) {
-      const int row = format == FMT_NCHW ? (c * layer.h + y) * layer.w + x : (y * layer.w + x) * layer.c + c;
-      rows[static_cast<size_t>(row * layer.outputs + o)] = static_cast<uint8_t>(weights.code(o, c, y, x));
-    });
-    _vtensor_ w(rows.data(), FMT_NCHW, 1, 1, layer.c * layer.h * layer.w, layer.outputs, weights.quant);
-    return ops_innerproduct("", net, in, out, w, bias.given);
-  };
-  expectCodes(layer, output, run, [&](tensor_format) { return bias.addedTo(output, codes); });
-}
-
-void transposedConvolution(const LayerCase& layer, std::mt19937& random) {
-  const conv_param& p = layer.param;
-  const int taps = p.kernel_h * p.kernel_w, groupOutputs = layer.outputs / p.group, groupInputs = layer.c / p.group;
-  const SlowBlob input = inputOf(layer, random);
-  const SlowBlob weights = randomBlob(layer.c, groupOutputs, p.kernel_h, p.kernel_w, 0.003f, random);
-  SlowBlob output = {layer.n, layer.outputs};
-  output.h = (layer.h - 1) * p.stride_h + (p.kernel_h - 1) * p.dilation_h + 1 - p.pad_top - p.pad_bottom;
-  output.w = (layer.w - 1) * p.stride_w + (p.kernel_w - 1) * p.dilation_w + 1 - p.pad_left - p.pad_right;
-
-  // What each input pixel adds: a pointwise convolution with an output for each channel and tap.
-  SlowBlob pointwise = {layer.outputs * taps, groupInputs, 1, 1, weights.quant};
-  forEachElement(pointwise, [&](int output, int from, int, int) {
-    const int channel = output / taps, tap = output % taps;
-    const int code = weights.code(channel / groupOutputs * groupInputs + from, channel % groupOutputs, tap / p.kernel_w,
-                                  tap % p.kernel_w);
-    pointwise.codes.push_back(static_cast<uint8_t>(code));
-  });
-  SlowBlob kernels = {layer.n, pointwise.n, layer.h, layer.w};
-  const std::vector<int64_t> sums = convolvedSums(input, pointwise, {.group = p.group}, kernels);
-  const float multiplier = fill(sums, input, weights, random, output);
-  kernels.quant = output.quant;
-  for (const int64_t sum : sums) kernels.codes.push_back(productCode(sum, multiplier, output.quant.zero_point));
-  CodeBias bias(layer, output, random);
-
-  _vtensor_ in = tensorOf(input), w = tensorOf(weights);
-  const Run run = [&](ruva_net& net, tensor_format, _vtensor_& out) {
-    return ops_deconv("", net, in, out, w, bias.given, p);
-  };
-  expectCodes(layer, output, run,
-              [&](tensor_format format) { return bias.addedTo(output, overlapped(kernels, p, output, format)); });
-}
-
-// The output is large enough for windows that reach over the edge.
-void maxPooling(const LayerCase& layer, std::mt19937& random) {
-  const conv_param& p = layer.param;
-  const pool_param pool = {p.kernel_h, p.kernel_w, p.stride_h,   p.stride_w,
-                           p.pad_top,  p.pad_left, p.pad_bottom, p.pad_right};
-  const SlowBlob input = inputOf(layer, random);
-  SlowBlob output = {layer.n, layer.c};
-  output.h = (layer.h + p.pad_top + p.pad_bottom - p.kernel_h + p.stride_h - 1) / p.stride_h + 1;
-  output.w = (layer.w + p.pad_left + p.pad_right - p.kernel_w + p.stride_w - 1) / p.stride_w + 1;
-  const Codes largest = largestCodes(input, pool, output);
-
-  _vtensor_ in = tensorOf(input);
-  const Run run = [&](ruva_net& net, tensor_format, _vtensor_& out) {
-    return ops_maxpooling("", net, in, out, nullptr, pool);
-  };
-  output.quant = input.quant;
-  expectCodes(layer, output, run, [&](tensor_format) { return largest; });
-
-  output.quant = {0.029f, 77};
-  Codes rescaled;
-  for (const int code : largest)
-    rescaled.push_back(clamped(std::llround(0.02 / 0.029 * (code - input.quant.zero_point) + 77)));
-  expectCodes(layer, output, run, [&](tensor_format) { return rescaled; });
-}
 
 // The parameters are: kernel height and width; pads at the top, left, bottom and right; strides; dilations; groups.
 constexpr LayerCase kLayers[] = {
@@ -203,11 +15,27 @@ constexpr LayerCase kLayers[] = {
     {convolution, 1, 1, 8, 9, 5, {3, 2, 1, 0, 0, 1, 2, 3, 1, 1, 1}},
     {convolution, 1, 5, 17, 14, 9, {3, 3, 2, 3, 1, 2, 1, 2, 2, 3, 1}, true, 3},
     {convolution, 7, 6, 6, 5, 8, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 1}, true, 4},
+    {convolution, 1, 3, 5, 16, 3, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 1}, true, 8},
+    {convolution, 2, 3, 14, 16, 8, {3, 3, 0, 0, 1, 1, 2, 2, 1, 1, 1}},
+    {convolution, 1, 3, 15, 17, 12, {5, 5, 2, 1, 2, 2, 2, 2, 1, 1, 1}},
+    {convolution, 1, 3, 16, 8, 8, {5, 1, 2, 0, 2, 0, 2, 1, 1, 1, 1}, true, 3},
+    {convolution, 1, 3, 17, 8, 8, {3, 1, 0, 0, 0, 0, 2, 1, 1, 1, 1}},
+    {convolution, 1, 8, 3, 3, 16, {3, 3, 0, 0, 0, 0, 1, 1, 1, 1, 1}, true, 3},  // one pixel
+    {convolution, 2, 8, 5, 9, 16, {1, 3, 1, 1, 0, 2, 1, 2, 1, 1, 1}},
+    {convolution, 1, 4, 7, 9, 4, {4, 2, 3, 0, 1, 1, 2, 2, 1, 1, 1}},
     {convolution, 2, 13, 5, 3, 33, {1, 1, 0, 0, 0, 0, 1, 1, 1, 1, 1}, true, 8},
+    {convolution, 3, 16, 6, 6, 24, {1, 1, 0, 0, 0, 0, 1, 1, 1, 1, 1}, false},
     {convolution, 1, 6, 9, 8, 7, {1, 1, 0, 0, 0, 0, 2, 2, 1, 1, 1}},
+    {convolution, 2, 3, 15, 15, 4, {1, 1, 0, 0, 0, 0, 2, 2, 1, 1, 1}},
     {convolution, 1, 6, 4, 5, 7, {1, 1, 1, 0, 2, 1, 1, 1, 1, 1, 1}},
     {convolution, 1, 64, 33, 35, 8, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 1}, true, 3},  // columns for several bands
-    {convolution, 1, 19, 9, 7, 19, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 19}},
+    {convolution, 1, 700, 9, 11, 5, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 1}},           // and for few pixels at a time
+    {convolution, 1, 19, 9, 7, 19, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 19}, true, 1, 16},
+    {convolution, 2, 16, 9, 17, 16, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 16}, true, 4, 0},
+    {convolution, 2, 16, 9, 17, 16, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 16}, false, 1, 16},
+    {convolution, 1, 16, 19, 17, 16, {3, 3, 0, 0, 0, 0, 1, 1, 1, 1, 16}, true, 1, 16},
+    {convolution, 1, 24, 19, 17, 24, {3, 3, 1, 1, 1, 1, 2, 2, 1, 1, 24}, true, 3, 24},
+    {convolution, 1, 8, 19, 17, 8, {3, 3, 2, 2, 2, 2, 1, 1, 2, 2, 8}, true, 1, 8},
     {convolution, 3, 5, 8, 7, 15, {3, 5, 0, 2, 1, 1, 2, 1, 2, 1, 5}, false, 4},
     {innerProduct, 1, 80, 5, 5, 256},
     {innerProduct, 7, 3, 2, 5, 10, {}, false},
@@ -215,10 +43,30 @@ constexpr LayerCase kLayers[] = {
     {transposedConvolution, 2, 6, 5, 4, 7, {3, 3, 1, 1, 1, 1, 2, 2, 1, 1, 1}},
     {transposedConvolution, 1, 6, 3, 5, 4, {4, 2, 1, 0, 0, 1, 1, 2, 2, 1, 2}, false, 3},
     {transposedConvolution, 1, 9, 4, 3, 5, {1, 1, 0, 0, 0, 0, 1, 1, 1, 1, 1}},
-    {maxPooling, 2, 20, 9, 7, 20, {2, 2, 0, 0, 0, 0, 2, 2}, false, 3},
-    {maxPooling, 1, 3, 8, 11, 3, {3, 3, 0, 0, 0, 0, 2, 2}},
-    {maxPooling, 1, 3, 17, 19, 3, {1, 1, 0, 0, 0, 0, 1, 1}},  // every code on its own
-    {maxPooling, 1, 33, 6, 5, 33, {3, 2, 2, 1, 2, 1, 1, 3}},
+    {maxPooling, 2, 20, 9, 7, 0, {2, 2, 0, 0, 0, 0, 2, 2}, false, 3},
+    {maxPooling, 1, 3, 8, 11, 0, {3, 3, 0, 0, 0, 0, 2, 2}},
+    {maxPooling, 1, 3, 17, 19, 0, {1, 1, 0, 0, 0, 0, 1, 1}},  // every code on its own
+    {maxPooling, 1, 33, 6, 5, 0, {3, 2, 2, 1, 2, 1, 1, 3}},
+    {averagePooling, 2, 20, 9, 7, 0, {3, 3, 1, 1, 1, 1, 2, 2}, false, 3},
+    {averagePooling, 1, 3, 17, 19, 0, {17, 19, 0, 0, 0, 0, 1, 1}},
+    {averagePooling, 1, 5, 6, 5, 0, {1, 2, 0, 1, 0, 1, 2, 3}},
+    {interpolation, 2, 3, 5, 7, 13, {}, true, 3},
+    {interpolation, 1, 17, 9, 12, 4},
+    {relu, 2, 5, 9, 113, 0, {}, true, 3},
+    {slopes, 2, 19, 7, 5, 0, {}, true, 4},
+    {scaling, 2, 19, 7, 5, 0, {}, true, 3},
+    {scaling, 1, 3, 33, 45, 0, {}, false},
+    {power, 1, 5, 9, 7, 0},
+    {sum, 1, 5, 9, 7, 1},
+    {sum, 2, 5, 19, 17, 2, {}, true, 3},
+    {sum, 1, 3, 9, 7, 8},
+    {product, 2, 5, 4, 7, 0, {}, true, 3},
+    {concatenation, 2, 5, 4, 3, 8},
+    {splitting, 3, 4, 5, 6, 2},
+    {padding, 2, 3, 4, 5, 0},
+    {shuffling, 2, 6, 3, 4, 3},
+    {blocks, 2, 12, 3, 5, 2},
+    {blocks, 1, 9, 2, 3, 3},
 };
 
 TEST(Layers, giveTheSameCodesOnEveryBackEnd) {
@@ -229,45 +77,92 @@ TEST(Layers, giveTheSameCodesOnEveryBackEnd) {
   }
 }
 
-// A layer of one row of codes on both back ends.
-Codes codesAfter(const Codes& codes, const quant_param& from, const quant_param& to,
-                 const std::function<Status(ruva_net&, _vtensor_& input, _vtensor_& output)>& run) {
-  std::vector<Codes> results;
-  for (const char* backEnd : {"lowp", "LOWP"}) {
-    ruva_net net;
-    EXPECT_TRUE(net.impl_init(backEnd, 1).ok());
-    const int width = static_cast<int>(codes.size()) / 3;
-    _vtensor_ input(codes.data(), FMT_NHWC, 1, 3, 1, width, from), output;
-    output.n = 1, output.c = 3, output.h = 1, output.w = width;
-    output.next_quant = to;
-    EXPECT_TRUE(run(net, input, output).ok());
-    const uint8_t* const result = output.u8(FMT_NHWC);
-    results.emplace_back(result, result + codes.size());
-  }
-  EXPECT_EQ(results[0], results[1]);
-  return results[0];
+using Layer = std::function<Status(ruva_net&, _vtensor_& input, _vtensor_& output)>;
+
+// A layer of one row of codes with three channels.
+Codes codesAfter(const char* backEnd, const Codes& codes, const quant_param& from, const quant_param& to,
+                 const Layer& run) {
+  ruva_net net;
+  EXPECT_TRUE(net.impl_init(backEnd, 1).ok());
+  const int width = static_cast<int>(codes.size()) / 3;
+  _vtensor_ input(codes.data(), FMT_NHWC, 1, 3, 1, width, from), output;
+  output.n = 1, output.c = 3, output.h = 1, output.w = width;
+  output.next_quant = to;
+  EXPECT_TRUE(run(net, input, output).ok());
+  const uint8_t* const result = output.u8(FMT_NHWC);
+  return Codes(result, result + codes.size());
 }
 
-TEST(Layers, normaliseAnImage) {
+TEST(Layers, roundAsNetworksExpect) {
   const float means[] = {127.5f, 127.5f, 0};
   _vtensor_ mean(means, FMT_NCHW, 1, 1, 1, 3);
-  const auto run = [&](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+  const Layer normalise = [&](ruva_net& net, _vtensor_& input, _vtensor_& output) {
     return ops_data("data", net, input, output, mean, 1 / 128.0f);
   };
-  // Exact values end up one code higher.
-  EXPECT_EQ(codesAfter({0, 1, 0, 127, 254, 100, 255, 200, 255}, {1, 0}, {1 / 128.0f, 128}, run),
-            (Codes{1, 2, 128, 128, 255, 228, 255, 201, 255}));
-}
-
-TEST(Layers, cutOffNegativeValues) {
-  const auto run = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+  const Layer relu = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
     return ops_relu("relu", net, input, output);
   };
+  const Layer leakyRelu = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_leakyrelu("relu", net, input, output, 0.25f);
+  };
+  const Layer twice = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_esum("sum", net, {&input, &input}, output);
+  };
+  const Layer square = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_emul("square", net, {&input, &input}, output);
+  };
   const Codes codes = {0, 121, 122, 123, 200, 255};
-  EXPECT_EQ(codesAfter(codes, {0.0359875f, 122}, {0.018712f, 0}, run), (Codes{0, 0, 0, 2, 150, 255}));
-  // Neither back end looks at the scale when the zero points are equal, or when no code is negative.
-  EXPECT_EQ(codesAfter(codes, {0.1f, 122}, {0.2f, 122}, run), (Codes{122, 122, 122, 123, 200, 255}));
-  EXPECT_EQ(codesAfter(codes, {0.1f, 0}, {0.2f, 9}, run), codes);
+  const struct {
+    const Layer& layer;
+    quant_param from, to;
+    Codes codes, expected;
+  } kCases[] = {
+      // Exact values end up one code higher.
+      {normalise,
+       {1, 0},
+       {1 / 128.0f, 128},
+       {0, 1, 0, 127, 254, 100, 255, 200, 255},
+       {1, 2, 128, 128, 255, 228, 255, 201, 255}},
+      {relu, {0.0359875f, 122}, {0.018712f, 0}, codes, {0, 0, 0, 2, 150, 255}},
+      {relu, {0.1f, 122}, {0.2f, 122}, codes, {122, 122, 122, 123, 200, 255}},  // the scale doesn't count
+      {leakyRelu, {0.02f, 128}, {0.02f, 128}, {0, 64, 127, 128, 200, 255}, {96, 112, 128, 128, 200, 255}},
+      {twice, {0.02f, 100}, {0.04f, 99}, {10, 11, 255}, {9, 10, 254}},
+      {square, {0.02f, 128}, {0.04f, 128}, {28, 100, 178}, {228, 136, 153}},
+      // So dark that their sums would leave 32 bits if they were as fine as those of other codes.
+      {twice, {0.02f, 255}, {0.04f, 255}, {0, 100, 255}, {0, 100, 255}},
+      {square, {0.02f, 255}, {0.2f, 0}, {0, 100, 255}, {130, 48, 0}},
+  };
+  for (const auto& row : kCases)
+    for (const char* backEnd : {"lowp", "LOWP", "QOPT"})
+      EXPECT_EQ(codesAfter(backEnd, row.codes, row.from, row.to, row.layer), row.expected) << &row - kCases << backEnd;
+
+  // Where no code is negative, only one back end looks at the zero points.
+  EXPECT_EQ(codesAfter("LOWP", codes, {0.1f, 0}, {0.2f, 9}, relu), codes);
+  EXPECT_EQ(codesAfter("QOPT", codes, {0.1f, 0}, {0.2f, 9}, relu), (Codes{9, 70, 70, 71, 109, 137}));
+}
+
+TEST(Layers, stretchToTheCorners) {
+  const Codes codes = {0, 100, 50, 250};
+  const struct {
+    int size;
+    bool aligned;
+    Codes expected;
+  } kCases[] = {
+      {4, false, {0, 50, 100, 100, 25, 100, 175, 175, 50, 150, 250, 250, 50, 150, 250, 250}},
+      {3, true, {0, 50, 100, 25, 100, 175, 50, 150, 250}},
+      {2, true, codes},
+      {1, true, {0}},
+  };
+  for (const auto& row : kCases) {
+    ruva_net net;
+    ASSERT_TRUE(net.impl_init("QOPT", 1).ok());
+    _vtensor_ input(codes.data(), FMT_NCHW, 1, 1, 2, 2, {0.1f, 7}), output;
+    output.n = output.c = 1, output.h = output.w = row.size;
+    output.next_quant = {0.2f, 7};  // equal zero points: the scale doesn't count
+    ASSERT_TRUE(ops_interp("interp", net, input, output, row.aligned).ok());
+    const uint8_t* const result = output.u8(FMT_NCHW);
+    EXPECT_EQ(Codes(result, result + output.count()), row.expected) << row.size;
+  }
 }
 
 // Pools on one back end and puts the codes back on the other.
@@ -301,6 +196,63 @@ TEST(Layers, putPooledCodesBackWhereTheyStood) {
   for (const char* specs : {"pool:4\nunpool:12", "pool:12\nunpool:4"}) {
     EXPECT_EQ(unpooled(codes, {2, 2, 2, 2}, 2, specs), largest);
     EXPECT_EQ(unpooled(codes, {1, 1, 1, 1, 1, 1}, 5, specs), codes);  // the windows in the padding have no code
+  }
+}
+
+TEST(Layers, refuseWhatDoesntFit) {
+  const testing::LogCapture log;
+  const Codes codes(6 * 4);
+  const std::vector<float> factors = {1, 1, 1, 1, 1, 0};
+  _vtensor_ input(codes.data(), FMT_NCHW, 1, 6, 2, 2, {0.1f, 7}),
+      smaller(codes.data(), FMT_NCHW, 1, 6, 1, 2, {0.1f, 7});
+  _vtensor_ floats(factors.data(), FMT_NCHW, 1, 1, 1, 6), few(factors.data(), FMT_NCHW, 1, 1, 1, 5), output;
+  const std::function<Status(ruva_net&)> layers[] = {
+      [&](ruva_net& net) { return ops_esum("", net, TensorList(9, &input), output); },
+      [&](ruva_net& net) { return ops_esum("", net, {}, output); },
+      [&](ruva_net& net) {
+        return ops_esum("", net, {&input, &smaller}, output);
+      },
+      [&](ruva_net& net) { return ops_emul("", net, {&input}, output); },
+      [&](ruva_net& net) {
+        return ops_emul("", net, {&input, &smaller}, output);
+      },
+      [&](ruva_net& net) { return ops_mul("", net, {&input}, output); },
+      [&](ruva_net& net) {
+        return ops_mul("", net, {&smaller, &smaller}, output);
+      },
+      [&](ruva_net& net) { return ops_scale("", net, input, output, few, nullptr); },
+      [&](ruva_net& net) { return ops_scale("", net, input, output, floats, &few); },
+      [&](ruva_net& net) { return ops_channel_affine("", net, input, output, floats, floats); },  // divides by 0
+      [&](ruva_net& net) { return ops_prelu("", net, input, output, few); },
+      [&](ruva_net& net) { return ops_leakyrelu("", net, smaller, output, 1); },
+      [&](ruva_net& net) { return ops_power("", net, smaller, output, {}); },
+      [&](ruva_net& net) { return ops_lut("", net, input, output, input); },
+      [&](ruva_net& net) { return ops_avepooling("", net, few, output, {}); },
+      [&](ruva_net& net) { return ops_interp("", net, few, output, false); },
+      [&](ruva_net& net) {
+        return ops_concat("", net, {&input, &input}, output);
+      },
+      [&](ruva_net& net) { return ops_concat("", net, {&smaller}, output); },
+      [&](ruva_net& net) { return ops_split("", net, input, {&output}, 4); },
+      [&](ruva_net& net) {
+        return ops_split("", net, input, {&output, &output}, 1);
+      },
+      [&](ruva_net& net) { return ops_copy("", net, smaller, output); },
+      [&](ruva_net& net) { return ops_channel_pad("", net, smaller, output); },
+      [&](ruva_net& net) { return ops_pad("", net, input, output, {.h_before = 1}); },
+      [&](ruva_net& net) { return ops_pad("", net, input, output, {.h_before = 1, .h_after = -1}); },
+      [&](ruva_net& net) { return ops_shufflechannel("", net, input, output, 4); },
+      [&](ruva_net& net) { return ops_shufflechannel("", net, input, output, 0); },
+      [&](ruva_net& net) { return ops_depth2space("", net, input, output, 0); },
+      [&](ruva_net& net) { return ops_space2depth("", net, input, output, 2); },
+      [&](ruva_net& net) { return ops_reorg("", net, input, output, 2, true); },
+  };
+  for (const auto& layer : layers) {
+    ruva_net net;
+    ASSERT_TRUE(net.impl_init("QOPT", 1).ok());
+    output.n = 1, output.c = 6, output.h = output.w = 2;
+    output.next_quant = {0.2f, 9};
+    EXPECT_EQ(layer(net), Cause::kInvalid) << &layer - layers;
   }
 }
 

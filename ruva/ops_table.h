@@ -1,47 +1,32 @@
-// What a back end does for each kind of layer.
+// What a back end does in a way of its own. The other layers are the same on all of them: see ops/common_ops.h.
 #pragma once
 
 #include <cstdint>
+#include <memory_resource>
 
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
-#include "ruva/vtensor.h"
+#include "ruva/layer_params.h"
 
 namespace kelo {
 
-struct conv_param {
-  int32_t kernel_h = 1, kernel_w = 1;
-  int32_t pad_top = 0, pad_left = 0, pad_bottom = 0, pad_right = 0;
-  int32_t stride_h = 1, stride_w = 1;
-  int32_t dilation_h = 1, dilation_w = 1;
-  int32_t group = 1;  // 1, or the number of input channels: then each has filters of its own
-};
-
-struct pool_param {
-  int32_t kernel_h = 1, kernel_w = 1;
-  int32_t stride_h = 1, stride_w = 1;
-  int32_t pad_top = 0, pad_left = 0, pad_bottom = 0, pad_right = 0;
-};
-
-// How a back end computes: in which order of the elements, and on which threads.
+// How a layer is to be computed.
 struct OpsContext {
-  tensor_format format;
+  tensor_format format;  // the order of the elements
   Threads threads;
+  std::pmr::memory_resource* memory;  // for what a layer needs only while it runs
+  const quant_param* relu = nullptr;  // what a relu that a convolution takes over gives; null when there is none
 };
 
-// One function for each kind of layer, null where a back end has none. They read codes in the input's `quant` and write
-// the output, whose shape is set, as codes in its `next_quant`. No memory left is a std::bad_alloc.
+// Layers read codes in the input's `quant` and write the output, whose shape is set, as codes in its `next_quant`. No
+// memory left is a std::bad_alloc.
 struct ops_table {
   Status (*data)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale);
   Status (*conv)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias,
                  const conv_param&);
   Status (*relu)(const OpsContext&, _vtensor_& input, _vtensor_& output);
-  Status (*maxpooling)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_* index, const pool_param&);
-  Status (*softmax)(const OpsContext&, _vtensor_& input, _vtensor_& output);
-  Status (*deconv)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias,
-                   const conv_param&);
-  Status (*unpooling)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& index);
-  Status (*innerproduct)(const OpsContext&, _vtensor_& input, _vtensor_& output, _vtensor_& weights, _vtensor_* bias);
+  // Whether a convolution can take over the relu behind it; null when none can.
+  bool (*takes_relu)(const _vtensor_& input, const _vtensor_& output, const _vtensor_* bias, const conv_param&);
 };
 
 struct BackEnd {

@@ -11,6 +11,16 @@ namespace {
 
 constexpr int kMostShift = 21;
 
+// The finest unit, a power of 2, in which the largest result still has room.
+int unitExponent(double largest) {
+  int exponent = 30;
+  for (; largest > 0.5 && exponent > 0; largest /= 2) --exponent;
+  return exponent;
+}
+
+// Of the largest power of 2 that is below a number of units, or of 1.
+int shiftBelow(int32_t units) { return units > 1 ? std::bit_width(static_cast<uint32_t>(units - 1)) - 1 : 0; }
+
 }  // namespace
 
 Status gemm_quantize_multiplier_smaller_than_one(float real_multiplier, FixedPointScale& scale) {
@@ -48,16 +58,11 @@ Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& sca
 }
 
 Status ruva_requant_params(float scale, float divisor, double offset, CodeScale& plan) {
-  // The finest unit, a power of 2, in which the largest result still has room.
-  int exponent = 30;
-  for (double largest = std::max(256.0 * scale + offset, std::abs(double{divisor})); largest > 0.5 && exponent > 0;
-       largest /= 2)
-    --exponent;
-  const double unit = std::ldexp(1.0, exponent);
+  if (divisor < 0) scale = -scale, divisor = -divisor, offset = -offset;
+  const double unit = std::ldexp(1.0, unitExponent(std::max(256.0 * scale + offset, double{divisor})));
   const auto units = saturate<int32_t>(std::round(divisor * unit));
   if (units == 0) return Cause::kInvalid;
-  const int bits = units > 1 ? std::bit_width(static_cast<uint32_t>(units - 1)) : 1;
-  plan.shift = std::min(bits - 1, kMostShift);
+  plan.shift = std::min(shiftBelow(units), kMostShift);
   const double factor = std::ldexp(1.0, plan.shift) / units;
   plan.multiplier = saturate<int32_t>(std::round(scale * unit * factor));
   plan.addend = saturate<int64_t>(std::clamp(std::round(offset * unit * factor), -0x1p61, 0x1p61));
@@ -69,6 +74,15 @@ Status ruva_requant_params(const quant_param& from, const quant_param& to, CodeS
   const float offset = (to.scale * 0.5f - from.scale * static_cast<float>(from.zero_point)) +
                        to.scale * static_cast<float>(to.zero_point);
   return ruva_requant_params(from.scale, to.scale, offset, plan);
+}
+
+Status ruva_requant_params_multi(float estimate, float largest, float scale, SumScale& plan) {
+  plan.unit = std::ldexp(1.0f, unitExponent(std::max({estimate, scale, largest / 4})));
+  const auto units = saturate<int32_t>(std::round(scale * plan.unit));
+  if (units <= 0) return Cause::kInvalid;
+  plan.shift = shiftBelow(units);
+  plan.factor = std::ldexp(1.0f, plan.shift) / static_cast<float>(units);
+  return {};
 }
 
 }  // namespace kelo

@@ -5,6 +5,7 @@
 
 #include "imagelib/base/exception_guard.h"
 #include "ruva/lowp/lowp_ops.h"
+#include "ruva/qopt/qopt_ops.h"
 #include "ruva/ruva_log.h"
 
 namespace kelo {
@@ -13,6 +14,7 @@ namespace {
 constexpr BackEnd kBackEnds[] = {
     {"lowp", 4, FMT_NCHW, &lowp_ops},
     {"LOWP", 12, FMT_NHWC, &lowp_ops},
+    {"QOPT", 30, FMT_NHWC, &qopt_ops},
 };
 
 std::string_view trimmed(std::string_view text) {
@@ -63,6 +65,7 @@ void ruva_net::parse_ops_spec(std::string_view text) {
 }
 
 Status ruva_net::prepare(const std::function<Status()>& forward) {
+  deferredRelus_.clear();
   skipCompute_ = true;
   const Status status = guarded(forward);
   skipCompute_ = false;

@@ -55,13 +55,15 @@ inline std::vector<int64_t> convolvedSums(const SlowBlob& input, const SlowBlob&
   return sums;
 }
 
-// A convolution's code: times a multiplier below 1 with 31 bits, then divided by a power of 2, ties away from zero.
-inline uint8_t convolutionCode(int64_t sum, float multiplier, int zero) {
+// A convolution's code: times a multiplier below 1 with 31 bits, then divided by a power of 2, ties away from zero or
+// up.
+inline uint8_t convolutionCode(int64_t sum, float multiplier, int zero, bool tiesUp) {
   int shift = 0;
   for (; multiplier < 0.5f; multiplier *= 2) ++shift;
   const auto fixed = static_cast<int64_t>(double{multiplier} * 0x1p31);
   const int64_t high = (sum * fixed + (1 << 30)) >> 31;
-  return clamped(std::llround(static_cast<double>(high) / std::exp2(shift)) + zero);
+  const double value = static_cast<double>(high) / std::exp2(shift);
+  return clamped((tiesUp ? static_cast<int64_t>(std::floor(value + 0.5)) : std::llround(value)) + zero);
 }
 
 // An inner product's: times a multiplier with 20 bits, the zero point counted in before.

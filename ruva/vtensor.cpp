@@ -7,26 +7,10 @@
 #include <utility>
 
 #include "imagelib/base/saturate.h"
+#include "ruva/elements.h"
 
 namespace kelo {
 namespace {
-
-// How far apart neighbours along each dimension lie.
-struct Strides {
-  int64_t n, c, h, w;
-};
-
-Strides stridesOf(const _vtensor_& tensor, tensor_format format) {
-  const int64_t n = tensor.n, c = tensor.c, h = tensor.h, w = tensor.w;
-  switch (format) {
-    case FMT_NHWC:
-      return {h * w * c, 1, w * c, c};
-    case FMT_CHWN:
-      return {1, h * w * n, w * n, n};
-    default:
-      return {c * h * w, h * w, w, 1};
-  }
-}
 
 // Orders don't differ where only dimensions of one element lie elsewhere.
 bool sameOrder(const _vtensor_& tensor, const Strides& a, const Strides& b) {
@@ -102,21 +86,12 @@ void _vtensor_::convert() {
 
 template <class T>
 void _vtensor_::reorder(tensor_format format) {
-  const Strides from = stridesOf(*this, std::exchange(format_, format)), to = stridesOf(*this, format);
+  const Extent extent = extentOf(*this);
+  const Strides from = stridesOf(extent, std::exchange(format_, format)), to = stridesOf(extent, format);
   if (sameOrder(*this, from, to)) return;
   const int64_t size = held_ * int64_t{sizeof(T)};
   RuvaBlock memory = mem_alloc(memory_.get_deleter().pool, size);
-  const T* const source = static_cast<const T*>(values_);
-  T* const target = static_cast<T*>(memory.get());
-  for (int image = 0; image < n; ++image) {
-    for (int y = 0; y < h; ++y) {
-      for (int channel = 0; channel < c; ++channel) {
-        const T* in = source + image * from.n + y * from.h + channel * from.c;
-        T* out = target + image * to.n + y * to.h + channel * to.c;
-        for (int x = 0; x < w; ++x) out[x * to.w] = in[x * from.w];
-      }
-    }
-  }
+  copyElements(extent, static_cast<const T*>(values_), from, static_cast<T*>(memory.get()), to);
   hold(std::move(memory), size);
 }
 
@@ -125,6 +100,7 @@ template const int32_t* _vtensor_::read(tensor_format);
 template const float* _vtensor_::read(tensor_format);
 template uint8_t* _vtensor_::write(tensor_format);
 template int32_t* _vtensor_::write(tensor_format);
+template float* _vtensor_::write(tensor_format);
 
 void img2tensor(_vtensor_& tensor, const uint8_t* image, int32_t width, int32_t height, int64_t stride,
                 int32_t channels) {

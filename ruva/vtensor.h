@@ -46,6 +46,7 @@ class _vtensor_ {
   // their own place, so that a layer may work in place. Throws std::bad_alloc.
   uint8_t* new_u8(tensor_format format) { return write<uint8_t>(format); }
   int32_t* new_s32(tensor_format format) { return write<int32_t>(format); }
+  float* new_f32(tensor_format format) { return write<float>(format); }
 
   void dispose();  // lets go of the values and their memory
 

@@ -32,14 +32,13 @@ void multiplyAs(tensor_format format, const CodeProduct& product, const Pipeline
 
 }  // namespace
 
-void multiply(const CodeProduct& product, tensor_format format, const int32_t* bias, const FixedPointScale& scale,
-              int32_t zero_point) {
+void multiply(const OpsContext& context, const CodeProduct& product, const OutputStage& stage) {
   using Biases = gemmlowp::VectorMap<const int32_t, gemmlowp::VectorShape::Col>;
-  const auto pipeline =
-      std::make_tuple(gemmlowp::OutputStageBiasAddition<Biases>{Biases(bias, product.channels)},
-                      gemmlowp::OutputStageQuantizeDownInt32ByFixedPoint{scale.multiplier, scale.shift, zero_point},
-                      gemmlowp::OutputStageClamp{0, 255}, gemmlowp::OutputStageSaturatingCastToUint8());
-  multiplyAs<MapOrder::RowMajor>(format, product, pipeline);
+  const auto pipeline = std::make_tuple(
+      gemmlowp::OutputStageBiasAddition<Biases>{Biases(stage.bias.data(), product.channels)},
+      gemmlowp::OutputStageQuantizeDownInt32ByFixedPoint{stage.scale.multiplier, stage.scale.shift, stage.zero_point},
+      gemmlowp::OutputStageClamp{0, 255}, gemmlowp::OutputStageSaturatingCastToUint8());
+  multiplyAs<MapOrder::RowMajor>(context.format, product, pipeline);
 }
 
 void multiply(const CodeProduct& product, tensor_format format, const OffsetScale& scale) {

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "ruva/ops/columns.h"
 #include "ruva/lowp/gemm.h"
 #include "ruva/lowp/lowp_ops.h"
 #include "ruva/ops/channel_runs.h"
+#include "ruva/ops/columns.h"
 
 namespace kelo {
 namespace {

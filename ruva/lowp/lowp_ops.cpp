@@ -5,14 +5,14 @@
 namespace kelo {
 
 const ops_table lowp_ops = {
-    .data = common_ops_data,
+    .data =
+        [](const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale) {
+          return common_ops_data(context, input, output, mean, scale, context.format == FMT_NHWC);
+        },
     .conv = lowp_ops_conv,
-    .relu = common_ops_relu,
-    .maxpooling = common_ops_maxpooling,
-    .softmax = common_ops_softmax,
-    .deconv = lowp_ops_deconv,
-    .unpooling = common_ops_unpooling,
-    .innerproduct = lowp_ops_innerproduct,
+    .relu = [](const OpsContext& context, _vtensor_& input,
+               _vtensor_& output) { return common_ops_relu(context, input, output, false); },
+    .takes_relu = nullptr,
 };
 
 }  // namespace kelo

@@ -18,36 +18,34 @@ void addTap(const uint8_t* pixel, int zero, const int16_t* weights, int channels
     for (int i = 0; i < multiplier; ++i) sums[i] += (pixel[channel] - zero) * weights[i];
 }
 
-// The scale comes by value: a byte that is written might be part of it otherwise, which rules out vectors.
-void writeCodes(const int32_t* sums, int count, FixedPointScale scale, int zero, uint8_t* codes) {
-  for (int i = 0; i < count; ++i) codes[i] = saturateU8(scale(sums[i]) + zero);
-}
-
 }  // namespace
 
-void depthwise_u8(Threads threads, _vtensor_& input, _vtensor_& output, _vtensor_& weights, const int32_t* bias,
-                  const FixedPointScale& scale, const conv_param& param) {
+void depthwise_u8(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
+                  const OutputStage& stage, const conv_param& param, int tiesUp) {
   const int zero = input.quant.zero_point;
-  const PaddedImages images(input, FMT_NHWC, param);
+  const PaddedImages images({FMT_NHWC, context.threads, context.memory}, input, param);
   const uint8_t* const codes = weights.u8(FMT_CHWN);
   std::vector<int16_t> taps(static_cast<size_t>(weights.count()));
   std::transform(codes, codes + taps.size(), taps.begin(),
                  [&](uint8_t code) { return static_cast<int16_t>(code - weights.quant.zero_point); });
+  OutputStage up = stage;
+  up.scale.tiesUp = true;
   uint8_t* const out = output.new_u8(FMT_NHWC);
 
-  parallelRows(threads, output.n * output.h, 1, [&](int first, int end) {
+  parallelRows(context.threads, output.n * output.h, 1, [&](int first, int end) {
     std::vector<int32_t> sums(static_cast<size_t>(output.c));
     uint8_t* pixel = out + int64_t{first} * output.w * output.c;
     for (int row = first; row < end; ++row) {
       const int image = row / output.h, y = row % output.h * param.stride_h;
       for (int x = 0; x < output.w; ++x, pixel += output.c) {
-        std::copy_n(bias, output.c, sums.data());
+        std::copy_n(stage.bias.data(), output.c, sums.data());
         const int16_t* tap = taps.data();
         for (int ky = 0; ky < param.kernel_h; ++ky)
           for (int kx = 0; kx < param.kernel_w; ++kx, tap += output.c)
             addTap(images.at(image, 0, y + ky * param.dilation_h, x * param.stride_w + kx * param.dilation_w), zero,
                    tap, input.c, output.c / input.c, sums.data());
-        writeCodes(sums.data(), output.c, scale, output.next_quant.zero_point, pixel);
+        writeCodes(up, sums.data(), tiesUp, pixel);
+        writeCodes(stage, sums.data() + tiesUp, output.c - tiesUp, pixel + tiesUp);
       }
     }
   });

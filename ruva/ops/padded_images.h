@@ -12,12 +12,13 @@ namespace kelo {
 // In FMT_NCHW each channel is a plane of its own; in FMT_NHWC one plane holds all channels of its pixels.
 class PaddedImages {
  public:
-  PaddedImages(_vtensor_& input, tensor_format format, const conv_param& param)
-      : planes(format == FMT_NCHW ? input.c : 1),
+  PaddedImages(const OpsContext& context, _vtensor_& input, const conv_param& param)
+      : planes(context.format == FMT_NCHW ? input.c : 1),
         height(input.h + param.pad_top + param.pad_bottom),
         width(input.w + param.pad_left + param.pad_right),
-        channels(format == FMT_NCHW ? 1 : input.c),
-        codes_(input.u8(format)) {
+        channels(context.format == FMT_NCHW ? 1 : input.c),
+        codes_(input.u8(context.format)),
+        padded_(context.memory) {
     if (height == input.h && width == input.w) return;
     padded_.assign(static_cast<size_t>(int64_t{input.n} * planes * height * width * channels),
                    static_cast<uint8_t>(input.quant.zero_point));
@@ -39,7 +40,7 @@ class PaddedImages {
 
  private:
   const uint8_t* codes_;
-  std::vector<uint8_t> padded_;  // empty where there is no padding
+  std::pmr::vector<uint8_t> padded_;  // empty where there is no padding
 };
 
 }  // namespace kelo

@@ -1,5 +1,6 @@
 // Planes are handled as images of one channel, so that one loop serves both orders of a tensor's elements.
 #include <algorithm>
+#include <bit>
 #include <vector>
 
 #include "ruva/ops/common_ops.h"
@@ -16,26 +17,26 @@ struct Window {
       : first(std::max(output * stride - pad, 0)), end(std::min(output * stride - pad + kernel, size)) {}
 };
 
-void takeLarger(const uint8_t* codes, int64_t count, uint8_t* largest) {
-  for (int64_t i = 0; i < count; ++i) largest[i] = std::max(largest[i], codes[i]);
-}
-
 struct Pooling {
   const pool_param& param;
   int h, w, channels;  // of an input image
   int outWidth;
 
-  // First down the columns over the whole width, then along the row.
-  void poolRow(const uint8_t* image, int y, uint8_t* columns, uint8_t* out) const {
+  Pooling(const OpsContext& context, const _vtensor_& input, const _vtensor_& output, const pool_param& param)
+      : param(param), h(input.h), w(input.w), channels(context.format == FMT_NCHW ? 1 : input.c), outWidth(output.w) {}
+
+  // Calls add(codes or what they gave, count, result) first down the columns over the whole width, then along the row.
+  template <class T, class Add>
+  void poolRow(const uint8_t* image, int y, T* columns, T* out, Add&& add) const {
     const int64_t rowCodes = int64_t{w} * channels;
-    std::fill_n(columns, rowCodes, 0);
+    std::fill_n(columns, rowCodes, T{0});
     const Window rows(y, param.stride_h, param.pad_top, param.kernel_h, h);
-    for (int row = rows.first; row < rows.end; ++row) takeLarger(image + row * rowCodes, rowCodes, columns);
-    std::fill_n(out, int64_t{outWidth} * channels, 0);
+    for (int row = rows.first; row < rows.end; ++row) add(image + row * rowCodes, rowCodes, columns);
+    std::fill_n(out, int64_t{outWidth} * channels, T{0});
     for (int x = 0; x < outWidth; ++x, out += channels) {
       const Window pixels(x, param.stride_w, param.pad_left, param.kernel_w, w);
       for (int pixel = pixels.first; pixel < pixels.end; ++pixel)
-        takeLarger(columns + int64_t{pixel} * channels, channels, out);
+        add(columns + int64_t{pixel} * channels, channels, out);
     }
   }
 
@@ -54,6 +55,30 @@ struct Pooling {
   }
 };
 
+void takeLarger(const uint8_t* codes, int64_t count, uint8_t* largest) {
+  for (int64_t i = 0; i < count; ++i) largest[i] = std::max(largest[i], codes[i]);
+}
+
+struct AddUp {
+  template <class T>
+  void operator()(const T* values, int64_t count, int32_t* sums) const {
+    for (int64_t i = 0; i < count; ++i) sums[i] += values[i];
+  }
+};
+
+// Divides sums of codes by their number, with halves rounded up.
+struct Average {
+  int count, shift;
+  int32_t multiplier;
+
+  explicit Average(int count)
+      : count(count),
+        shift(std::min(13 + static_cast<int>(std::bit_width(static_cast<uint32_t>(count - 1))), 22)),
+        multiplier(static_cast<int32_t>(std::lround(std::ldexp(1.0, shift) / count))) {}
+
+  uint8_t operator()(int32_t sum) const { return saturateU8((sum * multiplier + (1 << (shift - 1))) >> shift); }
+};
+
 }  // namespace
 
 Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_* index,
@@ -65,8 +90,7 @@ Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtens
   const CodeMap map = codeMapOf(plan);
 
   const tensor_format format = context.format;
-  const int planes = format == FMT_NCHW ? input.c : 1;
-  const Pooling pooling = {param, input.h, input.w, input.c / planes, output.w};
+  const Pooling pooling(context, input, output, param);
   const uint8_t* const in = input.u8(format);
   uint8_t* const out = output.new_u8(format);
   int32_t* indices = nullptr;
@@ -76,14 +100,51 @@ Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtens
   }
   const int64_t imageCodes = int64_t{input.h} * input.w * pooling.channels;
   const int64_t rowCodes = int64_t{output.w} * pooling.channels;
+  const int planes = input.c / pooling.channels;
   parallelRows(context.threads, output.n * planes * output.h, 1, [&](int first, int end) {
     std::vector<uint8_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels));
     for (int row = first; row < end; ++row) {
       const uint8_t* const image = in + row / output.h * imageCodes;
       uint8_t* const codes = out + row * rowCodes;
-      pooling.poolRow(image, row % output.h, columns.data(), codes);
+      pooling.poolRow(image, row % output.h, columns.data(), codes, takeLarger);
       if (indices) pooling.findRow(image, row % output.h, codes, indices + row * rowCodes);
       if (!sameScale) replaceCodes(map, codes, rowCodes, codes);
+    }
+  });
+  return {};
+}
+
+// Padding counts as elements of code 0.
+Status common_ops_avepooling(const OpsContext& context, _vtensor_& input, _vtensor_& output, const pool_param& param) {
+  if (output.n != input.n || output.c != input.c) return Cause::kInvalid;
+  const Pooling pooling(context, input, output, param);
+  const uint8_t* const in = input.u8(context.format);
+  uint8_t* const out = output.new_u8(context.format);
+  const int64_t imageCodes = int64_t{input.h} * input.w * pooling.channels;
+  const int64_t rowCodes = int64_t{output.w} * pooling.channels;
+  // Networks give the lower and right padding only where it is larger.
+  const int paddedBottom = input.h + std::max(param.pad_bottom, param.pad_top);
+  const int paddedRight = input.w + std::max(param.pad_right, param.pad_left);
+  const int planes = input.c / pooling.channels;
+  parallelRows(context.threads, output.n * planes * output.h, 1, [&](int first, int end) {
+    std::vector<int32_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels));
+    std::vector<int32_t> sums(static_cast<size_t>(rowCodes));
+    Average average(1);
+    for (int row = first; row < end; ++row) {
+      pooling.poolRow(in + row / output.h * imageCodes, row % output.h, columns.data(), sums.data(), AddUp());
+      const int top = row % output.h * param.stride_h - param.pad_top;
+      const int height = std::min(param.kernel_h, paddedBottom - top);
+      const int32_t* sum = sums.data();
+      uint8_t* codes = out + row * rowCodes;
+      for (int x = 0; x < output.w; ++x, sum += pooling.channels, codes += pooling.channels) {
+        const int width = std::min(param.kernel_w, paddedRight - (x * param.stride_w - param.pad_left));
+        if (height <= 0 || width <= 0) {
+          std::fill_n(codes, pooling.channels, saturateU8(output.next_quant.zero_point));
+          continue;
+        }
+        if (average.count != height * width) average = Average(height * width);
+        std::transform(sum, sum + pooling.channels, codes, average);
+      }
     }
   });
   return {};

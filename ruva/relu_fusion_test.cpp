@@ -1,0 +1,146 @@
+// Convolutions that take over the relu behind them.
+#include <gtest/gtest.h>
+
+#include <array>
+#include <numeric>
+
+#include "ruva/qopt/qopt_ops.h"
+#include "ruva/ruva_layers.h"
+
+namespace kelo {
+namespace {
+
+_vtensor_ shape(int n, int c, int h, int w) {
+  _vtensor_ tensor;
+  tensor.n = n, tensor.c = c, tensor.h = h, tensor.w = w;
+  return tensor;
+}
+
+TEST(ReluFusion, isLeftToSomeKindsOfConvolutions) {
+  struct Convolution {
+    int inputs, height, width;
+    int outputs, outputHeight, outputWidth;
+    conv_param param;
+  };
+  const Convolution taken[] = {
+      {7, 9, 5, 16, 9, 5, {}},
+      {3, 20, 32, 16, 10, 32, {5, 1, 2, 0, 2, 0, 2, 1}},
+      {3, 20, 32, 16, 10, 32, {3, 1, 1, 0, 1, 0, 2, 1}},
+      {8, 30, 30, 16, 30, 30, {3, 3, 1, 1, 1, 1}},
+      {8, 30, 32, 16, 30, 32, {1, 3, 0, 1, 0, 1}},
+      {8, 32, 32, 16, 16, 16, {3, 3, 1, 1, 1, 1, 2, 2}},
+  };
+  const Convolution left[] = {
+      {7, 9, 5, 6, 9, 5, {}},
+      {7, 9, 5, 16, 5, 5, {1, 1, 0, 0, 0, 0, 2, 1}},
+      {3, 20, 32, 12, 10, 32, {5, 1, 2, 0, 2, 0, 2, 1}},
+      {3, 20, 32, 16, 9, 32, {5, 1, 1, 0, 1, 0, 2, 1}},
+      {3, 32, 32, 16, 32, 32, {3, 3, 1, 1, 1, 1}},
+      {8, 30, 32, 16, 30, 32, {3, 3, 1, 1, 1, 1}},
+      {8, 30, 30, 12, 30, 30, {3, 3, 1, 1, 1, 1}},
+      {8, 30, 30, 16, 30, 30, {3, 3, 2, 2, 2, 2, 1, 1, 2, 2}},
+      {8, 3, 3, 16, 1, 1, {3, 3}},
+      {8, 30, 32, 16, 32, 32, {1, 3, 1, 1, 1, 1}},
+      {16, 30, 30, 16, 30, 30, {.group = 16}},
+  };
+  const auto takes = [](const Convolution& c, bool biased) {
+    const _vtensor_ bias;
+    return qopt_takes_relu(shape(1, c.inputs, c.height, c.width), shape(1, c.outputs, c.outputHeight, c.outputWidth),
+                           biased ? &bias : nullptr, c.param);
+  };
+  for (const Convolution& row : taken) {
+    EXPECT_TRUE(takes(row, true)) << &row - taken;
+    EXPECT_FALSE(takes(row, false)) << &row - taken;
+  }
+  for (const Convolution& row : left) EXPECT_FALSE(takes(row, true)) << &row - left;
+}
+
+// A convolution that halves its codes and adds 100, and a relu in place that halves them again.
+class Network {
+ public:
+  Network() {
+    EXPECT_TRUE(net.impl_init("QOPT|LOWP", 2).ok());
+    std::iota(codes_.begin(), codes_.end(), uint8_t{0});
+    values = shape(1, 4, 1, 256);
+  }
+
+  Status convolve(const char* layer = "convolution") {
+    values.next_quant = kConvolved;
+    return ops_conv(layer, net, input_, values, weights_, &bias_, {});
+  }
+  Status relu(_vtensor_& output) {
+    output.next_quant = kCut;
+    return ops_relu("relu", net, values, output);
+  }
+  Status pool() { return ops_maxpooling("pool", net, values, other, nullptr, {}); }
+
+  static constexpr quant_param kConvolved = {1, 100}, kCut = {2, 0};
+  ruva_net net;
+  _vtensor_ values, other = shape(1, 4, 1, 256);
+
+ private:
+  std::array<uint8_t, 256> codes_;
+  std::array<uint8_t, 4> ones_ = {1, 1, 1, 1};
+  std::array<int32_t, 4> added_ = {200, -200, 0, 0};  // halves
+  _vtensor_ input_{codes_.data(), FMT_NHWC, 1, 1, 1, 256, {0.5f, 0}};
+  _vtensor_ weights_{ones_.data(), FMT_NHWC, 4, 1, 1, 1, {1, 0}};
+  _vtensor_ bias_{added_.data(), FMT_NCHW, 1, 1, 1, 4};
+};
+
+TEST(ReluFusion, seesCodesAbove255) {
+  for (const bool prepared : {false, true}) {
+    Network network;
+    const auto forward = [&] {
+      const Status status = network.convolve();
+      return status.ok() ? network.relu(network.values) : status;
+    };
+    if (prepared) {
+      ASSERT_TRUE(network.net.prepare(forward).ok());
+    }
+    ASSERT_TRUE(forward().ok());
+    EXPECT_EQ(network.values.quant, Network::kCut);
+    const uint8_t* const codes = network.values.u8(FMT_NCHW);
+    EXPECT_EQ(codes[0], 50);
+    EXPECT_EQ(codes[255], prepared ? 114 : 78);
+    EXPECT_EQ(codes[256 + 100], 0);
+    EXPECT_EQ(codes[256 + 255], 14);
+  }
+}
+
+TEST(ReluFusion, needsAReluRightBehindTheConvolution) {
+  using Step = std::function<Status(Network&)>;
+  const Step convolve = [](Network& network) { return network.convolve(); };
+  const Step relu = [](Network& network) { return network.relu(network.values); };
+  const Step reluElsewhere = [](Network& network) { return network.relu(network.other); };
+  const Step pool = [](Network& network) { return network.pool(); };
+  const struct {
+    std::vector<Step> steps;
+    const char* specs;
+    bool fused;
+  } kCases[] = {
+      {{convolve, relu}, "", true},
+      {{convolve, relu, pool}, "", true},
+      {{convolve, pool, relu}, "", false},
+      {{convolve, reluElsewhere}, "", false},
+      {{convolve, relu, convolve, relu}, "", false},  // nobody knows which of the two is meant
+      {{convolve, relu}, "relu:12", false},
+      {{convolve, relu}, "convolution:12", false},
+  };
+  for (const auto& row : kCases) {
+    Network network;
+    network.net.parse_ops_spec(row.specs);
+    ASSERT_TRUE(network.net
+                    .prepare([&] {
+                      Status status;
+                      for (const Step& step : row.steps)
+                        if (status.ok()) status = step(network);
+                      return status;
+                    })
+                    .ok());
+    ASSERT_TRUE(network.convolve().ok());
+    EXPECT_EQ(network.values.quant, row.fused ? Network::kCut : Network::kConvolved) << &row - kCases;
+  }
+}
+
+}  // namespace
+}  // namespace kelo
