@@ -1,0 +1,83 @@
+#include "fenx/bokeh/depth/ai_stereo.h"
+
+#include <string>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+
+namespace kelo {
+namespace {
+
+// What the network is told when it loads.
+struct NetworkSettings {
+  void* allocator;
+  int32_t devRotation;
+  int32_t logLevel;
+  std::string dumpPath;
+  std::string confPath;
+};
+
+void* load(const BinocularLibrary& library, const NetworkSettings& settings) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void BinocularAI::doCreateAndInit()");
+  if (settings.confPath.empty()) {
+    FENX_LOG(Error, "binocularConfPath is empty");
+    return nullptr;
+  }
+  const BinocularCreateParam param = {settings.devRotation, settings.logLevel, settings.dumpPath.c_str(),
+                                      settings.confPath.c_str()};
+  void* network = library.keloAIBinocularCreate(&param);
+  if (!network) {
+    FENX_LOG(Error, "keloAIBinocularCreate failed");
+    return nullptr;
+  }
+  (void)resultOf(library.keloAIBinocularSetParam(network, kBinocularMempool, settings.allocator),
+                 "keloAIBinocularSetParam(AIBINOCULAR_KEY_INIT_Mempool)");
+  const uint8_t reserved = 0;
+  if (resultOf(library.keloAIBinocularInit(network, &reserved), "keloAIBinocularInit").ok()) return network;
+  library.keloAIBinocularDestroy(network);
+  return nullptr;
+}
+
+}  // namespace
+
+Status AIStereo::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BinocularAI::init(DualCamDepthSymbol *)");
+  constexpr char kPath[] = "libkelo_ai_binocular.so";
+  library_ = BinocularLibrary(kPath);
+  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  const BinocularLibrary& library = library_;
+  NetworkSettings settings = {context_.allocator.handle, context_.stereo.param.devRotation, context_.settings.logLevel,
+                              oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};
+  network_.start([&library, settings = std::move(settings)] { return load(library, settings); },
+                 [&library](void* network) {
+                   library.keloAIBinocularDeinit(network);
+                   library.keloAIBinocularDestroy(network);
+                 });
+  return {};
+}
+
+Status AIStereo::match(const RectifiedPair& pair, FenxImage& disparity) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BinocularAI::process()");
+  void* network = network_.wait();
+  FENX_CHECK_OR_RETURN(network != nullptr, Cause::kWrongState);
+  KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, pair.master->width, pair.master->height, kPixelU16));
+  const BinocularProcParam param = {VImageF2VImage(*pair.master), VImageF2VImage(*pair.slave),
+                                    VImageF2VImage(*disparity), context_.photo.devRotation, 0};
+  const uint8_t flipsInput = 0;
+  (void)resultOf(library_.keloAIBinocularSetParam(network, kBinocularFlipInput, &flipsInput),
+                 "keloAIBinocularSetParam(AIBINOCULAR_KEY_INIT_FlipInputFlag)");
+  if (pair.reference->data[0]) {
+    const VImage reference = VImageF2VImage(*pair.reference);
+    (void)resultOf(library_.keloAIBinocularSetParam(network, kBinocularReferenceImage, &reference),
+                   "keloAIBinocularSetParam(AIBINOCULAR_KEY_PROC_RefRgbImg)");
+  }
+  KELO_RETURN_IF_ERROR(resultOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess"));
+  dumpImageIfEnabled("dual_depth_ai_disp", *disparity, context_.settings.dumps);
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,40 @@
+// Disparities of a rectified pair by a network.
+#pragma once
+
+#include "fenx/bokeh/depth/loading_model.h"
+#include "fenx/bokeh/depth/rectification.h"
+#include "imagelib/base/symbol_library.h"
+#include "phone/ai_binocular.h"
+
+namespace kelo {
+
+struct BinocularLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(keloAIBinocularCreate);
+  KELO_SYMBOL(keloAIBinocularInit);
+  KELO_SYMBOL(keloAIBinocularSetParam);
+  KELO_SYMBOL(keloAIBinocularGetParam);
+  KELO_SYMBOL(keloAIBinocularProcess);
+  KELO_SYMBOL(keloAIBinocularAbort);
+  KELO_SYMBOL(keloAIBinocularDeinit);
+  KELO_SYMBOL(keloAIBinocularDestroy);
+  KELO_SYMBOL(keloAIBinocularGetLastError);
+  KELO_SYMBOL(keloAIBinocularGetVersion);
+  KELO_SYMBOL(keloAIBinocularGetVersion2);
+};
+
+class AIStereo {
+ public:
+  explicit AIStereo(BokehContext& context) : context_(context) {}
+
+  // Begins to load the network.
+  Status init();
+  Status match(const RectifiedPair& pair, FenxImage& disparity);
+
+ private:
+  BokehContext& context_;
+  BinocularLibrary library_;
+  LoadingModel network_;
+};
+
+}  // namespace kelo

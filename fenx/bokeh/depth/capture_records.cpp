@@ -1,0 +1,81 @@
+#include "fenx/bokeh/depth/capture_records.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+// Callers may leave out the end of a text, and count more samples than there is room for.
+template <size_t kSize>
+std::string textOf(const char (&field)[kSize]) {
+  return {field, strnlen(field, kSize)};
+}
+
+int32_t countOf(int32_t stated) { return std::clamp<int32_t>(stated, 0, kFenxMotionSamples); }
+
+std::vector<DualCamGyroSample> samplesOf(const KeloFenxGyroInfo& info) {
+  std::vector<DualCamGyroSample> samples;
+  for (int i = 0; i < countOf(info.gyroValidNum); ++i)
+    samples.push_back({info.gyroTimestamp[i], info.gyroX[i], info.gyroY[i], info.gyroZ[i], 1});
+  return samples;
+}
+
+std::vector<DualCamOisSample> samplesOf(const KeloFenxOisInfo& info) {
+  std::vector<DualCamOisSample> samples;
+  for (int i = 0; i < countOf(info.oisValidNum); ++i)
+    samples.push_back({info.oisTimestamp[i], info.oisPosX[i], info.oisPosY[i], 1});
+  return samples;
+}
+
+DualCamFrameInfo frameInfo(const KeloFenxOisInfo& ois, float fieldOfView, float focusDistance) {
+  return {.timestamp = ois.frameTimestamp,
+          .rsSkew = ois.frameRsSkew,
+          .exposureTime = saturate<uint64_t>(ois.frameExpTime),
+          .fieldOfView = fieldOfView,
+          .focusDistance = focusDistance,
+          .sensorROIRatio = ois.frameSensorROIRatio};
+}
+
+}  // namespace
+
+CaptureRecords::CaptureRecords(const BokehContext& context) {
+  constexpr int32_t kPeriscopeScene = 3;
+  const KeloFenxSparseDepthParam& param = context.stereo.param;
+  calibPath = textOf(param.calibInfo.calibPath);
+  eisCalibPath = textOf(param.oisMaster.frameEisCalibPath);
+  isZoomed = param.roiEnable != 0;
+  isPeriscopePortrait = param.bokehScene == kPeriscopeScene;
+  master = frameInfo(param.oisMaster, param.afFovcMaster, param.afDistanceMaster);
+  master.faces = context.faces();
+  slave = frameInfo(param.oisSlave, param.afFovcSlave, param.afDistanceSlave);
+  masterGyro = samplesOf(param.gyroMaster);
+  slaveGyro = samplesOf(param.gyroSlave);
+  masterOis = samplesOf(param.oisMaster);
+  slaveOis = samplesOf(param.oisSlave);
+}
+
+DualCamRectifyInitParam CaptureRecords::initParam(const BokehContext& context, uint32_t format) const {
+  const StereoCapture& stereo = context.stereo;
+  const KeloFenxCalibInfo& sizes = stereo.param.calibInfo;
+  return {.calibData = stereo.calibration.empty() ? nullptr : stereo.calibration.data(),
+          .calibDataSize = static_cast<int32_t>(stereo.calibration.size()),
+          .calibPath = calibPath.c_str(),
+          .masterCrop = {sizes.cropWidthMaster, sizes.cropHeightMaster},
+          .masterResize = {sizes.resizeWidthMaster, sizes.resizeHeightMaster},
+          .slaveCrop = {sizes.cropWidthSlave, sizes.cropHeightSlave},
+          .slaveResize = {sizes.resizeWidthSlave, sizes.resizeHeightSlave},
+          .masterImage = {stereo.mainImage->width, stereo.mainImage->height},
+          .slaveImage = {stereo.auxImage->width, stereo.auxImage->height},
+          .depth = {context.depthWidth, context.depthHeight},
+          .sensorDirection = stereo.param.sensorDirection,
+          .masterCameraId = stereo.param.oisMaster.frameCameraId,
+          .slaveCameraId = stereo.param.oisSlave.frameCameraId,
+          .eisCalibPath = eisCalibPath.c_str(),
+          .format = format,
+          .allocator = context.allocator.handle};
+}
+
+}  // namespace kelo

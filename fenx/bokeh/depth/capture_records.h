@@ -1,0 +1,26 @@
+// How both cameras took their pictures, in the words of the library for pairs.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "fenx/bokeh/bokeh_context.h"
+#include "phone/dualcam_depth.h"
+
+namespace kelo {
+
+struct CaptureRecords {
+  explicit CaptureRecords(const BokehContext& context);
+
+  // `format` is that of the picture that goes in. The record looks at these texts.
+  DualCamRectifyInitParam initParam(const BokehContext& context, uint32_t format) const;
+
+  std::string calibPath, eisCalibPath;
+  uint8_t isZoomed;
+  uint8_t isPeriscopePortrait;
+  DualCamFrameInfo master, slave;
+  std::vector<DualCamGyroSample> masterGyro, slaveGyro;
+  std::vector<DualCamOisSample> masterOis, slaveOis;
+};
+
+}  // namespace kelo

@@ -1,0 +1,280 @@
+#include "fenx/bokeh/depth/depth_sources.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+#include <set>
+
+#include "fenx/base/result.h"
+#include "phone/depth_units.h"
+#include "standins/calls/calls.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+#include "testing/missing_library.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::Contains;
+using testing::GuardedImage;
+using ::testing::HasSubstr;
+
+constexpr int kWidth = 160, kHeight = 120;
+constexpr VRECT kPerson = {64, 30, 112, 120};
+constexpr int kPersonPixels = 12, kWallPixels = 4;  // between the two pictures of a pair
+
+// A person before a wall, seen by two cameras.
+class DepthTest : public ::testing::Test {
+ protected:
+  DepthTest() {
+    std::mt19937 random(1);
+    GuardedImage wall(kPixelGray, kWidth + 100, kHeight), person(kPixelGray, kWidth + 100, kHeight);
+    wall.fillRandom(random);
+    person.fillRandom(random);
+    draw(*photo_, wall, person, 0, 0);
+    draw(*other_, wall, person, kWallPixels, kPersonPixels);
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) plane(*body_).row(y)[x] = isPerson(x, y) ? 0 : 255;
+
+    context_.photo.srcImg = context_.photo.dstImg = VImage2VImageF(*photo_);
+    context_.photo.uiZoom = 1;
+    fenx_.sourceImage = context_.photo.srcImg;
+    context_.people.body = context_.people.bodyGray = VImage2VImageF(*body_);
+    context_.settings = {"bokeh.cfg", "depth.cfg", "refine.cfg"};
+    standins::takeCalls();
+  }
+  ~DepthTest() override { standins::failCalls(""); }
+
+  static bool isPerson(int x, int y) {
+    return x >= kPerson.left && x < kPerson.right && y >= kPerson.top && y < kPerson.bottom;
+  }
+  static void draw(VImage& picture, GuardedImage& wall, GuardedImage& person, int wallShift, int personShift) {
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x)
+        plane(picture).row(y)[x] =
+            isPerson(x + personShift, y) ? plane(*person).row(y)[x + personShift] : plane(*wall).row(y)[x + wallShift];
+  }
+
+  // As the stage that comes before a photo of two cameras.
+  void takePair() {
+    StereoCapture& stereo = context_.stereo;
+    for (auto [copy, picture] : {std::pair(&stereo.mainImage, &photo_), std::pair(&stereo.auxImage, &other_)}) {
+      ASSERT_TRUE(copy->create(&fenx_.allocator, kWidth, kHeight, kPixelNV21).ok());
+      ASSERT_TRUE(copyImage(VImage2VImageF(**picture), **copy).ok());
+    }
+    stereo.calibration = {1, 2, 3};
+    stereo.binocularConfPath = "binocular.cfg";
+    stereo.param.uiZoom = 1;
+  }
+
+  Status run(int32_t depthType) {
+    context_.depthType = depthType;
+    KELO_RETURN_IF_ERROR(measureDepthSize(context_, kWidth, kHeight));
+    for (const auto make : {makeSparseDepth, makeDenseDepth}) {
+      const std::unique_ptr<DepthSource> source = make(context_);
+      if (!source) continue;
+      KELO_RETURN_IF_ERROR(source->init());
+      KELO_RETURN_IF_ERROR(source->process());
+    }
+    return {};
+  }
+  int depthAt(int x, int y) const {
+    const VImageF& depth = *context_.denseDepth;
+    return context_.denseDepth.samples().row(y * depth.height / kHeight)[x * depth.width / kWidth];
+  }
+
+  FenxContext fenx_{nullptr};
+  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+  GuardedImage photo_{kPixelNV21, kWidth, kHeight}, other_{kPixelNV21, kWidth, kHeight};
+  GuardedImage body_{kPixelGray, kWidth, kHeight};
+  testing::LogCapture log_;
+};
+
+TEST_F(DepthTest, findsThePersonBeforeTheFloorOfOnePicture) {
+  for (const int32_t type : {kDepthMono, kDepthSingle, kDepthSingleAlias}) {
+    SCOPED_TRACE(type);
+    ASSERT_TRUE(run(type).ok());
+    EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 10);
+    EXPECT_GT(depthAt(25, 5), depthAt(25, 60) + 30);
+    EXPECT_GT(depthAt(25, 60), depthAt(25, 115) + 30);
+    EXPECT_GT(depthAt(50, 75), depthAt(78, 75) + 80);
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(DepthTest, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
+  const struct {
+    int32_t rotation;
+    OutlinePoint far, near;
+  } cases[] = {{90, {5, 15}, {155, 15}}, {180, {25, 115}, {25, 5}}, {270, {155, 15}, {5, 15}}};
+  for (const auto& [rotation, far, near] : cases) {
+    context_.photo.devRotation = rotation;
+    ASSERT_TRUE(run(kDepthMono).ok());
+    EXPECT_GT(depthAt(far.x, far.y), depthAt(near.x, near.y) + 60) << rotation;
+  }
+}
+
+TEST_F(DepthTest, measuresDepthByTwoCameras) {
+  takePair();
+  const auto depth = [](int pixels) { return depthOfDisparity(pixels * kMostDisparity / 64); };
+  for (const int32_t type : {kDepthAIStereo, kDepthAIStereoDisparity, kDepthStereo}) {
+    SCOPED_TRACE(type);
+    ASSERT_TRUE(run(type).ok());
+    EXPECT_EQ(context_.depthType, type);
+    EXPECT_NEAR(depthAt(88, 75), depth(kPersonPixels), 2);
+    EXPECT_NEAR(depthAt(140, 75), depth(kWallPixels), 2);
+    EXPECT_EQ(context_.focalLength, kWidth * 7 / 10);
+  }
+  EXPECT_NEAR(depthAt(60, 75), depth(kWallPixels), 2) << "beside the person, where only one camera sees the wall";
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(DepthTest, monoDepthHasALensOfItsOwn) {
+  const struct {
+    int32_t width;
+    double rectifyFB;
+    int32_t focalLength;
+  } cases[] = {{200, 700, 140}, {300, 1050, 210}};
+  takePair();  // whose size is another one
+  for (const auto& expected : cases) {
+    GuardedImage photo(kPixelNV21, expected.width, 100);
+    context_.photo.srcImg = VImage2VImageF(*photo);
+    ASSERT_TRUE(run(kDepthMono).ok());
+    EXPECT_EQ(context_.rectifyFB, expected.rectifyFB);
+    EXPECT_EQ(context_.focalLengthFromMono, expected.focalLength);
+  }
+}
+
+TEST_F(DepthTest, tellsThePhoneWhichDepthIsWanted) {
+  takePair();
+  const struct {
+    int32_t type, scene;
+    const char* call;
+  } cases[] = {{kDepthStereo, 0, "mode 0"},
+               {kDepthAIStereo, 0, "mode 1"},
+               {kDepthAIStereo, 0, "keloAIRefineSetParam 4: 0"},
+               {kDepthAIStereoDisparity, 0, "mode 2"},
+               {kDepthAIStereoDisparity, 0, "keloAIRefineSetParam 4: 1"},
+               {kDepthMono, 0, "mode 2"},
+               {kDepthMono, 0, "keloAIRefineSetParam 4: 1"},
+               {kDepthMono, 0, "keloMonoDepthInit 160x120 of 18, zoom 1.0, rotation 0"},
+               {kDepthSingle, 0, "keloAIDepthSetParam 0: 2"},
+               {kDepthSingle, 1, "keloAIDepthSetParam 0: 3"},
+               {kDepthSingle, 3, "keloAIDepthSetParam 0: 4"},
+               {kDepthSingleAlias, 3, "keloAIDepthSetParam 0: 5"}};
+  for (const auto& [type, scene, call] : cases) {
+    context_.wishes.bokehScene = scene;
+    ASSERT_TRUE(run(type).ok());
+    EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr(call))) << type;
+  }
+}
+
+// Every call that a way to depth makes fails in turn.
+TEST_F(DepthTest, survivesEveryFailureOfThePhone) {
+  takePair();
+  context_.stereo.param.depthCorrectByFusion = 1;
+  for (const int32_t type : {kDepthStereo, kDepthAIStereo, kDepthSingle, kDepthSingleAlias, kDepthMono}) {
+    ASSERT_TRUE(run(type).ok());
+    const std::vector<std::string> calls = standins::takeCalls();
+    for (const std::string& call : std::set(calls.begin(), calls.end())) {
+      SCOPED_TRACE(call);
+      standins::failCalls(call);
+      const int32_t result = fenxResultOf(run(type));
+      EXPECT_THAT(result, ::testing::AnyOf(kFenxOk, kFenxFailed, kFenxWrongState, standins::kForcedFailure));
+      const bool isVital = call.find("Process") != std::string::npos && context_.depthType == type;
+      if (isVital) {
+        EXPECT_EQ(result, standins::kForcedFailure);
+      }
+      EXPECT_EQ(standins::livingHandles(), 0);
+    }
+    standins::failCalls("");
+    EXPECT_TRUE(run(type).ok()) << "the next photo";
+    standins::takeCalls();
+  }
+}
+
+TEST_F(DepthTest, oneCameraStandsInForAPair) {
+  takePair();
+  const struct {
+    int32_t type;
+    const char* failing;
+    const char* missing;
+  } cases[] = {{kDepthStereo, "keloDualCamCaptureRectifyProcess", ""},
+               {kDepthAIStereo, "keloDualCamCaptureRectifyCreate", ""},
+               {kDepthStereo, "", "libkelo_dualcam_depth.so"},
+               {kDepthAIStereoDisparity, "", "libkelo_ai_binocular.so"}};
+  for (const auto& [type, failing, missing] : cases) {
+    context_.dualCamLibrary = nullptr;
+    standins::failCalls(failing);
+    const testing::MissingLibrary library(missing);
+    ASSERT_TRUE(run(type).ok()) << failing << missing;
+    EXPECT_EQ(context_.depthType, kDepthMono);
+    EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
+  }
+}
+
+TEST_F(DepthTest, aPairNeedsItsCalibration) {
+  takePair();
+  context_.stereo.calibration.clear();
+  KeloFenxCalibInfo& info = context_.stereo.param.calibInfo;
+  info.calibPath[0] = 'a';
+  EXPECT_EQ(run(kDepthAIStereo), Status(Cause::kInvalid)) << "a path without sizes";
+  EXPECT_EQ(context_.depthType, kDepthAIStereo);
+  info.cropHeightMaster = kHeight;
+  EXPECT_TRUE(run(kDepthAIStereo).ok());
+}
+
+TEST_F(DepthTest, saysWhichLibraryThePhoneLacks) {
+  const struct {
+    int32_t type;
+    const char* missing;
+    int32_t result;
+  } cases[] = {{kDepthMono, "libkelo_mono_depth.so", kFenxOutOfMemory},
+               {kDepthMono, "libkelo.airefine.so", kFenxOutOfMemory},
+               {kDepthSingle, "libkelo.depth.so", kFenxOutOfMemory},
+               // What one camera took needs no library for two.
+               {kDepthMono, "libkelo_dualcam_depth.so", kFenxOk},
+               {kDepthSingle, "libkelo_dualcam_depth.so", kFenxOk}};
+  for (const auto& [type, missing, result] : cases) {
+    context_.dualCamLibrary = nullptr;
+    const testing::MissingLibrary library(missing);
+    EXPECT_EQ(fenxResultOf(run(type)), result) << type << missing;
+    EXPECT_EQ(log_.count(std::string("dlopen(") + missing), 1);
+    log_.clear();
+  }
+}
+
+TEST_F(DepthTest, takesNoMoreSamplesAndLettersThanThereAre) {
+  takePair();
+  KeloFenxSparseDepthParam& param = context_.stereo.param;
+  std::ranges::fill(param.calibInfo.calibPath, 'a');
+  std::ranges::fill(param.oisMaster.frameEisCalibPath, 'b');
+  param.gyroMaster.gyroValidNum = INT32_MAX;
+  param.gyroSlave.gyroValidNum = -1;
+  param.oisMaster.oisValidNum = kFenxMotionSamples + 1;
+  param.oisSlave.oisValidNum = 2;
+  context_.settings.aiRefineConfPath = context_.settings.depthConfPath = std::string(256, 'c');
+  EXPECT_TRUE(run(kDepthAIStereo).ok());
+  const std::vector<std::string> calls = standins::takeCalls();
+  for (const char* call : {"RectifySetParam 8: 128", "RectifySetParam 16: 0", "RectifySetParam 9: 128",
+                           "RectifySetParam 10: 2", "InvRectifySetParam 7: 128", "keloAIRefineCreate \"\""})
+    EXPECT_THAT(calls, Contains(HasSubstr(call)));
+  EXPECT_THAT(calls, Contains(HasSubstr('"' + std::string(256, 'a') + '"')));
+}
+
+TEST_F(DepthTest, itsModelLoadsWhileTheNextWishesCome) {
+  takePair();
+  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight).ok());
+  for (const int32_t type : {kDepthAIStereo, kDepthMono}) {
+    context_.depthType = type;
+    const auto source = makeSparseDepth(context_);
+    ASSERT_TRUE(source->init().ok());
+    context_.stereo.binocularConfPath = context_.settings.depthConfPath = "an other one that takes its place.cfg";
+    context_.photo.uiZoom = context_.stereo.param.uiZoom = 2;
+    // Nobody wants it any more.
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,116 @@
+#include "fenx/bokeh/depth/edge_refinement.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+
+namespace kelo {
+namespace {
+
+AIRefineFace recordOf(const Face& face) {
+  AIRefineFace record = {.keyPoints = &face.points.items[0].x,
+                         .keyPointsScore = face.scores.begin(),
+                         .keyPointNum = face.points.count,
+                         .keyPointConfs = face.confidences.begin(),
+                         .keyPointConfsNum = face.confidences.count,
+                         .keyPartNum = face.hasOutline(),
+                         .keyPartType = {1},
+                         .keyPartPointNum = {face.landmarks}};
+  std::ranges::copy(face.pose, record.keyPoses);
+  return record;
+}
+
+}  // namespace
+
+Status EdgeRefinement::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::init()");
+  constexpr char kPath[] = "libkelo.airefine.so";
+  library_ = AIRefineLibrary(kPath);
+  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  const VVersion2 version = library_.keloAIRefineGetVersion();
+  FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
+
+  AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
+  copyPath(context_.settings.aiRefineConfPath, create.confPath);
+  copyPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), create.dumpPath);
+  void* network = library_.keloAIRefineCreate(&create);
+  if (!network) {
+    FENX_LOG(Error, "keloAIRefineCreate failed");
+    return Cause::kFailed;
+  }
+  describePhoto(network);
+  if (const Status status = resultOf(library_.keloAIRefineInit(network), "keloAIRefineInit"); !status.ok()) {
+    library_.keloAIRefineDestroy(&network);
+    return status;
+  }
+  network_ = network;
+  return {};
+}
+
+EdgeRefinement::~EdgeRefinement() {
+  if (!network_) return;
+  library_.keloAIRefineUninit(network_);
+  library_.keloAIRefineDestroy(&network_);
+}
+
+// What it doesn't take it does without.
+void EdgeRefinement::describePhoto(void* network) const {
+  const auto set = [&](AIRefineKey key, const char* name, const void* value) {
+    (void)resultOf(library_.keloAIRefineSetParam(network, key, value), name);
+  };
+  const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
+  const uint32_t useHairMask = 0;
+  std::vector<AIRefineFace> faces;
+  AIRefineObjects matted = {};
+  if (const Vision* vision = context_.fenx.vision) {
+    std::ranges::transform(vision->faces, std::back_inserter(faces), recordOf);
+    matted = {vision->matted.begin(), vision->matted.count};
+  }
+  set(kAIRefineOutType, "keloAIRefineSetParam(KEY_INIT_SET_OUTTYPE)", &givesDisparity);
+  set(kAIRefineOrientation, "keloAIRefineSetParam(KEY_PROC_SET_ORIENTATION)", &context_.photo.devRotation);
+  set(kAIRefineInputWidth, "keloAIRefineSetParam(KEY_INIT_SET_INPUT_WIDTH)", &context_.photo.srcImg.width);
+  set(kAIRefineInputHeight, "keloAIRefineSetParam(KEY_INIT_SET_INPUT_HEIGHT)", &context_.photo.srcImg.height);
+  set(kAIRefineFaces, "keloAIRefineSetParam(faces)", &faces);
+  set(kAIRefineUseHairMask, "keloAIRefineSetParam(KEY_PROC_SET_ISUSE_HAIRMASK)", &useHairMask);
+  if (matted.count > 0) set(kAIRefineMattingROI, "keloAIRefineSetParam(KEY_PROC_SET_PMATTING_ROI)", &matted);
+}
+
+Status EdgeRefinement::process(const VImageF& sparse) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::process()");
+  const int32_t width = context_.depthWidth, height = context_.depthHeight;
+  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelU16, context_.denseDisp));
+  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelGray, context_.denseDepth));
+
+  const PeopleMasks& people = context_.people;
+  const VImage photo = VImageF2VImage(context_.inputImage()), disparity = VImageF2VImage(sparse);
+  const VImage body = VImageF2VImage(people.body), hair = VImageF2VImage(people.hair);
+  const VImage matte = VImageF2VImage(people.matte);
+  VImage denseDisp = VImageF2VImage(*context_.denseDisp), denseDepth = VImageF2VImage(*context_.denseDepth);
+  AIRefineRoiInfo roi = {.faces = context_.faces()};
+  if (widthOf(people.matteBox) > 0 && heightOf(people.matteBox) > 0) roi.box = people.matteBox, roi.hasBox = 1;
+  const AIRefineProcParam param = {.photo = &photo,
+                                   .disparity = &disparity,
+                                   .personMask = &body,
+                                   .mattingMask = &matte,
+                                   .alsoMattingMask = &matte,
+                                   .hairMask = &hair,
+                                   .denseDisp = &denseDisp,
+                                   .denseDepth = &denseDepth,
+                                   .roi = &roi,
+                                   .focusPoint = &context_.focusPoint.x,
+                                   .rectifyFB = context_.rectifyFB,
+                                   .uiZoom = context_.photo.uiZoom};
+  KELO_RETURN_IF_ERROR(resultOf(library_.keloAIRefineProcess(network_, &param), "keloAIRefineProcess"));
+  dumpImageIfEnabled("ai_refine_disp_out", *context_.denseDisp, context_.settings.dumps);
+  return {};
+}
+
+}  // namespace kelo

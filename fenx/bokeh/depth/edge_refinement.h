@@ -1,0 +1,43 @@
+// Fits a disparity map to the edges of its photo, by a network.
+#pragma once
+
+#include "fenx/bokeh/bokeh_context.h"
+#include "imagelib/base/symbol_library.h"
+#include "phone/ai_refine.h"
+
+namespace kelo {
+
+struct AIRefineLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(keloAIRefineGetVersion);
+  KELO_SYMBOL(keloAIRefineCreate);
+  KELO_SYMBOL(keloAIRefineSetDebugLevel);
+  KELO_SYMBOL(keloAIRefineSetParam);
+  KELO_SYMBOL(keloAIRefineGetParam);
+  KELO_SYMBOL(keloAIRefineInit);
+  KELO_SYMBOL(keloAIRefineProcess);
+  KELO_SYMBOL(keloAIRefineAbort);
+  KELO_SYMBOL(keloAIRefineUninit);
+  KELO_SYMBOL(keloAIRefineDestroy);
+};
+
+class EdgeRefinement {
+ public:
+  explicit EdgeRefinement(BokehContext& context) : context_(context) {}
+  ~EdgeRefinement();
+  EdgeRefinement(const EdgeRefinement&) = delete;
+  EdgeRefinement& operator=(const EdgeRefinement&) = delete;
+
+  Status init();
+  // Writes the context's dense maps.
+  Status process(const VImageF& disparity);
+
+ private:
+  void describePhoto(void* network) const;
+
+  BokehContext& context_;
+  AIRefineLibrary library_;
+  void* network_ = nullptr;
+};
+
+}  // namespace kelo

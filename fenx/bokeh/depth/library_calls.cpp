@@ -1,0 +1,31 @@
+#include "fenx/bokeh/depth/library_calls.h"
+
+#include <algorithm>
+
+#include "fenx/base/log.h"
+
+namespace kelo {
+
+Status resultOf(int32_t code, const char* call) {
+  if (code != 0) FENX_LOG(Error, "%s failed ret = %d", call, code);
+  return Status::ofLibrary(code);
+}
+
+Status createPacked(BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image) {
+  KELO_RETURN_IF_ERROR(image.create(&context.allocator, width, height, format));
+  getPlaneSizes(width, format, image->stride);
+  return {};
+}
+
+Status createFullConfidence(BokehContext& context, int32_t width, int32_t height, FenxImage& image) {
+  KELO_RETURN_IF_ERROR(createPacked(context, width, height, kPixelGray, image));
+  fillPlane(plane(VImageF2VImage(*image)), 255);
+  return {};
+}
+
+void setUsualDepthSize(BokehContext& context, int32_t photoWidth, int32_t photoHeight) {
+  context.depthWidth = std::max(photoWidth / 4, 1);
+  context.depthHeight = std::max(photoHeight / 4, 1);
+}
+
+}  // namespace kelo

@@ -1,0 +1,108 @@
+#include "fenx/bokeh/depth/mono_depth.h"
+
+#include <string>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/resize.h"
+
+namespace kelo {
+namespace {
+
+constexpr float kBaseline = 20;
+
+// What the network is told when it loads.
+struct ModelSettings {
+  explicit ModelSettings(const BokehContext& context);
+
+  void* allocator;
+  std::string confPath, dumpPath, dumpPrefix;
+  int32_t logLevel;
+  MonoDepthInitParam frame;
+};
+
+ModelSettings::ModelSettings(const BokehContext& context)
+    : allocator(context.allocator.handle),
+      confPath(context.settings.depthConfPath),
+      dumpPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey)),
+      dumpPrefix(oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey)),
+      logLevel(context.settings.logLevel) {
+  // Ahead of the photo, the main camera's picture stands for it.
+  const StereoCapture& stereo = context.stereo;
+  const VImageF& picture = stereo ? *stereo.mainImage : context.photo.srcImg;
+  frame = {.uiZoom = stereo ? stereo.param.uiZoom : context.photo.uiZoom,
+           .baseline = kBaseline,
+           .width = picture.width,
+           .height = picture.height,
+           .format = picture.format,
+           .devRotation = stereo ? stereo.param.devRotation : context.photo.devRotation};
+}
+
+void* load(const MonoDepthLibrary& library, const ModelSettings& settings) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void MonoDepth::doCreateAndInit()");
+  const MonoDepthCreateParam create = {.allocator = settings.allocator,
+                                       .confPath = settings.confPath.c_str(),
+                                       .dumpPath = settings.dumpPath.c_str(),
+                                       .dumpPrefix = settings.dumpPrefix.c_str(),
+                                       .logLevel = settings.logLevel};
+  void* model = library.keloMonoDepthCreate(&create);
+  if (!model) {
+    FENX_LOG(Error, "keloMonoDepthCreate failed!");
+    return nullptr;
+  }
+  if (resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit").ok()) return model;
+  library.keloMonoDepthDestroy(model);
+  return nullptr;
+}
+
+// The lens that such disparities belong to.
+void setLens(BokehContext& context) {
+  const auto width = static_cast<float>(context.photo.srcImg.width);
+  const auto scale = static_cast<float>(double{width} * 0.7 * 0.25 * double{context.photo.uiZoom});
+  context.rectifyFB = scale * kBaseline;
+  context.focalLengthFromMono = saturate<int32_t>(scale * 4);
+  FENX_LOG(Debug, "rectifyFB = %f, focalLengthFromMono = %d", context.rectifyFB, context.focalLengthFromMono);
+}
+
+}  // namespace
+
+Status MonoDepth::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int MonoDepth::init(DualCamDepthSymbol *)");
+  constexpr char kPath[] = "libkelo_mono_depth.so";
+  library_ = MonoDepthLibrary(kPath);
+  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  const MonoDepthLibrary& library = library_;
+  model_.start([&library, settings = ModelSettings(context_)] { return load(library, settings); },
+               [&library](void* model) {
+                 library.keloMonoDepthUninit(model);
+                 library.keloMonoDepthDestroy(model);
+               });
+  return {};
+}
+
+Status MonoDepth::process() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int MonoDepth::process()");
+  void* model = model_.wait();
+  FENX_CHECK_OR_RETURN(model != nullptr, Cause::kWrongState);
+  FenxImage found;
+  KELO_RETURN_IF_ERROR(createPacked(context_, kMonoDepthSide, kMonoDepthSide, kPixelU16, found));
+  const MonoDepthProcParam param = {VImageF2VImage(context_.inputImage()), VImageF2VImage(*found),
+                                    VImageF2VImage(context_.people.bodyGray), VImageF2VImage(context_.people.matte)};
+  KELO_RETURN_IF_ERROR(resultOf(library_.keloMonoDepthProcess(model, &param), "keloMonoDepthProcess"));
+  dumpImageIfEnabled("mono_depth", *found, context_.settings.dumps);
+
+  FenxImage& disparity = context_.invRectifyDisp;
+  KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
+  VImage target = VImageF2VImage(*disparity);
+  KELO_RETURN_IF_ERROR(resultOf(keloResizeBilinear(&param.disparity, &target, nullptr), "keloResizeBilinear"));
+  dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
+  setLens(context_);
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,94 @@
+#include "fenx/bokeh/depth/noise_refinement.h"
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+
+namespace kelo {
+namespace {
+
+uint32_t modeFor(int32_t depthType) {
+  switch (depthType) {
+    case kDepthAIStereo:
+      return 1;
+    case kDepthAIStereoDisparity:
+    case kDepthMono:
+      return 2;
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+Status NoiseRefinement::init(const DualCamLibrary& library) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineCV::init(DualCamDepthSymbol *)");
+  const CVRefineVersion version = library.RUDADualCamCVRefineGetVersion();
+  FENX_LOG(Debug, "cvdepthrefine version: %u.%u.%u: %s", version.version[0], version.version[1], version.version[2],
+           version.build ? version.build : "");
+  void* refiner = library.RUDADualCamCVRefineCreate();
+  if (!refiner) {
+    FENX_LOG(Error, "RUDADualCamCVRefineCreate failed");
+    return Cause::kFailed;
+  }
+  const CVRefineInitParam param = {.devRotation = context_.photo.devRotation,
+                                   .focusPoint = {context_.focusPoint.x, context_.focusPoint.y},
+                                   .faces = context_.faces(),
+                                   .isFront = context_.wishes.isFront != 0,
+                                   .isNight = context_.wishes.isNight != 0,
+                                   .uiZoom = context_.photo.uiZoom,
+                                   .rectifyFB = context_.rectifyFB,
+                                   .mode = modeFor(context_.depthType)};
+  if (const Status status = resultOf(library.RUDADualCamCVRefineInit(refiner, &param), "RUDADualCamCVRefineInit");
+      !status.ok()) {
+    library.RUDADualCamCVRefineDestroy(&refiner);
+    return status;
+  }
+  (void)resultOf(library.RUDADualCamCVRefineSetParam(refiner, kCVRefineMempool, context_.allocator.handle),
+                 "RUDADualCamCVRefineSetParam(VDCD_CVREFINE_KEY_MEMPOOL)");
+  library_ = &library;
+  refiner_ = refiner;
+  return {};
+}
+
+NoiseRefinement::~NoiseRefinement() {
+  if (!refiner_) return;
+  library_->RUDADualCamCVRefineUninit(refiner_);
+  library_->RUDADualCamCVRefineDestroy(&refiner_);
+}
+
+Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineCV::process()");
+  if (context_.depthType == kDepthMono) {
+    FenxImage confidence;
+    const VImageF& disparity = *context_.invRectifyDisp;
+    KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.width, disparity.height, confidence));
+    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*confidence)));
+  } else {
+    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*context_.invRectifyConf)));
+  }
+
+  VImage result = {};
+  if (context_.settings.dumps) {
+    KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, kCVRefineInterDepth, &result),
+                                  "RUDADualCamCVRefineGetParam(0)"));
+    dumpImageIfEnabled("cv_refine_inter_depth", result, true);
+  }
+  KELO_RETURN_IF_ERROR(
+      resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), "RUDADualCamCVRefineGetParam"));
+  KELO_RETURN_IF_ERROR(createPacked(context_, result.i32Width, result.i32Height, result.u32PixelArrayFormat, refined));
+  return copyImage(VImage2VImageF(result), *refined);
+}
+
+Status NoiseRefinement::run(const VImage& confidence) {
+  const VImage photo = VImageF2VImage(context_.originalImage());
+  const VImage master = context_.depthType == kDepthMono ? photo : VImageF2VImage(*context_.stereo.mainImage);
+  const VImage person = VImageF2VImage(context_.people.body), disparity = VImageF2VImage(*context_.invRectifyDisp);
+  const int32_t(&roi)[4] = context_.stereo.param.roiRect;
+  const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
+  const CVRefineProcParam param = {&photo, &master, &region, &person, &disparity, &confidence};
+  return resultOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess");
+}
+
+}  // namespace kelo

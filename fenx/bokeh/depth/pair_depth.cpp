@@ -1,0 +1,81 @@
+#include "fenx/bokeh/depth/pair_depth.h"
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
+#include "fenx/bokeh/depth/mono_depth.h"
+#include "imagelib/base/saturate.h"
+
+namespace kelo {
+namespace {
+
+bool isCalibrated(const StereoCapture& stereo) {
+  const KeloFenxCalibInfo& info = stereo.param.calibInfo;
+  return !stereo.calibration.empty() || (info.cropHeightMaster != 0 && info.calibPath[0] != 0);
+}
+
+}  // namespace
+
+Status PairDepth::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SparseDepth::init(DualCamDepthSymbol *)");
+  if (!isCalibrated(context_.stereo)) {
+    FENX_LOG(Error, "dual depth no calibration data!");
+    return Cause::kInvalid;
+  }
+  if (begin().ok()) return {};
+  network_.reset();
+  rectification_.reset();
+  context_.depthType = kDepthMono;
+  mono_ = std::make_unique<MonoDepth>(context_);
+  return mono_->init();
+}
+
+Status PairDepth::begin() {
+  library_ = dualCamLibrary(context_);
+  if (!library_) return Cause::kNoMemory;
+  rectification_ = std::make_unique<Rectification>(context_, *library_);
+  KELO_RETURN_IF_ERROR(rectification_->rectify());
+  if (context_.depthType == kDepthStereo) return {};
+  network_ = std::make_unique<AIStereo>(context_);
+  return network_->init();
+}
+
+Status PairDepth::process() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SparseDepth::process()");
+  if (mono_) return mono_->process();
+  if (!needsPair(context_.depthType)) return {};  // the photo wants another way than was begun for it
+  FENX_CHECK_OR_RETURN(rectification_ != nullptr, Cause::kWrongState);
+  if (context_.stereo.param.depthCorrectByFusion == 1) KELO_RETURN_IF_ERROR(rectification_->addReference());
+  FenxImage disparity, confidence;
+  KELO_RETURN_IF_ERROR(match(disparity, confidence));
+  return returnToMainView(context_, *library_, disparity, confidence);
+}
+
+Status PairDepth::match(FenxImage& disparity, FenxImage& confidence) {
+  if (context_.depthType == kDepthStereo) return matchBlocks(disparity, confidence);
+  FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
+  KELO_RETURN_IF_ERROR(network_->match(rectification_->pair(), disparity));
+  return createFullConfidence(context_, disparity->width, disparity->height, confidence);
+}
+
+Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
+  const RectifiedPair& pair = rectification_->pair();
+  const int32_t width = pair.master->width, height = pair.master->height;
+  KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, width, height, kPixelU16));
+  KELO_RETURN_IF_ERROR(confidence.create(&context_.allocator, width, height, kPixelGray));
+  const StereoMatchParam param = {.minDisparity = saturate<int32_t>(pair.minDisparity),
+                                  .maxDisparity = saturate<int32_t>(pair.maxDisparity),
+                                  .rectifyFB = context_.rectifyFB,
+                                  .isNight = context_.wishes.isNight != 0,
+                                  .allocator = context_.allocator.handle};
+  const VImage master = VImageF2VImage(*pair.master), slave = VImageF2VImage(*pair.slave);
+  VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
+  KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamStereoMatch(&master, &slave, &disparities, &sureness, &param),
+                                "RUDADualCamStereoMatch"));
+  dumpImageIfEnabled("dual_depth_cv_disp", *disparity, context_.settings.dumps);
+  dumpImageIfEnabled("dual_depth_cv_conf", *confidence, context_.settings.dumps);
+  return {};
+}
+
+}  // namespace kelo

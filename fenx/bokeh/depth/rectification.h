@@ -1,0 +1,42 @@
+// Brings the pictures of both cameras into one view, in which both show a point on the same row, and what was found
+// there back into the view of the main camera.
+#pragma once
+
+#include "fenx/bokeh/depth/dualcam_library.h"
+#include "fenx/bokeh/depth/view_change.h"
+
+namespace kelo {
+
+struct RectifiedPair {
+  FenxImage master;
+  FenxImage slave;
+  FenxImage reference;     // the photo in the same view, where it is to guide a network
+  float minDisparity = 0;  // pixels
+  float maxDisparity = 0;
+};
+
+class Rectification {
+ public:
+  Rectification(BokehContext& context, const DualCamLibrary& library);
+
+  // Finds the lens of the context too.
+  Status rectify();
+  // Once the photo is there.
+  Status addReference();
+  const RectifiedPair& pair() const { return pair_; }
+
+ private:
+  Status fetchPair();
+  Status fetch(uint32_t firstKey, const char* const (&names)[4], uint32_t imageKey, FenxImage& image) const;
+  void dumpKeypointImages() const;
+
+  BokehContext& context_;
+  ViewChange view_;
+  RectifiedPair pair_;
+};
+
+// Writes the context's sparse maps.
+Status returnToMainView(BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
+                        const FenxImage& confidence);
+
+}  // namespace kelo

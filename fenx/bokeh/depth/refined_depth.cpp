@@ -1,0 +1,32 @@
+#include "fenx/bokeh/depth/refined_depth.h"
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/focus_point.h"
+
+namespace kelo {
+
+Status RefinedDepth::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::init(DualCamDepthSymbol *)");
+  FENX_CHECK_OR_RETURN(context_.invRectifyDisp->data[0] != nullptr, Cause::kWrongState);
+  chooseFocusPoint(context_);
+  // A phone with one camera may do without the library for two.
+  const DualCamLibrary* library = dualCamLibrary(context_);
+  if (!library && context_.depthType != kDepthMono) return Cause::kNoMemory;
+  if (library) KELO_RETURN_IF_ERROR(noise_.init(*library));
+  removesNoise_ = library != nullptr;
+  return context_.depthType == kDepthStereo ? Status() : edges_.init();
+}
+
+Status RefinedDepth::process() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::process()");
+  if (context_.depthType == kDepthStereo) return noise_.process(kCVRefineGrayDepth, context_.denseDepth);
+  if (!removesNoise_) return edges_.process(*context_.invRectifyDisp);
+  FenxImage disparity;
+  KELO_RETURN_IF_ERROR(noise_.process(kCVRefineDisparity, disparity));
+  dumpImageIfEnabled("cv_refine_out_disp", *disparity, context_.settings.dumps);
+  return edges_.process(*disparity);
+}
+
+}  // namespace kelo

@@ -1,0 +1,158 @@
+#include "fenx/bokeh/depth/single_depth.h"
+
+#include <algorithm>
+
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+#include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/depth_sources.h"
+#include "fenx/bokeh/depth/dualcam_library.h"
+#include "fenx/bokeh/depth/library_calls.h"
+#include "fenx/bokeh/focus_point.h"
+#include "phone/depth_units.h"
+
+namespace kelo {
+namespace {
+
+AIDepthType typeFor(int32_t depthType, int32_t scene) {
+  if (depthType == kDepthSingleAlias) return kAIDepthByMasks;
+  if (scene == 1) return kAIDepthScene1;
+  return scene == 3 ? kAIDepthScene3 : kAIDepthPlain;
+}
+
+VImageEx recordOf(const VImageF& image) { return {VImageF2VImage(image)}; }
+
+void depthOfDisparities(const VImageF& disparity, const VImageF& depth) {
+  for (int y = 0; y < depth.height; ++y) {
+    const auto* in = reinterpret_cast<const uint16_t*>(disparity.data[0] + size_t{disparity.stride[0]} * y);
+    uint8_t* out = depth.data[0] + size_t{depth.stride[0]} * y;
+    std::transform(in, in + depth.width, out, [](uint16_t value) { return depthOfDisparity(value); });
+  }
+}
+
+}  // namespace
+
+Status SingleDepth::init() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::init(DualCamDepthSymbol *)");
+  constexpr char kPath[] = "libkelo.depth.so";
+  library_ = AIDepthLibrary(kPath);
+  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  void* network = library_.keloAIDepthCreate();
+  if (!network) {
+    FENX_LOG(Error, "keloAIDepthCreate failed!");
+    return Cause::kFailed;
+  }
+  library_.keloAIDepthSetDebugLevel(network, context_.settings.logLevel);
+  type_ = typeFor(context_.depthType, context_.wishes.bokehScene);
+  set(network, kAIDepthType, "keloAIDepthSetParam(KEY_INIT_SET_DEPTH_TYPE)", &type_);
+  set(network, kAIDepthDeviceRotation, "keloAIDepthSetParam(KEY_PROC_SET_DEPTH_DEVICE_ROTATION)",
+      &context_.photo.devRotation);
+  AIDepthInitParam param = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
+  copyPath(context_.settings.depthConfPath, param.confPath);
+  if (const Status status = resultOf(library_.keloAIDepthInit(network, &param), "keloAIDepthInit"); !status.ok()) {
+    library_.keloAIDepthDestroy(network);
+    return status;
+  }
+  network_ = network;
+  measure();
+  return {};
+}
+
+SingleDepth::~SingleDepth() {
+  if (!network_) return;
+  library_.keloAIDepthUninit(network_);
+  library_.keloAIDepthDestroy(network_);
+}
+
+// What it doesn't take it does without.
+void SingleDepth::set(void* network, AIDepthKey key, const char* name, const void* value) const {
+  (void)resultOf(library_.keloAIDepthSetParam(network, key, value), name);
+}
+
+void SingleDepth::measure() {
+  const VImageF& photo = context_.photo.srcImg;
+  int32_t width = 0, height = 0;
+  if (resultOf(library_.keloAIGetDepthSize(photo.width, photo.height, &width, &height, 0), "keloAIGetDepthSize").ok())
+    context_.depthWidth = width, context_.depthHeight = height;
+  else
+    setUsualDepthSize(context_, photo.width, photo.height);
+}
+
+Status SingleDepth::process() {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::process()");
+  FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
+  if (type_ == kAIDepthByMasks) giveMasks();
+  KELO_RETURN_IF_ERROR(findDepth());
+  FenxImage confidence;
+  KELO_RETURN_IF_ERROR(findFocalLength(confidence));
+  chooseFocusPoint(context_);
+  const Status status = refine(confidence);
+  dumpImageIfEnabled("depth_refine", *context_.denseDepth, context_.settings.dumps);
+  return status;
+}
+
+void SingleDepth::giveMasks() const {
+  const PeopleMasks& people = context_.people;
+  const VImage body = VImageF2VImage(people.body), gray = VImageF2VImage(people.bodyGray);
+  const VImage matte = VImageF2VImage(people.matte);
+  set(network_, kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &body);
+  set(network_, kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &gray);
+  set(network_, kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &matte);
+  set(network_, kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &people.matteBox);
+  set(network_, kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &context_.focusPoint);
+}
+
+Status SingleDepth::findDepth() {
+  const int32_t width = context_.depthWidth, height = context_.depthHeight;
+  KELO_RETURN_IF_ERROR(context_.denseDepth.create(&context_.allocator, width, height, kPixelGray));
+  FenxImage disparity;
+  const bool givesDisparity = type_ == kAIDepthByMasks;
+  if (givesDisparity) KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, width, height, kPixelU16));
+
+  const VImageEx photo = VImageF2VImageEx(context_.inputImage());
+  VImageEx output = recordOf(givesDisparity ? *disparity : *context_.denseDepth);
+  uint32_t reserved = 0;
+  KELO_RETURN_IF_ERROR(
+      resultOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
+  if (givesDisparity) depthOfDisparities(*disparity, *context_.denseDepth);
+  return {};
+}
+
+Status SingleDepth::findFocalLength(FenxImage& confidence) {
+  KELO_RETURN_IF_ERROR(createFullConfidence(context_, context_.depthWidth, context_.depthHeight, confidence));
+  const AIDepthFocalInfo info = {.isNight = context_.wishes.isNight != 0,
+                                 .isFront = context_.wishes.isFront != 0,
+                                 .zoomLevel = static_cast<uint32_t>(context_.zoomLevel()),
+                                 .uiZoom = context_.photo.uiZoom};
+  int32_t focalLength = 0;
+  if (type_ == kAIDepthPlain) {
+    const VImageEx person = recordOf(context_.people.body), depth = recordOf(*context_.denseDepth);
+    VImageEx sureness = VImageF2VImageEx(*confidence);
+    KELO_RETURN_IF_ERROR(
+        resultOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
+                 "keloAIDepthGetResult"));
+  } else {
+    KELO_RETURN_IF_ERROR(resultOf(library_.keloAIDepthGetFocal(network_, &info, &focalLength), "keloAIDepthGetFocal"));
+  }
+  context_.focalLength = focalLength;
+  FENX_LOG(Debug, "focalDistance %d", focalLength);
+  return {};
+}
+
+Status SingleDepth::refine(const FenxImage& confidence) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int SingleDepth::refine()");
+  const DualCamLibrary* library = dualCamLibrary(context_);
+  if (!library) return {};  // a phone with one camera may do without it
+  const VImage photo = VImageF2VImage(context_.inputImage()), person = VImageF2VImage(context_.people.body);
+  const VImage sureness = VImageF2VImage(*confidence);
+  VImage depth = VImageF2VImage(*context_.denseDepth);
+  const SingleDenseParam param = {.devRotation = context_.photo.devRotation,
+                                  .focusPoint = {context_.focusPoint.x, context_.focusPoint.y},
+                                  .faces = context_.faces(),
+                                  .allocator = context_.allocator.handle};
+  return resultOf(library->RUDASingleCamDenseDepth(&photo, &person, &depth, &sureness, &param),
+                  "RUDASingleCamDenseDepth");
+}
+
+}  // namespace kelo

@@ -1,0 +1,49 @@
+// Dense depth from one picture by a large network, which may be guided by the masks of its people.
+#pragma once
+
+#include "fenx/bokeh/depth_source.h"
+#include "imagelib/base/symbol_library.h"
+#include "phone/ai_depth.h"
+
+namespace kelo {
+
+struct AIDepthLibrary : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(keloAIDepthGetVersion);
+  KELO_SYMBOL(keloAIDepthGetVersion2);
+  KELO_SYMBOL(keloAIDepthCreate);
+  KELO_SYMBOL(keloAIDepthSetDebugLevel);
+  KELO_SYMBOL(keloAIDepthSetParam);
+  KELO_SYMBOL(keloAIDepthGetParam);
+  KELO_SYMBOL(keloAIDepthInit);
+  KELO_SYMBOL(keloAIGetDepthSize);
+  KELO_SYMBOL(keloAIDepthProcess);
+  KELO_SYMBOL(keloAIDepthGetResult);
+  KELO_SYMBOL(keloAIDepthGetFocal);
+  KELO_SYMBOL(keloAIDepthAbort);
+  KELO_SYMBOL(keloAIDepthUninit);
+  KELO_SYMBOL(keloAIDepthDestroy);
+};
+
+class SingleDepth : public DepthSource {
+ public:
+  using DepthSource::DepthSource;
+  ~SingleDepth() override;
+
+  Status init() override;
+  Status process() override;
+
+ private:
+  void set(void* network, AIDepthKey key, const char* name, const void* value) const;
+  void measure();
+  void giveMasks() const;
+  Status findDepth();
+  Status findFocalLength(FenxImage& confidence);
+  Status refine(const FenxImage& confidence);
+
+  AIDepthLibrary library_;
+  void* network_ = nullptr;
+  AIDepthType type_ = kAIDepthPlain;
+};
+
+}  // namespace kelo

@@ -1,0 +1,54 @@
+#include "phone/mono_depth.h"
+
+#include "imagelib/base/plane.h"
+#include "standins/calls/calls.h"
+#include "standins/depth/person_on_floor.h"
+
+using namespace kelo;
+using namespace kelo::standins;
+
+namespace {
+
+constexpr int32_t kBadCall = 3;
+
+struct Network : Living {
+  int32_t rotation = 0;
+};
+
+int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
+
+}  // namespace
+
+void* keloMonoDepthCreate(const MonoDepthCreateParam* param) {
+  return noteCall("keloMonoDepthCreate \"%s\", log level %d", param->confPath, param->logLevel) ? new Network : nullptr;
+}
+
+int32_t keloMonoDepthInit(void* handle, const MonoDepthInitParam* param) {
+  static_cast<Network*>(handle)->rotation = param->devRotation;
+  return resultOf(noteCall("keloMonoDepthInit %dx%d of %u, zoom %.1f, rotation %d", param->width, param->height,
+                           param->format, param->uiZoom, param->devRotation));
+}
+
+int32_t keloMonoDepthProcess(void* handle, const MonoDepthProcParam* param) {
+  const VImage& disparity = param->disparity;
+  if (!noteCall("keloMonoDepthProcess %s, body %s, matte %s", describe(param->photo).c_str(),
+                describe(param->grayBodyMask).c_str(), describe(param->mattingMask).c_str()))
+    return kForcedFailure;
+  if (!hasPixels(param->photo) || !hasPixels(disparity) || disparity.i32Width != kMonoDepthSide) return kBadCall;
+  const int rotation = static_cast<const Network*>(handle)->rotation;
+  writeMap(personOnFloor(param->grayBodyMask, rotation, disparity.i32Width, disparity.i32Height), disparity);
+  return 0;
+}
+
+int32_t keloMonoDepthUninit(void*) { return resultOf(noteCall("keloMonoDepthUninit")); }
+
+int32_t keloMonoDepthDestroy(void* handle) {
+  delete static_cast<Network*>(handle);
+  return resultOf(noteCall("keloMonoDepthDestroy"));
+}
+
+int32_t keloMonoDepthSetParam(void*, uint32_t, const void*) { return 0; }
+int32_t keloMonoDepthGetParam(void*, uint32_t, void*) { return 0; }
+int32_t keloMonoDepthAbort(void*) { return 0; }
+int32_t keloMonoDepthGetLastError(void*) { return 0; }
+const void* keloMonoDepthGetVersion() { return nullptr; }

@@ -1,0 +1,15 @@
+// What a picture's depth is mostly like: people in front of a floor that runs away from the camera.
+#pragma once
+
+#include "kelo/image.h"
+#include "standins/depth/maps.h"
+
+namespace kelo::standins {
+
+inline constexpr float kPersonDisparity = 2000;
+
+// Disparities. The mask is 0 on people and 255 elsewhere; the rotation is how far the picture must be turned clockwise
+// to stand upright.
+Map personOnFloor(const VImage& bodyMask, int rotation, int width, int height);
+
+}  // namespace kelo::standins
