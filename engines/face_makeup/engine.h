@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "engines/face_makeup/dumps.h"
 #include "engines/face_makeup/handed_out.h"
 #include "engines/face_makeup/levels/levels.h"
 #include "engines/face_makeup/wardrobe.h"
@@ -49,6 +50,8 @@ struct MakeupEngine {
   kelo::HandedOut handedOut;
   std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levels = {};
   std::array<MakeupLevelEntry, kelo::kMadeUpFaces> levelEntries = {};
+  std::array<int32_t, 10> noLevels = {};  // for the entries' reserved pointers
+  kelo::MakeupDumps dumps;
 
  private:
   kelo::MakeupFrame frameOf(const VImage& image, const VOUTLINES& outlines) const;

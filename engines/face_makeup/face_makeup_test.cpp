@@ -10,6 +10,7 @@
 #include "imagelib/base/landmarks.h"
 #include "testing/failing_memory.h"
 #include "testing/portrait.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
@@ -139,6 +140,28 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   for (int row = middleY - 4; row <= middleY + 4; ++row) EXPECT_EQ(changes[size_t{600} * row + middleX], 0);
 }
 
+TEST(FaceMakeup, LipstickOfItsOwnColourCoversTheLipsAlone) {
+  Portrait portrait(600, 660);
+  MakeupLook look = makeupLooks()[0];
+  look.covers = true;
+  DrawnMakeup lipstick(kMakeupLipColor, look);
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
+  const auto paintWith = [&](int contour, int lips) {
+    const MakeupParam param = {.iLip = lips, .iFaceshadow = contour};
+    KELOFM_SetParam(engine, &param, -1);
+    return engine.paint(portrait);
+  };
+  const std::vector<int> contour = paintWith(100, 0);
+  ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, lipstick.templates().data(), Engine::size(lipstick)), kOk);
+  const std::vector<int> lips = paintWith(0, 100), both = paintWith(100, 100);
+  EXPECT_GT(sum(lips), 500);
+  EXPECT_GE(sum(lips, in(portrait.lips, 128)), sum(lips) * 8 / 10);
+  // What lies around them keeps its makeup.
+  for (size_t i = 0; i < both.size(); ++i)
+    if (lips[i] == 0) ASSERT_NEAR(both[i], contour[i], 1) << i % 600 << ", " << i / 600;
+}
+
 TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
   Portrait portrait(600, 660);
   Engine engine;
@@ -158,6 +181,75 @@ TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
     EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), 2), kInvalidValue);
   }
   EXPECT_EQ(sum(engine.paint(portrait)), before);
+}
+
+TEST(FaceMakeup, LooksAtTheLightFirst) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  testing::GuardedImage bright = portrait.nv21(), dim = portrait.nv21();
+  for (int y = 0; y < dim->i32Height; ++y)
+    for (int x = 0; x < dim->i32Width; ++x) plane(*dim).row(y)[x] /= 4;
+  Engine engine;
+  MakeupParam param = {.iBlush = 100, .iFaceshadow = 100, .iBling = 100, .iLightFaceWhole3D = 60};
+  KELOFM_SetParam(engine, &param, 0);
+  const auto levels = [&]() -> const MakeupLevelRecord& {
+    MakeupLevelOutput output;
+    EXPECT_EQ(KELOFM_GetLevelParamOutputArray(engine, &output), kOk);
+    EXPECT_EQ(output.iCount, 5);
+    return *output.pEntries[0].pLevels;
+  };
+  const auto fit = [&](int resetsLight) {
+    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, resetsLight, nullptr), kOk);
+    return levels().left.iBlush;
+  };
+  fit(0);
+  const int usual = fit(0);
+  EXPECT_GE(usual, 98);
+  EXPECT_GE(levels().right.iBlush, 98);  // bling
+  EXPECT_EQ(levels().right.iWarp3D, 60);
+
+  EXPECT_EQ(KELOFM_PreMakeup(engine, &*dim, &outlines), kOk);
+  const int dimmed = levels().left.iBlush;
+  EXPECT_LT(dimmed, usual / 2);
+  EXPECT_EQ(KELOFM_PreCalcParams(engine, &*dim, &outlines), kOk);
+  EXPECT_EQ(fit(0), dimmed);
+  EXPECT_EQ(fit(0), usual);  // the next photo
+  EXPECT_EQ(KELOFM_PreCalcParams(engine, &*dim, &outlines), kOk);
+  EXPECT_EQ(fit(1), usual);
+  EXPECT_EQ(KELOFM_PreMakeup(engine, &*bright, &outlines), kOk);
+  EXPECT_GT(levels().left.iBlush, 2 * dimmed);
+}
+
+TEST(FaceMakeup, CatchLightsTakeThePlaceOfReflections) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const int32_t* pupil = &outlines.pptOutlines[2 * kLeftPupil];
+  const int x = pupil[0] - 4, y = pupil[1] + 2;
+  for (int row = y - 2; row <= y + 2; ++row) std::fill_n(plane(*portrait.rgb).row(row) + 3 * (x - 2), 15, uint8_t{250});
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+  engine.wish(&MakeupParam::iEyelight, 100);
+  EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
+}
+
+TEST(FaceMakeup, BlushCoversWhatShines) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto at = [&](int point, int axis) { return outlines.pptOutlines[2 * point + axis]; };
+  const int x = (at(3, 0) + at(66, 0)) / 2, y = (at(48, 1) + at(66, 1)) / 2;
+  const auto changeWith = [&](int shine) {
+    Engine engine;
+    EXPECT_EQ(engine.take(kMakeupBlush), kOk);
+    engine.wish(&MakeupParam::iBlush, 100);
+    const OwnedBlock mask = testing::filledBlock(600, 660, 255);
+    for (int row = y - shine; row < y + shine; ++row)
+      std::fill_n(plane(*mask).row(row) + x - shine, 2 * shine, uint8_t{0});
+    const VImage skin = VBlk2Img(mask.get());
+    EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
+    return engine.paint(portrait)[size_t{600} * y + x];
+  };
+  EXPECT_GT(changeWith(0), 5);
+  EXPECT_EQ(changeWith(12), changeWith(0));
 }
 
 TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {

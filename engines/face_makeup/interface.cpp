@@ -198,12 +198,13 @@ int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VO
 }
 
 int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines,
-                             int32_t resetsLight, const VImage*) {
+                             int32_t resetsLight, const VImage* image) {
   if (!engine || !outlines || !outlines->pptOutlines) return kNullArgument;
   return run(__func__, [&]() -> Status {
     if (width < 1 || height < 1) return Cause::kInvalid;
     if (resetsLight) engine->forgetLight();
     engine->fit(width, height, served(*outlines));
+    engine->dumps.follow(*engine, image ? *image : VImage(), *outlines);
     return {};
   });
 }
@@ -224,7 +225,11 @@ int64_t KELOFM_GetDeformOutputArray(MakeupEngine* engine, MakeupDeformOutput* ou
 
 int64_t KELOFM_GetLevelParamOutputArray(MakeupEngine* engine, MakeupLevelOutput* output) {
   if (!engine || !output) return kNullArgument;
-  for (int i = 0; i < kMadeUpFaces; ++i) engine->levelEntries[i].pLevels = &engine->levels[i];
+  for (int i = 0; i < kMadeUpFaces; ++i) {
+    MakeupLevelEntry& entry = engine->levelEntries[i];
+    entry.pReserved[0] = entry.pReserved[1] = engine->noLevels.data();
+    entry.pLevels = &engine->levels[i];
+  }
   *output = {engine->levelEntries.data(), kMadeUpFaces};
   return kOk;
 }
