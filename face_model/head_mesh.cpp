@@ -1,0 +1,102 @@
+#include "face_model/head_mesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <span>
+
+namespace kelo {
+namespace {
+
+// Made by make_head_mesh: vertices in 64ths of a pixel on the standard face's canvas, and triangles.
+#include "face_model/head_mesh.inc"
+
+constexpr PointF kMiddle = {199.5f, 250};  // of the head, on the standard face's canvas
+constexpr float kUnit = 141.0f / 221;      // of the mesh, in pixels there
+constexpr PointF kHalfHead = {80, 118};    // its size, without nose and ears
+constexpr float kDepth = 78;
+
+struct Bump {
+  PointF at;  // on the canvas
+  PointF size;
+  float height;
+};
+
+constexpr Bump kBumps[] = {
+    {{200, 258}, {13, 16}, 17},  // tip of the nose
+    {{200, 222}, {9, 30}, 9},    // its ridge
+    {{179, 266}, {8, 8}, 5},     // its wings
+    {{220, 266}, {8, 8}, 5},     //
+    {{200, 308}, {30, 13}, 7},   // mouth
+    {{200, 352}, {24, 16}, 7},   // chin
+    {{145, 181}, {30, 9}, 4},    // brows
+    {{255, 181}, {30, 9}, 4},    //
+    {{151, 207}, {20, 11}, -5},  // eyes
+    {{250, 207}, {20, 11}, -5},  //
+    {{128, 245}, {26, 22}, 4},   // cheekbones
+    {{271, 245}, {26, 22}, 4},   //
+};
+
+// The canvas is what one sees of the head from the front. Where its surface turns away, it goes on by its length.
+Point3 placeOf(PointF onFace) {
+  const PointF plane = {(onFace.x - kMiddle.x) * kUnit, (kMiddle.y - onFace.y) * kUnit};
+  const PointF unit = {plane.x / kHalfHead.x, plane.y / kHalfHead.y};
+  const float radius = length(unit);
+  constexpr float kSeen = 0.88f;
+  const float angle =
+      radius < kSeen ? std::asin(radius) : std::asin(kSeen) + (radius - kSeen) / std::sqrt(1 - kSeen * kSeen);
+  const float shrink = radius < kSeen ? 1 : std::sin(angle) / radius;
+  float z = kDepth * (std::cos(angle) - 1);
+  for (const Bump& bump : kBumps) {
+    const float x = (onFace.x - bump.at.x) / bump.size.x, y = (onFace.y - bump.at.y) / bump.size.y;
+    z += bump.height * std::exp(-(x * x + y * y) / 2);
+  }
+  return {plane.x * shrink, plane.y * shrink, z};
+}
+
+Point3 minus(Point3 a, Point3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+
+Point3 cross(Point3 a, Point3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+
+std::vector<Point3> normalsOf(const std::vector<Point3>& vertices, const std::vector<MeshTriangle>& triangles) {
+  std::vector<Point3> normals(vertices.size());
+  for (const auto& [a, b, c] : triangles) {
+    const Point3 normal = cross(minus(vertices[b - 1], vertices[a - 1]), minus(vertices[c - 1], vertices[a - 1]));
+    for (const uint32_t corner : {a, b, c}) {
+      Point3& sum = normals[corner - 1];
+      sum = {sum.x + normal.x, sum.y + normal.y, sum.z + normal.z};
+    }
+  }
+  for (Point3& normal : normals) {
+    const float size = std::sqrt(normal.x * normal.x + normal.y * normal.y + normal.z * normal.z);
+    if (size > 0) normal = {normal.x / size, normal.y / size, normal.z / size};
+  }
+  return normals;
+}
+
+std::vector<MeshTriangle> trianglesOf(std::span<const uint16_t[3]> stored) {
+  std::vector<MeshTriangle> triangles;
+  for (const auto& [a, b, c] : stored) triangles.push_back({a, b, c});
+  return triangles;
+}
+
+HeadMesh makeHead() {
+  HeadMesh mesh;
+  for (const auto& [x, y] : kOnFace) mesh.onFace.push_back({static_cast<float>(x) / 64, static_cast<float>(y) / 64});
+  std::ranges::transform(mesh.onFace, std::back_inserter(mesh.vertices), placeOf);
+  mesh.head = trianglesOf(kHead);
+  mesh.face = trianglesOf(kFace);
+  mesh.rim.assign(std::begin(kRim), std::end(kRim));
+  std::ranges::copy(kLandmarks, mesh.landmarks.begin());
+  mesh.normals = normalsOf(mesh.vertices, mesh.head);
+  return mesh;
+}
+
+}  // namespace
+
+const HeadMesh& standardHead() {
+  static const HeadMesh head = makeHead();
+  return head;
+}
+
+}  // namespace kelo
