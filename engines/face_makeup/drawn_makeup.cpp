@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <string_view>
 
 #include "engines/face_makeup/kinds.h"
 #include "face_model/painter.h"
@@ -19,6 +20,7 @@ struct Sheet {
   const FacePoints& face;
   const VRECT& box;
   int side;
+  const MakeupLook& look;
 
   PointF at(int point) const {
     return face[point] + PointF{0.5f - static_cast<float>(box.left), 0.5f - static_cast<float>(box.top)};
@@ -115,13 +117,57 @@ void drawIris(const Sheet& sheet) {
   feather(sheet.canvas, 2);
 }
 
+enum class Spark { kDot, kPane, kStar, kHeart, kRing, kArc };
+
+// What an eye mirrors: its place from the middle of the iris and its size, in radii of the iris.
+struct Reflection {
+  std::string_view eyelight;
+  Spark shape;
+  PointF place;
+  float size;
+  uint8_t value = 190;
+};
+constexpr Reflection kReflections[] = {
+    {"twoPoints", Spark::kDot, {-0.3f, -0.35f}, 0.2f, 170}, {"twoPoints", Spark::kDot, {0.35f, 0.4f}, 0.09f, 90},
+    {"spotLight", Spark::kDot, {-0.25f, -0.35f}, 0.3f},     {"ring", Spark::kRing, {0, 0}, 0.55f, 150},
+    {"window", Spark::kPane, {-0.42f, -0.48f}, 0.13f},      {"window", Spark::kPane, {-0.12f, -0.48f}, 0.13f},
+    {"window", Spark::kPane, {-0.42f, -0.18f}, 0.13f},      {"window", Spark::kPane, {-0.12f, -0.18f}, 0.13f},
+    {"stars", Spark::kStar, {-0.3f, -0.35f}, 0.36f},        {"stars", Spark::kStar, {0.38f, 0.3f}, 0.2f},
+    {"clusterStars", Spark::kStar, {-0.35f, -0.4f}, 0.28f}, {"clusterStars", Spark::kStar, {0.1f, -0.5f}, 0.18f},
+    {"clusterStars", Spark::kStar, {-0.5f, 0.05f}, 0.16f},  {"clusterStars", Spark::kStar, {0.35f, 0.4f}, 0.2f},
+    {"peachHeart", Spark::kHeart, {-0.25f, -0.3f}, 0.28f},  {"rainbow", Spark::kArc, {0, 0.1f}, 0.62f, 170},
+};
+
+Path outlineOf(Spark shape, PointF centre, float size) {
+  const auto at = [=](float x, float y) { return centre + PointF{x, y} * size; };
+  switch (shape) {
+    case Spark::kPane:
+      return {at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)};
+    case Spark::kStar:
+      return {at(0, -1), at(0.2f, -0.2f), at(1, 0),  at(0.2f, 0.2f),
+              at(0, 1),  at(-0.2f, 0.2f), at(-1, 0), at(-0.2f, -0.2f)};
+    case Spark::kHeart:
+      return smoothCurve({at(0, -0.4f), at(0.5f, -0.85f), at(1, -0.3f), at(0.5f, 0.4f), at(0, 1), at(-0.5f, 0.4f),
+                          at(-1, -0.3f), at(-0.5f, -0.85f)});
+    case Spark::kArc:
+      return stroke(smoothCurve({at(-1, -0.1f), at(-0.7f, -0.75f), at(0, -1), at(0.7f, -0.75f), at(1, -0.1f)}, false),
+                    {0.12f * size, 0.25f * size, 0.12f * size});
+    default:
+      return ellipse(centre, {size, 0}, size);
+  }
+}
+
 void drawEyelight(const Sheet& sheet) {
   const int first = sheet.side == 0 ? 95 : 98;
   const PointF centre = sheet.at(first + 1);
   const float radius = length(sheet.at(first + 2) - sheet.at(first)) / 2;
-  fill(sheet.canvas, ellipse(centre + PointF{-0.3f, -0.35f} * radius, {radius * 0.18f, 0}, radius * 0.22f), 170);
-  fill(sheet.canvas, ellipse(centre + PointF{0.35f, 0.4f} * radius, {radius * 0.09f, 0}, radius * 0.09f), 90);
-  feather(sheet.canvas, 2);
+  for (const auto& [eyelight, shape, place, size, value] : kReflections) {
+    if (eyelight != sheet.look.eyelight) continue;
+    fill(sheet.canvas, outlineOf(shape, centre + place * radius, size * radius), value);
+    if (shape == Spark::kRing)
+      fill(sheet.canvas, ellipse(centre, {0.75f * size * radius, 0}, 0.75f * size * radius), 0);
+  }
+  feather(sheet.canvas, 1);
 }
 
 void drawBlush(const Sheet& sheet) {
@@ -211,12 +257,12 @@ ColorTable lipstickTable(uint32_t color) {
   return table;
 }
 
-OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part, uint32_t color) {
+OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part, const MakeupLook& look, uint32_t color) {
   const bool isLarge = design.type == kMakeupLipColor;
   const VRECT& box = artworkSpace(kind, part, isLarge).box;
   OwnedImage image = testing::newImage(widthOf(box), heightOf(box), kPixelBGRA);
   const OwnedBlock coverage = testing::filledBlock(widthOf(box), heightOf(box), 0);
-  design.draw({plane(*coverage), (isLarge ? kMakeupLipFace : *kind.face).exact, box, part});
+  design.draw({plane(*coverage), (isLarge ? kMakeupLipFace : *kind.face).exact, box, part, look});
   const auto [blue, green, red] = bgr(color);
   for (int y = 0; y < image->i32Height; ++y)
     for (int x = 0; x < image->i32Width; ++x)
@@ -232,7 +278,7 @@ DrawnMakeup::DrawnMakeup(MakeupTemplateType type, const MakeupLook& look) {
   const bool hasTable = type == kMakeupLipColor && look.covers;
   if (hasTable) table_ = std::make_unique<ColorTable>(lipstickTable(look.lips));
   const uint32_t color = hasTable ? 0xFFFFFF : design.color ? look.*design.color : design.fixedColor;
-  for (int part = 0; part < kind.parts; ++part) images_.push_back(drawPart(design, kind, part, color));
+  for (int part = 0; part < kind.parts; ++part) images_.push_back(drawPart(design, kind, part, look, color));
   for (OwnedImage& image : images_) {
     MakeupTemplate& record = records_.emplace_back();
     record.iEnable = 1;

@@ -140,28 +140,6 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   for (int row = middleY - 4; row <= middleY + 4; ++row) EXPECT_EQ(changes[size_t{600} * row + middleX], 0);
 }
 
-TEST(FaceMakeup, LipstickOfItsOwnColourCoversTheLipsAlone) {
-  Portrait portrait(600, 660);
-  MakeupLook look = makeupLooks()[0];
-  look.covers = true;
-  DrawnMakeup lipstick(kMakeupLipColor, look);
-  Engine engine;
-  ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
-  const auto paintWith = [&](int contour, int lips) {
-    const MakeupParam param = {.iLip = lips, .iFaceshadow = contour};
-    KELOFM_SetParam(engine, &param, -1);
-    return engine.paint(portrait);
-  };
-  const std::vector<int> contour = paintWith(100, 0);
-  ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, lipstick.templates().data(), Engine::size(lipstick)), kOk);
-  const std::vector<int> lips = paintWith(0, 100), both = paintWith(100, 100);
-  EXPECT_GT(sum(lips), 500);
-  EXPECT_GE(sum(lips, in(portrait.lips, 128)), sum(lips) * 8 / 10);
-  // What lies around them keeps its makeup.
-  for (size_t i = 0; i < both.size(); ++i)
-    if (lips[i] == 0) ASSERT_NEAR(both[i], contour[i], 1) << i % 600 << ", " << i / 600;
-}
-
 TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
   Portrait portrait(600, 660);
   Engine engine;

@@ -45,7 +45,12 @@ void writeSamples(const SampleFolder& folder) {
     folder.add("faceshadow_" + name, look, {kMakeupFaceshadow});
     folder.add("lipcolor_" + name, look, {kMakeupLipColor});
   }
-  folder.add("eyelight_twoPoints", makeupLooks()[0], {kMakeupEyelight});
+  MakeupLook look = makeupLooks()[0];
+  for (const char* eyelight :
+       {"window", "twoPoints", "stars", "spotLight", "ring", "rainbow", "peachHeart", "clusterStars"}) {
+    look.eyelight = eyelight;
+    folder.add(std::string("eyelight_") + eyelight, look, {kMakeupEyelight});
+  }
   folder.add("bling_qingxin", makeupLooks()[0], {kMakeupBling});
 }
 

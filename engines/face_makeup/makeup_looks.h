@@ -11,6 +11,7 @@ struct MakeupLook {
   const char* name;
   uint32_t lips, blush, shadow, iris;
   bool covers = false;  // lipstick in its own colour, whatever the lips' is
+  const char* eyelight = "twoPoints";
 };
 
 // The first one suits everybody.
