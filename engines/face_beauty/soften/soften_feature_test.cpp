@@ -231,6 +231,14 @@ TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
                                                 face.glasses.labels.assign(std::array{1, 0});
                                                 for (int i = 0; i < 24; ++i)
                                                   face.glasses.points.add({-100 + i, 100 + i});
+                                              },
+                                              [](Face& face) {  // and beyond every picture
+                                                using Ends = std::numeric_limits<int32_t>;
+                                                face.glasses.labels.assign(std::array{1, 1});
+                                                for (int i = 0; i < 12; ++i) {
+                                                  face.glasses.points.add({Ends::min(), Ends::max()});
+                                                  face.glasses.points.add({Ends::max(), Ends::min()});
+                                                }
                                               }};
   for (const auto& spoilFace : spoil) {
     Softened softened(portrait, 0);

@@ -86,8 +86,8 @@ Status shrink(void* pool, const VImage& frame, const VRECT& part, int width, int
 }
 
 VRECT widened(VRECT box, int aside, int above, int width, int height) {
-  return {std::max(box.left - aside, 0), std::max(box.top - above, 0), std::min(box.right + aside, width),
-          std::min(box.bottom + above, height)};
+  return {std::max(box.left, aside) - aside, std::max(box.top, above) - above,
+          std::min(box.right, width - aside) + aside, std::min(box.bottom, height - above) + above};
 }
 
 // Lowers the mask inside a rectangle of the frame to what a block holds that covers it. Only where `where` is clear,
