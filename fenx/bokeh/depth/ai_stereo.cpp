@@ -50,7 +50,7 @@ Status AIStereo::init() {
   library_ = BinocularLibrary(kPath);
   if (!isComplete(library_, kPath)) return Cause::kNoMemory;
   const BinocularLibrary& library = library_;
-  NetworkSettings settings = {context_.allocator.handle, context_.stereo.param.devRotation, context_.settings.logLevel,
+  NetworkSettings settings = {context_.allocator.handle, context_.photo.devRotation, context_.settings.logLevel,
                               oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};
   network_.start([&library, settings = std::move(settings)] { return load(library, settings); },
                  [&library](void* network) {

@@ -1,31 +1,20 @@
 #include "fenx/bokeh/depth/capture_records.h"
 
-#include <algorithm>
-#include <cstring>
-
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
 
-// Callers may leave out the end of a text, and count more samples than there is room for.
-template <size_t kSize>
-std::string textOf(const char (&field)[kSize]) {
-  return {field, strnlen(field, kSize)};
-}
-
-int32_t countOf(int32_t stated) { return std::clamp<int32_t>(stated, 0, kFenxMotionSamples); }
-
 std::vector<DualCamGyroSample> samplesOf(const KeloFenxGyroInfo& info) {
   std::vector<DualCamGyroSample> samples;
-  for (int i = 0; i < countOf(info.gyroValidNum); ++i)
+  for (int i = 0; i < info.gyroValidNum; ++i)
     samples.push_back({info.gyroTimestamp[i], info.gyroX[i], info.gyroY[i], info.gyroZ[i], 1});
   return samples;
 }
 
 std::vector<DualCamOisSample> samplesOf(const KeloFenxOisInfo& info) {
   std::vector<DualCamOisSample> samples;
-  for (int i = 0; i < countOf(info.oisValidNum); ++i)
+  for (int i = 0; i < info.oisValidNum; ++i)
     samples.push_back({info.oisTimestamp[i], info.oisPosX[i], info.oisPosY[i], 1});
   return samples;
 }
@@ -44,8 +33,6 @@ DualCamFrameInfo frameInfo(const KeloFenxOisInfo& ois, float fieldOfView, float 
 CaptureRecords::CaptureRecords(const BokehContext& context) {
   constexpr int32_t kPeriscopeScene = 3;
   const KeloFenxSparseDepthParam& param = context.stereo.param;
-  calibPath = textOf(param.calibInfo.calibPath);
-  eisCalibPath = textOf(param.oisMaster.frameEisCalibPath);
   isZoomed = param.roiEnable != 0;
   isPeriscopePortrait = param.bokehScene == kPeriscopeScene;
   master = frameInfo(param.oisMaster, param.afFovcMaster, param.afDistanceMaster);
@@ -57,12 +44,12 @@ CaptureRecords::CaptureRecords(const BokehContext& context) {
   slaveOis = samplesOf(param.oisSlave);
 }
 
-DualCamRectifyInitParam CaptureRecords::initParam(const BokehContext& context, uint32_t format) const {
+DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, uint32_t format) {
   const StereoCapture& stereo = context.stereo;
   const KeloFenxCalibInfo& sizes = stereo.param.calibInfo;
   return {.calibData = stereo.calibration.empty() ? nullptr : stereo.calibration.data(),
           .calibDataSize = static_cast<int32_t>(stereo.calibration.size()),
-          .calibPath = calibPath.c_str(),
+          .calibPath = sizes.calibPath,
           .masterCrop = {sizes.cropWidthMaster, sizes.cropHeightMaster},
           .masterResize = {sizes.resizeWidthMaster, sizes.resizeHeightMaster},
           .slaveCrop = {sizes.cropWidthSlave, sizes.cropHeightSlave},
@@ -73,7 +60,7 @@ DualCamRectifyInitParam CaptureRecords::initParam(const BokehContext& context, u
           .sensorDirection = stereo.param.sensorDirection,
           .masterCameraId = stereo.param.oisMaster.frameCameraId,
           .slaveCameraId = stereo.param.oisSlave.frameCameraId,
-          .eisCalibPath = eisCalibPath.c_str(),
+          .eisCalibPath = stereo.param.oisMaster.frameEisCalibPath,
           .format = format,
           .allocator = context.allocator.handle};
 }

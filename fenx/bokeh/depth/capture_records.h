@@ -1,7 +1,6 @@
 // How both cameras took their pictures, in the words of the library for pairs.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "fenx/bokeh/bokeh_context.h"
@@ -12,15 +11,14 @@ namespace kelo {
 struct CaptureRecords {
   explicit CaptureRecords(const BokehContext& context);
 
-  // `format` is that of the picture that goes in. The record looks at these texts.
-  DualCamRectifyInitParam initParam(const BokehContext& context, uint32_t format) const;
-
-  std::string calibPath, eisCalibPath;
   uint8_t isZoomed;
   uint8_t isPeriscopePortrait;
   DualCamFrameInfo master, slave;
   std::vector<DualCamGyroSample> masterGyro, slaveGyro;
   std::vector<DualCamOisSample> masterOis, slaveOis;
 };
+
+// `format` is that of the picture that goes in.
+DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, uint32_t format);
 
 }  // namespace kelo

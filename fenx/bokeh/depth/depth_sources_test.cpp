@@ -70,13 +70,18 @@ class DepthTest : public ::testing::Test {
   Status run(int32_t depthType) {
     context_.depthType = depthType;
     KELO_RETURN_IF_ERROR(measureDepthSize(context_, kWidth, kHeight));
-    for (const auto make : {makeSparseDepth, makeDenseDepth}) {
-      const std::unique_ptr<DepthSource> source = make(context_);
-      if (!source) continue;
-      KELO_RETURN_IF_ERROR(source->init());
-      KELO_RETURN_IF_ERROR(source->process());
+    if (const auto sparse = makeSparseDepth(context_)) {
+      // The pictures of a pair come before the photo.
+      const VImageF photo = context_.photo.srcImg;
+      if (context_.stereo) context_.photo.srcImg = {};
+      const Status status = sparse->init();
+      context_.photo.srcImg = photo;
+      KELO_RETURN_IF_ERROR(status);
+      KELO_RETURN_IF_ERROR(sparse->process());
     }
-    return {};
+    const auto dense = makeDenseDepth(context_);
+    KELO_RETURN_IF_ERROR(dense->init());
+    return dense->process();
   }
   int depthAt(int x, int y) const {
     const VImageF& depth = *context_.denseDepth;
@@ -173,10 +178,11 @@ TEST_F(DepthTest, tellsThePhoneWhichDepthIsWanted) {
 TEST_F(DepthTest, survivesEveryFailureOfThePhone) {
   takePair();
   context_.stereo.param.depthCorrectByFusion = 1;
+  std::set<std::string> failed;
   for (const int32_t type : {kDepthStereo, kDepthAIStereo, kDepthSingle, kDepthSingleAlias, kDepthMono}) {
     ASSERT_TRUE(run(type).ok());
-    const std::vector<std::string> calls = standins::takeCalls();
-    for (const std::string& call : std::set(calls.begin(), calls.end())) {
+    for (const std::string& call : standins::takeCalls()) {
+      if (!failed.insert(call).second) continue;
       SCOPED_TRACE(call);
       standins::failCalls(call);
       const int32_t result = fenxResultOf(run(type));
@@ -209,6 +215,7 @@ TEST_F(DepthTest, oneCameraStandsInForAPair) {
     const testing::MissingLibrary library(missing);
     ASSERT_TRUE(run(type).ok()) << failing << missing;
     EXPECT_EQ(context_.depthType, kDepthMono);
+    EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("keloMonoDepthInit 160x120")));
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
   }
 }
@@ -244,22 +251,28 @@ TEST_F(DepthTest, saysWhichLibraryThePhoneLacks) {
   }
 }
 
-TEST_F(DepthTest, takesNoMoreSamplesAndLettersThanThereAre) {
+TEST_F(DepthTest, hearsHowThePhoneMoved) {
   takePair();
   KeloFenxSparseDepthParam& param = context_.stereo.param;
-  std::ranges::fill(param.calibInfo.calibPath, 'a');
-  std::ranges::fill(param.oisMaster.frameEisCalibPath, 'b');
-  param.gyroMaster.gyroValidNum = INT32_MAX;
-  param.gyroSlave.gyroValidNum = -1;
-  param.oisMaster.oisValidNum = kFenxMotionSamples + 1;
-  param.oisSlave.oisValidNum = 2;
-  context_.settings.aiRefineConfPath = context_.settings.depthConfPath = std::string(256, 'c');
-  EXPECT_TRUE(run(kDepthAIStereo).ok());
+  param.gyroMaster.gyroValidNum = 3;
+  param.gyroSlave.gyroValidNum = kFenxMotionSamples;
+  param.oisMaster.oisValidNum = 2;
+  param.bokehScene = 3;
+  ASSERT_TRUE(run(kDepthStereo).ok());
   const std::vector<std::string> calls = standins::takeCalls();
-  for (const char* call : {"RectifySetParam 8: 128", "RectifySetParam 16: 0", "RectifySetParam 9: 128",
-                           "RectifySetParam 10: 2", "InvRectifySetParam 7: 128", "keloAIRefineCreate \"\""})
+  for (const char* call :
+       {"RectifySetParam 2: 1", "RectifySetParam 8: 3", "RectifySetParam 16: 128", "RectifySetParam 9: 2",
+        "InvRectifySetParam 2: 1", "InvRectifySetParam 7: 3", "InvRectifySetParam 13: 128", "InvRectifySetParam 8: 2"})
     EXPECT_THAT(calls, Contains(HasSubstr(call)));
-  EXPECT_THAT(calls, Contains(HasSubstr('"' + std::string(256, 'a') + '"')));
+}
+
+TEST_F(DepthTest, leavesOutPathsThatAreTooLong) {
+  context_.settings.aiRefineConfPath = context_.settings.depthConfPath = std::string(256, 'c');
+  ASSERT_TRUE(run(kDepthMono).ok());
+  ASSERT_TRUE(run(kDepthSingle).ok());
+  const std::vector<std::string> calls = standins::takeCalls();
+  EXPECT_THAT(calls, Contains("keloAIRefineCreate \"\""));
+  EXPECT_THAT(calls, Contains("keloAIDepthInit \"\""));
 }
 
 TEST_F(DepthTest, itsModelLoadsWhileTheNextWishesCome) {

@@ -33,14 +33,14 @@ ModelSettings::ModelSettings(const BokehContext& context)
       dumpPrefix(oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey)),
       logLevel(context.settings.logLevel) {
   // Ahead of the photo, the main camera's picture stands for it.
-  const StereoCapture& stereo = context.stereo;
-  const VImageF& picture = stereo ? *stereo.mainImage : context.photo.srcImg;
-  frame = {.uiZoom = stereo ? stereo.param.uiZoom : context.photo.uiZoom,
+  const VImageF& photo = context.photo.srcImg;
+  const VImageF& picture = photo.data[0] ? photo : *context.stereo.mainImage;
+  frame = {.uiZoom = context.photo.uiZoom,
            .baseline = kBaseline,
            .width = picture.width,
            .height = picture.height,
            .format = picture.format,
-           .devRotation = stereo ? stereo.param.devRotation : context.photo.devRotation};
+           .devRotation = context.photo.devRotation};
 }
 
 void* load(const MonoDepthLibrary& library, const ModelSettings& settings) {

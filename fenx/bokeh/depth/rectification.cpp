@@ -56,7 +56,7 @@ Status Rectification::rectify() {
   const StereoCapture& stereo = context_.stereo;
   KELO_RETURN_IF_ERROR(
       view_.init({kSetRectifyPeriscopePotraitFlag, "SetRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
-                 records.initParam(context_, stereo.mainImage->format)));
+                 rectifyInitParam(context_, stereo.mainImage->format)));
 
   const VImage master = VImageF2VImage(*stereo.mainImage), slave = VImageF2VImage(*stereo.auxImage);
   const uint32_t isReference = 0;
@@ -65,7 +65,7 @@ Status Rectification::rectify() {
       {kSetRectifyZoomCropROI, "SetRectifyZoomCropROI", stereo.param.roiRect},
       {kSetRectifyMasterFrameInfo, "SetRectifyMasterFrameInfo", &records.master},
       {kSetRectifySlaveFrameInfo, "SetRectifySlaveFrameInfo", &records.slave},
-      {kSetRectifyZoomRatio, "SetRectifyZoomRatio", &stereo.param.uiZoom},
+      {kSetRectifyZoomRatio, "SetRectifyZoomRatio", &context_.photo.uiZoom},
       {kSetRectifyMasterGyroInfos, "SetRectifyMasterGyroInfos", &records.masterGyro},
       {kSetRectifySlaveGyroInfos, "SetRectifySlaveGyroInfos", &records.slaveGyro},
       {kSetRectifyMasterOisInfos, "SetRectifyMasterOisInfos", &records.masterOis},
@@ -139,7 +139,7 @@ Status returnToMainView(BokehContext& context, const DualCamLibrary& library, co
   ViewChange view(wayBack(library));
   KELO_RETURN_IF_ERROR(
       view.init({kSetInvRectifyPeriscopePotraitFlag, "SetInvRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
-                records.initParam(context, kNoFormat)));
+                rectifyInitParam(context, kNoFormat)));
 
   const VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
   const ViewChange::Setting settings[] = {

@@ -3,14 +3,12 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
-#include "fenx/bokeh/focus_point.h"
 
 namespace kelo {
 
 Status RefinedDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::init(DualCamDepthSymbol *)");
   FENX_CHECK_OR_RETURN(context_.invRectifyDisp->data[0] != nullptr, Cause::kWrongState);
-  chooseFocusPoint(context_);
   // A phone with one camera may do without the library for two.
   const DualCamLibrary* library = dualCamLibrary(context_);
   if (!library && context_.depthType != kDepthMono) return Cause::kNoMemory;
