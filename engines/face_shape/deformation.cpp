@@ -14,12 +14,14 @@ float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y
 }  // namespace
 
 std::optional<PointF> Deformation::moved(size_t triangle, PointF place) const {
+  // Rounding must not leave gaps between triangles, nor around the corners that they share.
+  constexpr float kOutside = -1e-3f;
   const uint32_t a = triangles[triangle], b = triangles[triangle + 1], c = triangles[triangle + 2];
   const float area = doubleArea(from[a], from[b], from[c]);
   if (area == 0) return {};
   const float atA = doubleArea(place, from[b], from[c]) / area, atB = doubleArea(from[a], place, from[c]) / area;
   const float atC = 1 - atA - atB;
-  if (!(atA >= 0 && atB >= 0 && atC >= 0)) return {};
+  if (!(atA >= kOutside && atB >= kOutside && atC >= kOutside)) return {};
   return place + (to[a] - from[a]) * atA + (to[b] - from[b]) * atB + (to[c] - from[c]) * atC;
 }
 

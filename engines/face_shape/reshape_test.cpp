@@ -114,6 +114,17 @@ TEST(Reshape, doesLessToFacesThatAreTurned) {
   EXPECT_LT(shortening(turnedFace(40)), 0.95f * front);
 }
 
+// Callers ask where whole pixels go, and corners lie a little beside them.
+TEST(Reshape, leavesNoGapsBetweenTriangles) {
+  for (int shift = 0; shift < 300; ++shift) {
+    Face face = standardFace({shift * 5, shift});
+    for (OutlinePoint& point : face.points) point.x += point.y * shift / 500;
+    const Deformation deformation = reshaped(face, &L::smallHead, 100, kPhoto);
+    for (int i = 0; i < kFacePoints; ++i)
+      EXPECT_LT(length(deformation(placeOf(face.points[i])) - deformation.to[i]), 1) << i << ", shift " << shift;
+  }
+}
+
 // A grid loses some of what happens in few of its nodes.
 TEST(Reshape, enlargesSmallEyesMoreForAGrid) {
   Face small = standardFace();
