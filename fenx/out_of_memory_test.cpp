@@ -12,6 +12,8 @@ namespace {
 
 using testing::GuardedImage;
 
+constexpr int kWidth = 240, kHeight = 300;  // with eyes that are large enough to be brightened
+
 class FrameOutOfMemory : public ::testing::Test {
  protected:
   FrameOutOfMemory() {
@@ -20,6 +22,7 @@ class FrameOutOfMemory : public ::testing::Test {
     handle_ = keloFenxCreate(&create);
     EXPECT_EQ(keloFenxInit(handle_, &init), kFenxOk);
     beauty_.labSkinColor[0] = {.enabled = 1, .targetH = 42, .targetS = 27, .targetV = 85, .levelH = 50, .levelS = 50};
+    beauty_.basicBeauty[0] = {.eyeShine = 100, .eyeClarity = 100, .irisShine = 100};
     retouch_.simpleParam[0].skinSoften = 100;
   }
   ~FrameOutOfMemory() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
@@ -39,7 +42,7 @@ class FrameOutOfMemory : public ::testing::Test {
     return true;
   }
 
-  testing::Portrait portrait_{160, 200};
+  testing::Portrait portrait_{kWidth, kHeight};
   GuardedImage source_ = portrait_.nv21();
   const zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
   KeloFenxBeautyParams beauty_ = {.lut = SKIN_TABLES, .skinWhiten = 80, .skinColor = 50, .basicBeautyNum = 1};
@@ -52,7 +55,7 @@ TEST_F(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
   for (const uint32_t format : {kPixelNV21, kPixelI420, kPixelP010}) {
     SCOPED_TRACE(pixelFormat(format).name);
     beauty_.skinColorNum = format == kPixelI420;
-    GuardedImage expected(format, 160, 200), image(format, 160, 200);
+    GuardedImage expected(format, kWidth, kHeight), image(format, kWidth, kHeight);
     for (int i = 0; i < 2; ++i) {  // the first also opens what lasts
       const KeloFenxProcParam frame = frameOf(expected);
       ASSERT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
