@@ -25,10 +25,10 @@ struct FaceMesh {
   std::vector<Point3> normals;
   std::vector<PointF> textureCoordinates;
   std::vector<MeshTriangle> head;
-  std::vector<MeshTriangle> headRim;  // closes the head towards the picture around it
-  std::vector<MeshTriangle> face;     // the part that wears makeup
-  std::vector<MeshTriangle> faceRim;
-  std::vector<int32_t> landmarks;  // the vertex at each point of the outline
+  std::vector<MeshTriangle> border;  // from the head to 8 vertices around the picture
+  std::vector<MeshTriangle> face;    // the part that wears makeup, with eyes and mouth closed
+  std::vector<MeshTriangle> eyes;    // what closes them
+  std::vector<int32_t> landmarks;    // the vertex at each point of the outline
 
   // From the head's space into the photo.
   Point3 rotation;  // its length is the angle in radians
@@ -36,9 +36,9 @@ struct FaceMesh {
   std::array<float, 12> projection = {};     // three rows of four; then divide by the last value
   std::array<float, 6> imageTransform = {};  // two rows of three, after that
 
-  std::vector<Point3> contour;  // points around the face
   std::vector<Point3> lashes;
   std::vector<PointF> lashTextureCoordinates;
+  std::vector<MeshTriangle> lashTriangles;
 };
 
 inline constexpr int kMaxFaceMeshes = 3;

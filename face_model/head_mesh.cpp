@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <set>
 #include <span>
 
 namespace kelo {
@@ -80,6 +81,46 @@ std::vector<MeshTriangle> trianglesOf(std::span<const uint16_t[3]> stored) {
   return triangles;
 }
 
+// Those that the open head lacks, in the upper part of the face.
+std::vector<MeshTriangle> eyesOf(const HeadMesh& mesh) {
+  const auto fromLowest = [](MeshTriangle triangle) {
+    std::ranges::rotate(triangle, std::ranges::min_element(triangle));
+    return triangle;
+  };
+  std::set<MeshTriangle> open;
+  std::ranges::transform(mesh.head, std::inserter(open, open.end()), fromLowest);
+  std::vector<MeshTriangle> eyes;
+  std::ranges::copy_if(mesh.face, std::back_inserter(eyes), [&](const MeshTriangle& triangle) {
+    return mesh.onFace[triangle[0] - 1].y < kMiddle.y && !open.contains(fromLowest(triangle));
+  });
+  return eyes;
+}
+
+// Each edge of the rim goes to the nearest border vertex, and the border's own edges to where that changes.
+std::vector<MeshTriangle> borderOf(const HeadMesh& mesh) {
+  constexpr PointF kBorder[HeadMesh::kBorderVertices] = {{-1, 1}, {0, 1},  {1, 1},   {1, 0},
+                                                         {1, -1}, {0, -1}, {-1, -1}, {-1, 0}};
+  const auto nearest = [&](int32_t vertex) {
+    const PointF at = {(mesh.onFace[vertex].x - kMiddle.x) / kMiddle.x,
+                       (mesh.onFace[vertex].y - kMiddle.y) / kMiddle.y};
+    const float size = length(at);
+    return static_cast<uint32_t>(
+        std::ranges::max_element(
+            kBorder, {}, [&](PointF corner) { return (corner.x * at.x + corner.y * at.y) / (length(corner) * size); }) -
+        kBorder);
+  };
+  const auto vertexOf = [](uint32_t corner) { return HeadMesh::kVertices + corner + 1; };
+  std::vector<MeshTriangle> border;
+  for (size_t i = 0; i < mesh.rim.size(); ++i) {
+    const int32_t from = mesh.rim[i], to = mesh.rim[(i + 1) % mesh.rim.size()];
+    const uint32_t corner = nearest(from), next = nearest(to);
+    const auto first = static_cast<uint32_t>(from) + 1, second = static_cast<uint32_t>(to) + 1;
+    border.push_back({first, second, vertexOf(corner)});
+    if (corner != next) border.push_back({second, vertexOf(next), vertexOf(corner)});
+  }
+  return border;
+}
+
 HeadMesh makeHead() {
   HeadMesh mesh;
   for (const auto& [x, y] : kOnFace) mesh.onFace.push_back({static_cast<float>(x) / 64, static_cast<float>(y) / 64});
@@ -88,6 +129,8 @@ HeadMesh makeHead() {
   mesh.face = trianglesOf(kFace);
   mesh.rim.assign(std::begin(kRim), std::end(kRim));
   std::ranges::copy(kLandmarks, mesh.landmarks.begin());
+  mesh.eyes = eyesOf(mesh);
+  mesh.border = borderOf(mesh);
   mesh.normals = normalsOf(mesh.vertices, mesh.head);
   return mesh;
 }

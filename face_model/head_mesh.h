@@ -18,6 +18,7 @@ struct HeadMesh {
     kTriangles = 6120,
     kFaceTriangles = 1479,  // with the eyes and the mouth closed
     kRim = 86,              // vertices around the whole
+    kBorderVertices = 8,
   };
 
   std::vector<Point3> vertices;
@@ -25,7 +26,10 @@ struct HeadMesh {
   std::vector<PointF> onFace;  // where each lies on the standard face's canvas; the sides of the head lie beyond it
   std::vector<MeshTriangle> head;
   std::vector<MeshTriangle> face;
-  std::vector<int32_t> rim;                    // in a circle
+  std::vector<MeshTriangle> eyes;    // of the face's triangles, those that close them
+  std::vector<MeshTriangle> border;  // from the rim to 8 more vertices: the corners and sides of a picture around it,
+                                     // from its lower left corner to the right
+  std::vector<int32_t> rim;          // in a circle
   std::array<int32_t, kFacePoints> landmarks;  // those of the irises lie on the lids
 };
 

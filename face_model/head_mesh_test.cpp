@@ -40,6 +40,11 @@ TEST(HeadMesh, hasTheShapeThatItsUsersKnow) {
   EXPECT_EQ(head.face.size(), size_t{HeadMesh::kFaceTriangles});
   EXPECT_EQ(openEdges(head.head), HeadMesh::kRim + 86) << "its rim, and those of the eyes and the mouth";
   EXPECT_EQ(openEdges(head.face), 51) << "its outline";
+  EXPECT_EQ(head.eyes.size(), 52u);
+  EXPECT_EQ(head.border.size(), 94u);
+  std::vector<MeshTriangle> all = head.head;
+  all.insert(all.end(), head.border.begin(), head.border.end());
+  EXPECT_EQ(openEdges(all), HeadMesh::kBorderVertices + 86);
   for (int i = 0; i < kLeftIris.first; ++i) {
     const PointF at = head.onFace[head.landmarks[i]], expected = kStandardFace[i];
     EXPECT_LT(std::hypot(at.x - expected.x, at.y - expected.y), 4) << i;

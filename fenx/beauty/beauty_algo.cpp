@@ -43,7 +43,7 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 }
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
-  Portrait portrait = {picture, *mContext.vision, params, mAbilities};
+  Portrait portrait = {picture, *mContext.vision, params, mAbilities, mReconstruct};
   std::vector<BeautyModule*> atWork;
   for (const auto& module : mModules)
     if (module->begin(portrait)) atWork.push_back(module.get());

@@ -31,6 +31,7 @@ class BeautyAlgo : public AlgoInterface {
   std::vector<std::unique_ptr<BeautyModule>> mModules;
   uint32_t mAbilities = 0;  // of the modules
   SettingsFile mLut;        // the skin tone's tables
+  FaceReconstruct mReconstruct;
 };
 
 }  // namespace kelo

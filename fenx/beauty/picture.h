@@ -21,6 +21,8 @@ class Picture {
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
 
+  int width() const { return frame_.i32Width; }
+  int height() const { return frame_.i32Height; }
   // NV21, whatever the frame is. kUnsupported where it has no colours, or more than can be given back.
   Status pixels(VImage& nv21);
   // On the graphics processor, in a GL context that is current from now on until the picture goes. A frame that nobody

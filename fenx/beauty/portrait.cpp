@@ -1,5 +1,7 @@
 #include "fenx/beauty/portrait.h"
 
+#include <utility>
+
 #include "fenx/base/eye_search.h"
 
 namespace kelo {
@@ -8,6 +10,11 @@ Status Portrait::findEyes() {
   VImage image;
   KELO_RETURN_IF_ERROR(picture.pixels(image));
   return searchEyes(image, {vision.faces.begin(), static_cast<size_t>(vision.wanted)});
+}
+
+Status Portrait::findHeads() {
+  if (std::exchange(headsSearched, true)) return {};
+  return reconstruct.process(faces(), picture.width(), picture.height(), heads);
 }
 
 }  // namespace kelo

@@ -3,6 +3,7 @@
 
 #include "face_model/face_mesh.h"
 #include "fenx/base/vision.h"
+#include "fenx/beauty/face_reconstruct.h"
 #include "fenx/beauty/picture.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
@@ -14,16 +15,20 @@ struct Portrait {
   Picture& picture;
   Vision& vision;
   const KeloFenxBeautyParams& settings;
-  uint32_t abilities;    // KeloFenxAbility bits that have a module in this handle
+  uint32_t abilities;  // KeloFenxAbility bits that have a module in this handle
+  FaceReconstruct& reconstruct;
   Threads threads = {};  // for every loop over this frame
 
   // Findings. A module leaves them while it measures, for those after it in the table.
-  FaceMeshes heads = {};                // of the first faces, in three dimensions
+  FaceMeshes heads = {};  // of the first faces, in three dimensions
+  bool headsSearched = false;
   MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
 
   Faces faces() const { return vision.wantedFaces(); }
   // Looks for the faces' folds and glasses, unless somebody has done so.
   Status findEyes();
+  // The same for the heads. None without the phone's face reconstruction.
+  Status findHeads();
 };
 
 }  // namespace kelo

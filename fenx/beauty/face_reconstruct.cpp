@@ -1,0 +1,125 @@
+#include "fenx/beauty/face_reconstruct.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <type_traits>
+
+#include "face_model/head_mesh.h"
+#include "fenx/base/log.h"
+#include "fenx/base/runtime_library.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kLibrary[] = "libkelo_fra.so";
+
+// As many items as the library says that it has; false when that can't be.
+template <class Item, class Number>
+bool copy(const Number* numbers, int32_t count, int32_t most, std::vector<Item>& items) {
+  if (count < 0 || count > most || (count > 0 && !numbers)) return false;
+  items.resize(static_cast<size_t>(count));
+  if (count > 0) std::memcpy(static_cast<void*>(items.data()), numbers, items.size() * sizeof(Item));
+  return true;
+}
+
+// Triangles have corners from 1 to the number of vertices.
+bool copyTriangles(const uint32_t* corners, int32_t count, int32_t most, int32_t vertices,
+                   std::vector<MeshTriangle>& triangles) {
+  return copy(corners, count, most, triangles) && std::ranges::all_of(triangles, [=](const MeshTriangle& triangle) {
+           return std::ranges::all_of(
+               triangle, [=](uint32_t corner) { return corner >= 1 && corner <= static_cast<uint32_t>(vertices); });
+         });
+}
+
+// All users know this one mesh, so that a head of another shape is of no use.
+bool readHead(const OfraMesh& mesh, FaceMesh& head) {
+  constexpr int kEyes = 52, kBorder = 94, kLashes = 306, kLashTriangles = 512;
+  constexpr int kVertices = HeadMesh::kVertices;
+  const bool isWhole =
+      mesh.vertexNum == kVertices && copy(mesh.vertices, kVertices, kVertices, head.vertices) &&
+      copy(mesh.normals, kVertices, kVertices, head.normals) &&
+      copy(mesh.textureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
+      copyTriangles(mesh.head, mesh.headNum, HeadMesh::kTriangles, kVertices, head.head) &&
+      copyTriangles(mesh.border, mesh.borderNum, kBorder, kVertices + HeadMesh::kBorderVertices, head.border) &&
+      copyTriangles(mesh.face, mesh.faceNum, HeadMesh::kFaceTriangles, kVertices, head.face) &&
+      copyTriangles(mesh.eyes, mesh.eyesNum, kEyes, kVertices, head.eyes) &&
+      copy(mesh.landmarks, mesh.landmarkNum, kFacePoints, head.landmarks) &&
+      copy(mesh.lashVertices, mesh.lashVertexNum, kLashes, head.lashes) &&
+      copy(mesh.lashTextureCoordinates, mesh.lashVertexNum, kLashes, head.lashTextureCoordinates) &&
+      copyTriangles(mesh.lashTriangles, mesh.lashTriangleNum, kLashTriangles, mesh.lashVertexNum, head.lashTriangles);
+  head.rotation = {mesh.rotation[0], mesh.rotation[1], mesh.rotation[2]};
+  head.translation = {mesh.translation[0], mesh.translation[1], mesh.translation[2]};
+  std::ranges::copy(mesh.projection, head.projection.begin());
+  std::ranges::copy(mesh.imageTransform, head.imageTransform.begin());
+  return isWhole &&
+         std::ranges::all_of(head.landmarks, [](int32_t vertex) { return vertex >= 0 && vertex < kVertices; });
+}
+
+OfraFace recordOf(const Face& face) {
+  OfraFace record = {.points = &face.points.begin()->x,
+                     .pointNum = kFacePoints,
+                     .confidences = face.confidences.begin(),
+                     .confidenceNum = face.confidences.count};
+  std::ranges::copy(face.pose, record.pose);
+  return record;
+}
+
+}  // namespace
+
+FaceReconstruct::~FaceReconstruct() {
+  if (engine_) library_.ofraUnit(engine_);
+}
+
+Status FaceReconstruct::start(int width, int height) {
+  if (engine_ && width == width_ && height == height_) return {};
+  if (!library_.handle()) library_ = FaceReconstructLibrary(kLibrary);
+  if (!isComplete(library_, kLibrary)) return Cause::kFailed;
+  if (engine_) library_.ofraUnit(engine_);
+  const auto longest = static_cast<float>(std::max(width, height));
+  const OfraCamera camera = {{longest, longest}, {static_cast<float>(width) / 2, static_cast<float>(height) / 2}};
+  engine_ = library_.ofraInit(&camera);
+  if (!engine_) {
+    FENX_LOG(Error, "ofraInit failed!");
+    return Cause::kFailed;
+  }
+  width_ = width;
+  height_ = height;
+  return {};
+}
+
+Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& heads) {
+  heads.count = 0;
+  OfraInput input = {};
+  for (const Face& face : faces) {
+    if (!face.hasIrises() || input.faceNum == OFRA_MAX_FACES) break;
+    input.faces[input.faceNum++] = recordOf(face);
+  }
+  if (input.faceNum == 0) return {};
+  KELO_RETURN_IF_ERROR(start(width, height));
+
+  constexpr uint32_t kRebuildAll = 0;
+  if (const int32_t result = library_.ofraSetRebuildType(engine_, kRebuildAll)) {
+    FENX_LOG(Error, "ofraSetRebuildType failed, ret = %d", result);
+    return Status::ofLibrary(result);
+  }
+  if (const int32_t result = library_.ofraProcess(engine_, &input)) {
+    FENX_LOG(Error, "ofraProcess failed,error code = %d", result);
+    return Status::ofLibrary(result);
+  }
+  OfraMeshInfo info = {};
+  if (const int32_t result = library_.ofraGetCurrentMeshInfo(engine_, &info)) {
+    FENX_LOG(Error, "getMeshInfo failed,error code = %d", result);
+    return Status::ofLibrary(result);
+  }
+  for (int i = 0; i < std::min(info.meshNum, input.faceNum); ++i) {
+    if (!info.meshes[i] || !readHead(*info.meshes[i], heads[i])) {
+      FENX_LOG(Error, "the mesh of face %d has another shape", i);
+      break;
+    }
+    heads.count = i + 1;
+  }
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,77 @@
+#include "fenx/beauty/face_reconstruct.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "face_model/head_mesh.h"
+#include "face_model/standard_face.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kWidth = 1200, kHeight = 900;
+
+// Into the photo, as all users of a mesh do it.
+PointF inPhoto(const FaceMesh& head, Point3 vertex) {
+  const auto row = [&](int i) {
+    const float* p = &head.projection[4 * i];
+    return p[0] * vertex.x + p[1] * vertex.y + p[2] * vertex.z + p[3];
+  };
+  const float x = row(0) / row(2), y = row(1) / row(2);
+  const auto& e = head.imageTransform;
+  return {e[0] * x + e[1] * y + e[2], e[3] * x + e[4] * y + e[5]};
+}
+
+// The standard head, turned and seen from the front.
+Face faceOf(float yaw, float roll, float size, PointF centre) {
+  const HeadMesh& head = standardHead();
+  Face face;
+  std::array<OutlinePoint, kFacePoints> points;
+  for (int i = 0; i < kFacePoints; ++i) {
+    const Point3 at = head.vertices[head.landmarks[i]];
+    const float x = at.x * std::cos(yaw) + at.z * std::sin(yaw), y = -at.y;
+    points[i] = {static_cast<int32_t>(centre.x + size * (x * std::cos(roll) - y * std::sin(roll))),
+                 static_cast<int32_t>(centre.y + size * (x * std::sin(roll) + y * std::cos(roll)))};
+  }
+  face.setPoints(points);
+  return face;
+}
+
+TEST(FaceReconstruct, putsHeadsOnFaces) {
+  FaceReconstruct reconstruct;
+  const std::vector<Face> faces = {faceOf(0, 0, 2, {300, 300}), faceOf(0.6f, 0.3f, 1, {700, 400}),
+                                   faceOf(-0.5f, 1.57f, 1.5f, {900, 600}), faceOf(0, 0, 1, {100, 800})};
+  FaceMeshes heads;
+  ASSERT_TRUE(reconstruct.process(faces, kWidth, kHeight, heads).ok());
+  ASSERT_EQ(heads.count, 3);
+  for (int i = 0; i < heads.count; ++i) {
+    SCOPED_TRACE(i);
+    const FaceMesh& head = heads[i];
+    const float width = static_cast<float>(largerSide(boxOf(faces[i].outline())));
+    for (int point = 0; point < kLeftIris.first; ++point) {
+      const PointF at = inPhoto(head, head.vertices[head.landmarks[point]]);
+      const OutlinePoint expected = faces[i].points[point];
+      EXPECT_LT(std::hypot(at.x - static_cast<float>(expected.x), at.y - static_cast<float>(expected.y)), 0.01f * width)
+          << point;
+    }
+    EXPECT_EQ(head.lashes.size(), 306u);
+    EXPECT_EQ(head.lashTriangles.size(), 512u);
+    EXPECT_GT(head.translation.z, 0);
+  }
+  // The head's axes are those of somebody who looks at the camera: half a turn about x.
+  const Point3 ahead = heads[0].rotation, aside = heads[1].rotation;
+  EXPECT_NEAR(ahead.x, 3.14f, 0.1f);
+  EXPECT_NEAR(ahead.y, 0, 0.1f);
+  EXPECT_GT(std::abs(aside.y) + std::abs(aside.z), 0.5f);
+}
+
+TEST(FaceReconstruct, facesWithoutAnOutlineEndTheList) {
+  FaceReconstruct reconstruct;
+  FaceMeshes heads;
+  EXPECT_TRUE(reconstruct.process(std::vector{Face(), faceOf(0, 0, 1, {300, 300})}, kWidth, kHeight, heads).ok());
+  EXPECT_EQ(heads.count, 0);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,170 @@
+#include "standins/kelo_fra/head_fit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "face_model/head_mesh.h"
+
+namespace kelo {
+namespace {
+
+Point3 operator+(Point3 a, Point3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+Point3 operator*(float factor, Point3 a) { return {factor * a.x, factor * a.y, factor * a.z}; }
+float dot(Point3 a, Point3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+float size(Point3 a) { return std::sqrt(dot(a, a)); }
+Point3 cross(Point3 a, Point3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
+
+// Which landmarks say how a head is turned: the contour of a turned one lies elsewhere on it, and irises move.
+bool isRigid(int landmark) { return landmark >= kLeftBrow.first && landmark < kLeftIris.first; }
+bool isIris(int landmark) { return landmark >= kLeftIris.first && landmark < kRightIris.end; }
+
+// Which line through the landmarks' vertices gives one coordinate of theirs: dot(along, vertex) + at.
+struct Line {
+  Point3 along;
+  float at;
+};
+
+// Least squares by Gauss' elimination. A head's depth is doubtful on a face that looks ahead.
+Line fitLine(OutlinePoints outline, int32_t OutlinePoint::*coordinate) {
+  constexpr int kSize = 4;
+  constexpr double kDoubt = 400;
+  double sums[kSize][kSize + 1] = {{}, {}, {0, 0, kDoubt}, {}};
+  const HeadMesh& head = standardHead();
+  for (int i = 0; i < kFacePoints; ++i) {
+    if (!isRigid(i)) continue;
+    const Point3 vertex = head.vertices[head.landmarks[i]];
+    const double row[] = {vertex.x, vertex.y, vertex.z, 1, double(outline[i].*coordinate)};
+    for (int a = 0; a < kSize; ++a)
+      for (int b = 0; b <= kSize; ++b) sums[a][b] += row[a] * row[b];
+  }
+  for (int a = 0; a < kSize; ++a)
+    for (int b = 0; b < kSize; ++b) {
+      if (a == b) continue;
+      const double factor = sums[b][a] / sums[a][a];
+      for (int c = a; c <= kSize; ++c) sums[b][c] -= factor * sums[a][c];
+    }
+  const auto solution = [&](int a) { return static_cast<float>(sums[a][kSize] / sums[a][a]); };
+  return {{solution(0), solution(1), solution(2)}, solution(3)};
+}
+
+// The camera looks along z, with y down.
+struct Pose {
+  Point3 right, down, ahead;  // its axes in the head's space
+  Point3 translation;
+
+  Point3 inCamera(Point3 vertex) const {
+    return Point3{dot(right, vertex), dot(down, vertex), dot(ahead, vertex)} + translation;
+  }
+};
+
+Pose poseOf(OutlinePoints outline, const OfraCamera& camera) {
+  const Line x = fitLine(outline, &OutlinePoint::x), y = fitLine(outline, &OutlinePoint::y);
+  const float scale = (size(x.along) + size(y.along)) / 2;
+  Pose pose;
+  pose.right = 1 / size(x.along) * x.along;
+  const Point3 ahead = cross(pose.right, y.along);
+  pose.ahead = 1 / size(ahead) * ahead;
+  pose.down = cross(pose.ahead, pose.right);
+  pose.translation = {(x.at - camera.centre[0]) / scale, (y.at - camera.centre[1]) / scale,
+                      camera.focalLength[0] / scale};
+  return pose;
+}
+
+// Axis times angle, of the rotation with these rows.
+Point3 rotationOf(const Pose& pose) {
+  const Point3 a = pose.right, b = pose.down, c = pose.ahead;
+  const float cosine = std::clamp((a.x + b.y + c.z - 1) / 2, -1.0f, 1.0f), angle = std::acos(cosine);
+  const Point3 axis = {c.y - b.z, a.z - c.x, b.x - a.y};
+  constexpr float kHalfTurn = 1e-3f;  // the axis vanishes there, as for a face that looks ahead
+  if (size(axis) > kHalfTurn) return angle / size(axis) * axis;
+  const Point3 diagonal = {std::sqrt(std::max(a.x + 1, 0.0f) / 2), std::sqrt(std::max(b.y + 1, 0.0f) / 2),
+                           std::sqrt(std::max(c.z + 1, 0.0f) / 2)};
+  return angle / std::max(size(diagonal), 1e-6f) *
+         Point3{diagonal.x, std::copysign(diagonal.y, a.y + b.x), std::copysign(diagonal.z, a.z + c.x)};
+}
+
+// Moves each vertex as the landmarks around it have to move, so that they lie on the face's.
+void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, std::vector<Point3>& vertices) {
+  const HeadMesh& head = standardHead();
+  std::array<Point3, kFacePoints> moves;
+  for (int i = 0; i < kFacePoints; ++i) {
+    const Point3 at = pose.inCamera(head.vertices[head.landmarks[i]]);
+    const float x = (static_cast<float>(outline[i].x) - camera.centre[0]) * at.z / camera.focalLength[0] - at.x;
+    const float y = (static_cast<float>(outline[i].y) - camera.centre[1]) * at.z / camera.focalLength[1] - at.y;
+    moves[i] = x * pose.right + y * pose.down;
+  }
+  for (size_t i = 0; i < vertices.size(); ++i) {
+    Point3 sum;
+    float weights = 0;
+    for (int landmark = 0; landmark < kFacePoints; ++landmark) {
+      if (isIris(landmark)) continue;
+      const PointF at = head.onFace[head.landmarks[landmark]];
+      const float x = head.onFace[i].x - at.x, y = head.onFace[i].y - at.y, distance = x * x + y * y + 0.01f;
+      const float weight = 1 / (distance * distance);
+      sum = sum + weight * moves[landmark];
+      weights += weight;
+    }
+    vertices[i] = vertices[i] + 1 / weights * sum;
+  }
+}
+
+// A curtain along the upper lid: columns from corner to corner, rows from the roots to the tips.
+void addLashes(const HeadMesh& standard, FaceMesh& head) {
+  constexpr int kColumns = 17, kRows = 9, kLid = 7;  // landmarks along a lid
+  for (const int first : {kLeftEye.first, kRightEye.first}) {
+    const auto lidAt = [&](int i) { return head.vertices[standard.landmarks[first + i]]; };
+    const Point3 across = lidAt(kLid - 1) + -1 * lidAt(0);
+    const float lashLength = 0.28f * size(across);
+    const auto start = static_cast<uint32_t>(head.lashes.size()) + 1;
+    for (int row = 0; row < kRows; ++row)
+      for (int column = 0; column < kColumns; ++column) {
+        const float place = static_cast<float>(column) / (kColumns - 1), out = static_cast<float>(row) / (kRows - 1);
+        const int segment = std::min(static_cast<int>(place * (kLid - 1)), kLid - 2);
+        const float part = place * (kLid - 1) - static_cast<float>(segment);
+        const Point3 root = (1 - part) * lidAt(segment) + part * lidAt(segment + 1);
+        const Point3 curl = {(place - 0.5f) * 0.8f * out, out * out, 0.7f * out + 0.05f};
+        head.lashes.push_back(root + lashLength * curl);
+        const float eye = first == kLeftEye.first ? 0.0f : 0.5f;
+        head.lashTextureCoordinates.push_back({eye + place / 2, 1 - out});
+        if (row == 0 || column == 0) continue;
+        const uint32_t here = start + static_cast<uint32_t>(row * kColumns + column), below = here - kColumns;
+        head.lashTriangles.push_back({below - 1, below, here});
+        head.lashTriangles.push_back({below - 1, here, here - 1});
+      }
+  }
+}
+
+}  // namespace
+
+bool fitHead(OutlinePoints outline, const OfraCamera& camera, FaceMesh& head) {
+  const VRECT box = boxOf(outline);
+  if (widthOf(box) < 2 || heightOf(box) < 2) return false;
+  const HeadMesh& standard = standardHead();
+  const Pose pose = poseOf(outline, camera);
+  if (!std::isfinite(pose.translation.z) || !std::isfinite(pose.down.y)) return false;
+
+  head = {.vertices = standard.vertices, .normals = standard.normals};
+  shape(outline, camera, pose, head.vertices);
+  constexpr PointF kCanvas = {400, 480};
+  for (const auto& [x, y] : standard.onFace) head.textureCoordinates.push_back({x / kCanvas.x, y / kCanvas.y});
+  head.head = standard.head;
+  head.border = standard.border;
+  head.face = standard.face;
+  head.eyes = standard.eyes;
+  head.landmarks.assign(standard.landmarks.begin(), standard.landmarks.end());
+  head.rotation = rotationOf(pose);
+  head.translation = pose.translation;
+  const auto row = [&](float focalLength, Point3 axis, float at, float centre) {
+    const Point3 turned = focalLength * axis + centre * pose.ahead;
+    return std::array{turned.x, turned.y, turned.z, focalLength * at + centre * pose.translation.z};
+  };
+  const std::array rows = {row(camera.focalLength[0], pose.right, pose.translation.x, camera.centre[0]),
+                           row(camera.focalLength[1], pose.down, pose.translation.y, camera.centre[1]),
+                           row(0, {}, 0, 1)};
+  for (int i = 0; i < 12; ++i) head.projection[i] = rows[i / 4][i % 4];
+  head.imageTransform = {1, 0, 0, 0, 1, 0};
+  addLashes(standard, head);
+  return true;
+}
+
+}  // namespace kelo
