@@ -91,7 +91,7 @@ void readPoints(_vtensor_& values, std::array<PointF, kPoints>& points) {
 }  // namespace
 
 Status EyeNetwork::load() {
-  KELO_RETURN_IF_ERROR(net_.impl_init("LOWP|lowp", 1));
+  KELO_RETURN_IF_ERROR(net_.impl_init("QOPT|lowp", 1));
   net_.parse_ops_spec("Dense:4\nfc1:4\nfc2:4\nfc3:4\nfc4:4");  // whose weights have that back end's order
   setShape(values_, 3, kPatch, {});
   return net_.prepare([this] { return forward(); });
