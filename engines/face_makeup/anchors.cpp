@@ -16,7 +16,6 @@ namespace {
 constexpr PointRange kBrows[] = {kLeftBrow, kRightBrow}, kEyes[] = {kLeftEye, kRightEye};
 constexpr int kIrises[] = {kLeftIris.first, kRightIris.first};
 
-PointF exact(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 OutlinePoint whole(PointF place) {
   return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
 }

@@ -47,8 +47,6 @@ float distanceTo(PointF a, PointF b, PointF point) {
   return std::abs(way.x * off.y - way.y * off.x) / std::max(length(way), 1e-3f);
 }
 
-PointF exact(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
-
 // The mean row of the brightest part of a catch light.
 int highlightRow(const VImage& artwork) {
   constexpr int kFaintest = 9;

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <random>
 
 #include "engines/face_makeup/drawn_makeup.h"
 #include "imagelib/base/landmarks.h"
@@ -239,6 +240,28 @@ TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {
     MakeupParam param = {.iEyeshadow = 100, .iIris = 100, .iBlush = 100, .iLip = 100, .iFaceshadow = 100};
     KELOFM_SetParam(engine, &param, -1);
     EXPECT_GT(sum(engine.paint(portrait)), 100);
+  }
+}
+
+TEST(FaceMakeup, SurvivesAnyOutline) {
+  Portrait portrait(120, 90, {{{60, 45}, 60}});
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine;
+  for (const auto type : {kMakeupEyebrow, kMakeupEyeshadow, kMakeupEyelight, kMakeupIris, kMakeupBlush, kMakeupLipColor,
+                          kMakeupFaceshadow, kMakeupBling})
+    ASSERT_EQ(engine.take(type), kOk);
+  MakeupParam param;
+  std::fill_n(&param.iEyebrow, MAKEUP_LEVELS, 100);
+  KELOFM_SetParam(engine, &param, -1);
+  std::mt19937 random(5);
+  for (int round = 0; round < 60; ++round) {
+    // From a few pixels to far beyond the frame.
+    std::uniform_int_distribution<int32_t> move(-(2 << round / 2), 2 << round / 2);
+    for (int i = 0; i < 2 * kFacePoints; ++i) outlines.pptOutlines[i] = 45 + move(random);
+    testing::GuardedImage image = portrait.nv21();
+    ASSERT_EQ(KELOFM_PreMakeup(engine, &*image, &outlines), kOk);
+    ASSERT_EQ(KELOFM_RunMakeup(engine, &*image, &*image), kOk);
+    ASSERT_TRUE(image.intact());
   }
 }
 

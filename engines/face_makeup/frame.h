@@ -9,11 +9,14 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
+#include "imagelib/base/point.h"
 #include "kelo/makeup_template.h"
 
 namespace kelo {
 
 inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
+
+inline PointF exact(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 
 struct MakeupSubject {
   // All 103 landmarks, not limited to the frame, or none of a face that isn't in it. `face.lips` and `face.glasses` are

@@ -4,8 +4,6 @@
 #include <bit>
 #include <cstdlib>
 
-#include "imagelib/base/point.h"
-
 namespace kelo {
 namespace {
 
@@ -16,8 +14,7 @@ int32_t stepTowards(int32_t goal, int32_t last, int32_t step) {
 
 float meanWay(OutlinePoints from, OutlinePoints to) {
   float sum = 0;
-  for (size_t i = 0; i < from.size(); ++i)
-    sum += length({static_cast<float>(to[i].x - from[i].x), static_cast<float>(to[i].y - from[i].y)});
+  for (size_t i = 0; i < from.size(); ++i) sum += length(exact(to[i]) - exact(from[i]));
   return sum / static_cast<float>(from.size());
 }
 

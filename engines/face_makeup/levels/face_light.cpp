@@ -2,7 +2,6 @@
 #include "engines/face_makeup/levels/light.h"
 #include "engines/face_makeup/levels/mouth.h"
 #include "face_model/face_luma.h"
-#include "imagelib/base/point.h"
 
 namespace kelo {
 namespace {
@@ -21,7 +20,7 @@ float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePo
   constexpr int kLeast = 8;
   const OutlinePoint edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
   const int x = edge.x + (feature.x - edge.x) / 3, y = edge.y + (feature.y - edge.y) / 3;
-  const auto reach = static_cast<int>(0.75f * length({static_cast<float>(a.x - b.x), static_cast<float>(a.y - b.y)}));
+  const auto reach = static_cast<int>(0.75f * length(exact(a) - exact(b)));
   const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);
   const int top = std::max(y - reach, 0), bottom = std::min(y + reach, image.i32Height);
   if (right - left < kLeast || bottom - top < kLeast) return none;

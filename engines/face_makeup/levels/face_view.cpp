@@ -2,18 +2,15 @@
 
 #include <algorithm>
 
+#include "engines/face_makeup/frame.h"
 #include "face_model/face_outline.h"
-#include "imagelib/base/point.h"
 
 namespace kelo {
 
 FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
     : landmarks_(landmarks), width_(frameWidth), height_(frameHeight) {
   constexpr float kLeast = 1e-3f;
-  const auto way = [&](int from, int to) {
-    return PointF{static_cast<float>(landmarks[to].x - landmarks[from].x),
-                  static_cast<float>(landmarks[to].y - landmarks[from].y)};
-  };
+  const auto way = [&](int from, int to) { return exact(landmarks[to]) - exact(landmarks[from]); };
   const auto distance = [&](int a, int b) { return length(way(a, b)); };
 
   const float left = distance(3, 64), right = distance(15, 73);

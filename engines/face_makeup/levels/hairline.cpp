@@ -1,17 +1,12 @@
 #include "engines/face_makeup/levels/hairline.h"
 
-#include "imagelib/base/point.h"
-
 namespace kelo {
 
 float hairlineOf(const Mask& skin, const VImage& image, OutlinePoints landmarks) {
   constexpr float kLowest = 0.55f, kHighest = 1.3f;  // a bald head goes on
   constexpr int kSkin = 128;
   if (!skin) return kUsualHairline;
-  const auto middle = [&](int a, int b) {
-    return PointF{static_cast<float>(landmarks[a].x + landmarks[b].x) / 2,
-                  static_cast<float>(landmarks[a].y + landmarks[b].y) / 2};
-  };
+  const auto middle = [&](int a, int b) { return (exact(landmarks[a]) + exact(landmarks[b])) * 0.5f; };
   const PointF brows = middle(21, 32), up = brows - middle(68, 69);
   const ConstPlane& mask = skin.samples;
   const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(image.i32Width),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engines/face_makeup/frame.h"
 #include "face_model/painter.h"
 #include "imagelib/base/histogram.h"
 
@@ -19,9 +20,7 @@ bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
   if (width < 1 || height < 1) return false;
   const auto shapeOf = [&](PointRange edge) {
     Path shape;
-    for (int i = edge.first; i < edge.end; ++i)
-      shape.push_back({static_cast<float>(landmarks[i].x) / 2 - static_cast<float>(left),
-                       static_cast<float>(landmarks[i].y) / 2 - static_cast<float>(top)});
+    for (int i = edge.first; i < edge.end; ++i) shape.push_back(exact(landmarks[i]) * 0.5f - exact({left, top}));
     return shape;
   };
   constexpr uint8_t kLips = 1, kGap = 2;

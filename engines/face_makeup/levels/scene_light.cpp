@@ -43,7 +43,8 @@ class SceneGrid {
 
  private:
   PointF at(OutlinePoint point) const {
-    return {static_cast<float>(point.x) * toGrid_.x, static_cast<float>(point.y) * toGrid_.y};
+    const PointF place = exact(point);
+    return {place.x * toGrid_.x, place.y * toGrid_.y};
   }
 
   PointF toGrid_, chin_, up_;
