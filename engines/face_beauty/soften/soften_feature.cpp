@@ -12,6 +12,7 @@
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/skin_color/common/face_size.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/call_timer.h"
 
 namespace kelo {
 namespace {
@@ -109,8 +110,11 @@ Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
   part.left -= part.left % coarsePixel;
   part.top -= part.top % coarsePixel;
   part.right += part.right % 2, part.bottom += part.bottom % 2;
-  // A phone without a graphics processor for it softens all the same.
-  if (frame.param.bEnableGpuPro && SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+  if (frame.param.bEnableGpuPro) {
+    beautyLog.progress("SkinSoften Enable GPU!\n");
+    if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+    beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
+  }
 
   const int granules = (part.bottom - part.top + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
@@ -142,14 +146,17 @@ Status soften(const BeautyFrame& beauty) {
 }
 
 Status process(const BeautyFrame& beauty) {
+  beautyLog.progress("    OZKFB_SkinSoften:  Start! OZK_skinSoften_3.0.0\n");
+  const CallTimer timer(beautyLog, "OZKFB_SkinSoften:");
   const Status status = changesSkin(beauty) ? soften(beauty) : Status();
+  timer.end(resultOf(status));
   if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
   return status;
 }
 
 }  // namespace
 
-const BeautyFeature kSoftenFeature = {"skin_soften",    "OZKFB_SkinSoften_Process",
+const BeautyFeature kSoftenFeature = {"skinsoften",     "OZKFB_SkinSoften_Process",
                                       "_OutSkinSoften", kNeedsMattedSkin | kNeedsEyeRegions | kNeedsSkinColor,
                                       isWanted,         process};
 

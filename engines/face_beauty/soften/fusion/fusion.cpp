@@ -289,8 +289,10 @@ Status fuseGivenSkin(SoftenFrame& frame) {
   if (settings.retouchedFaces.bEnable == 1) faces = usableFaces(settings.retouchedFaces, image, frame.beauty.faces);
   const AISkinUse aiSkin(settings.aiSkin);
   const bool hasRetouched = !faces.empty(), hasNetwork = aiSkin && aiSkin->isEnabled();
-  if (hasRetouched && hasNetwork) beautyLog.progress("Skin comes from two sides at once: none is taken\n");
+  if (hasRetouched && hasNetwork)
+    beautyLog.progress(" AIfusion type invalid  pParam->paramGtr.bEnable=%d, pParam->bEnableAISkin=%d \n", 1, 1);
   if (hasRetouched == hasNetwork) return {};
+  beautyLog.progress(hasNetwork ? " AISkin enable ! \n" : " GTR enable ! \n");
   if (hasNetwork) {
     KELO_RETURN_IF_ERROR(aiSkin->finish());
     faces = aiSkin->results();

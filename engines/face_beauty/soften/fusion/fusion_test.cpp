@@ -10,6 +10,7 @@
 #include "engines/face_beauty/soften/soften_feature.h"
 #include "kelo/ai_skin.h"
 #include "standins/zorp/zorp_control.h"
+#include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
@@ -237,7 +238,14 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   AISkinEngine* engine = startNetwork(portrait, *test.image, models);
   test.settings.aiSkin = &engine;
   test.settings.retouchedFaces.bEnable = 1;  // but without a face
-  EXPECT_TRUE(test.run(kSoftenFeature).ok());
+  {
+    const testing::LogCapture log;
+    setEngineLogLevel(kLogProgress);
+    EXPECT_TRUE(test.run(kSoftenFeature).ok());
+    setEngineLogLevel(kLogFailures);
+    for (const char* line : {"SkinSoften:  Start!", "AISkin enable", "SkinSoften: End!"})
+      EXPECT_EQ(log.count(line), 1) << line;
+  }
   EXPECT_EQ(engine, nullptr);
 
   TestFrame without(portrait);

@@ -154,9 +154,12 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   const auto expected = soften(portrait, false), whole = soften(portrait, true);
   library.failOpenCL("clEnqueueNDRangeKernel", 5);
   const testing::LogCapture log;
+  setEngineLogLevel(kLogProgress);
   const auto fallenBack = soften(portrait, true);
+  setEngineLogLevel(kLogFailures);
   library.failOpenCL(nullptr, 0);
   EXPECT_EQ(log.count("clEnqueueNDRangeKernel"), 1);
+  EXPECT_EQ(log.count("SkinSoften Fallback CPU!"), 1);
   EXPECT_GT(difference(*expected->image, *expected->before).first, 1000);
   EXPECT_LE(difference(*whole->image, *expected->image).second, 2);
   EXPECT_EQ(difference(*fallenBack->image, *expected->image).second, 0);
