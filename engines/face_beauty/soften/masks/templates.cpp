@@ -13,14 +13,16 @@ void drawAllButFeatures(Plane canvas, const FeatureRims& rims, int softness) {
   feather(canvas, softness);
 }
 
-// The face without its edge, where light would spill over hair and background.
-Path faceInside() {
+// The face's contour, so much larger or smaller.
+Path scaledFace(float share) {
   constexpr PointF kMiddle = {199, 236};
-  constexpr float kShare = 0.92f;
-  Path inside = faceOval();
-  for (PointF& point : inside) point = kMiddle + (point - kMiddle) * kShare;
-  return inside;
+  Path face = faceOval();
+  for (PointF& point : face) point = kMiddle + (point - kMiddle) * share;
+  return face;
 }
+
+// Without its edge, where light would spill over hair and background.
+Path faceInside() { return scaledFace(0.92f); }
 
 void drawFace(Plane canvas, const FeatureRims& rims, int softness) {
   fill(canvas, faceInside());
@@ -40,6 +42,14 @@ void drawNeck(Plane canvas) {
   fill(shape, neck);
   fillGradient(canvas, {200, 474}, {200, 400});  // ends softly at the collar
   intersect(canvas, shape);
+}
+
+void drawBesideFace(Plane canvas) {
+  constexpr PointRange kJaw = {4, 15};
+  fillPlane(canvas, 255);
+  fill(canvas, faceOval(), 0);
+  fill(canvas, stroke({kStandardFace.begin() + kJaw.first, kStandardFace.begin() + kJaw.end}, {30}), 0);
+  feather(canvas, 6);
 }
 
 }  // namespace
@@ -95,13 +105,29 @@ const FaceTemplate& neckTemplate() {
   return neck;
 }
 
+const FaceTemplate& hairTemplate() {
+  static const FaceTemplate hair({.anchors = inFaceBox({0.3f, 0.3f, 0.5f, 0.5f})}, [](Plane canvas) {
+    constexpr int kEars = 200;  // beside which there may be none
+    fill(canvas, scaledFace(1.4f));
+    fill(canvas, scaledFace(1.15f), 0);
+    fillPlane(canvas.rows(kEars, canvas.height), 0);
+  });
+  return hair;
+}
+
 const FaceTemplate& besideFaceTemplate() {
+  static const FaceTemplate beside({.anchors = inFaceBox(kAround), .outside = 255}, drawBesideFace);
+  return beside;
+}
+
+const FaceTemplate& besideSkinTemplate() {
   static const FaceTemplate beside({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
-    constexpr PointRange kJaw = {4, 15};
-    fillPlane(canvas, 255);
-    fill(canvas, faceOval(), 0);
-    fill(canvas, stroke({kStandardFace.begin() + kJaw.first, kStandardFace.begin() + kJaw.end}, {30}), 0);
-    feather(canvas, 6);
+    std::vector<uint8_t> memory(static_cast<size_t>(canvas.width) * canvas.height);
+    const Plane neck = {memory.data(), canvas.width, canvas.height, canvas.width};
+    drawNeck(neck);
+    for (uint8_t& weight : memory) weight = 255 - weight;
+    drawBesideFace(canvas);
+    intersect(canvas, neck);
   });
   return beside;
 }

@@ -15,6 +15,8 @@ const FaceTemplate& decolorTemplate();       // the face's skin without the nose
 const FaceTemplate& skinColorTemplate();     // everything but the features, lips above all
 const FaceTemplate& neckTemplate();          // and the ears
 const FaceTemplate& besideFaceTemplate();    // everything but the face and the shadow under its chin
+const FaceTemplate& besideSkinTemplate();    // nor the neck
+const FaceTemplate& hairTemplate();          // around the forehead
 const FaceTemplate& diffFaceTemplate();      // the whole face
 const FaceTemplate& detailWeightTemplate();  // the face's skin
 const FaceTemplate& skinQualityTemplate();   // forehead and cheeks
