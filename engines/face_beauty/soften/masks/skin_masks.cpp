@@ -56,9 +56,9 @@ struct Scene {
         face.lay(pool(), faces()[index], image().i32Width, image().i32Height, {nullptr, width, height, 0}, out);
     return status == Cause::kNoMemory ? status : Status();
   }
-  Status drawOnSkin(const FaceTemplate& face, OwnedBlock& mask) const {
+  Status drawOn(const OwnedBlock& shown, const FaceTemplate& face, OwnedBlock& mask) const {
     if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
-    intersect(plane(*mask), plane(*skin));
+    intersect(plane(*mask), plane(*shown));
     return {};
   }
   void withoutGlasses(const OwnedBlock& mask) const {
@@ -203,12 +203,10 @@ void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curv
 
 Status makeLevelMasks(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
-  if (scene.draw(skinTemplate(), masks.mskFusion) == Cause::kNoMemory) return Cause::kNoMemory;
-  Status status = scene.copy(masks.mskFusion, masks.mskSkin);
-  if (status.ok()) status = scene.drawOnSkin(lowFreqTemplate(), masks.mskSkinL);
+  Status status = scene.drawOn(scene.people, wholeSkinTemplate(), masks.mskFusion);
+  if (status.ok()) status = scene.drawOn(scene.skin, skinTemplate(), masks.mskSkin);
+  if (status.ok()) status = scene.drawOn(scene.skin, lowFreqTemplate(), masks.mskSkinL);
   KELO_RETURN_IF_ERROR(status);
-  intersect(plane(*masks.mskFusion), plane(*scene.people));
-  intersect(plane(*masks.mskSkin), plane(*scene.skin));
   for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL})
     fuse(scene.neck, Fuse::kMax, plane(**mask));
   weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
@@ -219,7 +217,7 @@ Status makeLevelMasks(Scene& scene) {
 
 Status makeSpotMask(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
-  KELO_RETURN_IF_ERROR(scene.drawOnSkin(cfTemplate(), masks.mskCF));
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, cfTemplate(), masks.mskCF));
   scene.withoutGlasses(masks.mskCF);
   KELO_RETURN_IF_ERROR(scene.copy(masks.mskCF, masks.mskCFInside));
   return VBlkErode(scene.pool(), *masks.mskCFInside);
@@ -270,7 +268,7 @@ Status makeColorMasks(Scene& scene) {
 Status makeBlotchMask(Scene& scene) {
   OwnedBlock& mask = scene.frame.masks.mskDecolor;
   constexpr int kSoftness = 3;
-  KELO_RETURN_IF_ERROR(scene.drawOnSkin(decolorTemplate(), mask));
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, decolorTemplate(), mask));
   fuse(scene.neck, Fuse::kMax, plane(*mask));
   KELO_RETURN_IF_ERROR(weighFaces(scene, {&mask}));
   return scene.smooth(mask, kSoftness);

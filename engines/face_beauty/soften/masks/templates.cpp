@@ -68,6 +68,15 @@ const FaceTemplate& lowFreqTemplate() {
   return face;
 }
 
+const FaceTemplate& wholeSkinTemplate() {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    fill(canvas, faceOval());
+    fillFeatures(canvas, {.brows = 3, .eyes = 4, .lips = 3, .nostrils = 2});
+    feather(canvas, 4);
+  });
+  return face;
+}
+
 const FaceTemplate& cfTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceInside());
