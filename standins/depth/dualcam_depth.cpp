@@ -131,11 +131,9 @@ int32_t RUDASingleCamDenseDepth(const VImage* photo, const VImage* personMask, V
   if (!hasPixels(*photo) || !hasPixels(*depth) || !hasPixels(*confidence)) return kBadCall;
   const int width = depth->i32Width, height = depth->i32Height;
   Map map = mapOf(*depth, width, height);
-  if (hasPixels(*personMask)) {
-    const Map background = mapOf(*personMask, width, height);
-    const float person = depthOfDisparity(static_cast<int>(kPersonDisparity));
-    for (size_t i = 0; i < map.size(); ++i) map[i] = person + (map[i] - person) * background[i] / 255;
-  }
+  const Map people = peopleOf(*personMask, width, height);
+  const float person = depthOfDisparity(static_cast<int>(kPersonDisparity));
+  for (size_t i = 0; i < map.size(); ++i) map[i] += people[i] * (person - map[i]);
   writeMap(fitToEdges(map, mapOf(*photo, width, height)), *depth);
   return 0;
 }

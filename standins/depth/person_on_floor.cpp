@@ -1,5 +1,7 @@
 #include "standins/depth/person_on_floor.h"
 
+#include <algorithm>
+
 namespace kelo::standins {
 namespace {
 
@@ -21,18 +23,25 @@ float downwards(float x, float y, int rotation) {
 
 }  // namespace
 
+Map peopleOf(const VImage& bodyMask, int width, int height) {
+  if (!bodyMask.ppu8Plane[0]) return Map(width, height);
+  // Somebody stands at one depth with all of their hair, though the mask is faint there.
+  constexpr float kNobody = 0.3f, kSomebody = 0.5f;
+  Map people = mapOf(bodyMask, width, height);
+  for (float& value : people.values)
+    value = std::clamp((1 - value / 255 - kNobody) / (kSomebody - kNobody), 0.0f, 1.0f);
+  return people;
+}
+
 Map personOnFloor(const VImage& bodyMask, int rotation, int width, int height) {
-  Map map(width, height);
-  const bool hasMask = bodyMask.ppu8Plane[0] != nullptr;
-  const Map background = mapOf(bodyMask, width, height);
+  Map map = peopleOf(bodyMask, width, height);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) {
-      const size_t i = size_t{1} * y * width + x;
       const float down = downwards((static_cast<float>(x) + 0.5f) / static_cast<float>(width),
                                    (static_cast<float>(y) + 0.5f) / static_cast<float>(height), rotation);
       const float floor = kFarthest + down * (kNearest - kFarthest);
-      const float person = hasMask ? 1 - background[i] / 255 : 0;
-      map[i] = floor + person * (kPersonDisparity - floor);
+      float& value = map[size_t{1} * y * width + x];
+      value = floor + value * (kPersonDisparity - floor);
     }
   return map;
 }
