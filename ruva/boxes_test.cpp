@@ -92,6 +92,7 @@ TEST(RoiAlign, interpolatesInsideOfTheMap) {
   ASSERT_TRUE(roi_align({map.get()}, {{0, 0.25f, 0.75f, 1.25f}, {0, 0, 0, 0}}, {9, 9, 2, 3, 2}, output).ok());
   EXPECT_THAT(floatsOf(output), ElementsAre(0.5f, 1.5f, 0, 5, 6, 0, 0, 0, 0, 0, 0, 0));
   output.c = 2;
+  EXPECT_EQ(roi_align({map.get(), FloatTensor(1, 2, 1, 1, 0).get()}, {}, {9, 9, 1, 1, 2}, output), Cause::kInvalid);
   ASSERT_TRUE(roi_align({}, {{0, 0, 1, 1}}, {9, 9, 1, 1, 2}, output).ok());
   EXPECT_THAT(floatsOf(output), ElementsAre(0, 0));
 }

@@ -78,12 +78,14 @@ void averagePooling(const LayerCase& layer, std::mt19937& random) {
   const SlowBlob input = inputOf(layer, random);
   SlowBlob output = pooledShape(layer);
   output.quant = input.quant;
+  const int bottom = input.h + std::max(pool.pad_top, pool.pad_bottom);
+  const int right = input.w + std::max(pool.pad_left, pool.pad_right);
   Codes averages;
   forEachElement(output, [&](int image, int channel, int y, int x) {
     int sum = 0, count = 0;
     for (int row = y * pool.stride_h - pool.pad_top, i = 0; i < pool.kernel_h; ++i, ++row) {
       for (int column = x * pool.stride_w - pool.pad_left, j = 0; j < pool.kernel_w; ++j, ++column) {
-        count += row < input.h + pool.pad_bottom && column < input.w + pool.pad_right;
+        count += row < bottom && column < right;
         if (row >= 0 && row < input.h && column >= 0 && column < input.w)
           sum += input.code(image, channel, row, column);
       }
@@ -297,6 +299,12 @@ void blocks(const LayerCase& layer, std::mt19937& random) {
   forEachElement(wide, [&](int image, int channel, int y, int x) {
     wide.codes.push_back(static_cast<uint8_t>(code(image, channel, y, x)));
   });
+  // Back again: the codes of the wide tensor, with the shape of the deep one.
+  _vtensor_ gathered(wide.codes.data(), FMT_NCHW, deep.n, deep.c, deep.h, deep.w, deep.quant);
+  expectCodes(
+      layer, wide,
+      [&](ruva_net& net, const BackEnd&, _vtensor_& out) { return ops_reorg("", net, gathered, out, size, false); },
+      [&](const BackEnd&) { return deep.codes; });
   _vtensor_ back = tensorOf(wide);
   const auto original = [&](int image, int channel, int y, int x) { return deep.code(image, channel, y, x); };
   expectMoved(layer, deep, deep, original,

@@ -49,7 +49,8 @@ constexpr LayerCase kLayers[] = {
     {maxPooling, 1, 33, 6, 5, 0, {3, 2, 2, 1, 2, 1, 1, 3}},
     {averagePooling, 2, 20, 9, 7, 0, {3, 3, 1, 1, 1, 1, 2, 2}, false, 3},
     {averagePooling, 1, 3, 17, 19, 0, {17, 19, 0, 0, 0, 0, 1, 1}},
-    {averagePooling, 1, 5, 6, 5, 0, {1, 2, 0, 1, 0, 1, 2, 3}},
+    {averagePooling, 1, 5, 6, 5, 0, {1, 2, 0, 1, 0, 1, 2, 3}},  // with windows that are empty
+    {averagePooling, 1, 9, 7, 7, 0, {3, 3, 1, 1, 0, 0, 2, 2}},
     {interpolation, 2, 3, 5, 7, 13, {}, true, 3},
     {interpolation, 1, 17, 9, 12, 4},
     {relu, 2, 5, 9, 113, 0, {}, true, 3},

@@ -33,8 +33,8 @@ bool qopt_takes_relu(const _vtensor_& input, const _vtensor_& output, const _vte
     return (hasKernel(p, 5, 1) || hasKernel(p, 3, 1)) && hasStride(p, 2, 1) && p.pad_top == p.kernel_h / 2 &&
            input.h == 2 * output.h && output.w % 4 == 0;
   const bool onePixel = output.h == 1 && output.w == 1 && hasStride(p, 1, 1);
-  const bool small = hasKernel(p, 3, 3) && hasStride(p, 1, 1) && output.w % 4 == 0;
-  return input.c % 4 == 0 && !onePixel && !small && (p.kernel_h > 1 || wholeRows);
+  const bool wholeBlocks = hasKernel(p, 3, 3) && hasStride(p, 1, 1) && output.w % 4 == 0;
+  return input.c % 4 == 0 && !onePixel && !wholeBlocks && (p.kernel_h > 1 || wholeRows);
 }
 
 Status qopt_ops_conv(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
