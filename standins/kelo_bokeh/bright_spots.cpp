@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace kelo::bokeh {
 namespace {
@@ -25,6 +26,16 @@ int brightestOf(const VImage& picture, int x, int y) {
   const int bits = pixelFormat(picture.u32PixelArrayFormat).pixelBits;
   if (picture.u32PixelArrayFormat == kPixelP010) return brightestOf<uint16_t>(picture, 1, x, y) >> 8;
   return bits >= 16 ? brightestOf<uint16_t>(picture, bits / 16, x, y) : brightestOf<uint8_t>(picture, 1, x, y);
+}
+
+// Lamps stand alone: what has more light around it is a bright place as a whole.
+bool standsAlone(const std::vector<uint8_t>& bright, int width, int x, int y, double radius, size_t size) {
+  const int reach = static_cast<int>(3 * radius) + 2, height = static_cast<int>(bright.size()) / width;
+  size_t around = 0;
+  for (int row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row)
+    for (int column = std::max(x - reach, 0); column <= std::min(x + reach, width - 1); ++column)
+      around += bright[size_t{1} * row * width + column];
+  return around <= 2 * size;
 }
 
 // Empties the mask around a place and returns what was there.
@@ -54,31 +65,35 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
     for (int x = 0; x < found.width; ++x)
       bright[size_t{1} * y * found.width + x] = brightestOf(picture, x * kReduction, y * kReduction) >= threshold;
 
+  const std::vector<uint8_t> all = bright;
   found.mask.resize(bright.size());
   const int largest = std::max({found.width, found.height, kLargestShare}) / kLargestShare;
   for (size_t i = 0; i < bright.size(); ++i) {
     if (!bright[i]) continue;
     const std::vector<int> blob = takeBlob(bright, found.width, static_cast<int>(i));
-    const double radius = std::sqrt(static_cast<double>(blob.size()) / 3.14159);
-    if (radius > largest) continue;
-    int64_t sumX = 0, sumY = 0;
+    double x = 0, y = 0;
     for (const int place : blob) {
-      found.mask[place] = 255;
-      sumX += place % found.width;
-      sumY += place / found.width;
+      x += place % found.width;
+      y += place / found.width;
     }
-    const auto onPhoto = [&](int64_t sum, int side, int photoSide) {
-      const double at = static_cast<double>(sum) / static_cast<double>(blob.size()) + 0.5;
-      return static_cast<int32_t>(at * kReduction * photoSide / side);
-    };
-    found.spots.push_back({onPhoto(sumX, picture.i32Width, photoWidth), onPhoto(sumY, picture.i32Height, photoHeight),
-                           static_cast<int32_t>(std::ceil(radius * kReduction * photoWidth / picture.i32Width))});
+    const auto count = static_cast<double>(blob.size());
+    x /= count;
+    y /= count;
+    const double radius = std::sqrt(count / std::numbers::pi);
+    if (radius > largest ||
+        !standsAlone(all, found.width, static_cast<int>(x), static_cast<int>(y), radius, blob.size()))
+      continue;
+    for (const int place : blob) found.mask[place] = 255;
+    const double scaleX = double{kReduction} * photoWidth / picture.i32Width,
+                 scaleY = double{kReduction} * photoHeight / picture.i32Height;
+    found.spots.push_back({static_cast<int32_t>((x + 0.5) * scaleX), static_cast<int32_t>((y + 0.5) * scaleY),
+                           static_cast<int32_t>(std::ceil(radius * scaleX))});
   }
   return found;
 }
 
 void shine(std::span<const BrightSpot> spots, const Field& radii, Field& light) {
-  constexpr float kDiscLight = 0.7f, kMostGain = 200, kLamp = 0.6f;
+  constexpr float kDiscLight = 0.7f, kMostGain = 64, kLamp = 0.6f;
   for (const BrightSpot& spot : spots) {
     const int reach = std::clamp(spot.radius / 2, 1, light.width), x = spot.x / 2, y = spot.y / 2;
     if (x < 0 || y < 0 || x >= light.width || y >= light.height) continue;

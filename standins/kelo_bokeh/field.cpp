@@ -56,6 +56,18 @@ void stretchedRow(const Field& field, int y, int width, int height, std::vector<
   }
 }
 
+Field stretched(const Field& field, int width, int height, Threads threads) {
+  Field result(width, height, field.channels);
+  parallelRows(threads, height, 1, [&](int first, int end) {
+    std::vector<float> row;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(field, y, width, height, row);
+      std::ranges::copy(row, result.row(y));
+    }
+  });
+  return result;
+}
+
 void fillGaps(Field& field, const Field& known) {
   if (field.width == 1 && field.height == 1) return;
   // Means of what is known, which are whole themselves before they fill the gaps here.
@@ -68,13 +80,9 @@ void fillGaps(Field& field, const Field& known) {
     coarseKnown.values[i] = std::min(4 * coarseKnown.values[i], 1.0f);
   }
   fillGaps(sums, coarseKnown);
-  std::vector<float> coarse;
-  for (int y = 0; y < field.height; ++y) {
-    stretchedRow(sums, y, field.width, field.height, coarse);
-    float* row = field.row(y);
-    const float* sure = known.row(y);
-    for (int x = 0; x < field.width; ++x) row[x] = coarse[x] + (row[x] - coarse[x]) * sure[x];
-  }
+  const Field coarse = stretched(sums, field.width, field.height, {});
+  for (size_t i = 0; i < field.values.size(); ++i)
+    field.values[i] = coarse.values[i] + (field.values[i] - coarse.values[i]) * known.values[i];
 }
 
 }  // namespace kelo::bokeh

@@ -32,6 +32,9 @@ Field halved(const Field& field, Threads threads);
 // Row y of the field when it is stretched over a picture of another size, bilinear.
 void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row);
 
+// The whole field in another size, bilinear.
+Field stretched(const Field& field, int width, int height, Threads threads);
+
 // Spreads what is known into the places without a value. `known` says from 0 to 1 how sure each value is.
 void fillGaps(Field& field, const Field& known);
 

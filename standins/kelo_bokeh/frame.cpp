@@ -88,24 +88,24 @@ void toSamples(float* pixel) {
 }
 
 template <class T>
-void blendLuma(const T* in, const std::vector<float>& view, const std::vector<float>& people, T* out) {
+void blendLuma(const T* in, const std::vector<float>& view, int width, T* out) {
   using Frame = Samples<T>;
-  for (size_t x = 0; x < people.size(); ++x) {
-    const float sharp = static_cast<float>(in[x]), share = view[4 * x + 3] * (1 - people[x]);
-    out[x] = Frame::sampleOf(sharp + (view[4 * x] * Frame::kWhite - sharp) * share);
+  for (int x = 0; x < width; ++x) {
+    const float sharp = static_cast<float>(in[x]);
+    out[x] = Frame::sampleOf(sharp + (view[4 * x] * Frame::kWhite - sharp) * view[4 * x + 3]);
   }
 }
 
 template <class T>
-void blendChroma(const Samples<T>& in, const Field& view, const Field& people, int y, const Samples<T>& out) {
-  const float *row = view.row(y), *before = people.row(y);
+void blendChroma(const Samples<T>& in, const Field& view, int y, const Samples<T>& out) {
+  const float* row = view.row(y);
   for (int i = 0; i < 2; ++i) {
     const T* from = in.chroma[i].row(y);
     T* to = out.chroma[i].row(y);
     for (int x = 0; x < in.chroma[i].width; ++x) {
-      const float sharp = static_cast<float>(from[x * in.step]), share = row[4 * x + 3] * (1 - before[x]);
+      const float sharp = static_cast<float>(from[x * in.step]);
       const float blurred = row[4 * x + 1 + i] * in.kWhite + in.kNoColor;
-      to[x * out.step] = in.sampleOf(sharp + (blurred - sharp) * share);
+      to[x * out.step] = in.sampleOf(sharp + (blurred - sharp) * row[4 * x + 3]);
     }
   }
 }
@@ -136,26 +136,23 @@ Field lightOf(const VImage& frame, Threads threads) {
   return light;
 }
 
-void develop(const VImage& frame, const Field& view, const People* people, const VImage& out, Threads threads) {
-  Field samples = view;
+void develop(const VImage& frame, Field view, const VImage& out, Threads threads) {
   parallelRows(threads, view.height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y)
-      for (int x = 0; x < view.width; ++x) toSamples(samples.row(y) + 4 * x);
+      for (int x = 0; x < view.width; ++x) toSamples(view.row(y) + 4 * x);
   });
-  const Field before = people ? people->halved(threads) : Field(view.width, view.height, 1);
   withSamples(frame, [&](const auto& in) {
     const std::decay_t<decltype(in)> to(out);
     parallelRows(threads, in.luma.height, 1, [&](int first, int end) {
-      std::vector<float> row, shares(in.luma.width);
+      std::vector<float> row;
       for (int y = first; y < end; ++y) {
-        stretchedRow(samples, y, in.luma.width, in.luma.height, row);
-        if (people) people->row(y, shares);
-        blendLuma(in.luma.row(y), row, shares, to.luma.row(y));
+        stretchedRow(view, y, in.luma.width, in.luma.height, row);
+        blendLuma(in.luma.row(y), row, in.luma.width, to.luma.row(y));
       }
     });
     if (in.step)
       parallelRows(threads, in.chroma[0].height, 1, [&](int first, int end) {
-        for (int y = first; y < end; ++y) blendChroma(in, samples, before, y, to);
+        for (int y = first; y < end; ++y) blendChroma(in, view, y, to);
       });
   });
 }

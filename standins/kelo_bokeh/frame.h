@@ -3,7 +3,6 @@
 
 #include "imagelib/base/plane.h"
 #include "standins/kelo_bokeh/field.h"
-#include "standins/kelo_bokeh/people.h"
 
 namespace kelo::bokeh {
 
@@ -13,8 +12,8 @@ bool isServed(const VImage& frame);
 // At half the frame's size; each pixel fills its place.
 Field lightOf(const VImage& frame, Threads threads);
 
-// Lays what is out of focus over the sharp frame; both may be one. `view` is light at half the size, and how much of
-// it shows. The people stay before it.
-void develop(const VImage& frame, const Field& view, const People* people, const VImage& out, Threads threads);
+// Lays what is out of focus over the sharp frame. `view` is light at half the size, and how much of it shows. The
+// output may be the frame itself.
+void develop(const VImage& frame, Field view, const VImage& out, Threads threads);
 
 }  // namespace kelo::bokeh

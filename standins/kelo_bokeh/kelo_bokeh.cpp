@@ -68,11 +68,18 @@ bool take(Blur& blur, uint32_t key, const void* value) {
       blur.scene.focusY = static_cast<const int32_t*>(value)[1];
       return noteCall("VBokehSetParam 0x%x: %d %d", key, blur.scene.focusX, blur.scene.focusY);
     case VBOKEH_KEY_MATTINGBOX: {
-      const VRECT& box = blur.scene.matteBox = valueOf<VRECT>(value);
+      const auto box = valueOf<VRECT>(value);
       return noteCall("VBokehSetParam 0x%x: %d %d %d %d", key, box.left, box.top, box.right, box.bottom);
     }
-    case VBOKEH_KEY_FACE_INFO:
-      return noteCall("VBokehSetParam 0x%x: %d faces", key, valueOf<KeloFenxFaces>(value).faceNum);
+    case VBOKEH_KEY_FACE_INFO: {
+      const auto faces = valueOf<KeloFenxFaces>(value);
+      blur.scene.faces.clear();
+      for (int i = 0; i < faces.faceNum; ++i) {
+        const int32_t* rect = faces.faceRect + 4 * i;
+        blur.scene.faces.push_back({{rect[0], rect[1], rect[2], rect[3]}, faces.faceRolls[i]});
+      }
+      return noteCall("VBokehSetParam 0x%x: %d faces", key, faces.faceNum);
+    }
     case VBOKEH_KEY_DATA_BrightSpot: {
       const auto data = valueOf<KeloFenxBufferData>(value);
       blur.scene.spots.resize(std::max(data.size, 0) / sizeof(BrightSpot));
@@ -156,7 +163,6 @@ int32_t VBokehProcess(void* handle, const BokehImage* output) {
   scene.frame = blur.images[VBOKEH_KEY_INPUT_FRAME_INPUT];
   scene.depth = blur.images[VBOKEH_KEY_INPUT_DATA_DepthMask];
   scene.personMask = blur.images[VBOKEH_KEY_INPUT_DATA_SegMask];
-  if (blur.numbers[VBOKEH_KEY_IS_MATTING]) scene.matte = blur.images[VBOKEH_KEY_INPUT_DATA_Matting];
   scene.intensity = blur.numbers[VBOKEH_KEY_MAX_BLUR_RADIUS];
   scene.sharpRange = blur.numbers[VBOKEH_KEY_DOF_RANGE];
   const VImage out = imageOf(*output);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <memory>
 
 namespace kelo::bokeh {
 namespace {
@@ -10,75 +11,86 @@ namespace {
 constexpr int kChannels = 4;
 constexpr float kLargestDisc = 12;  // pixels; larger discs are drawn on reduced light
 constexpr float kSmallestDisc = 1.5f;
-constexpr float kStep = 1.4142f;  // from one disc to the next
+constexpr float kStep = 1.6f;  // from one disc to the next
 
-// The mean light under a disc around each pixel, by running sums of its rows. Sums of integers don't lose what is dark
-// beside what is bright; beyond the edges there is none.
-Field discMeans(const Field& light, float radius, Threads threads) {
-  constexpr float kUnit = 1 << 17;
-  const int reach = static_cast<int>(radius);
-  std::vector<int> halfWidths;
-  float area = 0;
-  for (int dy = -reach; dy <= reach; ++dy) {
-    halfWidths.push_back(static_cast<int>(std::sqrt(radius * radius - static_cast<float>(dy * dy)) + 0.25f));
-    area += static_cast<float>(2 * halfWidths.back() + 1);
+// The mean light under a disc around each pixel, by running sums of the rows. Sums of whole numbers don't lose what is
+// dark beside what is bright; beyond the edges there is no light.
+class Discs {
+ public:
+  // The light may be reduced, while radii stay those of the whole picture. Where they are given, light counts less that
+  // would make a much smaller disc itself.
+  Discs(const Field& light, float reduction, const Field* radii, float wholeRadius, Threads threads)
+      : light_(light), reach_(columns(wholeRadius / reduction)), stride_((light.width + 2 * reach_ + 2) * kChannels) {
+    const float radius = wholeRadius / reduction;
+    for (int dy = -reach_; dy <= reach_; ++dy) {
+      halfWidths_.push_back(columns(std::sqrt(std::max(radius * radius - static_cast<float>(dy * dy), 0.0f))));
+      area_ += static_cast<float>(2 * halfWidths_.back() + 1);
+    }
+    sums_ = std::make_unique_for_overwrite<uint32_t[]>(size_t{1} * stride_ * light.height);
+    parallelRows(threads, light.height, 1, [&](int first, int end) {
+      for (int y = first; y < end; ++y) addUp(y, radii ? radii->row(y) : nullptr, wholeRadius);
+    });
   }
 
-  const int margin = reach + 1, stride = (light.width + 2 * margin) * kChannels;
-  std::vector<uint32_t> sums(size_t{1} * stride * light.height);
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y) {
-      uint32_t* sum = sums.data() + size_t{1} * y * stride + margin * kChannels;
-      const float* row = light.row(y);
-      for (int i = 0; i < light.rowSize(); ++i)
-        sum[i] = sum[i - kChannels] + static_cast<uint32_t>(static_cast<int32_t>(row[i] * kUnit));
-      for (int i = light.rowSize(); i < light.rowSize() + margin * kChannels; ++i) sum[i] = sum[i - kChannels];
+  void row(int y, std::vector<float>& means) const {
+    std::vector<uint32_t> total(light_.rowSize());
+    for (int dy = std::max(-reach_, -y); dy <= std::min(reach_, light_.height - 1 - y); ++dy) {
+      const int halfWidth = halfWidths_[dy + reach_];
+      const uint32_t *right = sums(y + dy) + halfWidth * kChannels, *left = sums(y + dy) - (halfWidth + 1) * kChannels;
+      for (size_t i = 0; i < total.size(); ++i) total[i] += right[i] - left[i];
     }
-  });
-
-  Field means(light.width, light.height, kChannels);
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    std::vector<uint32_t> total(light.rowSize());
-    for (int y = first; y < end; ++y) {
-      std::ranges::fill(total, 0);
-      for (int dy = std::max(-reach, -y); dy <= std::min(reach, light.height - 1 - y); ++dy) {
-        const int halfWidth = halfWidths[dy + reach];
-        const uint32_t* sum = sums.data() + size_t{1} * (y + dy) * stride + margin * kChannels;
-        const uint32_t *right = sum + halfWidth * kChannels, *left = sum - (halfWidth + 1) * kChannels;
-        for (size_t i = 0; i < total.size(); ++i) total[i] += right[i] - left[i];
+    means.resize(total.size());
+    const float scale = 1 / (kUnit * area_);
+    for (size_t i = 0; i < total.size(); ++i) means[i] = static_cast<float>(static_cast<int32_t>(total[i])) * scale;
+  }
+  Field means(Threads threads) const {
+    Field means(light_.width, light_.height, kChannels);
+    parallelRows(threads, light_.height, 1, [&](int first, int end) {
+      std::vector<float> values;
+      for (int y = first; y < end; ++y) {
+        row(y, values);
+        std::ranges::copy(values, means.row(y));
       }
-      float* out = means.row(y);
-      const float scale = 1 / (kUnit * area);
-      for (size_t i = 0; i < total.size(); ++i) out[i] = static_cast<float>(static_cast<int32_t>(total[i])) * scale;
-    }
-  });
-  return means;
-}
+    });
+    return means;
+  }
 
-// Light counts less where it would make a much smaller disc itself.
-Field weighted(const Field& light, const Field& radii, float radius, Threads threads) {
-  Field result(light.width, light.height, kChannels);
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y) {
-      const float *in = light.row(y), *own = radii.row(y);
-      float* out = result.row(y);
-      for (int x = 0; x < light.width; ++x) {
-        const float weight = std::min(own[x] / radius, 1.0f);
-        for (int c = 0; c < kChannels; ++c) out[kChannels * x + c] = in[kChannels * x + c] * weight * weight;
-      }
+ private:
+  static constexpr float kUnit = 1 << 16, kBrightest = 64;  // so that no disc's sum grows beyond 31 bits
+
+  static int columns(float length) { return static_cast<int>(length + 0.25f); }
+  uint32_t* sums(int y) const { return sums_.get() + size_t{1} * y * stride_ + (reach_ + 1) * kChannels; }
+
+  void addUp(int y, const float* radii, float radius) const {
+    uint32_t* sum = sums(y);
+    std::fill_n(sum - (reach_ + 1) * kChannels, (reach_ + 1) * kChannels, 0);
+    const float* row = light_.row(y);
+    for (int x = 0; x < light_.width; ++x, row += kChannels, sum += kChannels) {
+      const float own = radii ? std::min(radii[x] / radius, 1.0f) : 1;
+      for (int c = 0; c < kChannels; ++c)
+        sum[c] = sum[c - kChannels] +
+                 static_cast<uint32_t>(static_cast<int32_t>(std::min(row[c], kBrightest) * own * own * kUnit + 0.5f));
     }
-  });
-  return result;
-}
+    for (int i = 0; i < (reach_ + 1) * kChannels; ++i) sum[i] = sum[i - kChannels];
+  }
+
+  const Field& light_;
+  const int reach_;
+  const int stride_;
+  std::vector<int> halfWidths_;  // of the disc's rows
+  float area_ = 0;
+  std::unique_ptr<uint32_t[]> sums_;
+};
 
 // Adds the discs of one size to the pixels that want it. A pixel between two sizes takes some of the smaller one, and
-// whatever it still lacks from the larger.
-void addDiscs(const Field& discs, float radius, const Field& radii, Field& result, Threads threads) {
+// whatever it still lacks from the larger. rowOf(y, row) gives the discs of a row.
+template <class RowOf>
+void addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Threads threads) {
   constexpr float kEnough = 0.15f;  // of a disc's area with light in it
   parallelRows(threads, result.height, 1, [&](int first, int end) {
     std::vector<float> row;
     for (int y = first; y < end; ++y) {
-      stretchedRow(discs, y, result.width, result.height, row);
+      rowOf(y, row);
       const float* wanted = radii.row(y);
       float* out = result.row(y);
       for (int x = 0; x < result.width; ++x, out += kChannels) {
@@ -96,7 +108,7 @@ void addDiscs(const Field& discs, float radius, const Field& radii, Field& resul
 }  // namespace
 
 Field blurred(const Field& light, float radius, Threads threads) {
-  if (radius <= kLargestDisc) return discMeans(light, std::max(radius, 1.0f), threads);
+  if (radius <= kLargestDisc) return Discs(light, 1, nullptr, std::max(radius, 1.0f), threads).means(threads);
   return blurred(halved(light, threads), radius / 2, threads);
 }
 
@@ -116,8 +128,14 @@ Field blurred(const Field& light, const Field& radii, Threads threads) {
       reduction *= 2;
     }
     if (radius * kStep < smallest) continue;
-    const Field discs = discMeans(weighted(*currentLight, *currentRadii, radius, threads), radius / reduction, threads);
-    addDiscs(discs, radius, radii, result, threads);
+    const Discs discs(*currentLight, reduction, currentRadii, radius, threads);
+    if (reduction == 1) {
+      addDiscs([&](int y, auto& row) { discs.row(y, row); }, radius, radii, result, threads);
+    } else {
+      const Field means = discs.means(threads);
+      addDiscs([&](int y, auto& row) { stretchedRow(means, y, light.width, light.height, row); }, radius, radii, result,
+               threads);
+    }
   }
   for (size_t i = 0; i < result.values.size(); i += kChannels)
     for (int c = 0; c < 3 && result.values[i + 3] > 0; ++c) result.values[i + c] /= result.values[i + 3];

@@ -10,7 +10,7 @@
 namespace kelo::bokeh {
 namespace {
 
-constexpr float kLargestBlur = 0.025f;  // radius of a disc by the photo's longer side
+constexpr float kLargestBlur = 0.032f;  // radius of a disc by the photo's longer side
 constexpr float kFarthest = 160;        // levels of gray depth from the focus to the largest disc
 constexpr float kSharp = 1.5f;          // radius of a disc that the eye still takes for a point
 
@@ -27,6 +27,14 @@ Field grayDepth(const VImage& image) {
   return depth;
 }
 
+Field peopleOf(const VImage& mask) {
+  if (!mask.ppu8Plane[0]) return Field(1, 1, 1);
+  Field people(mask.i32Width, mask.i32Height, 1);
+  for (int y = 0; y < people.height; ++y)
+    for (int x = 0; x < people.width; ++x) people.row(y)[x] = 1 - static_cast<float>(plane(mask).row(y)[x]) / 255;
+  return people;
+}
+
 float weightedMean(const Field& field, const Field& weights, float otherwise) {
   double sum = 0, total = 0;
   for (size_t i = 0; i < field.values.size(); ++i) {
@@ -39,8 +47,9 @@ float weightedMean(const Field& field, const Field& weights, float otherwise) {
 // Depth in two layers: people, and what is behind and beside them.
 class Layers {
  public:
-  Layers(const Scene& scene, const People& people) : depth_(grayDepth(scene.depth)) {
-    const Field shares = people.coarse(depth_.width, depth_.height);
+  // The mask is that by which the depth was found.
+  Layers(const Scene& scene, const Field& people, const Field& mask) : depth_(grayDepth(scene.depth)) {
+    Field shares = stretched(people, depth_.width, depth_.height, {});
     const int x = std::clamp<int>(int64_t{scene.focusX} * depth_.width / scene.frame.i32Width, 0, depth_.width - 1);
     const int y = std::clamp<int>(int64_t{scene.focusY} * depth_.height / scene.frame.i32Height, 0, depth_.height - 1);
     focus_ = depth_.row(y)[x];
@@ -49,20 +58,16 @@ class Layers {
     range_ = static_cast<float>(std::max(scene.sharpRange, 0));
     const int side = std::max(scene.frame.i32Width, scene.frame.i32Height);
     largest_ = kLargestBlur / 2 * static_cast<float>(side * std::clamp(scene.intensity, 0, 100)) / 100;
+    const Field masked = stretched(mask, depth_.width, depth_.height, {});
+    std::ranges::transform(shares.values, masked.values, shares.values.begin(), std::ranges::max);
     removePeople(shares);
   }
 
   // Radii of discs at half the photo's size.
   float personRadius() const { return radiusAt(person_); }
   Field backgroundRadii(int width, int height, Threads threads) const {
-    Field radii(width, height, 1);
-    parallelRows(threads, height, 1, [&](int first, int end) {
-      std::vector<float> row;
-      for (int y = first; y < end; ++y) {
-        stretchedRow(depth_, y, width, height, row);
-        std::ranges::transform(row, radii.row(y), [&](float depth) { return radiusAt(depth); });
-      }
-    });
+    Field radii = stretched(depth_, width, height, threads);
+    for (float& value : radii.values) value = radiusAt(value);
     return radii;
   }
 
@@ -73,13 +78,8 @@ class Layers {
 
   // Around them too, since maps of depth are coarse at their edges.
   void removePeople(const Field& shares) {
-    const Field around = halved(halved(halved(shares, {}), {}), {});
-    Field known(depth_.width, depth_.height, 1);
-    std::vector<float> row;
-    for (int y = 0; y < depth_.height; ++y) {
-      stretchedRow(around, y, depth_.width, depth_.height, row);
-      std::ranges::transform(row, known.row(y), [](float share) { return share > 0.01f ? 0.0f : 1.0f; });
-    }
+    Field known = stretched(halved(halved(halved(shares, {}), {}), {}), depth_.width, depth_.height, {});
+    for (float& value : known.values) value = value > 0.01f ? 0.0f : 1.0f;
     fillGaps(depth_, known);
   }
 
@@ -87,54 +87,67 @@ class Layers {
   float person_, focus_, range_, largest_;
 };
 
-// The part of the light that belongs to people, or to the rest. Where both mix in a pixel, the rest leaves it out.
-Field lightOf(const Field& light, const Field& people, bool ofPeople) {
-  Field part = light;
-  for (size_t i = 0; i < people.values.size(); ++i) {
-    const float share = ofPeople ? people.values[i] : std::max(1 - 4 * people.values[i], 0.0f);
-    for (int c = 0; c < 4; ++c) part.values[4 * i + c] *= share;
-  }
-  return part;
+// Keeps the light of people, or that of all else. Where both mix in a pixel, the rest leaves it out.
+void keep(bool ofPeople, const Field& people, Field& light, Threads threads) {
+  parallelRows(threads, light.height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y) {
+      const float* row = people.row(y);
+      float* pixel = light.row(y);
+      for (int x = 0; x < light.width; ++x, pixel += 4) {
+        const float share = ofPeople ? row[x] : std::max(1 - 4 * row[x], 0.0f);
+        for (int c = 0; c < 4; ++c) pixel[c] *= share;
+      }
+    }
+  });
 }
 
 // How much of the blurred background shows: none of it where it is sharp itself.
 float blurredShare(float radius) { return std::min(radius / kSharp, 1.0f); }
 
-// People out of focus before the background, whose own light shows through their edges.
-void putBefore(const Field& front, const Field& people, const Field& radii, Field& view) {
-  std::vector<float> row;
-  for (int y = 0; y < view.height; ++y) {
-    stretchedRow(front, y, view.width, view.height, row);
-    for (int x = 0; x < view.width; ++x) {
-      float* pixel = view.row(y) + 4 * x;
-      const float* before = row.data() + 4 * x;
-      const float behind = 1 - before[3];
-      const float blurred = std::max(blurredShare(radii.row(y)[x]), std::min(4 * people.row(y)[x], 1.0f));
-      const float share = before[3] + behind * blurred;
-      for (int c = 0; c < 3 && share > 0; ++c) pixel[c] = (before[c] + behind * blurred * pixel[c]) / share;
-      pixel[3] = share;
-    }
+// The sharp people before the blurred background.
+void putSharp(const Field& people, const Field& radii, Field& view) {
+  for (size_t i = 0; i < radii.values.size(); ++i)
+    view.values[4 * i + 3] = blurredShare(radii.values[i]) * (1 - people.values[i]);
+}
+
+// People out of focus before the background, which shows through their edges.
+void putBlurred(const Field& front, const Field& people, const Field& radii, Field& view) {
+  const Field before = stretched(front, view.width, view.height, {});
+  for (size_t i = 0; i < radii.values.size(); ++i) {
+    float* pixel = view.values.data() + 4 * i;
+    const float* person = before.values.data() + 4 * i;
+    const float behind = 1 - person[3];
+    const float blurred = std::max(blurredShare(radii.values[i]), std::min(4 * people.values[i], 1.0f));
+    const float share = person[3] + behind * blurred;
+    for (int c = 0; c < 3 && share > 0; ++c) pixel[c] = (person[c] + behind * blurred * pixel[c]) / share;
+    pixel[3] = share;
   }
 }
 
 }  // namespace
 
 void render(const Scene& scene, const VImage& out, Threads threads) {
-  const People people(scene.personMask, scene.matte, scene.matteBox, scene.frame.i32Width, scene.frame.i32Height);
-  const Layers layers(scene, people);
   Field light = lightOf(scene.frame, threads);
-  const Field shares = people.halved(threads);
+  const Field mask = peopleOf(scene.personMask);
+  const Field people = cutOut(light, mask, scene.faces, threads);
+  const Layers layers(scene, people, mask);
   const Field radii = layers.backgroundRadii(light.width, light.height, threads);
   shine(scene.spots, radii, light);
 
-  Field view = blurred(lightOf(light, shares, false), radii, threads);
   const bool peopleAreSharp = layers.personRadius() < kSharp;
-  if (peopleAreSharp) {
-    for (size_t i = 0; i < radii.values.size(); ++i) view.values[4 * i + 3] = blurredShare(radii.values[i]);
-  } else {
-    putBefore(blurred(lightOf(light, shares, true), layers.personRadius(), threads), shares, radii, view);
+  Field front;
+  if (!peopleAreSharp) {
+    front = light;
+    keep(true, people, front, threads);
+    front = blurred(front, layers.personRadius(), threads);
   }
-  develop(scene.frame, view, peopleAreSharp ? &people : nullptr, out, threads);
+  keep(false, people, light, threads);
+  Field view = blurred(light, radii, threads);
+  if (peopleAreSharp)
+    putSharp(people, radii, view);
+  else
+    putBlurred(front, people, radii, view);
+  develop(scene.frame, std::move(view), out, threads);
 }
 
 }  // namespace kelo::bokeh
