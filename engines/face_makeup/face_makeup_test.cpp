@@ -126,19 +126,24 @@ TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
 TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
+  const auto x = [&](int point) { return outlines.pptOutlines[2 * point]; };
   const auto y = [&](int point) -> int32_t& { return outlines.pptOutlines[2 * point + 1]; };
-  const int middleX = outlines.pptOutlines[2 * 89], middleY = (y(78) + y(84)) / 2;
+  const int middleY = (y(78) + y(84)) / 2;
   for (const int upper : {88, 89, 90}) y(upper) = middleY - 7;
   for (const int lower : {92, 93, 94}) y(lower) = middleY + 7;
-  for (int row = middleY - 7; row < middleY + 7; ++row)
-    std::fill_n(plane(*portrait.rgb).row(row) + 3 * outlines.pptOutlines[2 * 88],
-                3 * (outlines.pptOutlines[2 * 90] - outlines.pptOutlines[2 * 88]), uint8_t{220});
   Engine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100);
+  const auto isBetweenLips = [&](size_t i) {
+    return i % 600 == static_cast<size_t>(x(89)) && std::abs(static_cast<int>(i / 600) - middleY) <= 4;
+  };
+  // Lips that touch are painted, wherever their landmarks are.
+  EXPECT_GT(sum(engine.paint(portrait), isBetweenLips), 50);
+  for (int row = middleY - 7; row < middleY + 7; ++row)
+    std::fill_n(plane(*portrait.rgb).row(row) + 3 * x(88), 3 * (x(90) - x(88)), uint8_t{220});
   const std::vector<int> changes = engine.paint(portrait);
   EXPECT_GT(sum(changes), 500);
-  for (int row = middleY - 4; row <= middleY + 4; ++row) EXPECT_EQ(changes[size_t{600} * row + middleX], 0);
+  EXPECT_EQ(sum(changes, isBetweenLips), 0);
 }
 
 TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
@@ -209,6 +214,40 @@ TEST(FaceMakeup, CatchLightsTakeThePlaceOfReflections) {
   ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
   engine.wish(&MakeupParam::iEyelight, 100);
   EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
+}
+
+TEST(FaceMakeup, CatchLightsLieOnColouredIrises) {
+  Portrait portrait(600, 660);
+  const auto paint = [&](std::initializer_list<MakeupTemplateType> types) {
+    Engine engine;
+    for (const auto type : types) EXPECT_EQ(engine.take(type), kOk);
+    const MakeupParam param = {.iEyelight = 100, .iIris = 100};
+    KELOFM_SetParam(engine, &param, -1);
+    return engine.paint(portrait);
+  };
+  EXPECT_EQ(paint({kMakeupEyelight, kMakeupIris}), paint({kMakeupIris, kMakeupEyelight}));
+}
+
+TEST(FaceMakeup, ContourReachesUpToTheHairline) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const int brows = outlines.pptOutlines[2 * 21 + 1], nose = outlines.pptOutlines[2 * 68 + 1];
+  const auto foreheadWith = [&](float hairline) {
+    Engine engine;
+    EXPECT_EQ(engine.take(kMakeupFaceshadow), kOk);
+    engine.wish(&MakeupParam::iFaceshadow, 100);
+    const OwnedBlock mask = testing::filledBlock(600, 660, 255);
+    const int end = brows - static_cast<int>(hairline * static_cast<float>(nose - brows));
+    for (int row = 0; row < end; ++row) std::fill_n(plane(*mask).row(row), 600, uint8_t{0});
+    const VImage skin = VBlk2Img(mask.get());
+    EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
+    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    constexpr int kMiddle = 7;
+    return output.pEntries[0].pDstPts[kMiddle][1] - end;
+  };
+  for (const float hairline : {0.7f, 1.1f}) EXPECT_NEAR(foreheadWith(hairline), 0, 5);
 }
 
 TEST(FaceMakeup, BlushCoversWhatShines) {

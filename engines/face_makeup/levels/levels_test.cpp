@@ -71,14 +71,16 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
   const auto closeLeftEye = [](Face& face) {
     for (int i = 1; i < 6; ++i) face.points[39 + i].y = face.points[51 - i].y = face.points[39].y;
   };
-  const auto lookThrough = [](Face& face, std::vector<int32_t> labels, int rimHeight) {
-    face.glasses.labels.assign(labels);
-    std::vector<OutlinePoint> rims;
-    for (const int corner : {39, 51})
-      for (int i = 0; i < 12; ++i)
-        rims.push_back({face.points[corner].x - 10 + 10 * std::min(i, 12 - i),
-                        face.points[corner].y - rimHeight + (i > 6 ? 60 : 0)});
-    face.glasses.points.assign(rims);
+  const auto wears = [](std::vector<int32_t> labels, int rimHeight) {
+    return [=](Face& face) {
+      face.glasses.labels.assign(labels);
+      std::vector<OutlinePoint> rims;
+      for (const int corner : {39, 51})
+        for (int i = 0; i < 12; ++i)
+          rims.push_back({face.points[corner].x - 10 + 10 * std::min(i, 12 - i),
+                          face.points[corner].y - rimHeight + (i > 6 ? 60 : 0)});
+      face.glasses.points.assign(rims);
+    };
   };
   struct Case {
     const char* name;
@@ -94,9 +96,7 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
         {0, &P::iEyelight, 0},
         {0, &P::iEyeBrighten, 0}}},
       {"dark lens",
-       [&](Face& face) {
-         lookThrough(face, {0, 2}, 40);
-       },
+       wears({0, 2}, 40),
        {{1, &P::iEyelash, 0},
         {1, &P::iEyelash3D, 0},
         {1, &P::iEyeline, 0},
@@ -105,16 +105,8 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
         {1, &P::iEyelight, 0},
         {1, &P::iBling, 0},
         {1, &P::iEyeBrighten, 0}}},
-      {"clear lenses",
-       [&](Face& face) {
-         lookThrough(face, {1, 1}, 40);
-       },
-       {}},
-      {"rim across the lid",
-       [&](Face& face) {
-         lookThrough(face, {1, 0}, 5);
-       },
-       onBothSides({&P::iEyelash, &P::iEyelash3D, &P::iEyeline}, 0)},
+      {"clear lenses", wears({1, 1}, 40), {}},
+      {"rim across the lid", wears({1, 0}, 5), onBothSides({&P::iEyelash, &P::iEyelash3D, &P::iEyeline}, 0)},
       {"mouth beside the face",
        [](Face& face) { face.points[87].x = 0; },
        {{0, &P::iBlush, 0}, {0, &P::iFaceshadow, 0}}},
@@ -162,6 +154,55 @@ TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
   EXPECT_LT(pale.left.iIris, before.left.iIris * 3 / 4);
   for (const Level level : {&P::iBlush, &P::iLip, &P::iEyeline, &P::iEyeshadow})
     EXPECT_EQ(pale.left.*level, before.left.*level);
+}
+
+TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
+  Portrait portrait(600, 660);
+  Scene scene(portrait);
+  const OutlinePoint cheek = scene.face().points[3], nose = scene.face().points[64];
+  scene.face().points[64] = {cheek.x + (nose.x - cheek.x) / 3, cheek.y + (nose.y - cheek.y) / 3};
+  const MakeupLevelRecord levels = scene.levels();
+  EXPECT_GT(levels.left.iEyelash, 90);
+  EXPECT_LT(levels.left.iBlush, 90);
+  EXPECT_LT(levels.left.iIris, 50);
+}
+
+TEST(MakeupLevels, FollowTheBackgroundAboveTheChin) {
+  Portrait portrait(600, 660);
+  const int chin = Scene(portrait).face().points[kChin].y;
+  const MakeupLevelRecord before = Scene(portrait).levels(true);
+  const auto levelsWith = [&](bool isAbove, int luma) {
+    return Scene(portrait).levelsInLight([&](int old, int x, int y) {
+      return plane(*portrait.person).row(y)[x] < 128 && (y < chin) == isAbove ? luma : old;
+    });
+  };
+  const MakeupLevelRecord bright = levelsWith(true, 254);
+  EXPECT_NEAR(bright.left.iEyelash, 60, 1);
+  EXPECT_EQ(bright.left.iLip, std::min(78, before.left.iLip));
+  EXPECT_EQ(levelsWith(false, 254).left.iEyelash, before.left.iEyelash);
+}
+
+TEST(MakeupLevels, FollowTheLightOnEachSide) {
+  Portrait portrait(600, 660);
+  const MakeupLevelRecord levels =
+      Scene(portrait).levelsInLight([](int luma, int x, int) { return x < 300 ? luma / 3 : luma; });
+  EXPECT_LT(levels.left.iIris, levels.right.iIris - 15);
+  EXPECT_EQ(levels.left.iEyelash, levels.right.iEyelash);
+}
+
+TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
+  Portrait portrait(600, 660);
+  const MakeupLevelRecord before = Scene(portrait).levels();
+  Scene scene(portrait);
+  const int move = 599 - scene.face().points[57].x;
+  for (OutlinePoint& point : scene.face().points) point.x += move;
+  const MakeupLevelRecord right = scene.levels();
+  EXPECT_EQ(right.right.iEyeshadow, 0);
+  EXPECT_EQ(right.left.iEyeshadow, before.left.iEyeshadow);
+  for (OutlinePoint& point : scene.face().points) point.x -= 600;
+  const MakeupLevelRecord left = scene.levels();
+  EXPECT_EQ(left.left.iEyeshadow, 0);
+  EXPECT_EQ(left.left.iBlush, 0);
 }
 
 TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
@@ -216,10 +257,19 @@ TEST(MakeupLevels, OfAVideoChangeSmoothly) {
   const int turned = blush();
   EXPECT_LT(turned, second - 10);
   EXPECT_EQ(blush(), turned);
-  // Gone for a moment, and back with its own level at once.
+  // Gone for a moment, and back with its own level at once; then a cut to another picture.
+  scene.frame.faces[0].wishes.iBlush = 100;
+  play(10);
+  const MakeupSubject aside = scene.frame.faces[0];
   scene.frame.faces[0] = {};
   play(1);
   scene.frame.faces[0] = {.face = clear, .wishes = kAll, .openMouth = {}};
+  EXPECT_EQ(blush(), whole);
+  play(10);
+  scene.frame.faces[0] = aside;
+  for (OutlinePoint& point : scene.face().points) point.y += 100;
+  EXPECT_LT(blush(), whole - 10);
+  scene.face() = clear;
   EXPECT_EQ(blush(), whole);
   // The finder loses a part: faster, also on the way back.
   play(10);
