@@ -2,13 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include <random>
 #include <set>
 
 #include "fenx/base/result.h"
+#include "fenx/bokeh/depth/depth_test.h"
 #include "phone/depth_units.h"
-#include "standins/calls/calls.h"
-#include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 #include "testing/missing_library.h"
 
@@ -19,83 +17,12 @@ using ::testing::Contains;
 using testing::GuardedImage;
 using ::testing::HasSubstr;
 
-constexpr int kWidth = 160, kHeight = 120;
-constexpr VRECT kPerson = {64, 30, 112, 120};
-constexpr int kPersonPixels = 12, kWallPixels = 4;  // between the two pictures of a pair
-
-// A person before a wall, seen by two cameras.
-class DepthTest : public ::testing::Test {
+class DepthSources : public DepthTest {
  protected:
-  DepthTest() {
-    std::mt19937 random(1);
-    GuardedImage wall(kPixelGray, kWidth + 100, kHeight), person(kPixelGray, kWidth + 100, kHeight);
-    wall.fillRandom(random);
-    person.fillRandom(random);
-    draw(*photo_, wall, person, 0, 0);
-    draw(*other_, wall, person, kWallPixels, kPersonPixels);
-    for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x) plane(*body_).row(y)[x] = isPerson(x, y) ? 0 : 255;
-
-    context_.photo.srcImg = context_.photo.dstImg = VImage2VImageF(*photo_);
-    context_.photo.uiZoom = 1;
-    fenx_.sourceImage = context_.photo.srcImg;
-    context_.people.body = context_.people.bodyGray = VImage2VImageF(*body_);
-    context_.settings = {"bokeh.cfg", "depth.cfg", "refine.cfg"};
-    standins::takeCalls();
-  }
-  ~DepthTest() override { standins::failCalls(""); }
-
-  static bool isPerson(int x, int y) {
-    return x >= kPerson.left && x < kPerson.right && y >= kPerson.top && y < kPerson.bottom;
-  }
-  static void draw(VImage& picture, GuardedImage& wall, GuardedImage& person, int wallShift, int personShift) {
-    for (int y = 0; y < kHeight; ++y)
-      for (int x = 0; x < kWidth; ++x)
-        plane(picture).row(y)[x] =
-            isPerson(x + personShift, y) ? plane(*person).row(y)[x + personShift] : plane(*wall).row(y)[x + wallShift];
-  }
-
-  // As the stage that comes before a photo of two cameras.
-  void takePair() {
-    StereoCapture& stereo = context_.stereo;
-    for (auto [copy, picture] : {std::pair(&stereo.mainImage, &photo_), std::pair(&stereo.auxImage, &other_)}) {
-      ASSERT_TRUE(copy->create(&fenx_.allocator, kWidth, kHeight, kPixelNV21).ok());
-      ASSERT_TRUE(copyImage(VImage2VImageF(**picture), **copy).ok());
-    }
-    stereo.calibration = {1, 2, 3};
-    stereo.binocularConfPath = "binocular.cfg";
-    stereo.param.uiZoom = 1;
-  }
-
-  Status run(int32_t depthType) {
-    context_.depthType = depthType;
-    KELO_RETURN_IF_ERROR(measureDepthSize(context_, kWidth, kHeight));
-    if (const auto sparse = makeSparseDepth(context_)) {
-      // The pictures of a pair come before the photo.
-      const VImageF photo = context_.photo.srcImg;
-      if (context_.stereo) context_.photo.srcImg = {};
-      const Status status = sparse->init();
-      context_.photo.srcImg = photo;
-      KELO_RETURN_IF_ERROR(status);
-      KELO_RETURN_IF_ERROR(sparse->process());
-    }
-    const auto dense = makeDenseDepth(context_);
-    KELO_RETURN_IF_ERROR(dense->init());
-    return dense->process();
-  }
-  int depthAt(int x, int y) const {
-    const VImageF& depth = *context_.denseDepth;
-    return context_.denseDepth.samples().row(y * depth.height / kHeight)[x * depth.width / kWidth];
-  }
-
-  FenxContext fenx_{nullptr};
-  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
-  GuardedImage photo_{kPixelNV21, kWidth, kHeight}, other_{kPixelNV21, kWidth, kHeight};
-  GuardedImage body_{kPixelGray, kWidth, kHeight};
   testing::LogCapture log_;
 };
 
-TEST_F(DepthTest, findsThePersonBeforeTheFloorOfOnePicture) {
+TEST_F(DepthSources, findsThePersonBeforeTheFloorOfOnePicture) {
   for (const int32_t type : {kDepthMono, kDepthSingle, kDepthSingleAlias}) {
     SCOPED_TRACE(type);
     ASSERT_TRUE(run(type).ok());
@@ -107,7 +34,7 @@ TEST_F(DepthTest, findsThePersonBeforeTheFloorOfOnePicture) {
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
-TEST_F(DepthTest, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
+TEST_F(DepthSources, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
   const struct {
     int32_t rotation;
     OutlinePoint far, near;
@@ -119,7 +46,7 @@ TEST_F(DepthTest, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
   }
 }
 
-TEST_F(DepthTest, measuresDepthByTwoCameras) {
+TEST_F(DepthSources, measuresDepthByTwoCameras) {
   takePair();
   const auto depth = [](int pixels) { return depthOfDisparity(pixels * kMostDisparity / 64); };
   for (const int32_t type : {kDepthAIStereo, kDepthAIStereoDisparity, kDepthStereo}) {
@@ -130,11 +57,11 @@ TEST_F(DepthTest, measuresDepthByTwoCameras) {
     EXPECT_NEAR(depthAt(140, 75), depth(kWallPixels), 2);
     EXPECT_EQ(context_.focalLength, kWidth * 7 / 10);
   }
-  EXPECT_NEAR(depthAt(60, 75), depth(kWallPixels), 2) << "beside the person, where only one camera sees the wall";
+  for (const int x : {60, 2}) EXPECT_NEAR(depthAt(x, 75), depth(kWallPixels), 2) << "where only one camera sees it";
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
-TEST_F(DepthTest, monoDepthHasALensOfItsOwn) {
+TEST_F(DepthSources, monoDepthHasALensOfItsOwn) {
   const struct {
     int32_t width;
     double rectifyFB;
@@ -143,14 +70,14 @@ TEST_F(DepthTest, monoDepthHasALensOfItsOwn) {
   takePair();  // whose size is another one
   for (const auto& expected : cases) {
     GuardedImage photo(kPixelNV21, expected.width, 100);
-    context_.photo.srcImg = VImage2VImageF(*photo);
+    context_.photo.dstImg = VImage2VImageF(*photo);
     ASSERT_TRUE(run(kDepthMono).ok());
     EXPECT_EQ(context_.rectifyFB, expected.rectifyFB);
     EXPECT_EQ(context_.focalLengthFromMono, expected.focalLength);
   }
 }
 
-TEST_F(DepthTest, tellsThePhoneWhichDepthIsWanted) {
+TEST_F(DepthSources, tellsThePhoneWhichDepthIsWanted) {
   takePair();
   const struct {
     int32_t type, scene;
@@ -175,7 +102,7 @@ TEST_F(DepthTest, tellsThePhoneWhichDepthIsWanted) {
 }
 
 // Every call that a way to depth makes fails in turn.
-TEST_F(DepthTest, survivesEveryFailureOfThePhone) {
+TEST_F(DepthSources, survivesEveryFailureOfThePhone) {
   takePair();
   context_.stereo.param.depthCorrectByFusion = 1;
   std::set<std::string> failed;
@@ -199,7 +126,7 @@ TEST_F(DepthTest, survivesEveryFailureOfThePhone) {
   }
 }
 
-TEST_F(DepthTest, oneCameraStandsInForAPair) {
+TEST_F(DepthSources, oneCameraStandsInForAPair) {
   takePair();
   const struct {
     int32_t type;
@@ -220,7 +147,7 @@ TEST_F(DepthTest, oneCameraStandsInForAPair) {
   }
 }
 
-TEST_F(DepthTest, aPairNeedsItsCalibration) {
+TEST_F(DepthSources, aPairNeedsItsCalibration) {
   takePair();
   context_.stereo.calibration.clear();
   KeloFenxCalibInfo& info = context_.stereo.param.calibInfo;
@@ -231,7 +158,7 @@ TEST_F(DepthTest, aPairNeedsItsCalibration) {
   EXPECT_TRUE(run(kDepthAIStereo).ok());
 }
 
-TEST_F(DepthTest, saysWhichLibraryThePhoneLacks) {
+TEST_F(DepthSources, saysWhichLibraryThePhoneLacks) {
   const struct {
     int32_t type;
     const char* missing;
@@ -251,7 +178,7 @@ TEST_F(DepthTest, saysWhichLibraryThePhoneLacks) {
   }
 }
 
-TEST_F(DepthTest, hearsHowThePhoneMoved) {
+TEST_F(DepthSources, hearsHowThePhoneMoved) {
   takePair();
   KeloFenxSparseDepthParam& param = context_.stereo.param;
   param.gyroMaster.gyroValidNum = 3;
@@ -266,7 +193,7 @@ TEST_F(DepthTest, hearsHowThePhoneMoved) {
     EXPECT_THAT(calls, Contains(HasSubstr(call)));
 }
 
-TEST_F(DepthTest, leavesOutPathsThatAreTooLong) {
+TEST_F(DepthSources, leavesOutPathsThatAreTooLong) {
   context_.settings.aiRefineConfPath = context_.settings.depthConfPath = std::string(256, 'c');
   ASSERT_TRUE(run(kDepthMono).ok());
   ASSERT_TRUE(run(kDepthSingle).ok());
@@ -275,7 +202,7 @@ TEST_F(DepthTest, leavesOutPathsThatAreTooLong) {
   EXPECT_THAT(calls, Contains("keloAIDepthInit \"\""));
 }
 
-TEST_F(DepthTest, itsModelLoadsWhileTheNextWishesCome) {
+TEST_F(DepthSources, itsModelLoadsWhileTheNextWishesCome) {
   takePair();
   ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight).ok());
   for (const int32_t type : {kDepthAIStereo, kDepthMono}) {

@@ -38,6 +38,9 @@ Status EdgeRefinement::init() {
   const VVersion2 version = library_.keloAIRefineGetVersion();
   FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
 
+  std::vector<AIRefineFace> faces;
+  if (const Vision* vision = context_.fenx.vision)
+    std::ranges::transform(vision->faces, std::back_inserter(faces), recordOf);
   AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.aiRefineConfPath, create.confPath);
   copyPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), create.dumpPath);
@@ -46,7 +49,7 @@ Status EdgeRefinement::init() {
     FENX_LOG(Error, "keloAIRefineCreate failed");
     return Cause::kFailed;
   }
-  describePhoto(network);
+  describePhoto(network, faces);
   if (const Status status = resultOf(library_.keloAIRefineInit(network), "keloAIRefineInit"); !status.ok()) {
     library_.keloAIRefineDestroy(&network);
     return status;
@@ -62,18 +65,14 @@ EdgeRefinement::~EdgeRefinement() {
 }
 
 // What it doesn't take it does without.
-void EdgeRefinement::describePhoto(void* network) const {
+void EdgeRefinement::describePhoto(void* network, const std::vector<AIRefineFace>& faces) const {
   const auto set = [&](AIRefineKey key, const char* name, const void* value) {
     (void)resultOf(library_.keloAIRefineSetParam(network, key, value), name);
   };
   const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
   const uint32_t useHairMask = 0;
-  std::vector<AIRefineFace> faces;
   AIRefineObjects matted = {};
-  if (const Vision* vision = context_.fenx.vision) {
-    std::ranges::transform(vision->faces, std::back_inserter(faces), recordOf);
-    matted = {vision->matted.begin(), vision->matted.count};
-  }
+  if (const Vision* vision = context_.fenx.vision) matted = {vision->matted.begin(), vision->matted.count};
   set(kAIRefineOutType, "keloAIRefineSetParam(KEY_INIT_SET_OUTTYPE)", &givesDisparity);
   set(kAIRefineOrientation, "keloAIRefineSetParam(KEY_PROC_SET_ORIENTATION)", &context_.photo.devRotation);
   set(kAIRefineInputWidth, "keloAIRefineSetParam(KEY_INIT_SET_INPUT_WIDTH)", &context_.photo.srcImg.width);

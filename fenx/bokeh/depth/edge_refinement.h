@@ -1,6 +1,8 @@
 // Fits a disparity map to the edges of its photo, by a network.
 #pragma once
 
+#include <vector>
+
 #include "fenx/bokeh/bokeh_context.h"
 #include "imagelib/base/symbol_library.h"
 #include "phone/ai_refine.h"
@@ -33,7 +35,7 @@ class EdgeRefinement {
   Status process(const VImageF& disparity);
 
  private:
-  void describePhoto(void* network) const;
+  void describePhoto(void* network, const std::vector<AIRefineFace>& faces) const;
 
   BokehContext& context_;
   AIRefineLibrary library_;
