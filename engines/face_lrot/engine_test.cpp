@@ -83,6 +83,9 @@ TEST_F(LrotEngine, refusesWhatItCantRead) {
     outlines_.*field = old;
   }
   EXPECT_EQ(log.count("iOutlinesNum error"), 1);
+  int32_t* const points = std::exchange(outlines_.pptOutlines, nullptr);
+  EXPECT_EQ(detect(engine), 2);
+  outlines_.pptOutlines = points;
   image_->u32PixelArrayFormat = kPixelARGB;
   EXPECT_EQ(detect(engine), 5);
   image_->ppu8Plane[0] = nullptr;

@@ -61,8 +61,23 @@ TEST(EyeRegions, findsTheFoldOfASmile) {
     EXPECT_FALSE(without.glasses.isAt(eye));
     EXPECT_LT(without.folds.confidences[eye], 0.85f);
     EXPECT_TRUE(with.folds.isAt(eye));
+    EXPECT_GT(with.folds.confidences[eye], 0.85f);
     EXPECT_FALSE(with.glasses.isAt(eye));
     EXPECT_LT(distance(with.folds.pointsOf(eye), smoothCurve(testing::kFold, false), eyeOf(smiling, 0, eye)), 1.5f);
+  }
+}
+
+TEST(EyeRegions, haveTheirPointsFromTheLeftOverTheTopAndBackBelow) {
+  Portrait portrait = person(0);
+  wearGlasses(portrait);
+  const Face face = look(portrait);
+  const auto isBefore = [](OutlinePoint a, OutlinePoint b) { return a.x < b.x; };
+  for (const int eye : {0, 1}) {
+    const OutlinePoints rim = face.glasses.pointsOf(eye), top = rim.first(7), bottom = rim.last(5);
+    EXPECT_TRUE(std::ranges::is_sorted(top, isBefore));
+    EXPECT_TRUE(std::is_sorted(bottom.rbegin(), bottom.rend(), isBefore));
+    EXPECT_LT(top[3].y, bottom[2].y);
+    EXPECT_TRUE(std::ranges::is_sorted(face.folds.pointsOf(eye), isBefore));
   }
 }
 
