@@ -5,6 +5,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
@@ -48,7 +49,7 @@ Status AIStereo::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BinocularAI::init(DualCamDepthSymbol *)");
   constexpr char kPath[] = "libkelo_ai_binocular.so";
   library_ = BinocularLibrary(kPath);
-  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library_, kPath)) return kNoLibrary;
   const BinocularLibrary& library = library_;
   NetworkSettings settings = {context_.allocator.handle, context_.photo.devRotation, context_.settings.logLevel,
                               oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};

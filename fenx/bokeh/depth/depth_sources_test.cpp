@@ -55,6 +55,7 @@ TEST_F(DepthSources, measuresDepthByTwoCameras) {
     EXPECT_EQ(context_.depthType, type);
     EXPECT_NEAR(depthAt(88, 75), depth(kPersonPixels), 2);
     EXPECT_NEAR(depthAt(140, 75), depth(kWallPixels), 2);
+    EXPECT_EQ(context_.invRectifyConf.samples().row(75)[88], 255);
     EXPECT_EQ(context_.focalLength, kWidth * 7 / 10);
   }
   for (const int x : {60, 2}) EXPECT_NEAR(depthAt(x, 75), depth(kWallPixels), 2) << "where only one camera sees it";
@@ -91,9 +92,12 @@ TEST_F(DepthSources, tellsThePhoneWhichDepthIsWanted) {
                {kDepthMono, 0, "keloAIRefineSetParam 4: 1"},
                {kDepthMono, 0, "keloMonoDepthInit 160x120 of 18, zoom 1.0, rotation 0"},
                {kDepthSingle, 0, "keloAIDepthSetParam 0: 2"},
+               {kDepthSingle, 0, "keloAIDepthGetResult"},
+               {kDepthSingle, 1, "keloAIDepthGetFocal"},
                {kDepthSingle, 1, "keloAIDepthSetParam 0: 3"},
                {kDepthSingle, 3, "keloAIDepthSetParam 0: 4"},
-               {kDepthSingleAlias, 3, "keloAIDepthSetParam 0: 5"}};
+               {kDepthSingleAlias, 3, "keloAIDepthSetParam 0: 5"},
+               {kDepthSingleAlias, 3, "keloAIDepthSetParam 8: 160x120 of 9"}};
   for (const auto& [type, scene, call] : cases) {
     context_.wishes.bokehScene = scene;
     ASSERT_TRUE(run(type).ok());
@@ -191,6 +195,16 @@ TEST_F(DepthSources, hearsHowThePhoneMoved) {
        {"RectifySetParam 2: 1", "RectifySetParam 8: 3", "RectifySetParam 16: 128", "RectifySetParam 9: 2",
         "InvRectifySetParam 2: 1", "InvRectifySetParam 7: 3", "InvRectifySetParam 13: 128", "InvRectifySetParam 8: 2"})
     EXPECT_THAT(calls, Contains(HasSubstr(call)));
+}
+
+TEST_F(DepthSources, showsThePhotoToTheNetworkWhereThatCorrectsItsDepth) {
+  takePair();
+  for (const int32_t corrects : {0, 1, 2}) {
+    context_.stereo.param.depthCorrectByFusion = corrects;
+    ASSERT_TRUE(run(kDepthAIStereo).ok());
+    const std::vector<std::string> calls = standins::takeCalls();
+    EXPECT_EQ(std::ranges::count(calls, "keloAIBinocularSetParam 1: 160x120 of 9"), corrects == 1);
+  }
 }
 
 TEST_F(DepthSources, leavesOutPathsThatAreTooLong) {

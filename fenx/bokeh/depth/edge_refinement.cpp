@@ -8,6 +8,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
@@ -34,7 +35,7 @@ Status EdgeRefinement::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::init()");
   constexpr char kPath[] = "libkelo.airefine.so";
   library_ = AIRefineLibrary(kPath);
-  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library_, kPath)) return kNoLibrary;
   const VVersion2 version = library_.keloAIRefineGetVersion();
   FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
 

@@ -5,6 +5,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
@@ -75,7 +76,7 @@ Status MonoDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int MonoDepth::init(DualCamDepthSymbol *)");
   constexpr char kPath[] = "libkelo_mono_depth.so";
   library_ = MonoDepthLibrary(kPath);
-  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library_, kPath)) return kNoLibrary;
   const MonoDepthLibrary& library = library_;
   model_.start([&library, settings = ModelSettings(context_)] { return load(library, settings); },
                [&library](void* model) {

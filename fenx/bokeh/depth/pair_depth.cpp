@@ -2,6 +2,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
 #include "fenx/bokeh/depth/mono_depth.h"
@@ -33,7 +34,7 @@ Status PairDepth::init() {
 
 Status PairDepth::begin() {
   library_ = dualCamLibrary(context_);
-  if (!library_) return Cause::kNoMemory;
+  if (!library_) return kNoLibrary;
   rectification_ = std::make_unique<Rectification>(context_, *library_);
   KELO_RETURN_IF_ERROR(rectification_->rectify());
   if (context_.depthType == kDepthStereo) return {};

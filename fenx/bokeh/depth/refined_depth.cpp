@@ -2,6 +2,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 
 namespace kelo {
@@ -11,7 +12,7 @@ Status RefinedDepth::init() {
   FENX_CHECK_OR_RETURN(context_.invRectifyDisp->data[0] != nullptr, Cause::kWrongState);
   // A phone with one camera may do without the library for two.
   const DualCamLibrary* library = dualCamLibrary(context_);
-  if (!library && context_.depthType != kDepthMono) return Cause::kNoMemory;
+  if (!library && context_.depthType != kDepthMono) return kNoLibrary;
   if (library) KELO_RETURN_IF_ERROR(noise_.init(*library));
   removesNoise_ = library != nullptr;
   return context_.depthType == kDepthStereo ? Status() : edges_.init();

@@ -4,6 +4,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/depth_sources.h"
@@ -37,7 +38,7 @@ Status SingleDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::init(DualCamDepthSymbol *)");
   constexpr char kPath[] = "libkelo.depth.so";
   library_ = AIDepthLibrary(kPath);
-  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library_, kPath)) return kNoLibrary;
   void* network = library_.keloAIDepthCreate();
   if (!network) {
     FENX_LOG(Error, "keloAIDepthCreate failed!");
