@@ -88,8 +88,11 @@ Status readPng(std::span<const uint8_t> file, const VImage& image) {
 Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloatImage& map) {
   std::vector<uint8_t> bytes;
   KELO_RETURN_IF_ERROR(readFile(path, bytes));
+  // Where a file ends early, the decoder would read zeros for ever; these make it give up.
+  bytes.resize(bytes.size() + 64, 0xFF);
   Picture light(bytes);
-  if (light.width < 1 || light.width > mostWidth || light.height > mostHeight || light.channels != 3)
+  if (light.width < 1 || light.width > mostWidth || light.height < 1 || light.height > mostHeight ||
+      light.channels != 3)
     return Cause::kFailed;
   float* values = stbi_loadf_from_memory(light.file, light.size, &light.width, &light.height, &light.channels, 0);
   if (!values) return failure();

@@ -84,9 +84,12 @@ TEST(TemplateDocument, SurroundingsComeFromTheirFiles) {
   constexpr uint8_t kPixels[] = {128, 64, 0, 129, 0, 0, 128, 130};
   std::ofstream(folder.file("light.hdr"), std::ios::binary)
       << kHeader << std::string(reinterpret_cast<const char*>(kPixels), sizeof kPixels);
+  // Its first packed row ends in the middle.
+  std::ofstream(folder.file("cut.hdr"), std::ios::binary) << "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 4 +X 16\n"
+                                                          << std::string("\x02\x02\x00\x10\x88", 5);
   const std::string text = with(kPbrLip, "\"Normal\"",
                                 "\"fIblIntensity\": 1, \"IBL_HDRI\": \"" + folder.file("light.hdr") +
-                                    "\", \"IBL_IRR\": \"" + folder.file("missing.hdr") + "\", \"Normal\"");
+                                    "\", \"IBL_IRR\": \"" + folder.file("cut.hdr") + "\", \"Normal\"");
   const ReadSet read(text);
   ASSERT_EQ(read.set.iTemplateNum, 1);
   const MakeupFloatImage& light = *read.set.pTemplates[0].pIblHdri;
