@@ -19,7 +19,7 @@ VOUTLINES FaceShapeEngine::handOutFaces() {
     moved = faces;
   } else {
     for (const ShapedFace& shaped : photo.faces) {
-      Face& face = moved.emplace_back(inside(shaped.face, photo.width, photo.height));
+      Face& face = moved.emplace_back(shaped.face);
       for (OutlinePoint& point : face.points) point = pixelOf(photo(placeOf(point)));
       face = inside(face, photo.width, photo.height);
     }

@@ -32,6 +32,14 @@ Face faceAt(OutlinePoint place) {
   return face;
 }
 
+// The same face, of which the hairline and the skull are known.
+Face headAt(OutlinePoint place) {
+  Face face = faceWithSkull(450, {0, 0}).face;
+  for (auto& [x, y] : face.points) x = x / 2 + place.x, y = y / 2 + place.y;
+  face.confidences = faceAt(place).confidences;
+  return face;
+}
+
 Face absentFace() {
   Face face = faceAt({0, 0});
   for (OutlinePoint& point : face.points) point = {};
@@ -44,13 +52,15 @@ FaceShapeParam paramOf(FaceShapeLevel FaceShapeParam::*feature, int level, bool 
   return param;
 }
 
-void show(FaceShapeEngine* engine, Faces faces, int mode = 0) {
+// Of strangers, only their rectangles are known.
+void show(FaceShapeEngine* engine, Faces faces, int mode = 0, const std::vector<VRECT>& strangers = {}) {
   const OutlineRecord outlines(faces, mode == 1);
-  std::vector<VRECT> rects(faces.size());
-  std::vector<int32_t> angles(faces.size());
-  for (size_t i = 0; i < faces.size(); ++i) rects[i] = boxOf(faces[i].outline());
+  std::vector<VRECT> rects;
+  for (const Face& face : faces) rects.push_back(boxOf(face.outline()));
+  rects.insert(rects.end(), strangers.begin(), strangers.end());
+  std::vector<int32_t> angles(rects.size());
   const VFACES boxes = {
-      .pRects = rects.data(), .iFaceNum = static_cast<int>(faces.size()), .pFaceData0 = angles.data()};
+      .pRects = rects.data(), .iFaceNum = static_cast<int>(rects.size()), .pFaceData0 = angles.data()};
   EXPECT_EQ(OFS_SetFaceOutlines(engine, &*outlines, mode), kOk);
   EXPECT_EQ(OFS_SetFace(engine, &boxes), kOk);
 }
@@ -61,10 +71,20 @@ std::vector<Face> movedFaces(FaceShapeEngine* engine) {
   return facesOf(&outlines);
 }
 
-// Black, with a white dot on each landmark of the contour.
-void drawContour(const Face& face, GuardedImage& picture) {
+// Points around a head that lie far enough from each other for dots.
+std::vector<int> pointsAround(const Face& face) {
+  std::vector<int> points;
+  for (int i = 0; i < face.points.count; ++i) {
+    const auto isNear = [&](int other) { return length(placeOf(face.points[i]) - placeOf(face.points[other])) < 25; };
+    if ((i < kContour.end || i >= kFacePoints) && std::ranges::none_of(points, isNear)) points.push_back(i);
+  }
+  return points;
+}
+
+// Black, with a white dot on each of these.
+void drawPoints(const Face& face, GuardedImage& picture) {
   picture.fill(0, 0);
-  for (int i = kContour.first; i < kContour.end; ++i)
+  for (const int i : pointsAround(face))
     fillPlane(plane(*picture).part(face.points[i].x - 3, face.points[i].y - 3, 7, 7), 255);
 }
 
@@ -88,13 +108,14 @@ TEST(FaceShape, outlinesGoWithThePicture) {
     const EngineOwner engine;
     FaceShapeParam param = paramOf(&FaceShapeParam::wholeFaceThin, 100, straight);
     param.chinLong = {1, -80};
+    param.smallHead = param.higherCalva = {1, 150};
     EXPECT_EQ(OFS_SetParam(engine, &param, -1), kOk);
-    const std::vector<Face> faces = {faceAt({100, 100}), faceAt({800, 200})};
-    show(engine, faces);
+    const std::vector<Face> faces = {headAt({100, 100}), headAt({800, 200})};
+    show(engine, faces, 1);
     ASSERT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
     for (size_t f = 0; f < faces.size(); ++f) {
       GuardedImage picture(kPixelGray, kWidth, kHeight), shaped(kPixelGray, kWidth, kHeight);
-      drawContour(faces[f], picture);
+      drawPoints(faces[f], picture);
       copyPlanes(*picture, *shaped);
       ASSERT_EQ(OFS_Warp(engine, picture.get(), shaped.get()), kOk);
       TAVRIN_WARP_PNT mesh = {};
@@ -117,7 +138,9 @@ TEST(FaceShape, outlinesGoWithThePicture) {
       const std::vector<Face> moved = movedFaces(engine);
       ASSERT_EQ(moved.size(), faces.size());
       float farthest = 0;
-      for (int i = kContour.first; i < kContour.end; ++i) {
+      ASSERT_EQ(moved[f].points.count, straight ? kHeadTop.end : kFacePoints);
+      for (const int i : pointsAround(faces[f])) {
+        if (i >= moved[f].points.count) break;
         const OutlinePoint point = moved[f].points[i];
         farthest = std::max(farthest, length(placeOf(point) - placeOf(faces[f].points[i])));
         EXPECT_LT(length(middleOfDot(*shaped, point) - placeOf(point)), 2) << "face " << f << ", point " << i;
@@ -146,23 +169,44 @@ TEST(FaceShape, everyFaceHasItsOwnLevels) {
   EXPECT_GT(narrower(faces[2], moved[1]), 5);
 }
 
+TEST(FaceShape, strangersKeepTheirShape) {
+  const VRECT stranger = {820, 350, 1000, 600};
+  // How much wider or narrower it gets.
+  const auto change = [&](const std::vector<VRECT>& strangers) {
+    const EngineOwner engine;
+    const FaceShapeParam param = paramOf(&FaceShapeParam::wholeFaceThin, 150);
+    OFS_SetParam(engine, &param, -1);
+    show(engine, std::vector{faceAt({400, 200})}, 0, strangers);
+    EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
+    TAVRIN_WARP_PNT mesh = {};
+    EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kOk);
+    float left = 0, right = 0;
+    for (int i = 0; i < 2 * mesh.iPtNumOneFace; i += 2) {
+      const float x = mesh.pSourcePoints[i], y = mesh.pSourcePoints[i + 1], move = mesh.pTargetPoints[i] - x;
+      if (std::abs(y - 475) > 8) continue;
+      if (std::abs(x - static_cast<float>(stranger.left)) <= 8) left = move;
+      if (std::abs(x - static_cast<float>(stranger.right)) <= 8) right = move;
+    }
+    return std::abs(right - left);
+  };
+  EXPECT_GT(change({}), 2 * change({stranger}));
+}
+
 TEST(FaceShape, headsGetAHigherTop) {
   const EngineOwner engine;
   FaceShapeParam param = paramOf(&FaceShapeParam::higherCalva, 150);
   OFS_SetParam(engine, &param, -1);
-  ShapedFace shaped = faceWithSkull(450);
-  for (auto& [x, y] : shaped.face.points) x = x / 2 - 200, y /= 2;
-  shaped.face.confidences = faceAt({}).confidences;
-  show(engine, {&shaped.face, 1}, 1);
+  const Face head = headAt({500, 350});
+  show(engine, {&head, 1}, 1);
   ASSERT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
   const std::vector<Face> moved = movedFaces(engine);
   ASSERT_EQ(moved[0].points.count, kHeadTop.end);
   EXPECT_EQ(moved[0].confidences.count, 12);
   const auto height = [](const Face& face) { return face.points[kChin].y - face.headTop()[11 + 6].y; };
-  EXPECT_GT(height(moved[0]), height(shaped.face) + 10);
+  EXPECT_GT(height(moved[0]), height(head) + 10);
 
   // Nothing of the head's top stays for a face without one.
-  show(engine, {&shaped.face, 1}, 0);
+  show(engine, {&head, 1}, 0);
   EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
   EXPECT_EQ(movedFaces(engine)[0].points.count, kFacePoints);
 }
@@ -208,6 +252,8 @@ TEST(FaceShape, handsOutNoMeshOfAnotherPhoto) {
   EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kOk);
   EXPECT_EQ(mesh.iPtNumOneFace, 101 * 76);
 
+  EXPECT_EQ(OFS_GetMesh(engine, 0, kHeight), kInvalidValue);
+  EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kInvalidValue);
   // Too small for a grid; without the only face that has levels; without any face.
   EXPECT_EQ(OFS_GetMesh(engine, 150, 150), 3);
   EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kOk);

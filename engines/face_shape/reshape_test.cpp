@@ -114,6 +114,12 @@ TEST(Reshape, doesLessToFacesThatAreTurned) {
   EXPECT_LT(shortening(turnedFace(40)), 0.95f * front);
 }
 
+TEST(Reshape, shrinksNoHeadThatMayBeNone) {
+  Face doubtful = standardFace();
+  doubtful.confidences[0] = 0.4f;
+  EXPECT_EQ(length(moveOf(reshaped(doubtful, &L::smallHead, 100, kPhoto), kChin)), 0);
+}
+
 // Callers ask where whole pixels go, and corners lie a little beside them.
 TEST(Reshape, leavesNoGapsBetweenTriangles) {
   for (int shift = 0; shift < 300; ++shift) {

@@ -152,7 +152,10 @@ TEST(Carry, raisesSkullsBelowTheNewFace) {
   const float before = chin.y - crown.y, raised = heightOf(gridOf({face}));
   EXPECT_GT(raised, before + 15);
   face.levels.smallHead = 100;
-  EXPECT_LT(heightOf(gridOf({face})), raised - 15);
+  const Deformation skull = raiseSkulls({&face, 1}, 4000, 3000)[0], shape = reshape({&face, 1}, kGridPhoto)[0];
+  const float both = heightOf(gridOf({face}));
+  EXPECT_LT(both, raised - 15);
+  EXPECT_NEAR(both, shape(chin).y - shape(skull(crown)).y, 3);
 }
 
 TEST(Carry, doesNothingWithoutHeads) {

@@ -37,9 +37,9 @@ inline Face turnedFace(float degrees) {
 }
 
 // With a hairline and a skull over it, as high above the eyes as given.
-inline ShapedFace faceWithSkull(float height) {
-  ShapedFace shaped = {standardFace(), {.higherCalva = 100}};
-  const PointF eyes = {2000, 1307};
+inline ShapedFace faceWithSkull(float height, OutlinePoint place = {1400, 700}) {
+  ShapedFace shaped = {standardFace(place), {.higherCalva = 100}};
+  const PointF eyes = placeOf({place.x + 600, place.y + 607});
   const auto addArc = [&](int count, float radius, float top) {
     for (int i = 0; i < count; ++i) {
       const double angle = 3.14159 * i / (count - 1);

@@ -1,6 +1,9 @@
 // What each feature of the face-shape engine does to a face and to the room behind it.
 #include "kelo/face_shape.h"
 
+#include <cmath>
+
+#include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
 #include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
@@ -63,6 +66,53 @@ void show(testing::Portrait& portrait, VImage& picture) {
   }
 }
 
+// Hardly any face is so uneven that a change can be seen: here one cheek is broader and one eye lies lower.
+testing::Portrait uneven(testing::Portrait& portrait) {
+  const VOUTLINES outlines = portrait.outlines();
+  const std::vector<Face> faces = facesOf(&outlines);
+  const VRECT box = boxOf(faces[0].outline());
+  const auto width = static_cast<float>(widthOf(box)), height = static_cast<float>(heightOf(box));
+  const int right = portrait.rgb->i32Width - 1, bottom = portrait.rgb->i32Height - 1;
+  const auto moved = [&](PointF place) {
+    const PointF inFace = {(place.x - static_cast<float>(box.left)) / width,
+                           (place.y - static_cast<float>(box.top)) / height};
+    const auto near = [&](PointF centre, float size) {
+      return std::exp(-std::pow(length(inFace - centre) / size, 2.0f));
+    };
+    return PointF{std::clamp(place.x - 0.08f * width * near({0, 0.6f}, 0.3f), 0.0f, static_cast<float>(right)),
+                  std::clamp(place.y + 0.05f * width * near({0.28f, 0.15f}, 0.2f), 0.0f, static_cast<float>(bottom))};
+  };
+
+  constexpr int kCells = 100;
+  std::vector<PointF> from, to;
+  std::vector<uint32_t> triangles;
+  for (int row = 0; row <= kCells; ++row) {
+    for (int column = 0; column <= kCells; ++column) {
+      from.push_back({static_cast<float>(right * column) / kCells, static_cast<float>(bottom * row) / kCells});
+      to.push_back(moved(from.back()));
+      const auto corner = static_cast<uint32_t>(from.size() - 1), below = corner + kCells + 1;
+      if (row < kCells && column < kCells)
+        triangles.insert(triangles.end(), {corner, corner + 1, below, corner + 1, below + 1, below});
+    }
+  }
+  OwnedImage picture = copyOf(*portrait.rgb);
+  (void)warpMesh(nullptr, {}, FineMesh{from, to, triangles}, *portrait.rgb, *picture);
+
+  testing::Portrait changed(std::move(picture));
+  std::vector<PointF> points;
+  for (const OutlinePoint point : faces[0].outline())
+    points.push_back(moved({static_cast<float>(point.x), static_cast<float>(point.y)}));
+  changed.addFace(points, box);
+  return changed;
+}
+
+template <Feature kFeature, Detail kDetail>
+void showOnUneven(testing::Portrait& portrait, VImage& picture) {
+  if (portrait.outlines().iFacesNum == 0) return;
+  testing::Portrait changed = uneven(portrait);
+  show<kFeature, kDetail>(changed, picture);
+}
+
 using P = FaceShapeParam;
 const GalleryRow kRows[] = {
     {"shape_face_cut", kResult, show<&P::faceCut, kRoom>},
@@ -75,13 +125,13 @@ const GalleryRow kRows[] = {
     {"shape_chin_long", kResult, show<&P::chinLong, kRoom, true>},
     {"shape_forehead", kResult, show<&P::foreHead, kRoom, true>},
     {"shape_nose_high", kResult, show<&P::noseHigh, kFace>},
-    {"shape_even_halves", kResult, show<&P::bigSmallFace, kRoom>},
+    {"shape_even_halves", kResult, showOnUneven<&P::bigSmallFace, kRoom>},
     {"shape_whole_face", kResult, show<&P::wholeFaceThin, kRoom>},
     {"shape_distortion", kResult, show<&P::distortCorrect, kFace>},
     {"shape_short_face", kResult, show<&P::shortFace, kRoom>},
     {"shape_cheekbones", kResult, show<&P::cheekbones, kRoom>},
     {"shape_philtrum", kResult, show<&P::philtrum, kFace, true>},
-    {"shape_symmetric", kResult, show<&P::symmetric, kFace>},
+    {"shape_symmetric", kResult, showOnUneven<&P::symmetric, kFace>},
     {"shape_small_head", kResult, show<&P::smallHead, kRoom>},
 };
 

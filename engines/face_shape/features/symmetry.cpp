@@ -8,7 +8,7 @@ void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) 
   const float left = chin - (face[2].x + face[3].x + face[4].x + face[5].x) / 4;
   const float right = (face[13].x + face[14].x + face[15].x + face[16].x) / 4 - chin;
   if (left <= 0 || right <= 0) return;
-  const float share = std::clamp((left - right) / (left + right), -0.06f, 0.06f) * strength;
+  const float share = std::clamp((left - right) / (left + right), -0.1f, 0.1f) * strength;
   for (int i = 0; i < kForehead.end; ++i) {
     const float way = chin - face[i].x;
     moved[i].x = face[i].x + way * (way > 0 ? share : -share);
