@@ -1,7 +1,8 @@
-// Each kind of makeup alone, and a whole look.
-#include <array>
+// Each kind of makeup alone, and a whole look, from template files.
+#include <stdexcept>
+#include <string>
 
-#include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/templates/template_file.h"
 #include "kelo/face_makeup.h"
 #include "kelo/outline.h"
 #include "kelo/resize.h"
@@ -14,15 +15,16 @@ namespace kelo {
 namespace {
 
 struct Kind {
-  MakeupTemplateType type;
+  const char* file;
   int32_t MakeupParam::*level;
 };
 using P = MakeupParam;
-constexpr Kind kBrow = {kMakeupEyebrow, &P::iEyebrow}, kLine = {kMakeupEyeline, &P::iEyeline},
-               kLash = {kMakeupEyelash, &P::iEyelash}, kShadow = {kMakeupEyeshadow, &P::iEyeshadow},
-               kLight = {kMakeupEyelight, &P::iEyelight}, kIris = {kMakeupIris, &P::iIris},
-               kBlush = {kMakeupBlush, &P::iBlush}, kLips = {kMakeupLipColor, &P::iLip},
-               kContourShade = {kMakeupFaceshadow, &P::iFaceshadow}, kGlitter = {kMakeupBling, &P::iBling};
+constexpr Kind kBrow = {"eyebrow_qise", &P::iEyebrow}, kLine = {"eyeline_qise", &P::iEyeline},
+               kLash = {"eyelash_qise", &P::iEyelash}, kShadow = {"eyeshadow_qise", &P::iEyeshadow},
+               kLight = {"eyelight_twoPoints", &P::iEyelight}, kIris = {"iris_babi", &P::iIris},
+               kBlush = {"blush_qise", &P::iBlush}, kLips = {"lipcolor_qise", &P::iLip},
+               kCoveringLips = {"lipcolor_gangfeng", &P::iLip}, kContourShade = {"faceshadow_qise", &P::iFaceshadow},
+               kGlitter = {"bling_qingxin", &P::iBling};
 
 void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int level, const VImage& picture) {
   const VOUTLINES outlines = portrait.outlines();
@@ -30,8 +32,10 @@ void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int 
   KELOFM_CreateMakeupEngine(&engine, 0);
   MakeupParam param = {};
   for (const Kind& kind : kinds) {
-    DrawnMakeup makeup(kind.type);
-    KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), static_cast<uint32_t>(makeup.templates().size()));
+    const std::string path = std::string(MAKEUP_SAMPLES "/kelo_fmTemplate_") + kind.file + ".fmd";
+    TemplateSet set;
+    if (!readTemplateFile(path.c_str(), set).ok()) throw std::runtime_error("can't read " + path);
+    KELOFM_UpdateMakeupTemplate(engine, set.templates().data(), static_cast<uint32_t>(set.templates().size()));
     param.*kind.level = level;
   }
   KELOFM_SetParam(engine, &param, -1);
@@ -84,6 +88,8 @@ const GalleryRow kRows[] = {
     {"makeup_contour", kResult, showFace<kContourShade>},
     {"makeup_lips", kResult,
      [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, {kLips}, kOuterLip, 1.6f); }},
+    {"makeup_covering_lips", kResult,
+     [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, {kCoveringLips}, kOuterLip, 1.6f); }},
     {"makeup_look", kResult,
      [](testing::Portrait& portrait, VImage& picture) {
        show(portrait, picture, {kBrow, kShadow, kLine, kLash, kLight, kBlush, kContourShade, kLips}, kContour, 1.4f);
