@@ -1,6 +1,7 @@
 #include "engines/face_makeup/levels/bearable_makeup.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <initializer_list>
 #include <utility>
@@ -81,14 +82,16 @@ class Limiter {
     constexpr int kFaintest = 3;
     const float share = std::min(certainty, std::min(shares));
     int32_t& value = side(makeup_.levels, index).*level;
-    value = static_cast<int32_t>(share * strength * static_cast<float>(std::clamp(value, 0, 100)));
+    value = static_cast<int32_t>(share * strength * static_cast<float>(value));
     if (value < kFaintest) value = 0;
     side(makeup_.doubts, index).*level = certainty < 0.85f && share == certainty;
   }
 
   // Half of it stays on a face that is turned away.
   float halfAt(double frontal) const { return 0.5f + 0.5f * curve(view_.frontal, frontal, 20); }
+  // All or nothing.
   float isInFrame(PointRange part) const { return view_.distanceToBorder(part) > 0.08f ? 1 : 0; }
+  float isUncovered(int eye) const { return isBehindDarkLens(face_.glasses, eye) ? 0 : 1; }
   float lineShare(int eye) const {
     if (!isPhoto_) return 1;
     const auto& lifted = view_.isCornerLifted;
@@ -100,15 +103,14 @@ class Limiter {
   bool isLitFromSide() const { return std::abs(given_.light.spots[0] - given_.light.spots[1]) >= 71; }
   float strictShare(int eye) const {
     const float share = given_.lightShares.strict;
-    return isPhoto_ && isLitFromSide() ? std::min(share, sharesIn(given_.light.spots[eye]).strict) : share;
+    return isLitFromSide() ? std::min(share, sharesIn(given_.light.spots[eye]).strict) : share;
   }
 
   void limitEye(int eye) {
     const auto& [gentle, strict] = given_.lightShares;
     const float scene = given_.sceneShare, softScene = given_.softSceneShare;
     const float certainty = certainty_[kEyePart + eye];
-    const float seen = isBehindDarkLens(face_.glasses, eye) ? 0 : isInFrame(kEyes[eye]);
-    const float open = view_.isClosed(eye) ? 0 : 1;
+    const float seen = std::min(isUncovered(eye), isInFrame(kEyes[eye])), open = view_.isClosed(eye) ? 0 : 1;
     limit(eye, &P::iEyebrow, certainty_[kBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
@@ -121,10 +123,10 @@ class Limiter {
     const float pupils = isPhoto_ ? curve(view_.frontal, 0.35, 16) : turned_;
     const float dark = along({{0.3f, 0.5f}, {0.4f, 1}}, given_.light.darkEyes);
     for (const Level onEyeball : {&P::iIris, &P::iEyelight})
-      limit(eye, onEyeball, certainty, {scene, strictShare(eye), opening, pupils, dark, open, seen});
+      limit(eye, onEyeball, certainty, {scene, strictShare(eye), opening, pupils, dark, open, isUncovered(eye)});
     limit(eye, &P::iBling, certainty, {softScene, strictShare(eye), turned_, seen});
     const float brightenedSize = along({{0.03f, 0.52f}, {0.06f, 1}}, view_.size);
-    limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, seen});
+    limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, isUncovered(eye)});
   }
 
   void limitLips() {
@@ -141,18 +143,18 @@ class Limiter {
     const auto& [gentle, strict] = given_.lightShares;
     const auto& [left, right, chin] = given_.light.spots;
     const float turned = 0.3f + 0.7f * curve(view_.frontal, 0.25, 16);
+    const float bothCheeks = 1 - std::min(std::abs(left - right), 70.0f) / 200;
     const bool isPlausible = !isPhoto_ || view_.isPlausible;
-    limit(
-        0, &P::iBlush, std::min(certainty_[kContourPart], certainty_[kNosePart]),
-        {given_.softSceneShare, gentle, turned, size_, noseShare(), 1 - std::min(std::abs(left - right), 70.0f) / 200},
-        isPlausible ? shareAt((left + right) / 2) : 0);
+    limit(0, &P::iBlush, std::min(certainty_[kContourPart], certainty_[kNosePart]),
+          {given_.softSceneShare, gentle, turned, size_, noseShare(), bothCheeks},
+          isPlausible ? shareAt((left + right) / 2) : 0);
     limit(0, &P::iFaceshadow, std::min(certainty_[kWhole], certainty_[kNosePart]),
           {given_.sceneShare, strict, turned, size_, noseShare(), evenness()}, isPlausible ? skinShare() : 0);
     limit(0, &P::iWarp3D, curve(face_.confidence(kNosePart), 0.3, 30), {given_.sceneShare, strict, halfAt(0.2), size_});
   }
 
   void limitLights() {
-    // Plain light has one level for each eye; the other one has both on the right.
+    // On eyelids, plain light has one level on each side, and physically based light has both on the right.
     limitLight(given_.lightKinds[0], {0, &P::iLightFaceWhole3D}, {1, &P::iLightFaceWhole3D});
     limitLight(given_.lightKinds[1], {1, &P::iFaceshadow}, {1, &P::iWarp3D});
   }
@@ -171,7 +173,7 @@ class Limiter {
     } else if (kind == kEyelids) {
       for (const int eye : {0, 1}) {
         const auto& [index, level] = eye == 0 ? first : second;
-        limit(index, level, certainty_[kEyePart + eye], {scene, lineSize_, isInFrame(kEyes[eye])});
+        limit(index, level, certainty_[kEyePart + eye], {scene, lineSize_, isInFrame(kEyes[eye]), isUncovered(eye)});
       }
     }
   }
@@ -205,10 +207,13 @@ LightShares sharesIn(float luma) {
 }
 
 MakeupLevelRecord wishedLevels(const MakeupParam& wishes) {
-  MakeupLevelRecord levels = {wishes, wishes};
+  auto limited = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
+  for (int32_t& level : limited) level = std::clamp(level, 0, 100);
+  const auto side = std::bit_cast<MakeupParam>(limited);
+  MakeupLevelRecord levels = {side, side};
   // These three have another meaning on the right.
-  levels.right.iBlush = wishes.iBling;
-  levels.right.iFaceshadow = levels.right.iWarp3D = wishes.iLightFaceWhole3D;
+  levels.right.iBlush = side.iBling;
+  levels.right.iFaceshadow = levels.right.iWarp3D = side.iLightFaceWhole3D;
   return levels;
 }
 

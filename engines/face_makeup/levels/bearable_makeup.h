@@ -21,7 +21,7 @@ struct MakeupConditions {
   LightShares lightShares;
 };
 
-// The levels that callers wish, as a renderer gets them.
+// The levels that callers wish, from 0 to 100, as a renderer gets them.
 MakeupLevelRecord wishedLevels(const MakeupParam& wishes);
 
 struct BearableMakeup {

@@ -35,7 +35,7 @@ MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const Bearab
   for (size_t i = 0; i < kLevels; ++i) {
     sinceDoubt_[i] = doubts[i] != 0 ? 0 : std::min(sinceDoubt_[i] + 1, kDoubtLasts + 1);
     const int32_t step = sinceDoubt_[i] <= kDoubtLasts ? kStepInDoubt : kStep;
-    const bool atOnce = isNew || wishes[i] == 0 || std::abs(int64_t{wishes[i]} - wishes_[i]) > kMindChange;
+    const bool atOnce = isNew || wishes[i] == 0 || std::abs(wishes[i] - wishes_[i]) > kMindChange;
     levels_[i] = atOnce ? goals[i] : stepTowards(goals[i], levels_[i], step);
   }
   wishes_ = wishes;

@@ -17,7 +17,7 @@ using testing::Portrait;
 using P = MakeupParam;
 using Level = int32_t P::*;
 
-constexpr MakeupParam kAll = {100, 100, 100, 100, 100, 100, 100, 100, 100, {}, 100, 100, 100, 100, 100, 100};
+constexpr MakeupParam kAll = {500, 100, 100, 100, 100, 100, 100, 100, 100, {}, 100, 100, 100, 100, 100, 100};
 
 MATCHER(IsNear, "") { return std::abs(std::get<0>(arg) - std::get<1>(arg)) <= 1; }
 
@@ -234,6 +234,20 @@ TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
   EXPECT_FLOAT_EQ(hairlineFor(-0.5f), kUsualHairline);  // hair over the forehead
   EXPECT_NEAR(hairlineFor(-0.65f), 0.65f, 0.03f);
   EXPECT_NEAR(hairlineFor(-1.0f), 1.0f, 0.03f);
+}
+
+TEST(MakeupLevels, OfAVideoFollowItsLightNowAndThen) {
+  Portrait portrait(600, 660);
+  Scene scene(portrait, true);
+  MakeupLevels levels;
+  std::vector<int> blush;
+  for (int frame = 0; frame < 4; ++frame) {
+    levels.lookAtLight(scene.frame);
+    blush.push_back(levels.fit(scene.frame)[0].levels.left.iBlush);
+    if (frame == 0) fillPlane(plane(*scene.image), 40);
+  }
+  EXPECT_EQ(blush[2], blush[0]);
+  EXPECT_LT(blush[3], blush[0]);
 }
 
 TEST(MakeupLevels, OfAVideoChangeSmoothly) {
