@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engines/face_makeup/levels/hairline.h"
+#include "engines/face_makeup/levels/level_log.h"
 #include "imagelib/base/point.h"
 
 namespace kelo {
@@ -60,11 +61,13 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
                  .hasOpenMouth = view.mouthGap > (light.isMouthGapRed ? 0.15f : 0.05f),
                  .hairline = hairlineOf(frame.skin, image, landmarks),
                  .lipLuma = light.lips};
-    if (!frame.isVideo) continue;
-    const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
-    fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
-    const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
-    fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
+    if (frame.isVideo) {
+      const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
+      fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
+      const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
+      fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
+    }
+    logLevels(frame.isVideo, static_cast<int>(i), fitted[i].levels, subject.wishes);
   }
   for (size_t i = fitted.size(); i < histories_.size(); ++i) histories_[i] = {};
   return fitted;

@@ -1,0 +1,45 @@
+#include "engines/face_makeup/levels/level_log.h"
+
+#include <string>
+
+#include "engines/face_makeup/makeup_log.h"
+
+namespace kelo {
+namespace {
+
+using P = MakeupParam;
+
+struct Line {
+  const char* name;
+  int32_t P::*level;
+  bool isPair;
+};
+constexpr Line kLines[] = {
+    {"lip", &P::iLip, true},
+    {"blush", &P::iBlush, false},
+    {"bling", &P::iBling, true},
+    {"eyelash", &P::iEyelash, true},
+    {"eyeline", &P::iEyeline, true},
+    {"eyeshadow", &P::iEyeshadow, true},
+    {"faceshadow", &P::iFaceshadow, false},
+    {"eyebrow", &P::iEyebrow, true},
+    {"3DLight", &P::iLightFaceWhole3D, true},
+    {"lip3DLight", &P::iLightLip3D, false},
+    {"faceWhole3D", &P::iWarp3D, false},
+    {"Eyelash3D", &P::iEyelash3D, true},
+    {"eyebrighten", &P::iEyeBrighten, true},
+};
+
+}  // namespace
+
+void logLevels(bool isVideo, int face, const MakeupLevelRecord& levels, const MakeupParam& wishes) {
+  const char* mode = isVideo ? "pre" : "capture";
+  makeupLog.progress("%s %s, faceid: %d, pParamRight, pParamLeft, pParamCur\n", mode, "SmoothLevel", face);
+  for (const auto& [name, level, isPair] : kLines) {
+    const std::string right = isPair ? std::to_string(levels.right.*level) + ", " : "";
+    makeupLog.progress("%s %-12s%s%d, %d\n", mode, (std::string(name) + ":").c_str(), right.c_str(), levels.left.*level,
+                       wishes.*level);
+  }
+}
+
+}  // namespace kelo
