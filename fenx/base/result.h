@@ -31,6 +31,8 @@ constexpr int32_t fenxResultOf(Status status) {
   return kFenxFailed;
 }
 
+// A phone that lacks one of its libraries isn't short of memory, though both have one code.
+inline constexpr Status kNoLibrary = Status::ofLibrary(kFenxOutOfMemory);
 // Files fail in ways that have codes of their own here.
 inline constexpr Status kFileTooLarge = Status::ofLibrary(kFenxFileTooLarge);
 inline constexpr Status kFileNotOpened = Status::ofLibrary(kFenxFileNotOpened);
