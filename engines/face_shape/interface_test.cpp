@@ -356,8 +356,8 @@ TEST(FaceShape, tellsHowAVideoMoves) {
   EXPECT_EQ(next.iStates[0], 1);
   EXPECT_TRUE(std::equal(targets.begin(), targets.end(), next.pTargetPoints));
 
-  const FaceShapeParam nothing = {};
-  OFS_SetParam(engine, &nothing, -1);
+  const FaceShapeParam photosOnly = paramOf(&FaceShapeParam::higherCalva, 100);
+  OFS_SetParam(engine, &photosOnly, -1);
   EXPECT_EQ(OFS_GetDeformPnt(engine, kWidth, kHeight, &next), kInvalidValue);
   EXPECT_EQ(next.iFaceNum, 0);
   EXPECT_TRUE(movedFaces(engine).empty());

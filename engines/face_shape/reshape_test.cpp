@@ -165,9 +165,9 @@ TEST(Reshape, shrinksOnlyLargeHeadsAmongSeveral) {
   for (OutlinePoint& point : child.points) point = {point.x / 2 + 200, point.y / 2 + 500};
   const float alone = shrinking({{child, small}})[0];
   EXPECT_GT(alone, 10);
-  const std::vector<float> both = shrinking({{child, small}, {standardFace({2200, 700}), small}});
-  EXPECT_LT(both[0], 0.2f * alone);
-  EXPECT_GT(both[1], 20);
+  const std::vector<float> both = shrinking({{standardFace({2200, 700}), small}, {child, small}});
+  EXPECT_GT(both[0], 20);
+  EXPECT_LT(both[1], 0.2f * alone);
   EXPECT_EQ(shrinking({{child, small}, {standardFace({2200, 700}), {}}})[0], alone);
 }
 

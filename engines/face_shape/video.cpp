@@ -10,8 +10,8 @@ namespace {
 
 constexpr int kLongestFade = 1 << 30;
 
-// Pulls an outline towards where its face is now: at once when the face moves, and hardly at all when only the search
-// for its points is unsteady. Whole pixels let a still face come to rest.
+// Pulls an outline towards where its face is now: all the way when the face moves fast, and hardly at all when only the
+// search for its points is unsteady. Whole pixels let a still face come to rest.
 void follow(Face& tracked, const Face& now, int width) {
   const int count = std::min(tracked.points.count, now.points.count);
   float motion = 0;
@@ -19,13 +19,16 @@ void follow(Face& tracked, const Face& now, int width) {
     const PointF way = placeOf(now.points[i]) - placeOf(tracked.points[i]);
     motion += (std::abs(way.x) + std::abs(way.y)) / static_cast<float>(count);
   }
-  const float unsteady = 10 * static_cast<float>(width) / 1080;
-  const float weight = along({{unsteady - 4, 0.15f}, {unsteady + 4, 1}}, motion);
+  // How much of the way is left, in pixels of a frame 1,080 wide. If this fell steeply anywhere, an outline would swing
+  // about its moving face.
+  const float scale = static_cast<float>(width) / 1080;
+  const float left = scale * along({{0, 0}, {4, 3.4f}, {8, 5}, {14, 5.3f}, {40, 0}}, motion / scale);
+  const float share = motion > 0 ? left / motion : 0;
 
   Face next = now;
   for (int i = 0; i < count; ++i) {
-    const PointF before = placeOf(tracked.points[i]);
-    next.points[i] = pixelOf(before + (placeOf(now.points[i]) - before) * weight);
+    const PointF place = placeOf(now.points[i]);
+    next.points[i] = pixelOf(place + (placeOf(tracked.points[i]) - place) * share);
   }
   tracked = next;
 }

@@ -66,6 +66,23 @@ TEST(VideoShaper, followsAFaceThatMoves) {
   }
 }
 
+TEST(VideoShaper, doesNotShakeWhileAFaceGetsFaster) {
+  VideoShaper shaper(false);
+  float x = 0, speed = 0;
+  int last = 0, lastStep = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    speed = std::min(speed + 0.5f, 9.0f);
+    x += speed;
+    shaper.next(std::vector{faceAt(static_cast<int>(x), 400)}, thinFaces(100), kWidth, kHeight);
+    const int now = shaper.faces()[0].face.points[kChin].x, step = now - last;
+    if (frame > 1) {
+      EXPECT_LE(std::abs(step - lastStep), 3) << frame;
+    }
+    last = now;
+    lastStep = step;
+  }
+}
+
 TEST(VideoShaper, takesFacesAsTheyComeAndGo) {
   VideoShaper shaper(false);
   ShapeSettings settings = thinFaces(0);

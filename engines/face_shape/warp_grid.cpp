@@ -73,7 +73,7 @@ bool WarpGrid::isFolded(float strength) const {
 void WarpGrid::unfold() {
   if (!isFolded(1)) return;
   float strength = 0;
-  for (float step = 0.5f; step > 0.001f; step /= 2)
+  for (float step = 0.5f; step > 0.0001f; step /= 2)
     if (!isFolded(strength + step)) strength += step;
   for (size_t i = 0; i < to.size(); ++i) to[i] = from[i] + (to[i] - from[i]) * strength;
 }

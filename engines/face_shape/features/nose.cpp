@@ -3,7 +3,7 @@
 namespace kelo {
 void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
   // The nostrils' wings come in further, though less so at high levels.
-  const float bridge = 0.32f * strength;
+  const float bridge = 0.28f * strength;
   const float wings = bridge * (1.7f - std::clamp(1.2f * strength - 0.2f, 0.0f, 0.7f));
   const float middle = face.middle(68, 69).x;
   for (int i = kNose.first; i < kNose.end; ++i) {
@@ -22,7 +22,7 @@ void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved
   for (int i = kNose.first; i <= 66; ++i) {
     const int other = kNose.first + kNose.end - 1 - i;
     const float width = face[other].x - face[i].x;
-    const float share = strength * along({{63, 0.2f}, {65, 0.2f}, {66, 0.08f}}, i);
+    const float share = strength * along({{63, 0.18f}, {65, 0.18f}, {66, 0.05f}}, i);
     moved[i] = face[i] + PointF{width * share, -width * share};
     moved[other] = face[other] + PointF{-width * share, -width * share};
   }
