@@ -37,6 +37,7 @@ constexpr Aperture kApertures[] = {{0, 0},    {95, 48}, {140, 34}, {200, 24}, {k
 
 void setDefaults(AGToolParamBlock& block) {
   KeloFenxBokehParams& bokeh = block.bokeh;
+  bokeh.depthType = 6;  // from one picture: the tool doesn't run the stage for a pair of cameras
   bokeh.bokehScene = 6;
   bokeh.spotScene = 1;
   bokeh.spotThreshDay = 255;

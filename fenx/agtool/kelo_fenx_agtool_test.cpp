@@ -21,8 +21,8 @@ class AGToolTest : public ::testing::Test {
     std::ofstream(folder_.file("tool.conf")) << text;
     return folder_.file("tool.conf");
   }
-  int32_t init(const std::string& path) {
-    const AGToolConfig config = {.confPath = path.c_str(), .logLevel = 1, .ability = kKFAGtrMask};
+  int32_t init(const std::string& path, uint32_t ability = kKFAGtrMask) {
+    const AGToolConfig config = {.confPath = path.c_str(), .logLevel = 1, .ability = ability};
     return keloFenxAGToolInit(&handle_, &config);
   }
   ~AGToolTest() override {
@@ -47,6 +47,17 @@ TEST_F(AGToolTest, retouchesStoredImagesOneAfterTheOther) {
     ASSERT_EQ(keloFenxAGToolProcess(handle_, images, nullptr), kFenxOk);
     EXPECT_TRUE(testing::samePixels(plane(*in), plane(*out))) << round;
   }
+}
+
+TEST_F(AGToolTest, blursByTheDepthOfOnePicture) {
+  testing::Portrait portrait(300, 400, {{{150, 200}, 100}});
+  const zapt::ScriptFile script(zapt::scriptOf(portrait));
+  ASSERT_EQ(init(configFile("<bokehConfPath>/bokeh</bokehConfPath>"), kKFABokehMask), kFenxOk);
+  testing::GuardedImage in = portrait.nv21(), out(kPixelNV21, 300, 400);
+  for (int x = 0; x < 300; ++x) plane(*in).row(5)[x] = 255;
+  VImageF images[kAGToolSlots] = {VImage2VImageF(*in), VImage2VImageF(*out)};
+  ASSERT_EQ(keloFenxAGToolProcess(handle_, images, R"({"bokehParam": {"aperture": 95}})"), kFenxOk);
+  EXPECT_LT(plane(*out).row(5)[20], 240);
 }
 
 TEST_F(AGToolTest, refusesWhatItCantUse) {

@@ -36,7 +36,7 @@ void settleWantedFocus(BokehContext& context) {
 Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
   constexpr char kPath[] = "libkelo_bokeh.so";
   BokehLibrary library(kPath);
-  if (!isComplete(library, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library, kPath)) return kNoLibrary;
   mSettings = {.bokehConfPath = textOf(param->bokehConfPath),
                .depthConfPath = textOf(param->depthConfPath),
                .aiRefineConfPath = textOf(param->aiRefineConfPath),

@@ -6,6 +6,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
@@ -32,7 +33,7 @@ Status SpeDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SPEDepth::init(DualCamDepthSymbol *)");
   constexpr char kPath[] = "libkelo_spe.so";
   library_ = SpeLibrary(kPath);
-  if (!isComplete(library_, kPath)) return Cause::kNoMemory;
+  if (!isComplete(library_, kPath)) return kNoLibrary;
 
   const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
   const std::string dumpPrefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey);

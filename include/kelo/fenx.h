@@ -265,7 +265,8 @@ KELO_LAYOUT(sizeof(KeloFenxFocusInfo) == 32);
 
 typedef struct KeloFenxBokehParams {
   VImageF spotDetectImage;
-  // Capture: a buffer for the depth packet. Re-focus: the stored packet, its length in bytes in stride[0].
+  // Capture: a buffer of size[0] bytes for the depth packet; the packet's length is then written into this record, in
+  // stride[0]. Re-focus: the stored packet with its length.
   VImageF depthData;
   KeloFenxSpotTemplate spotTemplet;
   KeloFenxBufferData spotData;

@@ -10,7 +10,7 @@
 namespace kelo::bokeh {
 namespace {
 
-constexpr float kLargestBlur = 0.032f;  // radius of a disc by the photo's longer side
+constexpr float kLargestBlur = 0.045f;  // radius of a disc by the photo's longer side
 constexpr float kFarthest = 160;        // levels of gray depth from the focus to the largest disc
 constexpr float kSharp = 1.5f;          // radius of a disc that the eye still takes for a point
 

@@ -1,0 +1,222 @@
+// Photos that the main interface takes out of focus, judged by their pixels.
+#include <set>
+
+#include "fenx/bokeh/blur_test.h"
+#include "testing/missing_library.h"
+
+namespace kelo {
+namespace {
+
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+class BlurRoad : public BlurTest {};
+
+TEST_F(BlurRoad, theWallMeltsAwayBehindASharpFace) {
+  const double before = detail(*photo_, kWall);
+  for (const uint32_t format : {kPixelNV21, kPixelNV12, kPixelI420, kPixelYV12, kPixelP010}) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    Photo photo = photoIn(format), sharp = photoIn(format);
+    ASSERT_EQ(take(photo), kFenxOk);
+    EXPECT_LT(detail(*photo, kWall), before / 10);
+    EXPECT_EQ(detail(*photo, kFace), detail(*sharp, kFace));
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(BlurRoad, theCallerChoosesWhatIsSharpAndHowMuch) {
+  const double face = detail(*photo_, kFace), wall = detail(*photo_, kWall);
+  wishes_.intensity = 0;
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  EXPECT_GT(detail(*photo, kWall), wall * 0.9);
+
+  wishes_.intensity = 100;
+  wishes_.focusPtX = 20;
+  wishes_.focusPtY = 100;
+  ASSERT_EQ(take(photo), kFenxOk);
+  EXPECT_LT(detail(*photo, kFace), face / 2);
+  EXPECT_GT(detail(*photo, {10, 80, 80, 120}), wall * 0.8);
+}
+
+TEST_F(BlurRoad, theFaceIsRetouchedFirst) {
+  Photo retouched = photoIn(kPixelNV21), both = photoIn(kPixelNV21);
+  ASSERT_EQ(take(retouched, kKFABasicBeauty), kFenxOk);
+  ASSERT_EQ(take(both, kKFABasicBeauty | kKFABokehMask), kFenxOk);
+  const auto faceOf = [](const VImage& photo) {
+    return plane(photo).part(kFace.left, kFace.top, kFace.right - kFace.left, kFace.bottom - kFace.top);
+  };
+  EXPECT_TRUE(testing::samePixels(faceOf(*both), faceOf(*retouched)));
+  EXPECT_FALSE(testing::samePixels(faceOf(*both), faceOf(*photo_)));
+  EXPECT_TRUE(isBlurred(*both));
+}
+
+// What the phone's library hears of a photo, in its order.
+TEST_F(BlurRoad, tellsTheLibraryAllAboutThePhoto) {
+  const uint8_t shape[] = {1, 2, 3}, spots[12] = {};
+  wishes_.spotTemplet = {.data = shape, .spotSize = 3};
+  wishes_.spotData = {spots, sizeof spots};
+  wishes_.bokehScene = 5;
+  wishes_.isFront = 1;
+  frame_.devRotation = 180;
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  std::string calls;
+  for (const std::string& call : standins::takeCalls())
+    if (call.starts_with("VBokeh")) calls += call.substr(6) + "\n";
+  EXPECT_EQ(calls, R"(Create
+SetInputData 0x11: 480x600 format 18
+SetParam 0x901: bokeh.cfg
+SetParam 0x211: 180
+SetParam 0x701: heap
+SetParam 0x101: 2
+SetParam 0x311: 12 bytes
+SetInputData 0x0: 204x256 format 9
+SetParam 0x310: 3 bytes
+SetParam 0x201: 239 245
+SetParam 0x202: 100
+SetParam 0x210: 1 faces
+SetParam 0x203: 411
+SetParam 0x212: 1
+SetParam 0x213: -1
+SetParam 0x601: 1
+SetParam 0x918: 100
+SetParam 0x924: 1
+SetParam 0x925: 5
+SetParam 0x926: 0.2
+SetParam 0x927: 0
+SetParam 0x920: 0.9
+SetParam 0x921: 1.2
+SetParam 0x922: 0.35
+SetParam 0x923: 0.25
+SetParam 0x803: 0
+SetParam 0x908: 0
+SetParam 0x503: 
+SetParam 0x504: 
+SetParam 0x801: 3
+SetParam 0x802: 5
+SetParam 0x917: 0
+SetInputData 0x1: 480x600 format 9
+Preprocess
+SetParam 0x401: 0
+SetParam 0x904: 1
+SetParam 0x907: 1
+SetParam 0x602: 1
+SetParam 0x903: 0 0 480 478
+SetInputData 0x20: 480x478 format 9
+Process 480x600 format 18
+Destroy
+)");
+}
+
+// Every kind of call that a photo needs fails in turn.
+TEST_F(BlurRoad, survivesEveryFailureOfThePhone) {
+  constexpr uint32_t kAbility = kKFABasicBeauty | kKFABokehMask;
+  Photo retouched = photoIn(kPixelNV21), expected = photoIn(kPixelNV21);
+  ASSERT_EQ(take(retouched, kKFABasicBeauty), kFenxOk);
+  standins::takeCalls();
+  ASSERT_EQ(take(expected, kAbility), kFenxOk);
+  std::set<std::string> calls;
+  for (const std::string& call : standins::takeCalls())
+    calls.insert(call.substr(0, call.find(call.starts_with("VBokehSetParam") ? ' ' : ':')));
+
+  void* handle = createHandle(kAbility);
+  std::vector<std::string> vital;
+  for (const std::string& call : calls) {
+    SCOPED_TRACE(call);
+    Photo photo = photoIn(kPixelNV21);
+    standins::failCalls(call);
+    EXPECT_EQ(take(handle, photo), kFenxOk);
+    standins::failCalls("");
+    EXPECT_EQ(standins::livingHandles(), 0);
+    if (isBlurred(*photo)) continue;
+    EXPECT_TRUE(samePhoto(*photo, *retouched));
+    vital.push_back(call);
+  }
+  EXPECT_THAT(vital,
+              ElementsAre("VBokehCreate", "VBokehPreprocess", "VBokehProcess 480x600 format 18",
+                          "VBokehSetInputData 0x1", "VBokehSetInputData 0x11", "keloSpeCreate depth.cfg",
+                          "keloSpeGetParam 0x20103", "keloSpeInit 480x600", "keloSpeProcess 480x600 rotation 0"));
+  Photo next = photoIn(kPixelNV21);
+  EXPECT_EQ(take(handle, next), kFenxOk);
+  EXPECT_TRUE(samePhoto(*next, *expected));
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+TEST_F(BlurRoad, needsOnlyTheLibrariesOfItsOwnDepth) {
+  const struct {
+    const char* missing;
+    int32_t depthType;
+    bool blurs;
+  } cases[] = {{"libkelo_bokeh.so", 5, false},        {"libkelo_spe.so", 5, false},
+               {"libkelo_dualcam_depth.so", 5, true}, {"libkelo_mono_depth.so", 6, false},
+               {"libkelo_spe.so", 6, true},           {"libkelo_dualcam_depth.so", 6, true}};
+  for (const auto& [missing, depthType, blurs] : cases) {
+    SCOPED_TRACE(missing);
+    const testing::MissingLibrary library(missing);
+    wishes_.depthType = depthType;
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(take(photo), kFenxOk);
+    EXPECT_EQ(isBlurred(*photo), blurs);
+    EXPECT_TRUE(blurs || samePhoto(*photo, *photo_));
+  }
+}
+
+TEST_F(BlurRoad, aPairOfCamerasNeedsItsStage) {
+  void* handle = createHandle(kKFABokehMask);
+  wishes_.depthType = 0;
+  Photo photo = photoIn(kPixelNV21);
+  EXPECT_EQ(take(handle, photo), kFenxOk);
+  EXPECT_TRUE(samePhoto(*photo, *photo_));
+
+  Photo other = photoIn(kPixelNV21);
+  const uint8_t calibration[8] = {};
+  KeloFenxSparseDepthParam pair = {.size = sizeof pair,
+                                   .stage = kFenxStageSparseDepth,
+                                   .mainImage = VImage2VImageF(*photo),
+                                   .auxImage = VImage2VImageF(*other),
+                                   .uiZoom = 1,
+                                   .calibData = {calibration, sizeof calibration}};
+  for (int i = 0; i < 2; ++i) {
+    testing::copyPicture(*photo_, *photo);
+    EXPECT_EQ(keloFenxRunStage(handle, kFenxStageSparseDepth, &pair), kFenxOk);
+    standins::takeCalls();
+    EXPECT_EQ(take(handle, photo), kFenxOk);
+    EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("VBokehSetParam 0x210: 1 faces")));
+    EXPECT_EQ(standins::livingHandles(), 0);
+  }
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+TEST_F(BlurRoad, theCompanionIsBlurredAlike) {
+  const auto half = [&] {
+    Photo companion(kPixelNV12, kWidth / 2, kHeight / 2);
+    for (const int i : {0, 1}) companion.fill(i, 128);
+    for (int y = 0; y < kHeight / 2; ++y)
+      for (int x = 0; x < kWidth / 2; ++x) plane(*companion).row(y)[x] = (x / 2 + y / 2) % 2 ? 150 : 90;
+    return companion;
+  };
+  frame_.companionType = kFenxCompanionPair;
+  const VRECT wall = {5, 5, 40, 100};
+  for (const int32_t shape : {0, 2}) {  // with shapes it is rendered at the photo's size
+    for (const char* failing : {"", "VBokehProcess 240x300", "VBokehProcess 480x600 format 17"}) {
+      SCOPED_TRACE(failing);
+      Photo in = half(), out = half(), photo = photoIn(kPixelNV21);
+      frame_.companionIn = VImage2VImageF(*in);
+      frame_.companionOut = VImage2VImageF(*out);
+      wishes_.spotTemplet.spotShape = shape;
+      standins::failCalls(failing);
+      ASSERT_EQ(take(photo), kFenxOk);
+      standins::failCalls("");
+      EXPECT_TRUE(isBlurred(*photo));
+      EXPECT_TRUE(in.intact() && out.intact());
+      const bool fails = std::string(failing).find(shape ? "480" : "240") != std::string::npos;
+      EXPECT_EQ(detail(*out, wall) < 10, !fails);
+      EXPECT_TRUE(!fails || samePhoto(*out, *in));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,111 @@
+#include "fenx/bokeh/focus_point.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+constexpr OutlinePoint kLeftEye = {200, 200}, kRightEye = {280, 200}, kNose = {240, 240}, kWanted = {7, 9};
+
+// A photo of 400 x 400 with a map of an eighth of its size, whose rows have gaps.
+class FocusPoint : public ::testing::Test {
+ protected:
+  FocusPoint() {
+    EXPECT_TRUE(fenx_.acquireFaceBuffers().ok());
+    Face face = {.pose = {0, 10, 0}};
+    face.points.count = face.landmarks = kFacePoints;
+    face.points[kLeftPupil] = kLeftEye;
+    face.points[kRightPupil] = kRightEye;
+    face.points[kNoseTip] = kNose;
+    fenx_.vision->faces.add(face);
+    context_.photo.srcImg.width = context_.photo.srcImg.height = 400;
+    context_.wishes.focusPtX = kWanted.x;
+    context_.wishes.focusPtY = kWanted.y;
+    setArea({150, 150, 350, 250});
+    EXPECT_TRUE(context_.denseDepth.create(&fenx_.allocator, 50, 50, kPixelGray).ok());
+    EXPECT_TRUE(context_.invRectifyDisp.create(&fenx_.allocator, 50, 50, kPixelU16).ok());
+    // Nearer to the right.
+    for (int y = 0; y < 50; ++y)
+      for (int x = 0; x < 50; ++x) setDepth(x, y, 100 - x, 500 + 10 * x);
+  }
+
+  void setArea(const VRECT& area) {
+    int32_t* rect = context_.wishes.afFocusInfo.AFFocusRect;
+    rect[0] = area.left, rect[1] = area.top, rect[2] = area.right, rect[3] = area.bottom;
+  }
+  void setDepth(int x, int y, uint8_t depth, uint16_t disparity) {
+    context_.denseDepth->data[0][y * context_.denseDepth->stride[0] + x] = depth;
+    reinterpret_cast<uint16_t*>(context_.invRectifyDisp->data[0] + y * context_.invRectifyDisp->stride[0])[x] =
+        disparity;
+  }
+  OutlinePoint focus(int32_t depthType = kDepthSPE) {
+    context_.depthType = depthType;
+    chooseFocusPoint(context_);
+    return context_.focusPoint;
+  }
+  Face& face() { return fenx_.vision->faces[0]; }
+
+  testing::LogCapture log_;
+  FenxContext fenx_{nullptr};
+  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+};
+
+TEST_F(FocusPoint, isTheNearerEye) {
+  for (const int32_t type : {kDepthSPE, kDepthSingle, kDepthMono, kDepthAIStereo}) EXPECT_EQ(focus(type), kRightEye);
+  setDepth(25, 25, 40, 2000);  // of the left eye
+  for (const int32_t type : {kDepthSPE, kDepthSingle, kDepthMono, kDepthAIStereo}) EXPECT_EQ(focus(type), kLeftEye);
+  setDepth(35, 25, 40, 2000);
+  for (const int32_t type : {kDepthSPE, kDepthMono}) EXPECT_EQ(focus(type), kRightEye) << "the same depth";
+}
+
+TEST_F(FocusPoint, isWhatCanBeSeenOfTheFace) {
+  setArea({150, 150, 250, 250});
+  EXPECT_EQ(focus(), kLeftEye);
+  setArea({210, 210, 350, 250});
+  EXPECT_EQ(focus(), kNose);
+  setArea({150, 150, 350, 250});
+  face().confidences.count = 10;
+  face().confidences.items.fill(0.9f);
+  face().confidences[kRightEyePart] = 0.79f;
+  EXPECT_EQ(focus(), kLeftEye);
+}
+
+TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
+  KeloFenxFocusInfo& info = context_.wishes.afFocusInfo;
+  setArea({0, 80, 400, 88});  // one row of the map
+  for (const bool isTurnedAway : {false, true}) {
+    face().landmarks = isTurnedAway ? kFacePoints : kShortOutline;
+    face().pose[1] = 60;
+    for (const int32_t type : {kDepthSPE, kDepthMono}) {
+      const struct {
+        float ratio;
+        int32_t position, x;
+      } cases[] = {{0.25f, 0, 296}, {0.25f, 1, 96}, {0, 0, 392}, {0, 1, 0}, {1, 0, 0}, {-5, 0, 392}, {7, 0, 0}};
+      for (const auto& [ratio, position, x] : cases) {
+        info.AFFocusForegroundRatio = ratio;
+        info.AFFocusPosition = position;
+        EXPECT_EQ(focus(type), (OutlinePoint{x, 80})) << ratio << ", " << position;
+      }
+    }
+  }
+  setArea({392, 392, 4000, 4000});  // which reaches beyond the photo
+  EXPECT_EQ(focus(), (OutlinePoint{392, 392}));
+  setArea({97, 97, 103, 103});  // within one sample of the map
+  EXPECT_EQ(focus(), (OutlinePoint{100, 100}));
+}
+
+TEST_F(FocusPoint, isTheCallersWithoutAnAreaOrADepth) {
+  for (const VRECT& area : {VRECT{100, 100, 100, 200}, VRECT{}, VRECT{-9, -9, 0, 0}, VRECT{400, 0, 500, 100}}) {
+    setArea(area);
+    EXPECT_EQ(focus(), kWanted);
+  }
+  setArea({150, 150, 350, 250});
+  EXPECT_EQ(focus(kDepthStereo), kWanted);
+  context_.denseDepth.release();
+  EXPECT_EQ(focus(), kWanted);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,101 @@
+// Photos that are focused anew by the packet that their capture has written.
+#include "fenx/bokeh/blur_test.h"
+#include "fenx/bokeh/picture_geometry.h"
+#include "fenx/codec/depth_packet.h"
+
+namespace kelo {
+namespace {
+
+class Refocus : public BlurTest {
+ protected:
+  Refocus() { EXPECT_EQ(capture(), kFenxOk); }
+
+  int32_t capture() {
+    testing::copyPicture(*photo_, *captured_);
+    wishes_.depthData = {};
+    wishes_.depthData.data[0] = packet_.data();
+    wishes_.depthData.size[0] = static_cast<uint32_t>(packet_.size());
+    return take(captured_);
+  }
+  int32_t refocus(Photo& photo) { return take(photo, kKFABokehMask, 1); }
+
+  // As a gallery that has turned the photo notes it.
+  void noteTurn(int32_t angle, int32_t mirror) {
+    oqe::MemAlloctor allocator(nullptr, "test", "test");
+    const std::vector<uint8_t> stored = packet_;
+    Reader reader(&allocator);
+    ASSERT_TRUE(reader.parse(stored).ok() && reader.decodeAll().ok());
+    DepthPacketMeta meta = reader.meta();
+    meta.galleryRotateFlag = angle;
+    meta.galleryFlipFlag = mirror;
+    ASSERT_TRUE(Builder::pack(meta, packet_, wishes_.depthData.stride[0]).ok());
+  }
+
+  std::vector<uint8_t> packet_ = std::vector<uint8_t>(4 << 20);
+  Photo captured_ = photoIn(kPixelNV21);
+};
+
+TEST_F(Refocus, thePacketHoldsAllThatTheBlurNeeds) {
+  EXPECT_TRUE(isBlurred(*captured_));
+  EXPECT_GT(wishes_.depthData.stride[0], 2404u) << "its length";
+  EXPECT_EQ(wishes_.depthData.size[0], packet_.size());
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(refocus(photo), kFenxOk);
+  EXPECT_LE(testing::largestDifference(plane(*photo), plane(*captured_)), 2);
+
+  wishes_.focusPtX = 20;
+  wishes_.focusPtY = 100;
+  Photo other = photoIn(kPixelNV21);
+  ASSERT_EQ(refocus(other), kFenxOk);
+  EXPECT_LT(detail(*other, kFace), detail(*photo_, kFace) / 2);
+  EXPECT_FALSE(isBlurred(*other));
+}
+
+TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
+  // With the focus on the wall, in the turned photo.
+  const OutlinePoint focus = {20, 100};
+  for (const uint32_t format : {kPixelNV21, kPixelP010}) {
+    wishes_.focusPtX = focus.x;
+    wishes_.focusPtY = focus.y;
+    noteTurn(0, -1);
+    Photo upright = photoIn(format);
+    ASSERT_EQ(refocus(upright), kFenxOk);
+    for (const int32_t angle : {90, 180, 270, 0})
+      for (const int32_t mirror : {-1, 0, 90}) {
+        SCOPED_TRACE(::testing::Message() << format << ", " << angle << ", " << mirror);
+        noteTurn(angle, mirror);
+        const Turn toCapture = Turn::ofGallery(angle, mirror), toGallery = toCapture.back();
+        Photo source = photoIn(format);
+        const bool exchanged = toCapture.quarter != 0;
+        Photo shown(format, exchanged ? kHeight : kWidth, exchanged ? kWidth : kHeight);
+        ASSERT_TRUE(turnPicture(VImage2VImageF(*source), toGallery, VImage2VImageF(*shown)).ok());
+        const OutlinePoint place = toGallery(focus, kWidth, kHeight);
+        wishes_.focusPtX = place.x;
+        wishes_.focusPtY = place.y;
+        ASSERT_EQ(refocus(shown), kFenxOk);
+        ASSERT_TRUE(turnPicture(VImage2VImageF(*shown), toCapture, VImage2VImageF(*source)).ok());
+        EXPECT_TRUE(samePhoto(*source, *upright));
+      }
+  }
+}
+
+TEST_F(Refocus, leavesThePhotoAloneWithoutAPacket) {
+  const uint32_t length = wishes_.depthData.stride[0];
+  for (const uint32_t cut : {0u, 3u, 2000u, length / 2}) {
+    wishes_.depthData.stride[0] = cut;
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(refocus(photo), kFenxOk);
+    EXPECT_TRUE(samePhoto(*photo, *photo_)) << cut;
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(Refocus, aPacketThatDoesNotFitLeavesTheBlur) {
+  packet_.resize(3000);
+  ASSERT_EQ(capture(), kFenxOk);
+  EXPECT_TRUE(isBlurred(*captured_));
+  EXPECT_EQ(wishes_.depthData.stride[0], 0u);
+}
+
+}  // namespace
+}  // namespace kelo
