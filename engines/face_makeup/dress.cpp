@@ -15,7 +15,11 @@ class Dresser {
 
   PlacedTemplate place(const StoredTemplate& templ, const MakeupKind& kind, int part, bool isLarge = false) const {
     const ArtworkSpace& space = artworkSpace(kind, part, isLarge);
-    return {&templ, &kind, &space, part, levelOf(kind, part), space.anchors, (anchors_.*kind.anchors)(part)};
+    const bool isCovered = kind.type == kMakeupFaceshadow && fitted_.isMouthHidden;
+    return {&templ,        &kind,
+            &space,        isCovered ? &space.outsideMouth : &space.triangles,
+            part,          levelOf(kind, part),
+            space.anchors, (anchors_.*kind.anchors)(part)};
   }
 
   // Of a pair, one shows closed lips and one an open mouth, which a mask of the lips makes up for.

@@ -14,6 +14,7 @@ struct PlacedTemplate {
   const StoredTemplate* templ = nullptr;
   const MakeupKind* kind = nullptr;
   const ArtworkSpace* space = nullptr;
+  const MeshTriangles* triangles = nullptr;  // those of the space that count
   int part = 0;
   int level = 0;  // 0: not to be seen
   AnchorPoints from, to;

@@ -8,7 +8,7 @@
 #include <random>
 
 #include "engines/face_makeup/drawn_makeup.h"
-#include "imagelib/base/landmarks.h"
+#include "imagelib/base/face.h"
 #include "testing/failing_memory.h"
 #include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
@@ -21,7 +21,7 @@ using Level = int32_t MakeupParam::*;
 
 class Engine {
  public:
-  Engine() { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, 0), kOk); }
+  explicit Engine(bool isVideo = false) { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, isVideo), kOk); }
   ~Engine() { KELOFM_ReleaseMakeupEngine(engine_); }
   operator MakeupEngine*() const { return engine_; }
 
@@ -248,6 +248,26 @@ TEST(FaceMakeup, ContourReachesUpToTheHairline) {
     return output.pEntries[0].pDstPts[kMiddle][1] - end;
   };
   for (const float hairline : {0.7f, 1.1f}) EXPECT_NEAR(foreheadWith(hairline), 0, 5);
+}
+
+TEST(FaceMakeup, ContourOfAVideoLeavesAHiddenMouthAlone) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine(true);
+  ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
+  engine.wish(&MakeupParam::iFaceshadow, 100);
+  const auto trianglesAfter = [&](int frames) {
+    for (int i = 0; i < frames; ++i) KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    return output.pEntries[0].iTriNum;
+  };
+  const int whole = trianglesAfter(10);
+  outlines.pOutConfidence[kLipsPart] = 0.5f;
+  EXPECT_EQ(trianglesAfter(2), whole);
+  const int rest = trianglesAfter(10);
+  EXPECT_LT(rest, whole);
+  EXPECT_GE(rest, whole - 8);
 }
 
 TEST(FaceMakeup, BlushCoversWhatShines) {

@@ -48,6 +48,7 @@ struct FittedMakeup {
   MakeupLevelRecord levels = {};        // 0 where the kind can't be seen or wouldn't suit
   std::array<bool, 2> closedEyes = {};  // left and right
   bool hasOpenMouth = false;
+  bool isMouthHidden = false;  // by a hand, for example
   float hairline = kUsualHairline;
   int lipLuma = 140;  // the middle one on the lips
 };

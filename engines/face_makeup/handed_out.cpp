@@ -20,7 +20,7 @@ uint32_t lipColor(const PlacedTemplate& placed) {
 MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bool isNew) {
   // Renderers take records that they may write to, but never do.
   auto& templ = const_cast<StoredTemplate&>(*placed.templ);
-  auto& triangles = const_cast<MeshTriangles&>(placed.space->triangles);
+  auto& triangles = const_cast<MeshTriangles&>(*placed.triangles);
   const bool isOnLips = templ.type == kMakeupLipColor;
   MakeupDeformEntry entry = {.iEnable = placed.level > 0,
                              .uColor = templ.color,

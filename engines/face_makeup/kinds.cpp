@@ -146,13 +146,25 @@ constexpr MakeupKind kKinds[] = {
     {kMakeupBling, 3, &P::iBling, &kMakeupFace, &A::eyesOrMouth, eyesOrMouth, Ground::kAnywhere},
 };
 
-MeshTriangles withoutOpenMouth(const MeshTriangles& triangles) {
+template <class Test>
+MeshTriangles without(const MeshTriangles& triangles, Test&& isLeftOut) {
   MeshTriangles rest;
-  const auto isInMouth = [](uint32_t point) { return std::ranges::find(kOpenMouth, point) != kOpenMouth.end(); };
-  for (size_t i = 0; i < triangles.size(); i += 3)
-    if (!std::all_of(&triangles[i], &triangles[i] + 3, isInMouth))
-      rest.insert(rest.end(), &triangles[i], &triangles[i] + 3);
+  for (size_t i = 0; i < triangles.size(); i += 3) {
+    const auto triangle = std::span(triangles).subspan(i, 3);
+    if (!isLeftOut(triangle)) rest.insert(rest.end(), triangle.begin(), triangle.end());
+  }
   return rest;
+}
+
+bool isInOpenMouth(std::span<const uint32_t> triangle) {
+  return std::ranges::all_of(triangle, [](uint32_t point) { return std::ranges::count(kOpenMouth, point) > 0; });
+}
+
+// Of the anchors of a whole face.
+bool isOnChin(std::span<const uint32_t> triangle) {
+  constexpr uint32_t kLowerLip = 79, kFirst = 22, kLast = 26;
+  return std::ranges::count(triangle, kLowerLip) > 0 &&
+         std::ranges::any_of(triangle, [](uint32_t point) { return point >= kFirst && point <= kLast; });
 }
 
 ArtworkSpace makeSpace(const MakeupKind& kind, int part, bool isLarge) {
@@ -163,7 +175,8 @@ ArtworkSpace makeSpace(const MakeupKind& kind, int part, bool isLarge) {
   ++space.box.right, ++space.box.bottom;
   for (OutlinePoint& point : space.anchors) point = {point.x - space.box.left, point.y - space.box.top};
   space.triangles = kind.triangles(space.anchors, part);
-  if (kind.ground == Ground::kLips) space.outsideMouth = withoutOpenMouth(space.triangles);
+  if (kind.ground == Ground::kLips) space.outsideMouth = without(space.triangles, isInOpenMouth);
+  if (kind.type == kMakeupFaceshadow) space.outsideMouth = without(space.triangles, isOnChin);
   return space;
 }
 

@@ -37,7 +37,8 @@ struct ArtworkSpace {
   VRECT box = {};        // on the face's canvas: what a template holds of it
   AnchorPoints anchors;  // counted from the box's left top
   MeshTriangles triangles;
-  MeshTriangles outsideMouth;  // of lips: the triangles but for those between them
+  // Of lips, the triangles but for those between them; of a whole face, but for those from the lower lip to the chin.
+  MeshTriangles outsideMouth;
 };
 // `isLarge` asks for lips on the large canvas.
 const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, bool isLarge = false);

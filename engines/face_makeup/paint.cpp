@@ -89,7 +89,7 @@ class FacePainter {
     // Lips that touch are painted as one: the line between them is never exact.
     WarpMesh mesh(
         placed.from, to,
-        placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : placed.space->triangles);
+        placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : *placed.triangles);
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
     return warpMesh(canvas_.pool, canvas_.threads, mesh, *placed.templ->artwork, *layer.artwork);

@@ -18,6 +18,14 @@ float meanWay(OutlinePoints from, OutlinePoints to) {
   return sum / static_cast<float>(from.size());
 }
 
+// How many of the last frames had something, this one included.
+template <size_t kFrames>
+int64_t countWith(bool now, std::array<bool, kFrames>& last) {
+  std::ranges::rotate(last, last.begin() + 1);
+  last.back() = now;
+  return std::ranges::count(last, true);
+}
+
 }  // namespace
 
 MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal) {
@@ -42,10 +50,7 @@ MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const Bearab
   return std::bit_cast<MakeupLevelRecord>(levels_);
 }
 
-bool FaceHistory::followMouth(bool isOpen) {
-  std::ranges::rotate(openMouths_, openMouths_.begin() + 1);
-  openMouths_.back() = isOpen;
-  return std::ranges::count(openMouths_, true) > 2;
-}
+bool FaceHistory::followMouth(bool isOpen) { return countWith(isOpen, openMouths_) >= 3; }
+bool FaceHistory::followHiddenMouth(float confidence) { return countWith(confidence < 0.85f, hiddenMouths_) >= 7; }
 
 }  // namespace kelo

@@ -14,6 +14,8 @@ class FaceHistory {
   MakeupLevelRecord follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
   // Whether it was open in most of the last five frames.
   bool followMouth(bool isOpen);
+  // Whether the finder was unsure of it in most of the last ten.
+  bool followHiddenMouth(float confidence);
 
  private:
   static constexpr size_t kLevels = 2 * MAKEUP_LEVELS;
@@ -23,6 +25,7 @@ class FaceHistory {
   std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
   std::array<int, kLevels> sinceDoubt_ = {};
   std::array<bool, 5> openMouths_ = {true, false, true, false, true};
+  std::array<bool, 10> hiddenMouths_ = {false, true, false, true, false, true, false, true, false, true};
 };
 
 }  // namespace kelo

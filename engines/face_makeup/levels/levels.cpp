@@ -66,6 +66,7 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
       fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
       const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
+      fitted[i].isMouthHidden = histories_[i].followHiddenMouth(subject.face.confidence(kLipsPart));
     }
     logLevels(frame.isVideo, static_cast<int>(i), fitted[i].levels, subject.wishes);
   }

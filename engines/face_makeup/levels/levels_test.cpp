@@ -236,6 +236,19 @@ TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
   EXPECT_NEAR(hairlineFor(-1.0f), 1.0f, 0.03f);
 }
 
+TEST(MakeupLevels, AMouthIsHiddenOnceTheFinderHasLostItForAWhile) {
+  Portrait portrait(600, 660);
+  Scene scene(portrait, true);
+  MakeupLevels levels;
+  const auto isHidden = [&](float confidence) {
+    scene.face().confidences[kLipsPart] = confidence;
+    return levels.fit(scene.frame)[0].isMouthHidden;
+  };
+  for (int i = 0; i < 10; ++i) EXPECT_FALSE(isHidden(1));
+  for (int i = 0; i < 6; ++i) EXPECT_FALSE(isHidden(0.5f));
+  EXPECT_TRUE(isHidden(0.5f));
+}
+
 TEST(MakeupLevels, OfAVideoFollowItsLightNowAndThen) {
   Portrait portrait(600, 660);
   Scene scene(portrait, true);
