@@ -1,4 +1,5 @@
 // Photos that the main interface takes out of focus, judged by their pixels.
+#include <cmath>
 #include <set>
 
 #include "fenx/bokeh/blur_test.h"
@@ -23,6 +24,34 @@ TEST_F(BlurRoad, theWallMeltsAwayBehindASharpFace) {
     EXPECT_EQ(detail(*photo, kFace), detail(*sharp, kFace));
   }
   EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+// Neither the face nor its sharp edge spills into the wall, whose colours mix as light does.
+TEST_F(BlurRoad, theWallKeepsItsOwnLight) {
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  const ConstPlane person = plane(*portrait_.person);
+  const int light = static_cast<int>(std::sqrt((90 * 90 + 150 * 150) / 2.0));
+  for (int y = 20; y < 300; y += 10) {
+    const uint8_t* row = person.row(y);
+    const auto edge = static_cast<int>(std::find_if(row, row + kWidth, [](uint8_t share) { return share > 0; }) - row);
+    for (int x = 10; x < std::min(edge, kWidth) - 12; x += 5)
+      EXPECT_NEAR(plane(*photo).row(y)[x], light, 6) << x << ", " << y;
+  }
+}
+
+TEST_F(BlurRoad, aLampBecomesADisc) {
+  for (int y = 100; y < 106; ++y) std::fill_n(plane(*photo_).row(y) + 60, 6, uint8_t{255});
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  const auto at = [&](double angle, double radius) {
+    return plane(*photo).row(
+        static_cast<int>(103 + radius * std::sin(angle)))[static_cast<int>(63 + radius * std::cos(angle))];
+  };
+  for (double angle = 0; angle < 6.2; angle += 0.4) {
+    EXPECT_GT(at(angle, 8), 170) << angle;
+    EXPECT_LT(at(angle, 40), 135) << angle;
+  }
 }
 
 TEST_F(BlurRoad, theCallerChoosesWhatIsSharpAndHowMuch) {

@@ -8,7 +8,7 @@ namespace kelo::bokeh {
 namespace {
 
 constexpr int kReduction = 4;
-constexpr int kLargestShare = 60;  // of the longer side; what is larger is a window or a wall
+constexpr double kLargestShare = 60;  // of the longer side; what is larger is a window or a wall
 
 // The largest sample in a block of pixels.
 template <class T>
@@ -67,7 +67,7 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
 
   const std::vector<uint8_t> all = bright;
   found.mask.resize(bright.size());
-  const int largest = std::max({found.width, found.height, kLargestShare}) / kLargestShare;
+  const double largest = std::max(std::max(found.width, found.height) / kLargestShare, 2.0);
   for (size_t i = 0; i < bright.size(); ++i) {
     if (!bright[i]) continue;
     const std::vector<int> blob = takeBlob(bright, found.width, static_cast<int>(i));

@@ -20,10 +20,13 @@ class Discs {
   // The light may be reduced, while radii stay those of the whole picture. Where they are given, light counts less that
   // would make a much smaller disc itself.
   Discs(const Field& light, float reduction, const Field* radii, float wholeRadius, Threads threads)
-      : light_(light), reach_(columns(wholeRadius / reduction)), stride_((light.width + 2 * reach_ + 2) * kChannels) {
+      : light_(light),
+        reach_(static_cast<int>(wholeRadius / reduction)),
+        margin_(columns(wholeRadius / reduction) + 1),
+        stride_((light.width + 2 * margin_) * kChannels) {
     const float radius = wholeRadius / reduction;
     for (int dy = -reach_; dy <= reach_; ++dy) {
-      halfWidths_.push_back(columns(std::sqrt(std::max(radius * radius - static_cast<float>(dy * dy), 0.0f))));
+      halfWidths_.push_back(columns(std::sqrt(radius * radius - static_cast<float>(dy * dy))));
       area_ += static_cast<float>(2 * halfWidths_.back() + 1);
     }
     sums_ = std::make_unique_for_overwrite<uint32_t[]>(size_t{1} * stride_ * light.height);
@@ -59,11 +62,11 @@ class Discs {
   static constexpr float kUnit = 1 << 16, kBrightest = 64;  // so that no disc's sum grows beyond 31 bits
 
   static int columns(float length) { return static_cast<int>(length + 0.25f); }
-  uint32_t* sums(int y) const { return sums_.get() + size_t{1} * y * stride_ + (reach_ + 1) * kChannels; }
+  uint32_t* sums(int y) const { return sums_.get() + size_t{1} * y * stride_ + margin_ * kChannels; }
 
   void addUp(int y, const float* radii, float radius) const {
     uint32_t* sum = sums(y);
-    std::fill_n(sum - (reach_ + 1) * kChannels, (reach_ + 1) * kChannels, 0);
+    std::fill_n(sum - margin_ * kChannels, margin_ * kChannels, 0);
     const float* row = light_.row(y);
     for (int x = 0; x < light_.width; ++x, row += kChannels, sum += kChannels) {
       const float own = radii ? std::min(radii[x] / radius, 1.0f) : 1;
@@ -71,11 +74,12 @@ class Discs {
         sum[c] = sum[c - kChannels] +
                  static_cast<uint32_t>(static_cast<int32_t>(std::min(row[c], kBrightest) * own * own * kUnit + 0.5f));
     }
-    for (int i = 0; i < (reach_ + 1) * kChannels; ++i) sum[i] = sum[i - kChannels];
+    for (int i = 0; i < margin_ * kChannels; ++i) sum[i] = sum[i - kChannels];
   }
 
   const Field& light_;
-  const int reach_;
+  const int reach_;   // rows of the disc above and below its middle
+  const int margin_;  // pixels beside each row
   const int stride_;
   std::vector<int> halfWidths_;  // of the disc's rows
   float area_ = 0;

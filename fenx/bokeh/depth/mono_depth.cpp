@@ -10,7 +10,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/cv_resize.h"
 
 namespace kelo {
 namespace {
@@ -100,7 +100,7 @@ Status MonoDepth::process() {
   FenxImage& disparity = context_.invRectifyDisp;
   KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
   VImage target = VImageF2VImage(*disparity);
-  KELO_RETURN_IF_ERROR(resultOf(keloResizeBilinear(&param.disparity, &target, nullptr), "keloResizeBilinear"));
+  KELO_RETURN_IF_ERROR(ozkResizeBilinearRange(&param.disparity, &target, 0, target.i32Height, nullptr));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
   setLens(context_);
   return {};

@@ -1,0 +1,90 @@
+#include "standins/kelo_bokeh/lens.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "imagelib/threads/frame_threads.h"
+#include "standins/kelo_bokeh/bright_spots.h"
+
+namespace kelo::bokeh {
+namespace {
+
+Field randomLight(int width, int height, std::mt19937& random) {
+  Field light(width, height, 4);
+  for (float& value : light.values) value = static_cast<float>(random() % 1000) / 1000;
+  return light;
+}
+
+// Of everything under a disc, beyond the edges of the picture nothing.
+float discMean(const Field& light, int x, int y, int channel, float radius) {
+  double sum = 0;
+  int count = 0;
+  for (int dy = -20; dy <= 20; ++dy)
+    for (int dx = -20; dx <= 20; ++dx) {
+      const float rest = radius * radius - static_cast<float>(dy * dy);
+      if (rest < 0 || std::abs(dx) > static_cast<int>(std::sqrt(rest) + 0.25f)) continue;
+      ++count;
+      if (x + dx < 0 || y + dy < 0 || x + dx >= light.width || y + dy >= light.height) continue;
+      sum += light.row(y + dy)[4 * (x + dx) + channel];
+    }
+  return static_cast<float>(sum / count);
+}
+
+TEST(Lens, makesDiscs) {
+  const FrameThreads threads;
+  std::mt19937 random(1);
+  for (const float radius : {1.0f, 1.5f, 2.4f, 6.1f, 11.9f}) {
+    const Field light = randomLight(1 + random() % 40, 1 + random() % 40, random);
+    const Field result = blurred(light, radius, threads);
+    for (int y = 0; y < light.height; ++y)
+      for (int i = 0; i < light.rowSize(); ++i)
+        ASSERT_NEAR(result.row(y)[i], discMean(light, i / 4, y, i % 4, radius), 1e-4) << radius;
+  }
+}
+
+TEST(Lens, keepsWhatIsSharpOutOfTheBlur) {
+  Field light(80, 40, 4), radii(80, 40, 1);
+  for (int y = 0; y < 40; ++y)
+    for (int x = 0; x < 80; ++x) {
+      const bool sharp = x < 40;
+      radii.row(y)[x] = sharp ? 0.1f : 10;
+      for (int c = 0; c < 3; ++c) light.row(y)[4 * x + c] = sharp ? 1 : 0.1f;
+      light.row(y)[4 * x + 3] = 1;
+    }
+  const Field result = blurred(light, radii, {});
+  for (int x = 41; x < 80; ++x) EXPECT_LT(result.row(20)[4 * x], 0.15f) << x;
+}
+
+TEST(Lens, fillsGapsFromAroundThem) {
+  Field light(60, 60, 4), radii(60, 60, 1);
+  std::ranges::fill(radii.values, 3.0f);
+  for (int y = 0; y < 60; ++y)
+    for (int x = 0; x < 60; ++x)
+      if (std::hypot(x - 30, y - 30) > 12)
+        for (int c = 0; c < 4; ++c) light.row(y)[4 * x + c] = c < 3 ? 0.5f : 1;
+  const Field result = blurred(light, radii, {});
+  for (int x = 0; x < 60; ++x) EXPECT_NEAR(result.row(30)[4 * x], 0.5f, 0.01f) << x;
+}
+
+TEST(BrightSpots, areSmallLightsThatStandAlone) {
+  std::vector<uint8_t> samples(400 * 300, 100);
+  VImage picture = {.u32PixelArrayFormat = kPixelGray, .i32Width = 400, .i32Height = 300};
+  picture.ppu8Plane[0] = samples.data();
+  picture.pi32Pitch[0] = 400;
+  const auto paint = [&](int left, int top, int size) {
+    for (int y = top; y < top + size; ++y) std::fill_n(samples.begin() + y * 400 + left, size, uint8_t{255});
+  };
+  paint(40, 80, 8);                                                // a lamp
+  paint(200, 100, 90);                                             // a window
+  for (int i = 0; i < 6; ++i) paint(20 + 12 * i, 200 + i % 2, 8);  // a lit fence
+  const BrightSpots found = findBrightSpots(picture, 250, 800, 600);
+  ASSERT_EQ(found.spots.size(), 1u);
+  EXPECT_NEAR(found.spots[0].x, 88, 4);
+  EXPECT_NEAR(found.spots[0].y, 168, 4);
+  EXPECT_EQ(std::ranges::count(found.mask, 255), 4);
+}
+
+}  // namespace
+}  // namespace kelo::bokeh
