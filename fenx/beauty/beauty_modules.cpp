@@ -1,10 +1,11 @@
 #include "fenx/beauty/basic_beauty.h"
 #include "fenx/beauty/beauty_module.h"
+#include "fenx/beauty/shape.h"
 
 namespace kelo {
 
 std::span<const BeautyModuleKind> beautyModules() {
-  static constexpr BeautyModuleKind kModules[] = {{kKFABasicBeauty, BasicBeauty::make}};
+  static constexpr BeautyModuleKind kModules[] = {{kKFABasicBeauty, BasicBeauty::make}, {kKFAShape, Shape::make}};
   return kModules;
 }
 

@@ -1,0 +1,14 @@
+// What is known of a frame's people, after a grid has moved them in it.
+#pragma once
+
+#include "engines/face_shape/warp_grid.h"
+#include "fenx/base/vision.h"
+#include "imagelib/threads/parallel.h"
+
+namespace kelo {
+
+// Moves outlines and masks along, so that later steps find them where the picture has them. The grid is that of a frame
+// of this width.
+Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision);
+
+}  // namespace kelo

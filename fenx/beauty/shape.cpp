@@ -1,0 +1,97 @@
+#include "fenx/beauty/shape.h"
+
+#include <algorithm>
+
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/beauty/moved_people.h"
+#include "gl_engines/tavrin/picture_warp.h"
+#include "imagelib/warp/mesh_warp.h"
+
+namespace kelo {
+namespace {
+
+constexpr EngineLog kLog("TAVRINFILTER");
+
+ShapeLevels levelsOf(const KeloFenxShape& given) {
+  static constexpr int32_t kMost = OFS_MAX_LEVEL;
+  const auto oneWay = [](int32_t level) { return static_cast<float>(std::clamp(level, 0, kMost)); };
+  const auto bothWays = [](int32_t level) { return static_cast<float>(std::clamp(level, -kMost, kMost)); };
+  return {.faceCut = oneWay(given.faceCut),
+          .faceThin = oneWay(given.faceThin),
+          .eyeBig = oneWay(given.eyeBig),
+          .eyeDist = bothWays(given.eyeDist),
+          .noseThin = oneWay(given.noseThin),
+          .noseLong = bothWays(given.noseLong),
+          .mouthShape = bothWays(given.mouthShape),
+          .chinLong = bothWays(given.chinLong),
+          .foreHead = bothWays(given.foreHead),
+          .bigSmallFace = oneWay(given.bigSmallFace),
+          .wholeFaceThin = oneWay(given.wholeFaceThin),
+          .distortCorrect = oneWay(given.distortCorrect),
+          .shortFace = oneWay(given.shortFace),
+          .cheekbones = oneWay(given.cheekbones),
+          .philtrum = bothWays(given.philtrum),
+          .symmetric = oneWay(given.symmetric),
+          .smallHead = oneWay(given.smallHead),
+          .higherCalva = oneWay(given.higherCalva)};
+}
+
+}  // namespace
+
+std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape>(); }
+
+bool Shape::begin(const Portrait& portrait) {
+  const KeloFenxBeautyParams& wishes = portrait.settings;
+  mSettings = {};
+  bool asksForAnything = false;
+  for (int i = 0; i < std::min<int>(wishes.shapeNum, OFS_MAX_FACES); ++i) {
+    mSettings.faces[i] = {.levels = levelsOf(wishes.shape[i]), .straightBackground = true};
+    asksForAnything |= mSettings.faces[i].levels.any();
+  }
+  mProfile = {wishes.noseHigh, wishes.mouthBulge, wishes.chin};
+  return !portrait.faces().empty() && (asksForAnything || mProfile.any());
+}
+
+Status Shape::measure(Portrait& portrait) {
+  const Faces faces = portrait.faces();
+  std::vector<VRECT> rects;
+  for (const Face& face : portrait.vision.faces) rects.push_back(face.box);
+  if (mProfile.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
+  return shapePhoto(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)), rects, mSettings,
+                    portrait.picture.width(), portrait.picture.height(), mPhoto);
+}
+
+Status Shape::paint(Portrait& portrait) {
+  if (const Status status = paintOnGpu(portrait); !status.ok()) {
+    if (!mPhoto.grid) return status;
+    FENX_LOG(Warning, "faces are shaped without the graphics processor, ret=%d", fenxResultOf(status));
+    VImage image;
+    KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+    const FineMesh mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
+    KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, mesh, image, image));
+  }
+  if (!mPhoto.grid) return {};
+  return movePeople(*mPhoto.grid, portrait.threads, portrait.picture.width(), portrait.vision);
+}
+
+Status Shape::paintOnGpu(Portrait& portrait) const {
+  std::vector<ReshapedHead> heads;
+  if (mProfile.any())
+    for (int i = 0; i < portrait.heads.count; ++i) {
+      const Face& face = portrait.faces()[i];
+      heads.push_back({&portrait.heads[i], reshapedHead(portrait.heads[i], face.outline(), mProfile, true),
+                       static_cast<float>(widthOf(boxOf(face.outline())))});
+    }
+  if (heads.empty() && !mPhoto.grid) return {};
+  FrameTexture* frame = nullptr;
+  KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
+  PictureMesh mesh;
+  if (mPhoto.grid) mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
+  GLContext gl(kLog);
+  KELO_RETURN_IF_ERROR(warpPicture(gl, frame->picture().texture(), mesh, heads, frame->next()));
+  frame->takeNext();
+  return {};
+}
+
+}  // namespace kelo

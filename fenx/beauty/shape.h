@@ -1,0 +1,29 @@
+// Faces in another shape: slimmer, with larger eyes, a higher nose and more, before a background that stays straight.
+#pragma once
+
+#include "engines/face_shape/photo.h"
+#include "fenx/beauty/beauty_module.h"
+#include "gl_engines/tavrin/head_shape.h"
+
+namespace kelo {
+
+class Shape : public BeautyModule {
+ public:
+  static std::unique_ptr<BeautyModule> make(void* pool);
+
+  const char* name() const override { return "Shape"; }
+  const char* dumpName() const override { return "beauty_shape"; }
+  bool begin(const Portrait& portrait) override;
+  Status measure(Portrait& portrait) override;
+  // Masks and outlines go with the faces.
+  Status paint(Portrait& portrait) override;
+
+ private:
+  Status paintOnGpu(Portrait& portrait) const;
+
+  ShapeSettings mSettings;
+  ProfileLevels mProfile;
+  ShapedPhoto mPhoto;
+};
+
+}  // namespace kelo
