@@ -42,10 +42,11 @@ int32_t keloAIRefineInit(void*) { return resultOf(noteCall("keloAIRefineInit"));
 
 int32_t keloAIRefineProcess(void*, const AIRefineProcParam* param) {
   const bool works = noteCall(
-      "keloAIRefineProcess photo %s, disparity %s, person %s, matte %s, hair %s, faces %d, focus %d,%d, FB %.0f",
+      "keloAIRefineProcess photo %s, disparity %s, person %s, matte %s, hair %s, faces %d, box %d to %d, focus %d,%d, "
+      "FB %.0f",
       describe(*param->photo).c_str(), describe(*param->disparity).c_str(), describe(*param->personMask).c_str(),
       describe(*param->mattingMask).c_str(), describe(*param->hairMask).c_str(), param->roi->faces.faceNum,
-      param->focusPoint[0], param->focusPoint[1], param->rectifyFB);
+      param->roi->box.left, param->roi->box.right, param->focusPoint[0], param->focusPoint[1], param->rectifyFB);
   if (!works) return kForcedFailure;
   if (!hasPixels(*param->photo) || !hasPixels(*param->disparity)) return kBadCall;
   const int width = param->denseDisp->i32Width, height = param->denseDisp->i32Height;

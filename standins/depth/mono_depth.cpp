@@ -34,7 +34,8 @@ int32_t keloMonoDepthProcess(void* handle, const MonoDepthProcParam* param) {
   if (!noteCall("keloMonoDepthProcess %s, body %s, matte %s", describe(param->photo).c_str(),
                 describe(param->grayBodyMask).c_str(), describe(param->mattingMask).c_str()))
     return kForcedFailure;
-  if (!hasPixels(param->photo) || !hasPixels(disparity) || disparity.i32Width != kMonoDepthSide) return kBadCall;
+  const bool isPacked = disparity.pi32Pitch[0] == kMonoDepthSide * int{sizeof(uint16_t)};
+  if (!hasPixels(param->photo) || !hasPixels(disparity) || !isPacked) return kBadCall;
   const int rotation = static_cast<const Network*>(handle)->rotation;
   writeMap(personOnFloor(param->grayBodyMask, rotation, disparity.i32Width, disparity.i32Height), disparity);
   return 0;

@@ -90,7 +90,7 @@ TEST_F(DepthSources, tellsThePhoneWhichDepthIsWanted) {
                {kDepthAIStereoDisparity, 0, "keloAIRefineSetParam 4: 1"},
                {kDepthMono, 0, "mode 2"},
                {kDepthMono, 0, "keloAIRefineSetParam 4: 1"},
-               {kDepthMono, 0, "keloMonoDepthInit 160x120 of 18, zoom 1.0, rotation 0"},
+               {kDepthMono, 0, "keloMonoDepthInit 160x120 of 17, zoom 1.0, rotation 0"},
                {kDepthSingle, 0, "keloAIDepthSetParam 0: 2"},
                {kDepthSingle, 0, "keloAIDepthGetResult"},
                {kDepthSingle, 1, "keloAIDepthGetFocal"},
@@ -182,6 +182,12 @@ TEST_F(DepthSources, saysWhichLibraryThePhoneLacks) {
   }
 }
 
+TEST_F(DepthSources, blocksAreMatchedWithoutAnyNetwork) {
+  takePair();
+  const testing::MissingLibrary library("libkelo.airefine.so");
+  EXPECT_TRUE(run(kDepthStereo).ok());
+}
+
 TEST_F(DepthSources, hearsHowThePhoneMoved) {
   takePair();
   KeloFenxSparseDepthParam& param = context_.stereo.param;
@@ -195,6 +201,33 @@ TEST_F(DepthSources, hearsHowThePhoneMoved) {
        {"RectifySetParam 2: 1", "RectifySetParam 8: 3", "RectifySetParam 16: 128", "RectifySetParam 9: 2",
         "InvRectifySetParam 2: 1", "InvRectifySetParam 7: 3", "InvRectifySetParam 13: 128", "InvRectifySetParam 8: 2"})
     EXPECT_THAT(calls, Contains(HasSubstr(call)));
+}
+
+TEST_F(DepthSources, tellsThePhoneAboutPeopleAndFocus) {
+  takePair();
+  context_.faceRects.count = context_.faceRolls.count = 2;
+  context_.people.matteBox = {10, 20, 110, 120};
+  context_.focusPoint = {context_.wishes.focusPtX = 70, context_.wishes.focusPtY = 80};
+  ASSERT_TRUE(run(kDepthAIStereo).ok());
+  ASSERT_TRUE(run(kDepthSingle).ok());
+  const std::vector<std::string> calls = standins::takeCalls();
+  for (const char* call : {"RectifySetParam 5: faces 2", "RectifySetParam 6: faces 0", "InvRectifySetParam 5: faces 2",
+                           "CVRefineInit rotation 0, focus 70,80, faces 2", "photo 160x120 of 18, master 160x120 of 17",
+                           "faces 2, box 10 to 110, focus 70,80", "rotation 0, focus 70,80, faces 2"})
+    EXPECT_THAT(calls, Contains(HasSubstr(call)));
+}
+
+TEST_F(DepthSources, aPhotoMayWantAnotherWayThanWasBegunForIt) {
+  takePair();
+  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight).ok());
+  context_.depthType = kDepthStereo;
+  const auto begun = makeSparseDepth(context_);
+  ASSERT_TRUE(begun->init().ok());
+  context_.depthType = kDepthAIStereo;
+  EXPECT_EQ(begun->process(), Status(Cause::kWrongState)) << "nobody has loaded its network";
+  context_.depthType = kDepthSingle;
+  EXPECT_TRUE(begun->process().ok());
+  EXPECT_EQ(context_.invRectifyDisp->data[0], nullptr);
 }
 
 TEST_F(DepthSources, showsThePhotoToTheNetworkWhereThatCorrectsItsDepth) {

@@ -52,8 +52,10 @@ class DepthTest : public ::testing::Test {
   void takePair() {
     StereoCapture& stereo = context_.stereo;
     for (auto [copy, picture] : {std::pair(&stereo.mainImage, &photo_), std::pair(&stereo.auxImage, &other_)}) {
-      ASSERT_TRUE(copy->create(&fenx_.allocator, kWidth, kHeight, kPixelNV21).ok());
-      ASSERT_TRUE(copyImage(VImage2VImageF(**picture), **copy).ok());
+      VImageF source = VImage2VImageF(**picture);
+      source.format = kPixelNV12;
+      ASSERT_TRUE(copy->create(&fenx_.allocator, kWidth, kHeight, kPixelNV12).ok());
+      ASSERT_TRUE(copyImage(source, **copy).ok());
     }
     stereo.calibration = {1, 2, 3};
     stereo.binocularConfPath = "binocular.cfg";
