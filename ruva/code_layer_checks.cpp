@@ -212,15 +212,16 @@ void product(const LayerCase& layer, std::mt19937& random) {
 void concatenation(const LayerCase& layer, std::mt19937& random) {
   const SlowBlob first = inputOf(layer, random);
   const SlowBlob second = randomBlob(layer.n, layer.outputs, layer.h, layer.w, 0.013f, random);
-  SlowBlob output = {layer.n, layer.c + layer.outputs, layer.h, layer.w};
+  const int both = layer.c + layer.outputs;
+  SlowBlob output = {layer.n, both + layer.c, layer.h, layer.w};
   std::vector<double> values;
   forEachElement(output, [&](int image, int channel, int y, int x) {
-    values.push_back(channel < layer.c ? valueOf(first, image, channel, y, x)
-                                       : valueOf(second, image, channel - layer.c, y, x));
+    values.push_back(channel % both < layer.c ? valueOf(first, image, channel % both, y, x)
+                                              : valueOf(second, image, channel - layer.c, y, x));
   });
   _vtensor_ a = tensorOf(first), b = tensorOf(second);
   expectValues(layer, output, values, random, [&](ruva_net& net, const BackEnd&, _vtensor_& out) {
-    return ops_concat("", net, {&a, &b}, out);
+    return ops_concat("", net, {&a, &b, &a}, out);
   });
 
   const Run twice = [&](ruva_net& net, const BackEnd&, _vtensor_& out) { return ops_concat("", net, {&a, &a}, out); };

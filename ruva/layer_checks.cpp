@@ -9,7 +9,7 @@ namespace kelo::testing {
 namespace {
 
 constexpr const char* kBackEnds[] = {"lowp", "LOWP", "QOPT"};
-constexpr double kPlanError = 0.05;  // of a code: the factors of products have few bits
+constexpr double kPlanError = 0.1;  // of a code: factors have few bits where results are small
 
 Codes codesOn(const char* name, const LayerCase& layer, const SlowBlob& output, const Run& run) {
   ruva_net net;
@@ -17,7 +17,9 @@ Codes codesOn(const char* name, const LayerCase& layer, const SlowBlob& output, 
   _vtensor_ result;
   result.n = output.n, result.c = output.c, result.h = output.h, result.w = output.w;
   result.next_quant = output.quant;
-  EXPECT_TRUE(run(net, *net.backEndOf(""), result).ok()) << name;
+  const auto forward = [&] { return run(net, *net.backEndOf(""), result); };
+  EXPECT_TRUE(net.prepare(forward).ok()) << name;
+  EXPECT_TRUE(forward().ok()) << name;
   EXPECT_EQ(result.quant, output.quant) << name;
   const uint8_t* const codes = result.u8(FMT_NCHW);
   return Codes(codes, codes + result.count());

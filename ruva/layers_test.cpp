@@ -37,6 +37,7 @@ constexpr LayerCase kLayers[] = {
     {convolution, 1, 24, 19, 17, 24, {3, 3, 1, 1, 1, 1, 2, 2, 1, 1, 24}, true, 3, 24},
     {convolution, 1, 8, 19, 17, 8, {3, 3, 2, 2, 2, 2, 1, 1, 2, 2, 8}, true, 1, 8},
     {convolution, 3, 5, 8, 7, 15, {3, 5, 0, 2, 1, 1, 2, 1, 2, 1, 5}, false, 4},
+    {convolution, 1, 8, 39, 37, 16, {3, 3, 1, 1, 1, 1, 1, 1, 1, 1, 8}, false},
     {innerProduct, 1, 80, 5, 5, 256},
     {innerProduct, 7, 3, 2, 5, 10, {}, false},
     {innerProduct, 3, 31, 1, 1, 2},
@@ -51,6 +52,7 @@ constexpr LayerCase kLayers[] = {
     {averagePooling, 1, 3, 17, 19, 0, {17, 19, 0, 0, 0, 0, 1, 1}},
     {averagePooling, 1, 5, 6, 5, 0, {1, 2, 0, 1, 0, 1, 2, 3}},  // with windows that are empty
     {averagePooling, 1, 9, 7, 7, 0, {3, 3, 1, 1, 0, 0, 2, 2}},
+    {averagePooling, 1, 9, 8, 8, 0, {3, 3, 0, 0, 0, 0, 2, 2}},
     {interpolation, 2, 3, 5, 7, 13, {}, true, 3},
     {interpolation, 1, 17, 9, 12, 4},
     {relu, 2, 5, 9, 113, 0, {}, true, 3},
@@ -71,9 +73,10 @@ constexpr LayerCase kLayers[] = {
 };
 
 TEST(Layers, giveTheSameCodesOnEveryBackEnd) {
-  std::mt19937 random(1);
   for (const LayerCase& layer : kLayers) {
-    SCOPED_TRACE("row " + std::to_string(&layer - kLayers + 1));
+    const auto row = static_cast<uint32_t>(&layer - kLayers + 1);
+    SCOPED_TRACE("row " + std::to_string(row));
+    std::mt19937 random(row);
     layer.check(layer, random);
   }
 }
@@ -103,6 +106,12 @@ TEST(Layers, roundAsNetworksExpect) {
   const Layer relu = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
     return ops_relu("relu", net, input, output);
   };
+  const Layer reluInPlace = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    const quant_param to = std::exchange(output.next_quant, input.quant);
+    EXPECT_TRUE(ops_copy("copy", net, input, output).ok());
+    output.next_quant = to;
+    return ops_relu("relu", net, output, output);
+  };
   const Layer leakyRelu = [](ruva_net& net, _vtensor_& input, _vtensor_& output) {
     return ops_leakyrelu("relu", net, input, output, 0.25f);
   };
@@ -126,6 +135,8 @@ TEST(Layers, roundAsNetworksExpect) {
        {1, 2, 128, 128, 255, 228, 255, 201, 255}},
       {relu, {0.0359875f, 122}, {0.018712f, 0}, codes, {0, 0, 0, 2, 150, 255}},
       {relu, {0.1f, 122}, {0.2f, 122}, codes, {122, 122, 122, 123, 200, 255}},  // the scale doesn't count
+      {reluInPlace, {0.1f, 122}, {0.2f, 122}, codes, {122, 122, 122, 123, 200, 255}},
+      {reluInPlace, {0.1f, 0}, {0.2f, 0}, codes, codes},
       {leakyRelu, {0.02f, 128}, {0.02f, 128}, {0, 64, 127, 128, 200, 255}, {96, 112, 128, 128, 200, 255}},
       {twice, {0.02f, 100}, {0.04f, 99}, {10, 11, 255}, {9, 10, 254}},
       {square, {0.02f, 128}, {0.04f, 128}, {28, 100, 178}, {228, 136, 153}},
@@ -206,6 +217,7 @@ TEST(Layers, refuseWhatDoesntFit) {
   const std::vector<float> factors = {1, 1, 1, 1, 1, 0};
   _vtensor_ input(codes.data(), FMT_NCHW, 1, 6, 2, 2, {0.1f, 7}),
       smaller(codes.data(), FMT_NCHW, 1, 6, 1, 2, {0.1f, 7});
+  _vtensor_ half(codes.data(), FMT_NCHW, 1, 3, 2, 2, {0.1f, 7});
   _vtensor_ floats(factors.data(), FMT_NCHW, 1, 1, 1, 6), few(factors.data(), FMT_NCHW, 1, 1, 1, 5), output;
   const std::function<Status(ruva_net&)> layers[] = {
       [&](ruva_net& net) { return ops_esum("", net, TensorList(9, &input), output); },
@@ -220,6 +232,9 @@ TEST(Layers, refuseWhatDoesntFit) {
       [&](ruva_net& net) { return ops_mul("", net, {&input}, output); },
       [&](ruva_net& net) {
         return ops_mul("", net, {&smaller, &smaller}, output);
+      },
+      [&](ruva_net& net) {
+        return ops_mul("", net, {&input, &half}, output);
       },
       [&](ruva_net& net) { return ops_scale("", net, input, output, few, nullptr); },
       [&](ruva_net& net) { return ops_scale("", net, input, output, floats, &few); },

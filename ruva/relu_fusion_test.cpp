@@ -68,13 +68,14 @@ class Network {
     values.next_quant = kConvolved;
     return ops_conv(layer, net, input_, values, weights_, &bias_, {});
   }
-  Status relu(_vtensor_& output) {
-    output.next_quant = kCut;
-    return ops_relu("relu", net, values, output);
+  Status relu(_vtensor_& input, _vtensor_& output) {
+    output.next_quant = cut;
+    return ops_relu("relu", net, input, output);
   }
   Status pool() { return ops_maxpooling("pool", net, values, other, nullptr, {}); }
 
-  static constexpr quant_param kConvolved = {1, 100}, kCut = {2, 0};
+  static constexpr quant_param kConvolved = {1, 100};
+  quant_param cut = {2, 0};
   ruva_net net;
   _vtensor_ values, other = shape(1, 4, 1, 256);
 
@@ -88,30 +89,46 @@ class Network {
 };
 
 TEST(ReluFusion, seesCodesAbove255) {
-  for (const bool prepared : {false, true}) {
-    Network network;
-    const auto forward = [&] {
-      const Status status = network.convolve();
-      return status.ok() ? network.relu(network.values) : status;
-    };
-    if (prepared) {
-      ASSERT_TRUE(network.net.prepare(forward).ok());
+  const struct {
+    quant_param cut;
+    int fused, alone;  // codes of the largest value
+    int smallest, small;
+  } kCases[] = {
+      {{2, 0}, 114, 78, 50, 14},
+      {{2, 30}, 144, 108, 80, 44},
+      {{2, 100}, 255, 255, 200, 128},  // equal zero points: the scale doesn't count
+  };
+  for (const auto& row : kCases) {
+    for (const bool prepared : {false, true}) {
+      Network network;
+      network.cut = row.cut;
+      const auto relu = [&] { return network.relu(network.values, network.values); };
+      if (prepared) {
+        ASSERT_TRUE(network.net.prepare([&] { return network.convolve().ok() ? relu() : Cause::kFailed; }).ok());
+      }
+      ASSERT_TRUE(network.convolve().ok());
+      if (!prepared) {
+        ASSERT_TRUE(relu().ok());
+      }
+      for (int times = 0; times < 2; ++times) {  // a relu after that changes nothing
+        EXPECT_EQ(network.values.quant, row.cut);
+        const uint8_t* const codes = network.values.u8(FMT_NCHW);
+        EXPECT_EQ(codes[255], prepared ? row.fused : row.alone);
+        EXPECT_EQ(codes[0], row.smallest);
+        EXPECT_EQ(codes[256 + 255], row.small);
+        EXPECT_EQ(codes[256 + 100], row.cut.zero_point);  // of a negative value
+        ASSERT_TRUE(relu().ok());
+      }
     }
-    ASSERT_TRUE(forward().ok());
-    EXPECT_EQ(network.values.quant, Network::kCut);
-    const uint8_t* const codes = network.values.u8(FMT_NCHW);
-    EXPECT_EQ(codes[0], 50);
-    EXPECT_EQ(codes[255], prepared ? 114 : 78);
-    EXPECT_EQ(codes[256 + 100], 0);
-    EXPECT_EQ(codes[256 + 255], 14);
   }
 }
 
 TEST(ReluFusion, needsAReluRightBehindTheConvolution) {
   using Step = std::function<Status(Network&)>;
   const Step convolve = [](Network& network) { return network.convolve(); };
-  const Step relu = [](Network& network) { return network.relu(network.values); };
-  const Step reluElsewhere = [](Network& network) { return network.relu(network.other); };
+  const Step relu = [](Network& network) { return network.relu(network.values, network.values); };
+  const Step reluElsewhere = [](Network& network) { return network.relu(network.values, network.other); };
+  const Step otherRelu = [](Network& network) { return network.relu(network.other, network.other); };
   const Step pool = [](Network& network) { return network.pool(); };
   const struct {
     std::vector<Step> steps;
@@ -122,6 +139,7 @@ TEST(ReluFusion, needsAReluRightBehindTheConvolution) {
       {{convolve, relu, pool}, "", true},
       {{convolve, pool, relu}, "", false},
       {{convolve, reluElsewhere}, "", false},
+      {{convolve, otherRelu}, "", false},
       {{convolve, relu, convolve, relu}, "", false},  // nobody knows which of the two is meant
       {{convolve, relu}, "relu:12", false},
       {{convolve, relu}, "convolution:12", false},
@@ -138,7 +156,7 @@ TEST(ReluFusion, needsAReluRightBehindTheConvolution) {
                     })
                     .ok());
     ASSERT_TRUE(network.convolve().ok());
-    EXPECT_EQ(network.values.quant, row.fused ? Network::kCut : Network::kConvolved) << &row - kCases;
+    EXPECT_EQ(network.values.quant, row.fused ? network.cut : Network::kConvolved) << &row - kCases;
   }
 }
 
