@@ -182,6 +182,13 @@ TEST_F(DepthSources, saysWhichLibraryThePhoneLacks) {
   }
 }
 
+TEST_F(DepthSources, aNetworkForPairsNeedsItsConfiguration) {
+  takePair();
+  context_.stereo.binocularConfPath.clear();
+  EXPECT_EQ(run(kDepthAIStereo), Status(Cause::kWrongState));
+  EXPECT_EQ(log_.count("binocularConfPath is empty"), 1);
+}
+
 TEST_F(DepthSources, blocksAreMatchedWithoutAnyNetwork) {
   takePair();
   const testing::MissingLibrary library("libkelo.airefine.so");
@@ -209,11 +216,14 @@ TEST_F(DepthSources, tellsThePhoneAboutPeopleAndFocus) {
   context_.people.matteBox = {10, 20, 110, 120};
   context_.focusPoint = {context_.wishes.focusPtX = 70, context_.wishes.focusPtY = 80};
   ASSERT_TRUE(run(kDepthAIStereo).ok());
+  context_.focusPoint = {};  // is found with the depth
   ASSERT_TRUE(run(kDepthSingle).ok());
+  EXPECT_EQ(context_.focalLength, 3000);
   const std::vector<std::string> calls = standins::takeCalls();
-  for (const char* call : {"RectifySetParam 5: faces 2", "RectifySetParam 6: faces 0", "InvRectifySetParam 5: faces 2",
-                           "CVRefineInit rotation 0, focus 70,80, faces 2", "photo 160x120 of 18, master 160x120 of 17",
-                           "faces 2, box 10 to 110, focus 70,80", "rotation 0, focus 70,80, faces 2"})
+  for (const char* call :
+       {"RectifySetParam 5: faces 2", "RectifySetParam 6: faces 0", "InvRectifySetParam 5: faces 2",
+        "CVRefineInit rotation 0, focus 70,80, faces 2", "photo 160x120 of 18, master 160x120 of 17",
+        "faces 2, box 10 to 110, focus 70,80", "depth 160x120 of 9, rotation 0, focus 70,80, faces 2"})
     EXPECT_THAT(calls, Contains(HasSubstr(call)));
 }
 
