@@ -3,7 +3,7 @@
 namespace kelo {
 
 Status fusedReluOf(const quant_param& from, const quant_param& to, FusedRelu& relu) {
-  relu = {.lowest = from.zero_point};
+  relu = {.lowest = saturateU8(from.zero_point)};
   if (from.zero_point == to.zero_point) return {};
   CodeScale plan;
   KELO_RETURN_IF_ERROR(ruva_requant_params(from, to, plan));

@@ -20,7 +20,7 @@ Status mapCodes(const OpsContext& context, _vtensor_& input, _vtensor_& output, 
   return {};
 }
 
-// Replaces those of each channel by what `mapOf(channel, plan)` plans for them.
+// Replaces those of each channel by what `planOf(channel, plan)` plans for them.
 template <class Plan, class PlanOf>
 Status mapChannels(const OpsContext& context, _vtensor_& input, _vtensor_& output, PlanOf&& planOf) {
   if (!sameShape(output, input)) return Cause::kInvalid;
