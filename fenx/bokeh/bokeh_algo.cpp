@@ -107,9 +107,7 @@ Status BokehAlgo::findDepth() {
   settleWantedFocus(photo);
 
   if (photo.depthType == kDepthMono && !mSparseDepth) KELO_RETURN_IF_ERROR(startSparseDepth());
-  const bool needsPair = photo.depthType == kDepthStereo || photo.depthType == kDepthAIStereo ||
-                         photo.depthType == kDepthAIStereoDisparity;
-  FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair, Cause::kWrongState);
+  FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair(photo.depthType), Cause::kWrongState);
   if (mSparseDepth) {
     if (const Status status = mSparseDepth->process(); !status.ok()) {
       FENX_LOG(Error, "SparseDepth process failed ret %d", fenxResultOf(status));

@@ -24,6 +24,11 @@ enum DepthType : int32_t {
   kDepthMono = 6,  // a small network on one picture, which also stands in where a pair of cameras fails
 };
 
+// Of cameras, whose pictures come before the photo.
+constexpr bool needsPair(int32_t depthType) {
+  return depthType == kDepthStereo || depthType == kDepthAIStereo || depthType == kDepthAIStereoDisparity;
+}
+
 // Settled with the handle.
 struct BokehSettings {
   std::string bokehConfPath;

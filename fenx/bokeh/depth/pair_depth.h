@@ -9,10 +9,6 @@
 
 namespace kelo {
 
-constexpr bool needsPair(int32_t depthType) {
-  return depthType == kDepthStereo || depthType == kDepthAIStereo || depthType == kDepthAIStereoDisparity;
-}
-
 class PairDepth : public DepthSource {
  public:
   using DepthSource::DepthSource;
