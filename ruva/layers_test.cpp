@@ -148,6 +148,16 @@ TEST(Layers, roundAsNetworksExpect) {
     for (const char* backEnd : {"lowp", "LOWP", "QOPT"})
       EXPECT_EQ(codesAfter(backEnd, row.codes, row.from, row.to, row.layer), row.expected) << &row - kCases << backEnd;
 
+  // Halves end up on one side or the other, by how a back end sums up.
+  const float ninety[] = {90, 90, 90};
+  _vtensor_ even(ninety, FMT_NCHW, 1, 1, 1, 3);
+  const Layer centre = [&](ruva_net& net, _vtensor_& input, _vtensor_& output) {
+    return ops_data("data", net, input, output, even, 0.01f);
+  };
+  EXPECT_EQ(codesAfter("lowp", {90, 91, 92}, {1, 0}, {0.02f, 0}, centre), (Codes{0, 0, 1}));
+  EXPECT_EQ(codesAfter("LOWP", {90, 91, 92}, {1, 0}, {0.02f, 0}, centre), (Codes{0, 1, 1}));
+  EXPECT_EQ(codesAfter("QOPT", {90, 91, 92}, {1, 0}, {0.02f, 0}, centre), (Codes{0, 0, 1}));
+
   // Where no code is negative, only one back end looks at the zero points.
   EXPECT_EQ(codesAfter("LOWP", codes, {0.1f, 0}, {0.2f, 9}, relu), codes);
   EXPECT_EQ(codesAfter("QOPT", codes, {0.1f, 0}, {0.2f, 9}, relu), (Codes{9, 70, 70, 71, 109, 137}));
