@@ -11,14 +11,15 @@ import numpy as np
 import torch
 import torch.nn.functional as F
 
-from drawn_eyes import DrawnEye, patch_of
+from drawn_eyes import NONE, DrawnEye, patch_of
 from network import EyeNetwork
 from scores import scoring_weights
 
 ROOM = Path(__file__).resolve().parent.parent
 WORK = ROOM.parent.parent / "build/eye_network"
-EYES_A_FILE, FILES, ROUNDS, BATCH = 2000, 21, 40, 50  # the first file is for judging only
+EYES_A_FILE, FILES, ROUNDS, BATCH = 2000, 31, 38, 50  # the first file is for judging only
 PACE = 1.2e-3
+DOUBT = 2.5  # real faces bear more that looks like glasses than drawn ones: only a clear lead counts
 
 
 def draw(file):
@@ -59,12 +60,12 @@ def varied(eyes):
 
 def loss_of(found, eyes):
     """Points count for little where there is nothing to lie on."""
-    rim = F.smooth_l1_loss(found["rim"], eyes["rim"], reduction="none", beta=0.03).mean(1)
-    fold = F.smooth_l1_loss(found["fold"], eyes["fold"], reduction="none", beta=0.03).mean(1)
+    rim = F.smooth_l1_loss(found["rim"], eyes["rim"], reduction="none", beta=0.01).mean(1)
+    fold = F.smooth_l1_loss(found["fold"], eyes["fold"], reduction="none", beta=0.01).mean(1)
     rim = rim * torch.where(eyes["glasses"] > 0, 1.0, 0.05)
     fold = fold * torch.where(eyes["has_fold"] > 0, 1.0, 0.2)
     classes = F.cross_entropy(found["glasses"], eyes["glasses"]) + F.cross_entropy(found["has_fold"], eyes["has_fold"])
-    return 15 * (2 * rim + fold).mean() + classes
+    return 40 * (2 * rim + fold).mean() + classes
 
 
 @torch.no_grad()
@@ -123,6 +124,8 @@ def main(processes):
         torch.multiprocessing.start_processes(learn, arguments, processes, start_method="fork")
 
     network.is_rounded = True
+    with torch.no_grad():
+        network.glasses.bias[NONE] += DOUBT
     print("the rounded network:", judge(network, load([0])))
     (ROOM / "eye_network.bin").write_bytes(scoring_weights(network, processes) + network.codes())
 
