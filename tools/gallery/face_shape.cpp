@@ -1,8 +1,6 @@
 // What each feature of the face-shape engine does to a face and to the room behind it.
 #include "kelo/face_shape.h"
 
-#include <cmath>
-
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
 #include "kelo/resize.h"
@@ -66,8 +64,9 @@ void show(testing::Portrait& portrait, VImage& picture) {
   }
 }
 
-// Hardly any face is so uneven that a change can be seen: here one cheek is broader and one eye lies lower.
-testing::Portrait uneven(testing::Portrait& portrait) {
+// Hardly any face is so uneven that a change can be seen. Here the left half is broader, and its eye lies lower, by
+// these shares of the face's width.
+testing::Portrait uneven(testing::Portrait& portrait, float broader, float lower) {
   const VOUTLINES outlines = portrait.outlines();
   const std::vector<Face> faces = facesOf(&outlines);
   const VRECT box = boxOf(faces[0].outline());
@@ -76,11 +75,15 @@ testing::Portrait uneven(testing::Portrait& portrait) {
   const auto moved = [&](PointF place) {
     const PointF inFace = {(place.x - static_cast<float>(box.left)) / width,
                            (place.y - static_cast<float>(box.top)) / height};
-    const auto near = [&](PointF centre, float size) {
-      return std::exp(-std::pow(length(inFace - centre) / size, 2.0f));
+    // 1 there, and less down to 0 at these distances.
+    const auto near = [&](PointF centre, PointF distance) {
+      const PointF way = inFace - centre;
+      const float share = length({way.x / distance.x, way.y / distance.y});
+      return share < 1 ? (1 - share * share) * (1 - share * share) : 0;
     };
-    return PointF{std::clamp(place.x - 0.08f * width * near({0, 0.6f}, 0.3f), 0.0f, static_cast<float>(right)),
-                  std::clamp(place.y + 0.05f * width * near({0.28f, 0.15f}, 0.2f), 0.0f, static_cast<float>(bottom))};
+    return PointF{
+        std::clamp(place.x - broader * width * near({0, 0.7f}, {0.45f, 1.3f}), 0.0f, static_cast<float>(right)),
+        std::clamp(place.y + lower * width * near({0.28f, 0.15f}, {0.3f, 0.3f}), 0.0f, static_cast<float>(bottom))};
   };
 
   constexpr int kCells = 100;
@@ -106,10 +109,10 @@ testing::Portrait uneven(testing::Portrait& portrait) {
   return changed;
 }
 
-template <Feature kFeature, Detail kDetail>
+template <Feature kFeature, Detail kDetail, int kBroaderPercent, int kLowerPercent>
 void showOnUneven(testing::Portrait& portrait, VImage& picture) {
   if (portrait.outlines().iFacesNum == 0) return;
-  testing::Portrait changed = uneven(portrait);
+  testing::Portrait changed = uneven(portrait, 0.01f * kBroaderPercent, 0.01f * kLowerPercent);
   show<kFeature, kDetail>(changed, picture);
 }
 
@@ -125,13 +128,13 @@ const GalleryRow kRows[] = {
     {"shape_chin_long", kResult, show<&P::chinLong, kRoom, true>},
     {"shape_forehead", kResult, show<&P::foreHead, kRoom, true>},
     {"shape_nose_high", kResult, show<&P::noseHigh, kFace>},
-    {"shape_even_halves", kResult, showOnUneven<&P::bigSmallFace, kRoom>},
+    {"shape_even_halves", kResult, showOnUneven<&P::bigSmallFace, kRoom, 12, 0>},
     {"shape_whole_face", kResult, show<&P::wholeFaceThin, kRoom>},
     {"shape_distortion", kResult, show<&P::distortCorrect, kFace>},
     {"shape_short_face", kResult, show<&P::shortFace, kRoom>},
     {"shape_cheekbones", kResult, show<&P::cheekbones, kRoom>},
     {"shape_philtrum", kResult, show<&P::philtrum, kFace, true>},
-    {"shape_symmetric", kResult, showOnUneven<&P::symmetric, kFace>},
+    {"shape_symmetric", kResult, showOnUneven<&P::symmetric, kFace, 2, 5>},
     {"shape_small_head", kResult, show<&P::smallHead, kRoom>},
 };
 

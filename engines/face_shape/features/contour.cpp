@@ -56,7 +56,7 @@ void lengthenChin(const UprightFace& face, float strength, ShapePoints& moved) {
 void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved) {
   for (int i = kContour.first; i < kContour.end; ++i) {
     const float middle = face.middle(i, kContour.end - 1 - i).x;
-    const float share = along({{0, 0.03f}, {2, 0.12f}, {4, 0.08f}, {7, 0}}, fromTemple(i)) * face.breadthAt(i);
+    const float share = along({{0, 0.04f}, {2, 0.1f}, {4, 0.075f}, {7, 0}}, fromTemple(i)) * face.breadthAt(i);
     moved[i].x = face[i].x + (middle - face[i].x) * share * strength;
   }
 }
