@@ -6,12 +6,6 @@
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
-namespace {
-
-// Twice the area of a triangle; its sign says which way round the corners lie.
-float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
-
-}  // namespace
 
 std::optional<PointF> Deformation::moved(size_t triangle, PointF place) const {
   // Rounding must not leave gaps between triangles, nor around the corners that they share.

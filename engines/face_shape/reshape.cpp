@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engines/face_shape/bearable_levels.h"
 #include "engines/face_shape/features/feature.h"
@@ -21,6 +22,37 @@ static_assert(std::size(kTriangles) == 3 * 354);
 
 // Landmarks that lie on or between the triangles' corners: those of the inner lips, the irises and the nose's middle.
 constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
+
+// Where features would turn a triangle over, as on heads that are seen from the side, its corners move more alike: just
+// so much that a part of its area is left.
+void unfold(const MeshPoints& from, ShapePoints& to) {
+  constexpr int kSweeps = 20;  // neighbours may be turned over by what helps a triangle
+  constexpr float kLeastLeft = 0.05f;
+  bool isFolded = true;
+  for (int sweep = 0; isFolded && sweep < kSweeps; ++sweep) {
+    isFolded = false;
+    for (size_t i = 0; i < std::size(kTriangles); i += 3) {
+      const uint32_t* corners = &kTriangles[i];
+      if (std::any_of(corners, corners + 3, [&](uint32_t corner) { return corner >= to.size(); })) continue;
+      std::array<PointF, 3> before, after, moves;
+      for (int k = 0; k < 3; ++k) {
+        before[k] = from[corners[k]];
+        after[k] = to[corners[k]];
+        moves[k] = after[k] - before[k];
+      }
+      const float area = doubleArea(before[0], before[1], before[2]);
+      const float left = doubleArea(after[0], after[1], after[2]);
+      if (area <= 0 || left >= kLeastLeft * area) continue;
+      isFolded = true;
+      // With a share of the moves, the area is area + share * slope + share^2 * square.
+      const float square = doubleArea(moves[0], moves[1], moves[2]), slope = left - area - square;
+      const float excess = (1 - kLeastLeft) * area;
+      const float share = 2 * excess / (std::sqrt(std::max(0.0f, slope * slope - 4 * square * excess)) - slope);
+      const PointF mean = (moves[0] + moves[1] + moves[2]) * (1.0f / 3);
+      for (int k = 0; k < 3; ++k) to[corners[k]] = before[k] + mean + (moves[k] - mean) * share;
+    }
+  }
+}
 
 // What the other faces of a frame mean for one.
 struct Company {
@@ -65,6 +97,7 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
     feature.move(face, level / kFullLevel * (frame.isVideo ? feature.inVideo : 1), moved);
     face.points = moved;
   }
+  unfold(points, face.points);
 
   Deformation deformation = {.triangles = kTriangles, .headPoints = kForehead.end};
   for (size_t i = 0; i < points.size(); ++i) {

@@ -59,8 +59,7 @@ float bend(const WarpGrid& grid, float place, bool upright) {
 
 int folds(const WarpGrid& grid) {
   const auto area = [](const std::vector<PointF>& points, const uint32_t* corners) {
-    const PointF a = points[corners[0]], b = points[corners[1]] - a, c = points[corners[2]] - a;
-    return b.x * c.y - c.x * b.y;
+    return doubleArea(points[corners[0]], points[corners[1]], points[corners[2]]);
   };
   int count = 0;
   for (size_t i = 0; i < grid.triangles.size(); i += 3)

@@ -64,14 +64,13 @@ inline PointF moveOf(const Deformation& deformation, int point) {
 
 // Triangles that lie upside down afterwards, and didn't before.
 inline int foldedOver(const Deformation& deformation) {
-  const auto doubleArea = [](const std::vector<PointF>& points, const uint32_t* corners) {
-    const PointF a = points[corners[0]], b = points[corners[1]] - a, c = points[corners[2]] - a;
-    return b.x * c.y - c.x * b.y;
+  const auto area = [](const std::vector<PointF>& points, const uint32_t* corners) {
+    return doubleArea(points[corners[0]], points[corners[1]], points[corners[2]]);
   };
   int count = 0;
   for (size_t i = 0; i < deformation.triangles.size(); i += 3) {
     const uint32_t* corners = &deformation.triangles[i];
-    count += doubleArea(deformation.from, corners) > 0 && doubleArea(deformation.to, corners) < -1;
+    count += area(deformation.from, corners) > 0 && area(deformation.to, corners) < -1;
   }
   return count;
 }

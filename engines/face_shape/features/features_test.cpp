@@ -107,7 +107,7 @@ TEST(Features, growSteadilyWithTheirLevel) {
 }
 
 TEST(Features, foldNothingOver) {
-  for (const float degrees : {-30, -15, 0, 15, 30}) {
+  for (const float degrees : {-50, -30, -15, 0, 15, 30, 50}) {
     const Face face = turnedFace(degrees);
     ShapedFace everything = {face, {}};
     for (const ShapeFeature& feature : shapeFeatures()) {
