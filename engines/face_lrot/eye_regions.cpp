@@ -87,6 +87,10 @@ Status EyeSearch::lookAt(const VImage& image, const Face& face, int eye, EyeRegi
 }
 
 Status findEyeRegions(const VImage& image, std::span<Face> faces) {
+  for (Face& face : faces) {
+    face.eyesSearched = false;
+    face.folds = face.glasses = {};
+  }
   std::unique_ptr<EyeSearch> search;
   const Status loaded = guarded([&] {
     search = std::make_unique<EyeSearch>();

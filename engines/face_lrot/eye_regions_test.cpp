@@ -87,9 +87,11 @@ TEST(EyeRegions, areMissingWithAReason) {
   readOutlines(portrait.outlines(), faces);
   testing::GuardedImage frame = portrait.nv21();
   for (testing::FailingMemory memory; memory.nextRound();) {
+    faces[0].glasses.labels.assign(std::array{1, 1});  // an older finding
     const Status status = memory.during([&] { return findEyeRegions(*frame, faces); });
     EXPECT_EQ(status, memory.hasFailed() ? Status(Cause::kNoMemory) : Status());
     EXPECT_EQ(faces[0].eyesSearched, status.ok());
+    EXPECT_FALSE(faces[0].glasses.isAt(0));
   }
 }
 
