@@ -39,11 +39,6 @@ struct Sheet {
     for (int i = 0; i < 12; ++i) ring.push_back(eye(i));
     return smoothCurve(ring);
   }
-  Path around(std::initializer_list<int> points) const {
-    Path path;
-    for (const int point : points) path.push_back(at(point));
-    return smoothCurve(path);
-  }
 };
 
 PointF along(const Path& path, float share) {
@@ -181,7 +176,8 @@ void drawBlush(const Sheet& sheet) {
 void drawFaceshadow(const Sheet& sheet) {
   for (const auto& [ear, jaw, mouth] : {std::array{2, 4, 75}, std::array{16, 14, 81}}) {
     const PointF from = sheet.at(ear) * 0.5f + sheet.at(jaw) * 0.5f, to = sheet.at(mouth);
-    fill(sheet.canvas, stroke({from, from * 0.7f + to * 0.3f, from * 0.45f + to * 0.55f}, {20, 14, 4}), 150);
+    const auto towardsMouth = [&](float share) { return from * (1 - share) + to * share; };
+    fill(sheet.canvas, stroke({towardsMouth(-0.3f), towardsMouth(0.2f), towardsMouth(0.6f)}, {20, 18, 5}), 170);
   }
   for (const auto& [brow, nose] : {std::pair(64, 65), std::pair(73, 72)})
     fill(sheet.canvas, stroke({sheet.at(brow), sheet.at(nose)}, {4, 4}), 110);
@@ -189,7 +185,11 @@ void drawFaceshadow(const Sheet& sheet) {
 }
 
 void drawLips(const Sheet& sheet) {
-  fill(sheet.canvas, sheet.around({75, 76, 77, 78, 79, 80, 81, 82, 83, 84, 85, 86}), 235);
+  // A little inside of the lips' edge, where their colour fades.
+  constexpr int kInner[] = {87, 88, 88, 89, 90, 90, 91, 92, 92, 93, 94, 94};
+  Path edge;
+  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.87f + sheet.at(kInner[i]) * 0.13f);
+  fill(sheet.canvas, smoothCurve(edge), 235);
   const PointF middle = sheet.at(84) * 0.6f + sheet.at(93) * 0.4f;
   fillSoftEllipse(sheet.canvas, middle, {60, 0}, 16, 150);
   feather(sheet.canvas, 5);
