@@ -74,29 +74,31 @@ TEST(SkinMasks, weighFacesByTheirLevels) {
 
 // Hair of the skin's own hue differs in its light alone. As bright as the skin, it is none: a bald head.
 TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
-  for (const auto& [light, isSkin] : {std::pair(65, false), {100, true}}) {
+  for (const auto& [light, isSkin] : {std::pair(75, false), {100, true}}) {
     Portrait portrait(800, 900);
     const Plane pixels = plane(*portrait.rgb), hair = plane(*portrait.hair);
     const auto points = TestFrame(portrait).faces[0].points;
-    const OutlinePoint cheek = {points[41].x, points[66].y};
+    const OutlinePoint cheek = {points[41].x, points[66].y}, shadow = {points[54].x, points[66].y};
     const uint8_t* skin = pixels.row(cheek.y) + 3 * cheek.x;
     const std::array colour = {skin[0] * light / 100, skin[1] * light / 100, skin[2] * light / 100};
+    constexpr int kShadow = 30;  // pixels to each side
     for (int y = 0; y < 900; ++y)
       for (int x = 0; x < 800; ++x)
-        if (hair.row(y)[x] > 128) std::ranges::copy(colour, pixels.row(y) + 3 * x);
+        if (hair.row(y)[x] > 128 || std::max(std::abs(x - shadow.x), std::abs(y - shadow.y)) < kShadow)
+          std::ranges::copy(colour, pixels.row(y) + 3 * x);
     TestFrame test(portrait);
     test.skin = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    const OwnedBlock& weights = masks.frame.masks.mskSkinColor;
     int64_t sum = 0, count = 0;
     for (int y = 0; y < 900; y += 4)
       for (int x = 0; x < 800; x += 4)
-        if (hair.row(y)[x] == 255) sum += masks.at(masks.frame.masks.mskSkinColor, {x, y}), ++count;
-    if (isSkin)
-      EXPECT_GT(sum / count, 200);
-    else
-      EXPECT_LT(sum / count, 30);
-    EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, cheek), 200);
+        if (hair.row(y)[x] == 255) sum += masks.at(weights, {x, y}), ++count;
+    EXPECT_EQ(sum / count > 200, isSkin);
+    EXPECT_EQ(sum / count < 30, !isSkin);
+    EXPECT_GT(masks.at(weights, cheek), 200);
+    EXPECT_GT(masks.at(weights, shadow), 200) << "on the face, a shadow as dark as the hair is skin";
   }
 }
 
