@@ -45,7 +45,6 @@ void addPoints(std::span<const PointF> points, const EyePlace& place, const VIma
 }  // namespace
 
 Status EyeSearch::look(const VImage& image, Face& face) {
-  face.folds = face.glasses = {};
   if (!hasEyes(face)) return Cause::kInvalid;
   EyeRegions folds, glasses;
   for (int eye = 0; eye < 2; ++eye) {

@@ -15,7 +15,7 @@ class EyeSearch {
  public:
   Status load() { return network_.load(); }
 
-  // Fills `folds` and `glasses` of a face, which needs 95 or 103 landmarks. They are empty after a failure.
+  // Fills `folds` and `glasses` of a face, which needs 95 or 103 landmarks. A failure leaves them alone.
   Status look(const VImage& image, Face& face);
 
  private:
