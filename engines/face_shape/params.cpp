@@ -74,6 +74,7 @@ int64_t OFS_SetParam(FaceShapeEngine* engine, const FaceShapeParam* param, int32
     faces.fill(wished);
   else
     faces[face] = wished;
-  log(*param, engine->isVideo, face);
+  constexpr int kFramesPerLine = 60;  // of a video, whose callers set its levels again for each frame
+  if (engine->video.frames() % kFramesPerLine == 0) log(*param, engine->isVideo, face);
   return kOk;
 }

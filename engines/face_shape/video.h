@@ -17,6 +17,7 @@ class VideoShaper {
   // from frame to frame; one that isn't seen at the moment has no points, or only zeros.
   std::vector<Deformation> next(Faces found, const ShapeSettings& settings, int width, int height);
 
+  int frames() const { return frame_; }  // so far
   // Of the last frame: the faces with their smooth outlines, and whether its levels or size differ from those before.
   std::span<const ShapedFace> faces() const { return shaped_; }
   bool levelsChanged() const { return levelsChanged_; }
