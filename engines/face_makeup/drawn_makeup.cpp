@@ -53,7 +53,7 @@ void drawBrow(const Sheet& sheet) {
   const auto inside = [&](float share, float height) {
     return along(lower, share) * (1 - height) + along(upper, share) * height;
   };
-  // Powder below the hairs, which grow thinner towards the nose.
+  // Powder below the hairs, which grow thinner towards the nose; at the outer end they lie close together.
   fill(sheet.canvas,
        stroke({inside(0.05f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 90);
   feather(sheet.canvas, 4);
@@ -63,7 +63,7 @@ void drawBrow(const Sheet& sheet) {
     const PointF root = inside(share, height),
                  tip = inside(std::max(share - 0.15f, 0.0f), std::min(height + 0.3f, 0.95f));
     fill(sheet.canvas, stroke({root, (root + tip) * 0.5f, tip}, {0.9f, 0.8f, 0.3f}),
-         static_cast<uint8_t>(220 - 120 * share * share));
+         static_cast<uint8_t>((220 - 120 * share * share) * std::min(0.4f + 2 * share, 1.0f)));
   }
 }
 
