@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "standins/kelo_bokeh/blob.h"
+
 namespace kelo::bokeh {
 namespace {
 
@@ -36,22 +38,6 @@ bool standsAlone(const std::vector<uint8_t>& bright, int width, int x, int y, do
     for (int column = std::max(x - reach, 0); column <= std::min(x + reach, width - 1); ++column)
       around += bright[size_t{1} * row * width + column];
   return around <= 2 * size;
-}
-
-// Empties the mask around a place and returns what was there.
-std::vector<int> takeBlob(std::vector<uint8_t>& mask, int width, int start) {
-  std::vector<int> blob = {start};
-  mask[start] = 0;
-  for (size_t i = 0; i < blob.size(); ++i) {
-    const int x = blob[i] % width;
-    for (const int next :
-         {x > 0 ? blob[i] - 1 : -1, x < width - 1 ? blob[i] + 1 : -1, blob[i] - width, blob[i] + width}) {
-      if (next < 0 || next >= static_cast<int>(mask.size()) || !mask[next]) continue;
-      mask[next] = 0;
-      blob.push_back(next);
-    }
-  }
-  return blob;
 }
 
 }  // namespace

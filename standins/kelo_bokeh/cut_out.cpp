@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "imagelib/filters/guided_filter.h"
+#include "standins/kelo_bokeh/blob.h"
 
 namespace kelo::bokeh {
 namespace {
@@ -78,8 +79,8 @@ Field detailOf(const Field& light, Threads threads) {
 float insidePerson(float x, float y) {
   const float aside = std::abs(x);
   const float head = 1 - std::hypot(aside / 0.8f, (y + 0.1f) / 1.0f);
-  const float shoulders = std::clamp(0.45f + 3 * (y - 0.65f), 0.45f, 1.8f);
-  const float body = y > 0.5f ? shoulders - aside : 0.5f * (y - 0.5f) - std::max(aside - 0.45f, 0.0f);
+  const float shoulders = std::clamp(0.45f + 3 * (y - 0.6f), 0.45f, 1.8f);
+  const float body = y > 0.5f ? 2 * (shoulders - aside) : 0.5f * (y - 0.5f) - std::max(aside - 0.45f, 0.0f);
   return std::max(head * 0.75f, body);
 }
 
@@ -119,9 +120,17 @@ class Cut {
   }
 
   bool isPerson(size_t i) const { return labels_[i] != 0; }
+  // Without the scraps that merely have their colours.
   Field people() const {
+    std::vector<std::vector<int>> parts;
+    std::vector<uint8_t> mask(labels_.begin(), labels_.end());
+    for (int i = 0; i < std::ssize(mask); ++i)
+      if (mask[i]) parts.push_back(takeBlob(mask, beliefs_.width, i));
+    size_t largest = 0;
+    for (const auto& part : parts) largest = std::max(largest, part.size());
     Field people(beliefs_.width, beliefs_.height, 1);
-    std::ranges::transform(labels_, people.values.begin(), [](auto label) { return label != 0 ? 1.0f : 0.0f; });
+    for (const auto& part : parts)
+      for (const int place : part) people.values[place] = 10 * part.size() > largest ? 1.0f : 0.0f;
     return people;
   }
 

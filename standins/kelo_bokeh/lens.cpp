@@ -112,8 +112,13 @@ void addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Th
 }  // namespace
 
 Field blurred(const Field& light, float radius, Threads threads) {
-  if (radius <= kLargestDisc) return Discs(light, 1, nullptr, std::max(radius, 1.0f), threads).means(threads);
-  return blurred(halved(light, threads), radius / 2, threads);
+  if (radius > kLargestDisc) return blurred(halved(light, threads), radius / 2, threads);
+  Field all = light;
+  std::ranges::fill(all.values, 1.0f);
+  Field result = Discs(light, 1, nullptr, std::max(radius, 1.0f), threads).means(threads);
+  const Field inside = Discs(all, 1, nullptr, std::max(radius, 1.0f), threads).means(threads);
+  for (size_t i = 0; i < result.values.size(); ++i) result.values[i] /= inside.values[i];
+  return result;
 }
 
 Field blurred(const Field& light, const Field& radii, Threads threads) {

@@ -7,7 +7,7 @@
 
 namespace kelo::bokeh {
 
-// One radius for all, in pixels.
+// One radius for all, in pixels. Beyond its edges the picture goes on as it is inside.
 Field blurred(const Field& light, float radius, Threads threads);
 
 // A radius for each pixel. What is sharper than its surroundings doesn't spill into them, and gaps in the light are

@@ -17,7 +17,7 @@ Field randomLight(int width, int height, std::mt19937& random) {
   return light;
 }
 
-// Of everything under a disc, beyond the edges of the picture nothing.
+// Of everything under a disc.
 float discMean(const Field& light, int x, int y, int channel, float radius) {
   double sum = 0;
   int count = 0;
@@ -25,8 +25,8 @@ float discMean(const Field& light, int x, int y, int channel, float radius) {
     for (int dx = -20; dx <= 20; ++dx) {
       const float rest = radius * radius - static_cast<float>(dy * dy);
       if (rest < 0 || std::abs(dx) > static_cast<int>(std::sqrt(rest) + 0.25f)) continue;
-      ++count;
       if (x + dx < 0 || y + dy < 0 || x + dx >= light.width || y + dy >= light.height) continue;
+      ++count;
       sum += light.row(y + dy)[4 * (x + dx) + channel];
     }
   return static_cast<float>(sum / count);

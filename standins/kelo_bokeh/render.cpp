@@ -81,23 +81,29 @@ class Layers {
     Field known = stretched(halved(halved(halved(shares, {}), {}), {}), depth_.width, depth_.height, {});
     for (float& value : known.values) value = value > 0.01f ? 0.0f : 1.0f;
     fillGaps(depth_, known);
+    // What is left of them beyond their mask is too small to matter.
+    depth_ = stretched(halved(halved(halved(depth_, {}), {}), {}), depth_.width, depth_.height, {});
   }
 
   Field depth_;  // of the background
   float person_, focus_, range_, largest_;
 };
 
-// Keeps the light of people, or that of all else. Where both mix in a pixel, the rest leaves it out.
-void keep(bool ofPeople, const Field& people, Field& light, Threads threads) {
+// 1 where no person touches the light: single hairs that a mask misses lie close to the others.
+Field awayFrom(const Field& people, Threads threads) {
+  constexpr int kCoarse = 250;
+  Field around = halved(people, threads);
+  while (std::max(around.width, around.height) > kCoarse) around = halved(around, threads);
+  Field away = stretched(around, people.width, people.height, threads);
+  for (float& share : away.values) share = std::max(1 - 8 * share, 0.0f);
+  return away;
+}
+
+// Leaves a share of each pixel's light.
+void keep(const Field& shares, Field& light, Threads threads) {
   parallelRows(threads, light.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y) {
-      const float* row = people.row(y);
-      float* pixel = light.row(y);
-      for (int x = 0; x < light.width; ++x, pixel += 4) {
-        const float share = ofPeople ? row[x] : std::max(1 - 4 * row[x], 0.0f);
-        for (int c = 0; c < 4; ++c) pixel[c] *= share;
-      }
-    }
+    for (int y = first; y < end; ++y)
+      for (int i = 0; i < light.rowSize(); ++i) light.row(y)[i] *= shares.row(y)[i / 4];
   });
 }
 
@@ -111,13 +117,13 @@ void putSharp(const Field& people, const Field& radii, Field& view) {
 }
 
 // People out of focus before the background, which shows through their edges.
-void putBlurred(const Field& front, const Field& people, const Field& radii, Field& view) {
+void putBlurred(const Field& front, const Field& away, const Field& radii, Field& view) {
   const Field before = stretched(front, view.width, view.height, {});
   for (size_t i = 0; i < radii.values.size(); ++i) {
     float* pixel = view.values.data() + 4 * i;
     const float* person = before.values.data() + 4 * i;
     const float behind = 1 - person[3];
-    const float blurred = std::max(blurredShare(radii.values[i]), std::min(4 * people.values[i], 1.0f));
+    const float blurred = std::max(blurredShare(radii.values[i]), 1 - away.values[i]);
     const float share = person[3] + behind * blurred;
     for (int c = 0; c < 3 && share > 0; ++c) pixel[c] = (person[c] + behind * blurred * pixel[c]) / share;
     pixel[3] = share;
@@ -132,21 +138,22 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
   const Field people = cutOut(light, mask, scene.faces, threads);
   const Layers layers(scene, people, mask);
   const Field radii = layers.backgroundRadii(light.width, light.height, threads);
-  shine(scene.spots, radii, light);
 
   const bool peopleAreSharp = layers.personRadius() < kSharp;
   Field front;
   if (!peopleAreSharp) {
     front = light;
-    keep(true, people, front, threads);
+    keep(people, front, threads);
     front = blurred(front, layers.personRadius(), threads);
   }
-  keep(false, people, light, threads);
+  const Field away = awayFrom(people, threads);
+  shine(scene.spots, radii, light);
+  keep(away, light, threads);
   Field view = blurred(light, radii, threads);
   if (peopleAreSharp)
     putSharp(people, radii, view);
   else
-    putBlurred(front, people, radii, view);
+    putBlurred(front, away, radii, view);
   develop(scene.frame, std::move(view), out, threads);
 }
 
