@@ -121,6 +121,7 @@ TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
   EXPECT_GT(frame.corner.x, 0) << "for the first face";
   EXPECT_LT(frame.corner.x, 60);
   EXPECT_EQ(frame.faces[1].confidence(), 0) << "hardly seen";
+  EXPECT_GE(frame.faces[1].box.right, 319);
 }
 
 TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
