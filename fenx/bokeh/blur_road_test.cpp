@@ -69,6 +69,14 @@ TEST_F(BlurRoad, theCallerChoosesWhatIsSharpAndHowMuch) {
   EXPECT_GT(detail(*photo, {10, 80, 80, 120}), wall * 0.8);
 }
 
+TEST_F(BlurRoad, takesConstantWishes) {
+  static constexpr KeloFenxBokehParams kWishes = {.depthType = 5, .intensity = 100};
+  frame_.bokehParams = &kWishes;
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  EXPECT_TRUE(isBlurred(*photo));
+}
+
 TEST_F(BlurRoad, theFaceIsRetouchedFirst) {
   Photo retouched = photoIn(kPixelNV21), both = photoIn(kPixelNV21);
   ASSERT_EQ(take(retouched, kKFABasicBeauty), kFenxOk);

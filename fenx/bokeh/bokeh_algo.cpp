@@ -87,9 +87,8 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
   if (mRefocuses) return refocus(mLibrary, photo);
 
   KELO_RETURN_IF_ERROR(findDepth());
-  writePacket(photo);
-  // Only so does the caller learn how long the packet is.
-  const_cast<KeloFenxBokehParams*>(param->bokehParams)->depthData = photo.wishes.depthData;
+  // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
+  if (writePacket(photo)) const_cast<KeloFenxBokehParams*>(param->bokehParams)->depthData = photo.wishes.depthData;
   KELO_RETURN_IF_ERROR(blurBackground(mLibrary, photo));
   dumpImageIfEnabled("bokeh_dst", param->dstImg, mDumpEnable);
   dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, mDumpEnable && photo.hasCompanion());

@@ -7,8 +7,8 @@
 namespace kelo {
 
 // Writes what the context knows into the caller's buffer, where there is one, and describes the packet in the context's
-// record of that buffer. A photo whose packet can't be written is blurred all the same.
-void writePacket(BokehContext& context);
+// record of that buffer. False where there is none or it is too small: the photo is blurred all the same.
+bool writePacket(BokehContext& context);
 
 // Fills the context with what a packet knows, in sizes of the photo that it was taken with. The caller's own wishes
 // come after it. The packet's images outlive the context's use of them.
