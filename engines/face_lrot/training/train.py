@@ -17,7 +17,7 @@ from scores import scoring_weights
 
 ROOM = Path(__file__).resolve().parent.parent
 WORK = ROOM.parent.parent / "build/eye_network"
-EYES_A_FILE, FILES, ROUNDS, BATCH = 2000, 31, 38, 50  # the first file is for judging only
+EYES_A_FILE, FILES, ROUNDS, BATCH = 2000, 31, 44, 50  # the first file is for judging only
 PACE = 1.2e-3
 DOUBT = 2.5  # real faces bear more that looks like glasses than drawn ones: only a clear lead counts
 
