@@ -11,6 +11,7 @@ namespace {
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::Not;
 
 class BlurRoad : public BlurTest {};
 
@@ -147,6 +148,25 @@ Destroy
 )");
 }
 
+TEST_F(BlurRoad, looksForLightsWhereTheCallerSays) {
+  Photo photo = photoIn(kPixelNV21), gray(kPixelU16, 120, 150);
+  frame_.luxIndex = 12.7f;
+  ASSERT_EQ(take(photo), kFenxOk);
+  std::vector<std::string> calls = standins::takeCalls();
+  for (const char* call : {"VBokehSetParam 0x906: 12", "VBokehSetParam 0x302: 250", "VBokehDetectHighSpot",
+                           "VBokehSetInputData 0x10: 480x600 format 18"})
+    EXPECT_THAT(calls, Contains(call));
+
+  gray.fill(0, 0);
+  wishes_.detectSpotInRGB = 1;
+  wishes_.spotDetectImage = VImage2VImageF(*gray);
+  frame_.luxIndex = 0;
+  ASSERT_EQ(take(photo), kFenxOk);
+  calls = standins::takeCalls();
+  EXPECT_THAT(calls, Contains("VBokehDetectHighSpot_16Bit 240x300"));
+  EXPECT_THAT(calls, Not(Contains(HasSubstr("0x906"))));
+}
+
 // Every kind of call that a photo needs fails in turn.
 TEST_F(BlurRoad, survivesEveryFailureOfThePhone) {
   constexpr uint32_t kAbility = kKFABasicBeauty | kKFABokehMask;
@@ -214,13 +234,19 @@ TEST_F(BlurRoad, aPairOfCamerasNeedsItsStage) {
                                    .mainImage = VImage2VImageF(*photo),
                                    .auxImage = VImage2VImageF(*other),
                                    .uiZoom = 1,
+                                   .roiEnable = 1,
+                                   .roiRect = {10, 20, 109, 219},
                                    .calibData = {calibration, sizeof calibration}};
+  pair.oisMaster.oisValidNum = 1000;
+  std::ranges::fill(pair.oisMaster.frameEisCalibPath, 'a');
   for (int i = 0; i < 2; ++i) {
     testing::copyPicture(*photo_, *photo);
     EXPECT_EQ(keloFenxRunStage(handle, kFenxStageSparseDepth, &pair), kFenxOk);
-    standins::takeCalls();
     EXPECT_EQ(take(handle, photo), kFenxOk);
-    EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("VBokehSetParam 0x210: 1 faces")));
+    const std::vector<std::string> calls = standins::takeCalls();
+    for (const char* call : {"RectifySetParam 9: 128", "VBokehSetParam 0x210: 1 faces", "VBokehSetParam 0x801: 2",
+                             "VBokehSetInputData 0x10: 100x200 format 18"})
+      EXPECT_THAT(calls, Contains(HasSubstr(call)));
     EXPECT_EQ(standins::livingHandles(), 0);
   }
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);

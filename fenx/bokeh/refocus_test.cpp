@@ -6,6 +6,8 @@
 namespace kelo {
 namespace {
 
+using ::testing::Contains;
+
 class Refocus : public BlurTest {
  protected:
   Refocus() { EXPECT_EQ(capture(), kFenxOk); }
@@ -76,6 +78,23 @@ TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
         ASSERT_TRUE(turnPicture(VImage2VImageF(*shown), toCapture, VImage2VImageF(*source)).ok());
         EXPECT_TRUE(samePhoto(*source, *upright));
       }
+  }
+}
+
+// Focus, lens and matting box follow.
+TEST_F(Refocus, knowsAPhotoInAnotherSize) {
+  const struct {
+    int width, height;
+    const char *focus, *lens, *box;
+  } cases[] = {{240, 300, "0x201: 119 122", "0x203: 411", "0x903: 0 4 240 300"},
+               {960, 1200, "0x201: 478 490", "0x203: 822", "0x903: 0 18 960 1200"}};
+  for (const auto& [width, height, focus, lens, box] : cases) {
+    Photo source = photoIn(kPixelNV21), resized(kPixelNV21, width, height);
+    ASSERT_TRUE(resizePicture(VImage2VImageF(*source), VImage2VImageF(*resized)).ok());
+    standins::takeCalls();
+    ASSERT_EQ(refocus(resized), kFenxOk);
+    const std::vector<std::string> calls = standins::takeCalls();
+    for (const std::string value : {focus, lens, box}) EXPECT_THAT(calls, Contains("VBokehSetParam " + value));
   }
 }
 
