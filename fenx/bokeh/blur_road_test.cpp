@@ -8,6 +8,7 @@
 namespace kelo {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
@@ -201,6 +202,26 @@ TEST_F(BlurRoad, survivesEveryFailureOfThePhone) {
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 
+TEST_F(BlurRoad, tellsWhatKindOfDepthItHas) {
+  const struct {
+    int32_t depthType;
+    const char *type, *image, *lens;
+  } cases[] = {{2, "0x801: 1", "format 9", "0x203: 3000"},
+               {4, "0x801: 1", "format 9", "0x203: 3000"},
+               {5, "0x801: 3", "format 9", "0x203: 411"},
+               {6, "0x801: 3", "format 24", "0x203: 336"}};
+  for (const auto& [depthType, type, image, lens] : cases) {
+    SCOPED_TRACE(depthType);
+    wishes_.depthType = depthType;
+    Photo photo = photoIn(kPixelNV21);
+    ASSERT_EQ(take(photo), kFenxOk);
+    EXPECT_TRUE(isBlurred(*photo));
+    const std::vector<std::string> calls = standins::takeCalls();
+    for (const std::string value : {type, lens}) EXPECT_THAT(calls, Contains("VBokehSetParam " + value));
+    EXPECT_THAT(calls, Contains(AllOf(HasSubstr("VBokehSetInputData 0x1:"), HasSubstr(image))));
+  }
+}
+
 TEST_F(BlurRoad, needsOnlyTheLibrariesOfItsOwnDepth) {
   const struct {
     const char* missing;
@@ -272,6 +293,11 @@ TEST_F(BlurRoad, theCompanionIsBlurredAlike) {
       standins::failCalls(failing);
       ASSERT_EQ(take(photo), kFenxOk);
       standins::failCalls("");
+      const std::vector<std::string> calls = standins::takeCalls();
+      if (shape == 0) {
+        EXPECT_THAT(calls, Contains("VBokehSetParam 0x201: 119 122"));
+        EXPECT_THAT(calls, Contains("VBokehSetParam 0x903: 0 4 240 300"));
+      }
       EXPECT_TRUE(isBlurred(*photo));
       EXPECT_TRUE(in.intact() && out.intact());
       const bool fails = std::string(failing).find(shape ? "480" : "240") != std::string::npos;

@@ -21,16 +21,22 @@ class Refocus : public BlurTest {
   }
   int32_t refocus(Photo& photo) { return take(photo, kKFABokehMask, 1); }
 
-  // As a gallery that has turned the photo notes it.
-  void noteTurn(int32_t angle, int32_t mirror) {
+  template <class Change>
+  void changePacket(Change change) {
     oqe::MemAlloctor allocator(nullptr, "test", "test");
     const std::vector<uint8_t> stored = packet_;
     Reader reader(&allocator);
     ASSERT_TRUE(reader.parse(stored).ok() && reader.decodeAll().ok());
-    DepthPacketMeta meta = reader.meta();
-    meta.galleryRotateFlag = angle;
-    meta.galleryFlipFlag = mirror;
-    ASSERT_TRUE(Builder::pack(meta, packet_, wishes_.depthData.stride[0]).ok());
+    DepthPacketMeta packet = reader.meta();
+    change(packet);
+    ASSERT_TRUE(Builder::pack(packet, packet_, wishes_.depthData.stride[0]).ok());
+  }
+  // As a gallery notes it that has turned the photo.
+  void noteTurn(int32_t angle, int32_t mirror) {
+    changePacket([=](DepthPacketMeta& packet) {
+      packet.galleryRotateFlag = angle;
+      packet.galleryFlipFlag = mirror;
+    });
   }
 
   std::vector<uint8_t> packet_ = std::vector<uint8_t>(4 << 20);
@@ -51,6 +57,45 @@ TEST_F(Refocus, thePacketHoldsAllThatTheBlurNeeds) {
   ASSERT_EQ(refocus(other), kFenxOk);
   EXPECT_LT(detail(*other, kFace), detail(*photo_, kFace) / 2);
   EXPECT_FALSE(isBlurred(*other));
+}
+
+// The library hears what it heard at the capture, but for what the caller wants to change.
+TEST_F(Refocus, remembersTheSettingsOfTheCapture) {
+  for (int y = 100; y < 106; ++y) std::fill_n(plane(*photo_).row(y) + 60, 6, uint8_t{255});  // a lamp
+  const uint8_t shape[] = {1, 2, 3};
+  wishes_.spotTemplet = {2, shape, sizeof shape};
+  wishes_.bokehScene = 3;
+  wishes_.spotZoomRatio = 2;
+  wishes_.isFront = 1;
+  wishes_.spanHaloOn = 1;
+  for (const int32_t depthType : {5, 6}) {
+    wishes_.depthType = depthType;
+    wishes_.intensity = 100;
+    standins::takeCalls();
+    ASSERT_EQ(capture(), kFenxOk);
+    std::vector<std::string> captured = standins::takeCalls();
+    captured.erase(captured.begin(), std::find(captured.rbegin(), captured.rend(), "VBokehCreate").base() - 1);
+    std::erase_if(captured, [](const std::string& call) { return !call.starts_with("VBokeh"); });
+    const auto intensity = std::ranges::find(captured, "VBokehSetParam 0x202: 100");
+    ASSERT_NE(intensity, captured.end());
+    *intensity = "VBokehSetParam 0x202: 30";
+
+    wishes_.intensity = 30;
+    Photo photo = photoIn(kPixelNV21);
+    ASSERT_EQ(refocus(photo), kFenxOk);
+    EXPECT_EQ(standins::takeCalls(), captured);
+    EXPECT_THAT(captured, Contains("VBokehSetInputData 0x21: 120x150 format 9"));
+  }
+}
+
+// As those of long ago, which have no disparities.
+TEST_F(Refocus, takesDepthWhereThePacketHasNoDisparities) {
+  wishes_.depthType = 6;
+  ASSERT_EQ(capture(), kFenxOk);
+  changePacket([](DepthPacketMeta& packet) { packet.disp = {}; });
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(refocus(photo), kFenxOk);
+  EXPECT_TRUE(isBlurred(*photo));
 }
 
 TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
