@@ -69,6 +69,13 @@ TEST_F(BlurRoad, theCallerChoosesWhatIsSharpAndHowMuch) {
   ASSERT_EQ(take(photo), kFenxOk);
   EXPECT_LT(detail(*photo, kFace), face / 2);
   EXPECT_GT(detail(*photo, {10, 80, 80, 120}), wall * 0.8);
+
+  // The camera's focus area, by the depth that was found in it.
+  wishes_.focusPtX = wishes_.focusPtY = 0;
+  wishes_.afFocusInfo = {.AFFocusRect = {10, 80, 80, 120}, .AFFocusForegroundRatio = 0.5f};
+  photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  EXPECT_LT(detail(*photo, kFace), face / 2);
 }
 
 TEST_F(BlurRoad, takesConstantWishes) {

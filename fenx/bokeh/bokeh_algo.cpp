@@ -84,15 +84,17 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
   BokehContext& photo = *mPhoto;
   photo.photo = *param;
   photo.wishes = *param->bokehParams;
-  if (mRefocuses) return refocus(mLibrary, photo);
-
-  KELO_RETURN_IF_ERROR(findDepth());
-  // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
-  if (writePacket(photo)) const_cast<KeloFenxBokehParams*>(param->bokehParams)->depthData = photo.wishes.depthData;
-  KELO_RETURN_IF_ERROR(blurBackground(mLibrary, photo));
+  KELO_RETURN_IF_ERROR(mRefocuses ? refocus(mLibrary, photo) : capture(*param));
   dumpImageIfEnabled("bokeh_dst", param->dstImg, mDumpEnable);
   dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, mDumpEnable && photo.hasCompanion());
   return {};
+}
+
+Status BokehAlgo::capture(const KeloFenxProcParam& param) {
+  KELO_RETURN_IF_ERROR(findDepth());
+  // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
+  if (writePacket(*mPhoto)) const_cast<KeloFenxBokehParams*>(param.bokehParams)->depthData = mPhoto->wishes.depthData;
+  return blurBackground(mLibrary, *mPhoto);
 }
 
 Status BokehAlgo::findDepth() {

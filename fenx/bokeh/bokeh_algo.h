@@ -26,6 +26,7 @@ class BokehAlgo : public AlgoInterface {
   void onDestroy() override { mLibrary = {}; }
 
   Status startSparseDepth();
+  Status capture(const KeloFenxProcParam& param);
   Status findDepth();
   Status findDenseDepth();
 

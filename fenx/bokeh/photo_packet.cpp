@@ -130,7 +130,6 @@ Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
   context.focalLength = packet.focalDistance;
   context.focalLengthFromMono = packet.focalLengthFromMono;
   context.rectifyFB = packet.rectifyFB;
-  context.focusPoint = packet.focusPoint;
 
   const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
   if (width < 1 || height < 1) return kPacketDamaged;

@@ -1,6 +1,8 @@
 #include "fenx/bokeh/refocus.h"
 
+#include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
@@ -73,7 +75,9 @@ void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>&
   const Rescale scale(width, height, photo.width, photo.height);
   context.people.matteBox = scale(context.people.matteBox);
   for (VRECT& rect : context.faceRects) rect = scale(rect);
-  context.focusPoint = wanted ? *wanted : scale(packet.focusPoint);
+  const OutlinePoint stored = scale(packet.focusPoint);
+  context.focusPoint = wanted.value_or(
+      OutlinePoint{std::clamp(stored.x, 0, photo.width - 1), std::clamp(stored.y, 0, photo.height - 1)});
   if (wanted || photo.width <= width || photo.height <= height) return;
   int32_t& length = context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength;
   length = saturate<int32_t>(static_cast<float>(length) * static_cast<float>(photo.width) / static_cast<float>(width));
@@ -103,8 +107,9 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   const Turn turn = Turn::ofGallery(packet.galleryRotateFlag, packet.galleryFlipFlag);
   const VImageF shown = context.photo.srcImg;
   std::optional<OutlinePoint> wanted;
-  if (wishes.focusPtX >= 1 && wishes.focusPtY >= 1)
-    wanted = turn({wishes.focusPtX, wishes.focusPtY}, shown.width, shown.height);
+  if (const auto [x, y] = std::pair(wishes.focusPtX, wishes.focusPtY);
+      x >= 1 && y >= 1 && x < shown.width && y < shown.height)
+    wanted = turn({x, y}, shown.width, shown.height);
   CapturedView view(turn, context);
   KELO_RETURN_IF_ERROR(view.enter());
   setPlaces(packet, wanted, context);

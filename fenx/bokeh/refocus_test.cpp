@@ -88,6 +88,25 @@ TEST_F(Refocus, remembersTheSettingsOfTheCapture) {
   }
 }
 
+TEST_F(Refocus, distrustsThePacketsPlaces) {
+  changePacket([](DepthPacketMeta& packet) {
+    packet.mattingRegion = {INT32_MIN, -7, INT32_MAX, INT32_MAX};
+    packet.face.rect[0] = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    packet.focusPoint = {INT32_MAX, INT32_MIN};
+  });
+  standins::takeCalls();
+  Photo photo = photoIn(kPixelNV21);
+  EXPECT_EQ(refocus(photo), kFenxOk);
+  const std::vector<std::string> calls = standins::takeCalls();
+  for (const char* call : {"VBokehSetParam 0x903: 0 0 480 600", "VBokehSetParam 0x201: 479 0"})
+    EXPECT_THAT(calls, Contains(call));
+
+  changePacket([](DepthPacketMeta& packet) { packet.originImageWidth = 0; });
+  testing::copyPicture(*photo_, *photo);
+  EXPECT_EQ(refocus(photo), kFenxOk);
+  EXPECT_TRUE(samePhoto(*photo, *photo_));
+}
+
 // As those of long ago, which have no disparities.
 TEST_F(Refocus, takesDepthWhereThePacketHasNoDisparities) {
   wishes_.depthType = 6;
