@@ -11,12 +11,12 @@ namespace {
 // Of a list with room for kFenxBeautyFaces, as many entries as the engine knows faces.
 int countOf(int32_t given) { return std::clamp<int32_t>(given, 0, FB_MAX_FACES); }
 
-FaceBeautyParam levelsOf(const KeloFenxBasicBeauty& levels, bool brightenedByMakeup) {
+FaceBeautyParam levelsOf(const KeloFenxBasicBeauty& levels) {
   FaceBeautyParam param = {};
-  param.bEnableEyeShine = !brightenedByMakeup && (levels.eyeShine > 0 || levels.eyeClarity > 0);
+  param.bEnableEyeShine = levels.eyeShine > 0 || levels.eyeClarity > 0;
   param.iEyeShineLevel = levels.eyeShine;
   param.iEyeShineClarity = levels.eyeClarity;
-  param.bEnableIrisShine = !brightenedByMakeup && levels.irisShine > 0;
+  param.bEnableIrisShine = levels.irisShine > 0;
   param.iIrisShineLevel = levels.irisShine;
   return param;
 }
@@ -39,12 +39,10 @@ SkinColorParam colorOf(const KeloFenxSkinColor& color) {
 
 }  // namespace
 
-BeautySettings engineSettings(const KeloFenxBeautyParams& params, bool hasMakeup) {
+BeautySettings engineSettings(const KeloFenxBeautyParams& params) {
   BeautySettings settings;
-  for (int i = 0; i < countOf(params.basicBeautyNum); ++i) {
-    const bool brightened = hasMakeup && i < params.makeupNum && params.makeup[i].eyeBrighten >= 1;
-    settings.faces[i] = levelsOf(params.basicBeauty[i], brightened);
-  }
+  const int faces = countOf(params.basicBeautyNum);
+  std::transform(params.basicBeauty, params.basicBeauty + faces, settings.faces.begin(), levelsOf);
   const int colors = countOf(params.skinColorNum);
   std::transform(params.labSkinColor, params.labSkinColor + colors, settings.skinColors.begin(), colorOf);
   settings.perFaceSkinColor = colors > 1;
@@ -60,7 +58,7 @@ std::unique_ptr<BeautyModule> BasicBeauty::make(void* pool) {
 
 bool BasicBeauty::begin(const Portrait& portrait) {
   if (portrait.faces().empty() || portrait.settings.basicBeautyNum < 1) return false;
-  mEngine.settings = engineSettings(portrait.settings, portrait.abilities & kKFAMakeup);
+  mEngine.settings = engineSettings(portrait.settings);
   return mEngine.hasWork(portrait.faces());
 }
 
@@ -78,6 +76,9 @@ Status BasicBeauty::measure(Portrait& portrait) {
 Status BasicBeauty::paint(Portrait& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+  for (size_t i = 0; i < mEngine.settings.faces.size(); ++i)
+    if (portrait.hasBrightenedEyes[i])
+      mEngine.settings.faces[i].bEnableEyeShine = mEngine.settings.faces[i].bEnableIrisShine = 0;
   mEngine.threads = portrait.threads;
   return mEngine.process(image, image);
 }

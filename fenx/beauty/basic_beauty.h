@@ -21,7 +21,7 @@ class BasicBeauty : public BeautyModule {
   FaceBeautyEngine mEngine;
 };
 
-// What the caller's settings mean to the engine. Where makeup brightens a face's eyes, the engine leaves them alone.
-BeautySettings engineSettings(const KeloFenxBeautyParams& params, bool hasMakeup);
+// What the caller's settings mean to the engine.
+BeautySettings engineSettings(const KeloFenxBeautyParams& params);
 
 }  // namespace kelo

@@ -13,10 +13,7 @@ Status BeautyAlgo::onCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
-    if (auto module = kind.make(mAllocator.handle)) {
-      mModules.push_back(std::move(module));
-      mAbilities |= kind.abilities;
-    }
+    if (auto module = kind.make(mAllocator.handle)) mModules.push_back(std::move(module));
   }
   return {};
 }
@@ -43,7 +40,7 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 }
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
-  Portrait portrait = {picture, *mContext.vision, params, mAbilities, mReconstruct};
+  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook};
   std::vector<BeautyModule*> atWork;
   for (const auto& module : mModules)
     if (module->begin(portrait)) atWork.push_back(module.get());

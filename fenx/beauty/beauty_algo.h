@@ -29,9 +29,9 @@ class BeautyAlgo : public AlgoInterface {
 
   FenxContext& mContext;
   std::vector<std::unique_ptr<BeautyModule>> mModules;
-  uint32_t mAbilities = 0;  // of the modules
-  SettingsFile mLut;        // the skin tone's tables
+  SettingsFile mLut;  // the skin tone's tables
   FaceReconstruct mReconstruct;
+  MakeupLook mLook;
 };
 
 }  // namespace kelo

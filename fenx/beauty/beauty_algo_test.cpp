@@ -159,21 +159,36 @@ TEST_F(BeautyTest, noLevelOutlivesItsFrame) {
 }
 
 TEST(EngineSettings, followTheFaces) {
-  KeloFenxBeautyParams params = {.skinColorNum = 1, .basicBeautyNum = 11, .makeupNum = 1};
+  KeloFenxBeautyParams params = {.skinColorNum = 1, .basicBeautyNum = 11};
   for (auto& levels : params.basicBeauty) levels = {.eyeShine = 30, .eyeClarity = 70, .irisShine = 20};
-  params.makeup[0].eyeBrighten = 1;
   params.labSkinColor[0].targetS = 25;
-  for (const bool hasMakeup : {false, true}) {
-    SCOPED_TRACE(hasMakeup);
-    const BeautySettings settings = engineSettings(params, hasMakeup);
-    EXPECT_EQ(settings.faces[0].bEnableEyeShine, !hasMakeup);
-    EXPECT_EQ(settings.faces[0].bEnableIrisShine, !hasMakeup);
-    EXPECT_EQ(settings.faces[7].bEnableEyeShine, 1);
-    EXPECT_EQ(settings.faces[7].iEyeShineLevel, 30);
-    EXPECT_EQ(settings.faces[7].iEyeShineClarity, 70);
-    EXPECT_EQ(settings.faces[7].iIrisShineLevel, 20);
-    EXPECT_FLOAT_EQ(settings.skinColors[0].fTargetS, 0.25f);
-    EXPECT_FALSE(settings.perFaceSkinColor);
+  const BeautySettings settings = engineSettings(params);
+  EXPECT_EQ(settings.faces[7].bEnableEyeShine, 1);
+  EXPECT_EQ(settings.faces[7].bEnableIrisShine, 1);
+  EXPECT_EQ(settings.faces[7].iEyeShineLevel, 30);
+  EXPECT_EQ(settings.faces[7].iEyeShineClarity, 70);
+  EXPECT_EQ(settings.faces[7].iIrisShineLevel, 20);
+  EXPECT_FLOAT_EQ(settings.skinColors[0].fTargetS, 0.25f);
+  EXPECT_FALSE(settings.perFaceSkinColor);
+}
+
+TEST_F(BeautyTest, eyesThatMakeupBrightensAreLeftAlone) {
+  params_.basicBeauty[0] = {.eyeShine = 100, .eyeClarity = 100, .irisShine = 100};
+  oqe::MemAlloctor heap(nullptr, "test", "beauty");
+  FaceReconstruct reconstruct;
+  MakeupLook look;
+  for (const bool hasBrightenedEyes : {false, true}) {
+    GuardedImage image = portrait_.nv21();
+    {
+      Picture picture(VImage2VImageF(*image), heap);
+      Portrait portrait = {picture, *context_.vision, params_, reconstruct, look};
+      BasicBeauty beauty(nullptr);
+      ASSERT_TRUE(beauty.begin(portrait));
+      ASSERT_TRUE(beauty.measure(portrait).ok());
+      portrait.hasBrightenedEyes[0] = hasBrightenedEyes;
+      ASSERT_TRUE(beauty.paint(portrait).ok());
+    }
+    EXPECT_EQ(std::ranges::max(changes(image)) == 0, hasBrightenedEyes);
   }
 }
 

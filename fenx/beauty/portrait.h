@@ -1,9 +1,12 @@
 // A frame on its way through the beauty modules, and what they find out for each other.
 #pragma once
 
+#include <array>
+
 #include "face_model/face_mesh.h"
 #include "fenx/base/vision.h"
 #include "fenx/beauty/face_reconstruct.h"
+#include "fenx/beauty/makeup_look.h"
 #include "fenx/beauty/picture.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
@@ -15,14 +18,17 @@ struct Portrait {
   Picture& picture;
   Vision& vision;
   const KeloFenxBeautyParams& settings;
-  uint32_t abilities;  // KeloFenxAbility bits that have a module in this handle
   FaceReconstruct& reconstruct;
+  MakeupLook& look;
   Threads threads = {};  // for every loop over this frame
 
   // Findings. A module leaves them while it measures, for those after it in the table.
   FaceMeshes heads = {};  // of the first faces, in three dimensions
   bool headsSearched = false;
   MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
+  // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Only an engine that is sure of it
+  // says so.
+  std::array<bool, kFenxBeautyFaces> hasBrightenedEyes = {};
 
   Faces faces() const { return vision.wantedFaces(); }
   // Looks for the faces' folds and glasses, unless somebody has done so.

@@ -1,8 +1,10 @@
-// A file that the settings of a frame name. It is read again only when another is named or the file itself has changed.
+// Files that the settings of a frame name. They are read again only when another is named or the file itself has
+// changed.
 #pragma once
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "kelo/fenx.h"
@@ -10,14 +12,23 @@
 
 namespace kelo {
 
+// Which file, and when it was written.
+struct FileState {
+  FileState() = default;
+  explicit FileState(const char* name);  // null names none
+  friend bool operator==(const FileState&, const FileState&) = default;
+
+  std::string path;
+  std::optional<std::filesystem::file_time_type> changed;  // none where there is no such file
+};
+
 class SettingsFile {
  public:
   // Without data when there is no such file; null names none.
   KeloFenxBufferData read(const char* path);
 
  private:
-  std::string path_;
-  std::filesystem::file_time_type changed_;
+  FileState state_;
   std::unique_ptr<oqe::FileReader> file_;
 };
 

@@ -24,7 +24,7 @@ class ShapeTest : public ::testing::Test {
 
   Status run(GuardedImage& image) {
     Picture picture(VImage2VImageF(*image), heap_);
-    Portrait portrait = {picture, vision_, wishes_, kKFAShape, reconstruct_};
+    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
     const std::unique_ptr<BeautyModule> shape = Shape::make(nullptr);
     if (!shape->begin(portrait)) return Cause::kMissing;
     KELO_RETURN_IF_ERROR(shape->measure(portrait));
@@ -34,6 +34,7 @@ class ShapeTest : public ::testing::Test {
   testing::Portrait portrait_{600, 800};
   oqe::MemAlloctor heap_{nullptr, "test", "shape"};
   FaceReconstruct reconstruct_;
+  MakeupLook look_;
   Vision vision_;
   KeloFenxBeautyParams wishes_ = {};
 };
