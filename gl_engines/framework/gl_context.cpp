@@ -6,6 +6,14 @@ const char kQuadVertexShader[] =
 #include "shaders/quad.vert.inc"
     ;
 
+namespace {
+
+constexpr char kMean[] =
+#include "shaders/mean.frag.inc"
+    ;
+
+}  // namespace
+
 void GLContext::release() {
   programs_.clear();
   framebuffers_.clear();
@@ -60,6 +68,34 @@ void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexIn
   for (const VertexInput& input : inputs)
     if (const GLint location = program.attribute(input.name); location >= 0)
       glDisableVertexAttribArray(static_cast<GLuint>(location));
+}
+
+void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
+                              std::span<const MeshTriangle> triangles) {
+  std::vector<uint32_t> indices;
+  indices.reserve(3 * triangles.size());
+  for (const MeshTriangle& triangle : triangles)
+    for (const uint32_t corner : triangle) indices.push_back(corner - 1);
+  drawTriangles(program, inputs, vertices, indices);
+}
+
+Status GLContext::smooth(int reach, LentFramebuffer& picture) {
+  GLProgram* mean = fetchGLProgram({kQuadVertexShader, kMean});
+  if (!mean) return Cause::kFailed;
+  const PointF size = sizeOf(picture->texture());
+  for (const PointF stride : {PointF{1 / size.x, 0}, PointF{0, 1 / size.y}}) {
+    LentFramebuffer smoothed = fetchFramebuffer(
+        {.width = picture->texture().width, .height = picture->texture().height, .format = GL_RGBA16F});
+    if (!smoothed) return Cause::kFailed;
+    mean->use();
+    mean->set("picture", picture->texture());
+    mean->set("stride", stride);
+    mean->set("reach", reach);
+    smoothed->bind();
+    drawQuad();
+    picture = std::move(smoothed);
+  }
+  return {};
 }
 
 Status GLContext::status(const char* work) const {

@@ -64,6 +64,11 @@ class GLContext {
   void drawQuad() const { glDrawArrays(GL_TRIANGLE_STRIP, 0, 4); }
   void drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
                      std::span<const uint32_t> indices);
+  // Of a head.
+  void drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
+                     std::span<const MeshTriangle> triangles);
+  // Replaces a picture by its means over squares, which reach so many pixels to each side.
+  Status smooth(int reach, LentFramebuffer& picture);
 
   // Failed when something since the last look did.
   Status status(const char* work) const;

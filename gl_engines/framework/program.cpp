@@ -1,5 +1,7 @@
 #include "gl_engines/framework/program.h"
 
+#include <algorithm>
+
 namespace kelo {
 namespace {
 
@@ -68,11 +70,25 @@ void GLProgram::setMatrix(const char* name, std::span<const float, 9> rows) cons
   glUniformMatrix3fv(uniform(name), 1, GL_FALSE, rows.data());
 }
 
+void GLProgram::setHead(const FaceMesh& head, const TextureView& picture) const {
+  std::array<float, 16> projection = {};
+  std::ranges::copy(head.projection, projection.begin());
+  projection[15] = 1;
+  std::array<float, 9> transform = {};
+  std::ranges::copy(head.imageTransform, transform.begin());
+  transform[8] = 1;
+  setMatrix("projection", projection);
+  setMatrix("imageTransform", transform);
+  set("pictureSize", sizeOf(picture));
+}
+
 void GLProgram::set(const char* name, const TextureView& texture) {
   const auto [entry, isNew] = units_.try_emplace(name, static_cast<GLint>(units_.size()));
   glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(entry->second));
   glBindTexture(texture.target, texture.id);
   glUniform1i(uniform(name), entry->second);
+  constexpr GLenum kSpareUnit = GL_TEXTURE15;  // for textures that are made before the program draws
+  glActiveTexture(kSpareUnit);
 }
 
 }  // namespace kelo

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "imagelib/base/plane.h"
+#include "imagelib/base/point.h"
 
 namespace kelo {
 
@@ -19,11 +20,15 @@ struct TextureView {
   explicit operator bool() const { return id != 0; }
 };
 
+inline PointF sizeOf(const TextureView& texture) {
+  return {static_cast<float>(texture.width), static_cast<float>(texture.height)};
+}
+
 // Smooth between its pixels, unless they are whole numbers, and constant beyond its edge.
 class Texture {
  public:
   Texture() = default;
-  // GL_R8, GL_RG8, GL_RGBA8, GL_RGBA16F, GL_R16UI or GL_RG16UI.
+  // GL_R8, GL_RG8, GL_RGBA8, GL_RGBA16F, GL_R11F_G11F_B10F (from three floats), GL_R16UI or GL_RG16UI.
   Texture(int width, int height, GLenum format);
   // With the rows as its pixels, as many bytes wide as the texture needs.
   Texture(int width, GLenum format, const ConstPlane& rows);

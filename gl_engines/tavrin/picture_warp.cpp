@@ -12,9 +12,6 @@ constexpr char kHeadShiftVertex[] =
 constexpr char kHeadShift[] =
 #include "shaders/head_shift.frag.inc"
     ;
-constexpr char kMean[] =
-#include "shaders/mean.frag.inc"
-    ;
 constexpr char kWarpVertex[] =
 #include "shaders/warp.vert.inc"
     ;
@@ -24,34 +21,10 @@ constexpr char kWarp[] =
 
 constexpr int kFieldSide = 512;  // the shorter one
 
-PointF sizeOf(const TextureView& texture) {
-  return {static_cast<float>(texture.width), static_cast<float>(texture.height)};
-}
-
 FramebufferKind fieldFor(const TextureView& picture) {
   const int shorter = std::min(picture.width, picture.height);
   const auto side = [&](int size) { return std::max(static_cast<int>(int64_t{size} * kFieldSide / shorter), 1); };
   return {.width = side(picture.width), .height = side(picture.height), .format = GL_RGBA16F, .hasDepth = true};
-}
-
-// Replaces the field by its means over squares.
-Status smooth(GLContext& gl, int reach, LentFramebuffer& field) {
-  GLProgram* mean = gl.fetchGLProgram({kQuadVertexShader, kMean});
-  if (!mean) return Cause::kFailed;
-  const TextureView& size = field->texture();
-  for (const PointF stride :
-       {PointF{1.0f / static_cast<float>(size.width), 0}, PointF{0, 1.0f / static_cast<float>(size.height)}}) {
-    LentFramebuffer smoothed = gl.fetchFramebuffer({.width = size.width, .height = size.height, .format = GL_RGBA16F});
-    if (!smoothed) return Cause::kFailed;
-    mean->use();
-    mean->set("picture", field->texture());
-    mean->set("stride", stride);
-    mean->set("reach", reach);
-    smoothed->bind();
-    gl.drawQuad();
-    field = std::move(smoothed);
-  }
-  return {};
 }
 
 // How far each place of the picture moves with its head.
@@ -67,29 +40,18 @@ Status drawShifts(GLContext& gl, const TextureView& picture, std::span<const Res
 
   glEnable(GL_DEPTH_TEST);
   shift->use();
-  shift->set("pictureSize", sizeOf(picture));
   float widest = 0;
   for (const auto& [head, vertices, faceWidth] : heads) {
-    std::array<float, 16> projection = {};
-    std::ranges::copy(head->projection, projection.begin());
-    projection[15] = 1;
-    std::array<float, 9> transform = {};
-    std::ranges::copy(head->imageTransform, transform.begin());
-    transform[8] = 1;
-    shift->setMatrix("projection", projection);
-    shift->setMatrix("imageTransform", transform);
-    std::vector<uint32_t> corners;
-    for (const MeshTriangle& triangle : head->head)
-      for (const uint32_t corner : triangle) corners.push_back(corner - 1);
+    shift->setHead(*head, picture);
     const VertexInput inputs[] = {{"before", &head->vertices.data()->x, 3}, {"after", &vertices.data()->x, 3}};
-    gl.drawTriangles(*shift, inputs, static_cast<int>(vertices.size()), corners);
+    gl.drawTriangles(*shift, inputs, static_cast<int>(vertices.size()), head->head);
     widest = std::max(widest, faceWidth);
   }
   glDisable(GL_DEPTH_TEST);
   // So that the picture doesn't tear between a profile and what lies behind it.
   constexpr float kSoftEdge = 0.04f;
   const float fieldWidth = widest * static_cast<float>(field->texture().width) / static_cast<float>(picture.width);
-  return smooth(gl, std::max(static_cast<int>(std::lround(kSoftEdge * fieldWidth)), 1), field);
+  return gl.smooth(std::max(static_cast<int>(std::lround(kSoftEdge * fieldWidth)), 1), field);
 }
 
 // Small faces lose more of their detail when they move.
