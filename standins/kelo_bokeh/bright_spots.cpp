@@ -80,9 +80,11 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
 
 void shine(std::span<const BrightSpot> spots, const Field& radii, Field& light) {
   constexpr float kDiscLight = 0.7f, kMostGain = 64, kLamp = 0.6f;
+  constexpr float kSmallestDisc = 0.004f;  // by the longer side; a smaller one would only glitter
   for (const BrightSpot& spot : spots) {
     const int reach = std::clamp(spot.radius / 2, 1, light.width), x = spot.x / 2, y = spot.y / 2;
     if (x < 0 || y < 0 || x >= light.width || y >= light.height) continue;
+    if (radii.row(y)[x] < kSmallestDisc * static_cast<float>(std::max(light.width, light.height))) continue;
     const float ratio = radii.row(y)[x] / static_cast<float>(reach);
     const float gain = std::clamp(kDiscLight * ratio * ratio, 1.0f, kMostGain);
     for (int row = std::max(y - reach, 0); row <= std::min(y + reach, light.height - 1); ++row)
