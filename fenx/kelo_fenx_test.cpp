@@ -19,13 +19,7 @@ using ::testing::ElementsAre;
 using testing::GuardedImage;
 using ::testing::IsEmpty;
 using testing::LogCapture;
-using testing::samePixels;
-
-bool sameImages(const VImage& a, const VImage& b) {
-  for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
-    if (!samePixels(plane(a, i), plane(b, i))) return false;
-  return true;
-}
+using testing::samePicture;
 
 KeloFenxProcParam frameOf(const VImage& source, const VImage& destination) {
   KeloFenxProcParam frame = {};
@@ -79,8 +73,8 @@ TEST_F(KeloFenx, framesOfEveryFormatReachTheAlgorithmObjects) {
         algos_.onProcess = [&](const KeloFenxProcParam& frame, const FenxContext& context) {
           const VImage work = VImageF2VImage(frame.srcImg);
           EXPECT_EQ(work.ppu8Plane[0], destination->ppu8Plane[0]);
-          EXPECT_EQ(sameImages(work, *original), frames++ == 0);
-          EXPECT_TRUE(sameImages(VImageF2VImage(context.sourceImage), *original));
+          EXPECT_EQ(samePicture(work, *original), frames++ == 0);
+          EXPECT_TRUE(samePicture(VImageF2VImage(context.sourceImage), *original));
           ++plane(work).row(0)[0];
         };
         const KeloFenxProcParam frame = frameOf(*source, *destination);
@@ -139,7 +133,7 @@ TEST_F(KeloFenx, theCompanionComesThroughWhoeverWorksOnIt) {
   frame.companionIn = VImage2VImageF(*in);
   frame.companionOut = VImage2VImageF(*out);
   EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
-  EXPECT_TRUE(sameImages(*out, *in));
+  EXPECT_TRUE(samePicture(*out, *in));
 }
 
 TEST_F(KeloFenx, aHandleHoldsTheObjectsThatItsAbilitiesAskFor) {

@@ -36,12 +36,6 @@ class FrameOutOfMemory : public ::testing::Test {
     return frame;
   }
 
-  static bool samePicture(const VImage& a, const VImage& b) {
-    for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
-      if (!testing::samePixels(plane(a, i), plane(b, i))) return false;
-    return true;
-  }
-
   testing::Portrait portrait_{kWidth, kHeight};
   GuardedImage source_ = portrait_.nv21();
   const zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
@@ -65,11 +59,12 @@ TEST_F(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
       const KeloFenxProcParam frame = frameOf(image);
       const int32_t result = memory.during([&] { return keloFenxProcess(handle_, &frame); });
       reported += result == kFenxOutOfMemory;
-      EXPECT_TRUE(result == kFenxOutOfMemory || (result == kFenxOk && samePicture(*image, *expected))) << result;
+      EXPECT_TRUE(result == kFenxOutOfMemory || (result == kFenxOk && testing::samePicture(*image, *expected)))
+          << result;
       EXPECT_TRUE(image.intact());
     }
     EXPECT_GT(reported, 5);
-    EXPECT_TRUE(samePicture(*image, *expected)) << "the last round has all that it needs";
+    EXPECT_TRUE(testing::samePicture(*image, *expected)) << "the last round has all that it needs";
   }
 }
 

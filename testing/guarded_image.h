@@ -82,6 +82,13 @@ bool samePixels(const PlaneOf<A>& a, const PlaneOf<B>& b) {
   return true;
 }
 
+// All planes of two images of one format and size.
+inline bool samePicture(const VImage& a, const VImage& b) {
+  for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
+    if (!samePixels(plane(a, i), plane(b, i))) return false;
+  return true;
+}
+
 // The largest difference between two planes of one size.
 template <class A, class B>
 int largestDifference(const PlaneOf<A>& a, const PlaneOf<B>& b) {

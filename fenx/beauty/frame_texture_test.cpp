@@ -19,12 +19,6 @@ class PictureOnGpu : public ::testing::Test {
   std::mt19937 random_{3};
 };
 
-bool samePlanes(const VImage& a, const VImage& b) {
-  for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
-    if (!testing::samePixels(plane(a, i), plane(b, i))) return false;
-  return true;
-}
-
 // The left half of the picture.
 void paintGray(const Framebuffer& picture, float level) {
   picture.bind();
@@ -74,7 +68,7 @@ TEST_F(PictureOnGpu, whatNobodyPaintsKeepsItsBytes) {
       FrameTexture* texture = nullptr;
       ASSERT_TRUE(picture.texture(texture).ok());
     }
-    EXPECT_TRUE(samePlanes(*frame, *before));
+    EXPECT_TRUE(testing::samePicture(*frame, *before));
   }
 }
 

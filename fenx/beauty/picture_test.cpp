@@ -20,12 +20,6 @@ class PictureTest : public ::testing::Test {
   std::mt19937 random_{3};
 };
 
-bool samePlanes(const VImage& a, const VImage& b) {
-  for (int i = 0; i < pixelFormat(a.u32PixelArrayFormat).planes; ++i)
-    if (!testing::samePixels(plane(a, i), plane(b, i))) return false;
-  return true;
-}
-
 TEST_F(PictureTest, modulesWorkOnOneFormatAndOnlyTheirChangesReachTheFrame) {
   for (const uint32_t format : kFrames)
     for (const auto& [width, height, gap] : {std::array{16, 8, 0}, {46, 34, 6}, {35, 19, 4}, {2, 2, 0}}) {
@@ -41,7 +35,7 @@ TEST_F(PictureTest, modulesWorkOnOneFormatAndOnlyTheirChangesReachTheFrame) {
         ASSERT_TRUE(picture.pixels(image).ok());
         EXPECT_EQ(image.u32PixelArrayFormat, kPixelNV21);
         const VImage even = evenPart(*expected);
-        EXPECT_TRUE(samePlanes(evenPart(image), even));
+        EXPECT_TRUE(testing::samePicture(evenPart(image), even));
 
         // One module paints, and the next one finds it.
         if (width > 2) {
@@ -53,7 +47,7 @@ TEST_F(PictureTest, modulesWorkOnOneFormatAndOnlyTheirChangesReachTheFrame) {
       }
       EXPECT_TRUE(frame.intact());
       testing::copyPicture(*expected, *before);
-      EXPECT_TRUE(samePlanes(*frame, *before));
+      EXPECT_TRUE(testing::samePicture(*frame, *before));
     }
 }
 
@@ -65,7 +59,7 @@ TEST_F(PictureTest, framesThatCantBeWorkedOnStayAsTheyAre) {
     copyPlanes(*frame, *before);
     VImage image;
     EXPECT_EQ(Picture(VImage2VImageF(*frame), heap_).pixels(image), Status(Cause::kUnsupported));
-    EXPECT_TRUE(samePlanes(*frame, *before));
+    EXPECT_TRUE(testing::samePicture(*frame, *before));
   }
 }
 
