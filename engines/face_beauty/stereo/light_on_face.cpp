@@ -3,46 +3,11 @@
 #include <array>
 #include <cmath>
 
+#include "face_model/skin_luma.h"
 #include "imagelib/base/level_curve.h"
-#include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
-
-// The luma of an image where its mask has skin.
-class SkinLuma {
- public:
-  SkinLuma(const VImage& image, ConstPlane skin) : luma_(plane(image)), skin_(skin) {}
-
-  // Calls visit(luma) for the skin's pixels in a rectangle, right and bottom included, on a grid of at most so many
-  // points a side.
-  template <class Visit>
-  void forSkin(const VRECT& rect, int most, Visit&& visit) const {
-    const int left = std::max(rect.left, 0), right = std::min(rect.right, luma_.width - 1);
-    const int top = std::max(rect.top, 0), bottom = std::min(rect.bottom, luma_.height - 1);
-    const int stepX = (right - left) / most + 1, stepY = (bottom - top) / most + 1;
-    for (int y = top; y <= bottom; y += stepY) {
-      const uint8_t* skin = skin_.row(static_cast<int>(int64_t{y} * skin_.height / luma_.height));
-      for (int x = left; x <= right; x += stepX)
-        if (skin[int64_t{x} * skin_.width / luma_.width]) visit(luma_.row(y)[x]);
-    }
-  }
-
-  // Of a square, without what is too dark for lit skin; 0 without any.
-  float meanAround(PointF centre, float radius) const {
-    constexpr int kMost = 64, kLit = 81;
-    const VRECT square = {saturate<int>(centre.x - radius), saturate<int>(centre.y - radius),
-                          saturate<int>(centre.x + radius), saturate<int>(centre.y + radius)};
-    float sum = 0, count = 0;
-    forSkin(square, kMost, [&](uint8_t luma) {
-      if (luma >= kLit) sum += luma, ++count;
-    });
-    return count > 0 ? sum / count : 0;
-  }
-
- private:
-  ConstPlane luma_, skin_;
-};
 
 PointF at(const Face& face, int i) {
   return {static_cast<float>(face.points[i].x), static_cast<float>(face.points[i].y)};
@@ -84,7 +49,7 @@ float evenness(float left, float right) {
 }  // namespace
 
 LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& face, float clearness) {
-  const SkinLuma skin(image, skinMask);
+  const SkinLuma skin(plane(image), {.samples = skinMask, .subject = 255});
   LightOnFace light = {.clearness = clearnessOf(skin, face, clearness)};
 
   const PointF top = middle(at(face, 45), at(face, 51)), bottom = middle(at(face, 68), at(face, 69));

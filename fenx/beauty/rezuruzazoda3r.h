@@ -1,0 +1,27 @@
+// Soft light and shadow on faces, which turn with the head.
+#pragma once
+
+#include <array>
+
+#include "fenx/beauty/beauty_module.h"
+
+namespace kelo {
+
+class RezuruZazoda3R : public BeautyModule {
+ public:
+  static std::unique_ptr<BeautyModule> make(void* pool);
+
+  const char* name() const override { return "RezuruZazoda3R"; }
+  const char* dumpName() const override { return "beauty_rezuruzazoda3r"; }
+  bool begin(const Portrait& portrait) override;
+  Status measure(Portrait& portrait) override;
+  Status paint(Portrait& portrait) override;
+
+ private:
+  struct Levels {
+    float light = 0, shadow = 0;  // from 0 to 1
+  };
+  std::array<Levels, kMaxFaceMeshes> mLevels;  // one a face
+};
+
+}  // namespace kelo

@@ -1,0 +1,82 @@
+#include "gl_engines/rezuruzazoda3r/light_fit.h"
+
+#include <cmath>
+
+#include "face_model/skin_luma.h"
+#include "imagelib/base/level_curve.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kNosePart = 6;  // of a face's confidences
+
+float rising(float value, float middle, float steepness) {
+  return static_cast<float>(logistic(value, middle, steepness));
+}
+
+PointF at(const Face& face, int i) {
+  return {static_cast<float>(face.points[i].x), static_cast<float>(face.points[i].y)};
+}
+PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
+
+// 1 straight ahead, 0 in profile: how the narrower half of the face compares to the other one, in squares.
+float frontalness(const Face& face) {
+  const float left = length(at(face, 1) - at(face, 64)), right = length(at(face, 17) - at(face, 73));
+  const float wider = std::max(left, right), ratio = wider > 0 ? std::min(left, right) / wider : 0;
+  return ratio * ratio;
+}
+
+float sureness(const Face& face) {
+  if (face.confidences.empty()) return 1;
+  return rising(std::min(face.confidence(), face.confidence(kNosePart)), 0.6f, 16);
+}
+
+struct Suitable {
+  float light, shadow;
+};
+
+Suitable onSkin(const Face& face, const SkinLuma& skin, float frontal) {
+  const auto around = [&](PointF centre, PointF from, PointF to, float share) {
+    return skin.meanAround(centre, length(to - from) * share);
+  };
+  const PointF upperLeft = at(face, 64), lowerLeft = at(face, 65), lowerRight = at(face, 72), upperRight = at(face, 73);
+  const PointF left = middle(upperLeft, lowerLeft), right = middle(upperRight, lowerRight);
+  const PointF aboveTip = middle(lowerLeft, lowerRight), belowTip = middle(at(face, 66), at(face, 71));
+  const auto onCheek = [&](PointF nose, PointF contour) { return nose + (contour - nose) * 0.6f; };
+  const float leftSide = around(upperLeft, upperLeft, lowerLeft, 1.0f / 3);
+  const float rightSide = around(upperRight, upperRight, lowerRight, 1.0f / 3);
+  const float ridge = around(middle(left, right), left, right, 0.25f);
+  const float tip = around(middle(aboveTip, belowTip), aboveTip, belowTip, 0.5f);
+  const float leftCheek = around(onCheek(lowerLeft, at(face, 2)), lowerLeft, at(face, 2), 1.0f / 6);
+  const float rightCheek = around(onCheek(lowerRight, at(face, 16)), lowerRight, at(face, 16), 1.0f / 8);
+
+  float darkerSide = 255, sum = leftCheek + rightCheek, parts = 2;
+  for (const float side : {leftSide, rightSide})
+    if (side > 0) darkerSide = std::min(darkerSide, side);
+  for (const float part : {leftSide, rightSide, ridge, tip})
+    if (part > 0) sum += part, ++parts;
+  // A cheek that nobody sees says nothing about the light.
+  const float mean = leftCheek > 0 && rightCheek > 0 ? sum / parts : sum;
+  const float darkest = std::min(leftSide > rightSide ? leftCheek : rightCheek, darkerSide);
+  const float contrast = std::max(ridge, tip) - darkerSide;
+
+  const float bright = along({{152, 0}, {170, 1}}, darkest) / (1 + 60 * std::exp(1 - 20 * frontal));
+  const float flat = 0.5f * bright * along({{8, 1}, {12, 0}}, contrast);
+  const float lit = rising(mean, 90, 1.0f / 8);
+  return {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
+}
+
+}  // namespace
+
+LightFit fitLight(const Face& face, ConstPlane luma, const Mask& skin) {
+  if (!face.hasOutline()) return {.light = 0, .shadow = 0};
+  const float frontal = frontalness(face), sure = sureness(face);
+  const float ahead = std::min(0.4f + 0.8f / (1 + 60 * std::exp(1 - 62 * frontal)), 1.0f);
+  Suitable suitable = {1, 1};
+  if (luma.data && skin) suitable = onSkin(face, SkinLuma(luma, skin), frontal);
+  return {.light = sure * suitable.light,
+          .shadow = sure * ahead * suitable.shadow,
+          .aside = 0.26f * rising(frontal, 11.0f / 45, -45)};
+}
+
+}  // namespace kelo

@@ -1,0 +1,95 @@
+#include "gl_engines/rezuruzazoda3r/relight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "gl_engines/rezuruzazoda3r/light_template.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kLightVertex[] =
+#include "shaders/light.vert.inc"
+    ;
+constexpr char kLight[] =
+#include "shaders/light.frag.inc"
+    ;
+constexpr char kRelight[] =
+#include "shaders/relight.frag.inc"
+    ;
+
+// What both do to skin of a middle luma at full strength, as a share of its way to black or white.
+constexpr float kMostLight = 0.6f, kMostShadow = 0.5f;
+
+// Rodrigues' formula, for an axis whose length is the angle.
+std::array<float, 9> rotationOf(Point3 axis) {
+  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
+  if (angle < 1e-6f) return {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
+  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
+  return {cosine + rest * x * x,   rest * x * y - sine * z, rest * x * z + sine * y,
+          rest * x * y + sine * z, cosine + rest * y * y,   rest * y * z - sine * x,
+          rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
+}
+
+// Light is smooth, and so needs few pixels: about so many across the smallest face.
+constexpr float kFaceWidth = 200;
+
+FramebufferKind fieldFor(const TextureView& picture, std::span<const LitHead> heads) {
+  float narrowest = kFaceWidth;
+  if (!heads.empty()) narrowest = std::ranges::min(heads, {}, &LitHead::faceWidth).faceWidth;
+  const float scale = std::min(kFaceWidth / std::max(narrowest, 1.0f), 1.0f);
+  const auto side = [=](int size) { return std::max(static_cast<int>(static_cast<float>(size) * scale), 1); };
+  return {.width = side(picture.width), .height = side(picture.height), .format = GL_RGBA16F, .hasDepth = true};
+}
+
+// How much lighter or darker each place of the picture is to be.
+Status drawChange(GLContext& gl, const TextureView& picture, std::span<const LitHead> heads, LentFramebuffer& field) {
+  GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
+  field = gl.fetchFramebuffer(fieldFor(picture, heads));
+  if (!light || !field) return Cause::kFailed;
+  field->bind();
+  glClearColor(0, 0, 0, 0);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  if (heads.empty()) return {};
+
+  const Texture marks(LightTemplate::kWidth, GL_RG8, lightTemplate().rows());
+  glEnable(GL_DEPTH_TEST);
+  light->use();
+  light->set("marks", marks);
+  for (const auto& [head, faceWidth, lightLevel, shadowLevel] : heads) {
+    light->setHead(*head, picture);
+    light->setMatrix("rotation", rotationOf(head->rotation));
+    light->set("light", kMostLight * lightLevel);
+    light->set("shadow", kMostShadow * shadowLevel);
+    const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
+                                  {"normal", &head->normals.data()->x, 3},
+                                  {"onFace", &head->textureCoordinates.data()->x, 2}};
+    gl.drawTriangles(*light, inputs, static_cast<int>(head->vertices.size()), head->head);
+  }
+  glDisable(GL_DEPTH_TEST);
+  constexpr int kSoftEdge = 3;  // where the nose of a turned head ends before the cheek behind it
+  return gl.smooth(kSoftEdge, field);
+}
+
+}  // namespace
+
+Status relight(GLContext& gl, const TextureView& picture, std::span<const LitHead> heads, const Mask& skin,
+               const Framebuffer& target) {
+  LentFramebuffer change;
+  KELO_RETURN_IF_ERROR(drawChange(gl, picture, heads, change));
+  GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
+  if (!relight) return Cause::kFailed;
+  constexpr uint8_t kSkinAllOver[] = {255};
+  const Texture mask(skin ? skin.samples.width : 1, GL_R8, skin ? skin.samples : ConstPlane{kSkinAllOver, 1, 1, 1});
+  relight->use();
+  relight->set("picture", picture);
+  relight->set("change", change->texture());
+  relight->set("skin", mask);
+  relight->set("subject", skin && skin.subject == 0 ? 0.0f : 1.0f);
+  target.bind();
+  gl.drawQuad();
+  return gl.status("relight");
+}
+
+}  // namespace kelo

@@ -1,0 +1,15 @@
+// A vertex of a head in the picture.
+in vec3 position;
+in vec3 normal;
+in vec2 onFace;
+
+uniform mat3 rotation;  // its rows
+
+out vec2 textureCoordinate;  // in the face's template
+out vec3 outwards;           // as the camera sees it: to the right, down and away
+
+void main() {
+  textureCoordinate = onFace;
+  outwards = normal * rotation;
+  gl_Position = positionOf(inPicture(position));
+}
