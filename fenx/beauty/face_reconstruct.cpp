@@ -1,11 +1,10 @@
 #include "fenx/beauty/face_reconstruct.h"
 
 #include <algorithm>
-#include <cstring>
 #include <iterator>
-#include <type_traits>
 
 #include "face_model/head_mesh.h"
+#include "face_model/mesh_reader.h"
 #include "fenx/base/log.h"
 #include "fenx/base/runtime_library.h"
 
@@ -14,39 +13,21 @@ namespace {
 
 constexpr char kLibrary[] = "libkelo_fra.so";
 
-// As many items as the library says that it has; false when that can't be.
-template <class Item, class Number>
-bool copy(const Number* numbers, int32_t count, int32_t most, std::vector<Item>& items) {
-  if (count < 0 || count > most || (count > 0 && !numbers)) return false;
-  items.resize(static_cast<size_t>(count));
-  if (count > 0) std::memcpy(static_cast<void*>(items.data()), numbers, items.size() * sizeof(Item));
-  return true;
-}
-
-// Triangles have corners from 1 to the number of vertices.
-bool copyTriangles(const uint32_t* corners, int32_t count, int32_t most, int32_t vertices,
-                   std::vector<MeshTriangle>& triangles) {
-  return copy(corners, count, most, triangles) && std::ranges::all_of(triangles, [=](const MeshTriangle& triangle) {
-           return std::ranges::all_of(
-               triangle, [=](uint32_t corner) { return corner >= 1 && corner <= static_cast<uint32_t>(vertices); });
-         });
-}
-
 // All users know this one mesh, so that a head of another shape is of no use.
 bool readHead(const OfraMesh& mesh, FaceMesh& head) {
   constexpr int kEyes = 52, kBorder = 94, kLashes = 306, kLashTriangles = 512;
   constexpr int kVertices = HeadMesh::kVertices;
   const bool isWhole =
-      mesh.vertexNum == kVertices && copy(mesh.vertices, kVertices, kVertices, head.vertices) &&
-      copy(mesh.normals, kVertices, kVertices, head.normals) &&
-      copy(mesh.textureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
+      mesh.vertexNum == kVertices && copyItems(mesh.vertices, kVertices, kVertices, head.vertices) &&
+      copyItems(mesh.normals, kVertices, kVertices, head.normals) &&
+      copyItems(mesh.textureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
       copyTriangles(mesh.head, mesh.headNum, HeadMesh::kTriangles, kVertices, head.head) &&
       copyTriangles(mesh.border, mesh.borderNum, kBorder, kVertices + HeadMesh::kBorderVertices, head.border) &&
       copyTriangles(mesh.face, mesh.faceNum, HeadMesh::kFaceTriangles, kVertices, head.face) &&
       copyTriangles(mesh.eyes, mesh.eyesNum, kEyes, kVertices, head.eyes) &&
-      copy(mesh.landmarks, mesh.landmarkNum, kFacePoints, head.landmarks) &&
-      copy(mesh.lashVertices, mesh.lashVertexNum, kLashes, head.lashes) &&
-      copy(mesh.lashTextureCoordinates, mesh.lashVertexNum, kLashes, head.lashTextureCoordinates) &&
+      copyItems(mesh.landmarks, mesh.landmarkNum, kFacePoints, head.landmarks) &&
+      copyItems(mesh.lashVertices, mesh.lashVertexNum, kLashes, head.lashes) &&
+      copyItems(mesh.lashTextureCoordinates, mesh.lashVertexNum, kLashes, head.lashTextureCoordinates) &&
       copyTriangles(mesh.lashTriangles, mesh.lashTriangleNum, kLashTriangles, mesh.lashVertexNum, head.lashTriangles);
   head.rotation = {mesh.rotation[0], mesh.rotation[1], mesh.rotation[2]};
   head.translation = {mesh.translation[0], mesh.translation[1], mesh.translation[2]};

@@ -37,6 +37,12 @@ ShapeLevels levelsOf(const KeloFenxShape& given) {
           .higherCalva = oneWay(given.higherCalva)};
 }
 
+float meanWidth(Faces faces) {
+  float sum = 0;
+  for (const Face& face : faces) sum += static_cast<float>(widthOf(face.box));
+  return sum / static_cast<float>(faces.size());
+}
+
 }  // namespace
 
 std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape>(); }
@@ -89,7 +95,11 @@ Status Shape::paintOnGpu(Portrait& portrait) const {
   PictureMesh mesh;
   if (mPhoto.grid) mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
   GLContext gl(kLog);
-  KELO_RETURN_IF_ERROR(warpPicture(gl, frame->picture().texture(), mesh, heads, frame->next()));
+  const TextureView& picture = frame->picture().texture();
+  PictureWarp warp(gl, sizeOf(picture), mesh);
+  warp.sharpen(meanWidth(portrait.faces()));
+  if (!heads.empty()) KELO_RETURN_IF_ERROR(warp.move(heads));
+  KELO_RETURN_IF_ERROR(warp.draw(picture, frame->next()));
   frame->takeNext();
   return {};
 }

@@ -3,8 +3,14 @@
 namespace kelo {
 
 Framebuffer::~Framebuffer() {
+  release();
   if (depth_) glDeleteRenderbuffers(1, &depth_);
-  if (id_) glDeleteFramebuffers(1, &id_);
+}
+
+void Framebuffer::release() {
+  if (id_ && !isBorrowed_) glDeleteFramebuffers(1, &id_);
+  id_ = 0;
+  isBorrowed_ = false;
 }
 
 Status Framebuffer::create(const FramebufferKind& kind) {
@@ -18,8 +24,17 @@ Status Framebuffer::create(const FramebufferKind& kind) {
 
 Status Framebuffer::attach(const TextureView& texture, bool hasDepth) {
   if (!texture) return Cause::kInvalid;
+  if (isBorrowed_) release();
   views_[0] = texture;
   return complete(1, hasDepth);
+}
+
+Status Framebuffer::borrow(GLuint framebuffer, const TextureView& texture) {
+  release();
+  id_ = framebuffer;
+  isBorrowed_ = true;
+  views_[0] = texture;
+  return complete(texture ? 1 : 0, false);
 }
 
 Status Framebuffer::complete(int textures, bool hasDepth) {
@@ -32,7 +47,7 @@ Status Framebuffer::complete(int textures, bool hasDepth) {
     drawn[i] = GL_COLOR_ATTACHMENT0 + i;
     glFramebufferTexture2D(GL_FRAMEBUFFER, drawn[i], views_[i].target, views_[i].id, 0);
   }
-  glDrawBuffers(textures, drawn.data());
+  if (textures > 0) glDrawBuffers(textures, drawn.data());
   if (hasDepth) {
     if (!depth_) glGenRenderbuffers(1, &depth_);
     glBindRenderbuffer(GL_RENDERBUFFER, depth_);

@@ -30,6 +30,8 @@ class Framebuffer {
   Status create(const FramebufferKind& kind);
   // Into somebody else's texture, which may be another one each time.
   Status attach(const TextureView& texture, bool hasDepth = false);
+  // The same with a framebuffer that stays theirs. Without a texture it keeps those that it has.
+  Status borrow(GLuint framebuffer, const TextureView& texture);
 
   // What is drawn next goes there and covers all of it.
   void bind() const;
@@ -39,8 +41,10 @@ class Framebuffer {
  private:
   enum { kMostTextures = 5 };
   Status complete(int textures, bool hasDepth);
+  void release();
 
   GLuint id_ = 0;
+  bool isBorrowed_ = false;
   GLuint depth_ = 0;
   std::array<Texture, kMostTextures> own_;
   std::array<TextureView, kMostTextures> views_;

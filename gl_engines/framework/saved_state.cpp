@@ -1,15 +1,45 @@
 #include "gl_engines/framework/saved_state.h"
 
+#include <iterator>
+
 namespace kelo {
 
-// Then everything is drawn as it is, over the whole target.
+const SavedState::Binding SavedState::kBindings[] = {
+    {GL_DRAW_FRAMEBUFFER_BINDING, [](GLint id) { glBindFramebuffer(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(id)); }},
+    {GL_READ_FRAMEBUFFER_BINDING, [](GLint id) { glBindFramebuffer(GL_READ_FRAMEBUFFER, static_cast<GLuint>(id)); }},
+    {GL_RENDERBUFFER_BINDING, [](GLint id) { glBindRenderbuffer(GL_RENDERBUFFER, static_cast<GLuint>(id)); }},
+    {GL_CURRENT_PROGRAM, [](GLint id) { glUseProgram(static_cast<GLuint>(id)); }},
+    {GL_VERTEX_ARRAY_BINDING, [](GLint id) { glBindVertexArray(static_cast<GLuint>(id)); }},
+    {GL_ARRAY_BUFFER_BINDING, [](GLint id) { glBindBuffer(GL_ARRAY_BUFFER, static_cast<GLuint>(id)); }},
+    {GL_PIXEL_PACK_BUFFER_BINDING, [](GLint id) { glBindBuffer(GL_PIXEL_PACK_BUFFER, static_cast<GLuint>(id)); }},
+    {GL_PIXEL_UNPACK_BUFFER_BINDING, [](GLint id) { glBindBuffer(GL_PIXEL_UNPACK_BUFFER, static_cast<GLuint>(id)); }},
+    {GL_PACK_ALIGNMENT, [](GLint bytes) { glPixelStorei(GL_PACK_ALIGNMENT, bytes); }, 4},
+    {GL_PACK_ROW_LENGTH, [](GLint pixels) { glPixelStorei(GL_PACK_ROW_LENGTH, pixels); }},
+    {GL_UNPACK_ALIGNMENT, [](GLint bytes) { glPixelStorei(GL_UNPACK_ALIGNMENT, bytes); }, 4},
+    {GL_UNPACK_ROW_LENGTH, [](GLint pixels) { glPixelStorei(GL_UNPACK_ROW_LENGTH, pixels); }},
+    {GL_DEPTH_FUNC, [](GLint function) { glDepthFunc(static_cast<GLenum>(function)); }, GL_LESS},
+    {GL_DEPTH_WRITEMASK, [](GLint isWritten) { glDepthMask(isWritten != 0); }, GL_TRUE},
+    {GL_ACTIVE_TEXTURE, [](GLint unit) { glActiveTexture(static_cast<GLenum>(unit)); }, GL_TEXTURE0},
+};
+
 SavedState::SavedState() {
-  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &framebuffer_);
-  glGetIntegerv(GL_CURRENT_PROGRAM, &program_);
-  glGetIntegerv(GL_VERTEX_ARRAY_BINDING, &vertexArray_);
-  glGetIntegerv(GL_ARRAY_BUFFER_BINDING, &arrayBuffer_);
-  glGetIntegerv(GL_ACTIVE_TEXTURE, &textureUnit_);
+  static_assert(std::size(kBindings) == kBindingCount);
+  for (int i = 0; i < kBindingCount; ++i) {
+    glGetIntegerv(kBindings[i].name, &bindings_[i]);
+    kBindings[i].set(kBindings[i].neutral);
+  }
+  for (int i = 0; i < kTextureUnits; ++i) {
+    glActiveTexture(GL_TEXTURE0 + i);
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &textures_[i].texture);
+    glGetIntegerv(GL_SAMPLER_BINDING, &textures_[i].sampler);
+    glBindSampler(i, 0);
+  }
   glGetIntegerv(GL_VIEWPORT, viewport_.data());
+  constexpr GLenum kBlending[] = {GL_BLEND_SRC_RGB, GL_BLEND_DST_RGB, GL_BLEND_SRC_ALPHA, GL_BLEND_DST_ALPHA};
+  for (size_t i = 0; i < blending_.size(); ++i) glGetIntegerv(kBlending[i], &blending_[i]);
+  glGetFloatv(GL_COLOR_CLEAR_VALUE, clearColor_.data());
+  glGetBooleanv(GL_COLOR_WRITEMASK, colorMask_.data());
+  glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   for (size_t i = 0; i < kSwitches.size(); ++i) {
     switches_[i] = glIsEnabled(kSwitches[i]);
     glDisable(kSwitches[i]);
@@ -19,13 +49,18 @@ SavedState::SavedState() {
 }
 
 SavedState::~SavedState() {
-  glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(framebuffer_));
-  glUseProgram(static_cast<GLuint>(program_));
-  glBindVertexArray(static_cast<GLuint>(vertexArray_));
+  for (int i = 0; i < kTextureUnits; ++i) {
+    glActiveTexture(GL_TEXTURE0 + i);
+    glBindTexture(GL_TEXTURE_2D, static_cast<GLuint>(textures_[i].texture));
+    glBindSampler(i, static_cast<GLuint>(textures_[i].sampler));
+  }
+  for (int i = 0; i < kBindingCount; ++i) kBindings[i].set(bindings_[i]);
   glDeleteVertexArrays(1, &ownVertexArray_);
-  glBindBuffer(GL_ARRAY_BUFFER, static_cast<GLuint>(arrayBuffer_));
-  glActiveTexture(static_cast<GLenum>(textureUnit_));
   glViewport(viewport_[0], viewport_[1], viewport_[2], viewport_[3]);
+  const auto factor = [&](int i) { return static_cast<GLenum>(blending_[i]); };
+  glBlendFuncSeparate(factor(0), factor(1), factor(2), factor(3));
+  glClearColor(clearColor_[0], clearColor_[1], clearColor_[2], clearColor_[3]);
+  glColorMask(colorMask_[0], colorMask_[1], colorMask_[2], colorMask_[3]);
   for (size_t i = 0; i < kSwitches.size(); ++i) switches_[i] ? glEnable(kSwitches[i]) : glDisable(kSwitches[i]);
 }
 

@@ -8,6 +8,7 @@
 
 namespace kelo {
 
+// While it lives, everything is drawn as it is, over the whole target.
 class SavedState {
  public:
   SavedState();
@@ -16,13 +17,29 @@ class SavedState {
   SavedState& operator=(const SavedState&) = delete;
 
  private:
+  // Most other state belongs to one of these.
+  struct Binding {
+    GLenum name;
+    void (*set)(GLint value);
+    GLint neutral = 0;
+  };
+  static const Binding kBindings[];
+  enum { kBindingCount = 15, kTextureUnits = 16 };
   static constexpr std::array kSwitches = {GL_BLEND,        GL_CULL_FACE,    GL_DEPTH_TEST,
                                            GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_DITHER};
 
-  GLint framebuffer_ = 0, program_ = 0, vertexArray_ = 0, arrayBuffer_ = 0, textureUnit_ = 0;
-  GLuint ownVertexArray_ = 0;  // the caller's may have inputs that our programs lack
+  struct TextureUnit {
+    GLint texture, sampler;
+  };
+
+  std::array<GLint, kBindingCount> bindings_ = {};
+  std::array<TextureUnit, kTextureUnits> textures_ = {};
   std::array<GLint, 4> viewport_ = {};
+  std::array<GLint, 4> blending_ = {};  // factors of colours and of alpha
+  std::array<GLfloat, 4> clearColor_ = {};
+  std::array<GLboolean, 4> colorMask_ = {};
   std::array<GLboolean, kSwitches.size()> switches_ = {};
+  GLuint ownVertexArray_ = 0;  // the caller's may have inputs that our programs lack
 };
 
 }  // namespace kelo

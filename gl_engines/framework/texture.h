@@ -3,6 +3,8 @@
 
 #include <GLES3/gl31.h>
 
+#include <GLES2/gl2ext.h>  // needs the other one before it
+
 #include <utility>
 
 #include "imagelib/base/plane.h"
@@ -15,7 +17,7 @@ struct TextureView {
   GLuint id = 0;
   int width = 0;
   int height = 0;
-  GLenum target = GL_TEXTURE_2D;
+  GLenum target = GL_TEXTURE_2D;  // or GL_TEXTURE_EXTERNAL_OES
 
   explicit operator bool() const { return id != 0; }
 };

@@ -75,8 +75,7 @@ std::vector<Point3> reshapedHead(const FaceMesh& head, OutlinePoints outline, co
   for (size_t i = 0; i < std::min(vertices.size(), onFace.size()); ++i) {
     const float mouth = weights.mouth * kMouth(onFace[i]);
     vertices[i].x += 0.25f * aside * mouth;
-    vertices[i].z +=
-        weights.nose * (kTip(onFace[i]) + kRidge(onFace[i])) + mouth + weights.chin * kChinTip(onFace[i]);
+    vertices[i].z += weights.nose * (kTip(onFace[i]) + kRidge(onFace[i])) + mouth + weights.chin * kChinTip(onFace[i]);
   }
   return vertices;
 }

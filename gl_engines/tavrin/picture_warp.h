@@ -1,5 +1,5 @@
-// Bends a picture on the graphics processor, all at once: by a mesh over the whole of it, and by heads whose profiles
-// change.
+// Bends pictures on the graphics processor, all at once: by a mesh over the whole, by heads whose profiles change, and
+// by faces that move besides.
 #pragma once
 
 #include <span>
@@ -7,10 +7,11 @@
 
 #include "gl_engines/framework/gl_context.h"
 #include "gl_engines/tavrin/head_shape.h"
+#include "gl_engines/tavrin/picture_colors.h"
 
 namespace kelo {
 
-// Places in pixels; none: the picture stays as it is.
+// Places in pixels.
 struct PictureMesh {
   std::span<const PointF> from, to;
   std::span<const uint32_t> triangles;
@@ -22,8 +23,30 @@ struct ReshapedHead {
   float faceWidth;               // in pixels
 };
 
-// Both textures are RGBA and of one size. kFailed, with a log line, where the graphics processor fails.
-Status warpPicture(GLContext& gl, const TextureView& picture, const PictureMesh& mesh,
-                   std::span<const ReshapedHead> heads, const Framebuffer& target);
+// All of it fails with a log line where the graphics processor does.
+class PictureWarp {
+ public:
+  // Of a picture of this size, in whose pixels all places are. Without a mesh it stays as it is.
+  PictureWarp(GLContext& gl, PointF size, const PictureMesh& mesh) : gl_(gl), size_(size), mesh_(mesh) {}
+
+  // Of the faces' mean width depends how much is sharpened: small ones lose more of their detail when they move.
+  void sharpen(float faceWidth);
+  // Besides the mesh.
+  Status move(std::span<const ReshapedHead> heads, std::span<const PictureMesh> faces = {});
+
+  // The picture, or one that belongs to it and may have another size. The target has the size of what it is to show.
+  Status draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors = {});
+
+ private:
+  float fieldPixels(float pixels) const;
+  Status drawHeads(std::span<const ReshapedHead> heads);
+  Status drawFaces(std::span<const PictureMesh> faces);
+
+  GLContext& gl_;
+  const PointF size_;
+  const PictureMesh mesh_;
+  LentFramebuffer shifts_;  // how far each place moves besides the mesh
+  float sharpness_ = 0;
+};
 
 }  // namespace kelo

@@ -13,8 +13,9 @@ int32_t g_RI30_debug_level = 1;
 namespace kelo {
 namespace {
 
-void print(LogLevel from, LogPriority priority, const char* tag, const char* format, va_list arguments) {
-  if (std::atomic_ref(g_RI30_debug_level).load(std::memory_order_relaxed) < from) return;
+void print(int32_t& level, LogLevel from, LogPriority priority, const char* tag, const char* format,
+           va_list arguments) {
+  if (std::atomic_ref(level).load(std::memory_order_relaxed) < from) return;
   char line[1024];
   vsnprintf(line, sizeof line, format, arguments);
   __v_android_log_print(priority, tag, "%s", line);
@@ -27,14 +28,14 @@ void setEngineLogLevel(int32_t level) { std::atomic_ref(g_RI30_debug_level).stor
 void EngineLog::error(const char* format, ...) const {
   va_list arguments;
   va_start(arguments, format);
-  print(kLogFailures, kLogError, tag_, format, arguments);
+  print(level_, kLogFailures, kLogError, tag_, format, arguments);
   va_end(arguments);
 }
 
 void EngineLog::progress(const char* format, ...) const {
   va_list arguments;
   va_start(arguments, format);
-  print(kLogProgress, kLogInfo, tag_, format, arguments);
+  print(level_, kLogProgress, kLogInfo, tag_, format, arguments);
   va_end(arguments);
 }
 

@@ -5,13 +5,14 @@
 #include <source_location>
 
 #include "imagelib/base/result.h"
+#include "kelo/image.h"
 
 namespace kelo {
 
 // Android's priorities.
 enum LogPriority { kLogVerbose = 2, kLogDebug = 3, kLogInfo = 4, kLogWarning = 5, kLogError = 6 };
 
-// From which g_RI30_debug_level on a line prints.
+// From which level on a line prints.
 enum LogLevel { kLogFailures = 1, kLogProgress = 3 };
 
 // Sets g_RI30_debug_level, which other threads may be reading or setting.
@@ -19,7 +20,8 @@ void setEngineLogLevel(int32_t level);
 
 class EngineLog {
  public:
-  explicit constexpr EngineLog(const char* tag) : tag_(tag) {}
+  // Other threads may be setting the level.
+  explicit constexpr EngineLog(const char* tag, int32_t& level = g_RI30_debug_level) : tag_(tag), level_(level) {}
 
   // All return what they log, so that a failure is logged where it leaves: `return log.failure("VImgCpy",
   // Cause::kInvalid)`. A status comes by reference, since work may also go on after a failure.
@@ -37,6 +39,7 @@ class EngineLog {
 
  private:
   const char* tag_;
+  int32_t& level_;
 };
 
 // The image library's own family, which the face-beauty engines' shared routines use too.

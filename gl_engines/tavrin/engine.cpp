@@ -1,0 +1,131 @@
+#include "gl_engines/tavrin/engine.h"
+
+#include <algorithm>
+#include <string>
+#include <tuple>
+#include <utility>
+
+#include "gl_engines/tavrin/shine_points.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kPackNv21[] =
+#include "shaders/pack_nv21.frag.inc"
+    ;
+
+std::string define(const char* name, const char* value = "") {
+  return std::string("#define ") + name + " " + value + "\n";
+}
+
+// How the frame comes and goes. Shared buffers and external textures need extensions of the processor.
+PictureColors colorsOf(const TavrinSettings& settings, const TavrinFrame& frame) {
+  const auto& [input, output, from, to] =
+      std::tie(settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation);
+  const bool isYuv = input != TAVRIN_IMAGE_RGBA, becomesYuv = output != TAVRIN_IMAGE_RGBA;
+  PictureColors colors;
+  if (from != TAVRIN_LOCATION_TEXTURE) colors.extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
+  if (from == TAVRIN_LOCATION_YUV_BUFFER || to == TAVRIN_LOCATION_YUV_BUFFER)
+    colors.extensions += "#extension GL_EXT_YUV_target : require\n";
+  if (from == TAVRIN_LOCATION_EXTERNAL_TEXTURE) colors.defines += define("SAMPLER", "samplerExternalOES");
+  if (from == TAVRIN_LOCATION_YUV_BUFFER) colors.defines += define("SAMPLER", "__samplerExternal2DY2YEXT");
+  if (to == TAVRIN_LOCATION_YUV_BUFFER) colors.defines += define("YUV_BUFFER");
+
+  if (input == TAVRIN_IMAGE_YUV) colors.defines += define("READ", "rbg");
+  if (isYuv && !becomesYuv) colors.defines += define("CONVERT", "rgbOf");
+  if (!isYuv && becomesYuv) colors.defines += define("CONVERT", "yuvOf");
+  if (to == TAVRIN_LOCATION_YUV_BUFFER && output == TAVRIN_IMAGE_YUV) colors.defines += define("WRITTEN", "rbg");
+  if (frame.chroma && isYuv) {
+    colors.chroma = frame.chroma;
+    colors.defines += define("CHROMA", input == TAVRIN_IMAGE_NV12 ? "ra" : "ar");
+  }
+  if (frame.smallBefore && frame.smallAfter) {
+    colors.smallBefore = frame.smallBefore;
+    colors.smallAfter = frame.smallAfter;
+    constexpr int kLumaOnly = 1;
+    colors.defines += define("DETAILS", settings.lutType != kLumaOnly ? "" : isYuv ? "lumaInYuv" : "lumaInRgb");
+  }
+  return colors;
+}
+
+Status bend(GLContext& gl, PictureWarp& warp, BentData& grey) {
+  if (grey.bytes.empty()) return {};
+  const LentFramebuffer bent = gl.fetchFramebuffer({.width = grey.width, .height = grey.height, .format = GL_R8});
+  if (!bent) return Cause::kFailed;
+  const Plane pixels = {grey.bytes.data(), grey.width, grey.height, grey.stride};
+  const Texture texture(grey.width, GL_R8, pixels);
+  KELO_RETURN_IF_ERROR(warp.draw(texture, *bent));
+  constexpr int kChannels = 4;  // which every processor can give
+  std::vector<uint8_t> read(static_cast<size_t>(kChannels) * grey.width * grey.height);
+  glReadPixels(0, 0, grey.width, grey.height, GL_RGBA, GL_UNSIGNED_BYTE, read.data());
+  KELO_RETURN_IF_ERROR(gl.status("companion"));
+  const uint8_t* from = read.data();
+  for (int y = 0; y < grey.height; ++y)
+    for (int x = 0; x < grey.width; ++x, from += kChannels) pixels.row(y)[x] = *from;
+  return {};
+}
+
+// With both planes side by side: four values to a pixel.
+Status packNv21(GLContext& gl, const TextureView& picture, bool isYuv, const Framebuffer& target) {
+  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, isYuv ? "#define YUV\n" : ""});
+  if (!pack || !picture) return Cause::kFailed;
+  pack->use();
+  pack->set("picture", picture);
+  pack->set("targetSize", sizeOf(target.texture()));
+  target.bind();
+  gl.drawQuad();
+  return gl.status("packNv21");
+}
+
+}  // namespace
+
+BentData::BentData(const ExternalData& given) : width(given.width), height(given.height), stride(given.stride) {
+  if (given.data) bytes.assign(given.data, given.data + int64_t{stride} * height);
+}
+
+std::vector<ReshapedHead> TavrinEngine::reshapedHeads(const std::vector<FaceMesh>& heads) const {
+  const ProfileLevels levels = {settings.levels[0], settings.levels[1], settings.levels[2]};
+  std::vector<ReshapedHead> reshaped;
+  if (!levels.any()) return reshaped;
+  for (size_t i = 0; i < std::min(heads.size(), faces.size()); ++i)
+    reshaped.push_back(
+        {&heads[i], reshapedHead(heads[i], faces[i].face.outline(), levels, settings.isPhoto != 0), faces[i].width});
+  return reshaped;
+}
+
+Status TavrinEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
+  const TavrinFrame given = std::exchange(frame, {});
+  for (size_t i = 0; i < companions.size(); ++i) companions[i] = BentData(given.companions[i]);
+  shinePoints = BentData(given.shinePoints);
+
+  const PointF size = sizeOf(target.texture());
+  GivenMesh mesh;
+  std::vector<GivenMesh> movingFaces;
+  if (settings.isPhoto) {
+    KELO_RETURN_IF_ERROR(readMesh(given.mesh, size, mesh));
+    if (!undistort(given.lens, size, mesh).ok()) tavrinLog.error("the lens's grid doesn't fit the photo");
+  } else {
+    movingFaces = readFaces(given.deformation);
+  }
+  const std::vector<PictureMesh> moving(movingFaces.begin(), movingFaces.end());
+  const std::vector<ReshapedHead> heads = reshapedHeads(given.heads);
+
+  GLContext& gl = gpu->gl;
+  PictureWarp warp(gl, size, mesh);
+  if (!heads.empty() || !moving.empty()) KELO_RETURN_IF_ERROR(warp.move(heads, moving));
+  if (settings.isPhoto) {
+    for (BentData& companion : companions) KELO_RETURN_IF_ERROR(bend(gl, warp, companion));
+    if (!shinePoints.bytes.empty() && !moveShinePoints(mesh, size, shinePoints.bytes).ok())
+      tavrinLog.error("the shine points stay where they are");
+    float widths = 0;
+    for (const KnownFace& face : faces) widths += face.width / static_cast<float>(faces.size());
+    if (!faces.empty()) warp.sharpen(widths);
+  }
+
+  KELO_RETURN_IF_ERROR(warp.draw(input, target, colorsOf(settings, given)));
+  if (second) KELO_RETURN_IF_ERROR(packNv21(gl, target.texture(), settings.outputType != TAVRIN_IMAGE_RGBA, *second));
+  if (settings.outputLocation == TAVRIN_LOCATION_YUV_BUFFER) glFinish();  // others read the buffer without GL
+  return {};
+}
+
+}  // namespace kelo

@@ -1,0 +1,76 @@
+// What the exported engine knows between its calls, and how it processes a frame.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "gl_engines/framework/gl_context.h"
+#include "gl_engines/tavrin/given_mesh.h"
+#include "gl_engines/tavrin/tavrin_log.h"
+#include "imagelib/outline/outline_record.h"
+#include "kelo/tavrin.h"
+
+namespace kelo {
+
+struct TavrinSettings {
+  int32_t inputType = TAVRIN_IMAGE_YUV, outputType = TAVRIN_IMAGE_YUV;
+  int32_t inputLocation = TAVRIN_LOCATION_TEXTURE, outputLocation = TAVRIN_LOCATION_TEXTURE;
+  int32_t isPhoto = 1;
+  int32_t complexity = 0;
+  int32_t lutType = 0;
+  std::array<int32_t, 3> levels = {};  // of ProfileLevels
+};
+
+// A grey picture, or a plain buffer as one row.
+struct ExternalData {
+  uint8_t* data = nullptr;
+  int32_t width = 0, height = 0, stride = 0;
+};
+
+// What a caller gives for one frame. Pointers are the caller's until it is processed.
+struct TavrinFrame {
+  TAVRIN_WARP_PNT mesh = {};
+  TAVRIN_DCMesh lens = {};
+  TAVRIN_DEFORM_PNT deformation = {};
+  std::vector<FaceMesh> heads;  // in the order of the outlines
+  TextureView chroma, smallBefore, smallAfter;
+  std::array<ExternalData, 2> companions;
+  ExternalData shinePoints;
+};
+
+// A copy of what came with a frame, bent like it.
+struct BentData {
+  int32_t width = 0, height = 0, stride = 0;
+  std::vector<uint8_t> bytes;  // none where nothing came
+
+  explicit BentData(const ExternalData& given = {});
+};
+
+struct TavrinEngine {
+  struct KnownFace {
+    Face face;  // with points inside the frame
+    float width;
+  };
+  // All that belongs to one GL context of the caller.
+  struct OnGpu {
+    GLContext gl{tavrinLog};
+    Framebuffer output, second;
+  };
+
+  // The frame's own data is forgotten, however this ends. `second` gets the picture as NV21; it may be null.
+  Status process(const TextureView& input, const Framebuffer& target, const Framebuffer* second);
+
+  TavrinSettings settings;
+  TavrinFrame frame;
+  std::vector<KnownFace> faces;
+  std::optional<OutlineRecord> outlines;  // of these faces, as the caller gets them back
+  std::array<BentData, 2> companions;
+  BentData shinePoints;
+  std::optional<OnGpu> gpu;
+
+ private:
+  std::vector<ReshapedHead> reshapedHeads(const std::vector<FaceMesh>& heads) const;
+};
+
+}  // namespace kelo

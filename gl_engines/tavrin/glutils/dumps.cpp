@@ -1,0 +1,143 @@
+#include <GLES3/gl31.h>
+
+#include <cstdio>
+#include <fstream>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "face_model/head_mesh.h"
+#include "gl_engines/tavrin/tavrin_log.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/plane.h"
+#include "imagelib/base/property.h"
+#include "imagelib/base/raw_dump.h"
+#include "kelo/tavrin_glutils.h"
+
+using namespace kelo;
+
+namespace {
+
+enum { kRgba = 4, kNv21 = 18, kFileFailed = 18, kStrangeFormat = 4 };
+
+std::string sized(const char* name, int width, int height, const char* extension) {
+  return std::string(name) + "_" + std::to_string(width) + "x" + std::to_string(height) + extension;
+}
+
+void dumpTexture(const tavrin::SampleTexture& texture, int type, const char* name) {
+  using tavrin::TavrinGlutils;
+  const GLuint fbo = TavrinGlutils::createFramebuffer(texture.textureID, texture.nWidth, texture.nHeight, nullptr, 0);
+  if (!fbo) return;
+  TavrinGlutils::saveTextureToImage(fbo, texture.nWidth, texture.nHeight, type, name);
+  glDeleteFramebuffers(1, &fbo);
+}
+
+void writeTriples(std::ofstream& file, const char* kind, const float* values) {
+  for (int i = 0; values && i < HeadMesh::kVertices; ++i, values += 3)
+    file << kind << ' ' << values[0] << ' ' << values[1] << ' ' << values[2] << '\n';
+}
+
+}  // namespace
+
+namespace tavrin {
+
+int TavrinGlutils::saveTextureToImage(uint32_t fbo, int width, int height, int type, const char* name) {
+  const std::unique_ptr<uint8_t[]> pixels(readFramebuffer(fbo, width, height, GL_RGBA, GL_UNSIGNED_BYTE));
+  if (!pixels) return 0;
+  (void)guarded([&]() -> Status {
+    if (type == kRgba) SaveBuffer2ImgFile(sized(name, width, height, ".RGB32").c_str(), pixels.get(), width, height, 4);
+    if (type == kNv21) saveMem2NV21ImgFile(sized(name, width, height, ".NV21").c_str(), pixels.get(), width, height);
+    return {};
+  });
+  return 0;
+}
+
+void TavrinGlutils::saveMem2NV21ImgFile(const char* path, const uint8_t* pixels, int width, int height) {
+  (void)guarded([&]() -> Status {
+    std::vector<uint8_t> luma, chroma;
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x, pixels += 4) {
+        luma.push_back(pixels[0]);
+        if (y % 2 == 0 && x % 2 == 0) chroma.insert(chroma.end(), {pixels[1], pixels[2]});
+      }
+    kelo::DumpFile file(path);
+    file.write(luma.data(), std::ssize(luma));
+    file.write(chroma.data(), std::ssize(chroma));
+    if (!file) tavrinLog.error("cannot write file %s", path);
+    return {};
+  });
+}
+
+void TavrinGlutils::SaveBuffer2ImgFile(const char* path, const uint8_t* buffer, int width, int height, int channels) {
+  kelo::DumpFile file(path);
+  file.write(buffer, int64_t{width} * height * channels);
+  if (!file) tavrinLog.error("cannot write file %s", path);
+}
+
+void TavrinGlutils::DumpSampleFbo(SampleFramebuffer* framebuffer, const char* name) {
+  dumpTexture({framebuffer->nWidth, framebuffer->nHeight, framebuffer->textureID}, kNv21, name);
+}
+
+void TavrinGlutils::DumpSampleTex(SampleTexture* texture, const char* name) { dumpTexture(*texture, kRgba, name); }
+
+void TavrinGlutils::DumpFace3D(TAVRIN_OFRA_MESH* head, const char* name) {
+  if (head->iModelVerticesNum != HeadMesh::kVertices) return;
+  (void)guarded([&]() -> Status {
+    std::ofstream file(std::string(name) + ".obj");
+    writeTriples(file, "v", head->pVertices);
+    writeTriples(file, "vn", head->pNormals);
+    const uint32_t* corner = head->pTriangles;  // counted from 1, as here
+    for (int i = 0; corner && i < head->iModelTriangleNum; ++i, corner += 3)
+      file << "f " << corner[0] << "//" << corner[0] << ' ' << corner[1] << "//" << corner[1] << ' ' << corner[2]
+           << "//" << corner[2] << '\n';
+    return {};
+  });
+}
+
+void TavrinGlutils::DumpDatas(int kind, const void* data, int index, int frameKind, const char* name) {
+  constexpr const char* kFrames[] = {"pre_", "cap_"};
+  if (frameKind < 0 || frameKind > 1 || intProperty("camera.ozk.fb.in.dumpDideze3D", 0) != frameKind + 1) return;
+  (void)guarded([&]() -> Status {
+    const std::string base =
+        std::string("/data/misc/camera/ozk_fb_dideze3D/") + kFrames[frameKind] + name + "_" + std::to_string(index);
+    if (kind == 0) dumpTexture(*static_cast<const SampleTexture*>(data), kRgba, base.c_str());
+    if (kind == 1) {
+      SampleFramebuffer framebuffer = *static_cast<const SampleFramebuffer*>(data);
+      DumpSampleFbo(&framebuffer, base.c_str());
+    }
+    if (kind == 2) {
+      TAVRIN_OFRA_MESH head = *static_cast<const TAVRIN_OFRA_MESH*>(data);
+      DumpFace3D(&head, base.c_str());
+    }
+    return {};
+  });
+}
+
+int TavrinGlutils::DumpFile(const VImage* image, const char* path) {
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path, "ab"), fclose);
+  if (!file) {
+    tavrinLog.error("_DumpFile failed, open fail");
+    return kFileFailed;
+  }
+  const PixelFormat& format = pixelFormat(image->u32PixelArrayFormat);
+  if (format.planes < 1) {
+    tavrinLog.error("_DumpFile failed, format unsupport!");
+    return kStrangeFormat;
+  }
+  for (int i = 0; i < format.planes; ++i) {
+    const Plane rows = plane(*image, i);
+    const size_t bytes = static_cast<size_t>(rows.pitch) * static_cast<size_t>(rows.height);
+    if (!rows.data || fwrite(rows.data, 1, bytes, file.get()) < bytes) {
+      tavrinLog.error("_DumpFile failed, length fail");
+      return kFileFailed;
+    }
+  }
+  return 0;
+}
+
+int TavrinGlutils::DumpFile(const uint8_t*, int, int, int, const char*) {
+  tavrinLog.error("TavrinGlutils::DumpFile not support Android Platform!");
+  return 0;
+}
+
+}  // namespace tavrin

@@ -1,0 +1,109 @@
+#include "kelo/tavrin_glutils.h"
+
+#include <GLES3/gl31.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "gl_engines/framework/offscreen_context.h"
+#include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+
+namespace tavrin {
+namespace {
+
+using kelo::plane;
+using kelo::testing::GuardedImage;
+
+class GlutilsTest : public ::testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(context_.create().ok()); }
+  kelo::OffscreenContext context_;
+};
+
+TEST_F(GlutilsTest, pixelsComeBackFromTheirTexture) {
+  constexpr int kWidth = 5, kHeight = 3, kStride = 3 * kWidth + 2;  // no multiple of a pixel
+  uint8_t pixels[kStride * kHeight];
+  for (size_t i = 0; i < sizeof pixels; ++i) pixels[i] = static_cast<uint8_t>(7 * i);
+  SampleTexture texture = {kWidth, kHeight,
+                           TavrinGlutils::createTexture2D(pixels, kWidth, kHeight, GL_RGB, 3 * kWidth)};
+  const std::unique_ptr<uint8_t[]> read(TavrinGlutils::readTexture(texture, GL_RGB, GL_UNSIGNED_BYTE));
+  ASSERT_TRUE(read);
+  for (int i = 0; i < kWidth * kHeight; ++i)
+    for (int channel = 0; channel < 3; ++channel) EXPECT_EQ(read[4 * i + channel], pixels[3 * i + channel]);
+}
+
+TEST_F(GlutilsTest, whatCannotBeDrawnIntoIsRefusedAndNothingStaysBound) {
+  const kelo::testing::LogCapture log;
+  const uint32_t good = TavrinGlutils::createTexture2D(8, 8, GL_RGBA);
+  const uint32_t grey = TavrinGlutils::createTexture2D(nullptr, 8, 8, GL_LUMINANCE, 0);
+  const uint32_t more[5] = {good, good, good, good, good};
+  const uint32_t first = TavrinGlutils::createFramebuffer(good, 8, 8, nullptr, 0);
+  ASSERT_NE(first, 0u);
+  glBindFramebuffer(GL_FRAMEBUFFER, first);
+  uint32_t depth = 0, colors[5] = {};
+  EXPECT_EQ(TavrinGlutils::createFramebuffer(grey, 8, 8, nullptr, 0), 0u);
+  EXPECT_EQ(TavrinGlutils::createFramebuffer(good, 8, 8, more, 5), 0u);
+  EXPECT_EQ(TavrinGlutils::createFramebufferWithRenderbuffer(grey, 8, 8, depth, nullptr, 0), 0u);
+  EXPECT_EQ(depth, 0u);
+  EXPECT_EQ(TavrinGlutils::createFramebufferMultiSample(8, 8, 4, colors, 5, nullptr), 0u);
+  EXPECT_FALSE(TavrinGlutils::bindFramebuffer(first, 0, nullptr, 0));
+  GLint bound = 0;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
+  EXPECT_EQ(static_cast<uint32_t>(bound), first);
+  EXPECT_NE(TavrinGlutils::createFramebufferMultiSample(8, 8, 4, colors, 1, &depth), 0u);
+}
+
+TEST_F(GlutilsTest, quadsCoverTheirTarget) {
+  const uint32_t program = TavrinGlutils::createShaderProgram(
+      "#version 310 es\nin vec3 position; in vec2 inputTextureCoordinate; out vec2 at;"
+      "void main() { at = inputTextureCoordinate; gl_Position = vec4(position, 1.0); }",
+      "#version 310 es\nprecision highp float; in vec2 at; out vec4 color; void main() { color = vec4(at, 0.0, 1.0); "
+      "}");
+  uint32_t vertexArray, buffers[2], indices;
+  ASSERT_TRUE(TavrinGlutils::createImageVAO(program, vertexArray, buffers, indices));
+  const uint32_t fbo =
+      TavrinGlutils::createFramebuffer(TavrinGlutils::createTexture2D(2, 2, GL_RGBA), 2, 2, nullptr, 0);
+  glBindFramebuffer(GL_FRAMEBUFFER, fbo);
+  glViewport(0, 0, 2, 2);
+  glUseProgram(program);
+  glBindVertexArray(vertexArray);
+  glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
+  const std::unique_ptr<uint8_t[]> pixels(TavrinGlutils::readFramebuffer(fbo, 2, 2, GL_RGBA, GL_UNSIGNED_BYTE));
+  EXPECT_NEAR(pixels[0], 64, 1);
+  EXPECT_NEAR(pixels[4 * 3], 191, 1);
+  EXPECT_NEAR(pixels[4 * 3 + 1], 191, 1);
+}
+
+TEST(GlutilsImages, detailIsAddedInPairs) {
+  GuardedImage more(kPixelNV21, 18, 4), less(kPixelNV21, 18, 4), image(kPixelNV21, 18, 4);
+  for (const int i : {0, 1}) more.fill(i, 30), less.fill(i, 20), image.fill(i, 250);
+  more->i32Width = 17;
+  EXPECT_EQ(TavrinGlutils::AddDetail(*more, *less, *image), 0);
+  EXPECT_EQ(plane(*image).row(1)[15], 255);
+  EXPECT_EQ(plane(*image).row(1)[16], 250);
+  EXPECT_TRUE(image.intact());
+  VImage broken = *image;
+  broken.ppu8Plane[1] = nullptr;
+  broken.pi32Pitch[0] = 4;
+  EXPECT_EQ(TavrinGlutils::AddDetail(*more, *less, broken), 3 | 4);
+}
+
+TEST(GlutilsImages, imagesAreMadeAndConverted) {
+  std::mt19937 random(1);
+  GuardedImage nv21(kPixelNV21, 10, 6);
+  nv21.fillRandom(random);
+  const VImage yv12 = TavrinGlutils::CreateYV12(11, 7);
+  ASSERT_EQ(yv12.i32Width, 10);
+  EXPECT_EQ(yv12.pi32Pitch[0], 12);
+  TavrinGlutils::NV212YV12(*nv21, yv12);
+  EXPECT_TRUE(kelo::testing::samePixels(plane(*nv21), plane(yv12)));
+  EXPECT_EQ(plane(yv12, 1).row(2)[4], plane(*nv21, 1).row(2)[8]);
+  EXPECT_EQ(plane(yv12, 2).row(2)[4], plane(*nv21, 1).row(2)[9]);
+  free(yv12.ppu8Plane[0]);
+}
+
+}  // namespace
+}  // namespace tavrin

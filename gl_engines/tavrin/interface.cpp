@@ -1,0 +1,314 @@
+// The engine as callers see it. The functions for C lie in c_interface.cpp.
+#include "kelo/tavrin.h"
+
+#include <EGL/egl.h>
+
+#include <algorithm>
+
+#include "face_model/head_mesh.h"
+#include "face_model/mesh_reader.h"
+#include "gl_engines/framework/saved_state.h"
+#include "gl_engines/tavrin/engine.h"
+#include "gl_engines/tavrin/tavrin_result.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/saturate.h"
+
+using namespace kelo;
+
+namespace {
+
+struct Parameter {
+  int key;
+  const char* name;
+  int32_t TavrinSettings::*value;
+  int32_t most;  // values from 0 on; any for -1
+  bool canBeRead;
+};
+constexpr Parameter kParameters[] = {
+    {TAVRIN_PARAM_KEY_INPUT_TYPE, "TAVRIN_PARAM_KEY_INPUT_TYPE", &TavrinSettings::inputType, 3, true},
+    {TAVRIN_PARAM_KEY_OUTPUT_TYPE, "TAVRIN_PARAM_KEY_OUTPUT_TYPE", &TavrinSettings::outputType, 3, true},
+    {TAVRIN_PARAM_KEY_FRAME_TYPE, "TAVRIN_PARAM_KEY_FRAME_TYPE", &TavrinSettings::isPhoto, 1, true},
+    {TAVRIN_PARAM_KEY_INPUT_ION, "TAVRIN_PARAM_KEY_INPUT_ION", &TavrinSettings::inputLocation, -1, false},
+    {TAVRIN_PARAM_KEY_OUTPUT_ION, "TAVRIN_PARAM_KEY_OUTPUT_ION", &TavrinSettings::outputLocation, -1, true},
+    {TAVRIN_PARAM_KEY_COMPLEXITY, "TAVRIN_PARAM_KEY_COMPLEXITY", &TavrinSettings::complexity, 2, true},
+    {TAVRIN_PARAM_KEY_LUT_TYPE, "TAVRIN_PARAM_KEY_LUT_TYPE", &TavrinSettings::lutType, -1, false},
+};
+
+int wrongKey(const char* function, int key) {
+  tavrinLog.error("Fail to TavrinFilterInterface::%s : wrong key = %d \n", function, key);
+  return kTavrinBadValue;
+}
+
+int wrongValue(const char* name, int32_t value) {
+  tavrinLog.error("Fail to TavrinFilterInterface::setParameter : wrong value=%d of key:%s \n", value, name);
+  return kTavrinBadValue;
+}
+
+int wrongType(const char* function, int type) {
+  tavrinLog.error("Fail to TavrinFilterInterface::%s, wrong ExternalDataType = %d \n", function, type);
+  return kTavrinBadValue;
+}
+
+bool fitFrame(const char* function, const void* record, int faces, int width, int height) {
+  if (record && faces >= 0 && width >= 1 && height >= 1) return true;
+  tavrinLog.error("Fail to %s, wrong nFaceNum=%d, nWidth=%d, nHeight=%d, record=%p\n", function, faces, width, height,
+                  record);
+  return false;
+}
+
+// All users know one mesh, so that a head of another shape is of no use.
+bool readHead(const TAVRIN_OFRA_MESH& record, FaceMesh& head) {
+  constexpr int kVertices = HeadMesh::kVertices, kTriangles = HeadMesh::kTriangles;
+  std::ranges::copy(record.fProjection, head.projection.begin());
+  std::ranges::copy(record.fExtraMatrix, head.imageTransform.begin());
+  return record.iModelVerticesNum == kVertices && record.iModelTriangleNum == kTriangles &&
+         copyItems(record.pVertices, kVertices, kVertices, head.vertices) &&
+         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head);
+}
+
+// Null where the type isn't one of theirs.
+template <class Items>
+auto* companionOf(Items& companions, int type) {
+  if (type == TAVRIN_DATA_COMPANION) return &companions[0];
+  return type == TAVRIN_DATA_COMPANION_2 ? &companions[1] : nullptr;
+}
+
+int handOut(const char* function, const BentData& bent, uint8_t* data, const ExternalData& wanted) {
+  if (!data) {
+    tavrinLog.error("%s fail! pData is null\n", function);
+    return kTavrinOk;
+  }
+  if (bent.bytes.empty() || bent.width != wanted.width || bent.height != wanted.height ||
+      bent.stride != wanted.stride) {
+    tavrinLog.error("%s fail! nWidth=%d,image.nWidth=%d,nHeight=%d, image.nHeight=%d, nStride=%d,image.nStride=%d\n",
+                    function, wanted.width, bent.width, wanted.height, bent.height, wanted.stride, bent.stride);
+    return kTavrinBadValue;
+  }
+  std::ranges::copy(bent.bytes, data);
+  return kTavrinOk;
+}
+
+// The target of a record, whose framebuffer may be missing.
+Status openTarget(const tavrin::SampleFramebuffer& record, int32_t location, Framebuffer& target) {
+  TextureView texture = {record.textureID, record.nWidth, record.nHeight};
+  if (location == TAVRIN_LOCATION_YUV_BUFFER) texture.target = GL_TEXTURE_EXTERNAL_OES;
+  return record.fbo ? target.borrow(record.fbo, texture) : target.attach(texture);
+}
+
+}  // namespace
+
+namespace tavrin {
+
+TavrinFilterInterface::TavrinFilterInterface() : engine_(std::make_unique<TavrinEngine>()) {}
+
+TavrinFilterInterface::~TavrinFilterInterface() = default;
+
+TavrinFilterVersion TavrinFilterInterface::GetVersion() { return {2, 1, 0, "TAVRINFILTER_2.1.0", "Jul 15 2026"}; }
+
+int TavrinFilterInterface::SetLogLevel(int level) {
+  if (level < 0 || level > 4) return 1;
+  TAVRINFILTER_SetDebugLevel(level);
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::init(_TavrinFilterType type) {
+  release();
+  if (type != TAVRIN_FILTER_SIDE_FACE_DEFORM) {
+    tavrinLog.error("Fail to TavrinFilterInterface::init, wrong TavrinFilterType = %d \n", type);
+    return kTavrinBadValue;
+  }
+  if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
+    tavrinLog.error("Fail to TavrinFilterInterface::init, please init in opengl context! ");
+    return kTavrinGpuFailed;
+  }
+  engine_->gpu.emplace();
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::release() {
+  if (!engine_->gpu) return kTavrinBadValue;
+  engine_->gpu.reset();
+  engine_->frame = {};
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setParameter(int key, void* value) {
+  if (!value) return kTavrinNoRecord;
+  const auto* values = static_cast<const int32_t*>(value);
+  TavrinSettings& settings = engine_->settings;
+  if (key == TAVRIN_PARAM_KEY_FACE3D_LEVELS) {
+    std::copy_n(values, settings.levels.size(), settings.levels.begin());
+    return kTavrinOk;
+  }
+  // Nothing depends on it: a head in three dimensions says itself how it is turned.
+  if (key == TAVRIN_PARAM_KEY_ORIENTATION)
+    return *values % 90 == 0 && *values >= 0 && *values <= 270 ? kTavrinOk
+                                                               : wrongValue("TAVRIN_PARAM_KEY_ORIENTATION", *values);
+  const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
+  if (parameter == std::end(kParameters)) return wrongKey("setParameter", key);
+  if (parameter->most >= 0 && (*values < 0 || *values > parameter->most)) return wrongValue(parameter->name, *values);
+  // Half floats are read and written like bytes.
+  settings.*parameter->value = key != TAVRIN_PARAM_KEY_COMPLEXITY && parameter->most == TAVRIN_IMAGE_RGBA_HALF_FLOAT &&
+                                       *values == TAVRIN_IMAGE_RGBA_HALF_FLOAT
+                                   ? TAVRIN_IMAGE_RGBA
+                                   : *values;
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::getParameter(int key, void* value) {
+  if (!value) return kTavrinNoRecord;
+  auto* values = static_cast<int32_t*>(value);
+  if (key == TAVRIN_PARAM_KEY_FACE3D_LEVELS) {
+    std::ranges::copy(engine_->settings.levels, values);
+    return kTavrinOk;
+  }
+  const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
+  if (parameter == std::end(kParameters) || !parameter->canBeRead) return wrongKey("getParameter", key);
+  *values = engine_->settings.*parameter->value;
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines, int nFaceNum, int nWidth,
+                                           int nHeight) {
+  if (!fitFrame(__func__, outlines, nFaceNum, nWidth, nHeight)) return kTavrinBadValue;
+  return tavrinResultOf(guarded([&]() -> Status {
+    TAVRIN_OUTLINE_OUTPUT record = *outlines;
+    record.iFacesNum = nFaceNum;
+    std::array<Face, TAVRIN_MAX_FACES> read;
+    const int count = readOutlines(record, read);
+    engine_->faces.clear();
+    std::vector<Face> inFrame;
+    for (const Face& face : std::span(read).first(count)) {
+      if (!face.hasOutline()) {
+        tavrinLog.error("Fail to TavrinFilterInterface::setFaceOutlines, wrong iOutlinesNum=%d, while min = %d \n",
+                        record.iOutlineNumOneFace, kFacePoints);
+        break;
+      }
+      inFrame.push_back(inside(face, saturate<int>(int64_t{nWidth} + 1), saturate<int>(int64_t{nHeight} + 1)));
+      engine_->faces.push_back({inFrame.back(), static_cast<float>(widthOf(boxOf(face.outline())))});
+    }
+    engine_->outlines.emplace(inFrame);
+    return {};
+  }));
+}
+
+int TavrinFilterInterface::getFaceOutlineRlt(TAVRIN_FB_FACEOUTLINES* outlines) {
+  if (!outlines) return kTavrinNoRecord;
+  *outlines = engine_->outlines ? **engine_->outlines : TAVRIN_FB_FACEOUTLINES();
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setFace3D(const TAVRIN_OFRA_MESH* heads, int nFaceNum, int nWidth, int nHeight) {
+  if (!fitFrame(__func__, heads, nFaceNum, nWidth, nHeight)) return kTavrinBadValue;
+  return tavrinResultOf(guarded([&]() -> Status {
+    std::vector<FaceMesh>& read = engine_->frame.heads;
+    read.clear();
+    for (int i = 0; i < std::min<int>(nFaceNum, TAVRIN_MAX_FACES); ++i)
+      if (!readHead(heads[i], read.emplace_back())) {
+        tavrinLog.error("Fail to TavrinFilterInterface::setFace3D, head %d has another shape\n", i);
+        read.pop_back();
+        return Cause::kInvalid;
+      }
+    return {};
+  }));
+}
+
+int TavrinFilterInterface::setDeformPnt(const TAVRIN_DEFORM_PNT* points) {
+  if (!points) return kTavrinNoRecord;
+  engine_->frame.deformation = *points;
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setDistortMesh(const TAVRIN_DCMesh* mesh) {
+  if (!mesh) return kTavrinNoRecord;
+  engine_->frame.lens = *mesh;
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setWarpPnt(const TAVRIN_WARP_PNT* mesh) {
+  if (!mesh) return kTavrinNoRecord;
+  engine_->frame.mesh = *mesh;
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::setExternalTexture(SampleTexture texture, _TavrinExternalDataType type) {
+  const TextureView view = {texture.textureID, texture.nWidth, texture.nHeight};
+  switch (static_cast<int>(type)) {
+    case 0:  // the input itself, which comes with the frame
+      return kTavrinOk;
+    case TAVRIN_DATA_CHROMA_TEXTURE:
+      engine_->frame.chroma = view;
+      return kTavrinOk;
+    case TAVRIN_DATA_SMALL_SOURCE:
+    case TAVRIN_DATA_SMALL_SOURCE_2:
+      engine_->frame.smallBefore = view;
+      return kTavrinOk;
+    case TAVRIN_DATA_SMALL_RESULT:
+    case TAVRIN_DATA_SMALL_RESULT_2:
+      engine_->frame.smallAfter = view;
+      return kTavrinOk;
+    default:
+      return wrongType("setExternalTexture", type);
+  }
+}
+
+int TavrinFilterInterface::setExternalData(unsigned char* data, int nWidth, int nHeight, int nStride,
+                                           _TavrinExternalDataType type) {
+  if (!data) return kTavrinOk;
+  ExternalData* companion = companionOf(engine_->frame.companions, type);
+  if (!companion) {  // these are taken and have no use here
+    const bool isKnown = type == 0 || type == 3 || type == 4;
+    return isKnown ? kTavrinOk : wrongType("setExternalData", type);
+  }
+  if (nWidth < 1 || nHeight < 1 || nStride < nWidth) return kTavrinBadValue;
+  *companion = {data, nWidth, nHeight, nStride};
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::getExternalData(unsigned char* data, int nWidth, int nHeight, int nStride,
+                                           _TavrinExternalDataType type) {
+  const BentData* companion = companionOf(engine_->companions, type);
+  if (!companion) return wrongType("getExternalData", type);
+  return handOut(__func__, *companion, data, {nullptr, nWidth, nHeight, nStride});
+}
+
+int TavrinFilterInterface::setExternalBuffer(unsigned char* data, int iBufferSize, _TavrinExternalBufferType type) {
+  if (type != TAVRIN_BUFFER_SHINE_POINTS) return wrongType("setExternalBuffer", type);
+  if (iBufferSize < TAVRIN_SHINE_HEADER_BYTES) return kTavrinBadValue;
+  engine_->frame.shinePoints = {data, iBufferSize, 1, iBufferSize};
+  return kTavrinOk;
+}
+
+int TavrinFilterInterface::getExternalBuffer(unsigned char* data, int iBufferSize, _TavrinExternalBufferType type) {
+  if (type != TAVRIN_BUFFER_SHINE_POINTS) return wrongType("getExternalBuffer", type);
+  return handOut(__func__, engine_->shinePoints, data, {nullptr, iBufferSize, 1, iBufferSize});
+}
+
+int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, SampleFramebuffer second) {
+  if (!engine_->gpu) return kTavrinGpuFailed;
+  const TavrinSettings& settings = engine_->settings;
+  if (std::min({input.nWidth, input.nHeight, output.nWidth, output.nHeight}) < 1) {
+    tavrinLog.error(
+        "Fail to TavrinFilterInterface::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, "
+        "outputFramebuffer.nWidth = %d, outputFramebuffer.nHeight = %d \n",
+        input.nWidth, input.nHeight, output.nWidth, output.nHeight);
+    return kTavrinBadValue;
+  }
+  if (settings.outputLocation == TAVRIN_LOCATION_EXTERNAL_TEXTURE) {
+    tavrinLog.error("output OES not support!");
+    return kTavrinBadValue;
+  }
+  return tavrinResultOf(guarded([&]() -> Status {
+    const SavedState state;
+    auto& [gl, target, packed] = *engine_->gpu;
+    KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation, target));
+    if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, TAVRIN_LOCATION_TEXTURE, packed));
+    TextureView picture = {input.textureID, input.nWidth, input.nHeight};
+    if (settings.inputLocation != TAVRIN_LOCATION_TEXTURE) picture.target = GL_TEXTURE_EXTERNAL_OES;
+    KELO_RETURN_IF_ERROR(engine_->process(picture, target, second.fbo ? &packed : nullptr));
+    output.fbo = target.id();
+    return {};
+  }));
+}
+
+}  // namespace tavrin

@@ -1,0 +1,27 @@
+// NV21 with both planes side by side: to a pixel come four luma values in the left half, and two pairs of V and U in
+// the upper right quarter.
+uniform sampler2D picture;
+uniform vec2 targetSize;
+
+vec3 yuvAt(vec2 pixel) {  // of a picture twice as wide as the target
+  vec3 color = texture(picture, pixel / (targetSize * vec2(2.0, 1.0))).rgb;
+#if defined(YUV)
+  return color;
+#else
+  return yuvOf(color);
+#endif
+}
+
+void main() {
+  vec2 texel = gl_FragCoord.xy - 0.5;
+  float leftHalf = floor(targetSize.x / 2.0);
+  if (texel.x < leftHalf) {
+    vec2 first = vec2(4.0 * texel.x + 0.5, texel.y + 0.5);
+    for (int i = 0; i < 4; ++i) fragColor[i] = yuvAt(first + vec2(float(i), 0.0)).x;
+  } else if (texel.y < floor(targetSize.y / 2.0)) {
+    vec2 middle = vec2(4.0 * (texel.x - leftHalf) + 1.0, 2.0 * texel.y + 1.0);  // of 2 x 2 pixels
+    fragColor = vec4(yuvAt(middle).zy, yuvAt(middle + vec2(2.0, 0.0)).zy);
+  } else {
+    fragColor = vec4(0.0, 0.0, 0.0, 1.0);
+  }
+}
