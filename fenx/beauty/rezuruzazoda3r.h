@@ -4,6 +4,7 @@
 #include <array>
 
 #include "fenx/beauty/beauty_module.h"
+#include "gl_engines/rezuruzazoda3r/light_fit.h"
 
 namespace kelo {
 
@@ -18,10 +19,7 @@ class RezuruZazoda3R : public BeautyModule {
   Status paint(Portrait& portrait) override;
 
  private:
-  struct Levels {
-    float light = 0, shadow = 0;  // from 0 to 1
-  };
-  std::array<Levels, kMaxFaceMeshes> mLevels;  // one a face
+  std::array<LightLevels, kMaxFaceMeshes> mLevels;  // one a face
 };
 
 }  // namespace kelo

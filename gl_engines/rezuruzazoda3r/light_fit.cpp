@@ -31,11 +31,8 @@ float sureness(const Face& face) {
   return rising(std::min(face.confidence(), face.confidence(kNosePart)), 0.6f, 16);
 }
 
-struct Suitable {
-  float light, shadow;
-};
-
-Suitable onSkin(const Face& face, const SkinLuma& skin, float frontal) {
+// Of each level, the share that suits the skin.
+LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
   const auto around = [&](PointF centre, PointF from, PointF to, float share) {
     return skin.meanAround(centre, length(to - from) * share);
   };
@@ -68,15 +65,15 @@ Suitable onSkin(const Face& face, const SkinLuma& skin, float frontal) {
 
 }  // namespace
 
-LightFit fitLight(const Face& face, ConstPlane luma, const Mask& skin) {
-  if (!face.hasOutline()) return {.light = 0, .shadow = 0};
+LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, const Mask& skin) {
+  if (!face.hasOutline() || !wanted.any()) return {};
   const float frontal = frontalness(face), sure = sureness(face);
   const float ahead = std::min(0.4f + 0.8f / (1 + 60 * std::exp(1 - 62 * frontal)), 1.0f);
-  Suitable suitable = {1, 1};
-  if (luma.data && skin) suitable = onSkin(face, SkinLuma(luma, skin), frontal);
-  return {.light = sure * suitable.light,
-          .shadow = sure * ahead * suitable.shadow,
-          .aside = 0.26f * rising(frontal, 11.0f / 45, -45)};
+  const float aside = 0.26f * rising(frontal, 11.0f / 45, -45);
+  LightLevels suitable = {1, 1};
+  if (luma.data && skin) suitable = suitableOn(face, SkinLuma(luma, skin), frontal);
+  const float light = wanted.light > 0 ? std::min(wanted.light + aside, 1.0f) : 0;
+  return {light * sure * suitable.light, wanted.shadow * sure * ahead * suitable.shadow};
 }
 
 }  // namespace kelo

@@ -1,19 +1,31 @@
 // How much light and shadow suits a face, by what the photo shows of it.
 #pragma once
 
+#include <algorithm>
+
 #include "imagelib/base/face.h"
 #include "imagelib/base/mask.h"
 
 namespace kelo {
 
-// Shares of what was asked for, from 0 to 1.
-struct LightFit {
-  float light = 1;   // less on skin that is in the dark, or bright and flat
-  float shadow = 1;  // less there as well, and on turned faces
-  float aside = 0;   // what a turned face gets on top of the level, up to 0.26
+// Both from 0 to 1.
+struct LightLevels {
+  float light = 0;
+  float shadow = 0;
+
+  LightLevels() = default;
+  LightLevels(float ofLight, float ofShadow) : light(ofLight), shadow(ofShadow) {}
+  // From 0 to 100; what lies outside counts as the nearest of them.
+  static LightLevels ofPercent(int64_t light, int64_t shadow) {
+    const auto share = [](int64_t level) { return static_cast<float>(std::clamp<int64_t>(level, 0, 100)) / 100; };
+    return {share(light), share(shadow)};
+  }
+
+  bool any() const { return light > 0 || shadow > 0; }
 };
 
-// Both planes cover the photo. Without them, only the outline counts.
-LightFit fitLight(const Face& face, ConstPlane luma, const Mask& skin);
+// Less than is wanted where the skin lies in the dark, or is bright and flat; less shadow and more light on a face that
+// is turned away. The luma and the mask cover the photo; without them, only the face's outline counts.
+LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, const Mask& skin);
 
 }  // namespace kelo

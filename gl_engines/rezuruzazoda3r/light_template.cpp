@@ -49,7 +49,7 @@ void drawLight(Plane canvas) {
   fill(canvas, ellipse({200, 220}, {0, 130}, 84), 60);
   feather(canvas, 30);
   glow(canvas, {200, 138}, {92, 0}, 48, 230);
-  glowBoth(canvas, {138, 240}, {46, 8}, 27, 220);  // the cheekbones
+  glowBoth(canvas, {138, 240}, {46, 8}, 27, 195);  // the cheekbones
   glow(canvas, {200, 350}, {38, 0}, 22, 170);
   fill(canvas, softStroke({{200, 165}, {200, 220}, {200, 262}}, {20, 16, 20}), 200);
   feather(canvas, 11);
@@ -58,7 +58,7 @@ void drawLight(Plane canvas) {
 
 void drawShadow(Plane canvas) {
   const Path side = {{96, 150}, {98, 200}, {101, 250}, {112, 296}, {138, 336}, {172, 358}};
-  fillBoth(canvas, softStroke(side, {30, 26, 26, 34, 30, 12}), 200);  // from the temple along the jaw
+  fillBoth(canvas, softStroke(side, {18, 22, 26, 34, 30, 12}), 200);  // from the temple along the jaw
   fillBoth(canvas, softStroke({{104, 264}, {128, 276}, {150, 290}}, {20, 18, 6}), 200);  // under the cheekbones
   feather(canvas, 20);
   fillBoth(canvas, softStroke({{174, 190}, {184, 215}, {179, 246}, {170, 262}}, {8, 9, 10, 8}), 120);

@@ -35,33 +35,32 @@ std::array<float, 9> rotationOf(Point3 axis) {
 // Light is smooth, and so needs few pixels: about so many across the smallest face.
 constexpr float kFaceWidth = 200;
 
-FramebufferKind fieldFor(const TextureView& picture, std::span<const LitHead> heads) {
-  float narrowest = kFaceWidth;
-  if (!heads.empty()) narrowest = std::ranges::min(heads, {}, &LitHead::faceWidth).faceWidth;
+FramebufferKind fieldFor(const LitPeople& people) {
+  const float narrowest = std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth;
   const float scale = std::min(kFaceWidth / std::max(narrowest, 1.0f), 1.0f);
   const auto side = [=](int size) { return std::max(static_cast<int>(static_cast<float>(size) * scale), 1); };
-  return {.width = side(picture.width), .height = side(picture.height), .format = GL_RGBA16F, .hasDepth = true};
+  return {.width = side(people.width), .height = side(people.height), .format = GL_RGBA16F, .hasDepth = true};
 }
 
 // How much lighter or darker each place of the picture is to be.
-Status drawChange(GLContext& gl, const TextureView& picture, std::span<const LitHead> heads, LentFramebuffer& field) {
+Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field) {
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
-  field = gl.fetchFramebuffer(fieldFor(picture, heads));
+  field = gl.fetchFramebuffer(people.heads.empty() ? FramebufferKind{.width = 1, .height = 1} : fieldFor(people));
   if (!light || !field) return Cause::kFailed;
   field->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  if (heads.empty()) return {};
+  if (people.heads.empty()) return {};
 
   const Texture marks(LightTemplate::kWidth, GL_RG8, lightTemplate().rows());
   glEnable(GL_DEPTH_TEST);
   light->use();
   light->set("marks", marks);
-  for (const auto& [head, faceWidth, lightLevel, shadowLevel] : heads) {
-    light->setHead(*head, picture);
+  for (const auto& [head, faceWidth, levels] : people.heads) {
+    light->setHead(*head, {.width = people.width, .height = people.height});
     light->setMatrix("rotation", rotationOf(head->rotation));
-    light->set("light", kMostLight * lightLevel);
-    light->set("shadow", kMostShadow * shadowLevel);
+    light->set("light", kMostLight * levels.light);
+    light->set("shadow", kMostShadow * levels.shadow);
     const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
                                   {"normal", &head->normals.data()->x, 3},
                                   {"onFace", &head->textureCoordinates.data()->x, 2}};
@@ -74,19 +73,19 @@ Status drawChange(GLContext& gl, const TextureView& picture, std::span<const Lit
 
 }  // namespace
 
-Status relight(GLContext& gl, const TextureView& picture, std::span<const LitHead> heads, const Mask& skin,
-               const Framebuffer& target) {
+Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target) {
   LentFramebuffer change;
-  KELO_RETURN_IF_ERROR(drawChange(gl, picture, heads, change));
+  KELO_RETURN_IF_ERROR(drawChange(gl, people, change));
   GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
   if (!relight) return Cause::kFailed;
   constexpr uint8_t kSkinAllOver[] = {255};
-  const Texture mask(skin ? skin.samples.width : 1, GL_R8, skin ? skin.samples : ConstPlane{kSkinAllOver, 1, 1, 1});
+  const Mask skin = people.skin ? people.skin : Mask{.samples = {kSkinAllOver, 1, 1, 1}, .subject = 255};
+  const Texture mask(skin.samples.width, GL_R8, skin.samples);
   relight->use();
   relight->set("picture", picture);
   relight->set("change", change->texture());
   relight->set("skin", mask);
-  relight->set("subject", skin && skin.subject == 0 ? 0.0f : 1.0f);
+  relight->set("subject", static_cast<float>(skin.subject) / 255);
   target.bind();
   gl.drawQuad();
   return gl.status("relight");

@@ -5,6 +5,7 @@
 
 #include "face_model/face_mesh.h"
 #include "gl_engines/framework/gl_context.h"
+#include "gl_engines/rezuruzazoda3r/light_fit.h"
 #include "imagelib/base/mask.h"
 
 namespace kelo {
@@ -12,13 +13,16 @@ namespace kelo {
 struct LitHead {
   const FaceMesh* head;
   float faceWidth;  // in pixels
-  float light;      // both from 0 to 1
-  float shadow;
+  LightLevels levels;
 };
 
-// Both textures are RGBA and of one size. The mask covers the picture and has the skin; without one, the heads alone
-// say where that is. kFailed, with a log line, where the graphics processor fails.
-Status relight(GLContext& gl, const TextureView& picture, std::span<const LitHead> heads, const Mask& skin,
-               const Framebuffer& target);
+struct LitPeople {
+  std::span<const LitHead> heads;
+  int width, height;  // of the picture in whose pixels they lie
+  Mask skin;          // covers the picture; without it, the heads alone say where skin is
+};
+
+// Both textures are RGBA and of one size. kFailed, with a log line, where the graphics processor fails.
+Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target);
 
 }  // namespace kelo
