@@ -19,9 +19,9 @@ struct Shift {
     return height * std::exp(-(x * x + y * y) / 2);
   }
 };
-constexpr Shift kTip = {{200, 256}, {15, 17}, 0.05f}, kRidge = {{200, 225}, {11, 24}, 0.03f};
-constexpr Shift kMouth = {{200, 309}, {27, 17}, 0.04f};
-constexpr Shift kChinTip = {{200, 350}, {26, 20}, 0.06f};
+constexpr Shift kTip = {{200, 256}, {15, 17}, 0.085f}, kRidge = {{200, 225}, {11, 24}, 0.05f};
+constexpr Shift kMouth = {{200, 309}, {27, 17}, 0.055f};
+constexpr Shift kChinTip = {{200, 350}, {26, 20}, 0.075f};
 
 float distance(PointF a, PointF b) { return length({a.x - b.x, a.y - b.y}); }
 
