@@ -40,20 +40,6 @@ OutlinePoints standardOutline() {
   return outline;
 }
 
-float meanOfDisc(const ConstPlane& luma, PointF centre, float radius) {
-  float sum = 0;
-  int count = 0;
-  for (int y = static_cast<int>(centre.y - radius); y <= static_cast<int>(centre.y + radius); ++y) {
-    for (int x = static_cast<int>(centre.x - radius); x <= static_cast<int>(centre.x + radius); ++x) {
-      const PointF middle = {static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};
-      if (x < 0 || y < 0 || x >= luma.width || y >= luma.height || length(middle - centre) > radius) continue;
-      sum += luma.row(y)[x];
-      ++count;
-    }
-  }
-  return count ? sum / static_cast<float>(count) : 255;
-}
-
 }  // namespace
 
 OutlinePoints outlineThrough(const Landmarks& landmarks) {
@@ -78,27 +64,6 @@ OutlinePoints outlineIn(const VRECT& box) {
     point = {static_cast<float>(box.left) + (point.x - left.x) * scale.x,
              static_cast<float>(box.top) + (point.y - top.y) * scale.y};
   return outline;
-}
-
-void centreIrises(const ConstPlane& luma, OutlinePoints& outline) {
-  for (const auto& [iris, eye] : {std::pair{kLeftIris, kLeftEye}, std::pair{kRightIris, kRightEye}}) {
-    const PointF centre = outline[iris.first + 1];
-    const PointF along = (outline[eye.first + 6] - outline[eye.first]) * 0.02f;  // from corner to corner
-    const PointF down = {-along.y, along.x};
-    const float radius = length(outline[iris.first] - centre);
-    PointF shift;
-    float darkest = meanOfDisc(luma, centre, radius);
-    for (int x = -10; x <= 10; ++x) {
-      for (int y = -4; y <= 4; ++y) {
-        const PointF candidate = along * static_cast<float>(x) + down * static_cast<float>(y);
-        const float mean = meanOfDisc(luma, centre + candidate, radius);
-        if (mean >= darkest) continue;
-        darkest = mean;
-        shift = candidate;
-      }
-    }
-    for (int i = iris.first; i < iris.end; ++i) outline[i] = outline[i] + shift;
-  }
 }
 
 Similarity toStandardFace(const OutlinePoints& outline) {

@@ -29,8 +29,6 @@ struct Pose {
 OutlinePoints outlineThrough(const Landmarks& landmarks);
 // The same, stretched so that its 103 points fill the box.
 OutlinePoints outlineIn(const VRECT& box);
-// Moves the irises onto the darkest disc between the lids.
-void centreIrises(const ConstPlane& luma, OutlinePoints& outline);
 
 Pose poseOf(const OutlinePoints& outline);
 // From the picture to the standard face's canvas.

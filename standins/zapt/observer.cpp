@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "standins/zapt/feature_fit.h"
+
 namespace kelo::zapt {
 namespace {
 
@@ -59,7 +61,7 @@ Scene* Observer::look(const ZAPTFrame& frame) {
   std::vector<OutlinePoints> outlines;
   for (const FoundFace& found : finder_.find(upright->luma())) {
     OutlinePoints outline = outlineThrough(found.landmarks);
-    centreIrises(upright->luma(), outline);
+    fitFeatures(*upright, outline);
     outlines.push_back(outline);
     faces.push_back({found.box, std::min(0.6f + 0.4f * found.score, 1.0f), outline, attributesOf(*upright, outline)});
   }

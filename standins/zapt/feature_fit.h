@@ -1,0 +1,12 @@
+// Finds what the landmarks only guess from a face's usual shape: brows, irises and the lower lip's edge.
+#pragma once
+
+#include "standins/zapt/face_outline.h"
+#include "standins/zapt/upright_frame.h"
+
+namespace kelo::zapt {
+
+// Moves these parts of an outline to where the picture shows them. Where it isn't clear, they stay.
+void fitFeatures(const UprightFrame& frame, OutlinePoints& outline);
+
+}  // namespace kelo::zapt

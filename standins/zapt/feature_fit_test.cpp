@@ -1,0 +1,62 @@
+#include "standins/zapt/feature_fit.h"
+
+#include <gtest/gtest.h>
+
+#include "testing/portrait.h"
+
+namespace kelo::zapt {
+namespace {
+
+constexpr float kPixel = 2;  // of the standard face, in the drawn picture
+
+UprightFrame frameOf(const VImage& picture) {
+  ZAPTFrame frame = {};
+  frame.image = {.format = picture.u32PixelArrayFormat, .width = picture.i32Width, .height = picture.i32Height};
+  std::copy_n(picture.ppu8Plane, 4, frame.image.data);
+  std::copy_n(picture.pi32Pitch, 4, frame.image.stride);
+  return *UprightFrame::of(*UprightView::of(frame), frame.image);
+}
+
+struct Part {
+  const char* name;
+  PointRange points;
+  PointF slip;  // along the face's axes, in pixels of the standard face
+};
+constexpr Part kParts[] = {{"left brow", kLeftBrow, {0, -6}},
+                           {"right brow", kRightBrow, {0, 7}},
+                           {"left iris", kLeftIris, {5, 0}},
+                           {"right iris", kRightIris, {4, -2}},
+                           {"lower lip", {82, 87}, {0, -4}}};
+
+TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
+  for (const float roll : {0.0f, 25.0f, -20.0f}) {
+    SCOPED_TRACE(roll);
+    testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, roll}});
+    const VOUTLINES outlines = portrait.outlines();
+    OutlinePoints truth = {};
+    for (int i = 0; i < kFacePoints; ++i)
+      truth[i] = {static_cast<float>(outlines.pptOutlines[2 * i]) + 0.5f,
+                  static_cast<float>(outlines.pptOutlines[2 * i + 1]) + 0.5f};
+    const PointF eyes = truth[kRightPupil] - truth[kLeftPupil], right = eyes * (kPixel / length(eyes));
+    OutlinePoints slipped = truth;
+    for (const auto& [name, points, slip] : kParts)
+      for (int i = points.first; i < points.end; ++i)
+        slipped[i] = slipped[i] + right * slip.x + PointF{-right.y, right.x} * slip.y;
+
+    OutlinePoints fitted = slipped;
+    fitFeatures(frameOf(*portrait.rgb), fitted);
+    for (const auto& [name, points, slip] : kParts) {
+      float distance = 0;
+      for (int i = points.first; i < points.end; ++i) distance += length(fitted[i] - truth[i]);
+      EXPECT_LT(distance / static_cast<float>(points.end - points.first), 2 * kPixel) << name;
+    }
+
+    fillPlane(plane(*portrait.rgb), 120);
+    OutlinePoints blind = slipped;
+    fitFeatures(frameOf(*portrait.rgb), blind);
+    for (int i = 0; i < kFacePoints; ++i) EXPECT_EQ(length(blind[i] - slipped[i]), 0) << i;
+  }
+}
+
+}  // namespace
+}  // namespace kelo::zapt
