@@ -41,6 +41,17 @@ struct FaceMesh {
   std::vector<MeshTriangle> lashTriangles;
 };
 
+// Where a vertex lies in the photo.
+inline PointF inPhoto(const FaceMesh& head, Point3 vertex) {
+  const auto row = [&](int i) {
+    const float* p = &head.projection[4 * i];
+    return p[0] * vertex.x + p[1] * vertex.y + p[2] * vertex.z + p[3];
+  };
+  const float x = row(0) / row(2), y = row(1) / row(2);
+  const auto& e = head.imageTransform;
+  return {e[0] * x + e[1] * y + e[2], e[3] * x + e[4] * y + e[5]};
+}
+
 inline constexpr int kMaxFaceMeshes = 3;
 using FaceMeshes = List<FaceMesh, kMaxFaceMeshes>;
 

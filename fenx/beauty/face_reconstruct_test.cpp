@@ -12,17 +12,6 @@ namespace {
 
 constexpr int kWidth = 1200, kHeight = 900;
 
-// Into the photo, as all users of a mesh do it.
-PointF inPhoto(const FaceMesh& head, Point3 vertex) {
-  const auto row = [&](int i) {
-    const float* p = &head.projection[4 * i];
-    return p[0] * vertex.x + p[1] * vertex.y + p[2] * vertex.z + p[3];
-  };
-  const float x = row(0) / row(2), y = row(1) / row(2);
-  const auto& e = head.imageTransform;
-  return {e[0] * x + e[1] * y + e[2], e[3] * x + e[4] * y + e[5]};
-}
-
 // The standard head, turned and seen from the front.
 Face faceOf(float yaw, float roll, float size, PointF centre) {
   const HeadMesh& head = standardHead();

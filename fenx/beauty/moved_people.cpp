@@ -1,6 +1,7 @@
 #include "fenx/beauty/moved_people.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engines/face_shape/deformation.h"
 #include "imagelib/warp/mesh_warp.h"
@@ -20,13 +21,21 @@ void moveFace(const WarpGrid& grid, Face& face) {
     for (OutlinePoint& point : regions->points) point = moved(grid, point);
 }
 
-// Of a mask over a part of the frame: an empty area stands for all of it.
+// Of a mask over a part of the frame, which starts at this corner. What leaves the mask stays as it is.
 Status moveMask(const WarpGrid& grid, Threads threads, float scale, PointF corner, const VImage& mask) {
   std::vector<PointF> from, to;
   const auto inMask = [=](PointF place) { return PointF{(place.x - corner.x) * scale, (place.y - corner.y) * scale}; };
   std::ranges::transform(grid.from, std::back_inserter(from), inMask);
   std::ranges::transform(grid.to, std::back_inserter(to), inMask);
-  return warpMesh(nullptr, threads, FineMesh{from, to, grid.triangles}, mask, mask);
+  const auto isInside = [&](uint32_t node) {
+    const OutlinePoint pixel = pixelOf(to[node]);
+    return pixel.x >= 0 && pixel.y >= 0 && pixel.x < mask.i32Width && pixel.y < mask.i32Height;
+  };
+  std::vector<uint32_t> triangles;
+  for (size_t i = 0; i + 2 < grid.triangles.size(); i += 3)
+    if (const auto triangle = std::span(grid.triangles).subspan(i, 3); std::ranges::all_of(triangle, isInside))
+      triangles.insert(triangles.end(), triangle.begin(), triangle.end());
+  return warpMesh(nullptr, threads, FineMesh{from, to, triangles}, mask, mask);
 }
 
 }  // namespace
@@ -44,6 +53,24 @@ Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision&
         moveMask(grid, threads, static_cast<float>(mask.i32Width) / static_cast<float>(width), corner, mask));
   }
   return {};
+}
+
+WarpGrid gridOf(std::span<const ReshapedHead> heads, int width, int height) {
+  WarpGrid grid(width, height);
+  std::vector<PointF> moves(grid.from.size());
+  for (const ReshapedHead& reshaped : heads)
+    for (size_t i = 0; i < reshaped.vertices.size(); ++i) {
+      const PointF from = inPhoto(*reshaped.head, reshaped.head->vertices[i]);
+      const PointF move = inPhoto(*reshaped.head, reshaped.vertices[i]) - from;
+      if (!(from.x >= 0 && from.y >= 0 && from.x < static_cast<float>(width) && from.y < static_cast<float>(height)))
+        continue;
+      // Vertices on the far side of a head hardly move.
+      for (const auto& [node, share] : grid.around(from))
+        if (share > 0 && length(move) > length(moves[node])) moves[node] = move;
+    }
+  std::ranges::transform(grid.from, moves, grid.to.begin(), std::plus());
+  grid.unfold();
+  return grid;
 }
 
 }  // namespace kelo

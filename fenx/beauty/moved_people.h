@@ -1,14 +1,18 @@
-// What is known of a frame's people, after a grid has moved them in it.
+// What is known of a frame's people, after something has moved them in it. Outlines and masks go along, so that later
+// steps find them where the picture has them.
 #pragma once
 
 #include "engines/face_shape/warp_grid.h"
 #include "fenx/base/vision.h"
+#include "gl_engines/tavrin/picture_warp.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
-// Moves outlines and masks along, so that later steps find them where the picture has them. The grid is that of a frame
-// of this width.
+// The grid is that of a frame of this width.
 Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision);
+
+// About how heads move in a frame whose profiles change.
+WarpGrid gridOf(std::span<const ReshapedHead> heads, int width, int height);
 
 }  // namespace kelo

@@ -5,7 +5,6 @@
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/beauty/moved_people.h"
-#include "gl_engines/tavrin/picture_warp.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
@@ -69,27 +68,39 @@ Status Shape::measure(Portrait& portrait) {
 }
 
 Status Shape::paint(Portrait& portrait) {
-  if (const Status status = paintOnGpu(portrait); !status.ok()) {
+  const std::vector<ReshapedHead> heads = reshapedHeads(portrait);
+  if (heads.empty() && !mPhoto.grid) return {};
+  const int width = portrait.picture.width(), height = portrait.picture.height();
+  VImage image;
+  Status status = paintOnGpu(portrait, heads);
+  // Some failures only show when the picture comes back.
+  if (status.ok()) status = portrait.picture.pixels(image);
+  if (status.ok()) {
+    if (!heads.empty() && WarpGrid::check(width, height).ok())
+      KELO_RETURN_IF_ERROR(movePeople(gridOf(heads, width, height), portrait.threads, width, portrait.vision));
+  } else {
     if (!mPhoto.grid) return status;
     FENX_LOG(Warning, "faces are shaped without the graphics processor, ret=%d", fenxResultOf(status));
-    VImage image;
-    KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+    // Of a picture that can't come back, the second try gives what went there.
+    if (!portrait.picture.pixels(image).ok()) KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
     const FineMesh mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
     KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, mesh, image, image));
   }
-  if (!mPhoto.grid) return {};
-  return movePeople(*mPhoto.grid, portrait.threads, portrait.picture.width(), portrait.vision);
+  return mPhoto.grid ? movePeople(*mPhoto.grid, portrait.threads, width, portrait.vision) : Status();
 }
 
-Status Shape::paintOnGpu(Portrait& portrait) const {
+std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
   std::vector<ReshapedHead> heads;
-  if (mProfile.any())
-    for (int i = 0; i < portrait.heads.count; ++i) {
-      const Face& face = portrait.faces()[i];
-      heads.push_back({&portrait.heads[i], reshapedHead(portrait.heads[i], face.outline(), mProfile, true),
-                       static_cast<float>(widthOf(boxOf(face.outline())))});
-    }
-  if (heads.empty() && !mPhoto.grid) return {};
+  if (!mProfile.any()) return heads;
+  for (int i = 0; i < portrait.heads.count; ++i) {
+    const OutlinePoints outline = portrait.faces()[i].outline();
+    heads.push_back({&portrait.heads[i], reshapedHead(portrait.heads[i], outline, mProfile, true),
+                     static_cast<float>(widthOf(boxOf(outline)))});
+  }
+  return heads;
+}
+
+Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads) const {
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   PictureMesh mesh;

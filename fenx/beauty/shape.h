@@ -3,7 +3,7 @@
 
 #include "engines/face_shape/photo.h"
 #include "fenx/beauty/beauty_module.h"
-#include "gl_engines/tavrin/head_shape.h"
+#include "gl_engines/tavrin/picture_warp.h"
 
 namespace kelo {
 
@@ -19,7 +19,8 @@ class Shape : public BeautyModule {
   Status paint(Portrait& portrait) override;
 
  private:
-  Status paintOnGpu(Portrait& portrait) const;
+  std::vector<ReshapedHead> reshapedHeads(const Portrait& portrait) const;
+  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads) const;
 
   ShapeSettings mSettings;
   ProfileLevels mProfile;

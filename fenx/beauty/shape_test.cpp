@@ -1,11 +1,45 @@
 #include "fenx/beauty/shape.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <string_view>
+
+#include "face_model/head_mesh.h"
 #include "fenx/base/image_descriptor.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
+
+// The graphics processor's calls, of which one can fail.
+static struct {
+  std::string_view call;
+  int after = 0;  // that many times it works; below 0 once it has failed
+} failing;
+
+static bool fails(const char* call) { return failing.call == call && failing.after >= 0 && failing.after-- == 0; }
+
+#define CALL_UNLESS_IT_FAILS(Type, name, failure, parameters, arguments)         \
+  extern "C" Type name parameters {                                              \
+    if (fails(#name)) return failure;                                            \
+    return reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name)) arguments; \
+  }
+CALL_UNLESS_IT_FAILS(EGLBoolean, eglChooseConfig, EGL_FALSE,
+                     (EGLDisplay a, const EGLint* b, EGLConfig* c, EGLint d, EGLint* e), (a, b, c, d, e))
+CALL_UNLESS_IT_FAILS(EGLSurface, eglCreatePbufferSurface, EGL_NO_SURFACE, (EGLDisplay a, EGLConfig b, const EGLint* c),
+                     (a, b, c))
+CALL_UNLESS_IT_FAILS(EGLContext, eglCreateContext, EGL_NO_CONTEXT,
+                     (EGLDisplay a, EGLConfig b, EGLContext c, const EGLint* d), (a, b, c, d))
+CALL_UNLESS_IT_FAILS(EGLBoolean, eglMakeCurrent, EGL_FALSE, (EGLDisplay a, EGLSurface b, EGLSurface c, EGLContext d),
+                     (a, b, c, d))
+CALL_UNLESS_IT_FAILS(GLenum, glCheckFramebufferStatus, GL_FRAMEBUFFER_UNSUPPORTED, (GLenum a), (a))
+CALL_UNLESS_IT_FAILS(void, glGetProgramiv, void(*c = GL_FALSE), (GLuint a, GLenum b, GLint* c), (a, b, c))
+
+// Lost for good.
+extern "C" GLenum glGetError() {
+  if (fails("glGetError") || (failing.call == "glGetError" && failing.after < 0)) return GL_CONTEXT_LOST_KHR;
+  return reinterpret_cast<decltype(&glGetError)>(dlsym(RTLD_NEXT, "glGetError"))();
+}
 
 namespace kelo {
 namespace {
@@ -14,7 +48,7 @@ using testing::GuardedImage;
 
 class ShapeTest : public ::testing::Test {
  protected:
-  ShapeTest() {
+  explicit ShapeTest(int width = 600, int height = 800) : portrait_(width, height) {
     vision_.faces.count = vision_.wanted = readOutlines(portrait_.outlines(), vision_.faces.items);
     vision_.faces[0].box = portrait_.faces().pRects[0];
     vision_.rawMasks[kSegSkin] = VBlk2Img(portrait_.skin.get());
@@ -31,7 +65,7 @@ class ShapeTest : public ::testing::Test {
     return shape->paint(portrait);
   }
 
-  testing::Portrait portrait_{600, 800};
+  testing::Portrait portrait_;
   oqe::MemAlloctor heap_{nullptr, "test", "shape"};
   FaceReconstruct reconstruct_;
   MakeupLook look_;
@@ -86,6 +120,88 @@ TEST_F(ShapeTest, profilesOfHeadsThatLookAheadStayNatural) {
     }
   EXPECT_GT(changed, 100);
   EXPECT_EQ(outside, 0);
+}
+
+TEST_F(ShapeTest, tenBitsAreShapedLikeEight) {
+  const Vision before = vision_;
+  wishes_.shape[0] = {.faceThin = 100};
+  GuardedImage eight = portrait_.nv21(), ten(kPixelP010, 600, 800);
+  for (int y = 0; y < 800; ++y)
+    for (int x = 0; x < 600; ++x) {
+      uint8_t* const sample = plane(*ten).row(y) + 2 * x;
+      sample[0] = 0x40, sample[1] = plane(*eight).row(y)[x];  // the lowest bit but one of ten
+      if (y < 400) plane(*ten, 1).row(y)[2 * x] = 0, plane(*ten, 1).row(y)[2 * x + 1] = plane(*eight, 1).row(y)[x ^ 1];
+    }
+  ASSERT_TRUE(run(eight).ok());
+  vision_ = before;
+  ASSERT_TRUE(run(ten).ok());
+  int others = 0, whole = 0;
+  for (int y = 0; y < 800; ++y)
+    for (int x = 0; x < 600; ++x) {
+      const uint8_t* const sample = plane(*ten).row(y) + 2 * x;
+      others += std::abs(sample[1] - plane(*eight).row(y)[x]) > 2;
+      whole += (sample[0] & 0x3F) == 0;
+    }
+  EXPECT_EQ(others, 0);
+  EXPECT_EQ(whole, 600 * 800);
+}
+
+TEST_F(ShapeTest, masksFollowProfiles) {
+  // A head that looks to the right.
+  Face& face = vision_.faces[0];
+  const HeadMesh& head = standardHead();
+  for (int i = 0; i < kFacePoints; ++i) {
+    const Point3 at = head.vertices[head.landmarks[i]];
+    face.points[i] = {static_cast<int>(300 + 2 * (0.6f * at.x + 0.8f * at.z)), static_cast<int>(400 - 2 * at.y)};
+  }
+  wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100};
+  const OutlinePoint tip = face.points[kNoseTip];
+  for (int y = 0; y < 800; ++y)
+    for (int x = 0; x < 600; ++x) plane(*portrait_.skin).row(y)[x] = x < tip.x ? 255 : 0;
+  GuardedImage image = portrait_.nv21();
+  ASSERT_TRUE(run(image).ok());
+  EXPECT_GT(face.points[kNoseTip].x, tip.x + 4);
+  EXPECT_GT(coveredColumns(*portrait_.skin, tip.y), tip.x + 4);
+  EXPECT_EQ(coveredColumns(*portrait_.skin, 20), tip.x);
+}
+
+class ShapeWithoutGpu : public ShapeTest {
+ protected:
+  ShapeWithoutGpu() : ShapeTest(240, 320) {}
+  ~ShapeWithoutGpu() override { failing = {}; }
+
+  testing::LogCapture log_;
+};
+
+TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
+  const Vision before = vision_;
+  wishes_.shape[0] = {.faceThin = 100};
+  GuardedImage slimmer = portrait_.nv21();
+  failing = {"eglCreateContext"};
+  ASSERT_TRUE(run(slimmer).ok());
+  EXPECT_FALSE(testing::samePicture(*slimmer, *portrait_.nv21()));
+  for (const char* call : {"eglChooseConfig", "eglCreatePbufferSurface", "eglMakeCurrent", "glCheckFramebufferStatus",
+                           "glGetProgramiv", "glGetError"})
+    for (int after = 0;; ++after) {
+      SCOPED_TRACE(call + std::to_string(after));
+      failing = {call, after};
+      log_.clear();
+      vision_ = before;
+      GuardedImage image = portrait_.nv21();
+      ASSERT_TRUE(run(image).ok());
+      if (log_.count("without the graphics processor") == 0) {  // it isn't called so often
+        EXPECT_GT(after, 0);
+        break;
+      }
+      ASSERT_TRUE(testing::samePicture(*image, *slimmer));
+      ASSERT_LT(after, 20);
+    }
+
+  failing = {"eglCreateContext"};
+  wishes_ = {.noseHigh = 100};
+  GuardedImage image = portrait_.nv21();
+  EXPECT_FALSE(run(image).ok());
+  EXPECT_TRUE(testing::samePicture(*image, *portrait_.nv21()));
 }
 
 }  // namespace

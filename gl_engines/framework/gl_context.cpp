@@ -102,7 +102,8 @@ Status GLContext::status(const char* work) const {
   const GLenum error = glGetError();
   if (error == GL_NO_ERROR) return {};
   log_.error("Func:%s, GL error: %d", work, error);
-  while (glGetError() != GL_NO_ERROR) {
+  constexpr int kMostErrors = 8;  // a lost context may go on reporting for ever
+  for (int i = 0; i < kMostErrors && glGetError() != GL_NO_ERROR; ++i) {
   }
   return error == GL_OUT_OF_MEMORY ? Cause::kNoMemory : Cause::kFailed;
 }

@@ -8,15 +8,6 @@
 namespace kelo {
 namespace {
 
-PointF inPicture(const FaceMesh& head, uint32_t corner) {
-  const Point3 vertex = head.vertices[corner - 1];
-  const auto row = [&](int i) {
-    const float* p = &head.projection[4 * i];
-    return p[0] * vertex.x + p[1] * vertex.y + p[2] * vertex.z + p[3];
-  };
-  return {row(0) / row(2), row(1) / row(2)};
-}
-
 void drawLine(const VImage& picture, PointF from, PointF to) {
   const int steps = static_cast<int>(std::hypot(to.x - from.x, to.y - from.y)) + 1;
   for (int i = 0; i < steps; ++i) {
@@ -37,7 +28,8 @@ const GalleryRow kHeads("heads", kResult, [](testing::Portrait& portrait, VImage
   if (!reconstruct.process(faces, picture.i32Width, picture.i32Height, heads).ok()) return;
   for (const FaceMesh& head : heads)
     for (const auto& [a, b, c] : head.head) {
-      const PointF first = inPicture(head, a), second = inPicture(head, b), third = inPicture(head, c);
+      const auto corner = [&](uint32_t vertex) { return inPhoto(head, head.vertices[vertex - 1]); };
+      const PointF first = corner(a), second = corner(b), third = corner(c);
       const float turn = (second.x - first.x) * (third.y - first.y) - (second.y - first.y) * (third.x - first.x);
       if (turn > 0) continue;  // its back
       drawLine(picture, first, second);
