@@ -59,7 +59,7 @@ LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
 
   const float bright = along({{152, 0}, {170, 1}}, darkest) / (1 + 60 * std::exp(1 - 20 * frontal));
   const float flat = 0.5f * bright * along({{8, 1}, {12, 0}}, contrast);
-  const float lit = rising(mean, 90, 1.0f / 8);
+  const float lit = 0.6f + 0.4f * rising(mean, 90, 1.0f / 8);  // dark skin is no dark photo
   return {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
 }
 

@@ -1,7 +1,6 @@
 #include "gl_engines/tavrin/engine.h"
 
 #include <algorithm>
-#include <string>
 #include <tuple>
 #include <utility>
 
@@ -10,40 +9,25 @@
 namespace kelo {
 namespace {
 
-constexpr char kPackNv21[] =
-#include "shaders/pack_nv21.frag.inc"
-    ;
-
-std::string define(const char* name, const char* value = "") {
-  return std::string("#define ") + name + " " + value + "\n";
-}
-
-// How the frame comes and goes. Shared buffers and external textures need extensions of the processor.
+// How the frame comes and goes.
 PictureColors colorsOf(const TavrinSettings& settings, const TavrinFrame& frame) {
   const auto& [input, output, from, to] =
       std::tie(settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation);
   const bool isYuv = input != TAVRIN_IMAGE_RGBA, becomesYuv = output != TAVRIN_IMAGE_RGBA;
-  PictureColors colors;
-  if (from != TAVRIN_LOCATION_TEXTURE) colors.extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
-  if (from == TAVRIN_LOCATION_YUV_BUFFER || to == TAVRIN_LOCATION_YUV_BUFFER)
-    colors.extensions += "#extension GL_EXT_YUV_target : require\n";
-  if (from == TAVRIN_LOCATION_EXTERNAL_TEXTURE) colors.defines += define("SAMPLER", "samplerExternalOES");
-  if (from == TAVRIN_LOCATION_YUV_BUFFER) colors.defines += define("SAMPLER", "__samplerExternal2DY2YEXT");
-  if (to == TAVRIN_LOCATION_YUV_BUFFER) colors.defines += define("YUV_BUFFER");
-
-  if (input == TAVRIN_IMAGE_YUV) colors.defines += define("READ", "rbg");
-  if (isYuv && !becomesYuv) colors.defines += define("CONVERT", "rgbOf");
-  if (!isYuv && becomesYuv) colors.defines += define("CONVERT", "yuvOf");
-  if (to == TAVRIN_LOCATION_YUV_BUFFER && output == TAVRIN_IMAGE_YUV) colors.defines += define("WRITTEN", "rbg");
+  PictureColors colors(from, to);
+  if (input == TAVRIN_IMAGE_YUV) colors.define("READ", "rbg");
+  if (isYuv && !becomesYuv) colors.define("CONVERT", "rgbOf");
+  if (!isYuv && becomesYuv) colors.define("CONVERT", "yuvOf");
+  if (to == TAVRIN_LOCATION_YUV_BUFFER && output == TAVRIN_IMAGE_YUV) colors.define("WRITTEN", "rbg");
   if (frame.chroma && isYuv) {
     colors.chroma = frame.chroma;
-    colors.defines += define("CHROMA", input == TAVRIN_IMAGE_NV12 ? "ra" : "ar");
+    colors.define("CHROMA", input == TAVRIN_IMAGE_NV12 ? "ra" : "ar");
   }
   if (frame.smallBefore && frame.smallAfter) {
     colors.smallBefore = frame.smallBefore;
     colors.smallAfter = frame.smallAfter;
     constexpr int kLumaOnly = 1;
-    colors.defines += define("DETAILS", settings.lutType != kLumaOnly ? "" : isYuv ? "lumaInYuv" : "lumaInRgb");
+    colors.define("DETAILS", settings.lutType != kLumaOnly ? "" : isYuv ? "lumaInYuv" : "lumaInRgb");
   }
   return colors;
 }
@@ -63,18 +47,6 @@ Status bend(GLContext& gl, PictureWarp& warp, BentData& grey) {
   for (int y = 0; y < grey.height; ++y)
     for (int x = 0; x < grey.width; ++x, from += kChannels) pixels.row(y)[x] = *from;
   return {};
-}
-
-// With both planes side by side: four values to a pixel.
-Status packNv21(GLContext& gl, const TextureView& picture, bool isYuv, const Framebuffer& target) {
-  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, isYuv ? "#define YUV\n" : ""});
-  if (!pack || !picture) return Cause::kFailed;
-  pack->use();
-  pack->set("picture", picture);
-  pack->set("targetSize", sizeOf(target.texture()));
-  target.bind();
-  gl.drawQuad();
-  return gl.status("packNv21");
 }
 
 }  // namespace

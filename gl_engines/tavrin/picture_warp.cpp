@@ -19,7 +19,7 @@ constexpr char kWarpVertex[] =
 #include "shaders/warp.vert.inc"
     ;
 constexpr char kWarp[] =
-#include "shaders/picture.glsl.inc"
+#include "../framework/shaders/picture.glsl.inc"
 #include "shaders/warp.frag.inc"
     ;
 

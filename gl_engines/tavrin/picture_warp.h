@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "gl_engines/framework/gl_context.h"
+#include "gl_engines/framework/picture_colors.h"
 #include "gl_engines/tavrin/head_shape.h"
-#include "gl_engines/tavrin/picture_colors.h"
 
 namespace kelo {
 

@@ -25,6 +25,7 @@
 
 #include "kelo/face_shape.h"
 #include "kelo/faces.h"
+#include "kelo/gl_texture.h"
 
 enum { TAVRIN_MAX_FACES = 3 };
 
@@ -131,22 +132,6 @@ typedef struct TAVRIN_OFRA_MESH {
 } TAVRIN_OFRA_MESH;
 KELO_LAYOUT(sizeof(TAVRIN_OFRA_MESH) == 168);
 KELO_LAYOUT(offsetof(TAVRIN_OFRA_MESH, fProjection) == 76);
-
-typedef struct GLTextureArg {
-  uint32_t reserved;
-  uint32_t textureID;
-  int32_t width;
-  int32_t height;
-} GLTextureArg;
-KELO_LAYOUT(sizeof(GLTextureArg) == 16);
-
-typedef struct GLFramebufferArg {
-  uint32_t fbo;  // 0: one of the engine
-  uint32_t textureID;
-  int32_t width;
-  int32_t height;
-} GLFramebufferArg;
-KELO_LAYOUT(sizeof(GLFramebufferArg) == 16);
 
 typedef struct TavrinFilter TavrinFilter;
 

@@ -1,0 +1,30 @@
+// How a caller's picture holds its colours, and how they are written. Without anything, both are RGBA.
+#pragma once
+
+#include <string>
+
+#include "gl_engines/framework/gl_context.h"
+
+namespace kelo {
+
+// As all engines number them. The last is for inputs only.
+enum PictureLocation { kInTexture = 0, kInYuvBuffer = 1, kInExternalTexture = 2 };
+
+struct PictureColors {
+  PictureColors() = default;
+  // Shared buffers and external textures need extensions of the processor.
+  PictureColors(int32_t from, int32_t to);
+  void define(const char* name, const char* value = "") {
+    defines += std::string("#define ") + name + " " + value + "\n";
+  }
+
+  std::string defines = {}, extensions = {};  // of shaders that include picture.glsl
+  TextureView chroma = {};                    // where the picture's own texture holds the luma only
+  // A small picture before and after it was retouched: the result gets this one's details.
+  TextureView smallBefore = {}, smallAfter = {};
+};
+
+// NV21 with both planes side by side, four values to a pixel: the target is half as wide as the picture.
+Status packNv21(GLContext& gl, const TextureView& picture, bool isYuv, const Framebuffer& target);
+
+}  // namespace kelo

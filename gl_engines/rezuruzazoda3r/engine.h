@@ -1,0 +1,50 @@
+// What the exported engine knows between its calls, and how it lights a frame.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "gl_engines/framework/picture_colors.h"
+#include "gl_engines/rezuruzazoda3r/light_fit.h"
+#include "kelo/rezuruzazoda3r.h"
+
+namespace kelo {
+
+inline constexpr EngineLog relightLog("Rezuruzazoda3R");
+
+struct RelightSettings {
+  uint32_t inputType = 0, outputType = 0;
+  uint32_t inputLocation = kInTexture, outputLocation = kInTexture;
+  uint32_t frameType = 0;
+
+  bool hasHalfFloats() const { return inputType == 2 || outputType == 2; }
+};
+
+struct RelightEngine {
+  // All that belongs to one GL context of the caller.
+  struct OnGpu {
+    GLContext gl{relightLog};
+    Framebuffer output, second;
+    RelightSettings settings;
+  };
+
+  // `second` gets the picture as NV21; it may be null.
+  Status process(const TextureView& input, const Framebuffer& target, const Framebuffer* second);
+
+  RelightSettings settings;
+  uint32_t maskType = 0;
+  std::array<LightLevels, REZURUZAZODA3R_MAX_FACES> levels;  // one a face
+  std::vector<Face> faces;
+  PointF facesIn;               // the size of the picture in whose pixels they lie
+  std::vector<FaceMesh> heads;  // without vertices where they can't be used
+  PointF headsIn;
+  ConstPlane luma, skin;
+  TextureView chroma;
+  std::optional<OnGpu> gpu;
+
+ private:
+  Status light(const TextureView& picture, const Framebuffer& target);
+};
+
+}  // namespace kelo

@@ -1,0 +1,258 @@
+// The engine's exported functions.
+#include "kelo/rezuruzazoda3r.h"
+
+#include <EGL/egl.h>
+
+#include <algorithm>
+#include <iterator>
+#include <new>
+
+#include "face_model/head_mesh.h"
+#include "face_model/mesh_reader.h"
+#include "gl_engines/framework/saved_state.h"
+#include "gl_engines/rezuruzazoda3r/engine.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/outline/outline_record.h"
+
+using namespace kelo;
+
+struct Rezuruzazoda3RHandle : RelightEngine {};
+
+namespace {
+
+enum Result : int32_t { kDone = 0, kBadValue = 2, kGpuFailed = 4, kNoRecord = -1 };
+
+// Does the work of a function, and logs when it starts and ends.
+template <class Work>
+int32_t run(const char* function, Work&& work) {
+  relightLog.progress("%s Start\n", function);
+  const Status status = guarded(work);
+  relightLog.progress("%s End\n", function);
+  if (status.ok()) return kDone;
+  return status == Cause::kInvalid ? kBadValue : kGpuFailed;
+}
+
+struct Parameter {
+  int32_t key;
+  const char* name;
+  uint32_t RelightSettings::*value;
+  uint32_t most;
+};
+constexpr uint32_t kAny = UINT32_MAX;
+constexpr Parameter kParameters[] = {
+    {REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, "INPUT_TYPE", &RelightSettings::inputType, 2},
+    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, "OUTPUT_TYPE", &RelightSettings::outputType, 2},
+    {REZURUZAZODA3R_PARAM_KEY_INPUT_ION, "INPUT_ION", &RelightSettings::inputLocation, kAny},
+    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION, "OUTPUT_ION", &RelightSettings::outputLocation, kAny},
+    {REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, "FRAME_TYPE", &RelightSettings::frameType, 1},
+};
+
+Status wrongValue(const char* name, uint32_t value) {
+  relightLog.error("Fail to setParameter : wrong value=%d of key:REZURUZAZODA3R_PARAM_KEY_%s \n", value, name);
+  return Cause::kInvalid;
+}
+
+void setLevels(RelightEngine& engine, const REZURUZAZODA3R_FACE_LEVEL& given, int32_t face) {
+  const LightLevels levels = LightLevels::ofPercent(given.light, given.shadow);
+  if (face < 0)
+    engine.levels.fill(levels);
+  else if (face < REZURUZAZODA3R_MAX_FACES)
+    engine.levels[face] = levels;
+}
+
+bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
+  constexpr int kVertices = HeadMesh::kVertices, kTriangles = HeadMesh::kTriangles;
+  const auto& [x, y, z] = record.fRotation;
+  head.rotation = {x, y, z};
+  std::ranges::copy(record.fProjection, head.projection.begin());
+  std::ranges::copy(record.fImageTransform, head.imageTransform.begin());
+  return record.iVertexNum == kVertices && record.iTriangleNum == kTriangles &&
+         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head) &&
+         copyItems(record.pNormals, kVertices, kVertices, head.normals) &&
+         copyItems(record.pTextureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
+         copyItems(record.pVertices, kVertices, kVertices, head.vertices);
+}
+
+PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width), static_cast<float>(height)}; }
+
+// The target of a record, whose framebuffer may be missing.
+Status openTarget(const GLFramebufferArg& record, bool isYuvBuffer, Framebuffer& target) {
+  TextureView texture = {record.textureID, record.width, record.height};
+  if (isYuvBuffer) texture.target = GL_TEXTURE_EXTERNAL_OES;
+  return record.fbo ? target.borrow(record.fbo, texture) : target.attach(texture);
+}
+
+}  // namespace
+
+int32_t Rezuruzazoda3R_SetLogLevel(int32_t level) {
+  if (level < 0 || level > 4) return 1;
+  setEngineLogLevel(level);
+  return kDone;
+}
+
+const FBVersionInfo* Rezuruzazoda3R_GetVersion() {
+  static constexpr FBVersionInfo kVersion = {1, 1, 0, 0, "Rezuruzazoda3R_1.1.0", "Jul 16 2026"};
+  return &kVersion;
+}
+
+Rezuruzazoda3RHandle* Rezuruzazoda3R_Create() {
+  auto* engine = new (std::nothrow) Rezuruzazoda3RHandle;
+  if (!engine) relightLog.allocationFailure(1);
+  return engine;
+}
+
+Rezuruzazoda3RHandle* Rezuruzazoda3R_Create_EXT(void*) { return Rezuruzazoda3R_Create(); }
+
+int32_t Rezuruzazoda3R_Destroy(Rezuruzazoda3RHandle* engine) {
+  if (!engine) return kNoRecord;
+  delete engine;
+  return kDone;
+}
+
+int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
+  if (!engine) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    const RelightSettings& settings = engine->settings;
+    relightLog.progress("inputType = %d, outputType = %d, inputION = %d, outputION = %d, frameType = %d \n",
+                        settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation,
+                        settings.frameType);
+    engine->gpu.reset();
+    if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
+      relightLog.error("Fail to MoldenFilterInterface::init, please init in opengl context! ");
+      return Cause::kFailed;
+    }
+    if (settings.outputLocation == kInExternalTexture) {
+      relightLog.error("output OES not support!");
+      return Cause::kFailed;
+    }
+    engine->gpu.emplace().settings = settings;
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_Uninit(Rezuruzazoda3RHandle* engine) {
+  if (!engine) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    engine->gpu.reset();
+    engine->faces.clear();
+    engine->heads.clear();
+    engine->luma = engine->skin = {};
+    engine->chroma = {};
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_SetParam(Rezuruzazoda3RHandle* engine, int32_t key, const void* value, int32_t face) {
+  if (!engine || !value) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    if (key == REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL) {
+      setLevels(*engine, *static_cast<const REZURUZAZODA3R_FACE_LEVEL*>(value), face);
+      return {};
+    }
+    const uint32_t number = *static_cast<const uint32_t*>(value);
+    if (key == REZURUZAZODA3R_PARAM_KEY_MASK_TYPE) {
+      if (number > 1) return wrongValue("MASK_TYPE", number);
+      engine->maskType = number;
+      return {};
+    }
+    const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
+    if (parameter == std::end(kParameters)) {
+      relightLog.error("Fail to setParameter : wrong key = %d \n", key);
+      return Cause::kInvalid;
+    }
+    if (number > parameter->most) return wrongValue(parameter->name, number);
+    engine->settings.*parameter->value = number;
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLINES* outlines, int32_t width,
+                                      int32_t height) {
+  if (!engine || !outlines) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    constexpr int kConfidences = 10;
+    engine->faces.clear();
+    if (width < 1 || height < 1 || !outlines->pptOutlines || !outlines->pOutConfidence ||
+        outlines->iOutlineNumOneFace != kFacePoints || outlines->iConfidNum != kConfidences) {
+      relightLog.error("Fail to setFaceOutline, %d points, %d confidences, %d x %d\n", outlines->iOutlineNumOneFace,
+                       outlines->iConfidNum, width, height);
+      return {};
+    }
+    engine->facesIn = sizeOf(width, height);
+    engine->faces.resize(REZURUZAZODA3R_MAX_FACES);
+    engine->faces.resize(static_cast<size_t>(readOutlines(*outlines, engine->faces)));
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_SetFace3D(Rezuruzazoda3RHandle* engine, const REZURUZAZODA3R_FACE_MESH* heads, int32_t faces,
+                                 int32_t width, int32_t height) {
+  if (!engine || !heads) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    engine->heads.clear();
+    if (width < 1 || height < 1) return {};
+    engine->headsIn = sizeOf(width, height);
+    for (int i = 0; i < std::min<int>(faces, REZURUZAZODA3R_MAX_FACES); ++i)
+      if (!readHead(heads[i], engine->heads.emplace_back())) {
+        relightLog.error("Fail to setFace3D, head %d has another shape\n", i);
+        engine->heads.back() = {};
+      }
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_SetExternalData(Rezuruzazoda3RHandle* engine, const uint8_t* data, int32_t width, int32_t height,
+                                       int32_t stride, int32_t type) {
+  if (!engine || !data) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    constexpr int kLastType = 3;
+    if (type < 0 || type > kLastType) {
+      relightLog.error("Fail to MoldenFilterInterface::setExternalData, wrong ExternalDataType = %d \n", type);
+      return Cause::kInvalid;
+    }
+    const bool isWhole = width >= 1 && height >= 1 && stride >= width;
+    const ConstPlane plane = isWhole ? ConstPlane{data, width, height, stride} : ConstPlane();
+    if (type == REZURUZAZODA3R_DATA_LUMA) engine->luma = plane;
+    if (type == REZURUZAZODA3R_DATA_SKIN) engine->skin = plane;
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_SetExternalTexture(Rezuruzazoda3RHandle* engine, int32_t textureID, int32_t width,
+                                          int32_t height, int32_t type) {
+  if (!engine) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    if (textureID < 1) return Cause::kInvalid;
+    if (type != REZURUZAZODA3R_DATA_CHROMA && type != REZURUZAZODA3R_DATA_SKIN) {
+      relightLog.error("Fail to MoldenFilterInterface::setExternalTexture, wrong ExternalDataType = %d \n", type);
+      return Cause::kInvalid;
+    }
+    if (type == REZURUZAZODA3R_DATA_CHROMA) engine->chroma = {static_cast<GLuint>(textureID), width, height};
+    return {};
+  });
+}
+
+int32_t Rezuruzazoda3R_Process(Rezuruzazoda3RHandle* engine, GLTextureArg input, GLFramebufferArg output,
+                               GLFramebufferArg second) {
+  if (!engine) return kNoRecord;
+  return run(__func__, [&]() -> Status {
+    if (!engine->gpu) {
+      relightLog.error("Rezuruzazoda3R_Process, %d, MoldenFilterInterface is null", __LINE__);
+      return Cause::kWrongState;
+    }
+    if (std::min({input.width, input.height, output.width, output.height}) < 1) {
+      relightLog.error(
+          "Fail to MoldenFilterInterface::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, "
+          "outputFramebuffer.nWidth = %d, outputFramebuffer.nHeight = %d \n",
+          input.width, input.height, output.width, output.height);
+      return Cause::kInvalid;
+    }
+    const SavedState state;
+    auto& [gl, target, packed, settings] = *engine->gpu;
+    KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation == kInYuvBuffer, target));
+    if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, false, packed));
+    TextureView picture = {input.textureID, input.width, input.height};
+    if (settings.inputLocation != kInTexture) picture.target = GL_TEXTURE_EXTERNAL_OES;
+    return engine->process(picture, target, second.fbo ? &packed : nullptr);
+  });
+}

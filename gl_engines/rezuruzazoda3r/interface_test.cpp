@@ -1,0 +1,201 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "face_model/head_mesh.h"
+#include "gl_engines/framework/framebuffer.h"
+#include "gl_engines/framework/offscreen_context.h"
+#include "kelo/rezuruzazoda3r.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+constexpr int kWidth = 320, kHeight = 240;
+constexpr std::array<uint8_t, 4> kSkin = {180, 130, 110, 255};
+
+struct Pixels {
+  std::vector<uint8_t> bytes;
+
+  explicit Pixels(const std::array<uint8_t, 4>& color = {}) {
+    for (int i = 0; i < kWidth * kHeight; ++i) bytes.insert(bytes.end(), color.begin(), color.end());
+  }
+  const uint8_t* at(PointF place) const {
+    return &bytes[4 * (static_cast<int>(place.y) * kWidth + static_cast<int>(place.x))];
+  }
+  ConstPlane rows() const { return {bytes.data(), 4 * kWidth, kHeight, 4 * kWidth}; }
+};
+
+// The standard head in the middle of the picture, turned by an angle.
+struct TurnedHead {
+  explicit TurnedHead(float angle) : sine(std::sin(angle)), cosine(std::cos(angle)) {
+    const HeadMesh& head = standardHead();
+    for (const int32_t vertex : head.landmarks) {
+      const PointF at = placeOf(vertex);
+      points.insert(points.end(), {static_cast<int32_t>(at.x), static_cast<int32_t>(at.y)});
+    }
+    constexpr float kFar = 1000, kX = kWidth / 2, kY = kHeight / 2, kHalfTurn = std::numbers::pi_v<float>;
+    mesh = {.pVertices = &head.vertices[0].x,
+            .pNormals = &head.normals[0].x,
+            .pTextureCoordinates = &onFace[0].x,
+            .iVertexNum = HeadMesh::kVertices,
+            .pTriangles = head.head[0].data(),
+            .iTriangleNum = HeadMesh::kTriangles,
+            .fRotation = {kHalfTurn * std::cos(angle / 2), 0, kHalfTurn * std::sin(angle / 2)},
+            .fProjection = {kFar * cosine + kX * sine, 0, kFar * sine - kX * cosine, kX * kFar,  //
+                            kY * sine, -kFar, -kY * cosine, kY * kFar,                           //
+                            sine, 0, -cosine, kFar},
+            .fImageTransform = {1, 0, 0, 0, 1, 0}};
+  }
+
+  PointF placeOf(int vertex) const {
+    const Point3 at = standardHead().vertices[vertex];
+    return {kWidth / 2 + cosine * at.x + sine * at.z, kHeight / 2 - at.y};
+  }
+  // Of the vertex that lies nearest to a place on the standard face's canvas.
+  PointF placeOf(PointF canvas) const {
+    const std::vector<PointF>& places = standardHead().onFace;
+    const auto nearest = std::ranges::min_element(places, {}, [=](PointF place) { return length(place - canvas); });
+    return placeOf(static_cast<int>(nearest - places.begin()));
+  }
+  VOUTLINES outlines() {
+    return {.pptOutlines = points.data(),
+            .iOutlineNumOneFace = kFacePoints,
+            .iFacesNum = 1,
+            .pOutConfidence = confidences.data(),
+            .iConfidNum = 10};
+  }
+
+  float sine, cosine;
+  std::vector<PointF> onFace = [] {
+    std::vector<PointF> coordinates;
+    for (const PointF place : standardHead().onFace) coordinates.push_back({place.x / 400, place.y / 480});
+    return coordinates;
+  }();
+  std::vector<int32_t> points;
+  std::array<float, 10> confidences = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+  REZURUZAZODA3R_FACE_MESH mesh;
+};
+
+class RelightEngineTest : public ::testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(context_.create().ok()) << context_.failure(); }
+  ~RelightEngineTest() override { Rezuruzazoda3R_Destroy(engine_); }
+
+  void set(int32_t key, uint32_t value) { EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, key, &value, 0), 0); }
+
+  Pixels light(const Pixels& picture, TurnedHead& head, REZURUZAZODA3R_FACE_LEVEL level) {
+    EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL, &level, -1), 0);
+    EXPECT_EQ(Rezuruzazoda3R_Init(engine_), 0);
+    const VOUTLINES outlines = head.outlines();
+    EXPECT_EQ(Rezuruzazoda3R_SetFaceOutline(engine_, &outlines, kWidth, kHeight), 0);
+    EXPECT_EQ(Rezuruzazoda3R_SetFace3D(engine_, &head.mesh, 1, kWidth, kHeight), 0);
+    if (!skin_.empty())
+      Rezuruzazoda3R_SetExternalData(engine_, skin_.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_SKIN);
+    const Texture input(kWidth, GL_RGBA8, picture.rows()), output(kWidth, kHeight, GL_RGBA8);
+    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, kWidth, kHeight}, {}),
+              0);
+    Framebuffer read;
+    EXPECT_TRUE(read.attach(output).ok());
+    read.bind();
+    Pixels result;
+    glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, result.bytes.data());
+    return result;
+  }
+
+  OffscreenContext context_;
+  Rezuruzazoda3RHandle* engine_ = Rezuruzazoda3R_Create();
+  std::vector<uint8_t> skin_;
+};
+
+constexpr PointF kForehead = {200, 138}, kRidge = {200, 235}, kJaw = {112, 296}, kEye = {152, 207}, kLips = {200, 310};
+
+TEST_F(RelightEngineTest, lightAndShadowLieWhereTheyBelongAndTurnWithTheHead) {
+  const Pixels picture(kSkin);
+  for (const float angle : {0.0f, 0.5f, -0.5f}) {
+    TurnedHead head(angle);
+    const Pixels lit = light(picture, head, {100, 0}), shaded = light(picture, head, {0, 100});
+    const auto change = [&](const Pixels& result, PointF canvas) {
+      return *result.at(head.placeOf(canvas)) - picture.bytes[0];
+    };
+    EXPECT_GT(change(lit, kForehead), 10) << angle;
+    EXPECT_GT(change(lit, kRidge), 10) << angle;
+    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -6) << angle;  // it may be hidden
+    for (const PointF place : {kEye, kLips}) {
+      EXPECT_NEAR(change(lit, place), 0, 1) << angle;
+      EXPECT_NEAR(change(shaded, place), 0, 1) << angle;
+    }
+    EXPECT_TRUE(std::equal(lit.bytes.begin(), lit.bytes.begin() + 4 * kWidth * 10, picture.bytes.begin()));
+  }
+}
+
+TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
+  Pixels picture(kSkin);
+  for (size_t i = 0; i < picture.bytes.size(); ++i) picture.bytes[i] = static_cast<uint8_t>(i * i / 7);
+  TurnedHead head(0);
+  EXPECT_EQ(light(picture, head, {0, 0}).bytes, picture.bytes);
+  const Pixels most = light(picture, head, {100, 0});
+  EXPECT_NE(most.bytes, picture.bytes);
+  EXPECT_EQ(light(picture, head, {150, 0}).bytes, most.bytes);
+}
+
+TEST_F(RelightEngineTest, onlySkinIsLit) {
+  const Pixels picture(kSkin);
+  TurnedHead head(0);
+  const PointF forehead = head.placeOf(kForehead), ridge = head.placeOf(kRidge);
+  for (const uint32_t type : {0, 1}) {
+    const uint8_t onSkin = type == 1 ? 255 : 0;
+    skin_.assign(kWidth * kHeight, onSkin);
+    std::fill_n(skin_.begin(), kWidth * static_cast<int>((forehead.y + ridge.y) / 2), 255 - onSkin);
+    set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, type);
+    const Pixels lit = light(picture, head, {100, 0});
+    EXPECT_EQ(*lit.at(forehead), kSkin[0]) << type;
+    EXPECT_GT(*lit.at(ridge), kSkin[0] + 10) << type;
+  }
+}
+
+TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
+  TurnedHead head(0);
+  const std::array<uint8_t, 4> yuv = {143, 110, 155, 255};  // of the skin's colour
+  set(REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, 1);
+  const Pixels written = light(Pixels(kSkin), head, {});
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(written.bytes[i], yuv[i], 1) << i;
+  set(REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, 1);
+  set(REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, 0);
+  const Pixels read = light(Pixels(yuv), head, {});
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(read.bytes[i], kSkin[i], 2) << i;
+}
+
+TEST_F(RelightEngineTest, badCallsAreRefused) {
+  const testing::LogCapture log;
+  const GLTextureArg input = {0, 1, 8, 8};
+  EXPECT_EQ(Rezuruzazoda3R_Init(nullptr), -1);
+  EXPECT_EQ(Rezuruzazoda3R_Process(engine_, input, {0, 1, 8, 8}, {}), 4) << "before Init";
+  ASSERT_EQ(Rezuruzazoda3R_Init(engine_), 0);
+  ASSERT_EQ(Rezuruzazoda3R_Init(engine_), 0);
+  EXPECT_EQ(Rezuruzazoda3R_Process(engine_, input, {0, 1, 0, 8}, {}), 2);
+
+  constexpr uint32_t kWrong = 3;
+  for (const int32_t key : {+REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, +REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 264})
+    EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, key, &kWrong, 0), 2) << key;
+  const REZURUZAZODA3R_FACE_LEVEL level = {};
+  EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL, &level, 5), 0);
+  const uint8_t byte = 0;
+  EXPECT_EQ(Rezuruzazoda3R_SetExternalData(engine_, &byte, 1, 1, 1, 4), 2);
+  EXPECT_EQ(Rezuruzazoda3R_SetExternalTexture(engine_, 0, 1, 1, 1), 2);
+  EXPECT_EQ(Rezuruzazoda3R_SetLogLevel(5), 1);
+
+  // Heads of another shape are left alone.
+  TurnedHead head(0);
+  head.mesh.iVertexNum += 8;
+  const Pixels picture(kSkin);
+  EXPECT_EQ(light(picture, head, {100, 100}).bytes, picture.bytes);
+  EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
+  EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
+}
+
+}  // namespace
+}  // namespace kelo
