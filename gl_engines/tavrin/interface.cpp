@@ -148,10 +148,8 @@ int TavrinFilterInterface::setParameter(int key, void* value) {
   if (parameter == std::end(kParameters)) return wrongKey("setParameter", key);
   if (parameter->most >= 0 && (*values < 0 || *values > parameter->most)) return wrongValue(parameter->name, *values);
   // Half floats are read and written like bytes.
-  settings.*parameter->value = key != TAVRIN_PARAM_KEY_COMPLEXITY && parameter->most == TAVRIN_IMAGE_RGBA_HALF_FLOAT &&
-                                       *values == TAVRIN_IMAGE_RGBA_HALF_FLOAT
-                                   ? TAVRIN_IMAGE_RGBA
-                                   : *values;
+  const bool isHalfFloat = parameter->most == TAVRIN_IMAGE_RGBA_HALF_FLOAT && *values == TAVRIN_IMAGE_RGBA_HALF_FLOAT;
+  settings.*parameter->value = isHalfFloat ? TAVRIN_IMAGE_RGBA : *values;
   return kTavrinOk;
 }
 
@@ -292,6 +290,10 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
         "Fail to TavrinFilterInterface::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, "
         "outputFramebuffer.nWidth = %d, outputFramebuffer.nHeight = %d \n",
         input.nWidth, input.nHeight, output.nWidth, output.nHeight);
+    return kTavrinBadValue;
+  }
+  if (input.textureID == 0 || input.textureID == output.textureID) {
+    tavrinLog.error("a picture is needed, and can't be bent in place: texture %u", input.textureID);
     return kTavrinBadValue;
   }
   if (settings.outputLocation == TAVRIN_LOCATION_EXTERNAL_TEXTURE) {

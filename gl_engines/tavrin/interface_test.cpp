@@ -195,6 +195,17 @@ TEST_F(TavrinEngineTest, badRecordsLeaveThePictureAlone) {
               0);
     EXPECT_TRUE(std::ranges::equal(points, kept));
   }
+  EXPECT_EQ(
+      process(picture, result_,
+              [&] {
+                GLint texture = 0;
+                glGetIntegerv(GL_TEXTURE_BINDING_2D, &texture);  // the output's
+                const GLTextureArg same = {0, static_cast<uint32_t>(texture), kWidth, kHeight}, none = {0, 0, 8, 8};
+                const GLFramebufferArg output = {0, same.textureID, kWidth, kHeight};
+                EXPECT_EQ(keloTavrinFilterProcess(engine_, same, output), 2);
+                EXPECT_EQ(keloTavrinFilterProcess(engine_, none, output), 2);
+              }),
+      0);
   // This machine can't write shared buffers.
   set(TAVRIN_PARAM_KEY_OUTPUT_ION, TAVRIN_LOCATION_YUV_BUFFER);
   EXPECT_NE(process(picture, result_, [] {}), 0);
