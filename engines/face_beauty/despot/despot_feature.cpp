@@ -1,9 +1,12 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
 #include "engines/face_beauty/common/painted_part.h"
+#include "engines/face_beauty/despot/own_skin.h"
 #include "engines/face_beauty/despot/spot_detection.h"
+#include "engines/face_beauty/soften/masks/templates.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/point.h"
+#include "imagelib/masks/dilate.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -32,6 +35,12 @@ ConstPlane partOf(ConstPlane mask, const VRECT& rect, const VImage& frame) {
   const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask.height / frame.i32Height); };
   const int left = x(rect.left), top = y(rect.top);
   return mask.part(left, top, std::max(x(rect.right) - left, 1), std::max(y(rect.bottom) - top, 1));
+}
+
+// Masks of people miss their edges by a little, and with them the spots that lie there.
+Status widen(void* pool, ConstPlane people, OwnedBlock& widened) {
+  const Status status = widened.create(pool, people.width, people.height);
+  return status.ok() ? dilate(pool, people, plane(*widened), std::max(people.height / 30, 1)) : status;
 }
 
 void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
@@ -98,10 +107,18 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   const VRECT rect = adjustFaceRect(face.outline(), frame.image);
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
-      .skin = frame.skinSegment ? partOf(frame.skinSegment.samples, rect, frame.image) : ConstPlane(),
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
+  OwnedBlock people, ownSkin;
+  if (frame.skinSegment) {
+    KELO_RETURN_IF_ERROR(widen(frame.pool, partOf(frame.skinSegment.samples, rect, frame.image), people));
+    part.skin = plane(*people);
+  }
+  if (face.confidence() >= kClearFace) {
+    KELO_RETURN_IF_ERROR(findOwnSkin(frame.pool, frame.threads, part.image, rect, face, part.skin, ownSkin));
+    part.ownSkin = plane(*ownSkin);
+  }
   FaceSpots spots;
   Status status = spot_detect(frame.pool, frame.threads, part, param, spots);
   if (status.ok()) status = protect(frame, spots.kept, rect);

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "face_model/standard_face.h"
 #include "testing/skin_marks.h"
 
 namespace kelo {
@@ -99,6 +100,24 @@ TEST(Despot, removesBlemishesAndNothingElse) {
     EXPECT_NEAR(changeAt(frame, face.portrait().spots[i]), 0, 3) << i;
     EXPECT_GT(changeAt(without, face.portrait().spots[i]), 25) << i;
   }
+}
+
+// Or the face looks as if it wore a mask.
+TEST(Despot, reachesTheFacesEdgeAndTheNeck) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  std::vector<SkinMark> marks;
+  for (const int contour : {2, 4, 13, 15}) {
+    constexpr PointF kMiddle = {200, 236};
+    marks.push_back({kMiddle + (kStandardFace[contour] - kMiddle) * 0.975f, 2, {150, 100, 80}});
+  }
+  for (const PointF neck : {PointF{170, 392}, {200, 400}, {230, 392}}) marks.push_back({neck, 2, {150, 100, 80}});
+  painter.paint(marks);
+  TestFrame frame(portrait);
+  frame.settings.faces.fill(kFull);
+  EXPECT_TRUE(frame.run(kDespotFeature).ok());
+  for (const SkinMark& mark : marks)
+    EXPECT_GT(changeAt(frame, painter.centreOf(mark)), 10) << mark.centre.x << ", " << mark.centre.y;
 }
 
 TEST(Despot, leavesPaleBlemishesAtLowerLevels) {

@@ -216,6 +216,12 @@ TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
   EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 150, 110)) << "a quarter of the luma";
   EXPECT_THAT(SkinWithSpot(220).repaired(false), near(220, 150, 110)) << "nothing gets darker";
   EXPECT_THAT(SkinWithSpot(60, 60).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
+
+  SkinWithSpot inSideLight(60);
+  for (int y = 0; y < SkinWithSpot::kSide; ++y)
+    for (int x = 0; x < SkinWithSpot::kSide; ++x)
+      if (!inSideLight.mask.at(x, y)) plane(*inSideLight.skin).row(y)[x] = static_cast<uint8_t>(96 + 2 * x);
+  EXPECT_THAT(inSideLight.repaired(false), near(176, 150, 110));
 }
 
 TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {

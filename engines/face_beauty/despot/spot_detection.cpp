@@ -18,6 +18,21 @@ struct WorkingFace {
   Status create(void* pool, Threads threads, const DespotFace& face);
 };
 
+// The skin of a clear face goes on beyond its outline, so its rim needs no protection: a spot amid edges stays anyway.
+Status addOwnSkin(void* pool, ConstPlane ownSkin, Plane zones) {
+  constexpr int kClear = 128;
+  OwnedBlock enlarged;
+  KELO_RETURN_IF_ERROR(enlarged.create(pool, zones.width, zones.height));
+  KELO_RETURN_IF_ERROR(resizeBlock(pool, ownSkin, plane(*enlarged), kResizeNearest));
+  for (int y = 0; y < zones.height; ++y) {
+    const uint8_t* row = plane(*enlarged).row(y);
+    uint8_t* __restrict zone = zones.row(y);
+    for (int x = 0; x < zones.width; ++x)
+      if (zone[x] == kFaceRim || (zone[x] == kOutsideFace && row[x] >= kClear)) zone[x] = kBesideFace;
+  }
+  return {};
+}
+
 // What isn't skin is no part of the face, unless the mask misses most of it.
 Status keepSkin(void* pool, ConstPlane skin, Plane zones) {
   constexpr float kEnough = 0.2f;
@@ -58,7 +73,8 @@ Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) 
   }
   getBasicMask_despot(threads, outline, plane(*zones));
   BoxFilterDiffData(threads, plane(*luma), 3, plane(*texture));
-  return face.skin.data ? keepSkin(pool, face.skin, plane(*zones)) : Status();
+  if (face.skin.data) KELO_RETURN_IF_ERROR(keepSkin(pool, face.skin, plane(*zones)));
+  return face.ownSkin.data ? addOwnSkin(pool, face.ownSkin, plane(*zones)) : Status();
 }
 
 // The luma below which the forehead is hair.
@@ -138,8 +154,8 @@ bool isFreckled(const WeakSpots& smallSpots, DespotParam param, bool glasses) {
   constexpr int kClass = 1, kDark = 12, kMany = 60;
   param.spotMeanDifTh[kClass] = kDark;
   const auto isDarkFreckle = [&](const DespotRegionStat& region) {
-    return region.zone > param.protectValue[kClass] && !maybeBeard(region.zone) && isFreckle(region, kClass) &&
-           spotConfirm(region, kClass, param, glasses);
+    return region.zone > param.protectValue[kClass] && region.zone != kBesideFace && !maybeBeard(region.zone) &&
+           isFreckle(region, kClass) && spotConfirm(region, kClass, param, glasses);
   };
   return std::ranges::count_if(smallSpots.labels.regions, isDarkFreckle) >= kMany;
 }

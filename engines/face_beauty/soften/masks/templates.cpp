@@ -114,6 +114,15 @@ const FaceTemplate& neckTemplate() {
   return neck;
 }
 
+const FaceTemplate& headTemplate() {
+  static const FaceTemplate head({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    fill(canvas, scaledFace(1.06f));
+    fill(canvas, smoothCurve({{100, 300}, {300, 300}, {340, 400}, {340, 474}, {60, 474}, {60, 400}}));
+    feather(canvas, 6);
+  });
+  return head;
+}
+
 const FaceTemplate& hairTemplate() {
   static const FaceTemplate hair({.anchors = inFaceBox({0.3f, 0.3f, 0.5f, 0.5f})}, [](Plane canvas) {
     constexpr int kEars = 200;  // beside which there may be none

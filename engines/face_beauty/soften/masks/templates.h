@@ -17,6 +17,7 @@ const FaceTemplate& skinColorTemplate();     // everything but the features, lip
 const FaceTemplate& neckTemplate();          // and the ears
 const FaceTemplate& besideFaceTemplate();    // everything but the face and the shadow under its chin
 const FaceTemplate& besideSkinTemplate();    // nor the neck
+const FaceTemplate& headTemplate();          // the whole face, and its neck however it is turned
 const FaceTemplate& hairTemplate();          // around the forehead
 const FaceTemplate& diffFaceTemplate();      // the whole face
 const FaceTemplate& detailWeightTemplate();  // the face's skin
