@@ -109,6 +109,16 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
     EXPECT_NE(eglGetCurrentContext(), callers);
   }
   EXPECT_EQ(eglGetCurrentContext(), callers);
+  eglBindAPI(EGL_OPENGL_API);
+  {
+    OffscreenContext other;
+    ASSERT_TRUE(other.create().ok());
+    EXPECT_TRUE(gl_.fetchGLProgram({kQuadVertexShader, "void main() { fragColor = vec4(0.5); }"}));
+    gl_.release();
+  }
+  EXPECT_EQ(eglQueryAPI(), static_cast<EGLenum>(EGL_OPENGL_API));
+  eglBindAPI(EGL_OPENGL_ES_API);
+  EXPECT_EQ(eglGetCurrentContext(), callers);
   {
     const SavedState state;
     EXPECT_FALSE(glIsEnabled(GL_BLEND));

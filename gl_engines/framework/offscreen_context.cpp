@@ -21,8 +21,9 @@ EGLDisplay openDisplay() {
 }  // namespace
 
 Status OffscreenContext::create() {
-  callers_ = {eglGetCurrentDisplay(), eglGetCurrentSurface(EGL_DRAW), eglGetCurrentSurface(EGL_READ),
+  callers_ = {eglQueryAPI(), eglGetCurrentDisplay(), eglGetCurrentSurface(EGL_DRAW), eglGetCurrentSurface(EGL_READ),
               eglGetCurrentContext()};
+  eglBindAPI(EGL_OPENGL_ES_API);
   display_ = openDisplay();
   if (display_ == EGL_NO_DISPLAY) return failed("eglInitialize");
 
@@ -46,7 +47,6 @@ Status OffscreenContext::failed(const char* call) {
 }
 
 OffscreenContext::~OffscreenContext() {
-  if (display_ == EGL_NO_DISPLAY) return;
   if (context_ != EGL_NO_CONTEXT && eglGetCurrentContext() == context_) {
     if (callers_.context != EGL_NO_CONTEXT)
       eglMakeCurrent(callers_.display, callers_.draw, callers_.read, callers_.context);
@@ -55,6 +55,7 @@ OffscreenContext::~OffscreenContext() {
   }
   if (surface_ != EGL_NO_SURFACE) eglDestroySurface(display_, surface_);
   if (context_ != EGL_NO_CONTEXT) eglDestroyContext(display_, context_);
+  if (callers_.api != EGL_NONE) eglBindAPI(callers_.api);
 }
 
 }  // namespace kelo

@@ -28,6 +28,7 @@ class OffscreenContext {
   const char* failure_ = "";  // the call that didn't work
 
   struct {
+    EGLenum api = EGL_NONE;  // on a desktop it may be OpenGL
     EGLDisplay display = EGL_NO_DISPLAY;
     EGLSurface draw = EGL_NO_SURFACE, read = EGL_NO_SURFACE;
     EGLContext context = EGL_NO_CONTEXT;
