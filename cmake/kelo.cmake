@@ -18,14 +18,18 @@ function(kelo_room name)
   set_property(GLOBAL APPEND PROPERTY KELO_ROOM_LIBRARIES ${room_LIBRARIES})
 endfunction()
 
-# Text files that a room carries with it: FILE becomes the string literal of FILE.inc.
-function(kelo_embed room)
+# Text files that a room or a stand-in carries with it: FILE becomes the string literal of FILE.inc.
+function(kelo_embed owner)
   foreach(file ${ARGN})
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
     file(READ ${file} text)
     file(CONFIGURE OUTPUT ${file}.inc CONTENT "R\"embedded(@text@)embedded\"" @ONLY)
   endforeach()
-  target_include_directories(${room}_objects PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
+  set(objects ${owner}_objects)
+  if(NOT TARGET ${objects})
+    set(objects ${owner})
+  endif()
+  target_include_directories(${objects} PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
 endfunction()
 
 # A test program.

@@ -62,37 +62,46 @@ Status MakeupEngine::update(std::span<const MakeupTemplate> templates) {
   return {};
 }
 
+// In this image; without points outside of it.
+MakeupSubject MakeupEngine::subjectOf(const Face& face, int index, const VImage& image) const {
+  MakeupSubject subject;
+  subject.face = face;
+  limitTo(image, subject.face);
+  if (!subject.face.hasIrises()) return subject;
+  if (isIn(image, subject.face))
+    subject.wishes = wishes[index];
+  else
+    subject.face.setPoints({});
+  return subject;
+}
+
 MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines) const {
   MakeupFrame frame = {.image = image, .isVideo = isVideo, .skin = {}, .lightKinds = lightKinds, .faces = {}};
   if (findings_.skin->pu8Data) frame.skin = maskOf(*findings_.skin);
   std::vector<Face> found(kMadeUpFaces);
   found.resize(static_cast<size_t>(readOutlines(outlines, found)));
   for (size_t i = 0; i < found.size(); ++i) {
-    MakeupSubject& subject = frame.faces.emplace_back();
-    subject.face = found[i];
-    subject.openMouth = findings_.openMouths[i];
-    limitTo(image, subject.face);
-    if (!subject.face.hasIrises()) continue;
-    if (!isIn(image, subject.face)) {
-      subject.face.setPoints({});
-      continue;
-    }
-    subject.wishes = wishes[i];
-    subject.face.glasses = findings_.glasses[i];
+    found[i].glasses = findings_.glasses[i];
     const Findings::Lips& lips = findings_.lips[i];
-    if (lips.mask->pu8Data) subject.face.lips = {plane(*lips.mask), lips.area, 255};
+    if (lips.mask->pu8Data) found[i].lips = {plane(*lips.mask), lips.area, 255};
+    frame.faces.push_back(subjectOf(found[i], static_cast<int>(i), image));
+    frame.faces.back().openMouth = findings_.openMouths[i];
   }
   return frame;
 }
 
 Status MakeupEngine::lookAtLight(const VImage& image, const VOUTLINES& outlines) {
   if (areFindingsUsed_) nextFindings();
-  MakeupFrame frame = frameOf(image, outlines);
+  return lookAtLight(frameOf(image, outlines));
+}
+
+Status MakeupEngine::lookAtLight(MakeupFrame frame) {
   if (std::ranges::none_of(frame.faces, &MakeupSubject::wantsMakeup)) {
     forgetLight();
     return {};
   }
   OwnedImage converted;
+  const VImage& image = frame.image;
   constexpr uint32_t kWithLuma[] = {kPixelNV12, kPixelNV21, kPixelYV12};
   if (std::ranges::find(kWithLuma, image.u32PixelArrayFormat) == std::end(kWithLuma)) {
     const VImage whole = evenPart(image);
@@ -110,8 +119,14 @@ Status MakeupEngine::lookAtLight(const VImage& image, const VOUTLINES& outlines)
 void MakeupEngine::fit(int width, int height, const VOUTLINES& outlines) {
   if (areFindingsUsed_) nextFindings();
   areFindingsUsed_ = true;
+  fit(frameOf({.i32Width = width, .i32Height = height}, outlines));
+}
+
+void MakeupEngine::fit(const MakeupFrame& frame) {
   undress();
-  const MakeupFrame frame = frameOf({.i32Width = width, .i32Height = height}, outlines);
+  skin_ = frame.skin;
+  width_ = frame.image.i32Width;
+  height_ = frame.image.i32Height;
   const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
   levels = {};
   for (size_t i = 0; i < frame.faces.size(); ++i) {
@@ -125,14 +140,26 @@ void MakeupEngine::fit(int width, int height, const VOUTLINES& outlines) {
   ++frameNumber_;
 }
 
+Status MakeupEngine::prepare(const VImage& photo, Faces people, const Mask& skin) {
+  MakeupFrame frame = {.image = photo, .isVideo = isVideo, .skin = skin, .lightKinds = lightKinds, .faces = {}};
+  for (const Face& face : people.first(std::min<size_t>(people.size(), kMadeUpFaces)))
+    frame.faces.push_back(subjectOf(face, static_cast<int>(frame.faces.size()), photo));
+  KELO_RETURN_IF_ERROR(lookAtLight(frame));
+  fit(frame);
+  return {};
+}
+
+bool MakeupEngine::isSeen() const {
+  const VRECT reach = reachOf(faces, {.i32Width = width_, .i32Height = height_});
+  return reach.left < reach.right && reach.top < reach.bottom;
+}
+
 Status MakeupEngine::paint(const VImage& source, const VImage& destination) const {
   if (source.ppu8Plane[0] != destination.ppu8Plane[0]) KELO_RETURN_IF_ERROR(copyPixels(source, destination));
   const VRECT reach = reachOf(faces, destination);
   if (reach.left >= reach.right || reach.top >= reach.bottom) return {};
 
-  Canvas canvas = {
-      .pool = pool, .threads = Threads::ofTaskPool(tasks.get()), .image = evenPart(destination), .skin = {}};
-  if (findings_.skin->pu8Data) canvas.skin = maskOf(*findings_.skin);
+  Canvas canvas = {.pool = pool, .threads = threads, .image = evenPart(destination), .skin = skin_};
   OwnedImage converted;
   if (destination.u32PixelArrayFormat != kPixelNV21) {
     const VImage whole = evenPart(destination);
@@ -148,4 +175,12 @@ Status MakeupEngine::paint(const VImage& source, const VImage& destination) cons
   if (converted->ppu8Plane[0])
     KELO_RETURN_IF_ERROR(convertImage(VImgCrop(converted.get(), &reach), VImgCrop(&destination, &reach)));
   return painted;
+}
+
+Status MakeupEngine::handOut(MakeupDeformOutput& output) {
+  output = handedOut.output();
+  // A video's artwork stays with its renderer from frame to frame.
+  if (isVideo) return {};
+  const VImage size = {.i32Width = width_, .i32Height = height_};
+  return handedOut.limit({.pool = pool, .threads = threads, .image = size, .skin = skin_}, faces);
 }

@@ -37,29 +37,40 @@ struct MakeupEngine {
   kelo::Status lookAtLight(const VImage& image, const VOUTLINES& outlines);
   void forgetLight() { fitter_.forgetLight(); }
   void fit(int width, int height, const VOUTLINES& outlines);
+  // Both at once for those who know their faces' eyes and lips. Masks are theirs, until the photo is painted.
+  kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin);
+  bool isSeen() const;  // whether there is anything to paint
   kelo::Status paint(const VImage& source, const VImage& destination) const;
+  // For another renderer.
+  kelo::Status handOut(MakeupDeformOutput& output);
 
   const bool isVideo;
   void* const pool;
   std::unique_ptr<void, int32_t (*)(void*)> tasks = {nullptr, nullptr};
+  kelo::Threads threads;  // may be those tasks
   std::array<MakeupParam, kelo::kMadeUpFaces> wishes = {};
   std::array<int32_t, 2> lightKinds = {};
   kelo::Wardrobe wardrobe;
 
   std::vector<kelo::DressedFace> faces;  // of the last frame
-  kelo::HandedOut handedOut;
+  kelo::HandedOut handedOut;             // as it comes in the templates
   std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levels = {};
   std::array<MakeupLevelEntry, kelo::kMadeUpFaces> levelEntries = {};
   std::array<int32_t, 10> noLevels = {};  // for the entries' reserved pointers
   kelo::MakeupDumps dumps;
 
  private:
+  kelo::MakeupSubject subjectOf(const kelo::Face& face, int index, const VImage& image) const;
   kelo::MakeupFrame frameOf(const VImage& image, const VOUTLINES& outlines) const;
+  kelo::Status lookAtLight(kelo::MakeupFrame frame);
+  void fit(const kelo::MakeupFrame& frame);
   void undress();
 
   kelo::Findings findings_;
   bool areFindingsUsed_ = false;
   bool areTemplatesNew_ = false;
   uint64_t frameNumber_ = 0;
+  kelo::Mask skin_;  // of the last frame, as its size
+  int width_ = 0, height_ = 0;
   kelo::MakeupLevels fitter_;
 };

@@ -18,6 +18,12 @@ inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
 
 inline PointF exact(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 
+inline bool asksForMakeup(const MakeupParam& wishes) {
+  auto levels = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
+  std::fill_n(&levels[offsetof(MakeupParam, iReserved) / sizeof(int32_t)], std::size(wishes.iReserved), 0);
+  return std::ranges::any_of(levels, [](int32_t level) { return level != 0; });
+}
+
 struct MakeupSubject {
   // All 103 landmarks, not limited to the frame, or none of a face that isn't in it. `face.lips` and `face.glasses` are
   // empty where nobody looked.
@@ -25,11 +31,7 @@ struct MakeupSubject {
   MakeupParam wishes = {};        // levels as the caller wants them, 0 to 100
   std::optional<bool> openMouth;  // where the caller knows
 
-  bool wantsMakeup() const {
-    auto levels = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
-    std::fill_n(&levels[offsetof(MakeupParam, iReserved) / sizeof(int32_t)], std::size(wishes.iReserved), 0);
-    return std::ranges::any_of(levels, [](int32_t level) { return level != 0; });
-  }
+  bool wantsMakeup() const { return asksForMakeup(wishes); }
 };
 
 struct MakeupFrame {

@@ -71,4 +71,18 @@ HandedOut::HandedOut(std::vector<DressedFace>& faces, bool areTemplatesNew) {
   }
 }
 
+Status HandedOut::limit(const Canvas& canvas, std::span<const DressedFace> faces) {
+  if (!limited_.empty()) return {};
+  size_t entry = 0;
+  for (const DressedFace& face : faces)
+    for (const PlacedTemplate& placed : face.worn) {
+      VImage& artwork = artwork_[entry++];
+      if (placed.level < 1) continue;
+      OwnedImage limited;
+      KELO_RETURN_IF_ERROR(limitArtwork(canvas, face, placed, limited));
+      if (limited->ppu8Plane[0]) artwork = *limited_.emplace_back(std::move(limited));
+    }
+  return {};
+}
+
 }  // namespace kelo

@@ -89,6 +89,7 @@ int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, v
     if (!made->isVideo) {
       made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
       if (!made->tasks) return Cause::kInvalid;
+      made->threads = Threads::ofTaskPool(made->tasks.get());
     }
     *engine = made.release();
     return {};
@@ -219,8 +220,7 @@ int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* des
 
 int64_t KELOFM_GetDeformOutputArray(MakeupEngine* engine, MakeupDeformOutput* output) {
   if (!engine || !output) return kNullArgument;
-  *output = engine->handedOut.output();
-  return kOk;
+  return run(__func__, [&] { return engine->handOut(*output); });
 }
 
 int64_t KELOFM_GetLevelParamOutputArray(MakeupEngine* engine, MakeupLevelOutput* output) {

@@ -20,12 +20,12 @@ constexpr int divideBy255(int value) { return (value + 128 + ((value + 128) >> 8
 
 // Artwork as it lies in the picture.
 struct Layer {
-  OwnedImage artwork;        // BGRA
-  OutlinePoint corner = {};  // in the picture, in the layer's own pixels
-  int scale = 1;             // how many times finer the picture is
+  OwnedImage artwork;         // BGRA
+  AnchorPoints anchors;       // in the picture, in the layer's own pixels
+  OutlinePoint corner = {};   // there, too
+  int width = 0, height = 0;  // 0 beside the frame
+  int scale = 1;              // how many times finer the picture is
 
-  int width() const { return artwork->i32Width; }
-  int height() const { return artwork->i32Height; }
   // The layer's pixels of a place in the picture.
   PointF at(OutlinePoint point) const {
     const auto size = static_cast<float>(scale);
@@ -37,7 +37,7 @@ struct Layer {
 // How much each pixel of a layer may show.
 struct Weights {
   explicit Weights(const Layer& layer, uint8_t value)
-      : samples(size_t{1} * layer.width() * layer.height(), value), width(layer.width()), height(layer.height()) {}
+      : samples(size_t{1} * layer.width * layer.height, value), width(layer.width), height(layer.height) {}
   operator Plane() { return {samples.data(), width, height, width}; }
 
   std::vector<uint8_t> samples;
@@ -47,6 +47,14 @@ struct Weights {
 void invert(Plane weights) {
   for (int y = 0; y < weights.height; ++y)
     for (int x = 0; x < weights.width; ++x) weights.row(y)[x] = static_cast<uint8_t>(255 - weights.row(y)[x]);
+}
+
+void fade(ConstPlane weights, const VImage& artwork) {
+  for (int y = 0; y < weights.height; ++y) {
+    uint8_t* alpha = plane(artwork).row(y) + 3;
+    const uint8_t* weight = weights.row(y);
+    for (int x = 0; x < weights.width; ++x) alpha[4 * x] = static_cast<uint8_t>(divideBy255(alpha[4 * x] * weight[x]));
+  }
 }
 
 class FacePainter {
@@ -59,10 +67,14 @@ class FacePainter {
     const ColorTable* table = placed.templ->colorTable.get();
     const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
     if (!mode && !table) return Cause::kUnsupported;
-    Layer layer;
+    Layer layer = layerOf(placed);
+    if (layer.width == 0) return {};
     KELO_RETURN_IF_ERROR(warp(placed, layer));
-    if (!layer.artwork->ppu8Plane[0]) return {};  // beside the frame
-    KELO_RETURN_IF_ERROR(limit(placed, clip, layer));
+    if (isLimited(placed)) {
+      Weights weights(layer, 0);
+      KELO_RETURN_IF_ERROR(weigh(placed, clip, layer, weights));
+      fade(Plane(weights), *layer.artwork);
+    }
     if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
     if (table) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
@@ -70,37 +82,74 @@ class FacePainter {
                          canvas_.image);
   }
 
+  // The artwork without what wouldn't be painted. None where all of it would be.
+  Status limit(const PlacedTemplate& placed, const PlacedTemplate* clip, OwnedImage& limited) const {
+    const Layer layer = layerOf(placed);
+    if (layer.width == 0 || !isLimited(placed)) return {};
+    Weights weights(layer, 0);
+    KELO_RETURN_IF_ERROR(weigh(placed, clip, layer, weights));
+
+    // Back to where they lie on the artwork.
+    const VImage& artwork = *placed.templ->artwork;
+    AnchorPoints from = layer.anchors, to = placed.from;
+    for (OutlinePoint& point : from) point = {point.x - layer.corner.x, point.y - layer.corner.y};
+    for (OutlinePoint& point : to)
+      point = {std::clamp(point.x, 0, artwork.i32Width - 1), std::clamp(point.y, 0, artwork.i32Height - 1)};
+    OwnedImage onArtwork;
+    KELO_RETURN_IF_ERROR(onArtwork.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
+    fillPlane(plane(*onArtwork), 0);
+    const VBLK block = {weights.samples.data(), weights.width, weights.width, weights.height};
+    WarpMesh mesh(from, to, trianglesOf(placed));
+    mesh.withoutFlipped = true;
+    KELO_RETURN_IF_ERROR(warpMesh(canvas_.pool, canvas_.threads, mesh, VBlk2Img(&block), *onArtwork));
+    KELO_RETURN_IF_ERROR(limited.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelBGRA));
+    copyPlanes(artwork, *limited);
+    fade(plane(*onArtwork), *limited);
+    return {};
+  }
+
  private:
-  Status warp(const PlacedTemplate& placed, Layer& layer) const {
+  Layer layerOf(const PlacedTemplate& placed) const {
     constexpr int64_t kCoarseFrom = 90000;  // pixels of soft artwork that need no more detail
-    AnchorPoints to = placed.to;
-    VRECT box = boxOf(to);
+    Layer layer;
+    layer.anchors = placed.to;
+    VRECT box = boxOf(placed.to);
     const VImage& image = canvas_.image;
-    if (box.left >= image.i32Width || box.top >= image.i32Height || box.right < 0 || box.bottom < 0) return {};
+    if (box.left >= image.i32Width || box.top >= image.i32Height || box.right < 0 || box.bottom < 0) return layer;
     if (placed.kind->parts == 1 && int64_t{widthOf(box)} * heightOf(box) > kCoarseFrom) {
       layer.scale = 2;
-      for (OutlinePoint& point : to) point = {point.x >> 1, point.y >> 1};
-      box = boxOf(to);
+      for (OutlinePoint& point : layer.anchors) point = {point.x >> 1, point.y >> 1};
+      box = boxOf(layer.anchors);
     }
     layer.corner = {box.left & ~1, box.top & ~1};
-    const int width = (box.right + 2 - layer.corner.x) & ~1, height = (box.bottom + 2 - layer.corner.y) & ~1;
-    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, width, height, kPixelBGRA));
+    layer.width = (box.right + 2 - layer.corner.x) & ~1;
+    layer.height = (box.bottom + 2 - layer.corner.y) & ~1;
+    return layer;
+  }
+
+  // Lips that touch are painted as one: the line between them is never exact.
+  const MeshTriangles& trianglesOf(const PlacedTemplate& placed) const {
+    return placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : *placed.triangles;
+  }
+
+  Status warp(const PlacedTemplate& placed, Layer& layer) const {
+    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, layer.width, layer.height, kPixelBGRA));
     fillPlane(plane(*layer.artwork), 0);
-    // Lips that touch are painted as one: the line between them is never exact.
-    WarpMesh mesh(
-        placed.from, to,
-        placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : *placed.triangles);
+    WarpMesh mesh(placed.from, layer.anchors, trianglesOf(placed));
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
     return warpMesh(canvas_.pool, canvas_.threads, mesh, *placed.templ->artwork, *layer.artwork);
   }
 
-  // Takes the layer away from where it has no business.
-  Status limit(const PlacedTemplate& placed, const PlacedTemplate* clip, Layer& layer) const {
-    Weights weights(layer, 0);
+  bool isLimited(const PlacedTemplate& placed) const {
+    return placed.kind->ground != Ground::kAnywhere && (placed.kind->ground != Ground::kLips || face_.lips);
+  }
+
+  // 0 where the layer has no business.
+  Status weigh(const PlacedTemplate& placed, const PlacedTemplate* clip, const Layer& layer, Weights& weights) const {
     switch (placed.kind->ground) {
       case Ground::kAnywhere:
-        return {};
+        break;
       case Ground::kEyeball:
         addOpening(placed.part == 0 ? kLeftEye : kRightEye, layer, weights);
         break;
@@ -114,19 +163,10 @@ class FacePainter {
         }
         break;
       case Ground::kLips:
-        if (!face_.lips) return {};
         weights = weightsOf(face_.lips, layer);
         break;
     }
-    if (clip) KELO_RETURN_IF_ERROR(intersect(*clip, layer, weights));
-    const Plane artwork = plane(*layer.artwork);
-    for (int y = 0; y < layer.height(); ++y) {
-      uint8_t* alpha = artwork.row(y) + 3;
-      const uint8_t* weight = Plane(weights).row(y);
-      for (int x = 0; x < layer.width(); ++x)
-        alpha[4 * x] = static_cast<uint8_t>(divideBy255(alpha[4 * x] * weight[x]));
-    }
-    return {};
+    return clip ? intersect(*clip, layer, weights) : Status();
   }
 
   // An eye or the mouth, as far as it is open.
@@ -142,7 +182,7 @@ class FacePainter {
     copyWeights(mask.samples,
                 {.left = layer.corner.x - area.left / layer.scale,
                  .top = layer.corner.y - area.top / layer.scale,
-                 .width = layer.width(),
+                 .width = layer.width,
                  .frameWidth = std::max(widthOf(area) / layer.scale, 1),
                  .frameHeight = std::max(heightOf(area) / layer.scale, 1)},
                 weights);
@@ -152,12 +192,12 @@ class FacePainter {
 
   // The clip is gray, and white where the iris may show.
   Status intersect(const PlacedTemplate& clip, const Layer& layer, Weights& weights) const {
-    Layer other;
+    Layer other = layerOf(clip);
+    if (other.width != layer.width || other.height != layer.height) return {};
     KELO_RETURN_IF_ERROR(warp(clip, other));
-    if (other.width() != layer.width() || other.height() != layer.height()) return {};
     const Plane gray = plane(*other.artwork);
-    for (int y = 0; y < layer.height(); ++y)
-      for (int x = 0; x < layer.width(); ++x) {
+    for (int y = 0; y < layer.height; ++y)
+      for (int x = 0; x < layer.width; ++x) {
         uint8_t& weight = Plane(weights).row(y)[x];
         weight = static_cast<uint8_t>(divideBy255(weight * gray.row(y)[4 * x]));
       }
@@ -167,8 +207,8 @@ class FacePainter {
   // What of a layer lies in the picture, which is as fine.
   VRECT inFrame(const Layer& layer) const {
     const auto& [x, y] = layer.corner;
-    return {std::max(x, 0), std::max(y, 0), std::min(x + layer.width(), canvas_.image.i32Width),
-            std::min(y + layer.height(), canvas_.image.i32Height)};
+    return {std::max(x, 0), std::max(y, 0), std::min(x + layer.width, canvas_.image.i32Width),
+            std::min(y + layer.height, canvas_.image.i32Height)};
   }
 
   Status tint(const Layer& layer, const PlacedTemplate& placed, const ColorTable& table) const {
@@ -205,6 +245,15 @@ bool isClip(const PlacedTemplate& placed) {
   return placed.kind->type == kMakeupIrisClip || placed.kind->type == kMakeupEyelightClip;
 }
 
+// Null without one.
+const PlacedTemplate* clipOf(const PlacedTemplate& placed, std::span<const PlacedTemplate> worn) {
+  if (placed.kind->type != kMakeupIris) return nullptr;
+  const auto clip = std::ranges::find_if(worn, [&](const PlacedTemplate& other) {
+    return other.kind->type == kMakeupIrisClip && other.part == placed.part;
+  });
+  return clip == worn.end() ? nullptr : &*clip;
+}
+
 enum Turn { kIrises, kCatchLights, kOthers, kTurns };
 Turn turnOf(const PlacedTemplate& placed) {
   if (placed.kind->ground != Ground::kEyeball) return kOthers;
@@ -216,21 +265,18 @@ Turn turnOf(const PlacedTemplate& placed) {
 Status paint(const Canvas& canvas, const DressedFace& face) {
   const auto& worn = face.worn;
   const FacePainter painter(canvas, face);
-  const auto clipOf = [&](const PlacedTemplate& placed) -> const PlacedTemplate* {
-    if (placed.kind->type != kMakeupIris) return nullptr;
-    const auto clip = std::ranges::find_if(worn, [&](const PlacedTemplate& other) {
-      return other.kind->type == kMakeupIrisClip && other.part == placed.part;
-    });
-    return clip == worn.end() ? nullptr : &*clip;
-  };
   Status firstFailure;
   for (int turn = 0; turn < kTurns; ++turn)
     for (const PlacedTemplate& placed : worn) {
       if (placed.level < 1 || isClip(placed) || turnOf(placed) != turn) continue;
-      const Status status = painter.paint(placed, clipOf(placed));
+      const Status status = painter.paint(placed, clipOf(placed, worn));
       if (!status.ok() && firstFailure.ok()) firstFailure = makeupLog.failure("paint", status);
     }
   return firstFailure;
+}
+
+Status limitArtwork(const Canvas& canvas, const DressedFace& face, const PlacedTemplate& placed, OwnedImage& limited) {
+  return FacePainter(canvas, face).limit(placed, clipOf(placed, face.worn), limited);
 }
 
 }  // namespace kelo

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engines/face_makeup/dress.h"
+#include "imagelib/base/owned.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 
@@ -10,12 +11,16 @@ namespace kelo {
 struct Canvas {
   void* pool = nullptr;
   Threads threads;
-  VImage image = {};  // NV21 with even sides
+  VImage image = {};  // NV21 with even sides; only its size counts where nothing is painted
   Mask skin;          // of the whole frame; none where nobody looked
 };
 
 // Irises come first, then catch lights, so that lashes lie over both. Templates that can't be painted don't keep the
 // others away; the first failure is returned.
 Status paint(const Canvas& canvas, const DressedFace& face);
+
+// A template's artwork without what `paint` would leave out, for renderers that lay it over the face themselves. None
+// where nothing is left out.
+Status limitArtwork(const Canvas& canvas, const DressedFace& face, const PlacedTemplate& placed, OwnedImage& limited);
 
 }  // namespace kelo

@@ -1,13 +1,16 @@
 #include "fenx/beauty/basic_beauty.h"
 #include "fenx/beauty/beauty_module.h"
+#include "fenx/beauty/makeup.h"
 #include "fenx/beauty/rezuruzazoda3r.h"
 #include "fenx/beauty/shape.h"
 
 namespace kelo {
 
 std::span<const BeautyModuleKind> beautyModules() {
-  static constexpr BeautyModuleKind kModules[] = {
-      {kKFABasicBeauty, BasicBeauty::make}, {kKFAShape, RezuruZazoda3R::make}, {kKFAShape, Shape::make}};
+  static constexpr BeautyModuleKind kModules[] = {{kKFABasicBeauty, BasicBeauty::make},
+                                                  {kKFAShape, RezuruZazoda3R::make},
+                                                  {kKFAMakeup, Makeup::make},
+                                                  {kKFAShape, Shape::make}};
   return kModules;
 }
 

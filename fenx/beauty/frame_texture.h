@@ -23,6 +23,8 @@ class FrameTexture {
   // One of the same size and kind, for whoever can't draw in place; once it is drawn, it becomes the frame.
   const Framebuffer& next() const { return framebuffers_[1 - current_]; }
   void takeNext() { current_ = 1 - current_; }
+  // Whether its colours are floats.
+  bool hasFloats() const { return !defines_.empty(); }
 
  private:
   Status start(const VImage& frame);

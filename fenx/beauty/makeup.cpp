@@ -1,0 +1,97 @@
+#include "fenx/beauty/makeup.h"
+
+#include <algorithm>
+
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/base/runtime_library.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kLibrary[] = "libkelo_makeup.so";
+
+MakeupParam levelsOf(const KeloFenxMakeup& wishes) {
+  const auto level = [](int32_t value) { return std::clamp<int32_t>(value, 0, 100); };
+  return {.iEyebrow = level(wishes.eyeBrow),
+          .iEyeline = level(wishes.eyeLine),
+          .iEyelash = level(wishes.eyelash),
+          .iEyeshadow = level(wishes.eyeshadow),
+          .iEyelight = level(wishes.eyelight),
+          .iIris = level(wishes.irisSticker),
+          .iBlush = level(wishes.blush),
+          .iLip = level(wishes.lipBeauty),
+          .iFaceshadow = level(wishes.makeupFacialStereo),
+          .iReserved = {},
+          .iBling = level(wishes.bling),
+          .iLightFaceWhole3D = level(wishes.lightFaceWhole3D),
+          .iLightLip3D = level(wishes.lightLip3D),
+          .iWarp3D = level(wishes.warp3D),
+          .iEyelash3D = level(wishes.eyelash3D),
+          .iEyeBrighten = level(wishes.eyeBrighten)};
+}
+
+}  // namespace
+
+std::unique_ptr<BeautyModule> Makeup::make(void* pool) { return std::make_unique<Makeup>(pool); }
+
+bool Makeup::begin(const Portrait& portrait) {
+  const KeloFenxBeautyParams& wishes = portrait.settings;
+  mEngine.wishes = {};
+  const int given = std::clamp<int>(wishes.makeupNum, 0, kMadeUpFaces);
+  std::transform(wishes.makeup, wishes.makeup + given, mEngine.wishes.begin(), levelsOf);
+  const size_t faces = std::min(portrait.faces().size(), mEngine.wishes.size());
+  return std::any_of(mEngine.wishes.begin(), mEngine.wishes.begin() + faces, asksForMakeup);
+}
+
+Status Makeup::measure(Portrait& portrait) {
+  KELO_RETURN_IF_ERROR(takeTemplates(portrait));
+  VImage image;
+  KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+  if (portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
+  mEngine.threads = portrait.threads;
+  KELO_RETURN_IF_ERROR(mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin)));
+  KELOFM_GetLevelParamOutputArray(&mEngine, &portrait.makeupLevels);
+  return {};
+}
+
+Status Makeup::takeTemplates(Portrait& portrait) {
+  KELO_RETURN_IF_ERROR(portrait.look.read(portrait.settings.makeupTemplate));
+  if (mEdition == portrait.look.edition()) return {};
+  mEdition = 0;
+  KELO_RETURN_IF_ERROR(mEngine.update({}));
+  for (const TemplateSet& set : portrait.look.sets()) {
+    const auto templates = set.templates();
+    if (templates.empty()) continue;
+    const int64_t result =
+        KELOFM_UpdateMakeupTemplate(&mEngine, templates.data(), static_cast<uint32_t>(templates.size()));
+    if (result == kOutOfMemory) return Cause::kNoMemory;
+    if (result != kOk) FENX_LOG(Error, "KELOFM_UpdateMakeupTemplate ret=%ld", static_cast<long>(result));
+  }
+  mEdition = portrait.look.edition();
+  return {};
+}
+
+Status Makeup::paint(Portrait& portrait) {
+  if (!mEngine.isSeen()) return {};
+  MakeupRenderer renderer(mLibrary);
+  FrameTexture* frame = nullptr;
+  if (const Status status = startRenderer(portrait, renderer, frame); !status.ok()) {
+    FENX_LOG(Warning, "makeup is painted without the phone's library, ret=%d", fenxResultOf(status));
+    VImage image;
+    KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+    return mEngine.paint(image, image);
+  }
+  MakeupDeformOutput makeup;
+  KELO_RETURN_IF_ERROR(mEngine.handOut(makeup));
+  return renderer.paint(makeup, *frame);
+}
+
+Status Makeup::startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {
+  if (!mLibrary.handle()) mLibrary = MakeupLibrary(kLibrary);
+  if (!isComplete(mLibrary, kLibrary)) return Cause::kFailed;
+  KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
+  return renderer.start(portrait.picture.width(), portrait.picture.height());
+}
+
+}  // namespace kelo

@@ -1,0 +1,157 @@
+#include "fenx/beauty/makeup.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "fenx/base/image_descriptor.h"
+#include "imagelib/outline/outline_record.h"
+#include "standins/calls/calls.h"
+#include "testing/log_capture.h"
+#include "testing/missing_library.h"
+#include "testing/portrait.h"
+#include "testing/temp_folder.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+constexpr char kLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_qise.fmd";
+constexpr char kCoveringLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_gangfeng.fmd";
+
+// Two people beside each other.
+class MakeupTest : public ::testing::Test {
+ protected:
+  MakeupTest() {
+    vision_.faces.count = vision_.wanted = readOutlines(pair_.outlines(), vision_.faces.items);
+    vision_.masks[kSegSkin] = maskOf(*pair_.skin);
+    wishes_.makeupNum = 2;
+    wishes_.makeup[0] = wishes_.makeup[1] = {.irisSticker = 100,
+                                             .eyelight = 100,
+                                             .eyelash = 100,
+                                             .lipBeauty = 100,
+                                             .eyeLine = 100,
+                                             .blush = 100,
+                                             .eyeshadow = 100,
+                                             .eyeBrow = 100};
+    wishes_.makeupTemplate = {.irisSticker = MAKEUP_SAMPLES "/kelo_fmTemplate_iris_babi.fmd",
+                              .eyelight = MAKEUP_SAMPLES "/kelo_fmTemplate_eyelight_twoPoints.fmd",
+                              .eyelash = MAKEUP_SAMPLES "/kelo_fmTemplate_eyelash_qise.fmd",
+                              .lipBeauty = kLips,
+                              .eyeLine = MAKEUP_SAMPLES "/kelo_fmTemplate_eyeline_qise.fmd",
+                              .blush = MAKEUP_SAMPLES "/kelo_fmTemplate_blush_qise.fmd",
+                              .eyeshadow = MAKEUP_SAMPLES "/kelo_fmTemplate_eyeshadow_qise.fmd",
+                              .eyeBrow = MAKEUP_SAMPLES "/kelo_fmTemplate_eyebrow_qise.fmd"};
+  }
+
+  GuardedImage paint() {
+    GuardedImage image = pair_.nv21();
+    {
+      Picture picture(VImage2VImageF(*image), heap_);
+      Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+      EXPECT_TRUE(makeup_.begin(portrait));
+      EXPECT_TRUE(makeup_.measure(portrait).ok());
+      EXPECT_TRUE(makeup_.paint(portrait).ok());
+    }
+    return image;
+  }
+
+  // Of the left and of the right person, how many pixels have changed.
+  std::array<int, 2> changes(GuardedImage image) {
+    GuardedImage before = pair_.nv21();
+    std::array<int, 2> count = {};
+    for (int y = 0; y < image->i32Height; ++y)
+      for (int x = 0; x < image->i32Width; ++x)
+        count[2 * x / image->i32Width] += plane(*image).row(y)[x] != plane(*before).row(y)[x];
+    return count;
+  }
+
+  testing::Portrait pair_{1000, 500, {{{250, 250}, 260}, {{750, 250}, 260}}};
+  oqe::MemAlloctor heap_{nullptr, "test", "makeup"};
+  FaceReconstruct reconstruct_;
+  MakeupLook look_;
+  Vision vision_;
+  KeloFenxBeautyParams wishes_ = {};
+  Makeup makeup_{nullptr};
+};
+
+double meanDifference(const VImage& a, const VImage& b, int index) {
+  double sum = 0;
+  const ConstPlane first = plane(a, index), second = plane(b, index);
+  for (int y = 0; y < first.height; ++y)
+    for (int x = 0; x < first.width; ++x) sum += std::abs(first.row(y)[x] - second.row(y)[x]);
+  return sum / first.height / first.width;
+}
+
+TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
+  testing::LogCapture log;
+  for (const char* lips : {kLips, kCoveringLips}) {
+    SCOPED_TRACE(lips);
+    wishes_.makeupTemplate.lipBeauty = lips;
+    GuardedImage bare = pair_.nv21(), painted = paint();
+    EXPECT_EQ(log.count("without the phone's library"), 0);
+    standins::failCalls("keloMakeupEffectInit");
+    GuardedImage own = paint();
+    standins::failCalls("");
+    EXPECT_EQ(log.count("without the phone's library"), 1);
+    log.clear();
+    for (const int index : {0, 1}) {
+      EXPECT_GT(meanDifference(*bare, *own, index), 0.2);
+      EXPECT_LT(meanDifference(*painted, *own, index), 0.15 * meanDifference(*bare, *own, index));
+    }
+    EXPECT_TRUE(painted.intact());
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(MakeupTest, eachFaceGetsItsOwnAndNothingOutlivesItsPhoto) {
+  EXPECT_GT(std::ranges::min(changes(paint())), 500);
+  wishes_.makeupNum = 1;
+  const std::array<int, 2> first = changes(paint());
+  EXPECT_GT(first[0], 500);
+  EXPECT_EQ(first[1], 0);
+  wishes_.makeupTemplate = {};
+  EXPECT_EQ(changes(paint()), (std::array{0, 0}));
+}
+
+TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
+  GuardedImage image = pair_.nv21();
+  Picture picture(VImage2VImageF(*image), heap_);
+  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  ASSERT_TRUE(makeup_.begin(portrait));
+  ASSERT_TRUE(makeup_.measure(portrait).ok());
+  EXPECT_EQ(portrait.makeupLevels.iCount, KELOFM_MAX_FACES);
+  EXPECT_GT(portrait.makeupLevels.pEntries[0].pLevels->left.iLip, 0);
+  ASSERT_TRUE(makeup_.paint(portrait).ok());
+  FrameTexture* frame = nullptr;
+  ASSERT_TRUE(picture.texture(frame).ok());
+  frame->picture().bind();
+  const auto alphaBetween = [&](int a, int b) {
+    const OutlinePoints points = vision_.faces[0].outline();
+    std::array<uint8_t, 4> pixel;
+    glReadPixels((points[a].x + points[b].x) / 2, (points[a].y + points[b].y) / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                 pixel.data());
+    return pixel[3];
+  };
+  EXPECT_LT(alphaBetween(84, 93), 150) << "lower lip";
+  EXPECT_EQ(alphaBetween(84, 8), 255) << "chin";
+}
+
+TEST_F(MakeupTest, whatIsMissingLeavesTheRest) {
+  testing::LogCapture log;
+  const testing::TempFolder folder;
+  const std::string damaged = folder.file("damaged.fmd");
+  std::ofstream(damaged) << "no makeup";
+  wishes_.makeupTemplate.blush = damaged.c_str();
+  wishes_.makeupTemplate.eyeBrow = "/no/such/file";
+  const testing::MissingLibrary missing("libkelo_makeup.so");
+  const std::array<int, 2> rest = changes(paint());
+  EXPECT_GT(std::ranges::min(rest), 500);
+  EXPECT_EQ(log.count("can't read makeup from"), 2);
+  EXPECT_EQ(changes(paint()), rest);
+  EXPECT_EQ(log.count("can't read makeup from"), 2) << "read again";
+}
+
+}  // namespace
+}  // namespace kelo
