@@ -5,11 +5,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
+#include <string>
 
 #include "gl_engines/framework/offscreen_context.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+#include "testing/temp_folder.h"
 
 namespace tavrin {
 namespace {
@@ -75,6 +78,26 @@ TEST_F(GlutilsTest, quadsCoverTheirTarget) {
   EXPECT_NEAR(pixels[0], 64, 1);
   EXPECT_NEAR(pixels[4 * 3], 191, 1);
   EXPECT_NEAR(pixels[4 * 3 + 1], 191, 1);
+}
+
+TEST_F(GlutilsTest, dumpsHoldAllPixels) {
+  const kelo::testing::TempFolder folder;
+  const std::string name = folder.path() + "/dump";
+  const uint8_t pixels[4 * 15] = {9, 8, 7, 255};
+  SampleTexture texture = {5, 3, TavrinGlutils::createTexture2D(pixels, 5, 3, GL_RGBA, 0)};
+  SampleFramebuffer framebuffer = {0, 5, 3, texture.textureID};
+  TavrinGlutils::DumpSampleTex(&texture, name.c_str());
+  TavrinGlutils::DumpSampleFbo(&framebuffer, name.c_str());
+  EXPECT_EQ(std::filesystem::file_size(name + "_5x3.RGB32"), 60u);
+  EXPECT_EQ(std::filesystem::file_size(name + "_5x3.NV21"), 15u + 2 * 6);
+
+  GuardedImage image(kPixelNV21, 10, 6, 2);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 0);
+  EXPECT_EQ(std::filesystem::file_size(name), 2u * 12 * (6 + 3));
+  const kelo::testing::LogCapture log;
+  image->u32PixelArrayFormat = 3;
+  EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 4);
+  EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), "/no/such/folder"), 18);
 }
 
 TEST(GlutilsImages, detailIsAddedInPairs) {
