@@ -81,19 +81,19 @@ std::vector<MeshTriangle> trianglesOf(std::span<const uint16_t[3]> stored) {
   return triangles;
 }
 
-// Those that the open head lacks, in the upper part of the face.
-std::vector<MeshTriangle> eyesOf(const HeadMesh& mesh) {
+// Those that the open head lacks: they close the eyes in the upper part of the face, and the mouth.
+std::vector<MeshTriangle> closingTriangles(const HeadMesh& mesh, bool ofMouth) {
   const auto fromLowest = [](MeshTriangle triangle) {
     std::ranges::rotate(triangle, std::ranges::min_element(triangle));
     return triangle;
   };
   std::set<MeshTriangle> open;
   std::ranges::transform(mesh.head, std::inserter(open, open.end()), fromLowest);
-  std::vector<MeshTriangle> eyes;
-  std::ranges::copy_if(mesh.face, std::back_inserter(eyes), [&](const MeshTriangle& triangle) {
-    return mesh.onFace[triangle[0] - 1].y < kMiddle.y && !open.contains(fromLowest(triangle));
+  std::vector<MeshTriangle> closing;
+  std::ranges::copy_if(mesh.face, std::back_inserter(closing), [&](const MeshTriangle& triangle) {
+    return (mesh.onFace[triangle[0] - 1].y > kMiddle.y) == ofMouth && !open.contains(fromLowest(triangle));
   });
-  return eyes;
+  return closing;
 }
 
 // Each edge of the rim goes to the nearest border vertex, and the border's own edges to where that changes.
@@ -129,7 +129,8 @@ HeadMesh makeHead() {
   mesh.face = trianglesOf(kFace);
   mesh.rim.assign(std::begin(kRim), std::end(kRim));
   std::ranges::copy(kLandmarks, mesh.landmarks.begin());
-  mesh.eyes = eyesOf(mesh);
+  mesh.eyes = closingTriangles(mesh, false);
+  mesh.mouth = closingTriangles(mesh, true);
   mesh.border = borderOf(mesh);
   mesh.normals = normalsOf(mesh.vertices, mesh.head);
   return mesh;

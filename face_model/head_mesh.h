@@ -27,6 +27,7 @@ struct HeadMesh {
   std::vector<MeshTriangle> head;
   std::vector<MeshTriangle> face;
   std::vector<MeshTriangle> eyes;    // of the face's triangles, those that close them
+  std::vector<MeshTriangle> mouth;   // the same
   std::vector<MeshTriangle> border;  // from the rim to 8 more vertices: the corners and sides of a picture around it,
                                      // from its lower left corner to the right
   std::vector<int32_t> rim;          // in a circle

@@ -41,6 +41,7 @@ TEST(HeadMesh, hasTheShapeThatItsUsersKnow) {
   EXPECT_EQ(openEdges(head.head), HeadMesh::kRim + 86) << "its rim, and those of the eyes and the mouth";
   EXPECT_EQ(openEdges(head.face), 51) << "its outline";
   EXPECT_EQ(head.eyes.size(), 52u);
+  EXPECT_EQ(head.mouth.size(), 28u);
   EXPECT_EQ(head.border.size(), 94u);
   std::vector<MeshTriangle> all = head.head;
   all.insert(all.end(), head.border.begin(), head.border.end());

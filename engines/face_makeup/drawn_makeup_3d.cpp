@@ -1,0 +1,316 @@
+#include "engines/face_makeup/drawn_makeup_3d.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <functional>
+
+#include "face_model/head_mesh.h"
+#include "face_model/makeup_sheets.h"
+#include "face_model/painter.h"
+#include "face_model/standard_face.h"
+#include "imagelib/color/color_model.h"
+#include "testing/new_image.h"
+
+namespace kelo {
+namespace {
+
+// A part of the standard face, larger than it is there.
+class Sheet {
+ public:
+  Sheet(const MakeupSheet& sheet, float scale)
+      : sheet_(sheet),
+        scale_(scale),
+        width_(static_cast<int>(sheet.size.x * scale)),
+        height_(static_cast<int>(sheet.size.y * scale)),
+        pixels_(size_t{1} * width_ * height_) {}
+
+  Plane canvas() { return {pixels_.data(), width_, height_, width_}; }
+  float scale() const { return scale_; }
+  PointF at(PointF onFace) const { return (onFace - sheet_.corner) * scale_; }
+  PointF at(int landmark) const { return at(kStandardFace[landmark]); }
+  Path along(std::initializer_list<int> landmarks) const {
+    Path path;
+    for (const int landmark : landmarks) path.push_back(at(landmark));
+    return path;
+  }
+
+  // What is drawn becomes the picture's alpha, or with `isBright` its brightness.
+  OwnedImage picture(uint32_t color, bool isBright) const {
+    OwnedImage image = testing::newImage(width_, height_, kPixelBGRA);
+    for (int y = 0; y < height_; ++y)
+      for (int x = 0; x < width_; ++x) {
+        const int value = pixels_[size_t{1} * y * width_ + x];
+        uint8_t* pixel = plane(*image).row(y) + 4 * x;
+        for (int i = 0; i < 3; ++i)
+          pixel[i] = static_cast<uint8_t>((color >> 8 * i & 255) * (isBright ? value : 255) / 255);
+        pixel[3] = static_cast<uint8_t>(isBright ? 255 : value);
+      }
+    return image;
+  }
+
+ private:
+  const MakeupSheet sheet_;
+  const float scale_;
+  const int width_, height_;
+  std::vector<uint8_t> pixels_;
+};
+
+void fillLips(Sheet& sheet) {
+  const Plane canvas = sheet.canvas();
+  fill(canvas, smoothCurve(sheet.along({75, 76, 77, 78, 79, 80, 81, 89, 88, 87})));  // the upper one
+  fill(canvas, smoothCurve(sheet.along({75, 94, 93, 92, 81, 82, 83, 84, 85, 86})));
+}
+
+// What light finds on each place of the face: the head's own surface, with cushions for lips.
+OwnedImage drawNormals() {
+  constexpr float kScale = 1.6f;
+  Sheet sheet(kFaceSheet, kScale);
+  fillLips(sheet);
+  const Plane cushions = sheet.canvas();
+  fill(cushions, stroke(sheet.along({75, 87, 88, 89, 81}), {2, 3, 3, 3, 2}), 0);
+  feather(cushions, 7);
+  feather(cushions, 4);
+
+  const HeadMesh& head = standardHead();
+  OwnedImage image = testing::newImage(cushions.width, cushions.height, kPixelBGRA);
+  const Plane pixels = plane(*image);
+  for (int y = 0; y < pixels.height; ++y)
+    for (int x = 0; x < cushions.width; ++x) {
+      constexpr uint8_t kAhead[] = {255, 128, 128, 255};
+      std::ranges::copy(kAhead, pixels.row(y) + 4 * x);
+    }
+  const auto slope = [&](int x, int y, int stepX, int stepY) {
+    const int from = cushions.row(std::max(y - stepY, 0))[std::max(x - stepX, 0)];
+    const int to = cushions.row(std::min(y + stepY, cushions.height - 1))[std::min(x + stepX, cushions.width - 1)];
+    constexpr float kHeight = 5.0f / 255;  // of a cushion, in pixels of the face's canvas
+    return static_cast<float>(to - from) * kHeight * kScale / 2;
+  };
+  for (const MeshTriangle& triangle : head.face) {
+    std::array<PointF, 3> at;
+    std::ranges::transform(triangle, at.begin(), [&](uint32_t corner) { return sheet.at(head.onFace[corner - 1]); });
+    const auto turn = [](PointF a, PointF b, PointF c) {
+      return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+    };
+    const float area = turn(at[0], at[1], at[2]);
+    const auto [left, right] = std::ranges::minmax({at[0].x, at[1].x, at[2].x});
+    const auto [top, bottom] = std::ranges::minmax({at[0].y, at[1].y, at[2].y});
+    for (int y = std::max(static_cast<int>(top), 0); y <= std::min(static_cast<int>(bottom), pixels.height - 1); ++y)
+      for (int x = std::max(static_cast<int>(left), 0); x <= std::min(static_cast<int>(right), cushions.width - 1);
+           ++x) {
+        const PointF here = {static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};
+        const std::array shares = {turn(here, at[1], at[2]) / area, turn(at[0], here, at[2]) / area,
+                                   turn(at[0], at[1], here) / area};
+        if (std::ranges::min(shares) < -0.01f) continue;
+        Point3 normal;
+        for (int i = 0; i < 3; ++i) {
+          const Point3 own = head.normals[triangle[i] - 1];
+          normal = {normal.x + shares[i] * own.x, normal.y + shares[i] * own.y, normal.z + shares[i] * own.z};
+        }
+        normal.x -= slope(x, y, 1, 0) * normal.z;
+        normal.y += slope(x, y, 0, 1) * normal.z;
+        const float size = std::sqrt(normal.x * normal.x + normal.y * normal.y + normal.z * normal.z);
+        const std::array bgr = {normal.z, normal.y, normal.x};
+        std::ranges::transform(bgr, pixels.row(y) + 4 * x, [=](float v) { return toByte(127.5f * (v / size + 1)); });
+      }
+  }
+  return image;
+}
+
+// Gloss shines most along the middle of each lip, broken by their fine lines.
+void drawLips(Sheet& sheet) {
+  const Plane canvas = sheet.canvas();
+  const float unit = sheet.scale();
+  const auto between = [&](int inner, int outer) { return (sheet.at(inner) + sheet.at(outer)) * 0.5f; };
+  const Path lower =
+      smoothCurve({between(94, 86), between(93, 85), between(93, 84), between(93, 83), between(92, 82)}, false);
+  fill(canvas, stroke(lower, {0.5f * unit, 3.6f * unit, 5 * unit, 3.6f * unit, 0.5f * unit}));
+  for (const auto& [from, to] : {std::pair(76, 77), std::pair(80, 79)})
+    fill(canvas, stroke({between(88, from), between(89, to)}, {0.5f * unit, 2.4f * unit}), 200);
+  feather(canvas, static_cast<int>(1.8f * unit));
+  for (int i = -14; i <= 14; ++i) {
+    const float x = static_cast<float>(i) / 14;
+    const PointF from = sheet.at({200 + 34 * x + 0.5f * static_cast<float>(i * 7 % 3), 298});
+    const PointF to = from + PointF{5 * x, 24} * unit;
+    fill(canvas, stroke({from, (from + to) * 0.5f, to}, {0.3f, 0.22f * unit, 0.3f}), 90);
+  }
+  feather(canvas, static_cast<int>(0.5f * unit));
+}
+
+void drawLids(Sheet& sheet) {
+  const Plane canvas = sheet.canvas();
+  for (const int first : {kLeftEye.first, kRightEye.first}) {
+    const auto lid = [&](int i, float up) { return sheet.at(kStandardFace[first + i] + PointF{0, -up}); };
+    fill(canvas,
+         smoothCurve({lid(0, 1), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 1), lid(5, 10), lid(3, 13), lid(1, 10)}), 235);
+  }
+  feather(canvas, static_cast<int>(3 * sheet.scale()));
+  for (const PointRange eye : {kLeftEye, kRightEye}) {
+    Path opening;
+    for (int i = eye.first; i < eye.end; ++i) opening.push_back(sheet.at(i));
+    fill(canvas, smoothCurve(opening), 0);
+  }
+  feather(canvas, 2);
+}
+
+// Where a face catches light: cheekbones, the nose's ridge, above the lips and below the brows.
+void drawFace(Sheet& sheet) {
+  const Plane canvas = sheet.canvas();
+  const float unit = sheet.scale();
+  for (const float side : {-1.0f, 1.0f}) {
+    const auto at = [&](float x, float y) { return sheet.at(PointF{200 + side * x, y}); };
+    fill(canvas, stroke(smoothCurve({at(62, 243), at(80, 232), at(96, 212)}, false), {8 * unit, 15 * unit, 7 * unit}),
+         230);
+    fill(canvas, stroke(smoothCurve({at(62, 188), at(78, 188), at(90, 194)}, false), {3 * unit, 5 * unit, 3 * unit}),
+         170);
+  }
+  feather(canvas, static_cast<int>(9 * unit));
+  fill(canvas,
+       stroke({sheet.at({200, 196}), sheet.at({200, 228}), sheet.at({200, 256})}, {4 * unit, 5 * unit, 7 * unit}), 200);
+  fill(canvas, ellipse(sheet.at({200, 297}), {5 * unit, 0}, 2 * unit), 170);
+  feather(canvas, static_cast<int>(3 * unit));
+}
+
+// Leaves that a painter has put around the eyes.
+void drawLeaves(Sheet& sheet) {
+  const Plane canvas = sheet.canvas();
+  const float unit = sheet.scale();
+  for (const float side : {-1.0f, 1.0f})
+    for (int i = 0; i < 9; ++i) {
+      const float way = static_cast<float>(i) / 8, angle = 0.6f + 1.6f * way;
+      const PointF root = {200 + side * (62 + 34 * std::sin(2.6f * way)), 236 - 66 * way};
+      const PointF tip = root + PointF{side * std::sin(angle), -std::cos(angle)} * (9 + 4 * static_cast<float>(i % 2));
+      fill(canvas,
+           stroke(smoothCurve({sheet.at(root), sheet.at((root + tip) * 0.5f), sheet.at(tip)}, false),
+                  {0.4f, 4.2f * unit, 0.4f}),
+           215);
+    }
+  feather(canvas, 1);
+}
+
+// From the roots at the lower edge; the left eye's come first, from its left corner on.
+OwnedImage drawLashes() {
+  constexpr int kEye = 360, kHeight = 240, kLashes = 46;
+  std::vector<uint8_t> pixels(size_t{2} * kEye * kHeight);
+  const Plane canvas = {pixels.data(), 2 * kEye, kHeight, 2 * kEye};
+  for (const int eye : {0, 1})
+    for (int i = 0; i < kLashes; ++i) {
+      const float share = (static_cast<float>(i) + 0.5f) / kLashes, outer = eye == 0 ? 1 - share : share;
+      const float size = kHeight * (0.34f + 0.5f * outer) * (0.78f + 0.055f * static_cast<float>(i * 7 % 5));
+      const float lean = (eye == 0 ? -1.0f : 1.0f) * (outer - 0.25f) * 0.35f * size;
+      const PointF root = {static_cast<float>(kEye) * (static_cast<float>(eye) + 0.02f + 0.96f * share), kHeight - 1};
+      fill(canvas,
+           stroke(smoothCurve({root, root + PointF{0.3f * lean, -0.5f * size}, root + PointF{lean, -size}}, false),
+                  {6.5f, 4.5f, 0.8f}),
+           235);
+    }
+  feather(canvas, 1);
+  OwnedImage image = testing::newImage(canvas.width, canvas.height, kPixelBGRA);
+  for (int y = 0; y < canvas.height; ++y)
+    for (int x = 0; x < canvas.width; ++x) {
+      const uint8_t color[] = {20, 16, 18, canvas.row(y)[x]};
+      std::ranges::copy(color, plane(*image).row(y) + 4 * x);
+    }
+  return image;
+}
+
+// A room with a wide window above the camera. The last row is above the head.
+std::vector<float> drawSurroundings(int width, int height, bool isBlurred) {
+  std::vector<float> values;
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const float up = (static_cast<float>(y) + 0.5f) / static_cast<float>(height);
+      const float around = std::abs((static_cast<float>(x) + 0.5f) / static_cast<float>(width) - 0.43f);
+      const float soft = isBlurred ? 0.25f : 0.04f;
+      const float window = std::clamp((0.11f + soft / 2 - around) / soft, 0.0f, 1.0f) *
+                           std::clamp((0.1f + soft / 2 - std::abs(up - 0.62f)) / soft, 0.0f, 1.0f);
+      const float light = 0.08f * up + (isBlurred ? 0.5f : 3) * window;
+      values.insert(values.end(), {light, 0.97f * light, 0.93f * light});
+    }
+  return values;
+}
+
+struct Design {
+  MakeupTemplateType type;
+  MakeupSheet sheet;
+  float scale;
+  void (*draw)(Sheet& sheet);
+  uint32_t color;  // of artwork and of what gloss throws back
+  float shineLevel, shininess, glitter;
+  uint32_t baseColor;  // of physical materials: blue, green, red, alpha
+  float metallic, roughness, reflectance, surroundings, light;
+};
+
+constexpr Design kDesigns[] = {
+    {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.75f, 12, 0},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.26f, 8, 0.5f},
+    {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF0E0, 0.16f, 4, 0},
+    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.4f, 0.9f, 1.2f, 4},
+    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E8CC878, 0.5f, 0.5f, 0.5f, 0.6f, 6},
+    {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC3D7FF40, 0, 0.5f, 0.6f, 0.3f, 9},
+    {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
+};
+
+}  // namespace
+
+DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
+  record_ = {.iEnable = 1, .iType = type, .iMergeType = kMakeupAlpha, .iImgNum = 1, .iTempLoopNum = 1, .iIs3D = 1};
+  if (type == kMakeup3DEyelash) {
+    artwork_ = drawLashes();
+    record_.pTemplImg = artwork_.get();
+    return;
+  }
+  const Design& design = *std::ranges::find(kDesigns, type, &Design::type);
+  Sheet sheet(design.sheet, design.scale);
+  design.draw(sheet);
+  if (type == kMakeup3DWarp) {
+    artwork_ = sheet.picture(design.color, false);
+    record_.pTemplImg = artwork_.get();
+    return;
+  }
+  const bool isPhysical = type >= kMakeup3DLightPBRLip;
+  material_ = sheet.picture(isPhysical ? 0xFFFFFF : design.color, true);
+  normals_ = drawNormals();
+  lightDirection_ = {-0.2f, 0.45f, 1};  // towards it
+  if (!isPhysical) std::ranges::transform(lightDirection_, lightDirection_.begin(), std::negate());
+  lightColor_ = {255, 250, 242};
+  if (isPhysical)
+    std::ranges::transform(lightColor_, lightColor_.begin(), [&](float value) { return design.light * value; });
+  lightShine_ = {1, 1, 1};
+  shineLevel_ = design.shineLevel;
+  shininess_ = design.shininess;
+  record_.iUVsType = 1;
+  record_.iIs3DLight = isPhysical ? kMakeupPBRLight : kMakeupPhongLight;
+  record_.iLightNum = 1;
+  record_.pfLightDir = lightDirection_.data();
+  record_.pfLightColor = lightColor_.data();
+  record_.pfLightSpecVec3 = lightShine_.data();
+  record_.pfLightSpecLevel = &shineLevel_;
+  record_.pfLightShininess = &shininess_;
+  record_.pNormal = normals_.get();
+  record_.pMaterial = material_.get();
+  if (design.glitter > 0) {
+    glitterParams_ = {0, 4, 7, 0, 1.5f, 2};
+    glitter_ = testing::newImage(2, 2, kPixelBGRA);
+    constexpr uint32_t kGrains[2][2] = {{0xFFFFF0DC, 0xFFFFDCC8}, {0xFFE6F0FF, 0xFFFFFFFF}};
+    for (int y = 0; y < 2; ++y) std::memcpy(plane(*glitter_).row(y), kGrains[y], sizeof kGrains[y]);
+    record_.fGlitterIntensity = design.glitter;
+    record_.pfGlitterParams = glitterParams_.data();
+    record_.pGlitter = glitter_.get();
+  }
+  if (!isPhysical) return;
+  record_.uColor = design.baseColor;
+  record_.fMtlLevel = 1;
+  record_.fMetallic = design.metallic;
+  record_.fRoughness = design.roughness;
+  record_.fReflectance = design.reflectance;
+  record_.fIblIntensity = design.surroundings;
+  surroundingsValues_ = drawSurroundings(128, 64, false);
+  irradianceValues_ = drawSurroundings(32, 16, true);
+  surroundings_ = {3, 128, 64, surroundingsValues_.data()};
+  irradiance_ = {3, 32, 16, irradianceValues_.data()};
+  record_.pIblHdri = &surroundings_;
+  record_.pIblIrr = &irradiance_;
+}
+
+}  // namespace kelo

@@ -1,0 +1,90 @@
+#include "gl_engines/dideze3d/artwork.h"
+
+#include <algorithm>
+
+#include "face_model/facial_features.h"
+#include "face_model/makeup_sheets.h"
+#include "gl_engines/dideze3d/head_regions.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kArtwork[] =
+#include "shaders/artwork.frag.inc"
+    ;
+
+// The skin that artwork may cover, on the sheet for the whole face.
+class Uncovered {
+ public:
+  Uncovered() : pixels_(size_t{kStandardWidth} * kStandardHeight) {
+    const Plane canvas = {pixels_.data(), kStandardWidth, kStandardHeight, kStandardWidth};
+    fill(canvas, faceOval());
+    feather(canvas, 8);
+    for (const PointRange opening : {kLeftEye, kRightEye, kInnerLip})
+      fill(canvas, smoothCurve({kStandardFace.begin() + opening.first, kStandardFace.begin() + opening.end}), 0);
+    feather(canvas, 2);
+  }
+
+  Texture texture() const {
+    const ConstPlane canvas = {pixels_.data(), kStandardWidth, kStandardHeight, kStandardWidth};
+    constexpr auto pixel = [](float value) { return static_cast<int>(value); };
+    const auto& [corner, size] = kFaceSheet;
+    return Texture(pixel(size.x), GL_R8, canvas.part(pixel(corner.x), pixel(corner.y), pixel(size.x), pixel(size.y)));
+  }
+
+ private:
+  std::vector<uint8_t> pixels_;
+};
+
+// A layer with the artwork; the texture lives as long as it.
+struct ArtworkLayer {
+  ArtworkLayer(Canvas& canvas, const FaceMesh& head, const Template3D& templ)
+      : program(canvas.startLayerOnHead(kArtwork, head)),
+        artwork(templ.artwork->i32Width, GL_RGBA8, plane(*templ.artwork)) {
+    if (!program) return;
+    program->set("artwork", artwork);
+    program->set("merge", templ.mergeType);
+  }
+
+  void setLevel(int32_t level) const { program->set("level", std::min(static_cast<float>(level) / 100, 1.0f)); }
+
+  GLProgram* const program;
+  const Texture artwork;
+};
+
+}  // namespace
+
+Status paintArtwork(Canvas& canvas, const MadeUpFace& face, const Template3D& templ) {
+  if (face.levels.left.iWarp3D <= 0) return {};
+  static const Uncovered uncovered;
+  const ArtworkLayer layer(canvas, *face.head, templ);
+  if (!layer.program) return Cause::kFailed;
+  const Texture region = uncovered.texture();
+  layer.program->set("region", region);
+  layer.program->set("isOnSkin", 1);
+  layer.setLevel(face.levels.left.iWarp3D);
+  const std::vector<MeshTriangle>& triangles = templ.triangles.empty() ? face.head->face : templ.triangles;
+  canvas.drawOnHead(*layer.program, *face.head, headRegions().onFaceSheet, {}, triangles);
+  return {};
+}
+
+Status paintLashes(Canvas& canvas, const MadeUpFace& face, const Template3D& templ) {
+  const FaceMesh& head = *face.head;
+  const std::array levels = {face.levels.left.iEyelash3D, face.levels.right.iEyelash3D};
+  if (head.lashTriangles.size() < 2 || std::ranges::max(levels) <= 0) return {};
+  const ArtworkLayer layer(canvas, head, templ);
+  if (!layer.program) return Cause::kFailed;
+  layer.program->set("isOnSkin", 0);
+  const std::span<const MeshTriangle> triangles = head.lashTriangles;
+  const size_t half = triangles.size() / 2;
+  const VertexInput inputs[] = {{"position", &head.lashes.data()->x, 3},
+                                {"onFace", &head.lashTextureCoordinates.data()->x, 2}};
+  for (size_t eye = 0; eye < levels.size(); ++eye) {
+    if (levels[eye] <= 0) continue;
+    layer.setLevel(levels[eye]);
+    canvas.draw(*layer.program, inputs, head.lashes.size(), triangles.subspan(eye * half, half));
+  }
+  return {};
+}
+
+}  // namespace kelo

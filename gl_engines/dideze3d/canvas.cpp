@@ -1,0 +1,140 @@
+#include "gl_engines/dideze3d/canvas.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "gl_engines/framework/merge_modes.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kOnHeadVertex[] =
+#include "shaders/on_head.vert.inc"
+    ;
+constexpr char kLayer[] =
+#include "shaders/layer.glsl.inc"
+    ;
+constexpr char kNothing[] = "void main() {}";
+
+GLenum formatOf(const Framebuffer& framebuffer) {
+  framebuffer.bind();
+  GLint type = GL_NONE;
+  glGetFramebufferAttachmentParameteriv(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE,
+                                        &type);
+  return type == GL_FLOAT ? GL_RGBA16F : GL_RGBA8;
+}
+
+// Of a head that looks at the viewer: to his right, up and towards him.
+std::array<float, 9> rotationOf(Point3 axis) {
+  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
+  if (angle < 1e-6f) return {1, 0, 0, 0, -1, 0, 0, 0, -1};
+  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
+  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
+  return {cosine + rest * x * x,    rest * x * y - sine * z,  rest * x * z + sine * y,
+          -rest * x * y - sine * z, -cosine - rest * y * y,   -rest * y * z + sine * x,
+          -rest * x * z + sine * y, -rest * y * z - sine * x, -cosine - rest * z * z};
+}
+
+VRECT wholeOf(const Framebuffer& framebuffer) {
+  return {0, 0, framebuffer.texture().width, framebuffer.texture().height};
+}
+
+void copy(const Framebuffer& from, const VRECT& source, const Framebuffer& to, const VRECT& target) {
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.id());
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.id());
+  glBlitFramebuffer(source.left, source.top, source.right, source.bottom, target.left, target.top, target.right,
+                    target.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+}
+
+VRECT areaAround(OutlinePoints outline, const TextureView& picture) {
+  if (outline.empty()) return {0, 0, picture.width, picture.height};
+  const VRECT box = boxOf(outline);
+  const int margin = largerSide(box) / 2;
+  return {std::max(box.left - margin, 0), std::max(box.top - margin, 0), std::min(box.right + margin, picture.width),
+          std::min(box.bottom + margin, picture.height)};
+}
+
+}  // namespace
+
+Status Canvas::open(const TextureView& picture, TextureColors colors, const Mask& skin) {
+  KELO_RETURN_IF_ERROR(picture_.attach(picture));
+  format_ = formatOf(picture_);
+  if (colors == TextureColors::kYVU) defines_ = "#define YVU\n";
+  if (colors == TextureColors::kYUV) defines_ = "#define YUV\n";
+  constexpr uint8_t kSkinAllOver[] = {255};
+  skin_ = Texture(skin ? skin.samples.width : 1, GL_R8, skin ? skin.samples : ConstPlane{kSkinAllOver, 1, 1, 1});
+  skinValue_ = skin && skin.subject == 0 ? 0 : 1;
+  return gl_.status("open");
+}
+
+bool Canvas::startFace(const MadeUpFace& face) {
+  area_ = areaAround(face.outline, picture_.texture());
+  if (widthOf(area_) < 1 || heightOf(area_) < 1) return false;
+  const FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
+  below_ = gl_.fetchFramebuffer(kind);
+  top_ = gl_.fetchFramebuffer({.width = kind.width, .height = kind.height, .format = format_, .hasDepth = true});
+  if (!below_ || !top_) return false;
+  copy(picture_, area_, *top_, wholeOf(*top_));
+  if (face.head) hideWhatLiesBehind(*face.head);
+  return true;
+}
+
+void Canvas::finishFace() {
+  glDisable(GL_DEPTH_TEST);
+  glDepthMask(GL_TRUE);
+  copy(*top_, wholeOf(*top_), picture_, area_);
+}
+
+void Canvas::bindTop() const {
+  top_->bind();
+  const TextureView& picture = picture_.texture();
+  glViewport(-area_.left, -area_.top, picture.width, picture.height);
+}
+
+void Canvas::hideWhatLiesBehind(const FaceMesh& head) {
+  GLProgram* program = gl_.fetchGLProgram({kOnHeadVertex, kNothing});
+  if (!program) return;
+  bindTop();
+  glClear(GL_DEPTH_BUFFER_BIT);
+  program->use();
+  program->setHead(head, picture_.texture());
+  program->set("behind", 1.0f);
+  glEnable(GL_DEPTH_TEST);
+  glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+  drawOnHead(*program, head, {}, {}, head.face);
+  glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+  glDepthMask(GL_FALSE);  // layers don't hide each other
+}
+
+GLProgram* Canvas::startLayer(const char* vertexShader, const char* fragmentShader) {
+  const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
+  GLProgram* program = gl_.fetchGLProgram({vertexShader, text.c_str(), defines_});
+  if (!program) return nullptr;
+  copy(*top_, wholeOf(*top_), *below_, wholeOf(*below_));
+  bindTop();
+  program->use();
+  program->set("below", below_->texture());
+  program->set("corner", PointF{static_cast<float>(area_.left), static_cast<float>(area_.top)});
+  program->set("pictureSize", sizeOf(picture_.texture()));
+  program->set("skin", skin_);
+  program->set("skinValue", skinValue_);
+  return program;
+}
+
+GLProgram* Canvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& head) {
+  GLProgram* program = startLayer(kOnHeadVertex, fragmentShader);
+  if (!program) return nullptr;
+  program->setHead(head, picture_.texture());
+  program->setMatrix("rotation", rotationOf(head.rotation));
+  return program;
+}
+
+void Canvas::drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
+                        std::span<const PointF> onPart, std::span<const MeshTriangle> triangles) {
+  std::vector<VertexInput> inputs = {{"position", &head.vertices.data()->x, 3}};
+  if (!onFace.empty()) inputs.push_back({"onFace", &onFace.data()->x, 2});
+  if (!onPart.empty()) inputs.push_back({"onPart", &onPart.data()->x, 2});
+  draw(layer, inputs, head.vertices.size(), triangles);
+}
+
+}  // namespace kelo

@@ -1,0 +1,58 @@
+// The picture that makeup is painted on, layer by layer. Each layer sees what lies below it.
+#pragma once
+
+#include "gl_engines/framework/gl_context.h"
+#include "imagelib/base/face.h"
+#include "kelo/makeup_template.h"
+
+namespace kelo {
+
+// What the red, green and blue of a texture hold.
+enum class TextureColors { kRGB, kYVU, kYUV };
+
+struct MadeUpFace {
+  OutlinePoints outline;           // all 103 points
+  const FaceMesh* head = nullptr;  // null where nobody knows it: then only its eyes can be brightened
+  MakeupLevelRecord levels = {};
+};
+
+class Canvas {
+ public:
+  explicit Canvas(GLContext& gl) : gl_(gl) {}
+
+  // Without a mask, everything counts as skin.
+  Status open(const TextureView& picture, TextureColors colors, const Mask& skin);
+
+  // Layers go on this face until it is finished; only then does the picture change. The head's nose hides what lies
+  // behind it. False for a face outside of the picture.
+  bool startFace(const MadeUpFace& face);
+  void finishFace();
+
+  // The program of the next layer, in use, with all that layer.glsl declares. Null, with a log line, when it can't be
+  // had.
+  GLProgram* startLayer(const char* vertexShader, const char* fragmentShader);
+  GLProgram* startLayerOnHead(const char* fragmentShader, const FaceMesh& head);
+  void draw(const GLProgram& layer, std::span<const VertexInput> inputs, size_t vertices,
+            std::span<const MeshTriangle> triangles) {
+    gl_.drawTriangles(layer, inputs, static_cast<int>(vertices), triangles);
+  }
+  // For layers on a head. Its vertices have places on the sheet for the whole face, and on that for the layer's part.
+  void drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
+                  std::span<const PointF> onPart, std::span<const MeshTriangle> triangles);
+
+ private:
+  void hideWhatLiesBehind(const FaceMesh& head);
+  void bindTop() const;
+
+  GLContext& gl_;
+  Framebuffer picture_;
+  GLenum format_ = GL_RGBA8;  // of its pixels
+  std::string defines_;
+  Texture skin_;
+  float skinValue_ = 1;
+
+  VRECT area_ = {};  // around the face
+  LentFramebuffer top_, below_;
+};
+
+}  // namespace kelo

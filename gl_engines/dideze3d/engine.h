@@ -1,0 +1,48 @@
+// What the exported engine knows between its calls.
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "gl_engines/dideze3d/makeup_3d.h"
+#include "imagelib/base/face.h"
+#include "imagelib/base/log.h"
+#include "kelo/dideze3d.h"
+
+namespace kelo {
+
+inline constexpr EngineLog dideze3dLog("Dideze3D");
+
+}  // namespace kelo
+
+struct Dideze3DHandle {
+  explicit Dideze3DHandle(void* pool) : makeup(pool) {}
+
+  // From Init to Uninit, in one GL context of the caller.
+  struct Session {
+    kelo::GLContext gl{kelo::dideze3dLog};
+    kelo::List<kelo::Face, DIDEZE3D_MAX_FACES> faces;
+    std::array<std::optional<kelo::FaceMesh>, DIDEZE3D_MAX_FACES> heads;  // in the order of the faces
+    kelo::ConstPlane skin;                                                // the caller's
+  };
+
+  struct Settings {
+    int32_t inputType = DIDEZE3D_RGBA, outputType = DIDEZE3D_RGBA;
+    int32_t inputLocation = 0, outputLocation = 0;
+    int32_t isPreview = 0;
+    int32_t isSkinBlack = 0;
+  };
+
+  kelo::Status process(const kelo::TextureView& input, const kelo::TextureView& output);
+
+  kelo::Makeup3D makeup;
+  Settings settings;
+  std::array<float, 6> lightDirection = {};
+  std::array<MakeupParam, DIDEZE3D_MAX_FACES> wishes = {};
+  std::array<MakeupLevelRecord, DIDEZE3D_MAX_FACES> levels = {};
+  std::optional<Session> session;
+
+ private:
+  kelo::Status copy(const kelo::TextureView& input, const kelo::TextureView& output);
+  MakeupLevelRecord levelsOf(int face) const;
+};

@@ -1,0 +1,72 @@
+#include "gl_engines/dideze3d/eye_brighten.h"
+
+#include <algorithm>
+
+#include "imagelib/base/landmarks.h"
+
+namespace kelo {
+namespace {
+
+constexpr char kEyeVertex[] =
+#include "shaders/eye.vert.inc"
+    ;
+constexpr char kBrighten[] =
+#include "shaders/eye_brighten.frag.inc"
+    ;
+
+constexpr int kEdge = 12;       // points around an eye
+constexpr float kReach = 1.4f;  // where the effect ends, in sizes of the eye
+
+// The eye's middle, its edge and a wider ring around that.
+struct EyeMesh {
+  std::array<PointF, 1 + 2 * kEdge> points;
+  std::array<float, 1 + 2 * kEdge> shares;
+  float width;
+
+  explicit EyeMesh(OutlinePoints edge) {
+    PointF middle;
+    for (const auto [x, y] : edge)
+      middle = middle + PointF{static_cast<float>(x), static_cast<float>(y)} * (1.0f / kEdge);
+    points[0] = middle;
+    shares.fill(1);
+    for (int i = 0; i < kEdge; ++i) {
+      const PointF at = {static_cast<float>(edge[i].x), static_cast<float>(edge[i].y)};
+      points[1 + i] = at;
+      points[1 + kEdge + i] = middle + (at - middle) * kReach;
+      shares[1 + kEdge + i] = 0;
+    }
+    width = length(points[1 + kEdge / 2] - points[1]);
+  }
+};
+
+const std::vector<MeshTriangle>& eyeTriangles() {
+  static const std::vector<MeshTriangle> triangles = [] {
+    std::vector<MeshTriangle> made;
+    for (uint32_t i = 0; i < kEdge; ++i) {
+      const uint32_t here = 2 + i, next = 2 + (i + 1) % kEdge;
+      made.insert(made.end(), {{1, here, next}, {here, here + kEdge, next}, {next, here + kEdge, next + kEdge}});
+    }
+    return made;
+  }();
+  return triangles;
+}
+
+}  // namespace
+
+Status brightenEyes(Canvas& canvas, const MadeUpFace& face) {
+  if (face.outline.empty()) return {};
+  for (const auto& [part, level] :
+       {std::pair(kLeftEye, face.levels.left.iEyeBrighten), {kRightEye, face.levels.right.iEyeBrighten}}) {
+    if (level <= 0) continue;
+    const EyeMesh eye(face.outline.subspan(part.first, kEdge));
+    GLProgram* brighten = canvas.startLayer(kEyeVertex, kBrighten);
+    if (!brighten) return Cause::kFailed;
+    brighten->set("level", std::min(static_cast<float>(level) / 100, 1.0f));
+    brighten->set("detail", std::max(eye.width / 40, 1.0f));
+    const VertexInput inputs[] = {{"position", &eye.points.data()->x, 2}, {"share", eye.shares.data(), 1}};
+    canvas.draw(*brighten, inputs, eye.points.size(), eyeTriangles());
+  }
+  return {};
+}
+
+}  // namespace kelo

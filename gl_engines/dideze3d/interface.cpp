@@ -1,0 +1,246 @@
+// The engine's exported functions.
+#include <EGL/egl.h>
+
+#include <algorithm>
+#include <new>
+
+#include "face_model/head_mesh.h"
+#include "face_model/mesh_reader.h"
+#include "gl_engines/dideze3d/engine.h"
+#include "gl_engines/framework/saved_state.h"
+#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/result.h"
+#include "imagelib/outline/outline_record.h"
+
+using namespace kelo;
+
+namespace {
+
+enum { kGpuFailed = 4 };
+
+// Does the work of an exported function, and logs that it did.
+template <class Work>
+int32_t run(const char* function, Work&& work) {
+  dideze3dLog.progress("%s Start\n", function);
+  const Status status = guarded(work);
+  if (!status.ok()) dideze3dLog.failure(function, status);
+  dideze3dLog.progress("%s End\n", function);
+  return status == Cause::kFailed ? kGpuFailed : static_cast<int32_t>(resultOf(status));
+}
+
+struct Parameter {
+  uint32_t key;
+  const char* name;
+  int32_t Dideze3DHandle::Settings::*value;
+  uint32_t most;
+};
+using S = Dideze3DHandle::Settings;
+constexpr Parameter kParameters[] = {
+    {DIDEZE3D_PARAM_KEY_INPUT_TYPE, "DIDEZE3D_PARAM_KEY_INPUT_TYPE", &S::inputType, DIDEZE3D_YUV},
+    {DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, "DIDEZE3D_PARAM_KEY_OUTPUT_TYPE", &S::outputType, DIDEZE3D_YUV},
+    {DIDEZE3D_PARAM_KEY_INPUT_ION, "DIDEZE3D_PARAM_KEY_INPUT_ION", &S::inputLocation, UINT32_MAX},
+    {DIDEZE3D_PARAM_KEY_OUTPUT_ION, "DIDEZE3D_PARAM_KEY_OUTPUT_ION", &S::outputLocation, UINT32_MAX},
+    {DIDEZE3D_PARAM_KEY_FRAME_TYPE, "DIDEZE3D_PARAM_KEY_FRAME_TYPE", &S::isPreview, 1},
+    {DIDEZE3D_PARAM_KEY_MASK_TYPE, "DIDEZE3D_PARAM_KEY_MASK_TYPE", &S::isSkinBlack, 1},
+};
+
+Status setNumber(Dideze3DHandle& handle, uint32_t key, int32_t value) {
+  const auto parameter = std::ranges::find(kParameters, key, &Parameter::key);
+  if (parameter == std::end(kParameters)) {
+    dideze3dLog.error("Fail to setParameter : wrong key = %d \n", static_cast<int>(key));
+    return Cause::kInvalid;
+  }
+  if (static_cast<uint32_t>(value) > parameter->most) {
+    dideze3dLog.error("Fail to setParameter : wrong value=%d of key:%s \n", value, parameter->name);
+    return Cause::kInvalid;
+  }
+  handle.settings.*parameter->value = value;
+  return {};
+}
+
+Status setLevels(Dideze3DHandle& handle, const MakeupLevelOutput& given) {
+  handle.levels = {};
+  const int count = std::clamp(given.iCount, 0, DIDEZE3D_MAX_FACES + 0);
+  if (count > 0 && !given.pEntries) return Cause::kMissing;
+  for (int i = 0; i < count; ++i)
+    if (given.pEntries[i].pLevels) handle.levels[i] = *given.pEntries[i].pLevels;
+  return {};
+}
+
+// All users know this one mesh, so that a head of another shape is of no use.
+bool readHead(const DIDEZE3D_OFRA_MESH& mesh, FaceMesh& head) {
+  constexpr int kVertices = HeadMesh::kVertices, kTriangles = HeadMesh::kFaceTriangles;
+  constexpr int kLashes = 306, kLashTriangles = 512;
+  head.rotation = {mesh.rotation[0], mesh.rotation[1], mesh.rotation[2]};
+  head.translation = {mesh.translation[0], mesh.translation[1], mesh.translation[2]};
+  std::ranges::copy(mesh.projection, head.projection.begin());
+  std::ranges::copy(mesh.imageTransform, head.imageTransform.begin());
+  return mesh.iVertexNum == kVertices && mesh.iTriangleNum == kTriangles && mesh.iLashVertexNum == kLashes &&
+         mesh.iLashTriangleNum == kLashTriangles && copyItems(mesh.pVertices, kVertices, kVertices, head.vertices) &&
+         copyItems(mesh.pTextureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
+         copyTriangles(mesh.pTriangles, kTriangles, kTriangles, kVertices, head.face) &&
+         copyItems(mesh.pLashVertices, kLashes, kLashes, head.lashes) &&
+         copyItems(mesh.pLashTextureCoordinates, kLashes, kLashes, head.lashTextureCoordinates) &&
+         copyTriangles(mesh.pLashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles);
+}
+
+}  // namespace
+
+int32_t Dideze3D_SetLogLevel(uint32_t level) {
+  if (level > 4) return 1;
+  setEngineLogLevel(static_cast<int32_t>(level));
+  return kOk;
+}
+
+const FBVersionInfo* Dideze3D_GetVersion() {
+  static constexpr FBVersionInfo kVersion = {2, 1, 0, 0, "DIDEZE3D_2.1.0", "Jul 13 2026"};
+  return &kVersion;
+}
+
+Dideze3DHandle* Dideze3D_Create_EXT(void* pool) {
+  Dideze3DHandle* handle = nullptr;
+  run(__func__, [&]() -> Status {
+    handle = new Dideze3DHandle(pool);
+    return {};
+  });
+  return handle;
+}
+
+Dideze3DHandle* Dideze3D_Create() { return Dideze3D_Create_EXT(nullptr); }
+
+int32_t Dideze3D_Destroy(Dideze3DHandle* handle) {
+  if (!handle) return kNullArgument;
+  delete handle;
+  return kOk;
+}
+
+int32_t Dideze3D_UpdateTemplate(Dideze3DHandle* handle, const MakeupTemplate* templates, int32_t count) {
+  if (!templates) return kNullArgument;
+  if (count == 0 || templates->iIs3D != 1) return kOk;
+  if (!handle) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    if (count < 0 || count > DIDEZE3D_MAX_TEMPLATES) return Cause::kInvalid;
+    return handle->makeup.take({templates, static_cast<size_t>(count)});
+  });
+}
+
+int32_t Dideze3D_SetParam(Dideze3DHandle* handle, uint32_t key, const void* value, int32_t index) {
+  if (!handle || !value) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    switch (key) {
+      case DIDEZE3D_PARAM_KEY_LIGHT_DIR:
+        std::copy_n(static_cast<const float*>(value), handle->lightDirection.size(), handle->lightDirection.begin());
+        return {};
+      case DIDEZE3D_PARAM_KEY_FACE_PARAM:
+        if (index < 0)
+          handle->wishes.fill(*static_cast<const MakeupParam*>(value));
+        else
+          handle->wishes[std::min(index, DIDEZE3D_MAX_FACES - 1)] = *static_cast<const MakeupParam*>(value);
+        return {};
+      case DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT:
+        return setLevels(*handle, *static_cast<const MakeupLevelOutput*>(value));
+      default:
+        return setNumber(*handle, key, *static_cast<const int32_t*>(value));
+    }
+  });
+}
+
+int32_t Dideze3D_Init(Dideze3DHandle* handle) {
+  if (!handle) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    handle->session.reset();
+    if (eglGetCurrentContext() == EGL_NO_CONTEXT) return Cause::kFailed;
+    handle->session.emplace();
+    return {};
+  });
+}
+
+int32_t Dideze3D_Uninit(Dideze3DHandle* handle) {
+  if (!handle || !handle->session) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    handle->session.reset();
+    return {};
+  });
+}
+
+int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outlines, int32_t width, int32_t height) {
+  if (!handle || !outlines) return kNullArgument;
+  if (!handle->session) return kOk;
+  return run(__func__, [&]() -> Status {
+    auto& faces = handle->session->faces;
+    faces = {};
+    if (width >= 1 && height >= 1) faces.count = readOutlines(*outlines, faces.items);
+    return {};
+  });
+}
+
+int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* heads, int32_t count, int32_t width,
+                           int32_t height) {
+  if (!handle || !heads) return kNullArgument;
+  if (!handle->session) return kOk;
+  return run(__func__, [&]() -> Status {
+    handle->session->heads = {};
+    if (width < 1 || height < 1) return {};
+    for (int i = 0; i < std::min(count, DIDEZE3D_MAX_FACES + 0); ++i) {
+      FaceMesh head;
+      if (readHead(heads[i], head))
+        handle->session->heads[i] = std::move(head);
+      else
+        dideze3dLog.error("the mesh of face %d has another shape", i);
+    }
+    return {};
+  });
+}
+
+int32_t Dideze3D_SetExternalData(Dideze3DHandle* handle, const uint8_t* data, int32_t width, int32_t height,
+                                 int32_t stride, int32_t type) {
+  if (!handle || !data) return kNullArgument;
+  if (!handle->session) return kOk;
+  return run(__func__, [&]() -> Status {
+    if (type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA) return {};  // the texture has all that counts
+    if (type != DIDEZE3D_DATA_SKIN_MASK) {
+      dideze3dLog.error("Fail to MoldenFilterInterface::setExternalData, wrong ExternalDataType = %d \n", type);
+      return Cause::kInvalid;
+    }
+    const bool isMask = width >= 1 && height >= 1 && stride >= width;
+    handle->session->skin = isMask ? ConstPlane{data, width, height, stride} : ConstPlane();
+    return {};
+  });
+}
+
+int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t textureID, int32_t, int32_t, int32_t type) {
+  if (!handle) return kNullArgument;
+  if (textureID < 1) return kInvalidValue;
+  if (!handle->session || type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA || type == DIDEZE3D_DATA_SKIN_MASK)
+    return kOk;  // a photo's mask comes as data
+  dideze3dLog.error("Fail to MoldenFilterInterface::setExternalTexture, wrong ExternalDataType = %d \n", type);
+  return kInvalidValue;
+}
+
+int32_t Dideze3D_IsEnableFaceWhole3D(Dideze3DHandle* handle, int32_t faceCount, int32_t* isEnabled) {
+  if (!handle || !isEnabled) return kNullArgument;
+  if (faceCount < 1 || handle->settings.isPreview) return kOk;
+  const auto faces = std::span(handle->wishes).first(static_cast<size_t>(std::min(faceCount, DIDEZE3D_MAX_FACES + 0)));
+  *isEnabled = handle->makeup.has(MakeupPart::kArtwork) &&
+               std::ranges::any_of(faces, [](const MakeupParam& wish) { return wish.iWarp3D != 0; });
+  return kOk;
+}
+
+int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebufferArg output,
+                         GLFramebufferArg yuvOutput) {
+  if (!handle) return kNullArgument;
+  if (!handle->session) {
+    dideze3dLog.error("%s, %d, MoldenFilterInterface is null", __func__, __LINE__);
+    return kOk;
+  }
+  return run(__func__, [&]() -> Status {
+    if (!input.textureID || !output.textureID || std::min({input.width, input.height, output.width, output.height}) < 1)
+      return Cause::kInvalid;
+    if (handle->settings.outputLocation || yuvOutput.fbo) return Cause::kInvalid;
+    const SavedState state;
+    TextureView source = {input.textureID, input.width, input.height};
+    if (handle->settings.inputLocation == 1 || handle->settings.inputLocation == 2)
+      source.target = GL_TEXTURE_EXTERNAL_OES;
+    return handle->process(source, {output.textureID, output.width, output.height});
+  });
+}

@@ -1,0 +1,165 @@
+// The exported functions, as their callers use them.
+#include <gtest/gtest.h>
+
+#include "gl_engines/dideze3d/test_scene.h"
+#include "kelo/dideze3d.h"
+#include "testing/log_capture.h"
+
+namespace kelo {
+namespace {
+
+using testing::kSceneColor;
+using testing::kSceneHeight;
+using testing::kSceneWidth;
+
+DIDEZE3D_OFRA_MESH recordOf(const FaceMesh& head) {
+  DIDEZE3D_OFRA_MESH mesh = {.pVertices = &head.vertices.data()->x,
+                             .pNormals = &head.normals.data()->x,
+                             .pTextureCoordinates = &head.textureCoordinates.data()->x,
+                             .iVertexNum = static_cast<int32_t>(head.vertices.size()),
+                             .pTriangles = head.face.data()->data(),
+                             .iTriangleNum = static_cast<int32_t>(head.face.size()),
+                             .rotation = {head.rotation.x, head.rotation.y, head.rotation.z},
+                             .pLashTriangles = head.lashTriangles.data()->data(),
+                             .pLashVertices = &head.lashes.data()->x,
+                             .iLashVertexNum = static_cast<int32_t>(head.lashes.size()),
+                             .iLashTriangleNum = static_cast<int32_t>(head.lashTriangles.size()),
+                             .pLashTextureCoordinates = &head.lashTextureCoordinates.data()->x};
+  std::ranges::copy(head.projection, mesh.projection);
+  std::ranges::copy(head.imageTransform, mesh.imageTransform);
+  return mesh;
+}
+
+class Dideze3DTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(offscreen_.create().ok()) << offscreen_.failure();
+    handle_ = Dideze3D_Create();
+    ASSERT_TRUE(handle_);
+    std::vector<uint8_t> pixels(size_t{4} * kSceneWidth * kSceneHeight, kSceneColor);
+    const ConstPlane rows = {pixels.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth};
+    input_ = Texture(kSceneWidth, GL_RGBA8, rows);
+    std::ranges::fill(pixels, uint8_t{7});
+    output_ = Texture(kSceneWidth, GL_RGBA8, rows);
+  }
+  void TearDown() override {
+    Dideze3D_Uninit(handle_);
+    Dideze3D_Destroy(handle_);
+  }
+
+  int32_t set(uint32_t key, int32_t value) { return Dideze3D_SetParam(handle_, key, &value, 0); }
+
+  // What the face asks for, and what it gets.
+  void setLevels(const MakeupParam& wishes, const MakeupParam& allowed) {
+    EXPECT_EQ(Dideze3D_SetParam(handle_, DIDEZE3D_PARAM_KEY_FACE_PARAM, &wishes, -1), 0);
+    MakeupLevelRecord levels = {allowed, allowed};
+    MakeupLevelEntry entry = {.pLevels = &levels};
+    const MakeupLevelOutput output = {&entry, 1};
+    EXPECT_EQ(Dideze3D_SetParam(handle_, DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT, &output, 0), 0);
+  }
+
+  void setFace(const DIDEZE3D_OFRA_MESH& mesh) {
+    VOUTLINES outlines = {.pptOutlines = &outline_.data()->x,
+                          .iOutlineNumOneFace = static_cast<int32_t>(outline_.size()),
+                          .iFacesNum = 1};
+    EXPECT_EQ(Dideze3D_SetFaceOutline(handle_, &outlines, kSceneWidth, kSceneHeight), 0);
+    EXPECT_EQ(Dideze3D_SetFace3D(handle_, &mesh, 1, kSceneWidth, kSceneHeight), 0);
+  }
+
+  int32_t process() {
+    return Dideze3D_Process(handle_, {0, input_->id, kSceneWidth, kSceneHeight},
+                            {0, output_->id, kSceneWidth, kSceneHeight}, {});
+  }
+
+  std::array<uint8_t, 4> outputAt(int landmark) {
+    std::array<uint8_t, 4> pixel = {};
+    Framebuffer result;
+    EXPECT_TRUE(result.attach(output_).ok());
+    result.bind();
+    glReadPixels(outline_[landmark].x, outline_[landmark].y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel.data());
+    return pixel;
+  }
+
+  OffscreenContext offscreen_;
+  Dideze3DHandle* handle_ = nullptr;
+  Texture input_, output_;
+  const FaceMesh head_ = testing::sceneHead();
+  std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
+};
+
+TEST_F(Dideze3DTest, valuesWithoutAMeaningAreRefused) {
+  const testing::LogCapture log;
+  EXPECT_EQ(Dideze3D_SetLogLevel(5), 1);
+  EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_INPUT_TYPE, 3), 2);
+  EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, -1), 2);
+  EXPECT_EQ(set(265, 0), 2);
+  EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_INPUT_TYPE, 2), 0);
+  testing::PlainTemplate templ(kMakeup3DLightLip);
+  EXPECT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 0), 0);
+  EXPECT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 5), 2);
+  EXPECT_EQ(Dideze3D_UpdateTemplate(handle_, nullptr, 1), -1);
+  EXPECT_EQ(Dideze3D_Uninit(handle_), -1) << "before Init";
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(0)[0], 7);
+}
+
+TEST_F(Dideze3DTest, aPictureOfItsOwnIsWrittenWithMakeupAndWithout) {
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0) << "again";
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kRightPupil)[0], kSceneColor);
+
+  setFace(recordOf(head_));
+  constexpr MakeupParam kEyes = {.iEyeBrighten = 100};
+  setLevels(kEyes, {});
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kRightPupil)[0], kSceneColor) << "it doesn't suit the face";
+  setLevels({}, kEyes);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kRightPupil)[0], kSceneColor) << "nobody asks for it";
+  setLevels(kEyes, kEyes);
+  EXPECT_EQ(process(), 0);
+  EXPECT_GT(outputAt(kRightPupil)[0], kSceneColor + 5);
+
+  // The same colours as luma and chroma.
+  EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, DIDEZE3D_YVU), 0);
+  EXPECT_EQ(process(), 0);
+  EXPECT_GT(outputAt(kRightPupil)[0], kSceneColor + 5);
+  EXPECT_EQ(outputAt(kRightPupil)[1], 128);
+  EXPECT_EQ(outputAt(kNoseTip), (std::array<uint8_t, 4>{kSceneColor, 128, 128, kSceneColor}));
+}
+
+TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
+  testing::PlainTemplate templ(kMakeup3DWarp);
+  ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 1), 0);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  constexpr MakeupParam kArtwork = {.iWarp3D = 100};
+  setLevels(kArtwork, kArtwork);
+  int32_t wantsWholeFace = 0;
+  EXPECT_EQ(Dideze3D_IsEnableFaceWhole3D(handle_, 1, &wantsWholeFace), 0);
+  EXPECT_EQ(wantsWholeFace, 1);
+
+  const testing::LogCapture log;
+  std::vector<MeshTriangle> wild = head_.face;
+  wild[7] = {0, 1, 2};
+  DIDEZE3D_OFRA_MESH damaged = recordOf(head_);
+  damaged.pTriangles = wild.data()->data();
+  setFace(damaged);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
+  EXPECT_EQ(log.count("another shape"), 1);
+  setFace(recordOf(head_));
+  EXPECT_EQ(process(), 0);
+  EXPECT_GT(outputAt(kNoseTip)[0], 250);
+
+  // White where there is no skin.
+  const std::vector<uint8_t> mask(16, 255);
+  EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_MASK_TYPE, 1), 0);
+  EXPECT_EQ(Dideze3D_SetExternalData(handle_, mask.data(), 4, 4, 4, DIDEZE3D_DATA_SKIN_MASK), 0);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
+  EXPECT_EQ(Dideze3D_SetExternalData(handle_, mask.data(), 4, 4, 4, 2), 2);
+}
+
+}  // namespace
+}  // namespace kelo

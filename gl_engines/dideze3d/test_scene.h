@@ -1,0 +1,87 @@
+// A head in the middle of a plain picture, and templates that are easy to foresee.
+#pragma once
+
+#include "face_model/head_mesh.h"
+#include "gl_engines/dideze3d/makeup_3d.h"
+#include "gl_engines/framework/offscreen_context.h"
+#include "testing/new_image.h"
+
+namespace kelo::testing {
+
+inline constexpr int kSceneWidth = 240, kSceneHeight = 280;
+inline constexpr uint8_t kSceneColor = 120;
+
+// Looks straight at the viewer.
+inline FaceMesh sceneHead() {
+  const HeadMesh& standard = standardHead();
+  constexpr float kDistance = 1000, kScale = 1.2f * kDistance, kX = 120, kY = 140;
+  FaceMesh head = {.vertices = standard.vertices,
+                   .normals = standard.normals,
+                   .textureCoordinates = std::vector<PointF>(standard.vertices.size(), {0.5f, 0.5f}),
+                   .face = standard.face,
+                   .rotation = {3.14159265f, 0, 0}};
+  head.projection = {kScale, 0, -kX, kX * kDistance, 0, -kScale, -kY, kY * kDistance, 0, 0, -1, kDistance};
+  head.imageTransform = {1, 0, 0, 0, 1, 0};
+  head.lashes.resize(306);
+  head.lashTextureCoordinates.resize(306);
+  head.lashTriangles.resize(512, {1, 2, 3});
+  return head;
+}
+
+inline std::vector<OutlinePoint> outlineOf(const FaceMesh& head) {
+  std::vector<OutlinePoint> outline;
+  for (const int32_t landmark : standardHead().landmarks) {
+    const Point3& v = head.vertices[landmark];
+    const auto row = [&](int i) {
+      const float* p = &head.projection[4 * i];
+      return p[0] * v.x + p[1] * v.y + p[2] * v.z + p[3];
+    };
+    outline.push_back({static_cast<int32_t>(row(0) / row(2)), static_cast<int32_t>(row(1) / row(2))});
+  }
+  // The head has no irises.
+  for (const auto& [pupil, eye] : {std::pair(kLeftPupil, kLeftEye), {kRightPupil, kRightEye}}) {
+    const OutlinePoint from = outline[eye.first], to = outline[eye.first + 6];
+    outline[pupil] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
+  }
+  return outline;
+}
+
+// Of one colour.
+inline OwnedImage plainImage(std::array<uint8_t, 4> bgra, int width = 2, int height = 2) {
+  OwnedImage image = newImage(width, height, kPixelBGRA);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < 4 * width; ++x) plane(*image).row(y)[x] = bgra[x % 4];
+  return image;
+}
+
+// A material that mirrors a head-on light alike from everywhere, and artwork in one colour.
+class PlainTemplate {
+ public:
+  explicit PlainTemplate(MakeupTemplateType type) {
+    record = {.pTemplImg = artwork_.get(), .iType = type, .iMergeType = kMakeupAlpha, .iIs3D = 1};
+    if (type >= kMakeup3DLightPBRLip) direction_[2] = 1;  // there it leads to the light
+    record.iLightNum = 1;
+    record.pfLightColor = color_;
+    record.pfLightDir = direction_;
+    record.pfLightSpecVec3 = ones_;
+    record.pfLightSpecLevel = &shine_;
+    record.pfLightShininess = &shininess_;
+    record.pNormal = normals_.get();
+    record.pMaterial = material_.get();
+    record.uColor = 0x808080FF;
+    record.fRoughness = 0.6f;
+    record.fReflectance = 0.5f;
+    record.iUVsType = 1;
+  }
+  PlainTemplate(const PlainTemplate&) = delete;
+
+  MakeupTemplate record;
+
+ private:
+  OwnedImage artwork_ = plainImage({0, 0, 255, 255}), normals_ = plainImage({255, 128, 128, 255}),
+             material_ = plainImage({255, 255, 255, 255});
+  float color_[3] = {255, 255, 255}, direction_[3] = {0, 0, -1}, ones_[3] = {1, 1, 1};
+  float shine_ = 0.2f, shininess_ = 1;
+};
+
+}  // namespace kelo::testing
