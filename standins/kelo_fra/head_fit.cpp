@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "face_model/head_mesh.h"
 
@@ -83,29 +84,85 @@ Point3 rotationOf(const Pose& pose) {
          Point3{diagonal.x, std::copysign(diagonal.y, a.y + b.x), std::copysign(diagonal.z, a.z + c.x)};
 }
 
-// Moves each vertex as the landmarks around it have to move, so that they lie on the face's.
+// Which vertices each one goes with: those around it, or at the edge of the mouth and the eyes the next ones there.
+const std::vector<std::vector<uint32_t>>& neighbours() {
+  static const std::vector<std::vector<uint32_t>> all = [] {
+    const HeadMesh& head = standardHead();
+    std::vector<std::vector<uint32_t>> found(HeadMesh::kVertices);
+    for (const auto& [a, b, c] : head.head)
+      for (const auto& [from, to] : {std::pair(a, b), {b, c}, {c, a}}) {
+        found[from - 1].push_back(to - 1);
+        found[to - 1].push_back(from - 1);
+      }
+    for (size_t i = 0; i < found.size(); ++i) {
+      if (std::ranges::find(head.rim, static_cast<int32_t>(i)) != head.rim.end()) continue;
+      // Only an edge with one triangle is found once.
+      std::vector<uint32_t> alongEdge;
+      std::ranges::copy_if(found[i], std::back_inserter(alongEdge),
+                           [&](uint32_t to) { return std::ranges::count(found[i], to) == 1; });
+      if (!alongEdge.empty()) found[i] = alongEdge;
+    }
+    return found;
+  }();
+  return all;
+}
+
+using LipEdge = std::array<int, 5>;  // landmarks
+
+using Landmarks = std::array<PointF, kFacePoints>;
+
+// Finders agree on the inner edges of lips, but not on where along them the landmarks lie: they are spread as they
+// would be on the standard head.
+void spread(const LipEdge& line, const Landmarks& standard, Landmarks& landmarks) {
+  std::array<float, 5> own = {}, usual = {};
+  for (size_t i = 1; i < line.size(); ++i) {
+    own[i] = own[i - 1] + length(landmarks[line[i]] - landmarks[line[i - 1]]);
+    usual[i] = usual[i - 1] + length(standard[line[i]] - standard[line[i - 1]]);
+  }
+  const Landmarks given = landmarks;
+  for (size_t i = 1; i + 1 < line.size(); ++i) {
+    const float way = own.back() * usual[i] / std::max(usual.back(), 1e-3f);
+    size_t next = 1;
+    while (next + 1 < line.size() && own[next] < way) ++next;
+    const float part = (way - own[next - 1]) / std::max(own[next] - own[next - 1], 1e-3f);
+    const PointF from = given[line[next - 1]], to = given[line[next]];
+    landmarks[line[i]] = from + (to - from) * std::clamp(part, 0.0f, 1.0f);
+  }
+}
+
+// Moves the landmarks' vertices so that they lie on the face's, and each other one like the mean of its neighbours.
 void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, std::vector<Point3>& vertices) {
   const HeadMesh& head = standardHead();
-  std::array<Point3, kFacePoints> moves;
+  std::vector<Point3> moves(vertices.size());
+  std::vector<bool> isLandmark(vertices.size());
+  Landmarks landmarks, standard;
   for (int i = 0; i < kFacePoints; ++i) {
     const Point3 at = pose.inCamera(head.vertices[head.landmarks[i]]);
-    const float x = (static_cast<float>(outline[i].x) - camera.centre[0]) * at.z / camera.focalLength[0] - at.x;
-    const float y = (static_cast<float>(outline[i].y) - camera.centre[1]) * at.z / camera.focalLength[1] - at.y;
-    moves[i] = x * pose.right + y * pose.down;
+    standard[i] = {at.x / at.z * camera.focalLength[0] + camera.centre[0],
+                   at.y / at.z * camera.focalLength[1] + camera.centre[1]};
+    landmarks[i] = {static_cast<float>(outline[i].x), static_cast<float>(outline[i].y)};
   }
-  for (size_t i = 0; i < vertices.size(); ++i) {
-    Point3 sum;
-    float weights = 0;
-    for (int landmark = 0; landmark < kFacePoints; ++landmark) {
-      if (isIris(landmark)) continue;
-      const PointF at = head.onFace[head.landmarks[landmark]];
-      const float x = head.onFace[i].x - at.x, y = head.onFace[i].y - at.y, distance = x * x + y * y + 0.01f;
-      const float weight = 1 / (distance * distance);
-      sum = sum + weight * moves[landmark];
-      weights += weight;
+  for (const LipEdge& line : {LipEdge{87, 88, 89, 90, 91}, {87, 94, 93, 92, 91}}) spread(line, standard, landmarks);
+  for (int i = 0; i < kFacePoints; ++i) {
+    if (isIris(i)) continue;
+    const int32_t vertex = head.landmarks[i];
+    const float depth = pose.inCamera(head.vertices[vertex]).z;
+    const PointF way = landmarks[i] - standard[i];
+    moves[vertex] =
+        way.x * depth / camera.focalLength[0] * pose.right + way.y * depth / camera.focalLength[1] * pose.down;
+    isLandmark[vertex] = true;
+  }
+  constexpr int kRounds = 150;
+  constexpr float kBeyond = 1.8f;  // a little more than the mean gets there sooner
+  for (int round = 0; round < kRounds; ++round)
+    for (size_t i = 0; i < moves.size(); ++i) {
+      const std::vector<uint32_t>& around = neighbours()[i];
+      if (isLandmark[i] || around.empty()) continue;
+      Point3 sum;
+      for (const uint32_t neighbour : around) sum = sum + moves[neighbour];
+      moves[i] = (1 - kBeyond) * moves[i] + kBeyond / static_cast<float>(around.size()) * sum;
     }
-    vertices[i] = vertices[i] + 1 / weights * sum;
-  }
+  for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = vertices[i] + moves[i];
 }
 
 // A curtain along the upper lid: columns from corner to corner, rows from the roots to the tips.
