@@ -32,20 +32,35 @@ std::array<float, 9> rotationOf(Point3 axis) {
           rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
 }
 
-// Light is smooth, and so needs few pixels: about so many across the smallest face.
-constexpr float kFaceWidth = 200;
+// Light is smooth, and so needs few pixels.
+class Field {
+ public:
+  explicit Field(const LitPeople& people) : people_(people) {
+    constexpr float kFaceWidth = 200, kMostSide = 1024;
+    if (people.heads.empty()) return;
+    faceWidth_ = std::max(std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth, 1.0f);
+    scale_ = std::min(
+        {kFaceWidth / faceWidth_, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f});
+  }
 
-FramebufferKind fieldFor(const LitPeople& people) {
-  const float narrowest = std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth;
-  const float scale = std::min(kFaceWidth / std::max(narrowest, 1.0f), 1.0f);
-  const auto side = [=](int size) { return std::max(static_cast<int>(static_cast<float>(size) * scale), 1); };
-  return {.width = side(people.width), .height = side(people.height), .format = GL_RGBA16F, .hasDepth = true};
-}
+  FramebufferKind kind() const {
+    return {.width = side(people_.width), .height = side(people_.height), .format = GL_RGBA16F, .hasDepth = true};
+  }
+  // Where the nose of a turned head ends before the cheek behind it.
+  int softEdge() const { return std::max(static_cast<int>(0.015f * faceWidth_ * scale_), 1); }
+
+ private:
+  int side(int size) const { return std::max(static_cast<int>(static_cast<float>(size) * scale_), 1); }
+
+  const LitPeople& people_;
+  float faceWidth_ = 0, scale_ = 0;  // of the smallest face
+};
 
 // How much lighter or darker each place of the picture is to be.
 Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field) {
+  const Field size(people);
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
-  field = gl.fetchFramebuffer(people.heads.empty() ? FramebufferKind{.width = 1, .height = 1} : fieldFor(people));
+  field = gl.fetchFramebuffer(size.kind());
   if (!light || !field) return Cause::kFailed;
   field->bind();
   glClearColor(0, 0, 0, 0);
@@ -67,8 +82,7 @@ Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field
     gl.drawTriangles(*light, inputs, static_cast<int>(head->vertices.size()), head->head);
   }
   glDisable(GL_DEPTH_TEST);
-  constexpr int kSoftEdge = 3;  // where the nose of a turned head ends before the cheek behind it
-  return gl.smooth(kSoftEdge, field);
+  return gl.smooth(size.softEdge(), field);
 }
 
 }  // namespace
