@@ -110,12 +110,13 @@ void Portrait::addDrawnFace(const FacePlace& place, const PortraitCanvas& canvas
           place.roll);
 }
 
-void Portrait::addFace(std::span<const PointF> points, const VRECT& rect, float roll) {
+void Portrait::addFace(std::span<const PointF> points, const VRECT& rect, float roll,
+                       std::span<const float> confidences) {
   for (const PointF point : points) points_.insert(points_.end(), {pixel(point.x), pixel(point.y)});
   rects_.push_back(rect);
   rolls_.push_back(pixel(roll + 0.5f));
   scores_.push_back(std::bit_cast<int32_t>(kCertain));
-  confidences_.insert(confidences_.end(), kConfidences, kCertain);
+  for (size_t i = 0; i < kConfidences; ++i) confidences_.push_back(i < confidences.size() ? confidences[i] : kCertain);
   poses_.insert(poses_.end(), {roll, 0, 0});
 }
 

@@ -29,8 +29,9 @@ class Portrait {
   Portrait(int width, int height, const std::vector<FacePlace>& faces);
   // A real photo: its faces are to be added, its masks are empty.
   explicit Portrait(OwnedImage photo);
-  // `points` are the 103 of the outline, in pixels.
-  void addFace(std::span<const PointF> points, const VRECT& rect, float roll = 0);
+  // `points` are the 103 of the outline, in pixels. Without confidences, each part is certain.
+  void addFace(std::span<const PointF> points, const VRECT& rect, float roll = 0,
+               std::span<const float> confidences = {});
 
   // Records on the portrait's own arrays: 103 points, 10 confidences and 3 pose values a face. A point outside the
   // picture keeps its place.

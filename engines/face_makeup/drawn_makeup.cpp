@@ -55,11 +55,12 @@ void drawBrow(const Sheet& sheet) {
   };
   // Powder below the hairs, which grow thinner towards the nose; at the outer end they lie close together.
   fill(sheet.canvas,
-       stroke({inside(0.05f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 90);
+       stroke({inside(0.12f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 90);
   feather(sheet.canvas, 4);
   constexpr int kHairs = 60;
   for (int i = 0; i < kHairs; ++i) {
-    const float share = static_cast<float>(i) / kHairs, height = 0.05f + 0.08f * static_cast<float>(i * 37 % 10);
+    const float share = 0.1f + 0.9f * static_cast<float>(i) / kHairs,
+                height = 0.05f + 0.08f * static_cast<float>(i * 37 % 10);
     const PointF root = inside(share, height),
                  tip = inside(std::max(share - 0.15f, 0.0f), std::min(height + 0.3f, 0.95f));
     fill(sheet.canvas, stroke({root, (root + tip) * 0.5f, tip}, {0.9f, 0.8f, 0.3f}),
@@ -165,12 +166,15 @@ void drawEyelight(const Sheet& sheet) {
   feather(sheet.canvas, 1);
 }
 
+// From the cheek's apple up to the temple, so soft that it has no edge.
 void drawBlush(const Sheet& sheet) {
-  for (const auto& [eye, nose, contour] : {std::array{48, 66, 3}, std::array{60, 71, 15}}) {
-    const PointF centre = sheet.at(eye) * 0.3f + sheet.at(nose) * 0.35f + sheet.at(contour) * 0.35f;
-    const PointF rise = sheet.at(contour) - sheet.at(nose);
-    fillSoftEllipse(sheet.canvas, centre, PointF{rise.x, -std::abs(rise.x) * 0.35f} * 0.6f, 36, 165);
+  for (const auto& [eye, nose, jaw, temple] : {std::array{48, 66, 3, 1}, std::array{60, 71, 15, 17}}) {
+    const PointF apple = sheet.at(eye) * 0.45f + sheet.at(nose) * 0.3f + sheet.at(jaw) * 0.25f;
+    const PointF rise = sheet.at(temple) - apple, middle = apple + rise * 0.35f;
+    fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 105);
+    fillSoftEllipse(sheet.canvas, apple + rise * 0.25f, rise * 0.95f, 32, 95);
   }
+  feather(sheet.canvas, 10);
 }
 
 void drawFaceshadow(const Sheet& sheet) {
@@ -185,10 +189,10 @@ void drawFaceshadow(const Sheet& sheet) {
 }
 
 void drawLips(const Sheet& sheet) {
-  // A little inside of the lips' edge, where their colour fades.
+  // Just inside of the lips' edge, where their colour fades.
   constexpr int kInner[] = {87, 88, 88, 89, 90, 90, 91, 92, 92, 93, 94, 94};
   Path edge;
-  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.87f + sheet.at(kInner[i]) * 0.13f);
+  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.95f + sheet.at(kInner[i]) * 0.05f);
   fill(sheet.canvas, smoothCurve(edge), 235);
   const PointF middle = sheet.at(84) * 0.6f + sheet.at(93) * 0.4f;
   fillSoftEllipse(sheet.canvas, middle, {60, 0}, 16, 150);
@@ -221,7 +225,7 @@ struct Design {
 };
 
 constexpr Design kDesigns[] = {
-    {kMakeupEyebrow, kMakeupMultiply, drawBrow, nullptr, 0x4E3A30},
+    {kMakeupEyebrow, kMakeupDarken, drawBrow, nullptr, 0x4E3A30},
     {kMakeupEyeline, kMakeupMultiply, drawEyeline, nullptr, 0x1A1416},
     {kMakeupEyelash, kMakeupMultiply, drawEyelashes, nullptr, 0x141012},
     {kMakeupEyeshadow, kMakeupMultiply, drawEyeshadow, &MakeupLook::shadow},

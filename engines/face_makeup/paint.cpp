@@ -7,6 +7,7 @@
 #include "engines/face_makeup/makeup_log.h"
 #include "engines/face_makeup/merge_modes.h"
 #include "engines/face_makeup/recolor.h"
+#include "engines/face_makeup/red_skin.h"
 #include "engines/face_makeup/skin_holes.h"
 #include "face_model/painter.h"
 #include "imagelib/blend/template_merge.h"
@@ -76,6 +77,7 @@ class FacePainter {
       fade(Plane(weights), *layer.artwork);
     }
     if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
+    if (placed.kind->type == kMakeupBlush) spareRedSkin(canvas_.image, layer.corner, layer.scale, *layer.artwork);
     if (table) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
     return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,

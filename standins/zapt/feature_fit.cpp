@@ -299,7 +299,38 @@ void fitLowerLip(const UprightFrame& frame, const FaceAxes& axes, OutlinePoints&
     outline[kEdge.first + i] = axes.inPicture(points[i] + outwards[i] * bend(static_cast<float>(i) / (kPoints - 1)));
 }
 
+// How much the luma below an eye changes from place to place, as a share of it.
+float roughnessBelow(const ConstPlane& luma, const FaceAxes& axes, PointF eye) {
+  constexpr float kStep = 2;
+  std::vector<float> changes;
+  float total = 0;
+  for (float y = 12; y < 26; y += kStep)
+    for (float x = -22; x <= 22; x += kStep) {
+      const auto at = [&](float aside, float down) {
+        return sample(luma, axes.inPicture(eye + PointF{x + aside, y + down}));
+      };
+      const float here = at(0, 0);
+      changes.push_back(std::abs(2 * here - at(-kStep, 0) - at(kStep, 0)) +
+                        std::abs(2 * here - at(0, -kStep) - at(0, kStep)));
+      total += here;
+    }
+  const auto middle = changes.begin() + static_cast<ptrdiff_t>(changes.size() / 2);
+  std::ranges::nth_element(changes, middle);
+  return *middle * static_cast<float>(changes.size()) / std::max(total, 1.0f);
+}
+
 }  // namespace
+
+std::array<bool, 2> coveredEyes(const UprightFrame& frame, const OutlinePoints& outline) {
+  constexpr float kSmooth = 0.01f, kCovered = 3.5f;  // beards and freckles make less than twice the difference
+  const FaceAxes axes(outline);
+  const auto roughness = [&](PointRange eye) {
+    const PointF middle = (outline[eye.first] + outline[eye.first + 6]) * 0.5f;
+    return kSmooth + roughnessBelow(frame.luma(), axes, axes.onFace(middle));
+  };
+  const float left = roughness(kLeftEye), right = roughness(kRightEye);
+  return {left > kCovered * right, right > kCovered * left};
+}
 
 void fitFeatures(const UprightFrame& frame, OutlinePoints& outline) {
   const FaceAxes axes(outline);

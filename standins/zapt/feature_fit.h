@@ -8,5 +8,7 @@ namespace kelo::zapt {
 
 // Moves these parts of an outline to where the picture shows them. Where it isn't clear, they stay.
 void fitFeatures(const UprightFrame& frame, OutlinePoints& outline);
+// Whether hair hangs over the picture's left or right eye, but not over the other one.
+std::array<bool, 2> coveredEyes(const UprightFrame& frame, const OutlinePoints& outline);
 
 }  // namespace kelo::zapt

@@ -58,5 +58,24 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
   }
 }
 
+TEST(FeatureFit, TellsWhichEyeHairHidesFromFrecklesEverywhere) {
+  testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
+  const VOUTLINES outlines = portrait.outlines();
+  OutlinePoints outline = {};
+  for (int i = 0; i < kFacePoints; ++i)
+    outline[i] = {static_cast<float>(outlines.pptOutlines[2 * i]), static_cast<float>(outlines.pptOutlines[2 * i + 1])};
+  const auto drawStrands = [&](int from, int to) {
+    for (int y = 200; y < 600; ++y)
+      for (int x = from; x < to; ++x)
+        if (x / 4 % 2) std::fill_n(plane(*portrait.rgb).row(y) + 3 * x, 3, uint8_t{60});
+  };
+  using Eyes = std::array<bool, 2>;
+  EXPECT_EQ(coveredEyes(frameOf(*portrait.rgb), outline), (Eyes{false, false}));
+  drawStrands(450, 900);
+  EXPECT_EQ(coveredEyes(frameOf(*portrait.rgb), outline), (Eyes{false, true}));
+  drawStrands(0, 450);
+  EXPECT_EQ(coveredEyes(frameOf(*portrait.rgb), outline), (Eyes{false, false}));
+}
+
 }  // namespace
 }  // namespace kelo::zapt

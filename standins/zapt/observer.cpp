@@ -63,7 +63,8 @@ Scene* Observer::look(const ZAPTFrame& frame) {
     OutlinePoints outline = outlineThrough(found.landmarks);
     fitFeatures(*upright, outline);
     outlines.push_back(outline);
-    faces.push_back({found.box, std::min(0.6f + 0.4f * found.score, 1.0f), outline, attributesOf(*upright, outline)});
+    faces.push_back({found.box, std::min(0.6f + 0.4f * found.score, 1.0f), coveredEyes(*upright, outline), outline,
+                     attributesOf(*upright, outline)});
   }
   const PeopleMasks masks = findPeople(*upright, outlines);
   for (UprightFace& face : faces) followHair(masks.people, *view, face.outline);

@@ -27,6 +27,9 @@ std::vector<float> confidencesOf(const UprightFace& face, const Pose& pose, cons
   constexpr float kHidingYaw = 40;  // degrees
   if (std::abs(pose.yaw) > kHidingYaw)
     for (const int part : {2, 4, 8}) confidences[part + (pose.yaw > 0)] *= 0.5f;
+  for (const int eye : {0, 1})
+    if (face.coveredEyes[eye])
+      for (const int part : {2, 4, 8}) confidences[part + eye] *= 0.3f;
   return confidences;
 }
 

@@ -22,6 +22,7 @@ struct Attributes {
 struct UprightFace {
   VRECT box = {};
   float confidence = 1;
+  std::array<bool, 2> coveredEyes = {};  // the picture's left and right
   OutlinePoints outline = {};
   Attributes attributes;
 };

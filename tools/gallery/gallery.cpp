@@ -41,9 +41,9 @@ testing::Portrait portraitOf(OwnedImage photo) {
   testing::Portrait portrait(std::move(photo));
   for (size_t i = 0; i < boxes.size(); ++i) {
     std::array<PointF, kFacePoints> points;
-    for (int k = 0; k < kFacePoints; ++k)
-      points[k] = {outlines->objPtses[i].points[k].x, outlines->objPtses[i].points[k].y};
-    portrait.addFace(points, boxes[i]);
+    const ZAPTOutline& outline = outlines->objPtses[i];
+    for (int k = 0; k < kFacePoints; ++k) points[k] = {outline.points[k].x, outline.points[k].y};
+    portrait.addFace(points, boxes[i], 0, {outline.confidences, static_cast<size_t>(outline.confidenceNum)});
   }
   portrait.person = subjectOf(caller.portraitMask(kZAPTPortraitBody)->mask);
   return portrait;

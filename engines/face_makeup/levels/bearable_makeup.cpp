@@ -114,16 +114,21 @@ class Limiter {
     limit(eye, &P::iEyebrow, certainty_[kBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
+    // Half-closed lids hide what an eye mirrors, and their own lashes hang down.
+    const float lifted = isPhoto_ ? along({{0.45f, 0.3f}, {0.7f, 1}}, view_.freeIrises[eye]) : 1;
+    const float mirroring = isPhoto_ ? along({{0.7f, 0}, {0.85f, 1}}, view_.freeIrises[eye]) : 1;
+
     const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});
-    limit(eye, &P::iEyelash, certainty, {lashes, isPhoto_ ? open : 1});
+    limit(eye, &P::iEyelash, certainty, {lashes, lifted, isPhoto_ ? open : 1});
     limit(eye, &P::iEyelash3D, certainty, {lashes});
     limit(eye, &P::iEyeline, certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
 
     const float opening = isPhoto_ ? curve(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
     const float pupils = isPhoto_ ? curve(view_.frontal, 0.35, 16) : turned_;
     const float dark = along({{0.3f, 0.5f}, {0.4f, 1}}, given_.light.darkEyes);
-    for (const Level onEyeball : {&P::iIris, &P::iEyelight})
-      limit(eye, onEyeball, certainty, {scene, strictShare(eye), opening, pupils, dark, open, isUncovered(eye)});
+    const float eyeball = std::min({scene, strictShare(eye), opening, pupils, dark, open, isUncovered(eye)});
+    limit(eye, &P::iIris, certainty, {eyeball});
+    limit(eye, &P::iEyelight, certainty, {eyeball, mirroring});
     limit(eye, &P::iBling, certainty, {softScene, strictShare(eye), turned_, seen});
     const float brightenedSize = along({{0.03f, 0.52f}, {0.06f, 1}}, view_.size);
     limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, isUncovered(eye)});

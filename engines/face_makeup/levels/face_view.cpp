@@ -23,6 +23,8 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
 
   eyeOpenings = {distance(42, 48) / std::max(distance(39, 45), kLeast),
                  distance(54, 60) / std::max(distance(51, 57), kLeast)};
+  freeIrises = {distance(42, 48) / std::max(distance(kLeftIris.first, kLeftIris.first + 2), kLeast),
+                distance(54, 60) / std::max(distance(kRightIris.first, kRightIris.first + 2), kLeast)};
   // Seen along the way from the upper lid to the lower one, next to the corner.
   const auto isLifted = [&](int corner, int upper, int lower) {
     const PointF down = way(upper, lower), toCorner = way(upper, corner);

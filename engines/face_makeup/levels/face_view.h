@@ -15,6 +15,7 @@ class FaceView {
   float frontal;                       // the narrower half of the face over the wider one: 1 from the front
   float size;                          // of the face from the eyes down, as a share of the frame
   std::array<float, 2> eyeOpenings;    // height over width
+  std::array<float, 2> freeIrises;     // height of the eye over the width of its iris
   std::array<bool, 2> isCornerLifted;  // the outer corner of an eye lies as high as its upper lid
   float mouthGap;                      // between the lips, as a share of the mouth's width
   bool isPlausible;                    // eyes, nose and mouth lie inside the face

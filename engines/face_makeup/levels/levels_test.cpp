@@ -95,6 +95,13 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
         {0, &P::iIris, 0},
         {0, &P::iEyelight, 0},
         {0, &P::iEyeBrighten, 0}}},
+      {"lids over most of an iris",
+       [](Face& face) {
+         const int opening = face.points[48].y - face.points[42].y;
+         face.points[kLeftIris.first].x = face.points[kLeftPupil].x - 5 * opening / 4;
+         face.points[kLeftIris.first + 2].x = face.points[kLeftPupil].x + 5 * opening / 4;
+       },
+       {{0, &P::iEyelash, 30}, {0, &P::iEyelight, 0}}},
       {"dark lens",
        wears({0, 2}, 40),
        {{1, &P::iEyelash, 0},
