@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/drawn_makeup_3d.h"
 #include "engines/face_makeup/templates/template_writer.h"
 
 namespace kelo {
@@ -15,6 +16,12 @@ class SampleFolder {
  public:
   explicit SampleFolder(const char* path) : path_(path) { std::filesystem::create_directories(path_); }
 
+  // For three dimensions.
+  void add(const std::string& name, MakeupTemplateType type) const {
+    const DrawnMakeup3D drawn(type);
+    write(name, {&drawn.record(), 1});
+  }
+
   void add(const std::string& name, const MakeupLook& look, std::initializer_list<MakeupTemplateType> types) const {
     std::vector<DrawnMakeup> drawn;
     std::vector<MakeupTemplate> templates;
@@ -22,6 +29,11 @@ class SampleFolder {
       const std::vector<MakeupTemplate>& more = drawn.emplace_back(type, look).templates();
       templates.insert(templates.end(), more.begin(), more.end());
     }
+    write(name, templates);
+  }
+
+ private:
+  void write(const std::string& name, std::span<const MakeupTemplate> templates) const {
     const std::vector<uint8_t> bytes = writeTemplates(templates, ArtworkCoding::kPng);
     const std::filesystem::path path = path_ / ("kelo_fmTemplate_" + name + ".fmd");
     std::ofstream file(path, std::ios::binary);
@@ -29,7 +41,6 @@ class SampleFolder {
     if (!file.flush()) throw std::runtime_error("can't write " + path.string());
   }
 
- private:
   const std::filesystem::path path_;
 };
 
@@ -52,6 +63,14 @@ void writeSamples(const SampleFolder& folder) {
     folder.add(std::string("eyelight_") + eyelight, look, {kMakeupEyelight});
   }
   folder.add("bling_qingxin", makeupLooks()[0], {kMakeupBling});
+  folder.add("lightLip3D_gloss", kMakeup3DLightPBRLip);
+  folder.add("lightLip3D_satin", kMakeup3DLightLip);
+  folder.add("lightFaceWhole3D_glow", kMakeup3DLightFaceWhole);
+  folder.add("lightFaceWhole3D_silk", kMakeup3DLightPBRFaceWhole);
+  folder.add("lightFaceWhole3D_shimmer", kMakeup3DLightEye);
+  folder.add("lightFaceWhole3D_copper", kMakeup3DLightPBREye);
+  folder.add("eyelash3D_long", kMakeup3DEyelash);
+  folder.add("warp3D_leaves", kMakeup3DWarp);
 }
 
 }  // namespace

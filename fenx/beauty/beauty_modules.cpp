@@ -1,5 +1,6 @@
 #include "fenx/beauty/basic_beauty.h"
 #include "fenx/beauty/beauty_module.h"
+#include "fenx/beauty/dideze3d.h"
 #include "fenx/beauty/makeup.h"
 #include "fenx/beauty/rezuruzazoda3r.h"
 #include "fenx/beauty/shape.h"
@@ -10,6 +11,7 @@ std::span<const BeautyModuleKind> beautyModules() {
   static constexpr BeautyModuleKind kModules[] = {{kKFABasicBeauty, BasicBeauty::make},
                                                   {kKFAShape, RezuruZazoda3R::make},
                                                   {kKFAMakeup, Makeup::make},
+                                                  {kKFAMakeup, Dideze3D::make},
                                                   {kKFAShape, Shape::make}};
   return kModules;
 }

@@ -38,7 +38,7 @@ class Uncovered {
 
 // A layer with the artwork; the texture lives as long as it.
 struct ArtworkLayer {
-  ArtworkLayer(Canvas& canvas, const FaceMesh& head, const Template3D& templ)
+  ArtworkLayer(MakeupCanvas& canvas, const FaceMesh& head, const Template3D& templ)
       : program(canvas.startLayerOnHead(kArtwork, head)),
         artwork(templ.artwork->i32Width, GL_RGBA8, plane(*templ.artwork)) {
     if (!program) return;
@@ -54,7 +54,7 @@ struct ArtworkLayer {
 
 }  // namespace
 
-Status paintArtwork(Canvas& canvas, const MadeUpFace& face, const Template3D& templ) {
+Status paintArtwork(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
   if (face.levels.left.iWarp3D <= 0) return {};
   static const Uncovered uncovered;
   const ArtworkLayer layer(canvas, *face.head, templ);
@@ -68,7 +68,7 @@ Status paintArtwork(Canvas& canvas, const MadeUpFace& face, const Template3D& te
   return {};
 }
 
-Status paintLashes(Canvas& canvas, const MadeUpFace& face, const Template3D& templ) {
+Status paintLashes(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
   const FaceMesh& head = *face.head;
   const std::array levels = {face.levels.left.iEyelash3D, face.levels.right.iEyelash3D};
   if (head.lashTriangles.size() < 2 || std::ranges::max(levels) <= 0) return {};

@@ -7,8 +7,8 @@
 namespace kelo {
 
 // On a face with a head. Eyes and the inside of the mouth stay free.
-Status paintArtwork(Canvas& canvas, const MadeUpFace& face, const Template3D& templ);
+Status paintArtwork(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ);
 // The left half of the artwork is the left eye's.
-Status paintLashes(Canvas& canvas, const MadeUpFace& face, const Template3D& templ);
+Status paintLashes(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ);
 
 }  // namespace kelo

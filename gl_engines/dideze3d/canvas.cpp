@@ -56,7 +56,7 @@ VRECT areaAround(OutlinePoints outline, const TextureView& picture) {
 
 }  // namespace
 
-Status Canvas::open(const TextureView& picture, TextureColors colors, const Mask& skin) {
+Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, const Mask& skin) {
   KELO_RETURN_IF_ERROR(picture_.attach(picture));
   format_ = formatOf(picture_);
   if (colors == TextureColors::kYVU) defines_ = "#define YVU\n";
@@ -67,7 +67,7 @@ Status Canvas::open(const TextureView& picture, TextureColors colors, const Mask
   return gl_.status("open");
 }
 
-bool Canvas::startFace(const MadeUpFace& face) {
+bool MakeupCanvas::startFace(const MadeUpFace& face) {
   area_ = areaAround(face.outline, picture_.texture());
   if (widthOf(area_) < 1 || heightOf(area_) < 1) return false;
   const FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
@@ -79,19 +79,19 @@ bool Canvas::startFace(const MadeUpFace& face) {
   return true;
 }
 
-void Canvas::finishFace() {
+void MakeupCanvas::finishFace() {
   glDisable(GL_DEPTH_TEST);
   glDepthMask(GL_TRUE);
   copy(*top_, wholeOf(*top_), picture_, area_);
 }
 
-void Canvas::bindTop() const {
+void MakeupCanvas::bindTop() const {
   top_->bind();
   const TextureView& picture = picture_.texture();
   glViewport(-area_.left, -area_.top, picture.width, picture.height);
 }
 
-void Canvas::hideWhatLiesBehind(const FaceMesh& head) {
+void MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   GLProgram* program = gl_.fetchGLProgram({kOnHeadVertex, kNothing});
   if (!program) return;
   bindTop();
@@ -106,7 +106,7 @@ void Canvas::hideWhatLiesBehind(const FaceMesh& head) {
   glDepthMask(GL_FALSE);  // layers don't hide each other
 }
 
-GLProgram* Canvas::startLayer(const char* vertexShader, const char* fragmentShader) {
+GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragmentShader) {
   const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
   GLProgram* program = gl_.fetchGLProgram({vertexShader, text.c_str(), defines_});
   if (!program) return nullptr;
@@ -121,7 +121,7 @@ GLProgram* Canvas::startLayer(const char* vertexShader, const char* fragmentShad
   return program;
 }
 
-GLProgram* Canvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& head) {
+GLProgram* MakeupCanvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& head) {
   GLProgram* program = startLayer(kOnHeadVertex, fragmentShader);
   if (!program) return nullptr;
   program->setHead(head, picture_.texture());
@@ -129,8 +129,8 @@ GLProgram* Canvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& 
   return program;
 }
 
-void Canvas::drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
-                        std::span<const PointF> onPart, std::span<const MeshTriangle> triangles) {
+void MakeupCanvas::drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
+                              std::span<const PointF> onPart, std::span<const MeshTriangle> triangles) {
   std::vector<VertexInput> inputs = {{"position", &head.vertices.data()->x, 3}};
   if (!onFace.empty()) inputs.push_back({"onFace", &onFace.data()->x, 2});
   if (!onPart.empty()) inputs.push_back({"onPart", &onPart.data()->x, 2});

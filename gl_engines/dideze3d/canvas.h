@@ -16,9 +16,9 @@ struct MadeUpFace {
   MakeupLevelRecord levels = {};
 };
 
-class Canvas {
+class MakeupCanvas {
  public:
-  explicit Canvas(GLContext& gl) : gl_(gl) {}
+  explicit MakeupCanvas(GLContext& gl) : gl_(gl) {}
 
   // Without a mask, everything counts as skin.
   Status open(const TextureView& picture, TextureColors colors, const Mask& skin);

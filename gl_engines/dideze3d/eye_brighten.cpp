@@ -53,7 +53,7 @@ const std::vector<MeshTriangle>& eyeTriangles() {
 
 }  // namespace
 
-Status brightenEyes(Canvas& canvas, const MadeUpFace& face) {
+Status brightenEyes(MakeupCanvas& canvas, const MadeUpFace& face) {
   if (face.outline.empty()) return {};
   for (const auto& [part, level] :
        {std::pair(kLeftEye, face.levels.left.iEyeBrighten), {kRightEye, face.levels.right.iEyeBrighten}}) {

@@ -5,6 +5,6 @@
 
 namespace kelo {
 
-Status brightenEyes(Canvas& canvas, const MadeUpFace& face);
+Status brightenEyes(MakeupCanvas& canvas, const MadeUpFace& face);
 
 }  // namespace kelo

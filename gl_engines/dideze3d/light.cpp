@@ -89,7 +89,7 @@ std::vector<Texture> setPhysicalMaterial(GLProgram& layer, const Template3D& tem
 
 }  // namespace
 
-Status paintLight(Canvas& canvas, const MadeUpFace& face, const Template3D& templ) {
+Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
   const std::vector<Region> regions = regionsOf(face, templ);
   if (std::ranges::none_of(regions, [](const Region& region) { return region.level > 0; })) return {};
   const FaceMesh& head = *face.head;

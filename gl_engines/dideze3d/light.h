@@ -7,6 +7,6 @@
 namespace kelo {
 
 // On a face with a head.
-Status paintLight(Canvas& canvas, const MadeUpFace& face, const Template3D& templ);
+Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ);
 
 }  // namespace kelo

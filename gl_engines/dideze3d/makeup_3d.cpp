@@ -54,7 +54,7 @@ bool Makeup3D::hasWork(std::span<const MadeUpFace> faces) const {
 Status Makeup3D::paint(GLContext& gl, const TextureView& picture, TextureColors colors,
                        std::span<const MadeUpFace> faces, const Mask& skin) const {
   if (!hasWork(faces)) return {};
-  Canvas canvas(gl);
+  MakeupCanvas canvas(gl);
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, skin));
   for (const MadeUpFace& face : faces) {
     if (!wantsPaint(face) || !canvas.startFace(face)) continue;
@@ -66,7 +66,7 @@ Status Makeup3D::paint(GLContext& gl, const TextureView& picture, TextureColors 
 }
 
 // Artwork over a whole face takes the place of light on it.
-Status Makeup3D::paintHead(Canvas& canvas, const MadeUpFace& face) const {
+Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
   const bool hasArtwork = has(MakeupPart::kArtwork) && face.levels.left.iWarp3D > 0;
   for (const Template3D& templ : templates_) {
     if (templ.part == MakeupPart::kArtwork)

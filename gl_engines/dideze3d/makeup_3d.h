@@ -26,7 +26,7 @@ class Makeup3D {
 
  private:
   bool wantsPaint(const MadeUpFace& face) const;
-  Status paintHead(Canvas& canvas, const MadeUpFace& face) const;
+  Status paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const;
 
   void* const pool_;
   std::vector<Template3D> templates_;  // in the order in which they are painted

@@ -1,0 +1,76 @@
+#include "fenx/beauty/dideze3d.h"
+
+#include <algorithm>
+
+#include "fenx/base/log.h"
+#include "fenx/base/result.h"
+
+namespace kelo {
+namespace {
+
+constexpr EngineLog kLog("Dideze3D");
+
+bool asksForLayers(const KeloFenxMakeup& wishes) {
+  return std::max({wishes.lightLip3D, wishes.lightFaceWhole3D, wishes.eyelash3D, wishes.warp3D}) > 0;
+}
+
+// Once for the whole process: a machine without a graphics processor doesn't get one.
+bool canPaint() {
+  static const bool can = OffscreenContext().create().ok();
+  return can;
+}
+
+}  // namespace
+
+std::unique_ptr<BeautyModule> Dideze3D::make(void* pool) { return std::make_unique<Dideze3D>(pool); }
+
+bool Dideze3D::begin(const Portrait& portrait) {
+  const KeloFenxBeautyParams& wishes = portrait.settings;
+  const int faces = std::min({static_cast<int>(portrait.faces().size()), wishes.makeupNum, kMaxFaceMeshes});
+  const std::span given(wishes.makeup, static_cast<size_t>(std::max(faces, 0)));
+  mWantsHeads = std::ranges::any_of(given, asksForLayers);
+  return mWantsHeads || std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0; });
+}
+
+Status Dideze3D::measure(Portrait& portrait) {
+  takeTemplates(portrait.look);
+  if (mWantsHeads) (void)portrait.findHeads();  // without them, only eyes are brightened
+  const MakeupLevelOutput& fitted = portrait.makeupLevels;
+  mLevels = {};
+  for (int i = 0; i < std::min(fitted.iCount, kMaxFaceMeshes); ++i) {
+    mLevels[i] = *fitted.pEntries[i].pLevels;
+    const bool brightens = std::max(mLevels[i].left.iEyeBrighten, mLevels[i].right.iEyeBrighten) > 0;
+    portrait.hasBrightenedEyes[i] = brightens && canPaint();
+  }
+  return {};
+}
+
+void Dideze3D::takeTemplates(const MakeupLook& look) {
+  if (mEdition == look.edition()) return;
+  mMakeup.clear();
+  for (const TemplateSet& set : look.sets()) {
+    const auto templates = set.templates();
+    if (templates.empty() || templates[0].iIs3D != 1) continue;
+    if (const Status status = mMakeup.take(templates); !status.ok())
+      FENX_LOG(Error, "makeup in three dimensions can't be used, ret=%d", fenxResultOf(status));
+  }
+  mEdition = look.edition();
+}
+
+Status Dideze3D::paint(Portrait& portrait) {
+  std::vector<MadeUpFace> faces;
+  const Faces found = portrait.faces();
+  for (size_t i = 0; i < std::min(found.size(), mLevels.size()); ++i)
+    if (found[i].hasIrises())
+      faces.push_back(
+          {.outline = found[i].outline(),
+           .head = static_cast<int>(i) < portrait.heads.count ? &portrait.heads[static_cast<int>(i)] : nullptr,
+           .levels = mLevels[i]});
+  if (!mMakeup.hasWork(faces)) return {};
+  FrameTexture* frame = nullptr;
+  KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
+  GLContext gl(kLog);
+  return mMakeup.paint(gl, frame->picture().texture(), TextureColors::kRGB, faces, portrait.vision.mask(kSegSkin));
+}
+
+}  // namespace kelo

@@ -1,0 +1,32 @@
+// Makeup in three dimensions: gloss, shimmer, light, artwork and lashes on heads, and brightened eyes.
+#pragma once
+
+#include <array>
+
+#include "fenx/beauty/beauty_module.h"
+#include "gl_engines/dideze3d/makeup_3d.h"
+
+namespace kelo {
+
+class Dideze3D : public BeautyModule {
+ public:
+  static std::unique_ptr<BeautyModule> make(void* pool);
+  explicit Dideze3D(void* pool) : mMakeup(pool) {}
+
+  const char* name() const override { return "Dideze3D"; }
+  const char* dumpName() const override { return "beauty_dideze3d"; }
+  bool begin(const Portrait& portrait) override;
+  // Follows what flat makeup has found out about the faces.
+  Status measure(Portrait& portrait) override;
+  Status paint(Portrait& portrait) override;
+
+ private:
+  void takeTemplates(const MakeupLook& look);
+
+  Makeup3D mMakeup;
+  uint32_t mEdition = 0;  // of the look whose templates it has
+  bool mWantsHeads = false;
+  std::array<MakeupLevelRecord, kMaxFaceMeshes> mLevels = {};
+};
+
+}  // namespace kelo
