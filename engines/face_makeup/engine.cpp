@@ -177,10 +177,10 @@ Status MakeupEngine::paint(const VImage& source, const VImage& destination) cons
   return painted;
 }
 
-Status MakeupEngine::handOut(MakeupDeformOutput& output) {
+Status MakeupEngine::handOut(MakeupDeformOutput& output, const VImage& photo) {
   output = handedOut.output();
   // A video's artwork stays with its renderer from frame to frame.
   if (isVideo) return {};
-  const VImage size = {.i32Width = width_, .i32Height = height_};
-  return handedOut.limit({.pool = pool, .threads = threads, .image = size, .skin = skin_}, faces);
+  const VImage image = photo.ppu8Plane[0] ? evenPart(photo) : VImage{.i32Width = width_, .i32Height = height_};
+  return handedOut.limit({.pool = pool, .threads = threads, .image = image, .skin = skin_}, faces);
 }

@@ -41,8 +41,8 @@ struct MakeupEngine {
   kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin);
   bool isSeen() const;  // whether there is anything to paint
   kelo::Status paint(const VImage& source, const VImage& destination) const;
-  // For another renderer.
-  kelo::Status handOut(MakeupDeformOutput& output);
+  // For another renderer. With the photo in NV21, where somebody has it, blush suits the skin below it.
+  kelo::Status handOut(MakeupDeformOutput& output, const VImage& photo = {});
 
   const bool isVideo;
   void* const pool;

@@ -52,7 +52,7 @@ Status Makeup::measure(Portrait& portrait) {
   mEngine.threads = portrait.threads;
   KELO_RETURN_IF_ERROR(mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin)));
   KELOFM_GetLevelParamOutputArray(&mEngine, &portrait.makeupLevels);
-  return {};
+  return mEngine.handOut(mEntries, image);
 }
 
 Status Makeup::takeTemplates(Portrait& portrait) {
@@ -82,9 +82,7 @@ Status Makeup::paint(Portrait& portrait) {
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
     return mEngine.paint(image, image);
   }
-  MakeupDeformOutput makeup;
-  KELO_RETURN_IF_ERROR(mEngine.handOut(makeup));
-  return renderer.paint(makeup, *frame);
+  return renderer.paint(mEntries, *frame);
 }
 
 Status Makeup::startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {

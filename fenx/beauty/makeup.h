@@ -24,7 +24,8 @@ class Makeup : public BeautyModule {
   Status startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame);
 
   MakeupEngine mEngine;
-  uint32_t mEdition = 0;  // of the look whose templates the engine has
+  uint32_t mEdition = 0;             // of the look whose templates the engine has
+  MakeupDeformOutput mEntries = {};  // the engine's, for this frame
   MakeupLibrary mLibrary;
 };
 
