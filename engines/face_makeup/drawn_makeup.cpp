@@ -169,10 +169,10 @@ void drawEyelight(const Sheet& sheet) {
 // From the cheek's apple up to the temple, so soft that it has no edge.
 void drawBlush(const Sheet& sheet) {
   for (const auto& [eye, nose, jaw, temple] : {std::array{48, 66, 3, 1}, std::array{60, 71, 15, 17}}) {
-    const PointF apple = sheet.at(eye) * 0.45f + sheet.at(nose) * 0.3f + sheet.at(jaw) * 0.25f;
-    const PointF rise = sheet.at(temple) - apple, middle = apple + rise * 0.35f;
-    fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 105);
-    fillSoftEllipse(sheet.canvas, apple + rise * 0.25f, rise * 0.95f, 32, 95);
+    const PointF apple = sheet.at(eye) * 0.3f + sheet.at(nose) * 0.4f + sheet.at(jaw) * 0.3f;
+    const PointF rise = sheet.at(temple) - apple, middle = apple + rise * 0.3f;
+    fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 115);
+    fillSoftEllipse(sheet.canvas, apple + rise * 0.12f, rise * 0.95f, 32, 110);
   }
   feather(sheet.canvas, 10);
 }
@@ -192,11 +192,11 @@ void drawLips(const Sheet& sheet) {
   // Just inside of the lips' edge, where their colour fades.
   constexpr int kInner[] = {87, 88, 88, 89, 90, 90, 91, 92, 92, 93, 94, 94};
   Path edge;
-  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.95f + sheet.at(kInner[i]) * 0.05f);
+  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.97f + sheet.at(kInner[i]) * 0.03f);
   fill(sheet.canvas, smoothCurve(edge), 235);
   const PointF middle = sheet.at(84) * 0.6f + sheet.at(93) * 0.4f;
   fillSoftEllipse(sheet.canvas, middle, {60, 0}, 16, 150);
-  feather(sheet.canvas, 5);
+  feather(sheet.canvas, 4);
 }
 
 void drawBling(const Sheet& sheet) {
@@ -225,7 +225,7 @@ struct Design {
 };
 
 constexpr Design kDesigns[] = {
-    {kMakeupEyebrow, kMakeupDarken, drawBrow, nullptr, 0x4E3A30},
+    {kMakeupEyebrow, kMakeupDarken, drawBrow, nullptr, 0x463934},
     {kMakeupEyeline, kMakeupMultiply, drawEyeline, nullptr, 0x1A1416},
     {kMakeupEyelash, kMakeupMultiply, drawEyelashes, nullptr, 0x141012},
     {kMakeupEyeshadow, kMakeupMultiply, drawEyeshadow, &MakeupLook::shadow},

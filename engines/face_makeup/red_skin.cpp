@@ -11,9 +11,11 @@ void spareRedSkin(const VImage& picture, OutlinePoint corner, int scale, const V
   constexpr int kFreckles = 2, kFading = 14, kLeast = 90;
   const int width = artwork.i32Width, height = artwork.i32Height;
   const Plane chroma = plane(picture, 1), pixels = plane(artwork);
+  // Both colour differences: skin that is only brighter or more tanned is yellow as well.
   const auto redAt = [&](int x, int y) {
     const int column = std::clamp((corner.x + x) * scale, 0, picture.i32Width - 1) & ~1;
-    return int{chroma.row(std::clamp((corner.y + y) * scale, 0, picture.i32Height - 1) / 2)[column]};
+    const uint8_t* pair = chroma.row(std::clamp((corner.y + y) * scale, 0, picture.i32Height - 1) / 2) + column;
+    return pair[0] + pair[1];
   };
   int64_t sum = 0, covered = 0;
   for (int y = 0; y < height; ++y)
