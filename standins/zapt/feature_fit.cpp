@@ -19,7 +19,7 @@ class FaceAxes {
     const PointF mouth = (outline[kLeftMouthCorner] + outline[kRightMouthCorner]) * 0.5f;
     origin_ = (left + right) * 0.5f;
     const float across = std::max(length(right - left), 1e-3f);
-    size_ = std::max(across / kEyeDistance, length(mouth - origin_) / kEyesToMouth);
+    size_ = std::max({across / kEyeDistance, length(mouth - origin_) / kEyesToMouth, 1e-3f});
     toRight_ = (right - left) * (size_ / across);
   }
 
@@ -122,7 +122,9 @@ class BrowFit {
   }
 
   void fit() {
-    constexpr float kLeastClarity = 0.08f;
+    constexpr float kLeastWidth = 10, kLeastClarity = 0.08f;
+    const float left = points_[0].x, width = points_[5].x - left;
+    if (width < kLeastWidth) return;
     Band band;
     for (int half = 2; half <= 8; ++half)
       if (const Band other = bestBand(half); other.bend.clarity > band.bend.clarity) band = other;
@@ -130,7 +132,6 @@ class BrowFit {
 
     const float start = shareOf(missing(band, 0, 1)), end = 1 - shareOf(missing(band, kColumns - 1, -1));
     const float thicker = std::clamp(static_cast<float>(band.half) / kUsualHalf, 0.6f, 1.4f);
-    const float left = points_[0].x, width = points_[5].x - left;
     for (int i = 0; i < 10; ++i) {
       const float share = (points_[i].x - left) / width, moved = start + share * (end - start);
       const float aside = points_[i].y - middleAt(share).y;

@@ -58,6 +58,13 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
   }
 }
 
+TEST(FeatureFit, AFaceWithoutExtentStaysAsItIs) {
+  const testing::Portrait portrait(300, 330);
+  OutlinePoints point = {};
+  fitFeatures(frameOf(*portrait.rgb), point);
+  for (const PointF p : point) EXPECT_EQ(length(p), 0);
+}
+
 TEST(FeatureFit, TellsWhichEyeHairHidesFromFrecklesEverywhere) {
   testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
   const VOUTLINES outlines = portrait.outlines();
