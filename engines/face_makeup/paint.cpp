@@ -86,10 +86,12 @@ class FacePainter {
 
   // The artwork without what wouldn't be painted. None where all of it would be.
   Status limit(const PlacedTemplate& placed, const PlacedTemplate* clip, OwnedImage& limited) const {
-    const Layer layer = layerOf(placed);
+    Layer layer = layerOf(placed);
     if (layer.width == 0 || !isLimited(placed)) return {};
     Weights weights(layer, 0);
     KELO_RETURN_IF_ERROR(weigh(placed, clip, layer, weights));
+    if (placed.kind->type == kMakeupBlush && canvas_.image.ppu8Plane[0])
+      KELO_RETURN_IF_ERROR(weighRedSkin(placed, layer, weights));
 
     // Back to where they lie on the artwork.
     const VImage& artwork = *placed.templ->artwork;
@@ -144,7 +146,8 @@ class FacePainter {
   }
 
   bool isLimited(const PlacedTemplate& placed) const {
-    return placed.kind->ground != Ground::kAnywhere && (placed.kind->ground != Ground::kLips || face_.lips);
+    if (placed.kind->ground == Ground::kLips) return face_.lips || hasOpenMouth_;
+    return placed.kind->ground != Ground::kAnywhere;
   }
 
   // 0 where the layer has no business.
@@ -165,7 +168,7 @@ class FacePainter {
         }
         break;
       case Ground::kLips:
-        weights = weightsOf(face_.lips, layer);
+        weights = face_.lips ? weightsOf(face_.lips, layer) : Weights(layer, 255);
         break;
     }
     return clip ? intersect(*clip, layer, weights) : Status();
@@ -190,6 +193,20 @@ class FacePainter {
                 weights);
     if (mask.subject == 0) invert(weights);
     return weights;
+  }
+
+  Status weighRedSkin(const PlacedTemplate& placed, Layer& layer, Plane weights) const {
+    KELO_RETURN_IF_ERROR(warp(placed, layer));
+    fade(weights, *layer.artwork);
+    const Plane artwork = plane(*layer.artwork);
+    const std::vector<uint8_t> before(artwork.data, artwork.data + int64_t{artwork.pitch} * artwork.height);
+    spareRedSkin(canvas_.image, layer.corner, layer.scale, *layer.artwork);
+    for (int y = 0; y < layer.height; ++y)
+      for (int x = 0; x < layer.width; ++x) {
+        const int alpha = before[y * artwork.pitch + 4 * x + 3];
+        if (alpha > 0) weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * artwork.row(y)[4 * x + 3] / alpha);
+      }
+    return {};
   }
 
   // The clip is gray, and white where the iris may show.

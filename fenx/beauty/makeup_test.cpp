@@ -20,11 +20,12 @@ using testing::GuardedImage;
 constexpr char kLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_qise.fmd";
 constexpr char kCoveringLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_gangfeng.fmd";
 
-// Two people beside each other.
+// Two people beside each other: one with a red cheek, one with an open mouth.
 class MakeupTest : public ::testing::Test {
  protected:
   MakeupTest() {
     vision_.faces.count = vision_.wanted = readOutlines(pair_.outlines(), vision_.faces.items);
+    for (const int lower : {82, 83, 84, 85, 86, 92, 93, 94}) vision_.faces[1].points[lower].y += 15;
     vision_.masks[kSegSkin] = maskOf(*pair_.skin);
     wishes_.makeupNum = 2;
     wishes_.makeup[0] = wishes_.makeup[1] = {.irisSticker = 100,
@@ -45,8 +46,16 @@ class MakeupTest : public ::testing::Test {
                               .eyeBrow = MAKEUP_SAMPLES "/kelo_fmTemplate_eyebrow_qise.fmd"};
   }
 
-  GuardedImage paint() {
+  GuardedImage photo() {
     GuardedImage image = pair_.nv21();
+    const OutlinePoint eye = vision_.faces[0].points[48], jaw = vision_.faces[0].points[4];
+    for (int y = eye.y / 2; y < jaw.y / 2; ++y)
+      for (int x = jaw.x / 2; x < eye.x / 2; ++x) plane(*image, 1).row(y)[2 * x] += 15;
+    return image;
+  }
+
+  GuardedImage paint() {
+    GuardedImage image = photo();
     {
       Picture picture(VImage2VImageF(*image), heap_);
       Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
@@ -59,7 +68,7 @@ class MakeupTest : public ::testing::Test {
 
   // Of the left and of the right person, how many pixels have changed.
   std::array<int, 2> changes(GuardedImage image) {
-    GuardedImage before = pair_.nv21();
+    GuardedImage before = photo();
     std::array<int, 2> count = {};
     for (int y = 0; y < image->i32Height; ++y)
       for (int x = 0; x < image->i32Width; ++x)
@@ -89,7 +98,7 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   for (const char* lips : {kLips, kCoveringLips}) {
     SCOPED_TRACE(lips);
     wishes_.makeupTemplate.lipBeauty = lips;
-    GuardedImage bare = pair_.nv21(), painted = paint();
+    GuardedImage bare = photo(), painted = paint();
     EXPECT_EQ(log.count("without the phone's library"), 0);
     standins::failCalls("keloMakeupEffectInit");
     GuardedImage own = paint();
@@ -116,7 +125,7 @@ TEST_F(MakeupTest, eachFaceGetsItsOwnAndNothingOutlivesItsPhoto) {
 }
 
 TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
-  GuardedImage image = pair_.nv21();
+  GuardedImage image = photo();
   Picture picture(VImage2VImageF(*image), heap_);
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
