@@ -83,9 +83,9 @@ class TavrinEngineTest : public ::testing::Test {
 
   int set(int key, int32_t value) { return keloTavrinFilterSetParam(engine_, key, &value); }
 
-  // From Init to Uninit in a GL context of its own. `give` sets what belongs to the frame.
+  // From Init to Uninit in a GL context of its own. `give` sets what belongs to the first of the frames.
   template <class Give>
-  int process(const Pixels& picture, Pixels& result, Give&& give) {
+  int process(const Pixels& picture, Pixels& result, Give&& give, int frames = 1) {
     OffscreenContext context;
     EXPECT_TRUE(context.create().ok());
     EXPECT_EQ(keloTavrinFilterInit(engine_, TAVRIN_FILTER_SIDE_FACE_DEFORM), 0);
@@ -93,8 +93,10 @@ class TavrinEngineTest : public ::testing::Test {
     Framebuffer output;
     EXPECT_TRUE(output.create({.width = kWidth, .height = kHeight}).ok());
     give();
-    const int code = keloTavrinFilterProcess(engine_, {0, input->id, kWidth, kHeight},
-                                             {output.id(), output.texture().id, kWidth, kHeight});
+    int code = 0;
+    for (int i = 0; i < frames; ++i)
+      code = keloTavrinFilterProcess(engine_, {0, input->id, kWidth, kHeight},
+                                     {output.id(), output.texture().id, kWidth, kHeight});
     tavrin::TavrinGlutils::readFramebuffer(result.bytes.data(), output.id(), kWidth, kHeight, GL_RGBA,
                                            GL_UNSIGNED_BYTE);
     EXPECT_EQ(keloTavrinFilterUninit(engine_), 0);
@@ -116,13 +118,23 @@ TEST_F(TavrinEngineTest, everyPhotoIsBentLikeTheFirst) {
   EXPECT_NEAR(spot.x, 172, 1);
   EXPECT_NEAR(spot.y, 111, 1);
   EXPECT_EQ(std::memcmp(first.at(0, 0), &picture.bytes[0], 4), 0) << "corners stay";
+  EXPECT_EQ(std::memcmp(first.at(kWidth - 1, kHeight - 1), &*picture.bytes.end() - 4, 4), 0);
   for (int frame = 2; frame <= 4; ++frame) {
     ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetCapWarpPnt(engine_, &record); }), 0);
     ASSERT_EQ(result_.bytes, first.bytes) << frame;
   }
-  // The last frame's mesh is forgotten.
+  // The last frame's mesh is forgotten, also in the same context.
   ASSERT_EQ(process(picture, result_, [] {}), 0);
   EXPECT_EQ(result_.bytes, picture.bytes);
+  ASSERT_EQ(process(
+                picture, result_, [&] { keloTavrinFilterSetCapWarpPnt(engine_, &record); }, 2),
+            0);
+  EXPECT_EQ(result_.bytes, picture.bytes);
+  // A mesh of a frame twice as large does the same.
+  for (std::vector<PointF>* points : {&mesh.from, &mesh.to})
+    for (PointF& point : *points) point = point * 2;
+  ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetCapWarpPnt(engine_, &record); }), 0);
+  EXPECT_NEAR(spotIn(result_).x, spot.x, 0.1f);
 }
 
 TEST_F(TavrinEngineTest, whatBelongsToAPhotoIsBentWithIt) {
@@ -180,7 +192,7 @@ TEST_F(TavrinEngineTest, badRecordsLeaveThePictureAlone) {
   // More points than the buffer holds, an unknown version, and a lens for a larger photo.
   const TAVRIN_DCMesh lens = {.bEnable = 1, .iColumns = 40, .iRows = 3, .dSpacing = 10, .pGrid = nullptr};
   for (const int32_t patch : {2, 3}) {
-    int32_t points[] = {1, 0, patch, 0, 0, 0, 0, 3, 160, 120}, kept[std::size(points)];
+    int32_t points[] = {1, 0, patch, 0, 0, 0, 0, 2, 160, 120}, kept[std::size(points)];
     constexpr int kBytes = sizeof points;
     EXPECT_EQ(process(picture, result_,
                       [&] {
@@ -235,19 +247,24 @@ TEST_F(TavrinEngineTest, lensesAreCorrected) {
 
 TEST_F(TavrinEngineTest, facesOfAPreviewMoveWithTheirPoints) {
   set(TAVRIN_PARAM_KEY_FRAME_TYPE, 0);
-  const int32_t from[] = {110, 70, 210, 70, 210, 170, 110, 170}, to[] = {120, 70, 220, 70, 220, 170, 120, 170};
+  // Twice the same face.
+  const int32_t from[] = {110, 70, 210, 70, 210, 170, 110, 170, 110, 70, 210, 70, 210, 170, 110, 170};
+  const int32_t to[] = {120, 70, 220, 70, 220, 170, 120, 170, 120, 70, 220, 70, 220, 170, 120, 170};
   const uint32_t triangles[] = {0, 1, 2, 0, 2, 3, 0, 1, 4};
-  const TAVRIN_DEFORM_PNT points = {.pSourcePoints = from,
-                                    .pTargetPoints = to,
-                                    .iPtNumOneFace = 4,
-                                    .pTriangles = triangles,
-                                    .iTriNums = {3},
-                                    .iFaceNum = 1};
+  TAVRIN_DEFORM_PNT points = {.pSourcePoints = from,
+                              .pTargetPoints = to,
+                              .iPtNumOneFace = 4,
+                              .pTriangles = triangles,
+                              .iTriNums = {3, 3},
+                              .iFaceNum = 1};
   const Pixels picture = pictureWithSpot(160, 120);
   ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
   EXPECT_NEAR(spotIn(result_).x, 170, 1);
   EXPECT_NEAR(spotIn(result_).y, 120, 1);
   EXPECT_TRUE(std::equal(picture.bytes.begin(), picture.bytes.begin() + 4 * kWidth * 50, result_.bytes.begin()));
+  points.iFaceNum = 2;
+  ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
+  EXPECT_NEAR(spotIn(result_).x, 180, 1) << "moves add up";
 }
 
 TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
@@ -351,16 +368,24 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
     outline.push_back(120 - static_cast<int>(kScale * at.y));
   }
   const TAVRIN_OUTLINE_OUTPUT outlines = {.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints};
-  int32_t levels[] = {100, 100, 100};
-  keloTavrinFilterSetParam(engine_, TAVRIN_PARAM_KEY_FACE3D_LEVELS, levels);
-  const PointF tip = {static_cast<float>(outline[2 * kNoseTip]), static_cast<float>(outline[2 * kNoseTip + 1])};
-  const Pixels picture = pictureWithSpot(static_cast<int>(tip.x), static_cast<int>(tip.y));
   EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outlines, 1, kWidth, kHeight), 0);
-  ASSERT_EQ(
-      process(picture, result_, [&] { EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, kWidth, kHeight), 0); }),
-      0);
-  EXPECT_GT(spotIn(result_).x, tip.x + 1);
-  EXPECT_TRUE(std::equal(picture.bytes.begin(), picture.bytes.begin() + 4 * kWidth * 10, result_.bytes.begin()));
+  // How far a landmark moves to the right, which is where the face looks.
+  const auto moveOf = [&](int landmark, std::array<int32_t, 3> levels) {
+    keloTavrinFilterSetParam(engine_, TAVRIN_PARAM_KEY_FACE3D_LEVELS, levels.data());
+    Pixels picture = pictureWithSpot(outline[2 * landmark], outline[2 * landmark + 1]);
+    const auto giveHead = [&] { EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, kWidth, kHeight), 0); };
+    EXPECT_EQ(process(picture, result_, giveHead), 0);
+    EXPECT_TRUE(std::equal(picture.bytes.begin(), picture.bytes.begin() + 4 * kWidth * 10, result_.bytes.begin()));
+    return spotIn(result_).x - spotIn(picture).x;
+  };
+  const float nose = moveOf(kNoseTip, {100, 0, 0});
+  EXPECT_GT(nose, 1.5f);
+  EXPECT_GT(moveOf(kChin, {0, 0, 100}), 1);
+  EXPECT_LT(moveOf(kChin, {0, 0, -100}), -1);
+  set(TAVRIN_PARAM_KEY_FRAME_TYPE, 0);
+  const float inPreview = moveOf(kNoseTip, {100, 0, 0});
+  EXPECT_GT(inPreview, 0.4f * nose);
+  EXPECT_LT(inPreview, 0.8f * nose);
 
   TAVRIN_FB_FACEOUTLINES known;
   ASSERT_EQ(keloTavrinFilterGetFaceOutlineRlt(engine_, &known), 0);
