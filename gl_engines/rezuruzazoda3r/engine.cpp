@@ -60,7 +60,8 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
                                 .format = static_cast<GLenum>(gpu->settings.hasHalfFloats() ? GL_RGBA16F : GL_RGBA8)};
   TextureView picture = input;
   LentFramebuffer converted, lit;
-  if (inputType == kYuv || from != kInTexture || input.width != size.width || input.height != size.height) {
+  const bool isFit = input.id != size.id && input.width == size.width && input.height == size.height;
+  if (!isFit || inputType == kYuv || from != kInTexture) {
     PictureColors colors(static_cast<int32_t>(from), kInTexture);
     if (inputType == kYuv || from == kInYuvBuffer) colors.define("CONVERT", "rgbOf");
     if (inputType == kYuv && chroma) {

@@ -49,7 +49,7 @@ void drawLight(Plane canvas) {
   fill(canvas, ellipse({200, 220}, {0, 130}, 84), 60);
   feather(canvas, 30);
   glow(canvas, {200, 138}, {92, 0}, 48, 230);
-  glowBoth(canvas, {138, 240}, {46, 8}, 27, 195);  // the cheekbones
+  glowBoth(canvas, {138, 240}, {52, 8}, 31, 175);  // the cheekbones
   glow(canvas, {200, 350}, {38, 0}, 22, 170);
   fill(canvas, softStroke({{200, 165}, {200, 220}, {200, 262}}, {20, 16, 20}), 200);
   feather(canvas, 11);
