@@ -224,7 +224,7 @@ std::vector<float> drawSurroundings(int width, int height, bool isBlurred) {
       const float soft = isBlurred ? 0.25f : 0.04f;
       const float window = std::clamp((0.11f + soft / 2 - around) / soft, 0.0f, 1.0f) *
                            std::clamp((0.1f + soft / 2 - std::abs(up - 0.62f)) / soft, 0.0f, 1.0f);
-      const float light = 0.08f * up + (isBlurred ? 0.5f : 3) * window;
+      const float light = isBlurred ? 0.5f + 0.3f * up + 0.4f * window : 0.08f * up + 3 * window;
       values.insert(values.end(), {light, 0.97f * light, 0.93f * light});
     }
   return values;
@@ -246,7 +246,7 @@ constexpr Design kDesigns[] = {
     {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.26f, 8, 0.5f},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF0E0, 0.16f, 4, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.4f, 0.9f, 1.2f, 4},
-    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E8CC878, 0.5f, 0.5f, 0.5f, 0.6f, 6},
+    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x8CAADC70, 0.1f, 0.7f, 0.5f, 0.35f, 4},
     {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC3D7FF40, 0, 0.5f, 0.6f, 0.3f, 9},
     {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
 };

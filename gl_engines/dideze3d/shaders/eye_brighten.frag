@@ -33,6 +33,8 @@ void main() {
   vec3 color = colorOf(texel.rgb);
   float luma = lumaOf(color), near = meanAround(detail), far = meanAround(2.0 * detail);
   float fine = luma - near, coarse = near - far;
-  float sharp = luma + (fine > 0.0 ? gain(fine, 20.0) * fine : 0.0) + (coarse < 0.0 ? 0.5 : 2.0 * gain(coarse, 2.0)) * coarse;
+  float detailed = (fine > 0.0 ? gain(fine, 20.0) * fine : 0.0) + (coarse < 0.0 ? 0.5 : 2.0 * gain(coarse, 2.0)) * coarse;
+  const float kMost = 0.04;  // wet lids would glow
+  float sharp = luma + min(detailed, kMost);
   paint(texel, color + share * (brighter(clamp(sharp, 0.0, 1.0)) - luma));
 }

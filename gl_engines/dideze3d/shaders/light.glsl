@@ -13,6 +13,12 @@ const vec3 kViewer = vec3(0.0, 0.0, 3.0);
 
 vec3 directionIn(vec4 texel) { return normalize(texel.bgr * 2.0 - 1.0); }
 
+// As the viewer sees it. Gloss on lips follows the head only in part, so that it never leaves them.
+vec3 normalHere() {
+  vec3 own = directionIn(texture(normals, textureCoordinate)), turned = own * rotation;
+  return normalize(isOnLipstick ? mix(own, turned, 0.4) : turned);
+}
+
 // How much of the light may show. Where lips are painted, the picture's alpha is low.
 float shareOf(vec4 texel) {
   if (isOnLipstick) return level * (1.0 - texel.a);

@@ -33,7 +33,7 @@ void main() {
   float share = shareOf(texel);
   if (share <= 0.0 || max(max(reflected.r, reflected.g), reflected.b) <= 0.0) discard;
   vec3 skinColor = colorOf(texel.rgb);
-  vec3 normal = normalize(directionIn(texture(normals, textureCoordinate)) * rotation);
+  vec3 normal = normalHere();
   vec3 viewer = normalize(kViewer - place);
   vec3 between = normalize(viewer - normalize(lightDirection.xyz));
   vec3 light = pow(max(dot(normal, between), 0.0), shininess) * shine.rgb * reflected;

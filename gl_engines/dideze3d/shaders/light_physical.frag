@@ -61,7 +61,7 @@ void main() {
   if (share <= 0.0 || open <= 0.0) discard;
   vec3 skinColor = colorOf(texel.rgb);
 
-  vec3 normal = withBumps(normalize(directionIn(texture(normals, textureCoordinate)) * rotation));
+  vec3 normal = withBumps(normalHere());
   vec3 viewer = normalize(kViewer - place);
   float facing = min(abs(dot(normal, viewer)) + 1e-5, 1.0);
   vec3 through = (1.0 - metallic) * baseColor.rgb;

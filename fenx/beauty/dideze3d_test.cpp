@@ -1,0 +1,108 @@
+#include "fenx/beauty/dideze3d.h"
+
+#include <gtest/gtest.h>
+
+#include "fenx/base/image_descriptor.h"
+#include "fenx/beauty/makeup.h"
+#include "imagelib/outline/outline_record.h"
+#include "testing/portrait.h"
+
+namespace kelo {
+namespace {
+
+using testing::GuardedImage;
+
+constexpr int kWidth = 500, kHeight = 600;
+
+class Dideze3DModuleTest : public ::testing::Test {
+ protected:
+  Dideze3DModuleTest() {
+    vision_.faces.count = vision_.wanted = readOutlines(portrait_.outlines(), vision_.faces.items);
+    vision_.masks[kSegSkin] = maskOf(*portrait_.skin);
+    wishes_.makeupNum = 1;
+    wishes_.makeupTemplate = {.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_satin.fmd",
+                              .lightFaceWhole3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_glow.fmd",
+                              .lipBeauty = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_qise.fmd",
+                              .eyelash3D = MAKEUP_SAMPLES "/kelo_fmTemplate_eyelash3D_long.fmd",
+                              .warp3D = MAKEUP_SAMPLES "/kelo_fmTemplate_warp3D_leaves.fmd"};
+  }
+
+  // Both kinds of makeup, as in the table of modules.
+  GuardedImage paint() {
+    GuardedImage image = portrait_.nv21();
+    paint(*image);
+    return image;
+  }
+
+  void paint(const VImage& image) {
+    Picture picture(VImage2VImageF(image), heap_);
+    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    std::vector<BeautyModule*> atWork;
+    for (BeautyModule* module : std::initializer_list<BeautyModule*>{&flat_, &makeup_})
+      if (module->begin(portrait)) atWork.push_back(module);
+    for (BeautyModule* module : atWork) EXPECT_TRUE(module->measure(portrait).ok());
+    for (BeautyModule* module : atWork) EXPECT_TRUE(module->paint(portrait).ok());
+    areEyesBrightened_ = portrait.hasBrightenedEyes[0];
+  }
+
+  // Around what differs.
+  VRECT changeBetween(const VImage& a, const VImage& b) const {
+    VRECT box = {kWidth, kHeight, -1, -1};
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x)
+        if (plane(a).row(y)[x] != plane(b).row(y)[x])
+          box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
+    return box;
+  }
+
+  testing::Portrait portrait_{kWidth, kHeight};
+  oqe::MemAlloctor heap_{nullptr, "test", "dideze3d"};
+  FaceReconstruct reconstruct_;
+  MakeupLook look_;
+  Vision vision_;
+  KeloFenxBeautyParams wishes_ = {};
+  Makeup flat_{nullptr};
+  Dideze3D makeup_{nullptr};
+  bool areEyesBrightened_ = false;
+};
+
+TEST_F(Dideze3DModuleTest, eachKindChangesItsPartOfTheFace) {
+  const struct {
+    const char* name;
+    int32_t KeloFenxMakeup::*level;
+    PointRange part;
+    float margin;  // in widths of the part
+  } kCases[] = {{"gloss", &KeloFenxMakeup::lightLip3D, kOuterLip, 0.05f},
+                {"light", &KeloFenxMakeup::lightFaceWhole3D, kContour, 0.1f},
+                {"lashes", &KeloFenxMakeup::eyelash3D, {kLeftEye.first, kRightEye.end}, 0.2f},
+                {"artwork", &KeloFenxMakeup::warp3D, kContour, 0.2f},
+                {"eyes", &KeloFenxMakeup::eyeBrighten, {kLeftEye.first, kRightEye.end}, 0.1f}};
+  wishes_.makeup[0] = {.lipBeauty = 100};
+  GuardedImage without = paint();
+  EXPECT_FALSE(areEyesBrightened_);
+  for (const auto& [name, level, part, margin] : kCases) {
+    SCOPED_TRACE(name);
+    wishes_.makeup[0] = {.lipBeauty = 100};
+    wishes_.makeup[0].*level = 100;
+    GuardedImage with = paint();
+    EXPECT_EQ(areEyesBrightened_, level == &KeloFenxMakeup::eyeBrighten);
+    const VRECT changed = changeBetween(*without, *with);
+    const VRECT box = boxOf(vision_.faces[0].outline().subspan(part.first, part.end - part.first));
+    const auto room = static_cast<int>(margin * static_cast<float>(widthOf(box)));
+    EXPECT_LT(changed.left, changed.right);
+    EXPECT_GE(changed.left, box.left - room);
+    EXPECT_GE(changed.top, box.top - room);
+    EXPECT_LE(changed.right, box.right + room);
+    EXPECT_LE(changed.bottom, box.bottom + room);
+  }
+}
+
+TEST_F(Dideze3DModuleTest, faceWithoutLevelsStaysAsItIs) {
+  wishes_.makeup[1] = {.lightFaceWhole3D = 100, .warp3D = 100, .eyeBrighten = 100};  // of somebody who isn't there
+  wishes_.makeupNum = 2;
+  GuardedImage before = portrait_.nv21(), after = paint();
+  EXPECT_LT(changeBetween(*before, *after).right, 0);
+}
+
+}  // namespace
+}  // namespace kelo
