@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <tuple>
-#include <utility>
 
 #include "gl_engines/tavrin/shine_points.h"
 
@@ -65,8 +64,8 @@ std::vector<ReshapedHead> TavrinEngine::reshapedHeads(const std::vector<FaceMesh
   return reshaped;
 }
 
-Status TavrinEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
-  const TavrinFrame given = std::exchange(frame, {});
+Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input, const Framebuffer& target,
+                             const Framebuffer* second) {
   for (size_t i = 0; i < companions.size(); ++i) companions[i] = BentData(given.companions[i]);
   shinePoints = BentData(given.shinePoints);
 

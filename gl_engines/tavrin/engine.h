@@ -58,11 +58,12 @@ struct TavrinEngine {
     Framebuffer output, second;
   };
 
-  // The frame's own data is forgotten, however this ends. `second` gets the picture as NV21; it may be null.
-  Status process(const TextureView& input, const Framebuffer& target, const Framebuffer* second);
+  // `second` gets the picture as NV21; it may be null.
+  Status process(const TavrinFrame& given, const TextureView& input, const Framebuffer& target,
+                 const Framebuffer* second);
 
   TavrinSettings settings;
-  TavrinFrame frame;
+  TavrinFrame frame;  // the next one
   std::vector<KnownFace> faces;
   std::optional<OutlineRecord> outlines;  // of these faces, as the caller gets them back
   std::array<BentData, 2> companions;

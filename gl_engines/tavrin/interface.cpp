@@ -4,6 +4,7 @@
 #include <EGL/egl.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
@@ -284,6 +285,7 @@ int TavrinFilterInterface::getExternalBuffer(unsigned char* data, int iBufferSiz
 
 int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, SampleFramebuffer second) {
   if (!engine_->gpu) return kTavrinGpuFailed;
+  const TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
   const TavrinSettings& settings = engine_->settings;
   if (std::min({input.nWidth, input.nHeight, output.nWidth, output.nHeight}) < 1) {
     tavrinLog.error(
@@ -307,7 +309,7 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
     if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, TAVRIN_LOCATION_TEXTURE, packed));
     TextureView picture = {input.textureID, input.nWidth, input.nHeight};
     if (settings.inputLocation != TAVRIN_LOCATION_TEXTURE) picture.target = GL_TEXTURE_EXTERNAL_OES;
-    KELO_RETURN_IF_ERROR(engine_->process(picture, target, second.fbo ? &packed : nullptr));
+    KELO_RETURN_IF_ERROR(engine_->process(given, picture, target, second.fbo ? &packed : nullptr));
     output.fbo = target.id();
     return {};
   }));

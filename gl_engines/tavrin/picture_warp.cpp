@@ -23,7 +23,7 @@ constexpr char kWarp[] =
 #include "shaders/warp.frag.inc"
     ;
 
-constexpr float kFieldSide = 512;  // the shorter one
+constexpr float kFieldSide = 512;  // the shorter one, at most
 
 float widthOf(std::span<const PointF> points) {
   const auto [left, right] = std::ranges::minmax(points, {}, &PointF::x);
@@ -38,7 +38,9 @@ std::array<VertexInput, 2> inputsOf(const PictureMesh& mesh) {
 
 }  // namespace
 
-float PictureWarp::fieldPixels(float pixels) const { return pixels * kFieldSide / std::min(size_.x, size_.y); }
+float PictureWarp::fieldPixels(float pixels) const {
+  return pixels * std::min(kFieldSide / std::min(size_.x, size_.y), 1.0f);
+}
 
 void PictureWarp::sharpen(float faceWidth) {
   const float share = faceWidth / std::sqrt(size_.x * size_.y);

@@ -31,14 +31,14 @@ enum { TAVRIN_MAX_FACES = 3 };
 
 typedef enum _TavrinFilterType { TAVRIN_FILTER_SIDE_FACE_DEFORM = 0 } TavrinFilterType;
 
-typedef enum TAVRIN_PARAM_KEY {  // of an int32_t
-  TAVRIN_PARAM_KEY_INPUT_TYPE = 257,
+// Of an int32_t; the levels are three: of a higher nose, to 100, and of a fuller mouth and chin, from -100 to 100.
+typedef enum TAVRIN_PARAM_KEY {
+  TAVRIN_PARAM_KEY_INPUT_TYPE = 257,  // a TavrinImageType
   TAVRIN_PARAM_KEY_OUTPUT_TYPE = 258,
   TAVRIN_PARAM_KEY_ORIENTATION = 259,  // of the phone: 0, 90, 180 or 270
   TAVRIN_PARAM_KEY_FRAME_TYPE = 260,   // 0: a preview, 1: a photo
-  TAVRIN_PARAM_KEY_FACE3D_LEVELS =
-      261,  // three of them: a higher nose, to 100; a fuller mouth and chin, from -100 to 100
-  TAVRIN_PARAM_KEY_INPUT_ION = 262,
+  TAVRIN_PARAM_KEY_FACE3D_LEVELS = 261,
+  TAVRIN_PARAM_KEY_INPUT_ION = 262,  // a TavrinImageLocation
   TAVRIN_PARAM_KEY_OUTPUT_ION = 263,
   TAVRIN_PARAM_KEY_COMPLEXITY = 264,  // 0 to 2; without effect
   TAVRIN_PARAM_KEY_LUT_TYPE = 274     // 1: only the luma of details comes back
