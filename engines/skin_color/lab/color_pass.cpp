@@ -86,15 +86,16 @@ class FaceColors {
     std::copy_n(newB, width, b);
   }
 
-  // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it; at a
-  // distance of 2 nothing happens any more.
+  // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it most. Skin
+  // in warm or bright light, as on a nose, lies further off: it comes along by a part, or it would stand out.
   float keptDistance(float a, float b) const {
-    constexpr float kNear = 0.1f, kFar = 2;
+    constexpr float kNear = 0.1f, kFar = 2, kFarthest = 4, kWarmShare = 0.6f;
     const float distance = std::sqrt(0.005316f * a * a + 0.00371f * a * b + 0.001997f * b * b);
     const float beyond = distance - kNear;
-    const float strength = pull_ * (1 - beyond / (kFar - kNear));
+    const float strength =
+        pull_ * std::max(1 - beyond / (kFar - kNear), kWarmShare * (1 - beyond / (kFarthest - kNear)));
     const float kept = 1 - strength * beyond / std::max(distance, kNear);
-    return distance > kNear && distance < kFar ? kept : 1;
+    return distance > kNear && distance < kFarthest ? kept : 1;
   }
 
   ShiftTable a_, b_;

@@ -61,6 +61,19 @@ TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
   }
 }
 
+// What is a little warmer than the face comes nearer to the target, too; what is no skin only moves with the rest.
+TEST(ColorPass, drawsWarmSkinToTheTarget) {
+  const LabSkin skin = measuredSkin();
+  const OwnedBlock mask = testing::filledBlock(2, 2, 255);
+  for (const auto& [colour, comesNearer] : {std::pair(48.0f, true), {100.0f, false}}) {
+    Picture picture(3, 3);
+    picture.fill(50, 28, colour);
+    OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
+                                    {.width = 3, .frameWidth = 3, .frameHeight = 3});
+    EXPECT_EQ(picture.b.at(1, 1) < colour - 3, comesNearer) << colour;
+  }
+}
+
 TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
   LabSkin skin = measuredSkin();
   skin.states[0].lLightMapLevel = 100;

@@ -122,6 +122,27 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
   }
 }
 
+// It would keep its old colour in the middle of a new one.
+TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
+  Portrait portrait(800, 900);
+  const OutlinePoint tip = TestFrame(portrait).faces[0].points[kNoseTip];
+  constexpr int kRadius = 14;
+  for (int y = -kRadius; y <= kRadius; ++y)
+    for (int x = -kRadius; x <= kRadius; ++x)
+      if (x * x + y * y <= kRadius * kRadius) {
+        constexpr std::array<uint8_t, 3> kOrange = {255, 170, 70};
+        std::ranges::copy(kOrange, plane(*portrait.rgb).row(tip.y + y) + 3 * (tip.x + x));
+      }
+  TestFrame test(portrait);
+  test.skin = maskOf(*portrait.person);
+  const LabSkin skin;
+  Masks masks(test);
+  masks.beauty.skinColorLab = &skin;
+  ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+  EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, tip), 200);
+  EXPECT_LT(masks.at(masks.frame.masks.mskSkin, tip), 50) << "only its colour changes";
+}
+
 TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
   Portrait portrait(800, 900);
   const auto weightsFor = [&](const Hsv& target) {

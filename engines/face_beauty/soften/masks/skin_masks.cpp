@@ -15,6 +15,7 @@
 #include "imagelib/base/level_curve.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/bayes_skin.h"
+#include "imagelib/masks/dilate.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
@@ -26,7 +27,8 @@ struct Scene {
   int width, height;  // of the masks
   FramePreview preview = {};
   OwnedBlock people = {};  // their mask, or without one all that has the colour of skin
-  OwnedBlock skin = {};    // what of it is surely skin
+  OwnedBlock tones = {};   // what of it has the colour of the faces' skin
+  OwnedBlock skin = {};    // what of that is surely skin
   PlacedMask neck = {};    // of it, necks and ears, each as much as its face is softened
 
   void* pool() const { return frame.pool(); }
@@ -130,6 +132,7 @@ Status findSkin(Scene& scene) {
   stayNearFaces(scene, skin);
   status =
       keepSkinTones(scene.pool(), scene.preview, scene.faces(), scene.image().i32Width, scene.image().i32Height, skin);
+  if (status.ok()) status = scene.copy(scene.skin, scene.tones);
   if (status.ok())
     status = keepCalmAreas(scene.pool(), scene.preview.luma(), std::max(largestFace(scene) / 40, 1), skin);
   return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), skin) : status;
@@ -242,6 +245,27 @@ int moreOnDoubtfulSkin(const HsvSkin& skin, const SkinColorParam& target) {
   return static_cast<int>(std::min(byHue, byValue) * 255);
 }
 
+// Colours reach what is skin though it stands out from it: a shining nose, wrinkles and pores. Only where little of the
+// skin is left, as under curls, they don't.
+Status fillHoles(const Scene& scene, const OwnedBlock& mask) {
+  const int face = largestFace(scene);
+  const auto invert = [](const OwnedBlock& block) { changeWeights(block, [](int weight) { return 255 - weight; }); };
+  OwnedBlock closed, around;
+  Status status = scene.copy(scene.tones, closed);
+  for (int i = 0; i < 2; ++i) {  // grown, then shrunk again
+    if (status.ok()) status = dilate(scene.pool(), plane(*closed), plane(*closed), face / 12);
+    invert(closed);
+  }
+  if (status.ok()) status = scene.copy(mask, around);
+  if (status.ok()) status = scene.smooth(around, face / 10);
+  KELO_RETURN_IF_ERROR(status);
+  changeWeights(around, [](int weight) { return along({{80, 0}, {128, 255}}, static_cast<float>(weight)); });
+  intersect(plane(*closed), plane(*around));
+  scene.limit(skinAndNoseTemplate(), closed);
+  fuse({.mask = std::move(closed)}, Fuse::kMax, plane(*mask));
+  return {};
+}
+
 Status makeColorMasks(Scene& scene) {
   static const LumaCurve hsvCurve =
       lumaCurve({{159, 255}, {175, 243}, {179, 235}, {189, 204}, {214, 138}, {246, 42}, {255, 0}});
@@ -251,6 +275,7 @@ Status makeColorMasks(Scene& scene) {
   const BeautyFrame& beauty = scene.frame.beauty;
   const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
   Status status = scene.copy(scene.skin, masks.mskSkinColor);
+  if (status.ok() && (beauty.skinColor || beauty.skinColorLab)) status = fillHoles(scene, masks.mskSkinColor);
   KELO_RETURN_IF_ERROR(status);
   if (!inLab && beauty.skinColor) {
     const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);

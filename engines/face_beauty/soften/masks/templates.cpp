@@ -68,6 +68,13 @@ const FaceTemplate& lowFreqTemplate() {
   return face;
 }
 
+const FaceTemplate& skinAndNoseTemplate() {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
+    drawFace(canvas, {.brows = 10, .eyes = 10, .lips = 10, .nostrils = 0}, 4);
+  });
+  return face;
+}
+
 const FaceTemplate& wholeSkinTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceOval());
