@@ -1,14 +1,19 @@
-// demo OUT.png PHOTO: retouches everybody in a photo as people like to see themselves, and writes one picture for a
-// screen: the photo before and after, and beside it the first face before and after.
+// demo OUT.png PHOTO: retouches everybody in a photo as people like to see themselves, then dresses them up with all
+// that the main interface can do. Writes one picture for a screen: the photo as it was, retouched and dressed up, and
+// beside it the first face in the same way.
 #include <algorithm>
 #include <cstdio>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <stdexcept>
 
+#include "fenx/agtool/agtool_json_parser.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/color.h"
 #include "kelo/face_beauty.h"
 #include "testing/log_capture.h"
+#include "tools/gallery/main_interface.h"
 #include "tools/people.h"
 #include "tools/picture.h"
 #include "tools/sheet.h"
@@ -76,6 +81,27 @@ void retouch(VImage& frame, const People& people) {
   check(OZKFB_Process(created, &frame, &frame), "the retouch");
 }
 
+// Shape, light, makeup and a large lens, as a sample of the tool's settings has them.
+void dressUp(VImage& picture) {
+  std::ifstream file(SAMPLE);
+  const std::string json{std::istreambuf_iterator<char>(file), {}};
+  KeloFenxProcParam wishes = {};
+  AGToolParamBlock block;
+  block.makeupBaseDir = MAKEUP_SAMPLES;
+  parseAndApply(json, wishes, block);
+  KeloFenxBeautyParams& beauty = block.beauty;
+  const KeloFenxShape shape = beauty.shape[0];
+  beauty.shapeNum = beauty.makeupNum = kFenxBeautyFaces;
+  for (int i = 0; i < kFenxBeautyFaces; ++i) {
+    beauty.makeup[i] = beauty.makeup[0];
+    beauty.shape[i] = shape;
+    beauty.shape[i].facialStereoLight = 40;
+    beauty.shape[i].facialStereoShadow = 30;
+  }
+  processPicture(picture, kKFAShape | kKFAMakeup | kKFABokehMask,
+                 {.beautyParams = &beauty, .bokehParams = &block.bokeh});
+}
+
 // Around the face, in the shape of a portrait; less where the picture ends.
 VImage closeUp(const VImage& picture, const Face& face) {
   constexpr int kWide = 4, kHigh = 5;
@@ -99,12 +125,14 @@ void run(const char* out, const char* photo) {
   if (people.faces().empty()) throw std::runtime_error(std::string(photo) + ": no face was found in it");
   retouch(*frame, people);
   VImgFmtTransfer(frame.get(), after.get());
+  OwnedImage dressed = copyOf(*after);
+  dressUp(*dressed);
 
-  constexpr int kFaceWidth = 640, kFaceHeight = 800, kWholeWidth = 500, kWholeHeight = 396;
+  constexpr int kFaceWidth = 640, kFaceHeight = 800, kWholeWidth = 500, kWholeHeight = 264;
   const auto whole = [&](const VImage& rgb) { return fitted(rgb, kWholeWidth, kWholeHeight); };
   const auto face = [&](const VImage& rgb) { return fitted(closeUp(rgb, people.faces()[0]), kFaceWidth, kFaceHeight); };
-  writePng(out, *sideBySide({stacked({whole(*before).get(), whole(*after).get()}).get(), face(*before).get(),
-                             face(*after).get()}));
+  writePng(out, *sideBySide({stacked({whole(*before).get(), whole(*after).get(), whole(*dressed).get()}).get(),
+                             face(*before).get(), face(*after).get(), face(*dressed).get()}));
 }
 
 }  // namespace
