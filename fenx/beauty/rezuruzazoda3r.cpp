@@ -5,12 +5,6 @@
 #include "gl_engines/rezuruzazoda3r/relight.h"
 
 namespace kelo {
-namespace {
-
-constexpr EngineLog kLog("Rezuruzazoda3R");
-
-}  // namespace
-
 std::unique_ptr<BeautyModule> RezuruZazoda3R::make(void*) { return std::make_unique<RezuruZazoda3R>(); }
 
 bool RezuruZazoda3R::begin(const Portrait& portrait) {
@@ -36,10 +30,10 @@ Status RezuruZazoda3R::paint(Portrait& portrait) {
   for (int i = 0; i < portrait.heads.count; ++i)
     heads.push_back(
         {&portrait.heads[i], static_cast<float>(widthOf(boxOf(portrait.faces()[i].outline()))), mLevels[i]});
-  if (heads.empty()) return {};
+  if (std::ranges::none_of(heads, [](const LitHead& head) { return head.levels.any(); })) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  GLContext gl(kLog);
+  GLContext gl(relightLog);
   const LitPeople people = {heads, portrait.picture.width(), portrait.picture.height(), portrait.vision.mask(kSegSkin)};
   KELO_RETURN_IF_ERROR(relight(gl, frame->picture().texture(), people, frame->next()));
   frame->takeNext();

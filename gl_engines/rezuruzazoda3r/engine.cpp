@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "gl_engines/rezuruzazoda3r/relight.h"
 #include "imagelib/base/saturate.h"
 
 namespace kelo {

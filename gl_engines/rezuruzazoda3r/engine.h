@@ -6,12 +6,10 @@
 #include <vector>
 
 #include "gl_engines/framework/picture_colors.h"
-#include "gl_engines/rezuruzazoda3r/light_fit.h"
+#include "gl_engines/rezuruzazoda3r/relight.h"
 #include "kelo/rezuruzazoda3r.h"
 
 namespace kelo {
-
-inline constexpr EngineLog relightLog("Rezuruzazoda3R");
 
 struct RelightSettings {
   uint32_t inputType = 0, outputType = 0;

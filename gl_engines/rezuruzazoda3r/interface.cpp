@@ -181,6 +181,7 @@ int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLI
     engine->facesIn = sizeOf(width, height);
     engine->faces.resize(REZURUZAZODA3R_MAX_FACES);
     engine->faces.resize(static_cast<size_t>(readOutlines(*outlines, engine->faces)));
+    for (Face& face : engine->faces) face = inside(face, width, height);
     return {};
   });
 }

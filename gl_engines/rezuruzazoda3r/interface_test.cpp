@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <vector>
 
@@ -19,12 +20,13 @@ constexpr std::array<uint8_t, 4> kSkin = {180, 130, 110, 255};
 
 struct Pixels {
   std::vector<uint8_t> bytes;
+  int width = kWidth;
 
   explicit Pixels(const std::array<uint8_t, 4>& color = {}) {
     for (int i = 0; i < kWidth * kHeight; ++i) bytes.insert(bytes.end(), color.begin(), color.end());
   }
   const uint8_t* at(PointF place) const {
-    return &bytes[4 * (static_cast<int>(place.y) * kWidth + static_cast<int>(place.x))];
+    return &bytes[4 * (static_cast<int>(place.y) * width + static_cast<int>(place.x))];
   }
   ConstPlane rows() const { return {bytes.data(), 4 * kWidth, kHeight, 4 * kWidth}; }
 };
@@ -87,7 +89,8 @@ class RelightEngineTest : public ::testing::Test {
 
   void set(int32_t key, uint32_t value) { EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, key, &value, 0), 0); }
 
-  Pixels light(const Pixels& picture, TurnedHead& head, REZURUZAZODA3R_FACE_LEVEL level) {
+  // Into a picture that may be smaller.
+  Pixels light(const Pixels& picture, TurnedHead& head, REZURUZAZODA3R_FACE_LEVEL level, int shrink = 1) {
     EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL, &level, -1), 0);
     EXPECT_EQ(Rezuruzazoda3R_Init(engine_), 0);
     const VOUTLINES outlines = head.outlines();
@@ -95,14 +98,15 @@ class RelightEngineTest : public ::testing::Test {
     EXPECT_EQ(Rezuruzazoda3R_SetFace3D(engine_, &head.mesh, 1, kWidth, kHeight), 0);
     if (!skin_.empty())
       Rezuruzazoda3R_SetExternalData(engine_, skin_.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_SKIN);
-    const Texture input(kWidth, GL_RGBA8, picture.rows()), output(kWidth, kHeight, GL_RGBA8);
-    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, kWidth, kHeight}, {}),
-              0);
+    const int width = kWidth / shrink, height = kHeight / shrink;
+    const Texture input(kWidth, GL_RGBA8, picture.rows()), output(width, height, GL_RGBA8);
+    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, width, height}, {}), 0);
     Framebuffer read;
     EXPECT_TRUE(read.attach(output).ok());
     read.bind();
     Pixels result;
-    glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, result.bytes.data());
+    result.width = width;
+    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, result.bytes.data());
     return result;
   }
 
@@ -140,6 +144,13 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   const Pixels most = light(picture, head, {100, 0});
   EXPECT_NE(most.bytes, picture.bytes);
   EXPECT_EQ(light(picture, head, {150, 0}).bytes, most.bytes);
+}
+
+TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {
+  TurnedHead head(0);
+  const Pixels lit = light(Pixels(kSkin), head, {100, 0}, 2);
+  EXPECT_GT(*lit.at(head.placeOf(kForehead) * 0.5f), kSkin[0] + 10);
+  EXPECT_NEAR(*lit.at(head.placeOf(kEye) * 0.5f), kSkin[0], 2);
 }
 
 TEST_F(RelightEngineTest, onlySkinIsLit) {
@@ -188,11 +199,14 @@ TEST_F(RelightEngineTest, badCallsAreRefused) {
   EXPECT_EQ(Rezuruzazoda3R_SetExternalTexture(engine_, 0, 1, 1, 1), 2);
   EXPECT_EQ(Rezuruzazoda3R_SetLogLevel(5), 1);
 
-  // Heads of another shape are left alone.
-  TurnedHead head(0);
-  head.mesh.iVertexNum += 8;
+  // Heads of another shape, or that look nowhere, are left alone.
   const Pixels picture(kSkin);
-  EXPECT_EQ(light(picture, head, {100, 100}).bytes, picture.bytes);
+  TurnedHead larger(0), nowhere(0);
+  larger.mesh.iVertexNum += 8;
+  EXPECT_EQ(light(picture, larger, {100, 100}).bytes, picture.bytes);
+  nowhere.mesh.fRotation[0] = std::numeric_limits<float>::quiet_NaN();
+  nowhere.points[0] = std::numeric_limits<int32_t>::min();
+  EXPECT_EQ(light(picture, nowhere, {100, 0}).bytes, picture.bytes);
   EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
   EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
 }

@@ -10,6 +10,8 @@
 
 namespace kelo {
 
+inline constexpr EngineLog relightLog("Rezuruzazoda3R");
+
 struct LitHead {
   const FaceMesh* head;
   float faceWidth;  // in pixels

@@ -9,6 +9,7 @@ const vec3 kToLight = vec3(0.0, -0.37, -0.93);  // in front of the head, and a l
 
 void main() {
   vec2 mark = texture(marks, textureCoordinate).rg;
-  float facing = clamp(dot(normalize(outwards), kToLight), 0.0, 1.0);
+  float facing = dot(normalize(outwards), kToLight);
+  facing = facing > 0.0 ? facing : 0.0;  // also where nobody knows
   fragColor = vec4(light * mark.r * facing * facing - shadow * mark.g, 0.0, 0.0, 1.0);
 }
