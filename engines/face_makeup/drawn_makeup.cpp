@@ -55,7 +55,7 @@ void drawBrow(const Sheet& sheet) {
   };
   // Powder below the hairs, which grow thinner towards the nose; at the outer end they lie close together.
   fill(sheet.canvas,
-       stroke({inside(0.12f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 90);
+       stroke({inside(0.12f, 0.5f), inside(0.3f, 0.5f), inside(0.6f, 0.5f), inside(0.92f, 0.45f)}, {1, 4, 6, 4}), 70);
   feather(sheet.canvas, 4);
   constexpr int kHairs = 60;
   for (int i = 0; i < kHairs; ++i) {
@@ -64,7 +64,7 @@ void drawBrow(const Sheet& sheet) {
     const PointF root = inside(share, height),
                  tip = inside(std::max(share - 0.15f, 0.0f), std::min(height + 0.3f, 0.95f));
     fill(sheet.canvas, stroke({root, (root + tip) * 0.5f, tip}, {0.9f, 0.8f, 0.3f}),
-         static_cast<uint8_t>((220 - 120 * share * share) * std::min(0.4f + 2 * share, 1.0f)));
+         static_cast<uint8_t>((190 - 100 * share * share) * std::min(0.4f + 2 * share, 1.0f)));
   }
 }
 
@@ -171,8 +171,8 @@ void drawBlush(const Sheet& sheet) {
   for (const auto& [eye, nose, jaw, temple] : {std::array{48, 66, 3, 1}, std::array{60, 71, 15, 17}}) {
     const PointF apple = sheet.at(eye) * 0.3f + sheet.at(nose) * 0.4f + sheet.at(jaw) * 0.3f;
     const PointF rise = sheet.at(temple) - apple, middle = apple + rise * 0.3f;
-    fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 115);
-    fillSoftEllipse(sheet.canvas, apple + rise * 0.12f, rise * 0.95f, 32, 110);
+    fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 100);
+    fillSoftEllipse(sheet.canvas, apple + rise * 0.12f, rise * 0.95f, 32, 95);
   }
   feather(sheet.canvas, 10);
 }

@@ -115,7 +115,7 @@ class Limiter {
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
     // Half-closed lids hide what an eye mirrors, and their own lashes hang down.
-    const float lifted = isPhoto_ ? along({{0.45f, 0.3f}, {0.7f, 1}}, view_.freeIrises[eye]) : 1;
+    const float lifted = isPhoto_ ? along({{0.6f, 0.3f}, {0.85f, 1}}, view_.freeIrises[eye]) : 1;
     const float mirroring = isPhoto_ ? along({{0.7f, 0}, {0.85f, 1}}, view_.freeIrises[eye]) : 1;
 
     const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});
