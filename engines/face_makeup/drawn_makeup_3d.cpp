@@ -107,6 +107,7 @@ OwnedImage drawNormals() {
           const Point3 own = head.normals[triangle[i] - 1];
           normal = {normal.x + shares[i] * own.x, normal.y + shares[i] * own.y, normal.z + shares[i] * own.z};
         }
+        normal.y *= 1 - 0.55f * static_cast<float>(cushions.row(y)[x]) / 255;  // lips face the viewer
         normal.x -= slope(x, y, 1, 0) * normal.z;
         normal.y += slope(x, y, 0, 1) * normal.z;
         const float size = std::sqrt(normal.x * normal.x + normal.y * normal.y + normal.z * normal.z);
@@ -127,7 +128,8 @@ void drawLips(Sheet& sheet) {
   fill(canvas, stroke(lower, {0.5f * unit, 3.6f * unit, 5 * unit, 3.6f * unit, 0.5f * unit}));
   for (const auto& [from, to] : {std::pair(76, 77), std::pair(80, 79)})
     fill(canvas, stroke({between(88, from), between(89, to)}, {0.5f * unit, 2.4f * unit}), 200);
-  feather(canvas, static_cast<int>(1.8f * unit));
+  feather(canvas, static_cast<int>(2.2f * unit));
+  feather(canvas, static_cast<int>(1.4f * unit));
   for (int i = -14; i <= 14; ++i) {
     const float x = static_cast<float>(i) / 14;
     const PointF from = sheet.at({200 + 34 * x + 0.5f * static_cast<float>(i * 7 % 3), 298});
@@ -223,7 +225,7 @@ std::vector<float> drawSurroundings(int width, int height, bool isBlurred) {
       const float around = std::abs((static_cast<float>(x) + 0.5f) / static_cast<float>(width) - 0.43f);
       const float soft = isBlurred ? 0.25f : 0.04f;
       const float window = std::clamp((0.11f + soft / 2 - around) / soft, 0.0f, 1.0f) *
-                           std::clamp((0.1f + soft / 2 - std::abs(up - 0.62f)) / soft, 0.0f, 1.0f);
+                           std::clamp((0.1f + soft / 2 - std::abs(up - 0.54f)) / soft, 0.0f, 1.0f);
       const float light = isBlurred ? 0.5f + 0.3f * up + 0.4f * window : 0.08f * up + 3 * window;
       values.insert(values.end(), {light, 0.97f * light, 0.93f * light});
     }
@@ -242,11 +244,11 @@ struct Design {
 };
 
 constexpr Design kDesigns[] = {
-    {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.75f, 12, 0},
+    {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
     {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.26f, 8, 0.5f},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF0E0, 0.16f, 4, 0},
-    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.4f, 0.9f, 1.2f, 4},
-    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x8CAADC70, 0.1f, 0.7f, 0.5f, 0.35f, 4},
+    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.42f, 0.9f, 0.8f, 3},
+    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
     {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC3D7FF40, 0, 0.5f, 0.6f, 0.3f, 9},
     {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
 };
@@ -271,7 +273,8 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   const bool isPhysical = type >= kMakeup3DLightPBRLip;
   material_ = sheet.picture(isPhysical ? 0xFFFFFF : design.color, true);
   normals_ = drawNormals();
-  lightDirection_ = {-0.2f, 0.45f, 1};  // towards it
+  const bool isOnLips = type == kMakeup3DLightLip || type == kMakeup3DLightPBRLip;
+  lightDirection_ = {-0.2f, isOnLips ? 0.1f : 0.45f, 1};  // towards it
   if (!isPhysical) std::ranges::transform(lightDirection_, lightDirection_.begin(), std::negate());
   lightColor_ = {255, 250, 242};
   if (isPhysical)
