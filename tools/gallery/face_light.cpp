@@ -8,24 +8,26 @@
 namespace kelo {
 namespace {
 
-void relight(VImage& picture, int32_t light, int32_t shadow) {
+template <int32_t kLight, int32_t kShadow>
+void relight(testing::Portrait&, VImage& picture) {
   KeloFenxBeautyParams beauty = {.shapeNum = kFenxBeautyFaces};
-  std::ranges::fill(beauty.shape, KeloFenxShape{.facialStereoLight = light, .facialStereoShadow = shadow});
+  std::ranges::fill(beauty.shape, KeloFenxShape{.facialStereoLight = kLight, .facialStereoShadow = kShadow});
   processPicture(picture, kKFAShape, {.beautyParams = &beauty});
 }
 
-const GalleryRow kLight("face_light", kBeforeAndAfter,
-                        [](testing::Portrait&, VImage& picture) { relight(picture, 100, 0); });
-const GalleryRow kShadow("face_shadow", kBeforeAndAfter,
-                         [](testing::Portrait&, VImage& picture) { relight(picture, 0, 100); });
-const GalleryRow kBoth("face_light_and_shadow", kBeforeAndAfter,
-                       [](testing::Portrait&, VImage& picture) { relight(picture, 100, 100); });
-const GalleryRow kHalf("face_light_and_shadow_half", kBeforeAndAfter,
-                       [](testing::Portrait&, VImage& picture) { relight(picture, 50, 50); });
+const GalleryRow kRows[] = {
+    {"face_light_50", kBeforeAndAfter, relight<50, 0>},
+    {"face_light_100", kBeforeAndAfter, relight<100, 0>},
+    {"face_shadow_50", kBeforeAndAfter, relight<0, 50>},
+    {"face_shadow_100", kBeforeAndAfter, relight<0, 100>},
+    {"face_light_and_shadow_50", kBeforeAndAfter, relight<50, 50>},
+    {"face_light_and_shadow_100", kBeforeAndAfter, relight<100, 100>},
+};
+
 // With the facial stereo of the face-beauty engine besides.
 const GalleryRow kBothKinds("face_light_and_stereo", kBeforeAndAfter, [](testing::Portrait& portrait, VImage& picture) {
   retouch(portrait, {.bEnableFacialStereo = 1, .iFacialStereoLevel = 100, .iFacialStereoShadowLevel = 100}, picture);
-  relight(picture, 100, 100);
+  relight<100, 100>(portrait, picture);
 });
 
 }  // namespace
