@@ -141,7 +141,7 @@ bool SpotSolver::isRingEven(int channel, int width) {
   const float variance = varianceOf(ringSamples_);
   if (param_.bOptPerformance) return variance <= 330;
   if (variance <= 480 && rangeOf(ringSamples_) <= 35) return true;
-  constexpr float kFine = 18;  // what an edge leaves at least, but not light that falls on the skin from the side
+  constexpr float kFine = 25;  // any edge that is refused above leaves more
   removeSlope(ringSamples_);
   return rangeOf(ringSamples_) <= kFine;
 }
