@@ -1,7 +1,6 @@
 #include "gl_engines/dideze3d/canvas.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "gl_engines/framework/merge_modes.h"
 
@@ -22,17 +21,6 @@ GLenum formatOf(const Framebuffer& framebuffer) {
   glGetFramebufferAttachmentParameteriv(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE,
                                         &type);
   return type == GL_FLOAT ? GL_RGBA16F : GL_RGBA8;
-}
-
-// Of a head that looks at the viewer: to his right, up and towards him.
-std::array<float, 9> rotationOf(Point3 axis) {
-  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
-  if (angle < 1e-6f) return {1, 0, 0, 0, -1, 0, 0, 0, -1};
-  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
-  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
-  return {cosine + rest * x * x,    rest * x * y - sine * z,  rest * x * z + sine * y,
-          -rest * x * y - sine * z, -cosine - rest * y * y,   -rest * y * z + sine * x,
-          -rest * x * z + sine * y, -rest * y * z - sine * x, -cosine - rest * z * z};
 }
 
 VRECT wholeOf(const Framebuffer& framebuffer) {
@@ -125,7 +113,6 @@ GLProgram* MakeupCanvas::startLayerOnHead(const char* fragmentShader, const Face
   GLProgram* program = startLayer(kOnHeadVertex, fragmentShader);
   if (!program) return nullptr;
   program->setHead(head, picture_.texture());
-  program->setMatrix("rotation", rotationOf(head.rotation));
   return program;
 }
 

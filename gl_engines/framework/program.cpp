@@ -1,6 +1,7 @@
 #include "gl_engines/framework/program.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace kelo {
 namespace {
@@ -43,6 +44,17 @@ class Shader {
   const GLuint id_;
 };
 
+// Rodrigues' formula, for an axis whose length is the angle.
+std::array<float, 9> rotationOf(Point3 axis) {
+  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
+  if (angle < 1e-6f) return {1, 0, 0, 0, 1, 0, 0, 0, 1};
+  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
+  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
+  return {cosine + rest * x * x,   rest * x * y - sine * z, rest * x * z + sine * y,
+          rest * x * y + sine * z, cosine + rest * y * y,   rest * y * z - sine * x,
+          rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
+}
+
 }  // namespace
 
 GLProgram::~GLProgram() {
@@ -79,6 +91,7 @@ void GLProgram::setHead(const FaceMesh& head, const TextureView& picture) const 
   transform[8] = 1;
   setMatrix("projection", projection);
   setMatrix("imageTransform", transform);
+  setMatrix("rotation", rotationOf(head.rotation));
   set("pictureSize", sizeOf(picture));
 }
 

@@ -44,7 +44,7 @@ class GLProgram {
   // Row by row, to be multiplied by a row vector on its left.
   void setMatrix(const char* name, std::span<const float, 16> rows) const;
   void setMatrix(const char* name, std::span<const float, 9> rows) const;
-  // For `inPicture`, which places vertices of a head in a picture.
+  // For `inPicture`, which places vertices of a head in a picture, and for `rotation`.
   void setHead(const FaceMesh& head, const TextureView& picture) const;
   // Each sampler keeps its unit.
   void set(const char* name, const TextureView& texture);

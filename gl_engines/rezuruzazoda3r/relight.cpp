@@ -1,7 +1,6 @@
 #include "gl_engines/rezuruzazoda3r/relight.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "gl_engines/rezuruzazoda3r/light_template.h"
 
@@ -20,17 +19,6 @@ constexpr char kRelight[] =
 
 // What both do to skin of a middle luma at full strength, as a share of its way to black or white.
 constexpr float kMostLight = 0.6f, kMostShadow = 0.5f;
-
-// Rodrigues' formula, for an axis whose length is the angle.
-std::array<float, 9> rotationOf(Point3 axis) {
-  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
-  if (angle < 1e-6f) return {1, 0, 0, 0, 1, 0, 0, 0, 1};
-  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
-  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
-  return {cosine + rest * x * x,   rest * x * y - sine * z, rest * x * z + sine * y,
-          rest * x * y + sine * z, cosine + rest * y * y,   rest * y * z - sine * x,
-          rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
-}
 
 // Light is smooth, and so needs few pixels.
 class Field {
@@ -73,7 +61,6 @@ Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field
   light->set("marks", marks);
   for (const auto& [head, faceWidth, levels] : people.heads) {
     light->setHead(*head, {.width = people.width, .height = people.height});
-    light->setMatrix("rotation", rotationOf(head->rotation));
     light->set("light", kMostLight * levels.light);
     light->set("shadow", kMostShadow * levels.shadow);
     const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},

@@ -15,7 +15,7 @@ vec3 directionIn(vec4 texel) { return normalize(texel.bgr * 2.0 - 1.0); }
 
 // As the viewer sees it. Gloss on lips follows the head only in part, so that it never leaves them.
 vec3 normalHere() {
-  vec3 own = directionIn(texture(normals, textureCoordinate)), turned = own * rotation;
+  vec3 own = directionIn(texture(normals, textureCoordinate)), turned = own * rotation * vec3(1.0, -1.0, -1.0);
   return normalize(isOnLipstick ? mix(own, turned, 0.4) : turned);
 }
 

@@ -3,17 +3,16 @@ in vec3 position;
 in vec2 onFace;
 in vec2 onPart;
 
-uniform mat3 rotation;  // its rows: to the viewer's right, up and towards him
-uniform float behind;   // how much farther away it counts as
+uniform float behind;  // how much farther away it counts as
 
 out vec2 textureCoordinate;  // on the sheet for the whole face
 out vec2 partCoordinate;     // on that for a part of it
-out vec3 place;              // as the viewer sees it, in halves of a face's width
+out vec3 place;              // to the viewer's right, up and towards him, in halves of a face's width
 
 void main() {
   textureCoordinate = onFace;
   partCoordinate = onPart;
-  place = position * rotation / 70.5;
+  place = position * rotation * vec3(1.0, -1.0, -1.0) / 70.5;
   vec3 seen = inPicture(position);
   gl_Position = positionOf(vec3(seen.xy, seen.z + behind));
 }

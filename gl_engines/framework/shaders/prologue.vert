@@ -3,6 +3,7 @@ precision highp float;
 // How a head lies in the picture. A vertex of it there: in pixels, and how far away.
 uniform mat4 projection;  // its rows
 uniform mat3 imageTransform;
+uniform mat3 rotation;  // its rows: to the viewer's right, down and away from him
 uniform vec2 pictureSize;
 
 vec3 inPicture(vec3 vertex) {

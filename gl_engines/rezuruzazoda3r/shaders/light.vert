@@ -3,8 +3,6 @@ in vec3 position;
 in vec3 normal;
 in vec2 onFace;
 
-uniform mat3 rotation;  // its rows
-
 out vec2 textureCoordinate;  // in the face's template
 out vec3 outwards;           // as the camera sees it: to the right, down and away
 
