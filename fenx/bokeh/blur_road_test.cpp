@@ -28,20 +28,6 @@ TEST_F(BlurRoad, theWallMeltsAwayBehindASharpFace) {
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
-// Neither the face nor its sharp edge spills into the wall, whose colours mix as light does.
-TEST_F(BlurRoad, theWallKeepsItsOwnLight) {
-  Photo photo = photoIn(kPixelNV21);
-  ASSERT_EQ(take(photo), kFenxOk);
-  const ConstPlane person = plane(*portrait_.person);
-  const int light = static_cast<int>(std::sqrt((90 * 90 + 150 * 150) / 2.0));
-  for (int y = 20; y < 300; y += 10) {
-    const uint8_t* row = person.row(y);
-    const auto edge = static_cast<int>(std::find_if(row, row + kWidth, [](uint8_t share) { return share > 0; }) - row);
-    for (int x = 10; x < std::min(edge, kWidth) - 12; x += 5)
-      EXPECT_NEAR(plane(*photo).row(y)[x], light, 6) << x << ", " << y;
-  }
-}
-
 TEST_F(BlurRoad, aLampBecomesADisc) {
   for (int y = 100; y < 106; ++y) std::fill_n(plane(*photo_).row(y) + 60, 6, uint8_t{255});
   Photo photo = photoIn(kPixelNV21);

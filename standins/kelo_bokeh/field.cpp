@@ -68,21 +68,28 @@ Field stretched(const Field& field, int width, int height, Threads threads) {
   return result;
 }
 
-void fillGaps(Field& field, const Field& known) {
+void fillGaps(Field& field, const Field& known, Threads threads) {
   if (field.width == 1 && field.height == 1) return;
+  const int channels = field.channels;
   // Means of what is known, which are whole themselves before they fill the gaps here.
   Field sums = field;
-  for (size_t i = 0; i < sums.values.size(); ++i) sums.values[i] *= known.values[i];
-  sums = halved(sums, {});
-  Field coarseKnown = halved(known, {});
-  for (size_t i = 0; i < sums.values.size(); ++i) {
-    if (coarseKnown.values[i] > 0) sums.values[i] /= coarseKnown.values[i];
-    coarseKnown.values[i] = std::min(4 * coarseKnown.values[i], 1.0f);
+  for (size_t i = 0; i < sums.values.size(); ++i) sums.values[i] *= known.values[i / channels];
+  sums = halved(sums, threads);
+  Field coarseKnown = halved(known, threads);
+  for (size_t i = 0; i < coarseKnown.values.size(); ++i) {
+    float& share = coarseKnown.values[i];
+    for (int c = 0; c < channels && share > 0; ++c) sums.values[i * channels + c] /= share;
+    share = std::min(4 * share, 1.0f);
   }
-  fillGaps(sums, coarseKnown);
-  const Field coarse = stretched(sums, field.width, field.height, {});
-  for (size_t i = 0; i < field.values.size(); ++i)
-    field.values[i] = coarse.values[i] + (field.values[i] - coarse.values[i]) * known.values[i];
+  fillGaps(sums, coarseKnown, threads);
+  parallelRows(threads, field.height, 1, [&](int first, int end) {
+    std::vector<float> coarse;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(sums, y, field.width, field.height, coarse);
+      float* row = field.row(y);
+      for (int i = 0; i < field.rowSize(); ++i) row[i] = coarse[i] + (row[i] - coarse[i]) * known.row(y)[i / channels];
+    }
+  });
 }
 
 }  // namespace kelo::bokeh

@@ -36,6 +36,6 @@ void stretchedRow(const Field& field, int y, int width, int height, std::vector<
 Field stretched(const Field& field, int width, int height, Threads threads);
 
 // Spreads what is known into the places without a value. `known` says from 0 to 1 how sure each value is.
-void fillGaps(Field& field, const Field& known);
+void fillGaps(Field& field, const Field& known, Threads threads);
 
 }  // namespace kelo::bokeh

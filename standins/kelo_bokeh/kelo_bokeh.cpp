@@ -71,15 +71,8 @@ bool take(Blur& blur, uint32_t key, const void* value) {
       const auto box = valueOf<VRECT>(value);
       return noteCall("VBokehSetParam 0x%x: %d %d %d %d", key, box.left, box.top, box.right, box.bottom);
     }
-    case VBOKEH_KEY_FACE_INFO: {
-      const auto faces = valueOf<KeloFenxFaces>(value);
-      blur.scene.faces.clear();
-      for (int i = 0; i < faces.faceNum; ++i) {
-        const int32_t* rect = faces.faceRect + 4 * i;
-        blur.scene.faces.push_back({{rect[0], rect[1], rect[2], rect[3]}, faces.faceRolls[i]});
-      }
-      return noteCall("VBokehSetParam 0x%x: %d faces", key, faces.faceNum);
-    }
+    case VBOKEH_KEY_FACE_INFO:
+      return noteCall("VBokehSetParam 0x%x: %d faces", key, valueOf<KeloFenxFaces>(value).faceNum);
     case VBOKEH_KEY_DATA_BrightSpot: {
       const auto data = valueOf<KeloFenxBufferData>(value);
       blur.scene.spots.resize(std::max(data.size, 0) / sizeof(BrightSpot));

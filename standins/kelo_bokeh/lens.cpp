@@ -1,6 +1,7 @@
 #include "standins/kelo_bokeh/lens.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <memory>
@@ -87,12 +88,14 @@ class Discs {
 };
 
 // Adds the discs of one size to the pixels that want it. A pixel between two sizes takes some of the smaller one, and
-// whatever it still lacks from the larger. rowOf(y, row) gives the discs of a row.
+// whatever it still lacks from the larger. rowOf(y, row) gives the discs of a row. Says whether any pixel lacks some.
 template <class RowOf>
-void addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Threads threads) {
+bool addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Threads threads) {
   constexpr float kEnough = 0.15f;  // of a disc's area with light in it
+  std::atomic<bool> lacks = false;
   parallelRows(threads, result.height, 1, [&](int first, int end) {
     std::vector<float> row;
+    bool lacksHere = false;
     for (int y = first; y < end; ++y) {
       rowOf(y, row);
       const float* wanted = radii.row(y);
@@ -101,12 +104,15 @@ void addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Th
         const float* disc = row.data() + x * kChannels;
         const float fits = std::clamp((radius * kStep - wanted[x]) / (radius * kStep - radius), 0.0f, 1.0f);
         const float share = (1 - out[3]) * fits * std::min(disc[3] / kEnough, 1.0f);
-        if (share <= 0) continue;
-        for (int c = 0; c < 3; ++c) out[c] += disc[c] / disc[3] * share;
+        if (share > 0)
+          for (int c = 0; c < 3; ++c) out[c] += disc[c] / disc[3] * share;
         out[3] += share;
+        lacksHere |= out[3] < 0.999f;
       }
     }
+    if (lacksHere) lacks = true;
   });
+  return lacks;
 }
 
 }  // namespace
@@ -138,13 +144,15 @@ Field blurred(const Field& light, const Field& radii, Threads threads) {
     }
     if (radius * kStep < smallest) continue;
     const Discs discs(*currentLight, reduction, currentRadii, radius, threads);
+    bool lacks;
     if (reduction == 1) {
-      addDiscs([&](int y, auto& row) { discs.row(y, row); }, radius, radii, result, threads);
+      lacks = addDiscs([&](int y, auto& row) { discs.row(y, row); }, radius, radii, result, threads);
     } else {
       const Field means = discs.means(threads);
-      addDiscs([&](int y, auto& row) { stretchedRow(means, y, light.width, light.height, row); }, radius, radii, result,
-               threads);
+      lacks = addDiscs([&](int y, auto& row) { stretchedRow(means, y, light.width, light.height, row); }, radius, radii,
+                       result, threads);
     }
+    if (!lacks) break;
   }
   for (size_t i = 0; i < result.values.size(); i += kChannels)
     for (int c = 0; c < 3 && result.values[i + 3] > 0; ++c) result.values[i + c] /= result.values[i + 3];

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "phone/depth_units.h"
+#include "standins/kelo_bokeh/cut_out.h"
 #include "standins/kelo_bokeh/frame.h"
 #include "standins/kelo_bokeh/lens.h"
 
@@ -47,9 +48,8 @@ float weightedMean(const Field& field, const Field& weights, float otherwise) {
 // Depth in two layers: people, and what is behind and beside them.
 class Layers {
  public:
-  // The mask is that by which the depth was found.
-  Layers(const Scene& scene, const Field& people, const Field& mask) : depth_(grayDepth(scene.depth)) {
-    Field shares = stretched(people, depth_.width, depth_.height, {});
+  Layers(const Scene& scene, const Field& people) : depth_(grayDepth(scene.depth)) {
+    const Field shares = stretched(people, depth_.width, depth_.height, {});
     const int x = std::clamp<int>(int64_t{scene.focusX} * depth_.width / scene.frame.i32Width, 0, depth_.width - 1);
     const int y = std::clamp<int>(int64_t{scene.focusY} * depth_.height / scene.frame.i32Height, 0, depth_.height - 1);
     focus_ = depth_.row(y)[x];
@@ -58,8 +58,6 @@ class Layers {
     range_ = static_cast<float>(std::max(scene.sharpRange, 0));
     const int side = std::max(scene.frame.i32Width, scene.frame.i32Height);
     largest_ = kLargestBlur / 2 * static_cast<float>(side * std::clamp(scene.intensity, 0, 100)) / 100;
-    const Field masked = stretched(mask, depth_.width, depth_.height, {});
-    std::ranges::transform(shares.values, masked.values, shares.values.begin(), std::ranges::max);
     removePeople(shares);
   }
 
@@ -80,7 +78,7 @@ class Layers {
   void removePeople(const Field& shares) {
     Field known = stretched(halved(halved(halved(shares, {}), {}), {}), depth_.width, depth_.height, {});
     for (float& value : known.values) value = value > 0.01f ? 0.0f : 1.0f;
-    fillGaps(depth_, known);
+    fillGaps(depth_, known, {});
     // What is left of them beyond their mask is too small to matter.
     depth_ = stretched(halved(halved(halved(depth_, {}), {}), {}), depth_.width, depth_.height, {});
   }
@@ -89,13 +87,53 @@ class Layers {
   float person_, focus_, range_, largest_;
 };
 
-// 1 where no person touches the light: single hairs that a mask misses lie close to the others.
-Field awayFrom(const Field& people, Threads threads) {
-  constexpr int kCoarse = 250;
-  Field around = halved(people, threads);
-  while (std::max(around.width, around.height) > kCoarse) around = halved(around, threads);
-  Field away = stretched(around, people.width, people.height, threads);
-  for (float& share : away.values) share = std::max(1 - 8 * share, 0.0f);
+// Longest sides of reduced pictures: of one that may be coarse, and of one whose pixels are as wide as hair reaches.
+constexpr int kMedium = 1000, kHair = 130;
+
+Field reduced(Field field, int longest, Threads threads) {
+  while (std::max(field.width, field.height) > longest) field = halved(field, threads);
+  return field;
+}
+
+// 0 on people and around them, as far as a few pixels of a picture that is reduced to `longest`: there are single hairs
+// that a mask misses.
+Field awayFrom(const Field& people, int longest, Threads threads) {
+  const Field shares = reduced(people, longest, threads);
+  Field away(shares.width, shares.height, 1);
+  for (int y = 0; y < away.height; ++y)
+    for (int x = 0; x < away.width; ++x) {
+      float most = 0;
+      for (int near = std::max(y - 1, 0); near <= std::min(y + 1, away.height - 1); ++near)
+        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, away.width - 1); ++i)
+          most = std::max(most, shares.row(near)[i]);
+      away.row(y)[x] = most > 0.03f ? 0.0f : 1.0f;
+    }
+  away = stretched(away, people.width, people.height, threads);
+  for (float& share : away.values) share = std::max(2 * share - 1, 0.0f);
+  return away;
+}
+
+// How much the background changes within a few pixels, 0 on a plain wall. Behind people it is as it is beside them.
+Field structureOf(const Field& light, Field away, Threads threads) {
+  const Field smooth = stretched(halved(halved(light, threads), threads), light.width, light.height, threads);
+  Field structure(light.width, light.height, 1);
+  for (size_t i = 0; i < structure.values.size(); ++i) {
+    structure.values[i] = std::abs(std::sqrt(light.values[4 * i + 1]) - std::sqrt(smooth.values[4 * i + 1]));
+    away.values[i] = away.values[i] > 0.999f ? 1.0f : 0.0f;
+  }
+  fillGaps(structure, away, threads);
+  return stretched(reduced(structure, kMedium / 8, threads), light.width, light.height, threads);
+}
+
+// Before plain backgrounds each stray hair shows, before others how much of them is replaced.
+Field awayFromHair(const Field& people, const Field& light, Threads threads) {
+  constexpr float kPlain = 0.01f, kRich = 0.025f;
+  Field away = awayFrom(people, kHair, threads);
+  const Field close = awayFrom(people, 500, threads), structure = structureOf(light, away, threads);
+  for (size_t i = 0; i < away.values.size(); ++i) {
+    const float rich = std::clamp((structure.values[i] - kPlain) / (kRich - kPlain), 0.0f, 1.0f);
+    away.values[i] += (close.values[i] - away.values[i]) * rich;
+  }
   return away;
 }
 
@@ -116,44 +154,81 @@ void putSharp(const Field& people, const Field& radii, Field& view) {
     view.values[4 * i + 3] = blurredShare(radii.values[i]) * (1 - people.values[i]);
 }
 
-// People out of focus before the background, which shows through their edges.
-void putBlurred(const Field& front, const Field& away, const Field& radii, Field& view) {
-  const Field before = stretched(front, view.width, view.height, {});
-  for (size_t i = 0; i < radii.values.size(); ++i) {
-    float* pixel = view.values.data() + 4 * i;
-    const float* person = before.values.data() + 4 * i;
-    const float behind = 1 - person[3];
-    const float blurred = std::max(blurredShare(radii.values[i]), 1 - away.values[i]);
-    const float share = person[3] + behind * blurred;
-    for (int c = 0; c < 3 && share > 0; ++c) pixel[c] = (person[c] + behind * blurred * pixel[c]) / share;
-    pixel[3] = share;
+// People out of focus. Their soft edges have their own colours, not those of what shines through.
+Field blurredPeople(Field light, Field people, float radius, Threads threads) {
+  constexpr float kEnough = 6;  // pixels
+  for (; radius > 2 * kEnough; radius /= 2) {
+    light = halved(light, threads);
+    people = halved(people, threads);
   }
+  Field inside = stretched(halved(halved(people, threads), threads), people.width, people.height, threads);
+  for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
+  fillGaps(light, inside, threads);
+  keep(people, light, threads);
+  return blurred(light, radius, threads);
+}
+
+// Puts what surrounds people in their place.
+void removePeople(Field& light, const Field& away, Field coarse, Field coarseAway, Threads threads) {
+  for (float& share : coarseAway.values) share = share > 0.999f ? 1.0f : 0.0f;
+  fillGaps(coarse, coarseAway, threads);
+  parallelRows(threads, light.height, 1, [&](int first, int end) {
+    std::vector<float> around;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(coarse, y, light.width, light.height, around);
+      float* row = light.row(y);
+      for (int i = 0; i < light.rowSize(); ++i) row[i] = around[i] + (row[i] - around[i]) * away.row(y)[i / 4];
+    }
+  });
+}
+
+// People out of focus before the background, which shows through their edges. `sharp` is that without them.
+void putBlurred(const Field& front, const Field& sharp, const Field& away, const Field& radii, Field& view,
+                Threads threads) {
+  parallelRows(threads, view.height, 1, [&](int first, int end) {
+    std::vector<float> people;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(front, y, view.width, view.height, people);
+      for (int x = 0; x < view.width; ++x) {
+        float* pixel = view.row(y) + 4 * x;
+        const float *person = people.data() + 4 * x, *behind = sharp.row(y) + 4 * x;
+        const float blurred = blurredShare(radii.row(y)[x]);
+        const float rest = (1 - person[3]) * std::max(blurred, 1 - away.row(y)[x]);
+        const float share = person[3] + rest;
+        for (int c = 0; c < 3 && share > 0; ++c)
+          pixel[c] = (person[c] + rest * (behind[c] + (pixel[c] - behind[c]) * blurred)) / share;
+        pixel[3] = share;
+      }
+    }
+  });
 }
 
 }  // namespace
 
 void render(const Scene& scene, const VImage& out, Threads threads) {
   Field light = lightOf(scene.frame, threads);
-  const Field mask = peopleOf(scene.personMask);
-  const Field people = cutOut(light, mask, scene.faces, threads);
-  const Layers layers(scene, people, mask);
+  const Field people = cutOut(light, peopleOf(scene.personMask), threads);
+  const Layers layers(scene, people);
   const Field radii = layers.backgroundRadii(light.width, light.height, threads);
+  const Field coarsePeople = reduced(people, kMedium, threads);
 
-  const bool peopleAreSharp = layers.personRadius() < kSharp;
-  Field front;
-  if (!peopleAreSharp) {
-    front = light;
-    keep(people, front, threads);
-    front = blurred(front, layers.personRadius(), threads);
-  }
-  const Field away = awayFrom(people, threads);
-  shine(scene.spots, radii, light);
-  keep(away, light, threads);
-  Field view = blurred(light, radii, threads);
-  if (peopleAreSharp)
+  Field view;
+  if (layers.personRadius() < kSharp) {
+    const Field away = stretched(awayFrom(coarsePeople, kHair, threads), light.width, light.height, threads);
+    shine(scene.spots, radii, light);
+    keep(away, light, threads);
+    view = blurred(light, radii, threads);
     putSharp(people, radii, view);
-  else
-    putBlurred(front, away, radii, view);
+  } else {
+    const Field front = blurredPeople(light, people, layers.personRadius(), threads);
+    const Field coarse = reduced(light, kMedium, threads), coarseAway = awayFromHair(coarsePeople, coarse, threads);
+    const Field away = stretched(coarseAway, light.width, light.height, threads);
+    removePeople(light, away, coarse, coarseAway, threads);
+    const Field sharp = light;
+    shine(scene.spots, radii, light);
+    view = blurred(light, radii, threads);
+    putBlurred(front, sharp, away, radii, view, threads);
+  }
   develop(scene.frame, std::move(view), out, threads);
 }
 

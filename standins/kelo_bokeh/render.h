@@ -3,8 +3,8 @@
 
 #include <vector>
 
+#include "imagelib/threads/parallel.h"
 #include "standins/kelo_bokeh/bright_spots.h"
-#include "standins/kelo_bokeh/cut_out.h"
 
 namespace kelo::bokeh {
 
@@ -12,7 +12,6 @@ struct Scene {
   VImage frame = {};
   VImage depth = {};       // gray, smaller where it is nearer, or disparities of 16 bits; of any size, as is the mask
   VImage personMask = {};  // 0 on people
-  std::vector<PersonFace> faces;
   int32_t focusX = 0, focusY = 0;
   int32_t intensity = 0;   // 0 to 100
   int32_t sharpRange = 0;  // levels of gray depth around the focus that stay sharp

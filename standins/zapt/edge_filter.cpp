@@ -11,6 +11,14 @@ float windowSize(int at, int radius, int size) {
   return static_cast<float>(std::min(at + radius, size - 1) - std::max(at - radius, 0) + 1);
 }
 
+Map product(const Map& a, const Map& b) {
+  Map result(a.width, a.height);
+  for (size_t i = 0; i < a.size(); ++i) result[i] = a[i] * b[i];
+  return result;
+}
+
+}  // namespace
+
 Map boxMean(const Map& map, int radius) {
   const int width = map.width, height = map.height;
   Map rows(width, height), means(width, height);
@@ -40,14 +48,6 @@ Map boxMean(const Map& map, int radius) {
   }
   return means;
 }
-
-Map product(const Map& a, const Map& b) {
-  Map result(a.width, a.height);
-  for (size_t i = 0; i < a.size(); ++i) result[i] = a[i] * b[i];
-  return result;
-}
-
-}  // namespace
 
 EdgeFilter::EdgeFilter(Map guide, int radius, float flatness)
     : guide_(std::move(guide)),

@@ -17,6 +17,9 @@ struct Map {
   std::vector<float> values;
 };
 
+// Of the window of (2 * radius + 1)^2 pixels around each; beyond the edges there are none.
+Map boxMean(const Map& map, int radius);
+
 // A guided filter: within each window of (2 * radius + 1)^2 pixels the map becomes a line over the guide. Windows whose
 // guide varies by less than `flatness`, in squares of its unit, are averaged.
 class EdgeFilter {

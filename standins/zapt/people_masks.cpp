@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "standins/zapt/edge_filter.h"
+#include "standins/zapt/person_cut.h"
 
 namespace kelo::zapt {
 namespace {
@@ -159,6 +160,15 @@ Map refined(const Map& map, const UprightFrame& frame, int factor) {
   return EdgeFilter(std::move(guide), 2 * factor, 0.0004f)(enlarged);
 }
 
+Map shrunk(const Map& map, int factor) {
+  Map small(map.width / factor, map.height / factor);
+  for (int y = 0; y < small.height * factor; ++y)
+    for (int x = 0; x < small.width * factor; ++x)
+      small[size_t{1} * (y / factor) * small.width + x / factor] += map[size_t{1} * y * map.width + x];
+  for (float& value : small.values) value /= static_cast<float>(factor * factor);
+  return small;
+}
+
 }  // namespace
 
 PeopleMasks findPeople(const UprightFrame& frame, const std::vector<OutlinePoints>& faces) {
@@ -171,10 +181,15 @@ PeopleMasks findPeople(const UprightFrame& frame, const std::vector<OutlinePoint
     return {toMask(thing), toMask(Map(width, height)), toMask(Map(width, height)),
             toMask(refined(thing, frame, factor))};
   }
-  std::vector<Map> found = classify(picture, expectedAround(faces, frame.view(), width, height));
-  Map& people = found[kBackground];
-  for (float& value : people.values) value = 1 - value;
-  return {toMask(people), toMask(found[kSkin]), toMask(found[kHair]), toMask(refined(people, frame, factor))};
+  const PersonCut cut = cutPeople(frame, faces);
+  const Map matte = refined(cut.people, frame, cut.factor);
+  const Map people = shrunk(matte, factor);
+  std::vector<Map> expected = expectedAround(faces, frame.view(), width, height);
+  for (int c = 0; c < kPersonClasses; ++c)
+    for (size_t i = 0; i < people.size(); ++i)
+      expected[c][i] *= std::clamp(c == kBackground ? 1 - people[i] : people[i], 0.01f, 1.0f);
+  const std::vector<Map> found = classify(picture, expected);
+  return {toMask(people), toMask(found[kSkin]), toMask(found[kHair]), toMask(matte)};
 }
 
 PeopleMasks expectPeople(const UprightView& view, const std::vector<OutlinePoints>& faces) {

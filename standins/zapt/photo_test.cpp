@@ -106,6 +106,26 @@ TEST(ZaptPhoto, MasksTellFaceHairAndBodyApart) {
   }
 }
 
+// A rod behind the head and something in the colour of the suit aren't parts of the person, but a badge is.
+TEST(ZaptPhoto, PeopleAreWholeAndNothingElse) {
+  const OwnedImage picture = photo();
+  const auto paint = [&](const VRECT& box, std::array<uint8_t, 3> color) {
+    for (int y = box.top; y < box.bottom; ++y)
+      for (int x = box.left; x < box.right; ++x) std::ranges::copy(color, plane(*picture).row(y) + 3 * x);
+  };
+  constexpr VRECT kRod = {226, 0, 229, 30}, kBag = {330, 40, 370, 80}, kBadge = {120, 330, 132, 342};
+  paint(kRod, {60, 45, 30});
+  paint(kBag, {215, 85, 45});
+  paint(kBadge, {200, 190, 185});
+  Caller caller;
+  caller.show(*picture);
+  const VImageF& others = caller.portraitMask(kZAPTPortraitGrayBody)->mask;
+  EXPECT_GT(meanOf(others, {226, 0, 229, 10}, *picture), 200);
+  EXPECT_GT(meanOf(others, kBag, *picture), 200);
+  EXPECT_LT(meanOf(others, kBadge, *picture), 20);
+  EXPECT_LT(meanOf(others, {60, 280, 330, 300}, *picture), 20);  // from one arm to the other
+}
+
 TEST(ZaptPhoto, FindsEveryFaceOfEachFrame) {
   Caller caller;
   const OwnedImage one = photo(), two = twoPeople();

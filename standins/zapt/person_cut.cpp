@@ -1,0 +1,189 @@
+#include "standins/zapt/person_cut.h"
+
+#include <dlib/graph_cuts/find_max_factor_graph_potts.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "standins/kelo_bokeh/blob.h"
+#include "standins/zapt/color_odds.h"
+
+namespace kelo::zapt {
+namespace {
+
+constexpr int kLongestSide = 320;  // of the picture that is cut, about
+
+// How far inside the outline of a head and its shoulders a place is, in widths of the face; negative outside. The face
+// stands at the origin.
+float insidePerson(float x, float y) {
+  const float aside = std::abs(x);
+  // Hair is wider than the jaw.
+  const float width = 0.65f - 0.08f * std::clamp(2.5f * y, 0.0f, 1.0f);
+  const float head = 1 - std::hypot(aside / width, (y + 0.12f) / 0.98f);
+  const float headWeight = head > 0 ? 0.75f : y > 0 ? 0.8f : 0.5f;
+
+  constexpr float kNeck = 0.42f;  // where shoulders begin
+  const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.8f);
+  const float mostSure = std::clamp(1.1f - 0.5f * aside, 0.3f, 0.8f);
+  const float body = y > kNeck ? std::min(2.5f * (shoulders - aside), mostSure) : -1;
+  // Who leans forward has them beside the jaw.
+  const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? -0.15f : -1;
+  return std::max({head * headWeight, body, raised});
+}
+
+// What speaks for a person before anybody looks at colours.
+Map beliefsOf(const std::vector<OutlinePoints>& faces, int factor, int width, int height) {
+  constexpr float kWeight = 3;
+  constexpr float kOutside = -0.35f, kInside = 0.8f;                 // arms reach beyond any outline
+  constexpr float kFaceWidth = 224, kMiddleX = 200, kMiddleY = 253;  // of the standard face
+  Map beliefs(width, height);
+  std::ranges::fill(beliefs.values, kOutside);
+  for (const OutlinePoints& face : faces) {
+    const Similarity toStandard = toStandardFace(face);
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        const PointF at = toStandard({(static_cast<float>(x) + 0.5f) * static_cast<float>(factor),
+                                      (static_cast<float>(y) + 0.5f) * static_cast<float>(factor)});
+        float& belief = beliefs[size_t{1} * y * width + x];
+        belief = std::max(belief, insidePerson((at.x - kMiddleX) / kFaceWidth, (at.y - kMiddleY) / kFaceWidth));
+      }
+    }
+  }
+  for (float& belief : beliefs.values) belief = kWeight * std::min(belief, kInside);
+  return beliefs;
+}
+
+// How much the frame changes from pixel to pixel: what the lens left out of focus changes little.
+Map detailOf(const ConstPlane& luma, int factor, int width, int height) {
+  constexpr float kMost = 0.2f;  // outlines are no finer than what they part
+  Map detail(width, height);
+  const int widthOfBlocks = width * factor;
+  for (int y = 0; y < height * factor; ++y) {
+    const uint8_t *row = luma.row(y), *below = luma.row(std::min(y + 1, luma.height - 1));
+    float* out = &detail.values[size_t{1} * (y / factor) * width];
+    for (int x = 0; x < widthOfBlocks; ++x) {
+      const int change = std::abs(row[std::min(x + 1, luma.width - 1)] - row[x]) + std::abs(below[x] - row[x]);
+      out[x / factor] += std::min(static_cast<float>(change) / static_cast<float>(row[x] + 60), kMost);
+    }
+  }
+  for (float& value : detail.values) value /= static_cast<float>(factor * factor);
+  // Seen from farther away, so that hair is one thing with the gaps in it.
+  return boxMean(boxMean(detail, 2), 2);
+}
+
+// Which pixels are people's: the choice by which colours and edges agree best.
+class Cut {
+ public:
+  using value_type = double;
+
+  Cut(const Colors& colors, const Map& detail, const Map& beliefs)
+      : colors_(colors), beliefs_(beliefs), odds_(colors.size()), labels_(colors.size()) {
+    for (const float value : detail.values)
+      details_.push_back(std::clamp(static_cast<int>(kDetails + 2 * std::log2(value + 1e-6f)), 0, kDetails - 1));
+    for (size_t i = 0; i < labels_.size(); ++i) labels_[i] = beliefs[i] > 0;
+    double sum = 0;
+    for (size_t i = 1; i < colors.size(); ++i) sum += colors.distance(i, i - 1);
+    sharpness_ = static_cast<double>(colors.size()) / (2 * sum + 1e-6);
+  }
+
+  const std::vector<uint8_t>& labels() const { return labels_; }
+
+  // Learns the colours of both sides and draws the line between them anew. What is rare around a place counts by how
+  // common it is elsewhere, as `elsewhere` pixels would have it.
+  void improve(float elsewhere) {
+    constexpr float kDetailWeight = 0.7f;
+    float total[2] = {1, 1}, details[2][kDetails] = {};
+    for (size_t i = 0; i < labels_.size(); ++i) {
+      ++details[labels_[i]][details_[i]];
+      ++total[labels_[i]];
+    }
+    const Palette people(colors_, labels_, 1), others(colors_, labels_, 0);
+    const auto count = [&](const Palette& side, size_t i) {
+      return side.here(i) + elsewhere * side.everywhere(i) + 0.5f;
+    };
+    for (size_t i = 0; i < odds_.size(); ++i) {
+      const float sharp = (details[1][details_[i]] + 20) / total[1],
+                  blurred = (details[0][details_[i]] + 20) / total[0];
+      odds_[i] =
+          std::log(count(people, i) / count(others, i)) + kDetailWeight * std::log(sharp / blurred) + beliefs_[i];
+    }
+    dlib::array2d<dlib::node_label> labels;
+    dlib::find_max_factor_graph_potts(*this, labels);
+    for (size_t i = 0; i < labels_.size(); ++i) labels_[i] = (&labels[0][0])[i] != 0;
+  }
+
+  // What dlib asks: the picture's size, how much a pixel wants to be a person's, and what it costs to part neighbours.
+  long nr() const { return beliefs_.height; }
+  long nc() const { return beliefs_.width; }
+  double factor_value(unsigned long i) const { return odds_[i]; }
+  double factor_value_disagreement(unsigned long a, unsigned long b) const {
+    constexpr double kEdge = 8, kLength = 0.5;
+    const unsigned long apart = a > b ? a - b : b - a;
+    if (apart != 1 && apart != static_cast<unsigned long>(nc())) return 0;  // on opposite sides of the picture
+    return kEdge * std::exp(-sharpness_ * colors_.distance(a, b)) + kLength;
+  }
+
+ private:
+  static constexpr int kDetails = 20;
+
+  const Colors& colors_;
+  const Map& beliefs_;
+  std::vector<int> details_;
+  std::vector<float> odds_;
+  std::vector<uint8_t> labels_;
+  double sharpness_;
+};
+
+// Gives the parts of one kind that `isWrong` to the other.
+template <class Test>
+void correctParts(std::vector<uint8_t>& labels, int width, uint8_t label, Test&& isWrong) {
+  std::vector<uint8_t> left(labels.size());
+  std::ranges::transform(labels, left.begin(), [&](uint8_t sample) { return sample == label; });
+  for (int i = 0; i < std::ssize(left); ++i) {
+    if (!left[i]) continue;
+    const std::vector<int> part = bokeh::takeBlob(left, width, i);
+    if (isWrong(part))
+      for (const int place : part) labels[place] = !label;
+  }
+}
+
+// People are connected with their faces and have no small holes, and nothing thin stands out from them farther than
+// hair does.
+Map tidied(std::vector<uint8_t> labels, const Map& beliefs, float faceWidth) {
+  Map people(beliefs.width, beliefs.height);
+  std::ranges::copy(labels, people.values.begin());
+  const int thin = static_cast<int>(0.035f * faceWidth) + 1;
+  Map core = boxMean(people, thin);
+  for (float& value : core.values) value = value > 0.999f;
+  const Map around = boxMean(core, 2 * thin + 1);
+  for (size_t i = 0; i < labels.size(); ++i) labels[i] = labels[i] && around[i] > 0;
+
+  constexpr float kFace = 1.5f;
+  correctParts(labels, beliefs.width, 1, [&](const std::vector<int>& part) {
+    return std::ranges::none_of(part, [&](int place) { return beliefs[place] > kFace; });
+  });
+  correctParts(labels, beliefs.width, 0, [&](const std::vector<int>& part) {
+    return static_cast<float>(part.size()) < 0.05f * faceWidth * faceWidth;
+  });
+  std::ranges::copy(labels, people.values.begin());
+  return people;
+}
+
+}  // namespace
+
+PersonCut cutPeople(const UprightFrame& frame, const std::vector<OutlinePoints>& faces) {
+  const int width = frame.view().width(), height = frame.view().height();
+  const int factor =
+      std::clamp((std::max(width, height) + kLongestSide / 2) / kLongestSide, 1, std::min(width, height));
+  const Colors colors(frame, factor);
+  const Map beliefs = beliefsOf(faces, factor, colors.width(), colors.height());
+  Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), beliefs);
+  // Raised arms are found by the colours of the whole person; then places with colours of both are settled.
+  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 1e3f, 1e3f}) cut.improve(elsewhere);
+  float faceWidth = 1e6f;
+  for (const OutlinePoints& face : faces)
+    faceWidth = std::min(faceWidth, 2.5f * length(face[kRightPupil] - face[kLeftPupil]) / static_cast<float>(factor));
+  return {factor, tidied(cut.labels(), beliefs, faceWidth)};
+}
+
+}  // namespace kelo::zapt
