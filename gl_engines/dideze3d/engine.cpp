@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "gl_engines/dideze3d/dumps.h"
+
 using namespace kelo;
 
 namespace {
@@ -66,6 +68,14 @@ Status Dideze3DHandle::process(const TextureView& input, const TextureView& outp
                        .head = head ? &*head : nullptr,
                        .levels = levelsOf(i)});
   }
+  const std::string dumps = dumpBase(settings.isPreview);
+  if (!dumps.empty()) {
+    dumpPicture(dumps, "in", output);
+    for (int i = 0; i < DIDEZE3D_MAX_FACES; ++i)
+      if (session->heads[i]) dumpHead(dumps, i, *session->heads[i]);
+  }
   const Mask skin = {.samples = session->skin, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
-  return makeup.paint(session->gl, output, static_cast<TextureColors>(settings.outputType), faces, skin);
+  const Status status = makeup.paint(session->gl, output, static_cast<TextureColors>(settings.outputType), faces, skin);
+  if (!dumps.empty()) dumpPicture(dumps, "out", output);
+  return status;
 }

@@ -1,9 +1,15 @@
 // The exported functions, as their callers use them.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/test_scene.h"
 #include "kelo/dideze3d.h"
 #include "testing/log_capture.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -159,6 +165,20 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(process(), 0);
   EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
   EXPECT_EQ(Dideze3D_SetExternalData(handle_, mask.data(), 4, 4, 4, 2), 2);
+}
+
+TEST_F(Dideze3DTest, dumpsHoldPicturesAndMeshes) {
+  EXPECT_EQ(dumpBase(false), "") << "nobody asks for them";
+  const testing::TempFolder folder;
+  const std::string base = folder.path() + "/cap_";
+  dumpPicture(base, "in", input_);
+  dumpHead(base, 1, head_);
+  EXPECT_EQ(std::filesystem::file_size(base + "in_240x280.RGB32"), size_t{4} * kSceneWidth * kSceneHeight);
+  std::ifstream mesh(base + "mesh[1].obj");
+  std::map<std::string, int> lines;
+  for (std::string line; std::getline(mesh, line);) ++lines[line.substr(0, line.find(' '))];
+  EXPECT_EQ(lines, (std::map<std::string, int>{{"v", 3144}, {"vn", 3144}, {"vt", 3144}, {"f", 1479}}));
+  EXPECT_TRUE(std::filesystem::exists(base + "mesh[1]_lash.obj"));
 }
 
 }  // namespace
