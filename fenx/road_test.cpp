@@ -55,9 +55,6 @@ constexpr std::array<int, 4> kNone = {};
 TEST_F(Road, levelsGoToTheirFaceAndLastForOneFrame) {
   params_.basicBeautyNum = 2;
   params_.basicBeauty[1] = {.eyeShine = 80, .irisShine = 80};
-  // Makeup would brighten the eyes, but this library has none yet.
-  params_.makeupNum = 2;
-  params_.makeup[1].eyeBrighten = 1;
   const std::array<int, 4> second = changedEyes();
   EXPECT_EQ(second[0] + second[1], 0);
   EXPECT_GT(second[2], 30);
@@ -73,6 +70,18 @@ TEST_F(Road, levelsGoToTheirFaceAndLastForOneFrame) {
   EXPECT_GT(first[1], 30);
   EXPECT_EQ(first[2] + first[3], 0);
   EXPECT_EQ(log_.count("ozkflrot"), 0);
+}
+
+TEST_F(Road, eitherMakeupOrBasicBeautyBrightensEyes) {
+  params_.basicBeautyNum = params_.makeupNum = 2;
+  params_.basicBeauty[1] = {.eyeShine = 80, .irisShine = 80};
+  params_.makeup[1].eyeBrighten = 100;
+  const std::array<int, 4> both = changedEyes();
+  EXPECT_GT(both[2], 30);
+  EXPECT_GT(both[3], 30);
+  params_.basicBeautyNum = 0;
+  const std::array<int, 4> byMakeup = changedEyes();
+  EXPECT_TRUE(byMakeup == both || byMakeup == kNone) << "none without a graphics processor";
 }
 
 TEST_F(Road, entriesFollowTheOrderOfDetection) {
