@@ -14,8 +14,22 @@
 namespace kelo {
 namespace {
 
-void makeUp(const std::string& look, int percent, VImage& picture) {
-  std::ifstream file(std::string(LOOKS "/") + look + ".json");
+// Settings of the tool, and the part in three dimensions, which those don't have.
+struct Look {
+  const char* file;
+  KeloFenxMakeup depth;
+  const char* light;
+};
+constexpr Look kDay = {"day_makeup", {.lightLip3D = 50, .lightFaceWhole3D = 50, .eyeBrighten = 40}, "glow"},
+               kEvening = {"evening_makeup",
+                           {.lightLip3D = 80, .lightFaceWhole3D = 60, .eyelash3D = 50, .eyeBrighten = 50},
+                           "shimmer"},
+               kStage = {"stage_makeup",
+                         {.lightLip3D = 100, .lightFaceWhole3D = 80, .eyelash3D = 90, .eyeBrighten = 60},
+                         "copper"};
+
+void makeUp(const Look& look, int percent, VImage& picture) {
+  std::ifstream file(std::string(LOOKS "/") + look.file + ".json");
   const std::string json{std::istreambuf_iterator<char>(file), {}};
   KeloFenxProcParam param = {};
   AGToolParamBlock block;
@@ -23,16 +37,22 @@ void makeUp(const std::string& look, int percent, VImage& picture) {
   const testing::LogCapture quiet;
   parseAndApply(json, param, block);
   KeloFenxBeautyParams wishes = {.makeupNum = block.beauty.makeupNum, .makeupTemplate = block.beauty.makeupTemplate};
+  const std::string light = std::string(MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_") + look.light + ".fmd";
+  wishes.makeupTemplate.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_gloss.fmd";
+  wishes.makeupTemplate.lightFaceWhole3D = light.c_str();
+  wishes.makeupTemplate.eyelash3D = MAKEUP_SAMPLES "/kelo_fmTemplate_eyelash3D_long.fmd";
   for (int i = 0; i < wishes.makeupNum; ++i) {
     wishes.makeup[i] = block.beauty.makeup[i];
     int32_t* level = &wishes.makeup[i].lightLip3D;
-    for (int kind = 0; kind < kMakeupKinds; ++kind) level[kind] = level[kind] * percent / 100;
+    const int32_t* depth = &look.depth.lightLip3D;
+    for (int kind = 0; kind < kMakeupKinds; ++kind) level[kind] = (level[kind] + depth[kind]) * percent / 100;
   }
   processPicture(picture, kKFAMakeup, {.beautyParams = &wishes});
 }
 
 // Before and half as strong, below that as it is and its eyes.
-void show(testing::Portrait& portrait, VImage& picture, const std::string& look) {
+template <const Look& kLook>
+void show(testing::Portrait& portrait, VImage& picture) {
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
   const VRECT face = rectAround(outlines, kContour, 1.5f, picture),
@@ -40,20 +60,16 @@ void show(testing::Portrait& portrait, VImage& picture, const std::string& look)
   const int width = picture.i32Width / 2, height = picture.i32Height / 2;
   for (int i = 0; i < 4; ++i) {
     OwnedImage painted = copyOf(*portrait.rgb);
-    if (i > 0) makeUp(look, i == 1 ? 50 : 100, *painted);
+    if (i > 0) makeUp(kLook, i == 1 ? 50 : 100, *painted);
     const VImage part = VImgCrop(painted.get(), i == 3 ? &eyes : &face);
     VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
     VImgResize(nullptr, &part, &tile, kResizeBilinear);
   }
 }
 
-const GalleryRow kRows[] = {
-    {"look_day", kResult, [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, "day_makeup"); }},
-    {"look_evening", kResult,
-     [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, "evening_makeup"); }},
-    {"look_stage", kResult,
-     [](testing::Portrait& portrait, VImage& picture) { show(portrait, picture, "stage_makeup"); }},
-};
+const GalleryRow kRows[] = {{"look_day", kResult, show<kDay>},
+                            {"look_evening", kResult, show<kEvening>},
+                            {"look_stage", kResult, show<kStage>}};
 
 }  // namespace
 }  // namespace kelo
