@@ -89,9 +89,16 @@ class RelightEngineTest : public ::testing::Test {
 
   void set(int32_t key, uint32_t value) { EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, key, &value, 0), 0); }
 
-  // Into a picture that may be smaller.
+  void setLevel(REZURUZAZODA3R_FACE_LEVEL level, int32_t face) {
+    EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL, &level, face), 0);
+  }
+
   Pixels light(const Pixels& picture, TurnedHead& head, REZURUZAZODA3R_FACE_LEVEL level, int shrink = 1) {
-    EXPECT_EQ(Rezuruzazoda3R_SetParam(engine_, REZURUZAZODA3R_PARAM_KEY_FACE_LEVEL, &level, -1), 0);
+    setLevel(level, -1);
+    return lightAsSet(picture, head, shrink);
+  }
+  // Into a picture that may be smaller.
+  Pixels lightAsSet(const Pixels& picture, TurnedHead& head, int shrink = 1) {
     EXPECT_EQ(Rezuruzazoda3R_Init(engine_), 0);
     const VOUTLINES outlines = head.outlines();
     EXPECT_EQ(Rezuruzazoda3R_SetFaceOutline(engine_, &outlines, kWidth, kHeight), 0);
@@ -100,7 +107,8 @@ class RelightEngineTest : public ::testing::Test {
       Rezuruzazoda3R_SetExternalData(engine_, skin_.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_SKIN);
     const int width = kWidth / shrink, height = kHeight / shrink;
     const Texture input(kWidth, GL_RGBA8, picture.rows()), output(width, height, GL_RGBA8);
-    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, width, height}, {}), 0);
+    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, width, height}, second_),
+              0);
     Framebuffer read;
     EXPECT_TRUE(read.attach(output).ok());
     read.bind();
@@ -113,6 +121,7 @@ class RelightEngineTest : public ::testing::Test {
   OffscreenContext context_;
   Rezuruzazoda3RHandle* engine_ = Rezuruzazoda3R_Create();
   std::vector<uint8_t> skin_;
+  GLFramebufferArg second_ = {};
 };
 
 constexpr PointF kForehead = {200, 138}, kRidge = {200, 235}, kJaw = {112, 296}, kEye = {152, 207}, kLips = {200, 310};
@@ -144,6 +153,10 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   const Pixels most = light(picture, head, {100, 0});
   EXPECT_NE(most.bytes, picture.bytes);
   EXPECT_EQ(light(picture, head, {150, 0}).bytes, most.bytes);
+  // A level of the second face only.
+  setLevel({0, 0}, -1);
+  setLevel({100, 0}, 1);
+  EXPECT_EQ(lightAsSet(picture, head).bytes, picture.bytes);
 }
 
 TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {
@@ -166,6 +179,8 @@ TEST_F(RelightEngineTest, onlySkinIsLit) {
     EXPECT_EQ(*lit.at(forehead), kSkin[0]) << type;
     EXPECT_GT(*lit.at(ridge), kSkin[0] + 10) << type;
   }
+  set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, 1);  // whose mask isn't used
+  EXPECT_GT(*light(picture, head, {100, 0}).at(forehead), kSkin[0] + 10);
 }
 
 TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
@@ -178,6 +193,25 @@ TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
   set(REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, 0);
   const Pixels read = light(Pixels(yuv), head, {});
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(read.bytes[i], kSkin[i], 2) << i;
+
+  // In two textures, and as NV21 besides.
+  const Pixels pairs({yuv[2], 0, 0, yuv[1]});
+  const Texture chroma(kWidth, GL_RGBA8, pairs.rows());
+  EXPECT_EQ(Rezuruzazoda3R_SetExternalTexture(engine_, static_cast<int32_t>(chroma->id), kWidth, kHeight,
+                                              REZURUZAZODA3R_DATA_CHROMA),
+            0);
+  Framebuffer packed;
+  ASSERT_TRUE(packed.create({.width = kWidth / 2, .height = kHeight}).ok());
+  second_ = {packed.id(), packed.texture().id, kWidth / 2, kHeight};
+  const Pixels joined = light(Pixels({yuv[0], 0, 0, 255}), head, {});
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(joined.bytes[i], kSkin[i], 2) << i;
+  packed.bind();
+  std::array<uint8_t, 4> luma, vu;
+  glReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, luma.data());
+  glReadPixels(kWidth / 4, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, vu.data());
+  EXPECT_NEAR(luma[3], yuv[0], 1);
+  EXPECT_NEAR(vu[0], yuv[2], 1);
+  EXPECT_NEAR(vu[1], yuv[1], 1);
 }
 
 TEST_F(RelightEngineTest, badCallsAreRefused) {
