@@ -88,7 +88,8 @@ class Discs {
 };
 
 // Adds the discs of one size to the pixels that want it. A pixel between two sizes takes some of the smaller one, and
-// whatever it still lacks from the larger. rowOf(y, row) gives the discs of a row. Says whether any pixel lacks some.
+// whatever it still lacks from the larger. rowOf(y, row) gives the discs of a row. Says whether any pixel out of focus
+// still lacks some.
 template <class RowOf>
 bool addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Threads threads) {
   constexpr float kEnough = 0.15f;  // of a disc's area with light in it
@@ -107,7 +108,7 @@ bool addDiscs(RowOf&& rowOf, float radius, const Field& radii, Field& result, Th
         if (share > 0)
           for (int c = 0; c < 3; ++c) out[c] += disc[c] / disc[3] * share;
         out[3] += share;
-        lacksHere |= out[3] < 0.999f;
+        lacksHere |= out[3] < 0.999f && wanted[x] > 0.01f;
       }
     }
     if (lacksHere) lacks = true;

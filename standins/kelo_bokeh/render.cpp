@@ -90,9 +90,9 @@ class Layers {
 // Longest sides of reduced pictures: of one that may be coarse, and of one whose pixels are as wide as hair reaches.
 constexpr int kMedium = 1000, kHair = 130;
 
-Field reduced(Field field, int longest, Threads threads) {
-  while (std::max(field.width, field.height) > longest) field = halved(field, threads);
-  return field;
+Field reduced(const Field& field, int longest, Threads threads) {
+  if (std::max(field.width, field.height) <= longest) return field;
+  return reduced(halved(field, threads), longest, threads);
 }
 
 // 0 on people and around them, as far as a few pixels of a picture that is reduced to `longest`: there are single hairs
@@ -155,17 +155,15 @@ void putSharp(const Field& people, const Field& radii, Field& view) {
 }
 
 // People out of focus. Their soft edges have their own colours, not those of what shines through.
-Field blurredPeople(Field light, Field people, float radius, Threads threads) {
-  constexpr float kEnough = 6;  // pixels
-  for (; radius > 2 * kEnough; radius /= 2) {
-    light = halved(light, threads);
-    people = halved(people, threads);
-  }
+Field blurredPeople(const Field& light, const Field& people, float radius, Threads threads) {
+  constexpr float kFine = 12;  // pixels
+  if (radius > kFine) return blurredPeople(halved(light, threads), halved(people, threads), radius / 2, threads);
   Field inside = stretched(halved(halved(people, threads), threads), people.width, people.height, threads);
   for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
-  fillGaps(light, inside, threads);
-  keep(people, light, threads);
-  return blurred(light, radius, threads);
+  Field front = light;
+  fillGaps(front, inside, threads);
+  keep(people, front, threads);
+  return blurred(front, radius, threads);
 }
 
 // Puts what surrounds people in their place.
@@ -224,10 +222,9 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
     const Field coarse = reduced(light, kMedium, threads), coarseAway = awayFromHair(coarsePeople, coarse, threads);
     const Field away = stretched(coarseAway, light.width, light.height, threads);
     removePeople(light, away, coarse, coarseAway, threads);
-    const Field sharp = light;
     shine(scene.spots, radii, light);
     view = blurred(light, radii, threads);
-    putBlurred(front, sharp, away, radii, view, threads);
+    putBlurred(front, light, away, radii, view, threads);
   }
   develop(scene.frame, std::move(view), out, threads);
 }
