@@ -68,9 +68,13 @@ bool MakeupCanvas::startFace(const MadeUpFace& face) {
 }
 
 void MakeupCanvas::finishFace() {
+  ignoreDepth();
+  copy(*top_, wholeOf(*top_), picture_, area_);
+}
+
+void MakeupCanvas::ignoreDepth() {
   glDisable(GL_DEPTH_TEST);
   glDepthMask(GL_TRUE);
-  copy(*top_, wholeOf(*top_), picture_, area_);
 }
 
 void MakeupCanvas::bindTop() const {

@@ -19,6 +19,9 @@ struct MadeUpFace {
 class MakeupCanvas {
  public:
   explicit MakeupCanvas(GLContext& gl) : gl_(gl) {}
+  ~MakeupCanvas() { ignoreDepth(); }
+  MakeupCanvas(const MakeupCanvas&) = delete;
+  MakeupCanvas& operator=(const MakeupCanvas&) = delete;
 
   // Without a mask, everything counts as skin.
   Status open(const TextureView& picture, TextureColors colors, const Mask& skin);
@@ -41,6 +44,7 @@ class MakeupCanvas {
                   std::span<const PointF> onPart, std::span<const MeshTriangle> triangles);
 
  private:
+  static void ignoreDepth();
   void hideWhatLiesBehind(const FaceMesh& head);
   void bindTop() const;
 

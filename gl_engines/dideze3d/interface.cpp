@@ -16,7 +16,8 @@ using namespace kelo;
 
 namespace {
 
-enum { kGpuFailed = 4 };
+constexpr int32_t kGpuFailed = 4;
+constexpr int kMostFaces = DIDEZE3D_MAX_FACES;
 
 // Does the work of an exported function, and logs that it did.
 template <class Work>
@@ -60,7 +61,7 @@ Status setNumber(Dideze3DHandle& handle, uint32_t key, int32_t value) {
 
 Status setLevels(Dideze3DHandle& handle, const MakeupLevelOutput& given) {
   handle.levels = {};
-  const int count = std::clamp(given.iCount, 0, DIDEZE3D_MAX_FACES + 0);
+  const int count = std::clamp(given.iCount, 0, kMostFaces);
   if (count > 0 && !given.pEntries) return Cause::kMissing;
   for (int i = 0; i < count; ++i)
     if (given.pEntries[i].pLevels) handle.levels[i] = *given.pEntries[i].pLevels;
@@ -135,7 +136,7 @@ int32_t Dideze3D_SetParam(Dideze3DHandle* handle, uint32_t key, const void* valu
         if (index < 0)
           handle->wishes.fill(*static_cast<const MakeupParam*>(value));
         else
-          handle->wishes[std::min(index, DIDEZE3D_MAX_FACES - 1)] = *static_cast<const MakeupParam*>(value);
+          handle->wishes[std::min(index, kMostFaces - 1)] = *static_cast<const MakeupParam*>(value);
         return {};
       case DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT:
         return setLevels(*handle, *static_cast<const MakeupLevelOutput*>(value));
@@ -181,7 +182,7 @@ int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* hea
   return run(__func__, [&]() -> Status {
     handle->session->heads = {};
     if (width < 1 || height < 1) return {};
-    for (int i = 0; i < std::min(count, DIDEZE3D_MAX_FACES + 0); ++i) {
+    for (int i = 0; i < std::min(count, kMostFaces); ++i) {
       FaceMesh head;
       if (readHead(heads[i], head))
         handle->session->heads[i] = std::move(head);
@@ -220,7 +221,7 @@ int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t textureID, i
 int32_t Dideze3D_IsEnableFaceWhole3D(Dideze3DHandle* handle, int32_t faceCount, int32_t* isEnabled) {
   if (!handle || !isEnabled) return kNullArgument;
   if (faceCount < 1 || handle->settings.isPreview) return kOk;
-  const auto faces = std::span(handle->wishes).first(static_cast<size_t>(std::min(faceCount, DIDEZE3D_MAX_FACES + 0)));
+  const auto faces = std::span(handle->wishes).first(static_cast<size_t>(std::min(faceCount, kMostFaces)));
   *isEnabled = handle->makeup.has(MakeupPart::kArtwork) &&
                std::ranges::any_of(faces, [](const MakeupParam& wish) { return wish.iWarp3D != 0; });
   return kOk;

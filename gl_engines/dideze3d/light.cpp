@@ -47,8 +47,8 @@ Texture textureOf(const LightMap& map) { return Texture(map.width, GL_R11F_G11F_
 // The textures stay until the layer is drawn.
 std::vector<Texture> setGloss(GLProgram& layer, const Template3D& templ) {
   std::vector<Texture> textures;
-  const TemplateLight light = templ.lights.empty() ? TemplateLight() : templ.lights[0];  // any other one only counts
-                                                                                         // in physically based light
+  // A second light only counts for physical materials.
+  const TemplateLight light = templ.lights.empty() ? TemplateLight() : templ.lights[0];
   ShaderVector shine;
   std::ranges::transform(light.shine, light.color, shine.begin(), std::multiplies());
   layer.set("lightDirection", light.direction);
