@@ -143,6 +143,23 @@ TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   EXPECT_LT(masks.at(masks.frame.masks.mskSkin, tip), 50) << "only its colour changes";
 }
 
+TEST(SkinMasks, aRetouchedFaceBringsItsNeckWithAllSpots) {
+  Portrait portrait(800, 900);
+  const auto points = TestFrame(portrait).faces[0].points;
+  const OutlinePoint spot = {points[kChin].x, points[kChin].y + (points[kChin].y - points[kNoseRoot].y) / 5};
+  for (int y = -4; y <= 4; ++y) std::fill_n(plane(*portrait.rgb).row(spot.y + y) + 3 * (spot.x - 4), 3 * 9, 60);
+  for (const int isRetouched : {0, 1}) {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    test.settings.faces.fill({.iSkinSoftLevel = 100});
+    test.settings.retouchedFaces.bEnable = isRetouched;
+    Masks masks(test);
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    EXPECT_EQ(masks.at(masks.frame.masks.mskFusion, spot) > 200, isRetouched == 1);
+    EXPECT_LT(masks.at(masks.frame.masks.mskFusion, points[96]), 40) << "an eye";
+  }
+}
+
 TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
   Portrait portrait(800, 900);
   const auto weightsFor = [&](const Hsv& target) {

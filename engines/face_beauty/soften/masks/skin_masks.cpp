@@ -204,9 +204,43 @@ void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curv
       weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * curve[luma.row(y)[x]] / 255);
 }
 
+// All that has the colour of the faces' skin, and the spots in it.
+Status closeTones(const Scene& scene, OwnedBlock& closed) {
+  const auto invert = [&] { changeWeights(closed, [](int weight) { return 255 - weight; }); };
+  Status status = scene.copy(scene.tones, closed);
+  for (int i = 0; i < 2 && status.ok(); ++i) {  // grown, then shrunk again
+    status = dilate(scene.pool(), plane(*closed), plane(*closed), largestFace(scene) / 12);
+    invert();
+  }
+  return status;
+}
+
+// A face that comes retouched brings its neck.
+Status addNeckToFusion(const Scene& scene) {
+  const BeautySettings& settings = *scene.frame.beauty.settings;
+  if (settings.retouchedFaces.bEnable != 1 && !settings.aiSkin) return {};
+  OwnedBlock skin, head;
+  Status status = closeTones(scene, skin);
+  if (status.ok()) status = scene.create(head);
+  KELO_RETURN_IF_ERROR(status);
+  fillPlane(plane(*head), 0);
+  const FaceLevels levels(scene.frame);
+  for (size_t i = 0; i < scene.faces().size(); ++i) {
+    PlacedMask own;
+    KELO_RETURN_IF_ERROR(scene.lay(headTemplate(), i, own));
+    changeWeights(own.mask, [&](int weight) { return weight - levels.missing(i, weight); });
+    fuse(own, Fuse::kMax, plane(*head));
+  }
+  intersect(plane(*head), plane(*skin));
+  scene.limit(skinColorTemplate(), head);
+  fuse({.mask = std::move(head)}, Fuse::kMax, plane(*scene.frame.masks.mskFusion));
+  return {};
+}
+
 Status makeLevelMasks(Scene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
   Status status = scene.drawOn(scene.people, wholeSkinTemplate(), masks.mskFusion);
+  if (status.ok()) status = addNeckToFusion(scene);
   if (status.ok()) status = scene.drawOn(scene.skin, skinTemplate(), masks.mskSkin);
   if (status.ok()) status = scene.drawOn(scene.skin, lowFreqTemplate(), masks.mskSkinL);
   KELO_RETURN_IF_ERROR(status);
@@ -249,13 +283,8 @@ int moreOnDoubtfulSkin(const HsvSkin& skin, const SkinColorParam& target) {
 // skin is left, as under curls, they don't.
 Status fillHoles(const Scene& scene, const OwnedBlock& mask) {
   const int face = largestFace(scene);
-  const auto invert = [](const OwnedBlock& block) { changeWeights(block, [](int weight) { return 255 - weight; }); };
   OwnedBlock closed, around;
-  Status status = scene.copy(scene.tones, closed);
-  for (int i = 0; i < 2; ++i) {  // grown, then shrunk again
-    if (status.ok()) status = dilate(scene.pool(), plane(*closed), plane(*closed), face / 12);
-    invert(closed);
-  }
+  Status status = closeTones(scene, closed);
   if (status.ok()) status = scene.copy(mask, around);
   if (status.ok()) status = scene.smooth(around, face / 10);
   KELO_RETURN_IF_ERROR(status);
