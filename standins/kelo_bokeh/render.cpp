@@ -158,7 +158,7 @@ void putSharp(const Field& people, const Field& radii, Field& view) {
 Field blurredPeople(const Field& light, const Field& people, float radius, Threads threads) {
   constexpr float kFine = 12;  // pixels
   if (radius > kFine) return blurredPeople(halved(light, threads), halved(people, threads), radius / 2, threads);
-  Field inside = stretched(halved(halved(people, threads), threads), people.width, people.height, threads);
+  Field inside = people;
   for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
   Field front = light;
   fillGaps(front, inside, threads);
