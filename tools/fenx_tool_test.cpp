@@ -59,6 +59,12 @@ TEST_F(FenxTool, RetouchesFacesWithTheSample) {
   EXPECT_LT(change({0, 0, 30, 100}), 5);
 }
 
+TEST_F(FenxTool, FindsTheTemplatesOfTheSampleLooks) {
+  const std::filesystem::path samples = std::filesystem::path(SAMPLE).parent_path();
+  for (const char* look : {"day_makeup.json", "evening_makeup.json", "stage_makeup.json"})
+    EXPECT_EQ(process(samples / look), "");
+}
+
 TEST_F(FenxTool, SaysWhatItDidNotUnderstand) {
   struct Case {
     const char *json, *complaint;
