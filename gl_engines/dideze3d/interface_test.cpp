@@ -158,6 +158,11 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(process(), 0);
   EXPECT_GT(outputAt(kNoseTip)[0], 250);
 
+  setLevels({}, kArtwork);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor) << "nobody asks for it";
+  setLevels(kArtwork, kArtwork);
+
   // White where there is no skin.
   const std::vector<uint8_t> mask(16, 255);
   EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_MASK_TYPE, 1), 0);

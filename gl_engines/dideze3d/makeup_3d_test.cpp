@@ -52,8 +52,8 @@ class Makeup3DTest : public ::testing::Test {
 
   OffscreenContext offscreen_;
   Makeup3D makeup_;
-  const FaceMesh head_ = testing::sceneHead();
-  const std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
+  FaceMesh head_ = testing::sceneHead();
+  std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
   std::vector<uint8_t> pixels_ = std::vector<uint8_t>(size_t{4} * kSceneWidth * kSceneHeight);
 };
 
@@ -87,9 +87,13 @@ TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
     PointRange part;
     int margin;
   } kCases[] = {
-      {kMakeup3DLightLip, kBoth, kOuterLip, 12},       {kMakeup3DLightPBRLip, kBoth, kOuterLip, 12},
-      {kMakeup3DLightEye, kRightPlain, kRightEye, 40}, {kMakeup3DLightPBREye, kRightPhysical, kRightEye, 40},
-      {kMakeup3DLightFaceWhole, kBoth, kContour, 90},  {kMakeup3DLightPBRFaceWhole, kBoth, kContour, 90},
+      {kMakeup3DLightLip, kBoth, kOuterLip, 12},
+      {kMakeup3DLightPBRLip, kBoth, kOuterLip, 12},
+      {kMakeup3DLightEye, kRightPlain, kRightEye, 40},
+      {kMakeup3DLightPBREye, kRightPhysical, kRightEye, 40},
+      {kMakeup3DLightFaceWhole, kBoth, kContour, 90},
+      {kMakeup3DLightPBRFaceWhole, kBoth, kContour, 90},
+      {kMakeup3DEyelash, {{}, {.iEyelash3D = 100}}, kRightEye, 40},
   };
   for (const auto& [type, levels, part, margin] : kCases) {
     SCOPED_TRACE(type);
@@ -107,6 +111,47 @@ TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
     const int leftEnd = part.first == kRightEye.first ? outline_[kNoseRoot].x - 15 : 0;
     EXPECT_GT(changed.left, leftEnd) << "the left eye has no level";
   }
+}
+
+TEST_F(Makeup3DTest, glossNeedsLipstickAndKeepsItsMark) {
+  PlainTemplate templ(kMakeup3DLightLip);
+  ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
+  for (size_t i = 3; i < pixels_.size(); i += 4) pixels_[i] = 0;
+  const VRECT bare = paint({.left = {.iLightLip3D = 100}, .right = {}});
+  EXPECT_GT(bare.left, bare.right);
+  paint({.left = {.iLip = 50, .iLightLip3D = 100}, .right = {}});
+  constexpr int kLowerLip = 84;
+  const std::span<uint8_t, 4> lip = at(outline_[kLowerLip].x, outline_[kLowerLip].y - 4);
+  EXPECT_GT(lip[0], kSceneColor + 30);
+  EXPECT_EQ(lip[3], 0);
+}
+
+TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
+  for (const MakeupTemplateType type : {kMakeup3DLightFaceWhole, kMakeup3DLightPBRFaceWhole}) {
+    SCOPED_TRACE(type);
+    std::array<int, 2> brightness = {};
+    for (const int lights : {1, 2}) {
+      SetUp();
+      PlainTemplate templ(type);
+      templ.record.iLightNum = lights;
+      ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
+      paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
+      brightness[lights - 1] = at(kNoseTip)[0];
+    }
+    EXPECT_EQ(brightness[0] < brightness[1], type == kMakeup3DLightPBRFaceWhole);
+  }
+}
+
+TEST_F(Makeup3DTest, theNoseHidesWhatLiesBehindIt) {
+  head_ = testing::sceneHead(1.4f);
+  outline_ = testing::outlineOf(head_);
+  PlainTemplate templ(kMakeup3DLightEye);
+  ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
+  paint({.left = {.iLightFaceWhole3D = 100}, .right = {}});
+  EXPECT_GT(at(kLeftEye.first + 3)[0], kSceneColor);
+  SetUp();
+  paint({.left = {}, .right = {.iLightFaceWhole3D = 100}});
+  EXPECT_EQ(at(kRightEye.first + 3)[0], kSceneColor);
 }
 
 TEST_F(Makeup3DTest, artworkSparesEyesAndTakesTheLightsPlace) {

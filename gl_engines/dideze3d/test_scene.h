@@ -1,6 +1,8 @@
 // A head in the middle of a plain picture, and templates that are easy to foresee.
 #pragma once
 
+#include <cmath>
+
 #include "face_model/head_mesh.h"
 #include "gl_engines/dideze3d/makeup_3d.h"
 #include "gl_engines/framework/offscreen_context.h"
@@ -11,8 +13,8 @@ namespace kelo::testing {
 inline constexpr int kSceneWidth = 240, kSceneHeight = 280;
 inline constexpr uint8_t kSceneColor = 120;
 
-// Looks straight at the viewer.
-inline FaceMesh sceneHead() {
+// Turned to the picture's right by an angle in radians.
+inline FaceMesh sceneHead(float yaw = 0) {
   const HeadMesh& standard = standardHead();
   constexpr float kDistance = 1000, kScale = 1.2f * kDistance, kX = 120, kY = 140;
   FaceMesh head = {.vertices = standard.vertices,
@@ -20,11 +22,26 @@ inline FaceMesh sceneHead() {
                    .textureCoordinates = std::vector<PointF>(standard.vertices.size(), {0.5f, 0.5f}),
                    .face = standard.face,
                    .rotation = {3.14159265f, 0, 0}};
-  head.projection = {kScale, 0, -kX, kX * kDistance, 0, -kScale, -kY, kY * kDistance, 0, 0, -1, kDistance};
+  const float c = std::cos(yaw), s = std::sin(yaw);
+  head.projection = {kScale * c + kX * s,
+                     0,
+                     kScale * s - kX * c,
+                     kX * kDistance,  //
+                     kY * s,
+                     -kScale,
+                     -kY * c,
+                     kY * kDistance,  //
+                     s,
+                     0,
+                     -c,
+                     kDistance};
   head.imageTransform = {1, 0, 0, 0, 1, 0};
+  // A triangle over each eye, many times.
+  head.lashes = {{-42, 25, 20}, {-22, 25, 20}, {-32, 35, 20}, {22, 25, 20}, {42, 25, 20}, {32, 35, 20}};
   head.lashes.resize(306);
   head.lashTextureCoordinates.resize(306);
-  head.lashTriangles.resize(512, {1, 2, 3});
+  head.lashTriangles.resize(256, {1, 2, 3});
+  head.lashTriangles.resize(512, {4, 5, 6});
   return head;
 }
 
@@ -59,13 +76,13 @@ class PlainTemplate {
  public:
   explicit PlainTemplate(MakeupTemplateType type) {
     record = {.pTemplImg = artwork_.get(), .iType = type, .iMergeType = kMakeupAlpha, .iIs3D = 1};
-    if (type >= kMakeup3DLightPBRLip) direction_[2] = 1;  // there it leads to the light
+    if (type >= kMakeup3DLightPBRLip) direction_[2] = direction_[5] = 1;  // there it leads to the light
     record.iLightNum = 1;
     record.pfLightColor = color_;
     record.pfLightDir = direction_;
     record.pfLightSpecVec3 = ones_;
-    record.pfLightSpecLevel = &shine_;
-    record.pfLightShininess = &shininess_;
+    record.pfLightSpecLevel = shine_;
+    record.pfLightShininess = shininess_;
     record.pNormal = normals_.get();
     record.pMaterial = material_.get();
     record.uColor = 0x808080FF;
@@ -80,8 +97,8 @@ class PlainTemplate {
  private:
   OwnedImage artwork_ = plainImage({0, 0, 255, 255}), normals_ = plainImage({255, 128, 128, 255}),
              material_ = plainImage({255, 255, 255, 255});
-  float color_[3] = {255, 255, 255}, direction_[3] = {0, 0, -1}, ones_[3] = {1, 1, 1};
-  float shine_ = 0.2f, shininess_ = 1;
+  float color_[6] = {255, 255, 255, 255, 255, 255}, direction_[6] = {0, 0, -1, 0, 0, -1}, ones_[6] = {1, 1, 1, 1, 1, 1};
+  float shine_[2] = {0.2f, 0.2f}, shininess_[2] = {1, 1};
 };
 
 }  // namespace kelo::testing
