@@ -127,7 +127,8 @@ class OldPacket {
   }
   OldPacket& setData(size_t offsetAt, size_t lengthAt, const Packet& data, uint32_t marker = 0) {
     set(offsetAt, static_cast<uint32_t>(bytes_.size()) + marker).set(lengthAt, static_cast<uint32_t>(data.size()));
-    bytes_.insert(bytes_.end(), data.begin(), data.end());
+    bytes_.resize(bytes_.size() + data.size());
+    std::ranges::copy(data, bytes_.end() - static_cast<ptrdiff_t>(data.size()));
     return *this;
   }
   const Packet& bytes() const { return bytes_; }
