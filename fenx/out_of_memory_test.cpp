@@ -14,7 +14,7 @@ using testing::GuardedImage;
 
 constexpr int kWidth = 240, kHeight = 300;  // with eyes that are large enough to be brightened
 
-class FrameOutOfMemory : public ::testing::Test {
+class FrameOutOfMemory : public ::testing::TestWithParam<uint32_t> {
  protected:
   FrameOutOfMemory() {
     const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAGtrMask};
@@ -44,29 +44,29 @@ class FrameOutOfMemory : public ::testing::Test {
   void* handle_ = nullptr;
 };
 
-TEST_F(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
-  // Each format has memory of its own on its way to the modules, which need theirs for all alike.
-  for (const uint32_t format : {kPixelNV21, kPixelI420, kPixelP010}) {
-    SCOPED_TRACE(pixelFormat(format).name);
-    beauty_.skinColorNum = format == kPixelI420;
-    GuardedImage expected(format, kWidth, kHeight), image(format, kWidth, kHeight);
-    for (int i = 0; i < 2; ++i) {  // the first also opens what lasts
-      const KeloFenxProcParam frame = frameOf(expected);
-      ASSERT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
-    }
-    int reported = 0;
-    for (testing::FailingMemory memory; memory.nextRound();) {
-      const KeloFenxProcParam frame = frameOf(image);
-      const int32_t result = memory.during([&] { return keloFenxProcess(handle_, &frame); });
-      reported += result == kFenxOutOfMemory;
-      EXPECT_TRUE(result == kFenxOutOfMemory || (result == kFenxOk && testing::samePicture(*image, *expected)))
-          << result;
-      EXPECT_TRUE(image.intact());
-    }
-    EXPECT_GT(reported, 5);
-    EXPECT_TRUE(testing::samePicture(*image, *expected)) << "the last round has all that it needs";
+TEST_P(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
+  const uint32_t format = GetParam();
+  beauty_.skinColorNum = format == kPixelI420;
+  GuardedImage expected(format, kWidth, kHeight), image(format, kWidth, kHeight);
+  for (int i = 0; i < 2; ++i) {  // the first also opens what lasts
+    const KeloFenxProcParam frame = frameOf(expected);
+    ASSERT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
   }
+  int reported = 0;
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    const KeloFenxProcParam frame = frameOf(image);
+    const int32_t result = memory.during([&] { return keloFenxProcess(handle_, &frame); });
+    reported += result == kFenxOutOfMemory;
+    EXPECT_TRUE(result == kFenxOutOfMemory || (result == kFenxOk && testing::samePicture(*image, *expected))) << result;
+    EXPECT_TRUE(image.intact());
+  }
+  EXPECT_GT(reported, 5);
+  EXPECT_TRUE(testing::samePicture(*image, *expected)) << "the last round has all that it needs";
 }
+
+// Each format has memory of its own on its way to the modules, which need theirs for all alike.
+INSTANTIATE_TEST_SUITE_P(Formats, FrameOutOfMemory, ::testing::Values(kPixelNV21, kPixelI420, kPixelP010),
+                         [](const auto& format) { return std::string(pixelFormat(format.param).name); });
 
 }  // namespace
 }  // namespace kelo
