@@ -234,6 +234,14 @@ TEST_F(BlurRoad, needsOnlyTheLibrariesOfItsOwnDepth) {
   }
 }
 
+TEST_F(BlurRoad, peopleHaveTheSizeOfTheDepthOnPhonesWithOneCamera) {
+  const testing::MissingLibrary library("libkelo_dualcam_depth.so");
+  wishes_.depthType = 2;
+  Photo photo = photoIn(kPixelNV21);
+  EXPECT_EQ(take(photo), kFenxOk);
+  EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("GetResult person 480x600 of 9, depth 480x600 of 9")));
+}
+
 TEST_F(BlurRoad, aPairOfCamerasNeedsItsStage) {
   void* handle = createHandle(kKFABokehMask);
   wishes_.depthType = 0;

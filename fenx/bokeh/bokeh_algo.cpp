@@ -128,7 +128,10 @@ Status BokehAlgo::findDenseDepth() {
   const std::unique_ptr<DepthSource> source =
       photo.depthType == kDepthSPE ? std::make_unique<SpeDepth>(photo) : makeDenseDepth(photo);
   FENX_CHECK_OR_RETURN(source, Cause::kUnsupported);
+  const int32_t width = photo.depthWidth, height = photo.depthHeight;
   Status status = source->init();
+  // A network may choose another size.
+  if (status.ok() && (photo.depthWidth != width || photo.depthHeight != height)) status = takePeople(photo);
   if (status.ok()) status = source->process();
   if (!status.ok()) {
     FENX_LOG(Error, "depth process failed ret %d", fenxResultOf(status));
