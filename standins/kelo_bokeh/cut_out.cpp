@@ -30,7 +30,7 @@ Field cutOut(const Field& light, const Field& mask, Threads threads) {
   const int radius = std::max(width, height) / 100;
   if (radius > 1) (void)fitMatte(threads, picture, plane, plane, {radius, std::max(radius / 4, 1), 0.0002f});
 
-  Field shares(width, height, 1);
+  Field shares = Field::unset(width, height, 1);
   std::ranges::transform(matte, shares.values.begin(), [](uint8_t sample) {
     return std::clamp((static_cast<float>(sample) / 255 - 0.1f) / 0.8f, 0.0f, 1.0f);
   });

@@ -22,7 +22,7 @@ struct Place {
 }  // namespace
 
 Field halved(const Field& field, Threads threads) {
-  Field half((field.width + 1) / 2, (field.height + 1) / 2, field.channels);
+  Field half = Field::unset((field.width + 1) / 2, (field.height + 1) / 2, field.channels);
   parallelRows(threads, half.height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y) {
       const float *top = field.row(2 * y), *bottom = field.row(std::min(2 * y + 1, field.height - 1));
@@ -57,7 +57,7 @@ void stretchedRow(const Field& field, int y, int width, int height, std::vector<
 }
 
 Field stretched(const Field& field, int width, int height, Threads threads) {
-  Field result(width, height, field.channels);
+  Field result = Field::unset(width, height, field.channels);
   parallelRows(threads, height, 1, [&](int first, int end) {
     std::vector<float> row;
     for (int y = first; y < end; ++y) {

@@ -2,11 +2,28 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
+#include <new>
+#include <utility>
 #include <vector>
 
 #include "imagelib/threads/parallel.h"
 
 namespace kelo::bokeh {
+
+// Lets vectors grow without setting what is new to 0, which takes long for a photo.
+template <class T>
+struct UnsetAllocator : std::allocator<T> {
+  template <class U>
+  struct rebind {
+    using other = UnsetAllocator<U>;
+  };
+  void construct(T* place) { ::new (static_cast<void*>(place)) T; }
+  template <class... Arguments>
+  void construct(T* place, Arguments&&... arguments) {
+    std::construct_at(place, std::forward<Arguments>(arguments)...);
+  }
+};
 
 struct Field {
   Field() = default;
@@ -14,7 +31,16 @@ struct Field {
       : width(fieldWidth),
         height(fieldHeight),
         channels(fieldChannels),
-        values(size_t{1} * fieldWidth * fieldHeight * fieldChannels) {}
+        values(size_t{1} * fieldWidth * fieldHeight * fieldChannels, 0.0f) {}
+  // For whoever writes all values.
+  static Field unset(int width, int height, int channels) {
+    Field field;
+    field.width = width;
+    field.height = height;
+    field.channels = channels;
+    field.values.resize(size_t{1} * width * height * channels);
+    return field;
+  }
 
   int rowSize() const { return width * channels; }
   float* row(int y) { return values.data() + size_t{1} * y * rowSize(); }
@@ -23,7 +49,7 @@ struct Field {
   int width = 0;
   int height = 0;
   int channels = 0;
-  std::vector<float> values;
+  std::vector<float, UnsetAllocator<float>> values;
 };
 
 // Each value is the mean of four.

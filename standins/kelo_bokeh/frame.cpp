@@ -127,7 +127,7 @@ bool isServed(const VImage& frame) {
 }
 
 Field lightOf(const VImage& frame, Threads threads) {
-  Field light((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4);
+  Field light = Field::unset((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4);
   withSamples(frame, [&](const auto& samples) {
     parallelRows(threads, light.height, 1, [&](int first, int end) {
       for (int y = first; y < end; ++y) readLight(samples, y, light.width, light.row(y));

@@ -48,7 +48,7 @@ class Discs {
     for (size_t i = 0; i < total.size(); ++i) means[i] = static_cast<float>(static_cast<int32_t>(total[i])) * scale;
   }
   Field means(Threads threads) const {
-    Field means(light_.width, light_.height, kChannels);
+    Field means = Field::unset(light_.width, light_.height, kChannels);
     parallelRows(threads, light_.height, 1, [&](int first, int end) {
       std::vector<float> values;
       for (int y = first; y < end; ++y) {
