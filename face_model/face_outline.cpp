@@ -43,9 +43,7 @@ VRECT boxOf(const FullOutline& outline) {
 
 Path contourOf(const FullOutline& outline) {
   Path contour;
-  const auto add = [&](const OutlinePoint& point) {
-    contour.push_back({static_cast<float>(point.x), static_cast<float>(point.y)});
-  };
+  const auto add = [&](const OutlinePoint& point) { contour.push_back(placeOf(point)); };
   std::for_each_n(outline.landmarks.begin(), kContour.end, add);
   const auto& [top, towardsLeft, towardsRight] = outline.forehead;
   for (const OutlinePoint& point : {towardsRight, top, towardsLeft}) add(point);
@@ -74,7 +72,7 @@ bool isFramed(OutlinePoints points, std::span<const int> line, PointRange part) 
     }
     return inside;
   };
-  return std::ranges::all_of(points.subspan(part.first, part.end - part.first), isInside);
+  return std::ranges::all_of(partOf(points, part), isInside);
 }
 
 bool framesItsFeatures(OutlinePoints points) {

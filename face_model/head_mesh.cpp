@@ -55,21 +55,14 @@ Point3 placeOf(PointF onFace) {
   return {plane.x * shrink, plane.y * shrink, z};
 }
 
-Point3 minus(Point3 a, Point3 b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-
-Point3 cross(Point3 a, Point3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-
 std::vector<Point3> normalsOf(const std::vector<Point3>& vertices, const std::vector<MeshTriangle>& triangles) {
   std::vector<Point3> normals(vertices.size());
   for (const auto& [a, b, c] : triangles) {
-    const Point3 normal = cross(minus(vertices[b - 1], vertices[a - 1]), minus(vertices[c - 1], vertices[a - 1]));
-    for (const uint32_t corner : {a, b, c}) {
-      Point3& sum = normals[corner - 1];
-      sum = {sum.x + normal.x, sum.y + normal.y, sum.z + normal.z};
-    }
+    const Point3 normal = cross(vertices[b - 1] - vertices[a - 1], vertices[c - 1] - vertices[a - 1]);
+    for (const uint32_t corner : {a, b, c}) normals[corner - 1] = normals[corner - 1] + normal;
   }
   for (Point3& normal : normals) {
-    const float size = std::sqrt(normal.x * normal.x + normal.y * normal.y + normal.z * normal.z);
+    const float size = length(normal);
     if (size > 0) normal = {normal.x / size, normal.y / size, normal.z / size};
   }
   return normals;

@@ -7,8 +7,7 @@ using Outline = std::array<OutlinePoint, kFacePoints>;
 
 constexpr FacePoints asFloats(const Outline& outline) {
   FacePoints points = {};
-  for (int i = 0; i < kFacePoints; ++i)
-    points[i] = {static_cast<float>(outline[i].x), static_cast<float>(outline[i].y)};
+  for (int i = 0; i < kFacePoints; ++i) points[i] = placeOf(outline[i]);
   return points;
 }
 

@@ -1,6 +1,7 @@
 // The layers that a network is made of. Each returns why it failed; then its output isn't to be read.
 //
-// The host sets the output's shape and `next_quant`. Layers that only move codes take their input's quantisation over.
+// The host sets the output's shape and `next_quant`. Some layers that only move codes take their input's quantisation
+// over; for ops_copy, ops_channel_pad, ops_reorg, ops_avepooling and ops_unpooling the host has to give the input's.
 #pragma once
 
 #include <string_view>
@@ -64,7 +65,7 @@ Status ops_mul(std::string_view layer, ruva_net& net, const TensorList& inputs, 
 Status ops_maxpooling(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output, _vtensor_* index,
                       const pool_param& param);
 
-// Averages codes, so that the output has the input's quantisation.
+// Averages codes.
 Status ops_avepooling(std::string_view layer, ruva_net& net, _vtensor_& input, _vtensor_& output,
                       const pool_param& param);
 

@@ -101,10 +101,7 @@ void cutFrom(const Pixels& pixels, const VImage& frame, const EyePlace& place, E
 Status EyePlace::set(OutlinePoint outerCorner, OutlinePoint innerCorner, bool isRightEye) {
   constexpr float kEye = 17.28f;  // from corner to corner on the patch
   if (outerCorner == innerCorner) return Cause::kInvalid;
-  const auto pointOf = [](OutlinePoint point) {
-    return PointF{static_cast<float>(point.x), static_cast<float>(point.y)};
-  };
-  const PointF outer = pointOf(outerCorner), inner = pointOf(innerCorner);
+  const PointF outer = placeOf(outerCorner), inner = placeOf(innerCorner);
   middle_ = (outer + inner) * 0.5f;
   across_ = (inner - outer) * (1 / kEye);
   down_ = isRightEye ? PointF{across_.y, -across_.x} : PointF{-across_.y, across_.x};

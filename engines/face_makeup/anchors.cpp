@@ -7,7 +7,6 @@
 
 #include "engines/face_makeup/frame.h"
 #include "face_model/face_outline.h"
-#include "imagelib/base/saturate.h"
 #include "imagelib/warp/curve.h"
 
 namespace kelo {
@@ -16,16 +15,8 @@ namespace {
 constexpr PointRange kBrows[] = {kLeftBrow, kRightBrow}, kEyes[] = {kLeftEye, kRightEye};
 constexpr int kIrises[] = {kLeftIris.first, kRightIris.first};
 
-OutlinePoint whole(PointF place) {
-  return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
-}
-
 void append(AnchorPoints& anchors, OutlinePoints points) {
   anchors.insert(anchors.end(), points.begin(), points.end());
-}
-
-OutlinePoints part(OutlinePoints landmarks, PointRange range) {
-  return landmarks.subspan(range.first, range.end - range.first);
 }
 
 // Evenly spread between two points, without them.
@@ -47,10 +38,10 @@ std::array<PointF, 4> boxAround(std::span<const PointF> places, float aside, flo
 
 // An iris as its middle, its left and right edge, its upper and lower edge, and the box around them.
 AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint right, float radius) {
-  const PointF way = exact(right) - exact(left);
+  const PointF way = placeOf(right) - placeOf(left);
   const float width = std::max(length(way), 1e-3f);
   const PointF down = PointF{-way.y, way.x} * (radius / width);
-  AnchorPoints cross = {left, centre, right, whole(exact(centre) + down), whole(exact(centre) - down)};
+  AnchorPoints cross = {left, centre, right, pixelOf(placeOf(centre) + down), pixelOf(placeOf(centre) - down)};
   append(cross, boxAlong(cross, left, right, {}));
   return cross;
 }
@@ -60,7 +51,7 @@ AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint righ
 FaceAnchors::FaceAnchors(OutlinePoints landmarks, float hairline) : FaceAnchors(landmarks, PointF{0, -1}) {
   const auto sum = [&](std::initializer_list<int> points) {
     PointF total;
-    for (const int point : points) total = total + exact(landmarks_[point]);
+    for (const int point : points) total = total + placeOf(landmarks_[point]);
     return total;
   };
   const PointF up = sum({39, 45, 51, 57}) - sum({75, 78, 81, 84});
@@ -79,11 +70,11 @@ OutlinePoint FaceAnchors::middle(int a, int b) const {
 }
 PointF FaceAnchors::upright(int landmark) const { return upright(landmarks_[landmark]); }
 PointF FaceAnchors::upright(OutlinePoint point) const {
-  const PointF p = exact(point);
+  const PointF p = placeOf(point);
   return {-up_.y * p.x + up_.x * p.y, -up_.x * p.x - up_.y * p.y};
 }
 OutlinePoint FaceAnchors::inPicture(PointF p) const {
-  return whole({-up_.y * p.x - up_.x * p.y, up_.x * p.x - up_.y * p.y});
+  return pixelOf({-up_.y * p.x - up_.x * p.y, up_.x * p.x - up_.y * p.y});
 }
 
 AnchorPoints FaceAnchors::brow(int side) const {
@@ -92,7 +83,7 @@ AnchorPoints FaceAnchors::brow(int side) const {
   for (int i = range.first; i < range.end; ++i) places.push_back(upright(i));
   const Corners box = boxAround(places, 0.2f, 0.2f);
   AnchorPoints anchors;
-  append(anchors, part(landmarks_, range));
+  append(anchors, partOf(landmarks_, range));
   // The outer end doesn't rise above the middle, so that no triangle beside it folds over.
   const int end = side == 0 ? 0 : 5;
   places[end].y = std::max(places[end].y, (box[0].y + box[1].y) / 2);
@@ -139,14 +130,14 @@ EyeRing FaceAnchors::ringAround(int side, Reach reach) const {
 
 AnchorPoints FaceAnchors::eyeRings(int side) const {
   AnchorPoints anchors;
-  append(anchors, part(landmarks_, kEyes[side]));
+  append(anchors, partOf(landmarks_, kEyes[side]));
   append(anchors, ringAround(side, kWide));
   return anchors;
 }
 
 AnchorPoints FaceAnchors::eyelid(int side) const {
   AnchorPoints anchors;
-  append(anchors, part(landmarks_, kEyes[side]));
+  append(anchors, partOf(landmarks_, kEyes[side]));
   const EyeRing close = ringAround(side, kClose);
   anchors.push_back(close[side == 0 ? 0 : 6]);  // the outer corner, then the lower lid
   append(anchors, std::span(close).subspan(7));
@@ -157,22 +148,22 @@ AnchorPoints FaceAnchors::eyelid(int side) const {
 
 AnchorPoints FaceAnchors::eyelight(int side) const {
   const OutlinePoints iris = landmarks_.subspan(kIrises[side], 3);
-  const PointF centre = exact(iris[1]), way = exact(iris[2]) - exact(iris[0]);
-  const float radius = std::min(length(centre - exact(iris[0])), length(exact(iris[2]) - centre));
+  const PointF centre = placeOf(iris[1]), way = placeOf(iris[2]) - placeOf(iris[0]);
+  const float radius = std::min(length(centre - placeOf(iris[0])), length(placeOf(iris[2]) - centre));
   const PointF aside = way * (radius / std::max(length(way), 1e-3f));
-  AnchorPoints anchors = irisCross(whole(centre - aside), iris[1], whole(centre + aside), radius);
-  append(anchors, part(landmarks_, kEyes[side]));
+  AnchorPoints anchors = irisCross(pixelOf(centre - aside), iris[1], pixelOf(centre + aside), radius);
+  append(anchors, partOf(landmarks_, kEyes[side]));
   append(anchors, iris);
   return anchors;
 }
 
 AnchorPoints FaceAnchors::iris(int side) const {
   const OutlinePoints iris = landmarks_.subspan(kIrises[side], 3);
-  const PointF centre = exact(iris[1]);
-  const float radius = std::max(length(centre - exact(iris[0])), length(exact(iris[2]) - centre));
+  const PointF centre = placeOf(iris[1]);
+  const float radius = std::max(length(centre - placeOf(iris[0])), length(placeOf(iris[2]) - centre));
   AnchorPoints anchors = irisCross(iris[0], iris[1], iris[2], radius);
   append(anchors, boxAlong(std::span(anchors).first(5), iris[0], iris[2], {0.2f, 0.2f, 0.2f, 0.2f}));
-  append(anchors, part(landmarks_, kEyes[side]));
+  append(anchors, partOf(landmarks_, kEyes[side]));
   append(anchors, ringAround(side, kClose));
   return anchors;
 }
@@ -198,7 +189,7 @@ AnchorPoints FaceAnchors::cheeks(int) const {
 
 AnchorPoints FaceAnchors::mouth(int) const {
   AnchorPoints anchors;
-  append(anchors, part(landmarks_, kOuterLip));
+  append(anchors, partOf(landmarks_, kOuterLip));
   for (const int point : {88, 89, 90, 92, 93, 94}) anchors.push_back(landmarks_[point]);
   return anchors;
 }
@@ -229,7 +220,7 @@ AnchorPoints FaceAnchors::hairlineAt(float share) const {
 
 AnchorPoints FaceAnchors::wholeFace(int) const {
   AnchorPoints anchors = hairline_;
-  append(anchors, part(landmarks_, kContour));
+  append(anchors, partOf(landmarks_, kContour));
   anchors.push_back(landmarks_[19]);
   anchors.push_back(middle(25, 63));
   append(anchors, landmarks_.subspan(25, 4));
@@ -237,7 +228,7 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   append(anchors, landmarks_.subspan(34, 5));
   for (const int point : {39, 42, 45, 46, 47, 48, 49, 50, 51, 54, 57, 58, 59, 60, 61, 62})
     anchors.push_back(landmarks_[point]);
-  append(anchors, part(landmarks_, kNose));
+  append(anchors, partOf(landmarks_, kNose));
   for (const int point : {75, 77, 78, 79, 81, 84}) anchors.push_back(landmarks_[point]);
   // Along the bridge of the nose.
   for (const auto& [a, b] : {std::pair(64, 73), std::pair(63, 74), std::pair(101, 101), std::pair(65, 72)})

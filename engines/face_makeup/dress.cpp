@@ -75,7 +75,7 @@ void fitEyelights(std::span<PlacedTemplate> pair) {
   constexpr float kTurned = 2.8f;
   float lowestLid = INFINITY, highestLid = 0;
   for (const PlacedTemplate& eye : pair) {
-    const auto at = [&](int i) { return exact(eye.to[i]); };
+    const auto at = [&](int i) { return placeOf(eye.to[i]); };
     const float iris = 2 * length(at(0) - at(1));
     if (iris < 1) return;
     float lid = INFINITY;
@@ -84,8 +84,8 @@ void fitEyelights(std::span<PlacedTemplate> pair) {
     highestLid = std::max(highestLid, lid);
   }
   const auto& right = pair[1].to;
-  const float toCorner = length(exact(right[0]) - exact(right[9]));
-  const bool isTurned = length(exact(right[1]) - exact(right[9])) > kTurned * std::max(toCorner, 1.0f);
+  const float toCorner = length(placeOf(right[0]) - placeOf(right[9]));
+  const bool isTurned = length(placeOf(right[1]) - placeOf(right[9])) > kTurned * std::max(toCorner, 1.0f);
 
   int shift = 0;
   if (lowestLid < 0.25f) {

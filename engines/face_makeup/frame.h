@@ -16,8 +16,6 @@ namespace kelo {
 
 inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
 
-inline PointF exact(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
-
 inline bool asksForMakeup(const MakeupParam& wishes) {
   auto levels = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
   std::fill_n(&levels[offsetof(MakeupParam, iReserved) / sizeof(int32_t)], std::size(wishes.iReserved), 0);

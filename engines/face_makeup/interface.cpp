@@ -14,11 +14,9 @@ namespace {
 
 constexpr int kWorkers = 4, kFaceConfidences = 10, kMostEyePoints = 24;
 
-// Does the work of an exported function, and logs how it ended.
 template <class Work>
-int64_t run(const char* function, Work&& work) {
-  const CallTimer timer(makeupLog, function);
-  return timer.end(makeupLog.answer(function, guarded(work)));
+int64_t run(const char* function, const Work& work) {
+  return runExported(makeupLog, function, work);
 }
 
 bool isServed(const VOUTLINES& outlines) {

@@ -21,11 +21,11 @@ Status recolor(void* pool, const ColorTable& table, const VImage& artwork, int l
     old = static_cast<uint8_t>((fresh * share + old * (kWhole - share) + kWhole / 2) / kWhole);
   };
   const Plane cover = plane(artwork), luma = plane(image), chroma = plane(image, 1);
+  const Plane coloredLuma = plane(*colored), coloredChroma = plane(*colored, 1);
   for (int y = 0; y < luma.height; ++y)
-    for (int x = 0; x < luma.width; ++x)
-      blend(luma.row(y)[x], plane(*colored).row(y)[x], coverage(cover.row(y) + 4 * x));
+    for (int x = 0; x < luma.width; ++x) blend(luma.row(y)[x], coloredLuma.row(y)[x], coverage(cover.row(y) + 4 * x));
   for (int y = 0; y < chroma.height; ++y) {
-    const uint8_t *upper = cover.row(2 * y), *lower = cover.row(2 * y + 1), *fresh = plane(*colored, 1).row(y);
+    const uint8_t *upper = cover.row(2 * y), *lower = cover.row(2 * y + 1), *fresh = coloredChroma.row(y);
     for (int x = 0; x < chroma.width; x += 2) {
       const int block =
           coverage(upper + 4 * x) + coverage(upper + 4 * x + 4) + coverage(lower + 4 * x) + coverage(lower + 4 * x + 4);

@@ -1,9 +1,6 @@
 #include "engines/face_shape/deformation.h"
 
 #include <algorithm>
-#include <cmath>
-
-#include "imagelib/base/saturate.h"
 
 namespace kelo {
 
@@ -23,10 +20,6 @@ std::optional<PointF> Deformation::moved(PointF place) const {
   for (size_t i = 0; i + 2 < triangles.size(); i += 3)
     if (const std::optional<PointF> found = moved(i, place)) return found;
   return {};
-}
-
-OutlinePoint pixelOf(PointF place) {
-  return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
 }
 
 std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points) {

@@ -27,11 +27,6 @@ struct Deformation {
   PointF operator()(PointF place) const { return moved(place).value_or(place); }
 };
 
-// Twice the area of a triangle; its sign says which way round the corners lie.
-inline float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
-
-inline PointF placeOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)}; }
-OutlinePoint pixelOf(PointF place);  // the nearest
 // What renderers and `warpMesh` take.
 std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points);
 

@@ -38,15 +38,15 @@ Status FrameTexture::start(const VImage& frame) {
     return status;
   }
   gl_.emplace(frameLog);
-  defines_ = hasTenBits(frame) ? "#define TEN_BITS\n" : "";
-  in_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameIn, defines_});
-  out_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameOut, defines_});
+  hasFloats_ = hasTenBits(frame);
+  const std::string defines = hasFloats_ ? "#define TEN_BITS\n" : "";
+  in_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameIn, defines});
+  out_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameOut, defines});
   if (!in_ || !out_) return Cause::kFailed;
   for (Framebuffer& framebuffer : framebuffers_)
-    KELO_RETURN_IF_ERROR(
-        framebuffer.create({.width = frame.i32Width,
-                            .height = frame.i32Height,
-                            .format = static_cast<GLenum>(hasTenBits(frame) ? GL_RGBA16F : GL_RGBA8)}));
+    KELO_RETURN_IF_ERROR(framebuffer.create({.width = frame.i32Width,
+                                             .height = frame.i32Height,
+                                             .format = static_cast<GLenum>(hasFloats_ ? GL_RGBA16F : GL_RGBA8)}));
   return gl_->status("start");
 }
 

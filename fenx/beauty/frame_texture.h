@@ -24,7 +24,7 @@ class FrameTexture {
   const Framebuffer& next() const { return framebuffers_[1 - current_]; }
   void takeNext() { current_ = 1 - current_; }
   // Whether its colours are floats.
-  bool hasFloats() const { return !defines_.empty(); }
+  bool hasFloats() const { return hasFloats_; }
 
  private:
   Status start(const VImage& frame);
@@ -35,7 +35,7 @@ class FrameTexture {
   Texture luma_, chroma_;  // as they came
   Framebuffer framebuffers_[2];
   int current_ = 0;
-  std::string defines_;
+  bool hasFloats_ = false;
   GLProgram *in_ = nullptr, *out_ = nullptr;
 };
 

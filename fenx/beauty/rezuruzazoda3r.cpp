@@ -5,6 +5,7 @@
 #include "gl_engines/rezuruzazoda3r/relight.h"
 
 namespace kelo {
+
 std::unique_ptr<BeautyModule> RezuruZazoda3R::make(void*) { return std::make_unique<RezuruZazoda3R>(); }
 
 bool RezuruZazoda3R::begin(const Portrait& portrait) {

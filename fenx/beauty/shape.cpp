@@ -36,6 +36,8 @@ ShapeLevels levelsOf(const KeloFenxShape& given) {
           .higherCalva = oneWay(given.higherCalva)};
 }
 
+FineMesh meshOf(const WarpGrid& grid) { return {grid.from, grid.to, grid.triangles}; }
+
 float meanWidth(Faces faces) {
   float sum = 0;
   for (const Face& face : faces) sum += static_cast<float>(widthOf(face.box));
@@ -83,8 +85,7 @@ Status Shape::paint(Portrait& portrait) {
     FENX_LOG(Warning, "faces are shaped without the graphics processor, ret=%d", fenxResultOf(status));
     // Of a picture that can't come back, the second try gives what went there.
     if (!portrait.picture.pixels(image).ok()) KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-    const FineMesh mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
-    KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, mesh, image, image));
+    KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, meshOf(*mPhoto.grid), image, image));
   }
   return mPhoto.grid ? movePeople(*mPhoto.grid, portrait.threads, width, portrait.vision) : Status();
 }
@@ -103,8 +104,7 @@ std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
 Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads) const {
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  PictureMesh mesh;
-  if (mPhoto.grid) mesh = {mPhoto.grid->from, mPhoto.grid->to, mPhoto.grid->triangles};
+  const FineMesh mesh = mPhoto.grid ? meshOf(*mPhoto.grid) : FineMesh();
   GLContext gl(kLog);
   const TextureView& picture = frame->picture().texture();
   PictureWarp warp(gl, sizeOf(picture), mesh);

@@ -33,9 +33,7 @@ void sendSettings(BokehSession& session, const BokehContext& context) {
 // A pair of cameras takes its main picture before the photo; the caller may narrow the search there.
 VImageF pictureToSearch(const BokehContext& context) {
   const StereoCapture& stereo = context.stereo;
-  const bool isStereo = context.depthType == kDepthStereo || context.depthType == kDepthAIStereo ||
-                        context.depthType == kDepthAIStereoDisparity;
-  if (!isStereo || !stereo) return context.originalImage();
+  if (!needsPair(context.depthType) || !stereo) return context.originalImage();
   if (!stereo.param.roiEnable) return *stereo.mainImage;
   const auto [left, top, right, bottom] = stereo.param.roiRect;  // the last two are inside
   const VImage whole = VImageF2VImage(*stereo.mainImage);

@@ -61,7 +61,6 @@ class Nearness {
 // An eye of the first face, the nearer one where both are in the area; else its nose.
 std::optional<OutlinePoint> featureInFocus(const Vision& vision, const VRECT& area, const Nearness& nearness) {
   constexpr float kTurnedAway = 60, kDoubtful = 0.8f;
-  constexpr int kNosePart = 6;
   if (vision.faces.empty() || !vision.faces[0].hasIrises()) return {};
   const Face& face = vision.faces[0];
   if (std::abs(face.pose[1]) >= kTurnedAway) return {};

@@ -13,10 +13,6 @@ int32_t scaled(int32_t value, int32_t from, int32_t to) {
   return from > 0 ? static_cast<int32_t>(int64_t{value} * to / from) : value;
 }
 
-int elementBytes(const PixelFormat& format, int plane) {
-  return format.pixelBits / 8 * (plane == 1 && format.planes == 2 ? 2 : 1);
-}
-
 template <int kBytes>
 void reverse(uint8_t* row, int count) {
   using Element = std::array<uint8_t, kBytes>;
@@ -102,7 +98,7 @@ Status turnPicture(const VImageF& sourceRecord, const Turn& turn, const VImageF&
   for (int i = 0; i < format.planes; ++i) {
     const ConstPlane from = plane(source, i);
     const Plane to = plane(target, i);
-    const int bytes = elementBytes(format, i);
+    const int bytes = format.elementBytes(i);
     if (turn.quarter)
       turnPlane({}, from, to, turn.quarter > 0 ? kRotateAntiClockwise : kRotateClockwise, bytes);
     else

@@ -23,17 +23,6 @@ GLenum formatOf(const Framebuffer& framebuffer) {
   return type == GL_FLOAT ? GL_RGBA16F : GL_RGBA8;
 }
 
-VRECT wholeOf(const Framebuffer& framebuffer) {
-  return {0, 0, framebuffer.texture().width, framebuffer.texture().height};
-}
-
-void copy(const Framebuffer& from, const VRECT& source, const Framebuffer& to, const VRECT& target) {
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.id());
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.id());
-  glBlitFramebuffer(source.left, source.top, source.right, source.bottom, target.left, target.top, target.right,
-                    target.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-}
-
 VRECT areaAround(OutlinePoints outline, const TextureView& picture) {
   if (outline.empty()) return {0, 0, picture.width, picture.height};
   const VRECT box = boxOf(outline);
@@ -62,14 +51,14 @@ bool MakeupCanvas::startFace(const MadeUpFace& face) {
   below_ = gl_.fetchFramebuffer(kind);
   top_ = gl_.fetchFramebuffer({.width = kind.width, .height = kind.height, .format = format_, .hasDepth = true});
   if (!below_ || !top_) return false;
-  copy(picture_, area_, *top_, wholeOf(*top_));
+  copy(picture_, area_, *top_, top_->whole());
   if (face.head) hideWhatLiesBehind(*face.head);
   return true;
 }
 
 void MakeupCanvas::finishFace() {
   ignoreDepth();
-  copy(*top_, wholeOf(*top_), picture_, area_);
+  copy(*top_, top_->whole(), picture_, area_);
 }
 
 void MakeupCanvas::ignoreDepth() {
@@ -102,7 +91,7 @@ GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragme
   const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
   GLProgram* program = gl_.fetchGLProgram({vertexShader, text.c_str(), defines_});
   if (!program) return nullptr;
-  copy(*top_, wholeOf(*top_), *below_, wholeOf(*below_));
+  copy(*top_, top_->whole(), *below_, below_->whole());
   bindTop();
   program->use();
   program->set("below", below_->texture());

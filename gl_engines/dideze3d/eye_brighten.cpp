@@ -25,12 +25,11 @@ struct EyeMesh {
 
   explicit EyeMesh(OutlinePoints edge) {
     PointF middle;
-    for (const auto [x, y] : edge)
-      middle = middle + PointF{static_cast<float>(x), static_cast<float>(y)} * (1.0f / kEdge);
+    for (const OutlinePoint point : edge) middle = middle + placeOf(point) * (1.0f / kEdge);
     points[0] = middle;
     shares.fill(1);
     for (int i = 0; i < kEdge; ++i) {
-      const PointF at = {static_cast<float>(edge[i].x), static_cast<float>(edge[i].y)};
+      const PointF at = placeOf(edge[i]);
       points[1 + i] = at;
       points[1 + kEdge + i] = middle + (at - middle) * kReach;
       shares[1 + kEdge + i] = 0;

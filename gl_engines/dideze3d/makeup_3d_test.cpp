@@ -46,7 +46,7 @@ class Makeup3DTest : public ::testing::Test {
   }
   std::span<uint8_t, 4> at(int landmark) { return at(outline_[landmark].x, outline_[landmark].y); }
   VRECT boxAround(PointRange part, int margin) const {
-    const VRECT box = boxOf(OutlinePoints(outline_).subspan(part.first, part.end - part.first));
+    const VRECT box = boxOf(partOf(outline_, part));
     return {box.left - margin, box.top - margin, box.right + margin, box.bottom + margin};
   }
 

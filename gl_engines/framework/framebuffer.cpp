@@ -30,6 +30,7 @@ Status Framebuffer::attach(const TextureView& texture, bool hasDepth) {
 }
 
 Status Framebuffer::borrow(GLuint framebuffer, const TextureView& texture) {
+  if (!framebuffer) return attach(texture);
   release();
   id_ = framebuffer;
   isBorrowed_ = true;
@@ -62,6 +63,13 @@ Status Framebuffer::complete(int textures, bool hasDepth) {
 void Framebuffer::bind() const {
   glBindFramebuffer(GL_FRAMEBUFFER, id_);
   glViewport(0, 0, views_[0].width, views_[0].height);
+}
+
+void copy(const Framebuffer& from, const VRECT& source, const Framebuffer& to, const VRECT& target) {
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.id());
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.id());
+  glBlitFramebuffer(source.left, source.top, source.right, source.bottom, target.left, target.top, target.right,
+                    target.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
 }  // namespace kelo

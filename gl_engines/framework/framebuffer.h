@@ -30,12 +30,13 @@ class Framebuffer {
   Status create(const FramebufferKind& kind);
   // Into somebody else's texture, which may be another one each time.
   Status attach(const TextureView& texture, bool hasDepth = false);
-  // The same with a framebuffer that stays theirs. Without a texture it keeps those that it has.
+  // The same with a framebuffer that stays theirs, if they have one. Without a texture it keeps those that it has.
   Status borrow(GLuint framebuffer, const TextureView& texture);
 
   // What is drawn next goes there and covers all of it.
   void bind() const;
   const TextureView& texture(int index = 0) const { return views_[index]; }
+  VRECT whole() const { return {0, 0, views_[0].width, views_[0].height}; }
   GLuint id() const { return id_; }
 
  private:
@@ -49,5 +50,8 @@ class Framebuffer {
   std::array<Texture, kMostTextures> own_;
   std::array<TextureView, kMostTextures> views_;
 };
+
+// One area of a picture into one of another.
+void copy(const Framebuffer& from, const VRECT& source, const Framebuffer& to, const VRECT& target);
 
 }  // namespace kelo

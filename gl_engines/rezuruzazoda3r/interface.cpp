@@ -75,11 +75,9 @@ bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
 
 PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width), static_cast<float>(height)}; }
 
-// The target of a record, whose framebuffer may be missing.
 Status openTarget(const GLFramebufferArg& record, bool isYuvBuffer, Framebuffer& target) {
-  TextureView texture = {record.textureID, record.width, record.height};
-  if (isYuvBuffer) texture.target = GL_TEXTURE_EXTERNAL_OES;
-  return record.fbo ? target.borrow(record.fbo, texture) : target.attach(texture);
+  const GLenum kind = isYuvBuffer ? GL_TEXTURE_EXTERNAL_OES : GL_TEXTURE_2D;
+  return target.borrow(record.fbo, {record.textureID, record.width, record.height, kind});
 }
 
 }  // namespace

@@ -8,15 +8,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kNosePart = 6;  // of a face's confidences
-
-float rising(float value, float middle, float steepness) {
-  return static_cast<float>(logistic(value, middle, steepness));
-}
-
-PointF at(const Face& face, int i) {
-  return {static_cast<float>(face.points[i].x), static_cast<float>(face.points[i].y)};
-}
+PointF at(const Face& face, int i) { return placeOf(face.points[i]); }
 PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
 
 // 1 straight ahead, 0 in profile: how the narrower half of the face compares to the other one, in squares.

@@ -78,7 +78,7 @@ Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input,
   } else {
     movingFaces = readFaces(given.deformation);
   }
-  const std::vector<PictureMesh> moving(movingFaces.begin(), movingFaces.end());
+  const std::vector<FineMesh> moving(movingFaces.begin(), movingFaces.end());
   const std::vector<ReshapedHead> heads = reshapedHeads(given.heads);
 
   GLContext& gl = gpu->gl;

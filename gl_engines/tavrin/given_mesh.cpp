@@ -9,8 +9,6 @@ namespace {
 
 constexpr int kMostPoints = 20000, kMostTriangles = 40000;
 
-float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
-
 template <class Number>
 std::vector<PointF> pointsOf(const Number* pairs, int32_t count) {
   std::vector<PointF> points(static_cast<size_t>(count));

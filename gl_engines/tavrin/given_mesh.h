@@ -13,7 +13,7 @@ struct GivenMesh {
   std::vector<PointF> from, to;
   std::vector<uint32_t> triangles;
 
-  operator PictureMesh() const { return {from, to, triangles}; }
+  operator FineMesh() const { return {from, to, triangles}; }
   // Where something in the picture goes. Nothing happens outside of the mesh.
   PointF operator()(PointF place) const;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "face_model/head_mesh.h"
+#include "imagelib/base/level_curve.h"
 
 namespace kelo {
 namespace {
@@ -23,9 +24,7 @@ constexpr Shift kTip = {{200, 256}, {15, 17}, 0.085f}, kRidge = {{200, 225}, {11
 constexpr Shift kMouth = {{200, 309}, {27, 17}, 0.055f};
 constexpr Shift kChinTip = {{200, 350}, {26, 20}, 0.075f};
 
-float distance(PointF a, PointF b) { return length({a.x - b.x, a.y - b.y}); }
-
-float sigmoid(float slope, float x) { return 1 / (std::exp(slope * x) + 1); }
+float distance(PointF a, PointF b) { return length(a - b); }
 
 // Less where the head is turned far aside or bowed, since its profile shows enough then.
 struct Turn {
@@ -34,7 +33,7 @@ struct Turn {
   float upright = 1;
 
   explicit Turn(OutlinePoints outline) {
-    const auto at = [&](int i) { return PointF{static_cast<float>(outline[i].x), static_cast<float>(outline[i].y)}; };
+    const auto at = [&](int i) { return placeOf(outline[i]); };
     const auto middle = [](PointF a, PointF b) { return PointF{(a.x + b.x) / 2, (a.y + b.y) / 2}; };
     constexpr float kNothing = 1e-5f;
     const float left = distance(at(3), at(66)), right = distance(at(15), at(71));
@@ -42,7 +41,7 @@ struct Turn {
     aside = std::min(skew, right / (left + kNothing));
     const PointF brows = middle(at(22), at(31)), nose = middle(at(68), at(69));
     const float ratio = distance(brows, nose) / (distance(nose, at(kChin)) + kNothing);
-    upright = 1 - 0.3f * sigmoid(-4.5f, ratio - 1.9f);
+    upright = 1 - 0.3f * rising(ratio, 1.9f, 4.5f);
   }
 };
 
@@ -51,9 +50,9 @@ struct Weights {
 };
 
 Weights weightsOf(const ProfileLevels& levels, const Turn& turn, bool isPhoto) {
-  const float nose = (0.7f + 0.3f * sigmoid(-40, turn.aside - 0.1f)) * turn.upright;
-  const float mouth = 0.8f * (0.7f + 0.3f * sigmoid(-12, turn.aside - 0.06f)) * turn.upright;
-  const float chin = 0.75f * (0.7f + 0.4f * sigmoid(-12, turn.aside - 0.06f)) * turn.upright;
+  const float nose = (0.7f + 0.3f * rising(turn.aside, 0.1f, 40)) * turn.upright;
+  const float mouth = 0.8f * (0.7f + 0.3f * rising(turn.aside, 0.06f, 12)) * turn.upright;
+  const float chin = 0.75f * (0.7f + 0.4f * rising(turn.aside, 0.06f, 12)) * turn.upright;
   const auto level = [](int given, int least) { return static_cast<float>(std::clamp(given, least, 100)); };
   const Weights weights = {nose * level(levels.noseHigh, 0), mouth * level(levels.mouthBulge, -100),
                            chin * level(levels.chin, -100)};

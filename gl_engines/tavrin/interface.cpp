@@ -89,11 +89,9 @@ int handOut(const char* function, const BentData& bent, uint8_t* data, const Ext
   return kTavrinOk;
 }
 
-// The target of a record, whose framebuffer may be missing.
 Status openTarget(const tavrin::SampleFramebuffer& record, int32_t location, Framebuffer& target) {
-  TextureView texture = {record.textureID, record.nWidth, record.nHeight};
-  if (location == TAVRIN_LOCATION_YUV_BUFFER) texture.target = GL_TEXTURE_EXTERNAL_OES;
-  return record.fbo ? target.borrow(record.fbo, texture) : target.attach(texture);
+  const GLenum kind = location == TAVRIN_LOCATION_YUV_BUFFER ? GL_TEXTURE_EXTERNAL_OES : GL_TEXTURE_2D;
+  return target.borrow(record.fbo, {record.textureID, record.nWidth, record.nHeight, kind});
 }
 
 }  // namespace

@@ -30,9 +30,9 @@ float widthOf(std::span<const PointF> points) {
   return right.x - left.x;
 }
 
-int pointCount(const PictureMesh& mesh) { return static_cast<int>(mesh.from.size()); }
+int pointCount(const FineMesh& mesh) { return static_cast<int>(mesh.from.size()); }
 
-std::array<VertexInput, 2> inputsOf(const PictureMesh& mesh) {
+std::array<VertexInput, 2> inputsOf(const FineMesh& mesh) {
   return {{{"from", &mesh.from.data()->x, 2}, {"to", &mesh.to.data()->x, 2}}};
 }
 
@@ -47,7 +47,7 @@ void PictureWarp::sharpen(float faceWidth) {
   sharpness_ = 0.7f * std::clamp(1 - 3 * share, 0.0f, 0.25f);
 }
 
-Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const PictureMesh> faces) {
+Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces) {
   const auto side = [&](float size) { return std::max(static_cast<int>(fieldPixels(size)), 1); };
   shifts_ =
       gl_.fetchFramebuffer({.width = side(size_.x), .height = side(size_.y), .format = GL_RGBA16F, .hasDepth = true});
@@ -63,7 +63,7 @@ Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const Pi
 
   float widest = 0;
   for (const ReshapedHead& head : heads) widest = std::max(widest, head.faceWidth);
-  for (const PictureMesh& face : faces) widest = std::max(widest, widthOf(face.to));
+  for (const FineMesh& face : faces) widest = std::max(widest, widthOf(face.to));
   // So that the picture doesn't tear between a profile and what lies behind it.
   constexpr float kSoftEdge = 0.04f;
   return gl_.smooth(std::max(static_cast<int>(std::lround(kSoftEdge * fieldPixels(widest))), 1), shifts_);
@@ -83,7 +83,7 @@ Status PictureWarp::drawHeads(std::span<const ReshapedHead> heads) {
 }
 
 // They add to what moves already. Where triangles of one face lie over each other, the first one counts.
-Status PictureWarp::drawFaces(std::span<const PictureMesh> faces) {
+Status PictureWarp::drawFaces(std::span<const FineMesh> faces) {
   if (faces.empty()) return {};
   GLProgram* shift = gl_.fetchGLProgram({kFaceShiftVertex, kShift});
   if (!shift) return Cause::kFailed;
@@ -91,7 +91,7 @@ Status PictureWarp::drawFaces(std::span<const PictureMesh> faces) {
   shift->set("pictureSize", size_);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE);
-  for (const PictureMesh& face : faces) {
+  for (const FineMesh& face : faces) {
     glClear(GL_DEPTH_BUFFER_BIT);
     gl_.drawTriangles(*shift, inputsOf(face), pointCount(face), face.triangles);
   }
@@ -113,7 +113,7 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   const PointF last = {size_.x - 1, size_.y - 1};
   const PointF corners[] = {{0, 0}, {last.x, 0}, {0, last.y}, last};
   constexpr uint32_t kWhole[] = {0, 1, 2, 1, 3, 2};
-  const PictureMesh& mesh = mesh_.triangles.empty() ? PictureMesh{corners, corners, kWhole} : mesh_;
+  const FineMesh& mesh = mesh_.triangles.empty() ? FineMesh{corners, corners, kWhole} : mesh_;
   warp->use();
   warp->set("picture", picture);
   if (colors.chroma) warp->set("chroma", colors.chroma);

@@ -8,14 +8,9 @@
 #include "gl_engines/framework/gl_context.h"
 #include "gl_engines/framework/picture_colors.h"
 #include "gl_engines/tavrin/head_shape.h"
+#include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
-
-// Places in pixels.
-struct PictureMesh {
-  std::span<const PointF> from, to;
-  std::span<const uint32_t> triangles;
-};
 
 struct ReshapedHead {
   const FaceMesh* head;
@@ -27,12 +22,12 @@ struct ReshapedHead {
 class PictureWarp {
  public:
   // Of a picture of this size, in whose pixels all places are. Without a mesh it stays as it is.
-  PictureWarp(GLContext& gl, PointF size, const PictureMesh& mesh) : gl_(gl), size_(size), mesh_(mesh) {}
+  PictureWarp(GLContext& gl, PointF size, const FineMesh& mesh) : gl_(gl), size_(size), mesh_(mesh) {}
 
   // Of the faces' mean width depends how much is sharpened: small ones lose more of their detail when they move.
   void sharpen(float faceWidth);
   // Besides the mesh.
-  Status move(std::span<const ReshapedHead> heads, std::span<const PictureMesh> faces = {});
+  Status move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces = {});
 
   // The picture, or one that belongs to it and may have another size. The target has the size of what it is to show.
   Status draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors = {});
@@ -40,11 +35,11 @@ class PictureWarp {
  private:
   float fieldPixels(float pixels) const;
   Status drawHeads(std::span<const ReshapedHead> heads);
-  Status drawFaces(std::span<const PictureMesh> faces);
+  Status drawFaces(std::span<const FineMesh> faces);
 
   GLContext& gl_;
   const PointF size_;
-  const PictureMesh mesh_;
+  const FineMesh mesh_;
   LentFramebuffer shifts_;  // how far each place moves besides the mesh
   float sharpness_ = 0;
 };

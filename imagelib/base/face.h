@@ -11,6 +11,8 @@
 #include "imagelib/base/list.h"
 #include "imagelib/base/mask.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/base/point.h"
+#include "imagelib/base/saturate.h"
 
 namespace kelo {
 
@@ -23,6 +25,16 @@ struct OutlinePoint {
 static_assert(sizeof(OutlinePoint) == 2 * sizeof(int32_t));
 
 using OutlinePoints = std::span<const OutlinePoint>;
+
+constexpr PointF placeOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)}; }
+// The nearest.
+inline OutlinePoint pixelOf(PointF place) {
+  return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
+}
+
+inline OutlinePoints partOf(OutlinePoints landmarks, PointRange part) {
+  return landmarks.subspan(part.first, part.end - part.first);
+}
 
 // Points as exported functions get them, in pairs (x, y).
 inline OutlinePoints pointsOf(const int32_t* pairs, int64_t count) {
@@ -106,6 +118,15 @@ struct Face {
 using Faces = std::span<const Face>;
 
 // Indices of Face::confidence.
-enum FacePart { kWholeFace = 0, kLeftEyePart = 4, kRightEyePart = 5, kLipsPart = 7 };
+enum FacePart {
+  kWholeFace,
+  kContourPart,
+  kLeftBrowPart,
+  kRightBrowPart,
+  kLeftEyePart,
+  kRightEyePart,
+  kNosePart,
+  kLipsPart,
+};
 
 }  // namespace kelo

@@ -29,6 +29,11 @@ int Histogram::fromAbove(double share, int none) const {
   return none;
 }
 
+float Histogram::shareBelow(int value) const {
+  const auto below = std::accumulate(bins.begin(), bins.begin() + value, int64_t{0});
+  return static_cast<float>(below) / static_cast<float>(std::max<int64_t>(count(), 1));
+}
+
 int Histogram::mean(int none) const {
   int64_t sum = 0;
   for (int value = 0; value < 256; ++value) sum += int64_t{value} * bins[value];

@@ -15,6 +15,8 @@ struct Histogram {
   // no samples.
   int fromBelow(double share, int none = 0) const;
   int fromAbove(double share, int none = 0) const;
+  // Of all samples, those with smaller values.
+  float shareBelow(int value) const;
   int median() const { return fromBelow(0.5); }
   int mean(int none = 0) const;
   // 0 when all samples are equal, 2.4 when they spread evenly over all values.

@@ -22,6 +22,9 @@ inline float along(std::initializer_list<PointF> points, float x) {
 inline double logistic(double value, double middle, double steepness) {
   return 1 / (1 + std::exp(-steepness * (value - middle)));
 }
+inline float rising(double value, double middle, double steepness) {
+  return static_cast<float>(logistic(value, middle, steepness));
+}
 
 struct Parabola {
   float square = 0, slope = 0, constant = 0;

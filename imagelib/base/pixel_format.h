@@ -31,6 +31,8 @@ struct PixelFormat {
     return saturate<int>(int64_t{width} * pixelBits / 8) >> (plane ? chromaWidthShift : 0);
   }
   int rows(int plane, int height) const { return plane ? height >> chromaRowsShift : height; }
+  // What stays together when a plane turns: chroma in pairs keeps the order of its samples.
+  int elementBytes(int plane) const { return pixelBits / 8 * (plane == 1 && planes == 2 ? 2 : 1); }
   // 4:2:0 formats halve both directions.
   bool needsEvenSize() const { return chromaRowsShift != 0; }
 };

@@ -16,4 +16,7 @@ struct PointF {
 
 inline float length(PointF a) { return std::sqrt(a.x * a.x + a.y * a.y); }
 
+// Twice the area of a triangle; its sign says which way round the corners lie.
+inline float doubleArea(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
+
 }  // namespace kelo

@@ -69,8 +69,6 @@ PointF sampleAt(const Knot* knot, float t) {
          endTangent * (t * t * (t - 1));
 }
 
-PointF place(const OutlinePoint& point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
-
 // put(sample) takes each sample.
 template <class Put>
 Status sample(void* pool, OutlinePoints points, int64_t sampleCount, Put&& put) {
@@ -82,7 +80,7 @@ Status sample(void* pool, OutlinePoints points, int64_t sampleCount, Put&& put) 
   // A point given twice is one knot; as two, it would make the curve run out to the side and back.
   int64_t knotCount = 0;
   for (int64_t i = 0; i < count; ++i)
-    if (i == 0 || points[i] != points[i - 1]) knots[knotCount++].point = place(points[i]);
+    if (i == 0 || points[i] != points[i - 1]) knots[knotCount++].point = placeOf(points[i]);
   if (knotCount > 1) findTangents(knots.get(), knotCount);
 
   // Every segment has its share of the samples, one without length too, and the last one what is left.

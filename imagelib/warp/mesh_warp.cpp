@@ -24,8 +24,6 @@ PixelTriangle cornersOf(OutlinePoints points, const uint32_t* triangle) {
   return {points[triangle[0]], points[triangle[1]], points[triangle[2]]};
 }
 
-PointF inSource(const OutlinePoint& point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
-
 bool isLeftOut(const WarpMesh& mesh, const PixelTriangle& from, const PixelTriangle& to) {
   if (mesh.withoutUnmoved && from == to) return true;
   if (!mesh.withoutFlipped) return false;
@@ -82,7 +80,7 @@ Status gather(const WarpMesh& mesh, const VImage& destination, Series series, Mo
     if (isLeftOut(mesh, from, to)) continue;
     for (OutlinePoint& point : to) point = {point.x - mesh.corner.x, point.y - mesh.corner.y};
     if (liesIn(to, destination)) {
-      out[count++] = {{inSource(from[0]), inSource(from[1]), inSource(from[2])}, to};
+      out[count++] = {{placeOf(from[0]), placeOf(from[1]), placeOf(from[2])}, to};
     } else {
       status = Cause::kInvalid;
       if (series == Series::kAlone) break;
@@ -144,7 +142,7 @@ Status warpMesh(void* pool, Threads threads, const FineMesh& mesh, const VImage&
       if (pixel.y == destination.i32Height - 1) ++pixel.y;
       // What moves a corner to a whole pixel moves its source along.
       const uint32_t point = mesh.triangles[i + corner];
-      triangle.from[corner] = mesh.from[point] + (inSource(pixel) - mesh.to[point]);
+      triangle.from[corner] = mesh.from[point] + (placeOf(pixel) - mesh.to[point]);
     }
     triangles.push_back(triangle);
   }

@@ -21,11 +21,6 @@ bool sizesFit(int64_t sourceWidth, int64_t sourceHeight, int64_t width, int64_t 
   return sourceWidth == width && sourceHeight == height;
 }
 
-// Chroma in pairs keeps the order of their bytes.
-int elementBytes(const PixelFormat& format, int plane) {
-  return format.planes == 2 && plane == 1 ? 2 : format.pixelBits / 8;
-}
-
 }  // namespace
 
 void turnPlane(Threads threads, const ConstPlane& source, const Plane& destination, RotateType type, int elementBytes) {
@@ -51,7 +46,7 @@ Status turnImage(Threads threads, const VImage& source, const VImage& destinatio
   for (int i = 0; i < format.planes; ++i)
     if (!source.ppu8Plane[i] || !destination.ppu8Plane[i]) return Cause::kInvalid;
   for (int i = 0; i < format.planes; ++i)
-    turnPlane(threads, plane(source, i), plane(destination, i), type, elementBytes(format, i));
+    turnPlane(threads, plane(source, i), plane(destination, i), type, format.elementBytes(i));
   return {};
 }
 

@@ -16,6 +16,7 @@ KELO_EXPORT std::vector<std::string> takeCalls();
 // "keloAIRefineSetParam 4". An empty text ends it.
 KELO_EXPORT void failCalls(const std::string& words);
 inline constexpr int32_t kForcedFailure = 77;  // their result, where it is a number
+inline int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
 
 // Those that were created and not destroyed.
 KELO_EXPORT int livingHandles();

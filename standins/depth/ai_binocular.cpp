@@ -13,12 +13,9 @@ using namespace kelo::standins;
 
 namespace {
 
-constexpr int32_t kBadCall = 3;
 constexpr int kMostPixels = 64;
 
 struct Network : Living {};
-
-int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
 
 }  // namespace
 

@@ -10,7 +10,6 @@ using namespace kelo::standins;
 
 namespace {
 
-constexpr int32_t kBadCall = 3;
 constexpr int32_t kFocalLength = 3000;
 
 struct Network : Living {
@@ -20,7 +19,6 @@ struct Network : Living {
 };
 
 Network& of(void* handle) { return *static_cast<Network*>(handle); }
-int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
 
 }  // namespace
 

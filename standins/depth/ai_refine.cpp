@@ -13,11 +13,7 @@ using namespace kelo::standins;
 
 namespace {
 
-constexpr int32_t kBadCall = 3;
-
 struct Network : Living {};
-
-int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
 
 }  // namespace
 

@@ -16,8 +16,6 @@ using namespace kelo::standins;
 
 namespace {
 
-constexpr int32_t kBadCall = 3;
-
 // The median of 5 x 5 samples, fewer at the borders.
 Map medianOf(const Map& map) {
   constexpr int kRadius = 2;
@@ -67,14 +65,14 @@ CVRefineVersion RUDADualCamCVRefineGetVersion() { return {{1, 0, 0}, "stand-in"}
 void* RUDADualCamCVRefineCreate() { return noteCall("RUDADualCamCVRefineCreate") ? new Refiner : nullptr; }
 
 int32_t RUDADualCamCVRefineSetParam(void*, uint32_t key, void*) {
-  return noteCall("RUDADualCamCVRefineSetParam %u", key) ? 0 : kForcedFailure;
+  return resultOf(noteCall("RUDADualCamCVRefineSetParam %u", key));
 }
 
 int32_t RUDADualCamCVRefineInit(void*, const CVRefineInitParam* param) {
   const bool works = noteCall("RUDADualCamCVRefineInit rotation %d, focus %d,%d, faces %d, zoom %.1f, FB %.0f, mode %u",
                               param->devRotation, param->focusPoint[0], param->focusPoint[1], param->faces.faceNum,
                               param->uiZoom, param->rectifyFB, param->mode);
-  return works ? 0 : kForcedFailure;
+  return resultOf(works);
 }
 
 int32_t RUDADualCamCVRefineProcess(void* handle, const CVRefineProcParam* param) {
@@ -111,13 +109,13 @@ int32_t RUDADualCamCVRefineGetParam(void* handle, uint32_t key, VImage* result) 
 }
 
 int32_t RUDADualCamCVRefineAbort(void*) { return 0; }
-int32_t RUDADualCamCVRefineUninit(void*) { return noteCall("RUDADualCamCVRefineUninit") ? 0 : kForcedFailure; }
+int32_t RUDADualCamCVRefineUninit(void*) { return resultOf(noteCall("RUDADualCamCVRefineUninit")); }
 
 int32_t RUDADualCamCVRefineDestroy(void** handle) {
   const bool works = noteCall("RUDADualCamCVRefineDestroy");
   delete static_cast<Refiner*>(*handle);
   *handle = nullptr;
-  return works ? 0 : kForcedFailure;
+  return resultOf(works);
 }
 
 // People stand out from what one picture alone says of its depth; then the map is fitted to the photo's edges.

@@ -14,7 +14,6 @@ using namespace kelo::standins;
 
 namespace {
 
-constexpr int32_t kBadCall = 3;
 constexpr float kMostPixels = 64;  // between the two pictures of what is nearest
 
 // What is behind the keys of SetParam.
@@ -57,7 +56,7 @@ int32_t init(void* handle, const DualCamRectifyInitParam& param) {
       noteCall("%sInit calibration %d \"%s\", master %dx%d, slave %dx%d, depth %dx%d, format %u", view.name,
                param.calibDataSize, param.calibPath.c_str(), param.masterImage.width, param.masterImage.height,
                param.slaveImage.width, param.slaveImage.height, param.depth.width, param.depth.height, param.format);
-  return works ? 0 : kForcedFailure;
+  return resultOf(works);
 }
 
 // Keeps the value of a key, and says what it is.
@@ -100,7 +99,7 @@ std::string take(View& view, Kind kind, const void* value) {
 int32_t set(void* handle, uint32_t key, const void* value) {
   View& view = of(handle);
   const std::string text = take(view, key < view.keys.size() ? view.keys[key] : kNothing, value);
-  return noteCall("%sSetParam %u: %s", view.name, key, text.c_str()) ? 0 : kForcedFailure;
+  return resultOf(noteCall("%sSetParam %u: %s", view.name, key, text.c_str()));
 }
 
 int32_t write(const std::optional<Map>& map, void* image) {
@@ -109,12 +108,12 @@ int32_t write(const std::optional<Map>& map, void* image) {
   return 0;
 }
 
-int32_t end(void* handle) { return noteCall("%sUnInit", of(handle).name) ? 0 : kForcedFailure; }
+int32_t end(void* handle) { return resultOf(noteCall("%sUnInit", of(handle).name)); }
 
 int32_t destroy(void* handle) {
   const bool works = noteCall("%sDestroy", of(handle).name);
   delete &of(handle);
-  return works ? 0 : kForcedFailure;
+  return resultOf(works);
 }
 
 // The middle of a picture, or all of it where no size is known.

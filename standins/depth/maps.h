@@ -10,6 +10,8 @@ namespace kelo::standins {
 
 using zapt::Map;
 
+inline constexpr int32_t kBadCall = 3;  // for images that a library can't use
+
 // The first plane of an image, brought to a size: luma in 0 to 255 for pictures of any depth, disparities as they are.
 // All 0 for an image without pixels.
 Map mapOf(const VImage& image, int width, int height);

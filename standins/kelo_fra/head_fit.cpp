@@ -9,12 +9,6 @@
 namespace kelo {
 namespace {
 
-Point3 operator+(Point3 a, Point3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-Point3 operator*(float factor, Point3 a) { return {factor * a.x, factor * a.y, factor * a.z}; }
-float dot(Point3 a, Point3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-float size(Point3 a) { return std::sqrt(dot(a, a)); }
-Point3 cross(Point3 a, Point3 b) { return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x}; }
-
 // Which landmarks say how a head is turned: the contour of a turned one lies elsewhere on it, and irises move.
 bool isRigid(int landmark) { return landmark >= kLeftBrow.first && landmark < kLeftIris.first; }
 bool isIris(int landmark) { return landmark >= kLeftIris.first && landmark < kRightIris.end; }
@@ -60,11 +54,11 @@ struct Pose {
 
 Pose poseOf(OutlinePoints outline, const OfraCamera& camera) {
   const Line x = fitLine(outline, &OutlinePoint::x), y = fitLine(outline, &OutlinePoint::y);
-  const float scale = (size(x.along) + size(y.along)) / 2;
+  const float scale = (length(x.along) + length(y.along)) / 2;
   Pose pose;
-  pose.right = 1 / size(x.along) * x.along;
+  pose.right = x.along * (1 / length(x.along));
   const Point3 ahead = cross(pose.right, y.along);
-  pose.ahead = 1 / size(ahead) * ahead;
+  pose.ahead = ahead * (1 / length(ahead));
   pose.down = cross(pose.ahead, pose.right);
   pose.translation = {(x.at - camera.centre[0]) / scale, (y.at - camera.centre[1]) / scale,
                       camera.focalLength[0] / scale};
@@ -77,11 +71,11 @@ Point3 rotationOf(const Pose& pose) {
   const float cosine = std::clamp((a.x + b.y + c.z - 1) / 2, -1.0f, 1.0f), angle = std::acos(cosine);
   const Point3 axis = {c.y - b.z, a.z - c.x, b.x - a.y};
   constexpr float kHalfTurn = 1e-3f;  // the axis vanishes there, as for a face that looks ahead
-  if (size(axis) > kHalfTurn) return angle / size(axis) * axis;
+  if (length(axis) > kHalfTurn) return axis * (angle / length(axis));
   const Point3 diagonal = {std::sqrt(std::max(a.x + 1, 0.0f) / 2), std::sqrt(std::max(b.y + 1, 0.0f) / 2),
                            std::sqrt(std::max(c.z + 1, 0.0f) / 2)};
-  return angle / std::max(size(diagonal), 1e-6f) *
-         Point3{diagonal.x, std::copysign(diagonal.y, a.y + b.x), std::copysign(diagonal.z, a.z + c.x)};
+  return Point3{diagonal.x, std::copysign(diagonal.y, a.y + b.x), std::copysign(diagonal.z, a.z + c.x)} *
+         (angle / std::max(length(diagonal), 1e-6f));
 }
 
 // Which vertices each one goes with: those around it, or at the edge of the mouth and the eyes the next ones there.
@@ -140,7 +134,7 @@ void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, st
     const Point3 at = pose.inCamera(head.vertices[head.landmarks[i]]);
     standard[i] = {at.x / at.z * camera.focalLength[0] + camera.centre[0],
                    at.y / at.z * camera.focalLength[1] + camera.centre[1]};
-    landmarks[i] = {static_cast<float>(outline[i].x), static_cast<float>(outline[i].y)};
+    landmarks[i] = placeOf(outline[i]);
   }
   for (const LipEdge& line : {LipEdge{87, 88, 89, 90, 91}, {87, 94, 93, 92, 91}}) spread(line, standard, landmarks);
   for (int i = 0; i < kFacePoints; ++i) {
@@ -149,7 +143,7 @@ void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, st
     const float depth = pose.inCamera(head.vertices[vertex]).z;
     const PointF way = landmarks[i] - standard[i];
     moves[vertex] =
-        way.x * depth / camera.focalLength[0] * pose.right + way.y * depth / camera.focalLength[1] * pose.down;
+        pose.right * (way.x * depth / camera.focalLength[0]) + pose.down * (way.y * depth / camera.focalLength[1]);
     isLandmark[vertex] = true;
   }
   constexpr int kRounds = 150;
@@ -160,7 +154,7 @@ void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, st
       if (isLandmark[i] || around.empty()) continue;
       Point3 sum;
       for (const uint32_t neighbour : around) sum = sum + moves[neighbour];
-      moves[i] = (1 - kBeyond) * moves[i] + kBeyond / static_cast<float>(around.size()) * sum;
+      moves[i] = moves[i] * (1 - kBeyond) + sum * (kBeyond / static_cast<float>(around.size()));
     }
   for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = vertices[i] + moves[i];
 }
@@ -170,17 +164,17 @@ void addLashes(const HeadMesh& standard, FaceMesh& head) {
   constexpr int kColumns = 17, kRows = 9, kLid = 7;  // landmarks along a lid
   for (const int first : {kLeftEye.first, kRightEye.first}) {
     const auto lidAt = [&](int i) { return head.vertices[standard.landmarks[first + i]]; };
-    const Point3 across = lidAt(kLid - 1) + -1 * lidAt(0);
-    const float lashLength = 0.28f * size(across);
+    const Point3 across = lidAt(kLid - 1) - lidAt(0);
+    const float lashLength = 0.28f * length(across);
     const auto start = static_cast<uint32_t>(head.lashes.size()) + 1;
     for (int row = 0; row < kRows; ++row)
       for (int column = 0; column < kColumns; ++column) {
         const float place = static_cast<float>(column) / (kColumns - 1), out = static_cast<float>(row) / (kRows - 1);
         const int segment = std::min(static_cast<int>(place * (kLid - 1)), kLid - 2);
         const float part = place * (kLid - 1) - static_cast<float>(segment);
-        const Point3 root = (1 - part) * lidAt(segment) + part * lidAt(segment + 1);
+        const Point3 root = lidAt(segment) * (1 - part) + lidAt(segment + 1) * part;
         const Point3 curl = {(place - 0.5f) * 0.8f * out, out * out, 0.7f * out + 0.05f};
-        head.lashes.push_back(root + lashLength * curl);
+        head.lashes.push_back(root + curl * lashLength);
         const float eye = first == kLeftEye.first ? 0.0f : 0.5f;
         head.lashTextureCoordinates.push_back({eye + place / 2, 1 - out});
         if (row == 0 || column == 0) continue;
@@ -212,7 +206,7 @@ bool fitHead(OutlinePoints outline, const OfraCamera& camera, FaceMesh& head) {
   head.rotation = rotationOf(pose);
   head.translation = pose.translation;
   const auto row = [&](float focalLength, Point3 axis, float at, float centre) {
-    const Point3 turned = focalLength * axis + centre * pose.ahead;
+    const Point3 turned = axis * focalLength + pose.ahead * centre;
     return std::array{turned.x, turned.y, turned.z, focalLength * at + centre * pose.translation.z};
   };
   const std::array rows = {row(camera.focalLength[0], pose.right, pose.translation.x, camera.centre[0]),

@@ -8,6 +8,7 @@
 using namespace kelo;
 using standins::kForcedFailure;
 using standins::noteCall;
+using standins::resultOf;
 
 namespace {
 
@@ -45,11 +46,11 @@ int32_t keloMakeupEngineDestroy(void* engine) {
 }
 
 int32_t keloMakeupDataEngineCreate(void*, const KeloMakeupFormats*) {
-  return noteCall("keloMakeupDataEngineCreate") ? 0 : kForcedFailure;
+  return resultOf(noteCall("keloMakeupDataEngineCreate"));
 }
 
 int32_t keloMakeupDataEngineDestory(void*, const KeloMakeupFormats*) {
-  return noteCall("keloMakeupDataEngineDestory") ? 0 : kForcedFailure;
+  return resultOf(noteCall("keloMakeupDataEngineDestory"));
 }
 
 int32_t keloMakeupEffectInit(void*, int32_t effect, const KeloMakeupEffectParam*) {
@@ -58,14 +59,14 @@ int32_t keloMakeupEffectInit(void*, int32_t effect, const KeloMakeupEffectParam*
 }
 
 int32_t keloMakeupEffectUninit(void*, int32_t effect) {
-  return noteCall("keloMakeupEffectUninit %d", effect) ? 0 : kForcedFailure;
+  return resultOf(noteCall("keloMakeupEffectUninit %d", effect));
 }
 
 int32_t keloMakeupEffectSetParam(void* engine, int32_t key, const void* value, uint32_t size) {
   if (key != KELO_MAKEUP_ENTRIES || size != sizeof(MakeupDeformOutput)) return kBadArgument;
   MakeupDeformOutput& makeup = static_cast<Engine*>(engine)->makeup;
   makeup = *static_cast<const MakeupDeformOutput*>(value);
-  return noteCall("keloMakeupEffectSetParam %d: %d entries", key, makeup.iEntryNum) ? 0 : kForcedFailure;
+  return resultOf(noteCall("keloMakeupEffectSetParam %d: %d entries", key, makeup.iEntryNum));
 }
 
 int32_t keloMakeupEffectProcess(void* handle, int32_t effect, const KeloMakeupProcessParam* param) {

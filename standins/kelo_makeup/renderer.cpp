@@ -24,8 +24,6 @@ constexpr char kCalmEye[] =
 
 PointF middleOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
 
-float areaOf(PointF a, PointF b, PointF c) { return (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y); }
-
 // Irises come first, then what they mirror, so that lids and lashes lie over both. What cuts irises to their eyes has
 // been taken into account by the makeup engine.
 constexpr int kTurns = 3;
@@ -74,7 +72,7 @@ Renderer::Mesh::Mesh(const MakeupDeformEntry& entry, const TextureView& picture)
     const auto triangle = corners.subspan(i, 3);
     if (std::ranges::any_of(triangle, [&](int32_t corner) { return corner < 0 || corner >= entry.iPtNum; })) continue;
     const auto area = [&](const std::vector<PointF>& points) {
-      return areaOf(points[triangle[0]], points[triangle[1]], points[triangle[2]]);
+      return doubleArea(points[triangle[0]], points[triangle[1]], points[triangle[2]]);
     };
     if (area(from) * area(to) > 0) triangles.insert(triangles.end(), triangle.begin(), triangle.end());
   }
@@ -140,10 +138,7 @@ GLProgram* Renderer::start(const char* fragmentShader, const MakeupDeformEntry& 
   const VRECT& box = mesh.box;
   if (!program || !below.create({.width = widthOf(box), .height = heightOf(box), .format = format}).ok())
     return nullptr;
-  glBindFramebuffer(GL_READ_FRAMEBUFFER, target_.id());
-  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below.id());
-  glBlitFramebuffer(box.left, box.top, box.right, box.bottom, 0, 0, widthOf(box), heightOf(box), GL_COLOR_BUFFER_BIT,
-                    GL_NEAREST);
+  copy(target_, box, below, below.whole());
   program->use();
   program->set("below", below.texture());
   program->set("corner", PointF{static_cast<float>(box.left), static_cast<float>(box.top)});

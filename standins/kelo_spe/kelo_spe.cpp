@@ -14,6 +14,7 @@
 using namespace kelo;
 using standins::kForcedFailure;
 using standins::noteCall;
+using standins::resultOf;
 
 namespace {
 
@@ -55,7 +56,7 @@ int32_t keloSpeSetDebugLevel(void*, int32_t) { return 0; }
 int32_t keloSpeSetParam(void*, uint32_t, const void*) { return 0; }
 
 int32_t keloSpeInit(void*, const SpeInitParam* param) {
-  return noteCall("keloSpeInit %dx%d", param->width, param->height) ? 0 : kForcedFailure;
+  return resultOf(noteCall("keloSpeInit %dx%d", param->width, param->height));
 }
 
 int32_t keloSpeProcess(void* handle, const SpeProcParam* param) {
@@ -81,7 +82,7 @@ int32_t keloSpeGetParam(void* handle, uint32_t key, void* value) {
 }
 
 int32_t keloSpeAbort(void*) { return 0; }
-int32_t keloSpeUninit(void*) { return noteCall("keloSpeUninit") ? 0 : kForcedFailure; }
+int32_t keloSpeUninit(void*) { return resultOf(noteCall("keloSpeUninit")); }
 
 int32_t keloSpeDestroy(void* handle) {
   (void)noteCall("keloSpeDestroy");

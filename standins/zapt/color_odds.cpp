@@ -6,10 +6,7 @@ namespace kelo::zapt {
 namespace {
 
 float meanOfBlock(const ConstPlane& plane, int x, int y, int size) {
-  int sum = 0;
-  for (int row = 0; row < size; ++row)
-    for (int column = 0; column < size; ++column) sum += plane.row(y * size + row)[x * size + column];
-  return static_cast<float>(sum) / static_cast<float>(255 * size * size);
+  return static_cast<float>(sumOfBlock(plane, x, y, size)) / static_cast<float>(255 * size * size);
 }
 
 }  // namespace

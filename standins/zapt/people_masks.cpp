@@ -85,10 +85,7 @@ struct Picture {
 };
 
 int meanOfBlock(const ConstPlane& plane, int x, int y, int size) {
-  int sum = 0;
-  for (int row = 0; row < size; ++row)
-    for (int column = 0; column < size; ++column) sum += plane.row(y * size + row)[x * size + column];
-  return sum / (size * size);
+  return sumOfBlock(plane, x, y, size) / (size * size);
 }
 
 Picture reduced(const UprightFrame& frame, int factor) {

@@ -100,6 +100,13 @@ VRECT boxOf(PointF a, PointF b) {
 
 }  // namespace
 
+int sumOfBlock(const ConstPlane& plane, int x, int y, int size) {
+  int sum = 0;
+  for (int row = 0; row < size; ++row)
+    for (int column = 0; column < size; ++column) sum += plane.row(y * size + row)[x * size + column];
+  return sum;
+}
+
 void turn(const ConstPlane& source, const Plane& target, int degrees) {
   const int right = source.width - 1, bottom = source.height - 1;
   for (int y = 0; y < target.height; ++y) {

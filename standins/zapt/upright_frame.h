@@ -61,6 +61,9 @@ class UprightFrame {
   Samples red_;
 };
 
+// Of the samples in square (x, y) of those that a plane is divided into.
+int sumOfBlock(const ConstPlane& plane, int x, int y, int size);
+
 // Turns a plane clockwise by 0, 90, 180 or 270 degrees; the target has the turned size.
 void turn(const ConstPlane& source, const Plane& target, int degrees);
 

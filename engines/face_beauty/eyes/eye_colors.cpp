@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <numeric>
 
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_tables.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/color/color_model.h"
 
@@ -14,37 +14,27 @@ namespace kelo {
 namespace {
 
 // The luma where a mask isn't 0.
-struct Histogram {
-  std::array<int, 256> bins = {};
-  int count = 0;
-  int mean = 0;
-
-  Histogram(ConstPlane luma, ConstPlane mask) {
-    for (int y = 0; y < mask.height; ++y)
-      for (int x = 0; x < mask.width; ++x)
-        if (mask.row(y)[x]) ++bins[luma.row(y)[x]];
-    count = std::accumulate(bins.begin(), bins.end(), 0);
-    int64_t sum = 0;
-    for (int i = 0; i < 256; ++i) sum += int64_t{i} * bins[i];
-    if (count > 0) mean = static_cast<int>(sum / count);
-  }
-  float shareBelow(int value) const {
-    return static_cast<float>(std::accumulate(bins.begin(), bins.begin() + value, 0)) / static_cast<float>(count);
-  }
-};
+Histogram lumaUnder(ConstPlane mask, ConstPlane luma) {
+  Histogram histogram;
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x)
+      if (mask.row(y)[x]) histogram.add(luma.row(y)[x]);
+  return histogram;
+}
 
 // Equalises the histogram, its peaks cut and their excess spread over the values from the mean on.
 std::array<uint8_t, 256> contrastCurve(const Histogram& luma) {
   constexpr int64_t kParts = 256;  // of a pixel, so that the limit of a small iris isn't rounded away
-  const int64_t all = luma.count * kParts, limit = all * 7 / 512;  // 3.5 times an even bin
+  const int mean = luma.mean();
+  const int64_t all = luma.count() * kParts, limit = all * 7 / 512;  // 3.5 times an even bin
   int64_t excess = 0;
-  for (const int bin : luma.bins) excess += std::max<int64_t>(bin * kParts - limit, 0);
-  const int64_t share = excess / (255 - luma.mean);
+  for (const uint32_t bin : luma.bins) excess += std::max<int64_t>(bin * kParts - limit, 0);
+  const int64_t share = excess / (255 - mean);
 
   std::array<uint8_t, 256> curve;
   int64_t sum = 0;
   for (int i = 0; i < 256; ++i) {
-    sum += std::min(luma.bins[i] * kParts, limit) + (i < luma.mean ? 0 : share);
+    sum += std::min(luma.bins[i] * kParts, limit) + (i < mean ? 0 : share);
     curve[i] = static_cast<uint8_t>(std::min<int64_t>(sum * 255 / all, 255));
   }
   return curve;
@@ -85,8 +75,8 @@ Status copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
 Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
   constexpr int kBrightIris = 128, kDark = 50;
   constexpr float kEnoughDark = 0.15f;
-  const Histogram luma(plane(eye), plane(pupil));
-  if (luma.count == 0 || luma.mean > kBrightIris) return {};
+  const Histogram luma = lumaUnder(plane(pupil), plane(eye));
+  if (luma.count() == 0 || luma.mean() > kBrightIris) return {};
 
   OwnedImage copy;
   KELO_RETURN_IF_ERROR(copyTo(pool, eye, copy));

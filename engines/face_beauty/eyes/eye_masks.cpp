@@ -64,8 +64,7 @@ float openness(PointF point, OutlinePoints eye) {
   float distance = kFade;
   bool inside = false;
   for (int i = 0, before = kEyePoints - 1; i < kEyePoints; before = i++) {
-    const PointF a = {static_cast<float>(eye[before].x), static_cast<float>(eye[before].y)};
-    const PointF b = {static_cast<float>(eye[i].x), static_cast<float>(eye[i].y)};
+    const PointF a = placeOf(eye[before]), b = placeOf(eye[i]);
     distance = std::min(distance, distanceToLine(point, a, b));
     if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
       inside = !inside;

@@ -9,9 +9,7 @@
 namespace kelo {
 namespace {
 
-PointF at(const Face& face, int i) {
-  return {static_cast<float>(face.points[i].x), static_cast<float>(face.points[i].y)};
-}
+PointF at(const Face& face, int i) { return placeOf(face.points[i]); }
 PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
 
 bool areEyesOpen(const Face& face) {

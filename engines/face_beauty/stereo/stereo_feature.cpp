@@ -64,7 +64,7 @@ StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const Ste
                            const NoseLight& nose) {
   const LightOnFace light = lightOnFace(frame.image, frame.mattedSkin.samples, face, clearnessOf(frame));
   const float yaw = face.pose[1];
-  const float lit = std::max(static_cast<float>(logistic(nose.whole, 120, 0.125)), 0.4f);
+  const float lit = std::max(rising(nose.whole, 120, 0.125), 0.4f);
   const float strength = std::min(strengthAt(face.confidence()), lit) *
                          std::min(light.clearness, clearnessAfterFlare(frame)) *
                          along({{20, 1}, {26, 0.85f}, {42, 0}}, std::abs(yaw));

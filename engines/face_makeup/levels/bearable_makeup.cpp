@@ -15,31 +15,26 @@ namespace {
 using P = MakeupParam;
 using Level = int32_t P::*;
 
-enum Part { kWhole, kContourPart, kBrowPart, kEyePart = 4, kNosePart = 6, kMouthPart };
 constexpr PointRange kBrows[] = {kLeftBrow, kRightBrow}, kEyes[] = {kLeftEye, kRightEye},
                      kIrises[] = {kLeftIris, kRightIris};
-
-float curve(double value, double middle, double steepness) {
-  return static_cast<float>(logistic(value, middle, steepness));
-}
 
 // How far the finder's confidence in each part of a face carries makeup.
 std::array<float, 10> certaintiesOf(const Face& face, bool isVideo) {
   std::array<float, 10> certainties;
   const auto confidence = [&](int part) { return face.confidence(part); };
   float most = 1;
-  if (isVideo && std::max({confidence(kWhole), confidence(kEyePart), confidence(kEyePart + 1)}) < 0.7f) {
-    const float mean = (confidence(kWhole) + confidence(kEyePart) + confidence(kEyePart + 1)) / 3;
-    most = std::min(1.65f * curve(mean, 0.9, 4.5), 1.0f);
+  if (isVideo && std::max({confidence(kWholeFace), confidence(kLeftEyePart), confidence(kRightEyePart)}) < 0.7f) {
+    const float mean = (confidence(kWholeFace) + confidence(kLeftEyePart) + confidence(kRightEyePart)) / 3;
+    most = std::min(1.65f * rising(mean, 0.9, 4.5), 1.0f);
   }
   for (int part = 0; part < 10; ++part) {
     float& certainty = certainties[part];
-    if (part == kMouthPart)
-      certainty = isVideo ? curve(confidence(part), 0.65, 16) : curve(confidence(part), 0.5, 30);
-    else if (isVideo && (part == kWhole || part == kNosePart))
-      certainty = std::min(1.6f * curve(confidence(part), 0.8, 6), most);
+    if (part == kLipsPart)
+      certainty = isVideo ? rising(confidence(part), 0.65, 16) : rising(confidence(part), 0.5, 30);
+    else if (isVideo && (part == kWholeFace || part == kNosePart))
+      certainty = std::min(1.6f * rising(confidence(part), 0.8, 6), most);
     else
-      certainty = std::min(curve(confidence(part), 0.5, 16), most);
+      certainty = std::min(rising(confidence(part), 0.5, 16), most);
   }
   return certainties;
 }
@@ -88,7 +83,7 @@ class Limiter {
   }
 
   // Half of it stays on a face that is turned away.
-  float halfAt(double frontal) const { return 0.5f + 0.5f * curve(view_.frontal, frontal, 20); }
+  float halfAt(double frontal) const { return 0.5f + 0.5f * rising(view_.frontal, frontal, 20); }
   // All or nothing.
   float isInFrame(PointRange part) const { return view_.distanceToBorder(part) > 0.08f ? 1 : 0; }
   float isUncovered(int eye) const { return isBehindDarkLens(face_.glasses, eye) ? 0 : 1; }
@@ -109,9 +104,9 @@ class Limiter {
   void limitEye(int eye) {
     const auto& [gentle, strict] = given_.lightShares;
     const float scene = given_.sceneShare, softScene = given_.softSceneShare;
-    const float certainty = certainty_[kEyePart + eye];
+    const float certainty = certainty_[kLeftEyePart + eye];
     const float seen = std::min(isUncovered(eye), isInFrame(kEyes[eye])), open = view_.isClosed(eye) ? 0 : 1;
-    limit(eye, &P::iEyebrow, certainty_[kBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
+    limit(eye, &P::iEyebrow, certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
     // Half-closed lids hide what an eye mirrors, and their own lashes hang down.
@@ -123,8 +118,8 @@ class Limiter {
     limit(eye, &P::iEyelash3D, certainty, {lashes});
     limit(eye, &P::iEyeline, certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
 
-    const float opening = isPhoto_ ? curve(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
-    const float pupils = isPhoto_ ? curve(view_.frontal, 0.35, 16) : turned_;
+    const float opening = isPhoto_ ? rising(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
+    const float pupils = isPhoto_ ? rising(view_.frontal, 0.35, 16) : turned_;
     const float dark = along({{0.3f, 0.5f}, {0.4f, 1}}, given_.light.darkEyes);
     const float eyeball = std::min({scene, strictShare(eye), opening, pupils, dark, open, isUncovered(eye)});
     limit(eye, &P::iIris, certainty, {eyeball});
@@ -136,26 +131,27 @@ class Limiter {
 
   void limitLips() {
     // A mask shows where the lips are, whatever the finder thinks of them.
-    const float certainty = face_.lips ? 1 : certainty_[kMouthPart];
+    const float certainty = face_.lips ? 1 : certainty_[kLipsPart];
     const float others = std::min({given_.softSceneShare, turned_, size_});
     limit(0, &P::iLip, certainty, {others, given_.lightShares.gentle});
     limit(1, &P::iLip, certainty, {others, given_.lightShares.strict});
     limit(0, &P::iLightLip3D, certainty, {others, given_.lightShares.strict});
-    limit(1, &P::iBlush, certainty_[kMouthPart], {others, given_.lightShares.strict});  // glitter
+    limit(1, &P::iBlush, certainty_[kLipsPart], {others, given_.lightShares.strict});  // glitter
   }
 
   void limitSkin() {
     const auto& [gentle, strict] = given_.lightShares;
     const auto& [left, right, chin] = given_.light.spots;
-    const float turned = 0.3f + 0.7f * curve(view_.frontal, 0.25, 16);
+    const float turned = 0.3f + 0.7f * rising(view_.frontal, 0.25, 16);
     const float bothCheeks = 1 - std::min(std::abs(left - right), 70.0f) / 200;
     const bool isPlausible = !isPhoto_ || view_.isPlausible;
     limit(0, &P::iBlush, std::min(certainty_[kContourPart], certainty_[kNosePart]),
           {given_.softSceneShare, gentle, turned, size_, noseShare(), bothCheeks},
           isPlausible ? shareAt((left + right) / 2) : 0);
-    limit(0, &P::iFaceshadow, std::min(certainty_[kWhole], certainty_[kNosePart]),
+    limit(0, &P::iFaceshadow, std::min(certainty_[kWholeFace], certainty_[kNosePart]),
           {given_.sceneShare, strict, turned, size_, noseShare(), evenness()}, isPlausible ? skinShare() : 0);
-    limit(0, &P::iWarp3D, curve(face_.confidence(kNosePart), 0.3, 30), {given_.sceneShare, strict, halfAt(0.2), size_});
+    limit(0, &P::iWarp3D, rising(face_.confidence(kNosePart), 0.3, 30),
+          {given_.sceneShare, strict, halfAt(0.2), size_});
   }
 
   void limitLights() {
@@ -169,7 +165,7 @@ class Limiter {
     enum { kFaces, kEyelids };
     const float scene = std::min(given_.softSceneShare, given_.lightShares.strict);
     if (kind == kFaces) {
-      const float certainty = std::min(certainty_[kWhole], certainty_[kNosePart]);
+      const float certainty = std::min(certainty_[kWholeFace], certainty_[kNosePart]);
       const float others = std::min({scene, halfAt(0.23), groupSize_, noseShare()});
       if (isLitFromSide())
         limit(first.first, first.second, certainty, {others, strictShare(0), strictShare(1)});
@@ -178,13 +174,14 @@ class Limiter {
     } else if (kind == kEyelids) {
       for (const int eye : {0, 1}) {
         const auto& [index, level] = eye == 0 ? first : second;
-        limit(index, level, certainty_[kEyePart + eye], {scene, lineSize_, isInFrame(kEyes[eye]), isUncovered(eye)});
+        limit(index, level, certainty_[kLeftEyePart + eye],
+              {scene, lineSize_, isInFrame(kEyes[eye]), isUncovered(eye)});
       }
     }
   }
 
   // Less on a face whose middle comes close to the frame's border.
-  float noseShare() const { return curve(view_.distanceToBorder(kNose), 2.4, 3); }
+  float noseShare() const { return rising(view_.distanceToBorder(kNose), 2.4, 3); }
   float evenness() const {
     const auto [least, most] = std::ranges::minmax(given_.light.spots);
     return 1 - std::min(most - least, 40.0f) / 100;

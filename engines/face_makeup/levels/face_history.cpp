@@ -14,7 +14,7 @@ int32_t stepTowards(int32_t goal, int32_t last, int32_t step) {
 
 float meanWay(OutlinePoints from, OutlinePoints to) {
   float sum = 0;
-  for (size_t i = 0; i < from.size(); ++i) sum += length(exact(to[i]) - exact(from[i]));
+  for (size_t i = 0; i < from.size(); ++i) sum += length(placeOf(to[i]) - placeOf(from[i]));
   return sum / static_cast<float>(from.size());
 }
 

@@ -9,24 +9,19 @@ namespace {
 // Eyes, teeth and what shines are as bright on dark skin as on light skin: light skin has this share of their luma.
 constexpr float kLightSkin = 0.72f;
 
-float shareBelow(const Histogram& luma, int end) {
-  int64_t count = 0;
-  for (int i = 0; i < end; ++i) count += luma.bins[i];
-  return static_cast<float>(count) / static_cast<float>(std::max<int64_t>(luma.count(), 1));
-}
-
 // The middle luma of a square on the skin between two points of the contour and one of the features.
 float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature, float none) {
   constexpr int kLeast = 8;
   const OutlinePoint edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
   const int x = edge.x + (feature.x - edge.x) / 3, y = edge.y + (feature.y - edge.y) / 3;
-  const auto reach = static_cast<int>(0.75f * length(exact(a) - exact(b)));
+  const auto reach = static_cast<int>(0.75f * length(placeOf(a) - placeOf(b)));
   const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);
   const int top = std::max(y - reach, 0), bottom = std::min(y + reach, image.i32Height);
   if (right - left < kLeast || bottom - top < kLeast) return none;
+  const Plane pixels = plane(image).part(left, top, right - left, bottom - top);
   Histogram luma;
-  for (int row = top; row < bottom; ++row)
-    for (int column = left; column < right; ++column) luma.add(plane(image).row(row)[column]);
+  for (int row = 0; row < pixels.height; ++row)
+    for (int column = 0; column < pixels.width; ++column) luma.add(pixels.row(row)[column]);
   return static_cast<float>(luma.median());
 }
 
@@ -37,10 +32,9 @@ float darkShareOfEyes(const VImage& image, const Face& face) {
   int eyes = 0;
   for (const int eye : {0, 1}) {
     if (view.isClosed(eye) || face.confidence(kLeftEyePart + eye) < 0.7f) continue;
-    const PointRange edge = eye == 0 ? kLeftEye : kRightEye;
-    const Histogram luma = lumaInside(image, face.outline().subspan(edge.first, edge.end - edge.first));
-    if (luma.count() == 0 || shareBelow(luma, 211) <= 0.85f) continue;
-    sum += shareBelow(luma, 100);
+    const Histogram luma = lumaInside(image, partOf(face.outline(), eye == 0 ? kLeftEye : kRightEye));
+    if (luma.count() == 0 || luma.shareBelow(211) <= 0.85f) continue;
+    sum += luma.shareBelow(100);
     ++eyes;
   }
   return eyes == 0 ? 1 : sum / static_cast<float>(eyes);
@@ -57,10 +51,11 @@ int lumaOfLips(const VImage& image, const Mask& lips) {
     const int64_t y = area.top + row * height / rows;
     if (y < 0 || y >= image.i32Height) continue;
     const uint8_t* covered = lips.samples.row(row * lips.samples.height / rows);
+    const uint8_t* pixels = plane(image).row(static_cast<int>(y));
     for (int column = 0; column < columns; ++column) {
       const int64_t x = area.left + column * width / columns;
       if (x < 0 || x >= image.i32Width || covered[column * lips.samples.width / columns] < kCovered) continue;
-      luma.add(plane(image).row(static_cast<int>(y))[x]);
+      luma.add(pixels[x]);
     }
   }
   return std::clamp(luma.median(), kDarkest, kBrightest);

@@ -10,7 +10,7 @@ namespace kelo {
 FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
     : landmarks_(landmarks), width_(frameWidth), height_(frameHeight) {
   constexpr float kLeast = 1e-3f;
-  const auto way = [&](int from, int to) { return exact(landmarks[to]) - exact(landmarks[from]); };
+  const auto way = [&](int from, int to) { return placeOf(landmarks[to]) - placeOf(landmarks[from]); };
   const auto distance = [&](int a, int b) { return length(way(a, b)); };
 
   const float left = distance(3, 64), right = distance(15, 73);
@@ -37,7 +37,7 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
 }
 
 float FaceView::distanceToBorder(PointRange part) const {
-  const VRECT box = boxOf(landmarks_.subspan(part.first, part.end - part.first));
+  const VRECT box = boxOf(partOf(landmarks_, part));
   const auto across = static_cast<float>(std::min(box.left, width_ - box.right));
   const auto down = static_cast<float>(std::min(box.top, height_ - box.bottom));
   return std::max(32 * std::min(across / static_cast<float>(width_), down / static_cast<float>(height_)), 0.0f);

@@ -6,7 +6,7 @@ float hairlineOf(const Mask& skin, const VImage& image, OutlinePoints landmarks)
   constexpr float kLowest = 0.55f, kHighest = 1.3f;  // a bald head goes on
   constexpr int kSkin = 128;
   if (!skin) return kUsualHairline;
-  const auto middle = [&](int a, int b) { return (exact(landmarks[a]) + exact(landmarks[b])) * 0.5f; };
+  const auto middle = [&](int a, int b) { return (placeOf(landmarks[a]) + placeOf(landmarks[b])) * 0.5f; };
   const PointF brows = middle(21, 32), up = brows - middle(68, 69);
   const ConstPlane& mask = skin.samples;
   const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(image.i32Width),

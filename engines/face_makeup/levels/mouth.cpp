@@ -13,14 +13,14 @@ bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
   constexpr int kAlike = 5;
   if (image.u32PixelArrayFormat != kPixelNV21) return false;
   // Chroma serves 2 x 2 pixels.
-  const VRECT box = boxOf(landmarks.subspan(kOuterLip.first, kOuterLip.end - kOuterLip.first));
+  const VRECT box = boxOf(partOf(landmarks, kOuterLip));
   const int left = std::max(box.left, 0) / 2, right = std::min(box.right, image.i32Width) / 2;
   const int top = std::max(box.top, 0) / 2, bottom = std::min(box.bottom, image.i32Height) / 2;
   const int width = right - left, height = bottom - top;
   if (width < 1 || height < 1) return false;
   const auto shapeOf = [&](PointRange edge) {
     Path shape;
-    for (int i = edge.first; i < edge.end; ++i) shape.push_back(exact(landmarks[i]) * 0.5f - exact({left, top}));
+    for (int i = edge.first; i < edge.end; ++i) shape.push_back(placeOf(landmarks[i]) * 0.5f - placeOf({left, top}));
     return shape;
   };
   constexpr uint8_t kLips = 1, kGap = 2;

@@ -43,7 +43,7 @@ class SceneGrid {
 
  private:
   PointF at(OutlinePoint point) const {
-    const PointF place = exact(point);
+    const PointF place = placeOf(point);
     return {place.x * toGrid_.x, place.y * toGrid_.y};
   }
 

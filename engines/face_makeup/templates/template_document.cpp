@@ -7,6 +7,7 @@
 
 #include "engines/face_makeup/makeup_log.h"
 #include "engines/face_makeup/templates/stored_picture.h"
+#include "engines/face_makeup/templates/template_fields.h"
 #include "engines/face_makeup/templates/template_set.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/json_document.h"
@@ -70,7 +71,8 @@ class KindReader {
     if (t_.fBumpLevel > kNothing) KELO_RETURN_IF_ERROR(readPath("Bump", t_.pBumpPath));
     t_.fIblIntensity = real("fIblIntensity", 0);
     if (t_.fIblIntensity > kNothing) {
-      KELO_RETURN_IF_ERROR(readSurroundings("IBL_HDRI", 512, 256, t_.pIblHdriPath, *t_.pIblHdri));
+      KELO_RETURN_IF_ERROR(
+          readSurroundings("IBL_HDRI", kMostSurroundingsWidth, kMostSurroundingsHeight, t_.pIblHdriPath, *t_.pIblHdri));
       KELO_RETURN_IF_ERROR(readSurroundings("IBL_IRR", 256, 128, t_.pIblIrrPath, *t_.pIblIrr));
     }
     if (t_.iIs3DLight == kMakeupPhongLight) KELO_RETURN_IF_ERROR(readGlitter());
@@ -79,8 +81,6 @@ class KindReader {
   }
 
  private:
-  static constexpr size_t kMostLights = 2, kMaterialValues = 30, kGlitterValues = 6;
-
   Status allocateFields() {
     for (float** list : {&t_.pfLightColor, &t_.pfLightDir, &t_.pfLightSpecVec3})
       KELO_RETURN_IF_ERROR(allocate(*list, 3 * kMostLights));

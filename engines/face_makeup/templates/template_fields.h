@@ -59,11 +59,12 @@ inline constexpr LightField kLightFields[] = {
     {{0x260, &Template::pfLightValuesB}, 1},
 };
 
+inline constexpr size_t kMaterialValues = 30, kGlitterValues = 6;
 struct ListField : TemplateField<float*> {
   size_t size;
 };
-inline constexpr ListField kListFields[] = {{{0x350, &Template::pfMtlParams}, 30},
-                                            {{0x360, &Template::pfGlitterParams}, 6}};
+inline constexpr ListField kListFields[] = {{{0x350, &Template::pfMtlParams}, kMaterialValues},
+                                            {{0x360, &Template::pfGlitterParams}, kGlitterValues}};
 
 struct TextureField : TemplateField<VImage*> {
   int mostWidth, mostHeight;

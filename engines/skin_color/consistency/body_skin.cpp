@@ -15,7 +15,6 @@ namespace {
 constexpr size_t kCounted = 3;  // faces whose neck and hair are looked at
 constexpr uint8_t kSkin = 200;
 
-PointF asFloat(OutlinePoint point) { return {static_cast<float>(point.x), static_cast<float>(point.y)}; }
 OutlinePoint truncated(PointF point) { return {static_cast<int>(point.x), static_cast<int>(point.y)}; }
 
 template <class Move>
@@ -47,8 +46,8 @@ std::vector<OutlinePoint> faceFrame(const FullOutline& outline) {
   std::vector<OutlinePoint> points(outline.landmarks.begin(), outline.landmarks.begin() + kContour.end);
   for (int side = 0; side < 2; ++side) {
     PointF brow;
-    for (const int point : {2, 3, 7, 8}) brow = brow + asFloat(outline.landmarks[kBrows[side] + point]) * 0.25f;
-    const PointF jaw = asFloat(outline.landmarks[kJaw[side]]);
+    for (const int point : {2, 3, 7, 8}) brow = brow + placeOf(outline.landmarks[kBrows[side] + point]) * 0.25f;
+    const PointF jaw = placeOf(outline.landmarks[kJaw[side]]);
     points.push_back(truncated(jaw + (jaw - brow) * (2 / 3.0f)));
   }
   points.insert(points.end(), outline.forehead.begin(), outline.forehead.end());
@@ -68,10 +67,10 @@ FullOutline widened(const FullOutline& outline, const VBLK& mask) {
   constexpr PointRange kChinLine = {5, 14};
   constexpr float kShare = 1.0f / (kShortOutline + std::tuple_size_v<Forehead>);
   PointF middle;
-  for (const OutlinePoint point : outline.landmarks) middle = middle + asFloat(point) * kShare;
-  for (const OutlinePoint point : outline.forehead) middle = middle + asFloat(point) * kShare;
+  for (const OutlinePoint point : outline.landmarks) middle = middle + placeOf(point) * kShare;
+  for (const OutlinePoint point : outline.forehead) middle = middle + placeOf(point) * kShare;
   FullOutline wide = moved(outline, [&](OutlinePoint place) {
-    const PointF point = asFloat(place);
+    const PointF point = placeOf(place);
     const OutlinePoint away = truncated(point + (point - middle) * (1 / 6.0f));
     return OutlinePoint{std::clamp(away.x, 0, mask.i32Width - 1), std::clamp(away.y, 0, mask.i32Height - 1)};
   });
@@ -107,8 +106,8 @@ void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces,
 // From the chin on, along the line that leads there from the nose.
 Path neckOf(const FullOutline& outline) {
   constexpr int kLowNose[] = {68, 69};
-  const PointF chin = asFloat(outline.landmarks[kChin]);
-  const PointF nose = (asFloat(outline.landmarks[kLowNose[0]]) + asFloat(outline.landmarks[kLowNose[1]])) * 0.5f;
+  const PointF chin = placeOf(outline.landmarks[kChin]);
+  const PointF nose = (placeOf(outline.landmarks[kLowNose[0]]) + placeOf(outline.landmarks[kLowNose[1]])) * 0.5f;
   const PointF way = (chin - nose) * 0.6f;
   const PointF side = PointF{-way.y, way.x} * 0.75f;
   const PointF start = chin + way * 0.1f, end = chin + way;

@@ -163,19 +163,25 @@ class FaceLevels {
   const int highest_;
 };
 
+// Over each face, less where it wants less than the strongest.
+Status layByLevel(const Scene& scene, const FaceTemplate& templ, Plane target) {
+  const FaceLevels levels(scene.frame);
+  for (size_t i = 0; i < scene.faces().size(); ++i) {
+    PlacedMask placed;
+    KELO_RETURN_IF_ERROR(scene.lay(templ, i, placed));
+    changeWeights(placed.mask, [&](int weight) { return weight - levels.missing(i, weight); });
+    fuse(placed, Fuse::kMax, target);
+  }
+  return {};
+}
+
 // Necks and ears. Only what is surely skin counts there, since hair and clothes are near.
 Status findNecks(Scene& scene) {
   constexpr int kDoubtful = 180;
   KELO_RETURN_IF_ERROR(scene.create(scene.neck.mask));
   const Plane necks = plane(*scene.neck.mask), skin = plane(*scene.skin);
   fillPlane(necks, 0);
-  const FaceLevels levels(scene.frame);
-  for (size_t i = 0; i < scene.faces().size(); ++i) {
-    PlacedMask neck;
-    KELO_RETURN_IF_ERROR(scene.lay(neckTemplate(), i, neck));
-    changeWeights(neck.mask, [&](int weight) { return weight - levels.missing(i, weight); });
-    fuse(neck, Fuse::kMax, necks);
-  }
+  KELO_RETURN_IF_ERROR(layByLevel(scene, neckTemplate(), necks));
   scene.limit(besideFaceTemplate(), scene.neck.mask);  // one face may hide another's neck
   for (int y = 0; y < necks.height; ++y)
     for (int x = 0; x < necks.width; ++x)
@@ -224,13 +230,7 @@ Status addNeckToFusion(const Scene& scene) {
   if (status.ok()) status = scene.create(head);
   KELO_RETURN_IF_ERROR(status);
   fillPlane(plane(*head), 0);
-  const FaceLevels levels(scene.frame);
-  for (size_t i = 0; i < scene.faces().size(); ++i) {
-    PlacedMask own;
-    KELO_RETURN_IF_ERROR(scene.lay(headTemplate(), i, own));
-    changeWeights(own.mask, [&](int weight) { return weight - levels.missing(i, weight); });
-    fuse(own, Fuse::kMax, plane(*head));
-  }
+  KELO_RETURN_IF_ERROR(layByLevel(scene, headTemplate(), plane(*head)));
   intersect(plane(*head), plane(*skin));
   scene.limit(skinColorTemplate(), head);
   fuse({.mask = std::move(head)}, Fuse::kMax, plane(*scene.frame.masks.mskFusion));
@@ -363,7 +363,7 @@ Status makeBrightenMask(Scene& scene) {
   fillPlane(plane(*mask), 0);
   if (scene.faces().size() != 1) return {};
   const Face& face = scene.faces()[0];
-  if (!face.hasIrises() || face.confidence(6) < kClear || face.confidence(kLipsPart) < kClear) return {};
+  if (!face.hasIrises() || face.confidence(kNosePart) < kClear || face.confidence(kLipsPart) < kClear) return {};
   const PointF scale = {static_cast<float>(scene.width) / static_cast<float>(scene.image().i32Width),
                         static_cast<float>(scene.height) / static_cast<float>(scene.image().i32Height)};
   const auto at = [&](int point) {
