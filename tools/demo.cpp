@@ -1,6 +1,6 @@
-// demo OUT.png PHOTO: retouches everybody in a photo as people like to see themselves, then dresses them up with all
-// that the main interface can do. Writes one picture for a screen: the photo as it was, retouched and dressed up, and
-// beside it the first face in the same way.
+// demo OUT.png PHOTO: sends a photo through everything that the library can do, as people like to see themselves:
+// spots, skin and lips through the beauty engine, all else through the main interface. Writes one picture for a screen:
+// the photo before and after, and beside it the first face in the same way.
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -28,21 +28,11 @@ constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .iSkinSoftLevel = 20,
                                      .bEnableDepouch = 1,
                                      .iDepouchLevel = 40,
-                                     .bEnableEyeShine = 1,
-                                     .iEyeShineLevel = 40,
-                                     .iEyeShineClarity = 40,
-                                     .bEnableIrisShine = 1,
-                                     .iIrisShineLevel = 30,
                                      .bEnableLipBeauty = 1,
                                      .iLipColorLevel = 20,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
-                                     .iLipSmoothLevel = 30,
-                                     .bEnableFacialStereo = 1,
-                                     .iFacialStereoLevel = 30,
-                                     .iFacialStereoShadowLevel = 30,
-                                     .bEnableBlush = 1,
-                                     .iBlushLevel = 15};
+                                     .iLipSmoothLevel = 30};
 // What belongs to a face stays.
 constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
                                          .bDespotProtectMustache = 1,
@@ -50,14 +40,8 @@ constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
                                          .bDespotDeBlackhead = 1,
                                          .bDespotProtectfreckle = 1};
 // The skin keeps its own tone and only leaves the light's cast.
-constexpr SkinColorParam kSkinColor = {.bEnabled = 1,
-                                       .iSkinColorMode = 1,
-                                       .fTargetH = 0.42f,
-                                       .fTargetS = 0.27f,
-                                       .fTargetV = 0.85f,
-                                       .iLevelH = 15,
-                                       .iLevelS = 15,
-                                       .iLevelV = 0};
+constexpr KeloFenxSkinColor kSkinColor = {
+    .enabled = 1, .skinColorMode = 1, .targetH = 42, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
 
 void check(int64_t result, const char* what) {
   if (result != 0) throw std::runtime_error(std::string(what) + " failed with " + std::to_string(result));
@@ -76,12 +60,11 @@ void retouch(VImage& frame, const People& people) {
   const std::unique_ptr<FaceBeautyEngine, decltype(&OZKFB_ReleaseEngine)> engine(created, OZKFB_ReleaseEngine);
   OZKFB_SetParam(created, &kLevels);
   OZKFB_SetAdvancedDespotParam(created, &kDespot);
-  OZKFB_SetColorParam(created, &kSkinColor);
   check(OZKFB_PreProcess(created, &frame, &rects, &*outlines, &option, &people.mask()), "the look at the faces");
   check(OZKFB_Process(created, &frame, &frame), "the retouch");
 }
 
-// Shape, light, makeup and a large lens, as a sample of the tool's settings has them.
+// A sample of the tool's settings for everybody, with what only callers in C can ask for.
 void dressUp(VImage& picture) {
   std::ifstream file(SAMPLE);
   const std::string json{std::istreambuf_iterator<char>(file), {}};
@@ -89,17 +72,21 @@ void dressUp(VImage& picture) {
   AGToolParamBlock block;
   block.makeupBaseDir = MAKEUP_SAMPLES;
   parseAndApply(json, wishes, block);
+  wishes.faces = {.faceNum = -1};
   KeloFenxBeautyParams& beauty = block.beauty;
-  const KeloFenxShape shape = beauty.shape[0];
-  beauty.shapeNum = beauty.makeupNum = kFenxBeautyFaces;
-  for (int i = 0; i < kFenxBeautyFaces; ++i) {
+  beauty.shape[0].facialStereoLight = 40;
+  beauty.shape[0].facialStereoShadow = 30;
+  beauty.labSkinColor[0] = kSkinColor;
+  beauty.skinColorNum = beauty.basicBeautyNum = beauty.shapeNum = beauty.makeupNum = kFenxBeautyFaces;
+  block.gtr.gtrParamNum = kFenxBeautyFaces;
+  for (int i = 1; i < kFenxBeautyFaces; ++i) {
+    beauty.labSkinColor[i] = beauty.labSkinColor[0];
+    beauty.basicBeauty[i] = beauty.basicBeauty[0];
+    beauty.shape[i] = beauty.shape[0];
     beauty.makeup[i] = beauty.makeup[0];
-    beauty.shape[i] = shape;
-    beauty.shape[i].facialStereoLight = 40;
-    beauty.shape[i].facialStereoShadow = 30;
+    block.gtr.gtrParam[i] = block.gtr.gtrParam[0];
   }
-  processPicture(picture, kKFAShape | kKFAMakeup | kKFABokehMask,
-                 {.beautyParams = &beauty, .bokehParams = &block.bokeh});
+  processPicture(picture, kKFABeautyMask | kKFAGtrMask | kKFABokehMask, wishes);
 }
 
 // Around the face, in the shape of a portrait; less where the picture ends.
@@ -125,14 +112,13 @@ void run(const char* out, const char* photo) {
   if (people.faces().empty()) throw std::runtime_error(std::string(photo) + ": no face was found in it");
   retouch(*frame, people);
   VImgFmtTransfer(frame.get(), after.get());
-  OwnedImage dressed = copyOf(*after);
-  dressUp(*dressed);
+  dressUp(*after);
 
-  constexpr int kFaceWidth = 640, kFaceHeight = 800, kWholeWidth = 500, kWholeHeight = 264;
+  constexpr int kFaceWidth = 640, kFaceHeight = 800, kWholeWidth = 640, kWholeHeight = 396;
   const auto whole = [&](const VImage& rgb) { return fitted(rgb, kWholeWidth, kWholeHeight); };
   const auto face = [&](const VImage& rgb) { return fitted(closeUp(rgb, people.faces()[0]), kFaceWidth, kFaceHeight); };
-  writePng(out, *sideBySide({stacked({whole(*before).get(), whole(*after).get(), whole(*dressed).get()}).get(),
-                             face(*before).get(), face(*after).get(), face(*dressed).get()}));
+  writePng(out, *sideBySide({stacked({whole(*before).get(), whole(*after).get()}).get(), face(*before).get(),
+                             face(*after).get()}));
 }
 
 }  // namespace

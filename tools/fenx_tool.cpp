@@ -45,7 +45,8 @@ Arguments parseArguments(int argc, char** argv) {
 class Tool {
  public:
   explicit Tool(const std::string& configPath) {
-    const AGToolConfig config = {.confPath = configPath.c_str(), .ability = kKFABeautyMask | kKFAGtrMask};
+    const AGToolConfig config = {.confPath = configPath.c_str(),
+                                 .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
     if (const int32_t result = keloFenxAGToolInit(&handle_, &config))
       throw std::runtime_error(configPath + ": the library refuses it with " + std::to_string(result));
   }

@@ -59,9 +59,9 @@ TEST_F(FenxTool, RetouchesFacesWithTheSample) {
   EXPECT_LT(change({0, 0, 30, 100}), 5);
 }
 
-TEST_F(FenxTool, FindsTheTemplatesOfTheSampleLooks) {
+TEST_F(FenxTool, DoesAllThatTheSampleLooksAskFor) {
   const std::filesystem::path samples = std::filesystem::path(SAMPLE).parent_path();
-  for (const char* look : {"day_makeup.json", "evening_makeup.json", "stage_makeup.json"})
+  for (const char* look : {"whole_portrait.json", "day_makeup.json", "evening_makeup.json", "stage_makeup.json"})
     EXPECT_EQ(process(samples / look), "");
 }
 
