@@ -5,13 +5,13 @@
 #include <string>
 
 #include "fenx/base/image_buffer.h"
-#include "imagelib/base/symbol_library.h"
+#include "fenx/base/runtime_library.h"
 #include "phone/kelo_bokeh.h"
 
 namespace kelo {
 
-struct BokehLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct BokehLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(VBokehCreate);
   KELO_SYMBOL(VBokehSetParam);
   KELO_SYMBOL(VBokehSetInputData);

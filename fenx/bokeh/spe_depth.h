@@ -1,14 +1,14 @@
 // Depth that the phone's SPE service measures from the photo.
 #pragma once
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/depth_source.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/kelo_spe.h"
 
 namespace kelo {
 
-struct SpeLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct SpeLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloSpeCreate);
   KELO_SYMBOL(keloSpeSetDebugLevel);
   KELO_SYMBOL(keloSpeSetParam);

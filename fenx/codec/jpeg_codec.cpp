@@ -9,8 +9,8 @@ namespace {
 
 constexpr char kLibrary[] = "libturbojpeg.so";
 
-struct TurboJpegSymbol : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct TurboJpegSymbol : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(tjInitDecompress);
   KELO_SYMBOL(tjDestroy);
   KELO_SYMBOL(tjDecompressHeader3);

@@ -18,8 +18,8 @@ namespace {
 
 constexpr char kLibrary[] = "libpng.so";
 
-struct PngSymbol : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct PngSymbol : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(png_create_write_struct);
   KELO_SYMBOL(png_create_info_struct);
   KELO_SYMBOL(png_destroy_write_struct);

@@ -3,13 +3,13 @@
 
 #include "fenx/base/algo_interface.h"
 #include "fenx/base/fenx_context.h"
-#include "imagelib/base/symbol_library.h"
+#include "fenx/base/runtime_library.h"
 #include "phone/power.h"
 
 namespace kelo {
 
-struct PowerLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct PowerLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloPowerCreate);
   KELO_SYMBOL(keloPowerSetParam);
   KELO_SYMBOL(keloPowerGetParam);

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
+#include "fenx/base/runtime_library.h"
 #include "imagelib/base/status.h"
-#include "imagelib/base/symbol_library.h"
 #include "kelo/fenx.h"
 #include "phone/zapt.h"
 
@@ -45,8 +45,8 @@ class ZaptClient {
   }
 
  private:
-  struct Library : SymbolLibrary {
-    using SymbolLibrary::SymbolLibrary;
+  struct Library : RuntimeLibrary {
+    using RuntimeLibrary::RuntimeLibrary;
     KELO_SYMBOL(zaptClientCreate);
     KELO_SYMBOL(zaptClientDestroy);
     KELO_SYMBOL(zaptClientProcess);

@@ -1,15 +1,15 @@
 // Disparities of a rectified pair by a network.
 #pragma once
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/depth/loading_model.h"
 #include "fenx/bokeh/depth/rectification.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/ai_binocular.h"
 
 namespace kelo {
 
-struct BinocularLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct BinocularLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloAIBinocularCreate);
   KELO_SYMBOL(keloAIBinocularInit);
   KELO_SYMBOL(keloAIBinocularSetParam);

@@ -1,14 +1,14 @@
 // The library for pairs of cameras; see phone/dualcam_depth.h.
 #pragma once
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/bokeh_context.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/dualcam_depth.h"
 
 namespace kelo {
 
-struct DualCamLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct DualCamLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(RUDADualCamCVRefineCreate);
   KELO_SYMBOL(RUDADualCamCVRefineSetParam);
   KELO_SYMBOL(RUDADualCamCVRefineGetParam);

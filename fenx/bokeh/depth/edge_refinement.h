@@ -3,14 +3,14 @@
 
 #include <vector>
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/bokeh_context.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/ai_refine.h"
 
 namespace kelo {
 
-struct AIRefineLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct AIRefineLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloAIRefineGetVersion);
   KELO_SYMBOL(keloAIRefineCreate);
   KELO_SYMBOL(keloAIRefineSetDebugLevel);

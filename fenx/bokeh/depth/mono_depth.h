@@ -1,15 +1,15 @@
 // Disparities guessed from one picture by a small network, and the lens that a pair of cameras would have had.
 #pragma once
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/depth/loading_model.h"
 #include "fenx/bokeh/depth_source.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/mono_depth.h"
 
 namespace kelo {
 
-struct MonoDepthLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct MonoDepthLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloMonoDepthCreate);
   KELO_SYMBOL(keloMonoDepthSetParam);
   KELO_SYMBOL(keloMonoDepthGetParam);

@@ -1,14 +1,14 @@
 // Dense depth from one picture by a large network, which may be guided by the masks of its people.
 #pragma once
 
+#include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/depth_source.h"
-#include "imagelib/base/symbol_library.h"
 #include "phone/ai_depth.h"
 
 namespace kelo {
 
-struct AIDepthLibrary : SymbolLibrary {
-  using SymbolLibrary::SymbolLibrary;
+struct AIDepthLibrary : RuntimeLibrary {
+  using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(keloAIDepthGetVersion);
   KELO_SYMBOL(keloAIDepthGetVersion2);
   KELO_SYMBOL(keloAIDepthCreate);
