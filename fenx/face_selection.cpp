@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "fenx/base/log.h"
+
 namespace kelo {
 namespace {
 
@@ -28,6 +30,7 @@ int bestFace(const VRECT& wanted, Faces detected) {
 }  // namespace
 
 void selectFaces(const KeloFenxFaces& wanted, int32_t rotation, Vision& vision) {
+  FENX_LOG(Debug, "param.faces.faceNum=%d", wanted.faceNum);
   const Faces detected(vision.faces.begin(), vision.faces.end());
   std::array<bool, kMaxFaces> keep = {};
   if (wanted.faceNum < 0) {

@@ -200,8 +200,8 @@ void addGtr(JsonRecord& parent, const KeloFenxGtrParams& gtr) {
 ParamRecorder::ParamRecorder() : mDumpEnable(dumpsEnabled("FenxApp", kDumpParameters)) {}
 
 void ParamRecorder::recordParam(const KeloFenxCreateParam& param, const VVersion2& version) {
-  if (!mDumpEnable) return;
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxCreateParam &, VVersion2 &)");
+  if (!mDumpEnable) return;
   JsonRecord record = JsonRecord(mJsonWriter).object("createParam");
   record.add(FIELD(param, gtrConfPath), FIELD(param, depthConfPath), FIELD(param, bokehConfPath),
              FIELD(param, aiRefineConfPath), FIELD(param, dumpPath), FIELD(param, dumpPrefix));
@@ -213,16 +213,18 @@ void ParamRecorder::recordParam(const KeloFenxCreateParam& param, const VVersion
 }
 
 void ParamRecorder::recordParam(const KeloFenxInitParam&) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxInitParam &)");
   if (mDumpEnable) JsonRecord(mJsonWriter).object("initParam");
 }
 
 void ParamRecorder::recordParam(const KeloFenxPreProcParam&) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxPreProcParam &)");
   if (mDumpEnable) JsonRecord(mJsonWriter).object("preProcParam");
 }
 
 void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
-  if (!mDumpEnable) return;
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxSparseDepthParam &)");
+  if (!mDumpEnable) return;
   JsonRecord record = JsonRecord(mJsonWriter).object("sparseDepthParam");
   record.add(FIELD(param, size), FIELD(param, stage));
   addDumpedImage(record, "mainImage", param.mainImage, "fenx_sparse_mainImage");
@@ -247,8 +249,8 @@ void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
 }
 
 void ParamRecorder::recordParam(const KeloFenxProcParam& param) {
-  if (!mDumpEnable) return;
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxProcParam &)");
+  if (!mDumpEnable) return;
   JsonRecord record = JsonRecord(mJsonWriter).object("procParam");
   addDumpedImage(record, "srcImg", param.srcImg, "fenx_srcImg");
   addImage(record, "dstImg", param.dstImg);

@@ -101,7 +101,8 @@ TEST_F(Road, operationsAreTracedByTheirNames) {
   EXPECT_EQ(changedEyes(), kNone);
   setSystemProperty(fenx::kTraceKey, nullptr);
   for (const char* name :
-       {"int FenxApp::process(const KeloFenxProcParam &)", "int FenxAlgo::processMod(const VImageF &, float, int)",
+       {"int FenxApp::process(const KeloFenxProcParam &)", "void FenxApp::recordParam(const KeloFenxProcParam &)",
+        "int FenxAlgo::processMod(const VImageF &, float, int)",
         "virtual int BeautyAlgo::init(const KeloFenxProcParam *)"})
     EXPECT_EQ(log_.count(std::string(name) + " scope trace...Beg"), 1) << name;
 }

@@ -1,6 +1,7 @@
 #include "fenx/vision/result_document.h"
 
 #include <algorithm>
+#include <cinttypes>
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
@@ -64,6 +65,8 @@ void ResultReader::image(const std::string&, FenxImage& image) {
     stored.ppu8Plane[0] = file.data;
     if (!hasPixels(stored) || file.size < int64_t{stored.pi32Pitch[0]} * stored.i32Height)
       throw DamagedResults("oqe::FileReader failed");
+    FENX_LOG(Debug, "image width=%d, height=%d, stride=%d, fileSize=%" PRId64, stored.i32Width, stored.i32Height,
+             stored.pi32Pitch[0], file.size);
     create();
     copyPlanes(stored, VImageF2VImage(*image));
   } else {

@@ -150,6 +150,8 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   const auto targetNum = static_cast<int32_t>(targets.size());
   FENX_LOG(Info, "procSegMattingPortrait faceNum %d headNum %d objNum %d", vision.faces.count, mHeads.count, targetNum);
 
+  FENX_LOG(Info, "procSegMattingPortrait hairMsk srcSize %dx%d mskRoi ltrb %d %d %d %d", image.width, image.height,
+           mCropBox.left, mCropBox.top, mCropBox.right, mCropBox.bottom);
   std::array<ZAPTMattingMask, 3> masks;
   for (const SegmentationType type : {kSegBody, kSegSkin, kSegHair})
     masks[type] = {type, *mMasks[type], image.width, image.height, mCropBox};
@@ -162,7 +164,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   KELO_RETURN_IF_ERROR(mClient.ask(kCutOut, input, found));
 
   const VRECT& box = found->box;
-  FENX_LOG(Debug, "matBody isValid %d mask %s box %s", found->isValid, imageToString(found->mask).c_str(),
+  FENX_LOG(Debug, "matBody %p isValid %d mask %s box %s", found, found->isValid, imageToString(found->mask).c_str(),
            oqe::rectToString(box.left, box.top, box.right, box.bottom).c_str());
   const VImage mask = VImageF2VImage(found->mask);
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
@@ -175,11 +177,13 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
     return status;
   }
   vision.masks[kSegMatting].area = box;
+  int number = 0;
   for (const ZAPTMattingObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
     if (object.isValid && object.isBoxValid)
       vision.matted.add(object.box);
     else
-      FENX_LOG(Error, "matting isValid %d isBoxValid %d", object.isValid, object.isBoxValid);
+      FENX_LOG(Error, "matting %d isValid %d isBoxValid %d", number, object.isValid, object.isBoxValid);
+    ++number;
   }
   return {};
 }

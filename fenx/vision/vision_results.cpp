@@ -144,8 +144,10 @@ bool VisionStage::loadZaptResult(const std::string& path) {
   }
   // A face without an identifier goes by its place.
   auto& faces = mContext.vision->faces;
-  for (int i = 0; i < faces.count; ++i)
+  for (int i = 0; i < faces.count; ++i) {
+    FENX_LOG(Debug, "face_%d: faceID=%d", i, faces[i].id);
     if (faces[i].id < 0) faces[i].id = i;
+  }
   publishMasks();
   mDone = kAllSteps;
   return true;

@@ -44,14 +44,14 @@ void storePose(const ZAPTPose& pose, Face& face) {
 }
 
 // A face that the library can't judge counts as a statue, which is left as it is.
-FaceAttributes attributesOf(const ZAPTTags& object) {
+FaceAttributes attributesOf(int face, const ZAPTTags& object) {
   constexpr uint32_t kAges = 6;
   constexpr int32_t kMaxTags = 64;
   FaceAttributes attributes = {.gender = 1, .statue = 1};
   if (!object.isValid) return attributes;
   for (const ZAPTTag& tag : libraryList(object.tags, object.tagNum, kMaxTags)) {
-    FENX_LOG(Debug, "objID %d isValid %d type %d value %d score %f", object.objID, tag.isValid, tag.type, tag.value,
-             tag.score);
+    FENX_LOG(Debug, "faces[%-2d] objID %d isValid %d type %d value %d score %f", face, object.objID, tag.isValid,
+             tag.type, tag.value, tag.score);
     if (!tag.isValid) continue;
     if (tag.type == kZAPTTagGender) attributes.gender = tag.value != 0;
     if (tag.type == kZAPTTagStatue) attributes.statue = tag.value != 0;
@@ -81,13 +81,17 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
     const ZAPTObjects* found = nullptr;
     const Status status = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
     KELO_RETURN_IF_ERROR(status);
+    FENX_LOG(Debug, "data %p data->isValid %p %d objs %p data->objNum %d", found, &found->isValid, found->isValid,
+             found->objs, found->objNum);
     Vision& vision = *mContext.vision;
     vision.orientation = rotation;
     if (!found->isValid) return {};
+    int number = 0;
     for (const ZAPTObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
       const VRECT& box = object.box;
-      FENX_LOG(Debug, "mod obj type %d isValid %d ltrb %d %d %d %d", object.type, object.isValid, box.left, box.top,
-               box.right, box.bottom);
+      FENX_LOG(Debug, "mod obj %d, type %d isValid %d ltrb %d %d %d %d", number, object.type, object.isValid, box.left,
+               box.top, box.right, box.bottom);
+      ++number;
       if (!object.isValid) continue;
       if (object.type == kZAPTObjectFace) vision.faces.add({.id = object.objID, .box = box});
       if (object.type == kZAPTObjectHead) mHeads.add(box);
@@ -122,6 +126,8 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
     const ZAPTPoses* poses = nullptr;
     const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
     KELO_RETURN_IF_ERROR(mClient.ask(kFindPoses, poseInput, poses));
+    FENX_LOG(Debug, "poseData %p objPoses %p data->objNum %d isValid %d", poses, poses->objPoses, poses->objNum,
+             poses->isValid);
     const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.count);
     const std::vector<ZAPTPose> known(poseList.begin(), poseList.end());  // the next question replaces the answer
 
@@ -129,13 +135,16 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
     const ZAPTOutlineInput outlineInput = {
         .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
     KELO_RETURN_IF_ERROR(mClient.ask(kFindOutlines, outlineInput, outlines));
+    FENX_LOG(Debug, "data %p objPtses %p data->objNum %d isValid %d", outlines, outlines->objPtses, outlines->objNum,
+             outlines->isValid);
     const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, static_cast<int32_t>(known.size()));
     for (size_t i = 0; i < outlineList.size(); ++i) {
       const ZAPTOutline& outline = outlineList[i];
       const ZAPTPose& pose = known[i];
-      FENX_LOG(Debug, "face %zu roll %d yaw %d pitch %d pointNum %d Pt isValid %d pose isValid %d", i, pose.roll,
-               pose.yaw, pose.pitch, outline.pointNum, outline.isValid, pose.isValid);
-      if (!outline.isValid || !pose.isValid) continue;
+      const bool isKnown = outline.isValid && pose.isValid;
+      FENX_LOG(Debug, "face %zu roll %d yaw %d pitch %d pointNum %d partNum %d Pt isValid %d pose isValid %d", i,
+               pose.roll, pose.yaw, pose.pitch, outline.pointNum, isKnown, outline.isValid, pose.isValid);
+      if (!isKnown) continue;
       const auto points = libraryList(outline.points, outline.pointNum, kMaxKeyPoints);
       storeOutline(outline, points, faces.items[i]);
       storePose(pose, faces.items[i]);
@@ -168,7 +177,11 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   return once(kLips, [&]() -> Status {
     const ZAPTLips* found = nullptr;
     KELO_RETURN_IF_ERROR(askAboutFaces(kFindLips, frame, found));
-    dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable && found->mask.data[0]);
+    FENX_LOG(Debug, "SegPortraitLip data %p isValid %d objNum %d", found, found->isValid, found->objNum);
+    if (found->mask.data[0])
+      dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable);
+    else
+      FENX_LOG(Warning, "data %p data->mask.data[0] %p", found, found->mask.data[0]);
     if (found->objNum != faces.count) {
       FENX_LOG(Error, "data->objNum != faceInfo.faceNum");
       return {};
@@ -188,9 +201,12 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   return once(kAttributes, [&]() -> Status {
     const ZAPTAttributes* found = nullptr;
     KELO_RETURN_IF_ERROR(askAboutFaces(kClassify, frame, found));
-    Face* face = faces.begin();
-    for (const ZAPTTags& tags : libraryList(found->objTags, found->faceNum, faces.count))
-      (face++)->attributes = attributesOf(tags);
+    FENX_LOG(Debug, "data %p data->objTags %p data->faceNum %d", found, found->objTags, found->faceNum);
+    int face = 0;
+    for (const ZAPTTags& tags : libraryList(found->objTags, found->faceNum, faces.count)) {
+      faces[face].attributes = attributesOf(face, tags);
+      ++face;
+    }
     return {};
   });
 }

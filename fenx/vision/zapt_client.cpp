@@ -17,7 +17,10 @@ ZaptClient::~ZaptClient() {
 void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
   constexpr char kPath[] = "libzapt.so";
   mLibrary = Library(kPath);
-  if (!isComplete(mLibrary, kPath)) return;
+  if (!isComplete(mLibrary, kPath)) {
+    FENX_LOG(Error, "new ZAPTSymbol failed!");
+    return;
+  }
 
   const ZAPTSessionParam session = {.name = "fenx_session", .flags = 0x1000};
   mSession = mLibrary.zaptSessionCreate(&session);
