@@ -413,18 +413,21 @@ TEST(Resize, refusesWhatItCantDo) {
 }
 
 TEST(RoiResize, fillsWholePairsOfTheRectangleOnly) {
-  GuardedImage source(kPixelNV21, 6, 6), target(kPixelNV21, 6, 6);
-  source.fill(0, 50).fill(1, 60);
   const VRECT rect = {-3, 0, 5, 5};
-  ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &rect, target.get(), 1, 1), kOk);
-  for (int y = 0; y < 6; ++y)
-    for (int x = 0; x < 6; ++x) {
-      EXPECT_EQ(plane(*target, 0).row(y)[x], x < 4 && y < 4 ? 50 : 0xCD) << x << ", " << y;
-      if (y < 3) {
-        EXPECT_EQ(plane(*target, 1).row(y)[x], x < 4 && y < 2 ? 60 : 0xCD) << x << ", " << y;
+  for (const uint32_t format : {kPixelNV21, kPixelNV12}) {
+    SCOPED_TRACE(format);
+    GuardedImage source(format, 6, 6), target(format, 6, 6);
+    source.fill(0, 50).fill(1, 60);
+    ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &rect, target.get(), 1, 1), kOk);
+    for (int y = 0; y < 6; ++y)
+      for (int x = 0; x < 6; ++x) {
+        EXPECT_EQ(plane(*target, 0).row(y)[x], x < 4 && y < 4 ? 50 : 0xCD) << x << ", " << y;
+        if (y < 3) {
+          EXPECT_EQ(plane(*target, 1).row(y)[x], x < 4 && y < 2 ? 60 : 0xCD) << x << ", " << y;
+        }
       }
-    }
-  EXPECT_TRUE(target.intact());
+    EXPECT_TRUE(target.intact());
+  }
 }
 
 TEST(RoiResize, readsNothingBeyondTheSource) {

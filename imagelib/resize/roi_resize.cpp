@@ -52,7 +52,8 @@ int64_t VImgResize_Bilinear_ROI_opt(void*, const VImage* source, const VRECT* re
   for (const VImage* image : {source, const_cast<const VImage*>(target)})
     if (!image->ppu8Plane[0] || !image->ppu8Plane[1]) return kNullArgument;
   if (!(scaleX > 0) || !(scaleY > 0)) return kInvalidValue;
-  if (source->u32PixelArrayFormat != kPixelNV21 || target->u32PixelArrayFormat != kPixelNV21) return kFormatMismatch;
+  const uint32_t format = source->u32PixelArrayFormat;
+  if (format != target->u32PixelArrayFormat || (format != kPixelNV21 && format != kPixelNV12)) return kFormatMismatch;
 
   const Plane luma = plane(*source, 0), chroma = plane(*source, 1);
   const Plane targetLuma = plane(*target, 0), targetChroma = plane(*target, 1);

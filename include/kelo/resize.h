@@ -12,7 +12,8 @@ KELO_API int64_t VImgResize(void* pool, const VImage* source, VImage* target, ui
 KELO_API int64_t VImgResize_Bilinear_NEON(const uint8_t* source, int64_t sourcePitch, int64_t sourceWidth,
                                           int64_t sourceHeight, uint8_t* target, int64_t targetPitch,
                                           int64_t targetWidth, int64_t targetHeight, int64_t channels);
-// Fills one rectangle of an NV21 target, whose edges should be even. The scales are source pixels a target pixel.
+// Fills one rectangle, whose edges should be even, of an NV21 or NV12 target. The scales are source pixels a target
+// pixel.
 KELO_API int64_t VImgResize_Bilinear_ROI(void* pool, const VImage* source, const VRECT* rect, VImage* target,
                                          float scaleX, float scaleY);
 KELO_API int64_t VImgResize_Bilinear_ROI_opt(void* pool, const VImage* source, const VRECT* rect, VImage* target,
