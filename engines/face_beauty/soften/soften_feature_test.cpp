@@ -209,6 +209,20 @@ TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
   EXPECT_LE(largest, 13);
 }
 
+// Contrast is up to the whole frame: it needs neither a mask of the people nor a measured skin.
+TEST(SkinSoften, aVeilOfStrayLightGoesFromEveryPhoto) {
+  Portrait portrait(1000, 1000);
+  TestFrame frame(portrait);
+  for (const VImage& image : {*frame.image, *frame.before})
+    for (int y = 0; y < 1000; ++y)
+      for (int x = 0; x < 1000; ++x)
+        plane(image).row(y)[x] = static_cast<uint8_t>(80 + plane(image).row(y)[x] * 175 / 255);
+  frame.settings.skinColors[0] = {.bEnabled = 1, .iSkinContrastLevel = 100};
+  ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+  EXPECT_LT(frame.change(frame.faces[0].points[96].x, frame.faces[0].points[96].y), -20) << "an eye";
+  EXPECT_GT(frame.findings.flare, 0);
+}
+
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
   for (Portrait& portrait : testing::facesOfEveryKind()) {
     Softened softened(portrait, 100);

@@ -110,6 +110,15 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   return status;
 }
 
+// It lies on the whole frame, whether or not anybody knows where the skin is.
+void SoftenColors::measureFlare(const SoftenFrame& frame) {
+  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
+  if (wanted.bEnabled != 1 || contrast == 0 || !frame.param.bSkinColorInSoften) return;
+  flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
+  if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
+}
+
 void SoftenColors::chooseEngine(const SoftenFrame& frame) {
   const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
   if (wanted.bEnabled != 1) return;
@@ -138,6 +147,7 @@ Status SoftenColors::prepare(const SoftenFrame& frame) {
   const int count = frame.param.customPyramid;
   for (int i = 1; i < count; ++i) levels_ |= blotchFilter(frame.param, i) ? 1u << i : 0;
   KELO_RETURN_IF_ERROR(makeBlotchMask(frame));
+  measureFlare(frame);
   chooseEngine(frame);
   if (!lab_ && !hsv_) return {};
   skinLevel_ = count > 3 ? count - 2 : count - 1;
@@ -146,9 +156,6 @@ Status SoftenColors::prepare(const SoftenFrame& frame) {
   const VImage& image = frame.image();
   const Faces faces = frame.beauty.faces;
   const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
-  const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
-  if (contrast > 0) flare_ = OZKCSS_FlarePreStat(image) * (static_cast<float>(contrast) / 100);
-  if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
   if (hsv_ && wanted.fTargetS > hsv_->color.s)
     KELO_RETURN_IF_ERROR(UpdateZoomForHSVMskOutface(image, faces, *frame.masks.mskSkinColorL, hsvShare_));
   if (lab_)

@@ -45,6 +45,7 @@ class SoftenColors {
   const OwnedBlock& bodyMask() const { return body_.mask; }
 
  private:
+  void measureFlare(const SoftenFrame& frame);
   void chooseEngine(const SoftenFrame& frame);
   Status measureBody(const SoftenFrame& frame);
   Status makeBlotchMask(const SoftenFrame& frame);
