@@ -42,6 +42,7 @@ int64_t OZKFB_CreateEngine(FaceBeautyEngine** engine, int64_t mode) {
 
 int64_t OZKFB_CreateEngine_EXT(FaceBeautyEngine** engine, void* pool, int64_t /*mode*/) {
   beautyLog.progress("%s %s\n", __func__, kVersion.name);
+  beautyLog.progress("%s hMerMgr=%p\n", __func__, pool);
   if (!engine) return kNullArgument;
   *engine = nullptr;
   void* memory = poolAlloc(pool, sizeof(FaceBeautyEngine), __func__);

@@ -270,6 +270,44 @@ TEST(FaceBeautyProcess, aFaceThatIsHardlySeenStays) {
   }
 }
 
+TEST(FaceBeautyProcess, theLogSaysWhatIsAskedForEachFace) {
+  Portrait pair(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
+  Cut photo(pair, {0, 0, 320, 160});
+  photo.engine.settings.faces[1] = {.bEnableDespot = 1,
+                                    .iDespotLevel = 11,
+                                    .bEnableSkinSoften = 1,
+                                    .iSkinSoftLevel = 12,
+                                    .bEnableDepouch = 1,
+                                    .iDepouchLevel = 13,
+                                    .bEnableEyeShine = 1,
+                                    .iEyeShineLevel = 14,
+                                    .iEyeShineClarity = 15,
+                                    .bEnableIrisShine = 1,
+                                    .iIrisShineLevel = 16,
+                                    .bEnableLipBeauty = 1,
+                                    .iGender = 1,
+                                    .iLipColorLevel = 17,
+                                    .iLipMoistenLevel = 18,
+                                    .iLipGlossLevel = 19,
+                                    .iLipSmoothLevel = 20,
+                                    .bEnableFacialStereo = 1,
+                                    .iFacialStereoLevel = 21,
+                                    .iFacialStereoShadowLevel = 22};
+  photo.engine.settings.faces[0] = {.iDespotLevel = 50, .iIrisShineLevel = 50, .bEnableBlush = 1, .iBlushLevel = 23};
+  const LogCapture log;
+  setEngineLogLevel(kLogProgress);
+  EXPECT_TRUE(photo.engine.process(*photo.after, *photo.after).ok());
+  setEngineLogLevel(kLogFailures);
+  for (const char* line :
+       {"FaceID = 0 , Despot Enable = 0 ,level = 50", "FaceID = 1 , Despot Enable = 1 ,level = 11",
+        "FaceID = 1 , SkinSoften Enable = 1 ,level = 12", "Depouch Enabled. facenum = 1, level = 13",
+        "eyeShine level = 14, eyeShine clarity level = 15", "irisShine level = 0", "irisShine level = 16",
+        "lip color level = 17, lip gloss level = 19, lip moisten level = 18, lip smooth level = 20, Gender =1",
+        "FacialStereoHighLightLevel Enabled. facenum = 1, level = 21",
+        "FacialStereoShadowLevel Enabled. facenum = 1, level = 22", "Blush Enabled. level = 23"})
+    EXPECT_EQ(log.count(line), 1) << line;
+}
+
 TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
   Portrait portrait(600, 700);
   Cut photo(portrait, {0, 0, 600, 700});

@@ -136,7 +136,8 @@ TEST(Blush, ofFacesOfEveryKindIsSafe) {
 
 TEST(BlushParam, knowsItsMergeTypes) {
   FBBlushParam param = {true, kMergeDarken};
-  for (const char* text : {"", "{}", R"({"Blush": {"MergeType": "LIGHTEN"}})"}) {
+  EXPECT_TRUE(OZKFB_ParseBlushJson("{}", param).ok());
+  for (const char* text : {"", R"({"Blush": {"MergeType": "LIGHTEN"}})"}) {
     EXPECT_EQ(OZKFB_ParseBlushJson(text, param), Status(Cause::kInvalid)) << text;
     EXPECT_EQ(param.mergeType, kMergeDarken);
   }

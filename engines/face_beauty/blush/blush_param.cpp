@@ -14,17 +14,23 @@ namespace {
 
 constexpr const char* kDocument = R"({"Blush": {"Enable": true, "MergeType": "DARKEN"}})";
 
-constexpr std::pair<std::string_view, uint32_t> kMergeTypes[] = {
-    {"MULTIPLY", kMergeMultiply}, {"SOFTLIGHT", kMergeSoftLight}, {"DARKEN", kMergeDarken}, {"OVERLAY", kMergeOverlay}};
+constexpr uint32_t kMergeNothing = 2;
+constexpr std::pair<std::string_view, uint32_t> kMergeTypes[] = {{"MULTIPLY", kMergeMultiply},
+                                                                 {"MULTIPLY_AUTO", kMergeNothing},
+                                                                 {"SOFTLIGHT", kMergeSoftLight},
+                                                                 {"DARKEN", kMergeDarken},
+                                                                 {"OVERLAY", kMergeOverlay}};
 
 }  // namespace
 
 Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param) {
   const JsonDocument document(text);
+  if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["Blush"];
+  if (!section) return {};
   const auto* type = std::ranges::find(kMergeTypes, section["MergeType"].text("MULTIPLY"),
                                        &std::pair<std::string_view, uint32_t>::first);
-  if (!section || type == std::end(kMergeTypes)) return Cause::kInvalid;
+  if (type == std::end(kMergeTypes)) return Cause::kInvalid;
   param = {section["Enable"].number() != 0, type->second};
   return {};
 }

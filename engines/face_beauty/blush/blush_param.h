@@ -11,7 +11,7 @@ struct FBBlushParam {
   uint32_t mergeType = 0;  // VMergeMode; others blend nothing
 };
 
-// Reads the "Blush" section of a document. The record stays as it was after a failure.
+// Reads the "Blush" section of a document. The record stays as it was without one, or after a failure.
 Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param);
 
 // The built-in parameters.

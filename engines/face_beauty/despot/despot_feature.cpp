@@ -148,6 +148,8 @@ Status process(const BeautyFrame& frame) {
   Status firstFailure;
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     const FaceBeautyParam& levels = settings.faces[i];
+    beautyLog.progress("\t   FaceID = %d , Despot Enable = %d ,level = %d\n", static_cast<int>(i), levels.bEnableDespot,
+                       levels.iDespotLevel);
     const DespotParam param = despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, optPerformance);
     if (i == 0 && !repairs) frame.findings->removesBlackHeads = param.bDespotDeBlackhead;
     if (!levels.bEnableDespot || (!repairs && !keepsMarks(param))) continue;

@@ -99,8 +99,9 @@ DespotParam parsed(const char* text) {
 
 Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
   const JsonDocument document(text);
+  if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["deSpot"];
-  if (!section) return Cause::kInvalid;
+  if (!section) return {};
   DespotParam read;
   for (const auto& [key, member] : kSwitches) read.*member = section[key].number(read.*member) != 0;
   for (const auto& [key, member] : kNumbers) read.*member = section[key].number(read.*member);

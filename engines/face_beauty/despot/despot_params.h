@@ -46,8 +46,8 @@ struct DespotParam {
   PerClass<int32_t> spotDilateR_UV = {9, 9, 9};
 };
 
-// Reads the "deSpot" section of a document. A key that is missing gives its default. The record stays as it was after a
-// failure.
+// Reads the "deSpot" section of a document. A key that is missing gives its default. The record stays as it was without
+// a section, or after a failure.
 Status OZKFB_ParseDespotJson(const char* text, DespotParam& param);
 
 // Below this confidence a face may be something else.

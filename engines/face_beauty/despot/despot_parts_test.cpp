@@ -37,8 +37,9 @@ TEST(DespotParams, onlyRealSwitchesReplaceTheDocuments) {
 TEST(DespotParams, refusesListsThatDontFit) {
   DespotParam param;
   param.nevusMinSize = 7;
+  EXPECT_TRUE(OZKFB_ParseDespotJson("{}", param).ok());
   for (const char* text :
-       {"", "{}", R"({"deSpot": {"spotMaxSize": [1, 2]}})", R"({"deSpot": {"spotWHRatio": [1, 2, 3, 4]}})"}) {
+       {"", R"({"deSpot": {"spotMaxSize": [1, 2]}})", R"({"deSpot": {"spotWHRatio": [1, 2, 3, 4]}})"}) {
     EXPECT_FALSE(OZKFB_ParseDespotJson(text, param).ok()) << text;
     EXPECT_EQ(param.nevusMinSize, 7);
   }

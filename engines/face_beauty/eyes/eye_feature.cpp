@@ -82,6 +82,11 @@ Status process(const BeautyFrame& frame) {
                      "OZK_eyeBrighten_1.0.4", "OZK_irisShine_1.0.2");
   const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
   const auto faces = static_cast<int>(frame.faces.size());
+  for (int i = 0; i < faces; ++i) {
+    const EyeLevels levels = levelsOf(frame.levels(i));
+    beautyLog.progress("eyeShine level = %d, eyeShine clarity level = %d\n", levels.shine, levels.clarity);
+    beautyLog.progress("irisShine level = %d\n", levels.iris);
+  }
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
   const Status status = parallelFor(frame.threads, faces, [&](int i) -> Status {
     const Face& face = frame.faces[i];

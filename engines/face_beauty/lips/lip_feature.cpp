@@ -59,6 +59,9 @@ Status process(const BeautyFrame& frame) {
     const Face& face = frame.faces[i];
     const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
     const LipLevels levels = levelsOf(param);
+    beautyLog.progress(
+        "lip color level = %d, lip gloss level = %d, lip moisten level = %d, lip smooth level = %d, Gender =%d\n",
+        levels.color, levels.gloss, levels.moisten, levels.smooth, param.iGender);
     if (!levels.any()) continue;
     if (!areLipsSeen(face)) {
       logSkipped("OZKFB_lip_beauty_process", static_cast<int>(i), face);

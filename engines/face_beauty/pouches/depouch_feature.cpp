@@ -94,8 +94,10 @@ Status process(const BeautyFrame& frame) {
     const FaceBeautyParam& param = frame.levels(face);
     return param.bEnableDepouch ? param.iDepouchLevel : 0;
   };
-  for (int i = 0; i < faces; ++i)
+  for (int i = 0; i < faces; ++i) {
+    beautyLog.progress("\tDepouch Enabled. facenum = %d, level = %d\n", i, levelOf(i));
     if (levelOf(i) < 0 || levelOf(i) > 100) return Cause::kInvalid;
+  }
 
   std::array<Pouch, kEyes * FB_MAX_FACES> pouches;
   std::array<Status, kEyes * FB_MAX_FACES> results;

@@ -22,6 +22,8 @@ constexpr float kPores = 1 / 130.0f;  // of a face's size
 
 int levelOf(const BeautyFrame& frame, int index) {
   const FaceBeautyParam& param = frame.levels(index);
+  beautyLog.progress("\t   FaceID = %d , SkinSoften Enable = %d ,level = %d\n", index, param.bEnableSkinSoften,
+                     param.iSkinSoftLevel);
   if (!param.bEnableSkinSoften || param.iSkinSoftLevel < 1) return 0;
   const Face& face = frame.faces[index];
   if (face.hasOutline() && face.confidence() >= kClearFace) return std::min(param.iSkinSoftLevel, kHighestSoftenLevel);

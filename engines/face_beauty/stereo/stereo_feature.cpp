@@ -131,8 +131,12 @@ Status process(const BeautyFrame& frame) {
   const CallTimer timer(beautyLog, "OZKFB_FacialStereoPyramid_Process");
   if (!frame.mattedSkin) return {};  // nobody knows what belongs to the person
   const auto faces = static_cast<int>(frame.faces.size());
-  for (int i = 0; i < faces; ++i)
-    if (!levelsOf(frame.levels(i)).areValid()) return Cause::kInvalid;
+  for (int i = 0; i < faces; ++i) {
+    const StereoLevels levels = levelsOf(frame.levels(i));
+    beautyLog.progress("\tFacialStereoHighLightLevel Enabled. facenum = %d, level = %d\n", i, levels.highlight);
+    beautyLog.progress("\tFacialStereoShadowLevel Enabled. facenum = %d, level = %d\n", i, levels.shadow);
+    if (!levels.areValid()) return Cause::kInvalid;
+  }
   Status firstFailure;
   for (int i = 0; i < faces; ++i) {
     const StereoLevels levels = levelsOf(frame.levels(i));
