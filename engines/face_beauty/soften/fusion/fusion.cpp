@@ -19,10 +19,21 @@ namespace {
 
 constexpr size_t kMostFaces = 5;
 
-bool isInside(const VRECT& rect, int width, int height) {
-  const bool isEven = (rect.left | rect.top | rect.right | rect.bottom) % 2 == 0;
-  return isEven && rect.left >= 0 && rect.top >= 0 && rect.right <= width && rect.bottom <= height &&
-         rect.left < rect.right && rect.top < rect.bottom;
+// Whether a face's picture can cover this part of the frame: whole chroma samples. The log says why not.
+bool canCover(const VImage& frame, int face, const VRECT& rect) {
+  const auto [left, top, right, bottom] = rect;
+  if (left < 0 || top < 0 || right > frame.i32Width || bottom > frame.i32Height) {
+    beautyLog.progress(
+        "ERROR! AIRect[%d] OutOfImg, top=%d, bottom=%d, left=%d, right=%d, SrcHeight=%d, SrcWidth=%d  \n", face, top,
+        bottom, left, right, frame.i32Height, frame.i32Width);
+    return false;
+  }
+  if ((left | top | right | bottom) % 2 != 0 || left >= right || top >= bottom) {
+    beautyLog.progress("ERROR! AIRect[%d] error!, top=%d, bottom=%d, left=%d, right=%d \n", face, top, bottom, left,
+                       right);
+    return false;
+  }
+  return true;
 }
 
 // The face with some room around it, most of it along the face's own height; never beyond the picture.
@@ -297,8 +308,7 @@ Status fuseGivenSkin(SoftenFrame& frame) {
     KELO_RETURN_IF_ERROR(aiSkin->finish());
     faces = aiSkin->results();
     std::erase_if(faces, [&](const RetouchedFace& face) {
-      return face.face >= static_cast<int>(frame.beauty.faces.size()) ||
-             !isInside(face.rect, image.i32Width, image.i32Height);
+      return face.face >= static_cast<int>(frame.beauty.faces.size()) || !canCover(image, face.face, face.rect);
     });
   }
   for (auto& [index, rect, skin, isOfNetwork] : faces)
@@ -313,15 +323,13 @@ std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& fr
   for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES) && usable.size() < kMostFaces; ++i) {
     const VImage& image = param.imgGtr[i];
     const int face = param.sortID[i];
-    const bool isUsable = image.u32PixelArrayFormat == kPixelNV21 && hasPixels(image) &&
-                          std::min(image.i32Width, image.i32Height) > 1 && face >= 0 &&
-                          face < static_cast<int>(faces.size()) &&
-                          isInside(param.rtFaces[i], frame.i32Width, frame.i32Height);
-    if (isUsable)
-      usable.push_back(withEvenSides({face, param.rtFaces[i], image}));
-    else
+    if (image.u32PixelArrayFormat != kPixelNV21 || !hasPixels(image) || std::min(image.i32Width, image.i32Height) < 2)
       beautyLog.progress("id=%d, imgGtr is null or format is not NV21, imgGtr.data=%p, format=%d \n", i,
                          static_cast<void*>(image.ppu8Plane[0]), static_cast<int>(image.u32PixelArrayFormat));
+    else if (face < 0 || face >= static_cast<int>(faces.size()))
+      beautyLog.progress("id=%d, sortID=%d is none of %d faces \n", i, face, static_cast<int>(faces.size()));
+    else if (canCover(frame, i, param.rtFaces[i]))
+      usable.push_back(withEvenSides({face, param.rtFaces[i], image}));
   }
   return usable;
 }

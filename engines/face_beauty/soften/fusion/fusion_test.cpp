@@ -211,7 +211,13 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   param.rtFaces[3].right = 9000;
   param.rtFaces[4].left = 51;
   --param.imgGtr[0].i32Width;
+  const testing::LogCapture log;
+  setEngineLogLevel(kLogProgress);
   const std::vector<RetouchedFace> usable = usableFaces(param, *scene.test.image, scene.test.faces);
+  setEngineLogLevel(kLogFailures);
+  for (const char* line :
+       {"id=1, imgGtr is null or format is not NV21", "id=2, sortID=7", "AIRect[3] OutOfImg", "AIRect[4] error!"})
+    EXPECT_EQ(log.count(line), 1) << line;
   ASSERT_EQ(usable.size(), 1u);
   EXPECT_EQ(usable[0].skin.i32Width, 498);
   EXPECT_EQ(usable[0].rect.right, 548) << "the last column of an odd picture is left out, with what it shows";
