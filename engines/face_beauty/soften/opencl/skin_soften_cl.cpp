@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/call_timer.h"
 
 namespace kelo {
 namespace {
@@ -79,9 +80,11 @@ bool SkinSoftenCL::initDevice() {
 }
 
 void SkinSoftenCL::buildProgramThread() {
+  const CallTimer timer(beautyLog, "[SkinSoftenCL] Program build");
   program_ = makeProgram();
   if (program_) createKernels();
   if (kernels_.empty()) beautyLog.error("[SkinSoftenCL] Error: failed to create program!\n");
+  timer.end(resultOf(kernels_.empty() ? Cause::kFailed : Cause::kNone));
 }
 
 ProgramCL SkinSoftenCL::makeProgram() const {

@@ -8,6 +8,7 @@
 #include "engines/face_beauty/soften/opencl/colours.h"
 #include "engines/face_beauty/soften/opencl/stages.h"
 #include "engines/face_beauty/soften/stages.h"
+#include "imagelib/base/call_timer.h"
 
 namespace kelo {
 namespace {
@@ -217,7 +218,10 @@ class SoftenPart final : public SoftenWorker {
 
 Status SkinSoftenCL_process(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors,
                             const VRECT& part) {
-  return SoftenPart(processor, frame, colors, part).soften();
+  const CallTimer timer(beautyLog, "SkinSoftenCL_process");
+  const Status status = SoftenPart(processor, frame, colors, part).soften();
+  timer.end(resultOf(status));
+  return status;
 }
 
 }  // namespace kelo
