@@ -146,5 +146,15 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
   EXPECT_EQ(value(GL_FRAMEBUFFER_BINDING), 0);
 }
 
+TEST_F(GLFramework, programsDeletedInUseLeaveNoErrorBehind) {
+  {
+    GLProgram program;
+    ASSERT_EQ(program.build({kQuadVertexShader, kCopy}), "");
+    program.use();
+  }
+  { const SavedState state; }
+  EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));
+}
+
 }  // namespace
 }  // namespace kelo

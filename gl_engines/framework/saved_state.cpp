@@ -4,11 +4,21 @@
 
 namespace kelo {
 
+namespace {
+
+// A program that was deleted while the caller used it is gone by now.
+void useIfThere(GLint program) {
+  const auto id = static_cast<GLuint>(program);
+  if (id == 0 || glIsProgram(id)) glUseProgram(id);
+}
+
+}  // namespace
+
 const SavedState::Binding SavedState::kBindings[] = {
     {GL_DRAW_FRAMEBUFFER_BINDING, [](GLint id) { glBindFramebuffer(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(id)); }},
     {GL_READ_FRAMEBUFFER_BINDING, [](GLint id) { glBindFramebuffer(GL_READ_FRAMEBUFFER, static_cast<GLuint>(id)); }},
     {GL_RENDERBUFFER_BINDING, [](GLint id) { glBindRenderbuffer(GL_RENDERBUFFER, static_cast<GLuint>(id)); }},
-    {GL_CURRENT_PROGRAM, [](GLint id) { glUseProgram(static_cast<GLuint>(id)); }},
+    {GL_CURRENT_PROGRAM, useIfThere},
     {GL_VERTEX_ARRAY_BINDING, [](GLint id) { glBindVertexArray(static_cast<GLuint>(id)); }},
     {GL_ARRAY_BUFFER_BINDING, [](GLint id) { glBindBuffer(GL_ARRAY_BUFFER, static_cast<GLuint>(id)); }},
     {GL_PIXEL_PACK_BUFFER_BINDING, [](GLint id) { glBindBuffer(GL_PIXEL_PACK_BUFFER, static_cast<GLuint>(id)); }},
