@@ -13,7 +13,8 @@ constexpr uint32_t kPlainBytes = 0;
 }  // namespace
 
 bool dumpsEnabled(const char* name, DumpLevel level) {
-  const int32_t dumpLevel = oqe::DefaultEx::getDebugger()->getDumpLevel(kDumpKey);
+  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
+  const int32_t dumpLevel = debugger.hasDumps(kDumpKey) ? debugger.getDumpLevel(kDumpKey) : 0;
   const bool enabled = dumpLevel & level;
   FENX_LOG(Info, "%s dumpLevel %d dumpEnable %d", name, dumpLevel, enabled);
   return enabled;

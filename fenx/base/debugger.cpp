@@ -71,6 +71,11 @@ void DebuggerEx::setDumpEnable(const char* key) {
   dumps_[key].level = level;
 }
 
+bool DebuggerEx::hasDumps(const char* key) const {
+  std::lock_guard guard(lock_);
+  return dumps_.contains(key);
+}
+
 void DebuggerEx::setDumpPath(const char* key, const char* path) {
   std::lock_guard guard(lock_);
   if (DumpSettings* dump = find(dumps_, "dumpKey", key)) dump->path = path;

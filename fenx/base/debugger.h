@@ -25,6 +25,7 @@ class KELO_EXPORT DebuggerEx {
 
   // Takes the dump level from the property. Only then can the key have a path and a prefix.
   void setDumpEnable(const char* key);
+  bool hasDumps(const char* key) const;  // whether that was done; logs nothing
   void setDumpPath(const char* key, const char* path);
   void setDumpFilePrefix(const char* key, const char* prefix);
   int32_t getDumpLevel(const char* key) const;
