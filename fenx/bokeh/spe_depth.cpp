@@ -23,12 +23,6 @@ int32_t speFocalLength(int32_t width, int32_t height, int32_t zoomLevel) {
   return saturate<int32_t>(base * kZooms[zoomLevel]);
 }
 
-SpeDepth::~SpeDepth() {
-  if (!handle_) return;
-  library_.keloSpeUninit(handle_);
-  library_.keloSpeDestroy(handle_);
-}
-
 Status SpeDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SPEDepth::init(DualCamDepthSymbol *)");
   constexpr char kPath[] = "libkelo_spe.so";
@@ -43,20 +37,15 @@ Status SpeDepth::init() {
                                  .dumpPath = dumpPath.c_str(),
                                  .dumpPrefix = dumpPrefix.c_str(),
                                  .logLevel = settings.logLevel};
-  void* handle = library_.keloSpeCreate(&create);
-  if (!handle) {
+  handle_ = LibraryHandle(library_.keloSpeCreate(&create), library_.keloSpeUninit, library_.keloSpeDestroy);
+  if (!handle_) {
     FENX_LOG(Error, "keloSpeCreate failed");
     return Cause::kFailed;
   }
-  library_.keloSpeSetDebugLevel(handle, settings.logLevel);
+  library_.keloSpeSetDebugLevel(handle_, settings.logLevel);
   const VImageF& photo = context_.photo.srcImg;
   const SpeInitParam param = {.width = photo.width, .height = photo.height, .format = photo.format};
-  const Status status = resultOf(library_.keloSpeInit(handle, &param), "keloSpeInit");
-  if (status.ok())
-    handle_ = handle;
-  else
-    library_.keloSpeDestroy(handle);
-  return status;
+  return handle_.started(resultOf(library_.keloSpeInit(handle_, &param), "keloSpeInit"));
 }
 
 Status SpeDepth::process() {

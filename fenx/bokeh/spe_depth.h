@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fenx/base/runtime_library.h"
+#include "fenx/bokeh/depth/library_handle.h"
 #include "fenx/bokeh/depth_source.h"
 #include "phone/kelo_spe.h"
 
@@ -25,14 +26,13 @@ struct SpeLibrary : RuntimeLibrary {
 class SpeDepth : public DepthSource {
  public:
   using DepthSource::DepthSource;
-  ~SpeDepth() override;
 
   Status init() override;
   Status process() override;
 
  private:
   SpeLibrary library_;
-  void* handle_ = nullptr;  // while the library is ready
+  LibraryHandle handle_;
 };
 
 // The lens that a photo of this size and zoom level was taken with, for the blur library.

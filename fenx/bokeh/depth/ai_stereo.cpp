@@ -22,25 +22,25 @@ struct NetworkSettings {
   std::string confPath;
 };
 
-void* load(const BinocularLibrary& library, const NetworkSettings& settings) {
+LibraryHandle load(const BinocularLibrary& library, const NetworkSettings& settings) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void BinocularAI::doCreateAndInit()");
   if (settings.confPath.empty()) {
     FENX_LOG(Error, "binocularConfPath is empty");
-    return nullptr;
+    return {};
   }
   const BinocularCreateParam param = {settings.devRotation, settings.logLevel, settings.dumpPath.c_str(),
                                       settings.confPath.c_str()};
-  void* network = library.keloAIBinocularCreate(&param);
+  LibraryHandle network(library.keloAIBinocularCreate(&param), library.keloAIBinocularDeinit,
+                        library.keloAIBinocularDestroy);
   if (!network) {
     FENX_LOG(Error, "keloAIBinocularCreate failed");
-    return nullptr;
+    return {};
   }
   (void)resultOf(library.keloAIBinocularSetParam(network, kBinocularMempool, settings.allocator),
                  "keloAIBinocularSetParam(AIBINOCULAR_KEY_INIT_Mempool)");
   const uint8_t reserved = 0;
-  if (resultOf(library.keloAIBinocularInit(network, &reserved), "keloAIBinocularInit").ok()) return network;
-  library.keloAIBinocularDestroy(network);
-  return nullptr;
+  (void)network.started(resultOf(library.keloAIBinocularInit(network, &reserved), "keloAIBinocularInit"));
+  return network;
 }
 
 }  // namespace
@@ -53,11 +53,7 @@ Status AIStereo::init() {
   const BinocularLibrary& library = library_;
   NetworkSettings settings = {context_.allocator.handle, context_.photo.devRotation, context_.settings.logLevel,
                               oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};
-  network_.start([&library, settings = std::move(settings)] { return load(library, settings); },
-                 [&library](void* network) {
-                   library.keloAIBinocularDeinit(network);
-                   library.keloAIBinocularDestroy(network);
-                 });
+  network_.start([&library, settings = std::move(settings)] { return load(library, settings); });
   return {};
 }
 

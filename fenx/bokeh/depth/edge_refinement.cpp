@@ -45,30 +45,20 @@ Status EdgeRefinement::init() {
   AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.aiRefineConfPath, create.confPath);
   copyPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), create.dumpPath);
-  void* network = library_.keloAIRefineCreate(&create);
-  if (!network) {
+  network_ =
+      LibraryHandle(library_.keloAIRefineCreate(&create), library_.keloAIRefineUninit, library_.keloAIRefineDestroy);
+  if (!network_) {
     FENX_LOG(Error, "keloAIRefineCreate failed");
     return Cause::kFailed;
   }
-  describePhoto(network, faces);
-  if (const Status status = resultOf(library_.keloAIRefineInit(network), "keloAIRefineInit"); !status.ok()) {
-    library_.keloAIRefineDestroy(&network);
-    return status;
-  }
-  network_ = network;
-  return {};
-}
-
-EdgeRefinement::~EdgeRefinement() {
-  if (!network_) return;
-  library_.keloAIRefineUninit(network_);
-  library_.keloAIRefineDestroy(&network_);
+  describePhoto(faces);
+  return network_.started(resultOf(library_.keloAIRefineInit(network_), "keloAIRefineInit"));
 }
 
 // What it doesn't take it does without.
-void EdgeRefinement::describePhoto(void* network, const std::vector<AIRefineFace>& faces) const {
+void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const {
   const auto set = [&](AIRefineKey key, const char* name, const void* value) {
-    (void)resultOf(library_.keloAIRefineSetParam(network, key, value), name);
+    (void)resultOf(library_.keloAIRefineSetParam(network_, key, value), name);
   };
   const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
   const uint32_t useHairMask = 0;

@@ -5,6 +5,7 @@
 
 #include "fenx/base/runtime_library.h"
 #include "fenx/bokeh/bokeh_context.h"
+#include "fenx/bokeh/depth/library_handle.h"
 #include "phone/ai_refine.h"
 
 namespace kelo {
@@ -26,20 +27,17 @@ struct AIRefineLibrary : RuntimeLibrary {
 class EdgeRefinement {
  public:
   explicit EdgeRefinement(BokehContext& context) : context_(context) {}
-  ~EdgeRefinement();
-  EdgeRefinement(const EdgeRefinement&) = delete;
-  EdgeRefinement& operator=(const EdgeRefinement&) = delete;
 
   Status init();
   // Writes the context's dense maps.
   Status process(const VImageF& disparity);
 
  private:
-  void describePhoto(void* network, const std::vector<AIRefineFace>& faces) const;
+  void describePhoto(const std::vector<AIRefineFace>& faces) const;
 
   BokehContext& context_;
   AIRefineLibrary library_;
-  void* network_ = nullptr;
+  LibraryHandle network_;
 };
 
 }  // namespace kelo

@@ -7,15 +7,10 @@
 
 namespace kelo {
 
-LoadingModel::~LoadingModel() {
-  if (void* handle = wait()) release_(handle);
-}
-
-void LoadingModel::start(std::function<void*()> load, std::function<void(void*)> release) {
-  release_ = std::move(release);
+void LoadingModel::start(std::function<LibraryHandle()> load) {
   // Where no thread can be had, the model loads when somebody waits for it.
   loading_ = std::async([load = std::move(load)] {
-    void* handle = nullptr;
+    LibraryHandle handle;
     (void)guarded([&] { return handle = load(), Status(); }, logException);
     return handle;
   });

@@ -4,24 +4,20 @@
 #include <functional>
 #include <future>
 
+#include "fenx/bokeh/depth/library_handle.h"
+
 namespace kelo {
 
 class LoadingModel {
  public:
-  LoadingModel() = default;
-  ~LoadingModel();
-  LoadingModel(const LoadingModel&) = delete;
-  LoadingModel& operator=(const LoadingModel&) = delete;
-
-  // `load` gives the library's handle, or null; it owns copies of all that it reads. `release` gets the handle back.
-  void start(std::function<void*()> load, std::function<void(void*)> release);
+  // `load` owns copies of all that it reads.
+  void start(std::function<LibraryHandle()> load);
   // The handle, once it is there; null when there will be none.
   void* wait();
 
  private:
-  std::future<void*> loading_;
-  void* handle_ = nullptr;
-  std::function<void(void*)> release_;
+  std::future<LibraryHandle> loading_;
+  LibraryHandle handle_;
 };
 
 }  // namespace kelo

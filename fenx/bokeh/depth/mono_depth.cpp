@@ -44,21 +44,20 @@ ModelSettings::ModelSettings(const BokehContext& context)
            .devRotation = context.photo.devRotation};
 }
 
-void* load(const MonoDepthLibrary& library, const ModelSettings& settings) {
+LibraryHandle load(const MonoDepthLibrary& library, const ModelSettings& settings) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void MonoDepth::doCreateAndInit()");
   const MonoDepthCreateParam create = {.allocator = settings.allocator,
                                        .confPath = settings.confPath.c_str(),
                                        .dumpPath = settings.dumpPath.c_str(),
                                        .dumpPrefix = settings.dumpPrefix.c_str(),
                                        .logLevel = settings.logLevel};
-  void* model = library.keloMonoDepthCreate(&create);
+  LibraryHandle model(library.keloMonoDepthCreate(&create), library.keloMonoDepthUninit, library.keloMonoDepthDestroy);
   if (!model) {
     FENX_LOG(Error, "keloMonoDepthCreate failed!");
-    return nullptr;
+    return {};
   }
-  if (resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit").ok()) return model;
-  library.keloMonoDepthDestroy(model);
-  return nullptr;
+  (void)model.started(resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit"));
+  return model;
 }
 
 // The lens that such disparities belong to.
@@ -78,11 +77,7 @@ Status MonoDepth::init() {
   library_ = MonoDepthLibrary(kPath);
   if (!isComplete(library_, kPath)) return kNoLibrary;
   const MonoDepthLibrary& library = library_;
-  model_.start([&library, settings = ModelSettings(context_)] { return load(library, settings); },
-               [&library](void* model) {
-                 library.keloMonoDepthUninit(model);
-                 library.keloMonoDepthDestroy(model);
-               });
+  model_.start([&library, settings = ModelSettings(context_)] { return load(library, settings); });
   return {};
 }
 

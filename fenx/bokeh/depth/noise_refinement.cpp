@@ -27,8 +27,10 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
   const CVRefineVersion version = library.RUDADualCamCVRefineGetVersion();
   FENX_LOG(Debug, "cvdepthrefine version: %u.%u.%u: %s", version.version[0], version.version[1], version.version[2],
            version.build ? version.build : "");
-  void* refiner = library.RUDADualCamCVRefineCreate();
-  if (!refiner) {
+  library_ = &library;
+  refiner_ = LibraryHandle(library.RUDADualCamCVRefineCreate(), library.RUDADualCamCVRefineUninit,
+                           library.RUDADualCamCVRefineDestroy);
+  if (!refiner_) {
     FENX_LOG(Error, "RUDADualCamCVRefineCreate failed");
     return Cause::kFailed;
   }
@@ -40,22 +42,11 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
                                    .uiZoom = context_.photo.uiZoom,
                                    .rectifyFB = context_.rectifyFB,
                                    .mode = modeFor(context_.depthType)};
-  if (const Status status = resultOf(library.RUDADualCamCVRefineInit(refiner, &param), "RUDADualCamCVRefineInit");
-      !status.ok()) {
-    library.RUDADualCamCVRefineDestroy(&refiner);
-    return status;
-  }
-  (void)resultOf(library.RUDADualCamCVRefineSetParam(refiner, kCVRefineMempool, context_.allocator.handle),
+  KELO_RETURN_IF_ERROR(
+      refiner_.started(resultOf(library.RUDADualCamCVRefineInit(refiner_, &param), "RUDADualCamCVRefineInit")));
+  (void)resultOf(library.RUDADualCamCVRefineSetParam(refiner_, kCVRefineMempool, context_.allocator.handle),
                  "RUDADualCamCVRefineSetParam(VDCD_CVREFINE_KEY_MEMPOOL)");
-  library_ = &library;
-  refiner_ = refiner;
   return {};
-}
-
-NoiseRefinement::~NoiseRefinement() {
-  if (!refiner_) return;
-  library_->RUDADualCamCVRefineUninit(refiner_);
-  library_->RUDADualCamCVRefineDestroy(&refiner_);
 }
 
 Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {

@@ -2,15 +2,13 @@
 #pragma once
 
 #include "fenx/bokeh/depth/dualcam_library.h"
+#include "fenx/bokeh/depth/library_handle.h"
 
 namespace kelo {
 
 class NoiseRefinement {
  public:
   explicit NoiseRefinement(BokehContext& context) : context_(context) {}
-  ~NoiseRefinement();
-  NoiseRefinement(const NoiseRefinement&) = delete;
-  NoiseRefinement& operator=(const NoiseRefinement&) = delete;
 
   Status init(const DualCamLibrary& library);
   // From the context's sparse maps: the new disparities, or the depth that they stand for.
@@ -21,7 +19,7 @@ class NoiseRefinement {
 
   BokehContext& context_;
   const DualCamLibrary* library_ = nullptr;
-  void* refiner_ = nullptr;
+  LibraryHandle refiner_;
 };
 
 }  // namespace kelo

@@ -39,36 +39,25 @@ Status SingleDepth::init() {
   constexpr char kPath[] = "libkelo.depth.so";
   library_ = AIDepthLibrary(kPath);
   if (!isComplete(library_, kPath)) return kNoLibrary;
-  void* network = library_.keloAIDepthCreate();
-  if (!network) {
+  network_ = LibraryHandle(library_.keloAIDepthCreate(), library_.keloAIDepthUninit, library_.keloAIDepthDestroy);
+  if (!network_) {
     FENX_LOG(Error, "keloAIDepthCreate failed!");
     return Cause::kFailed;
   }
-  library_.keloAIDepthSetDebugLevel(network, context_.settings.logLevel);
+  library_.keloAIDepthSetDebugLevel(network_, context_.settings.logLevel);
   type_ = typeFor(context_.depthType, context_.wishes.bokehScene);
-  set(network, kAIDepthType, "keloAIDepthSetParam(KEY_INIT_SET_DEPTH_TYPE)", &type_);
-  set(network, kAIDepthDeviceRotation, "keloAIDepthSetParam(KEY_PROC_SET_DEPTH_DEVICE_ROTATION)",
-      &context_.photo.devRotation);
+  set(kAIDepthType, "keloAIDepthSetParam(KEY_INIT_SET_DEPTH_TYPE)", &type_);
+  set(kAIDepthDeviceRotation, "keloAIDepthSetParam(KEY_PROC_SET_DEPTH_DEVICE_ROTATION)", &context_.photo.devRotation);
   AIDepthInitParam param = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.depthConfPath, param.confPath);
-  if (const Status status = resultOf(library_.keloAIDepthInit(network, &param), "keloAIDepthInit"); !status.ok()) {
-    library_.keloAIDepthDestroy(network);
-    return status;
-  }
-  network_ = network;
+  KELO_RETURN_IF_ERROR(network_.started(resultOf(library_.keloAIDepthInit(network_, &param), "keloAIDepthInit")));
   measure();
   return {};
 }
 
-SingleDepth::~SingleDepth() {
-  if (!network_) return;
-  library_.keloAIDepthUninit(network_);
-  library_.keloAIDepthDestroy(network_);
-}
-
 // What it doesn't take it does without.
-void SingleDepth::set(void* network, AIDepthKey key, const char* name, const void* value) const {
-  (void)resultOf(library_.keloAIDepthSetParam(network, key, value), name);
+void SingleDepth::set(AIDepthKey key, const char* name, const void* value) const {
+  (void)resultOf(library_.keloAIDepthSetParam(network_, key, value), name);
 }
 
 void SingleDepth::measure() {
@@ -97,11 +86,11 @@ void SingleDepth::giveMasks() const {
   const PeopleMasks& people = context_.people;
   const VImage body = VImageF2VImage(people.body), gray = VImageF2VImage(people.bodyGray);
   const VImage matte = VImageF2VImage(people.matte);
-  set(network_, kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &body);
-  set(network_, kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &gray);
-  set(network_, kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &matte);
-  set(network_, kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &people.matteBox);
-  set(network_, kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &context_.focusPoint);
+  set(kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &body);
+  set(kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &gray);
+  set(kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &matte);
+  set(kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &people.matteBox);
+  set(kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &context_.focusPoint);
 }
 
 Status SingleDepth::findDepth() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fenx/base/runtime_library.h"
+#include "fenx/bokeh/depth/library_handle.h"
 #include "fenx/bokeh/depth_source.h"
 #include "phone/ai_depth.h"
 
@@ -28,13 +29,12 @@ struct AIDepthLibrary : RuntimeLibrary {
 class SingleDepth : public DepthSource {
  public:
   using DepthSource::DepthSource;
-  ~SingleDepth() override;
 
   Status init() override;
   Status process() override;
 
  private:
-  void set(void* network, AIDepthKey key, const char* name, const void* value) const;
+  void set(AIDepthKey key, const char* name, const void* value) const;
   void measure();
   void giveMasks() const;
   Status findDepth();
@@ -42,7 +42,7 @@ class SingleDepth : public DepthSource {
   Status refine(const FenxImage& confidence);
 
   AIDepthLibrary library_;
-  void* network_ = nullptr;
+  LibraryHandle network_;
   AIDepthType type_ = kAIDepthPlain;
 };
 

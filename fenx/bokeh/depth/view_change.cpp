@@ -5,12 +5,6 @@
 
 namespace kelo {
 
-ViewChange::~ViewChange() {
-  if (!view_) return;
-  functions_.unInit(view_);
-  functions_.destroy(view_);
-}
-
 Status ViewChange::outcome(int32_t code, const char* function, const char* key) const {
   if (code != 0 && key)
     FENX_LOG(Error, "%s%s(%s) failed ret %d", functions_.prefix, function, key, code);
@@ -19,27 +13,22 @@ Status ViewChange::outcome(int32_t code, const char* function, const char* key) 
   return Status::ofLibrary(code);
 }
 
-Status ViewChange::set(void* view, const Setting& setting) const {
-  return outcome(functions_.setParam(view, setting.value, setting.key), "SetParam", setting.name);
+Status ViewChange::set(const Setting& setting) const {
+  return outcome(functions_.setParam(view_, setting.value, setting.key), "SetParam", setting.name);
 }
 
 Status ViewChange::init(const Setting& first, const DualCamRectifyInitParam& param) {
-  void* view = functions_.create();
-  if (!view) {
+  view_ = LibraryHandle(functions_.create(), functions_.unInit, functions_.destroy);
+  if (!view_) {
     FENX_LOG(Error, "%sCreate failed", functions_.prefix);
     return Cause::kFailed;
   }
-  Status status = set(view, first);
-  if (status.ok()) status = outcome(functions_.init(view, &param), "Init");
-  if (status.ok())
-    view_ = view;
-  else
-    functions_.destroy(view);
-  return status;
+  KELO_RETURN_IF_ERROR(set(first));
+  return view_.started(outcome(functions_.init(view_, &param), "Init"));
 }
 
 Status ViewChange::run(std::span<const Setting> settings) {
-  for (const Setting& setting : settings) KELO_RETURN_IF_ERROR(set(view_, setting));
+  for (const Setting& setting : settings) KELO_RETURN_IF_ERROR(set(setting));
   return outcome(functions_.process(view_), "Process");
 }
 

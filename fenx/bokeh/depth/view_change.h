@@ -5,6 +5,7 @@
 #include <span>
 
 #include "fenx/bokeh/depth/capture_records.h"
+#include "fenx/bokeh/depth/library_handle.h"
 #include "imagelib/base/status.h"
 
 namespace kelo {
@@ -23,9 +24,6 @@ struct ViewFunctions {
 class ViewChange {
  public:
   explicit ViewChange(const ViewFunctions& functions) : functions_(functions) {}
-  ~ViewChange();
-  ViewChange(const ViewChange&) = delete;
-  ViewChange& operator=(const ViewChange&) = delete;
 
   struct Setting {
     uint32_t key;
@@ -40,11 +38,11 @@ class ViewChange {
   Status get(uint32_t key, const char* name, const VImageF& image) const;
 
  private:
-  Status set(void* view, const Setting& setting) const;
+  Status set(const Setting& setting) const;
   Status outcome(int32_t code, const char* function, const char* key = nullptr) const;
 
   ViewFunctions functions_;
-  void* view_ = nullptr;
+  LibraryHandle view_;
 };
 
 }  // namespace kelo
