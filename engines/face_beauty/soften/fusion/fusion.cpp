@@ -7,6 +7,7 @@
 #include "engines/ai_skin/engine.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/call_timer.h"
 #include "imagelib/base/raw_dump.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_smooth.h"
@@ -368,7 +369,9 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
 }
 
 Status fuseRetouchedSkin(SoftenFrame& frame) {
+  const CallTimer timer(beautyLog, "AIFusion:");
   const Status status = fuseGivenSkin(frame);
+  timer.end(resultOf(status));
   const std::string& dumps = frame.beauty.dumps;
   if (dumps.empty()) return status;
   dumpRaw(frame.image(), dumps + "_OutAISkin_AfterAlpha");

@@ -249,7 +249,7 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
     setEngineLogLevel(kLogProgress);
     EXPECT_TRUE(test.run(kSoftenFeature).ok());
     setEngineLogLevel(kLogFailures);
-    for (const char* line : {"SkinSoften:  Start!", "AISkin enable", "SkinSoften: End!"})
+    for (const char* line : {"SkinSoften:  Start!", "AISkin enable", "AIFusion: End!", "SkinSoften: End!"})
       EXPECT_EQ(log.count(line), 1) << line;
   }
   EXPECT_EQ(engine, nullptr);
