@@ -1,4 +1,7 @@
 // Times the stages of a routine and logs each with its average over the calls so far.
+//
+//   Status findSkin(...) {
+//     KELO_TIME_STAGE(imageLog, "Preprocess-->findSkin");  // until the function returns
 #pragma once
 
 #include <atomic>
@@ -6,6 +9,10 @@
 #include <cstdint>
 
 #include "imagelib/base/log.h"
+
+#define KELO_TIME_STAGE(log, label)                      \
+  static constinit ::kelo::StageTotal stageTotal(label); \
+  const ::kelo::StageTimer stageTimer(log, stageTotal)
 
 namespace kelo {
 
@@ -26,13 +33,11 @@ class StageTotal {
 class StageTimer {
  public:
   StageTimer(const EngineLog& log, StageTotal& total) : log_(log), total_(total) {}
-  ~StageTimer() { total_.add(log_, milliseconds()); }
+  ~StageTimer() {
+    total_.add(log_, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count());
+  }
   StageTimer(const StageTimer&) = delete;
   StageTimer& operator=(const StageTimer&) = delete;
-
-  double milliseconds() const {
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
-  }
 
  private:
   const EngineLog& log_;

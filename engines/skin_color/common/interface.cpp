@@ -9,6 +9,19 @@
 
 namespace kelo {
 
+void logStart(const EngineLog& log, const char* function, const VImage& image, const VOUTLINES* outlines,
+              const VImage* mask) {
+  log.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x, face num=%d, outline Pts=%d ", function, image.i32Width,
+               image.i32Height, image.u32PixelArrayFormat, outlines ? outlines->iFacesNum : 0,
+               outlines ? outlines->iOutlineNumOneFace : 0);
+  if (!mask)
+    log.progress("\tpmskFace = null\n");
+  else if (!mask->ppu8Plane[0])
+    log.progress("\tpmskFace inValid\n");
+  else
+    log.progress("\tpmskFace w=%d, h=%d\n", mask->i32Width, mask->i32Height);
+}
+
 SkinColorParam withinRange(SkinColorParam given) {
   for (float SkinColorParam::*target :
        {&SkinColorParam::fTargetH, &SkinColorParam::fTargetS, &SkinColorParam::fTargetV})

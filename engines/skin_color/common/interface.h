@@ -1,12 +1,17 @@
 // What the exported functions of both engines do alike.
 #pragma once
 
+#include "imagelib/base/log.h"
 #include "imagelib/base/mask.h"
 #include "imagelib/base/owned.h"
 #include "kelo/face_beauty.h"
 #include "kelo/faces.h"
 
 namespace kelo {
+
+// What a caller wants to have measured.
+void logStart(const EngineLog& log, const char* function, const VImage& image, const VOUTLINES* outlines,
+              const VImage* mask);
 
 // Targets and levels as far as they have a meaning: 0 to 1, and 0 to 100.
 SkinColorParam withinRange(SkinColorParam given);

@@ -7,6 +7,7 @@
 #include "engines/skin_color/common/mask_axis.h"
 #include "face_model/face_template.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
@@ -81,6 +82,7 @@ FullOutline widened(const FullOutline& outline, const VBLK& mask) {
 
 // 255 on the faces. One that the mask is too small for is left out.
 Status drawFaces(void* pool, const Outlines& outlines, OwnedBlock& faces) {
+  KELO_TIME_STAGE(imageLog, "_____MskWithoutFiveOrgan");
   static const FaceTemplate face({.anchors = [](OutlinePoints points) { return faceFrame(fullOutline(points)); }},
                                  drawFace);
   fillPlane(plane(*faces), 0);
@@ -94,6 +96,7 @@ Status drawFaces(void* pool, const Outlines& outlines, OwnedBlock& faces) {
 }
 
 void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces, Plane body) {
+  KELO_TIME_STAGE(imageLog, "_____GetMskFinal");
   const MaskAxis across(skinByColour.i32Width, body.width), down(skinByColour.i32Height, body.height);
   for (int y = 0; y < body.height; ++y) {
     const uint8_t *in = plane(skin).row(y), *face = plane(faces).row(y), *colour = plane(skinByColour).row(down(y));
@@ -117,6 +120,7 @@ Path neckOf(const FullOutline& outline) {
 // How much of a narrow band around the upper half of the faces is skin: hair should be there.
 float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& skinByColour, const VBLK& contours,
                       const VBLK& band) {
+  KELO_TIME_STAGE(imageLog, "_______GetMskForHair");
   const MaskAxis across(skinByColour.i32Width, skin.i32Width), down(skinByColour.i32Height, skin.i32Height);
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
     const OutlinePoint from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];

@@ -104,14 +104,15 @@ int32_t OSCH_GetOutputParam(SkinColorHandle* handle, SkinColorOutputParam* outpu
 int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, VImage* mask) {
   constexpr int kSide = 200;
   if (!handle || !image || !mask) return kNullArgument;
+  imageLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
+                    image->u32PixelArrayFormat);
   return run(__func__, [&] { return segmentSkin(*image, outlines, kSide, handle->segmentation, *mask); });
 }
 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
   constexpr int kMostPoints = 120;
   if (!handle || !image) return kNullArgument;
-  imageLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
-                    image->u32PixelArrayFormat);
+  logStart(imageLog, __func__, *image, outlines, mask);
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0 && outlines->iOutlineNumOneFace > kMostPoints)
     return kTooManyPoints;

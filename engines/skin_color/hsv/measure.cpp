@@ -11,6 +11,7 @@
 #include "engines/skin_color/hsv/strength.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/histogram.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/bayes_skin.h"
 #include "imagelib/masks/mask_reader.h"
@@ -33,6 +34,7 @@ struct MeasuringSize {
 constexpr MeasuringSize kPhotoSize = {400, 512}, kPreviewSize = {100, 200};
 
 Status shrink(const VImage& frame, const Mask& mask, const MeasuringSize& size, SmallFrame& small) {
+  KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->_imgSmall");
   const int width = std::min({mask ? mask.samples.width : size.side, size.largest, frame.i32Width}) & ~1;
   const int height = std::min({mask ? mask.samples.height : size.side, size.largest, frame.i32Height}) & ~1;
   if (width < 2 || height < 2) return Cause::kInvalid;
@@ -47,6 +49,19 @@ Status shrink(const VImage& frame, const Mask& mask, const MeasuringSize& size, 
   return {};
 }
 
+// The frame's facial skin is measured, as far as the caller says that it is skin.
+Status findFacialSkin(const SkinScene& scene, SmallFrame& small) {
+  KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->_WipeOffFiveOrgan");
+  KELO_RETURN_IF_ERROR(small.faces.create(nullptr, small.skin->i32Width, small.skin->i32Height));
+  const Plane measured = plane(*small.faces);
+  if (scene.isPreview)
+    fillPlane(measured, 255);  // previews measure whole faces
+  else
+    copyPlane<uint8_t>(plane(*small.skin), measured);
+  if (scene.faces.empty()) return {};
+  return keepFacialSkin(nullptr, scene.faces, scene.image.i32Width, scene.image.i32Height, measured);
+}
+
 // The line from the temples: skin above and below it has one hue in even light.
 SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
   const Face& face = *std::ranges::find_if(faces, &Face::hasOutline);
@@ -59,6 +74,7 @@ SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
 
 // Where the correction works: on the caller's skin, or on all that has its colour, but not on brows, eyes and lips.
 Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& small) {
+  KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VSkinMask_Bayes_YUV");
   if (!isGiven) KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*small.skin)));
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, plane(*small.skin), plane(*small.skin), kSoftness, Quotient::kStepped));
@@ -66,6 +82,7 @@ Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& 
 }
 
 void measureLumaEnds(const VImage& small, HsvSkin& skin) {
+  KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->CalculateSH");
   Histogram luma;
   for (int y = 0; y < small.i32Height; ++y)
     for (int x = 0; x < small.i32Width; ++x) luma.add(plane(small).row(y)[x]);
@@ -80,13 +97,8 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
   SmallFrame small;
   KELO_RETURN_IF_ERROR(shrink(frame, mask, isPreview ? kPreviewSize : kPhotoSize, small));
-  KELO_RETURN_IF_ERROR(small.faces.create(nullptr, small.skin->i32Width, small.skin->i32Height));
-  const Plane measured = plane(*small.faces);
-  if (isPreview)
-    fillPlane(measured, 255);  // previews measure whole faces
-  else
-    copyPlane<uint8_t>(plane(*small.skin), measured);
-  if (!faces.empty()) KELO_RETURN_IF_ERROR(keepFacialSkin(nullptr, faces, width, height, measured));
+  KELO_RETURN_IF_ERROR(findFacialSkin(scene, small));
+  const ConstPlane measured = plane(*small.faces);
 
   SkinMeasurement found;
   const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};

@@ -6,6 +6,7 @@
 #include "engines/skin_color/hsv/contrast.h"
 #include "engines/skin_color/hsv/tuning.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/resize/resize.h"
 
@@ -30,6 +31,7 @@ Status reduce(const VImage& frame, int factor, OwnedImage& yuv) {
 }
 
 void tune(const HsvSkin& skin, const SkinColorParam& wanted, bool isPreview, const VImage& yuv) {
+  KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->VTuneHSVImg");
   constexpr int kRows = 16;  // at a time, so that they stay in the cache
   const int width = yuv.i32Width, height = yuv.i32Height;
   const HsvTuning tuning(skin, wanted);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "imagelib/base/histogram.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/color_model.h"
 #include "kelo/color.h"
 
@@ -84,6 +85,7 @@ class SidedHues {
 
 Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target,
                                  SkinColorTuneInfo& tune, SkinMeasurement& skin) {
+  KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->_GetMidColorWithMaskForHSV");
   Histogram luma, y, u, v;  // of all skin, then of what shows its colour
   ColorShares shares(target);
   SidedHues hues(split);

@@ -6,6 +6,7 @@
 #include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/lab/measure.h"
 #include "engines/skin_color/lab/preview.h"
+#include "engines/skin_color/lab/skin_color_log.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
@@ -20,7 +21,6 @@ struct SkinColorLabHandle {
 
 namespace {
 
-constexpr EngineLog skinColorLog("OZK_FaceBeauty");
 constexpr int kMostLandmarks = 120, kLeastLandmarks = 95;
 constexpr int32_t kTooManyLandmarks = 3;
 
@@ -104,8 +104,7 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
 int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
                            const VImage* mask, const VFACES* faces) {
   if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
-  skinColorLog.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x\n", __func__, image->i32Width, image->i32Height,
-                        image->u32PixelArrayFormat);
+  logStart(skinColorLog, __func__, *image, outlines, mask);
   const CallTimer timer(skinColorLog, __func__);
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "engines/skin_color/lab/document.h"
+#include "engines/skin_color/lab/skin_color_log.h"
 #include "face_model/face_template.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -59,6 +61,7 @@ void add(const PlacedMask& light, const PlacedMask& weight, float zoom, ConstPla
 Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight,
                                   const VBLK& mask, SkinLightMap& map) {
   if (skinColorLabConfig().TemplNumber < 1) return {};
+  KELO_TIME_STAGE(skinColorLog, "__SkinColorLabProcess__CreateWarpSkinColorLabTempl");
   static const FaceTemplate lightTemplate({.anchors = withForehead, .outside = kNeutral}, drawLight);
   static const FaceTemplate weightTemplate({.anchors = withForehead}, drawWeight);
   for (OwnedBlock* block : {&map.light, &map.weight})

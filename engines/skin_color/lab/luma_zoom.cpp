@@ -5,8 +5,10 @@
 #include <initializer_list>
 
 #include "engines/skin_color/common/mask_axis.h"
+#include "engines/skin_color/lab/skin_color_log.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/point.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -65,6 +67,7 @@ Histogram lumaOf(const VImage& frame, const VBLK& mask, const Face& face) {
 }  // namespace
 
 LumaZooms zoomsOf(const VImage& frame, const VBLK& mask, Faces faces, const Histogram& skin, bool oneByOne) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetAdaptionZoomForL");
   LumaZooms zooms;
   const Light all(skin);
   if (!oneByOne) {

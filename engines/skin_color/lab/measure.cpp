@@ -9,9 +9,11 @@
 #include "engines/skin_color/common/skin_light.h"
 #include "engines/skin_color/lab/face_map.h"
 #include "engines/skin_color/lab/luma_zoom.h"
+#include "engines/skin_color/lab/skin_color_log.h"
 #include "engines/skin_color/lab/skin_statistics.h"
 #include "engines/skin_color/lab/skin_target.h"
 #include "engines/skin_color/lab/tone_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/masks/mask_reader.h"
 
 namespace kelo {
@@ -53,6 +55,7 @@ struct Frame {
 
 // Skin that the measurement may look at: that of the faces, as far as the given mask has it.
 Status findSkin(const Mask& given, Frame& frame) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetMask");
   constexpr int kPreviewSize = 100, kPhotoSize = 200;
   constexpr float kUncertain = 0.45f;
   const bool isGiven = given && !frame.isPreview;
@@ -80,6 +83,7 @@ Status findSkin(const Mask& given, Frame& frame) {
 }
 
 float clarityOf(const Frame& frame) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetZoomClarity");
   const SkinLight light = measureSkinLight(plane(frame.image), plane(*frame.skin), frame.faces, frame.image.i32Width,
                                            frame.image.i32Height);
   if (!light.measured) return 1;

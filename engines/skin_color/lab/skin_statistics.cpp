@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "engines/skin_color/common/mask_axis.h"
+#include "engines/skin_color/lab/skin_color_log.h"
 #include "engines/skin_color/lab/tone_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/lab_planes.h"
 
 namespace kelo {
@@ -94,6 +96,7 @@ void describe(const ColorHistogram& skin, const Grid& grid, const VImage& frame,
 }  // namespace
 
 Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, SkinColorLabFaceState& state) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetParamLAB");
   ColorHistogram skin;
   LabHistograms histograms;
   forSkin(kOneFace, frame, mask, [&](uint8_t y, const uint8_t* vu, int, int) {
@@ -109,6 +112,7 @@ Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, S
 
 Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
                                  std::span<SkinColorLabFaceState> states) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetParamLAB");
   std::array<ColorHistogram, LabSkin::kStates> skins;
   const size_t last = states.size() - 1;
   const MaskAxis across(faceMap.i32Width, frame.i32Width), down(faceMap.i32Height, frame.i32Height);
