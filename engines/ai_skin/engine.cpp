@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/threads/probe_section.h"
 #include "imagelib/warp/rotate.h"
@@ -98,6 +99,10 @@ bool AISkinEngine::isEnabled() {
 Status AISkinEngine::setParam(const AISkinParam& param, std::vector<Face> faces) {
   const std::lock_guard lock(mutex_);
   if (stage_ != Stage::kNew) return Cause::kWrongState;
+  aiSkinLog.progress("pParam->bAISkinEnabled    = %d", param.bAISkinEnabled);
+  aiSkinLog.progress("pParam->isNeedImageTrans  = %d", param.isNeedImageTrans);
+  aiSkinLog.progress("pParam->bRotateEnabled    = %d", param.bRotateEnabled);
+  aiSkinLog.progress("pParam->runTimeDeviceType = %d", param.runTimeDeviceType);
   enabled_ = texture_ != nullptr;
   turnsFaces_ = param.bRotateEnabled != 0;
   convertsColors_ = param.isNeedImageTrans != 0;
@@ -107,22 +112,29 @@ Status AISkinEngine::setParam(const AISkinParam& param, std::vector<Face> faces)
 }
 
 Status AISkinEngine::loadNetworks() const {
+  KELO_TIME_STAGE(aiSkinLog, "AISkin keloAISkinTextureInit");
   aiSkinLog.progress("AISkin Version: %s", keloAISkinTextureGetVersion()->name);
   aiSkinLog.progress("AISkin KELO_AISKIN_KEY_MODLE_STORE_DIR = %s", modelDirectory_.c_str());
-  bool isSet = keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODLE_STORE_DIR, modelDirectory_.c_str()) == kOk;
+  int32_t result = keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODLE_STORE_DIR, modelDirectory_.c_str());
+  if (result != kOk) {
+    aiSkinLog.error("model KELO_AISKIN_KEY_MODLE_STORE_DIR path error = %d, path = %s!\n", result,
+                    modelDirectory_.c_str());
+    return aiSkinLog.failure("VConfigAISkinModel", Status(Cause::kInvalid));
+  }
   for (const FaceWork& work : works_) {
     const uint32_t on = 1;
-    const int id = KELO_AISKIN_KEY_MODEL256_ENABLE + work.place.netSize / 256 - 1;
-    isSet = isSet && keloAISkinTextureSetParam(texture_, id, &on) == kOk;
+    keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODEL256_ENABLE + work.place.netSize / 256 - 1, &on);
   }
-  if (!isSet || keloAISkinTextureInit(texture_) != kOk)
-    return aiSkinLog.failure("VConfigAISkinModel", Status(Cause::kFailed));
-  return {};
+  result = keloAISkinTextureInit(texture_);
+  if (result == kOk) return {};
+  aiSkinLog.error("keloAISkinTextureInit error status = %d!\n", result);
+  return aiSkinLog.failure("VConfigAISkinModel", Status(Cause::kFailed));
 }
 
 Status AISkinEngine::prepareLocked(const VImage& frame) {
   if (!enabled_) return Cause::kNoPixels;
   if (stage_ != Stage::kNew) return Cause::kWrongState;
+  KELO_TIME_STAGE(aiSkinLog, "AISkin __VPreprocess");
   stage_ = Stage::kPrepared;
   KELO_RETURN_IF_ERROR(checkFrame(frame));
   frameWidth_ = frame.i32Width, frameHeight_ = frame.i32Height;
@@ -142,6 +154,7 @@ Status AISkinEngine::prepare(const VImage& frame) {
 }
 
 Status AISkinEngine::makeInput(const VImage& frame, FaceWork& work) const {
+  KELO_TIME_STAGE(aiSkinLog, "AISkin __VProcFaceByAISkin1");
   const auto& [face, rect, turn, size] = work.place;
   if (!convertsColors_) return Cause::kUnsupported;  // the network takes nothing but BGR
   OwnedImage small, upright;
@@ -156,9 +169,10 @@ Status AISkinEngine::makeInput(const VImage& frame, FaceWork& work) const {
 Status AISkinEngine::runNetwork() {
   AISkinImageList inputs = {static_cast<int32_t>(works_.size()), {}};
   std::ranges::transform(works_, inputs.imgs, [](const FaceWork& work) { return *work.input; });
-  if (keloAISkinTextureProcess(texture_, &inputs, &outputs_, nullptr) != kOk)
-    return aiSkinLog.failure("_VAISkinProcess_ext", Status(Cause::kFailed));
-  return {};
+  const int32_t result = keloAISkinTextureProcess(texture_, &inputs, &outputs_, nullptr);
+  if (result == kOk) return {};
+  aiSkinLog.error("_VAISkinProcess_ext error status = %d", result);
+  return aiSkinLog.failure("_VAISkinProcess_ext", Status(Cause::kFailed));
 }
 
 Status AISkinEngine::process(const VImage& frame) {
@@ -180,6 +194,7 @@ Status AISkinEngine::process(const VImage& frame) {
 }
 
 Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
+  KELO_TIME_STAGE(aiSkinLog, "AISkin __VProcFaceByAISkin2");
   OwnedImage nv21, back;
   Status status = converted(output, kPixelNV21, nv21);
   const RotateType turn = kBackTurns[work.place.turn];
@@ -198,7 +213,8 @@ Status AISkinEngine::finish() {
     return (stage_ == Stage::kPrepared || stage_ == Stage::kProcessed) && works_.empty();
   };
   if (!enabled_) return Cause::kNoPixels;
-  started_.wait_for(lock, kLongestWait, [&] { return stage_ >= Stage::kProcessed || hasNoFaces(); });
+  if (!started_.wait_for(lock, kLongestWait, [&] { return stage_ >= Stage::kProcessed || hasNoFaces(); }))
+    aiSkinLog.error("keloAISkinSyncState Invalid Time !!! \n");
   if (hasNoFaces()) return Cause::kNoPixels;
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
   stage_ = Stage::kFinished;

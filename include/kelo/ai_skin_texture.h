@@ -48,7 +48,8 @@ KELO_API int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t 
 // Loads the enabled networks. 2: the description is damaged; 1: a network can't be loaded.
 KELO_API int32_t keloAISkinTextureInit(AISkinTextureHandle* handle);
 // One result for each picture. They stay the handle's until the next call. The last list may be null, and stays empty.
-// 2 for lists that are refused, 5 for a size that isn't enabled or a network that fails.
+// 2 for lists that are refused, 5 for a size that isn't enabled or a network that fails: then only the pictures before
+// have results, and all others no pixels.
 KELO_API int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageList* inputImgList,
                                           AISkinImageList* imgAISkinList, AISkinImageList* imgDespotList);
 KELO_API int32_t keloAISkinTextureUninit(AISkinTextureHandle* handle);

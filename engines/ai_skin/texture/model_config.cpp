@@ -32,7 +32,12 @@ std::optional<ConfigFile> readConfigFile(const std::string& directory) {
   for (const bool isOlder : {false, true}) {
     const std::string path = directory + "/" + (isOlder ? kOlderConfigName : kConfigName);
     std::ifstream file(path, std::ios::binary | std::ios::ate);
-    if (!file) continue;
+    if (!file) {
+      if (!isOlder)
+        textureLog.progress("priority json_path = %s can't find, try default json_name = %s\n", path.c_str(),
+                            kOlderConfigName);
+      continue;
+    }
     const std::streamoff size = file.tellg();
     if (size < 1 || size > kLongestConfig) return refuse(kBadFile);
     ConfigFile config{std::string(static_cast<size_t>(size), '\0'), isOlder};
@@ -80,7 +85,8 @@ std::optional<NetModel> readModel(JsonValue node) {
   return model;
 }
 
-// Names of older models carry the description's version before the first dot, and a digit for their size.
+// Names of older models carry the description's version before the first dot, and a digit for their size. Says what
+// doesn't fit.
 bool fitsName(std::string_view name, std::string_view version, int size) {
   constexpr size_t kVersionDigits = 3, kSizePlace = 13;
   const size_t dot = name.find('.');
@@ -91,9 +97,19 @@ bool fitsName(std::string_view name, std::string_view version, int size) {
       const size_t next = version.find('.', start);
       start = next == std::string_view::npos ? version.size() : next + 1;
     }
-    if (digits != name.substr(dot - kVersionDigits, kVersionDigits)) return false;
+    if (digits != name.substr(dot - kVersionDigits, kVersionDigits)) {
+      textureLog.error(
+          "The version number of model01 does not match the version number of the JSON configuration file!\n");
+      return false;
+    }
   }
-  return name.size() > kSizePlace && name[kSizePlace] == '1' + netIndex(size);
+  const int index = name.size() > kSizePlace ? name[kSizePlace] - '1' : -1;
+  if (index == netIndex(size)) return true;
+  const bool isSize = index >= 0 && index < kNetSizes;
+  textureLog.error(
+      isSize ? "The model(%.*s) does not match the network input size!\n" : "The model name %.*s is invalid!\n",
+      static_cast<int>(name.size()), name.data());
+  return false;
 }
 
 std::optional<NetModel> readOlderModel(JsonValue node) {
@@ -122,8 +138,13 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   const JsonDocument document(file->text.c_str());
   const JsonValue root = document.root();
   if (!root) return refuse(kBadFile);
-  for (const char* key : {file->isOlder ? "version" : "version_model", file->isOlder ? "version" : "version_platform"})
-    if (root[key].text().empty()) return refuse(kBadFormat);
+  std::vector<const char*> versions = {"version_model", "version_platform"};
+  if (file->isOlder) versions = {"version"};
+  for (const char* key : versions) {
+    const std::string version(root[key].text());
+    if (version.empty()) return refuse(kBadFormat);
+    textureLog.progress("%s = %s \n", key, version.c_str());
+  }
   if (!root["release data"]) return refuse(kBadFile);
   if (root["mode_type"].number() != 0)
     return refuse("FaceBeautyAISkinConfig.json file is invalide, mode_type is error!\n");
@@ -142,6 +163,7 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame))
     return refuse("AISkin.json file is invalide, frame is error!\n");
   config.needsOtherRuntime = frame == 1;
+  textureLog.progress("frame = %d for %s \n", frame, frame == 1 ? "brisal" : "zorp");
 
   const std::optional<std::vector<int>> sizes = sizesOf(root);
   if (!sizes) return {};

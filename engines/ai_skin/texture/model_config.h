@@ -10,7 +10,8 @@
 
 namespace kelo {
 
-inline constexpr EngineLog textureLog("KELO_AISKIN");
+inline int32_t textureLogLevel = kLogProgress;  // it always says all: whoever sets up a phone's models reads it
+inline constexpr EngineLog textureLog("KELO_AISKIN", textureLogLevel);
 
 inline constexpr int kNetSizes = 4;  // 256 pixels apart, from 256 on
 // -1 for a size that no network has.

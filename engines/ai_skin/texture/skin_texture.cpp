@@ -196,11 +196,11 @@ int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageL
   }
   *imgAISkinList = {};
   if (imgDespotList) *imgDespotList = {};
+  imgAISkinList->imgsNum = count;
   for (int i = 0; i < count; ++i) {
     const auto retouch = [&] { return handle->retouch(inputImgList->imgs[i], i, imgAISkinList->imgs[i]); };
     if (const int32_t result = codeOf(kNetworkFailed, retouch); result != kOk) return result;
   }
-  imgAISkinList->imgsNum = count;
   return kOk;
 }
 

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "engines/ai_skin/test_models.h"
+#include "imagelib/base/log.h"
 #include "imagelib/base/result.h"
 #include "kelo/ai_skin_texture.h"
 #include "standins/zorp/zorp_control.h"
@@ -100,6 +101,12 @@ TEST(SkinTexture, refusesWhatItHasNoNetworkFor) {
   const Picture odd(300), other(512);
   EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &odd.list, &results, nullptr), 2);
   EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &other.list, &results, nullptr), 5);
+  const Picture known(256);
+  const AISkinImageList both = {2, {known.list.imgs[0], other.list.imgs[0]}};
+  EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &both, &results, nullptr), 5);
+  EXPECT_EQ(results.imgsNum, 2);
+  EXPECT_NE(results.imgs[0].ppu8Plane[0], nullptr) << "what was done before the failure stays";
+  EXPECT_EQ(results.imgs[1].ppu8Plane[0], nullptr);
   AISkinImageList many = other.list;
   many.imgsNum = 6;
   EXPECT_EQ(keloAISkinTextureProcess(engine.handle, &many, &results, nullptr), 2);
@@ -154,7 +161,7 @@ TEST(SkinTexture, aLackOfMemoryIsReported) {
       return status;
     });
     EXPECT_EQ(result == kOk, !memory.hasFailed()) << result;
-    EXPECT_EQ(results.imgsNum, result == kOk);
+    EXPECT_EQ(results.imgs[0].ppu8Plane[0] != nullptr, result == kOk);
   }
   EXPECT_EQ(livingZorpObjects(), before);
 }
@@ -218,12 +225,24 @@ TEST(SkinTexture, readsOlderDescriptions) {
                                                     name + R"(",
       "node_info": [["in", "out"], [0, 7843138], [0, 0]]}})");
   };
-  const std::pair<const char*, int> names[] = {{"skinmodel307.1", 1}, {"skinmodel306.1", 2}, {"skinmodel307.2", 2}};
-  for (const auto& [name, result] : names) {
-    describe(name);
+  const struct {
+    const char* name;
+    int result;
+    const char* message;
+  } cases[] = {{"skinmodel307.1", 1, "Model file not found"},
+               {"skinmodel306.1", 2, "The version number of model01 does not match"},
+               {"skinmodel307.2", 2, "The model(skinmodel307.2) does not match the network input size!"},
+               {"skinmodel307.7", 2, "The model name skinmodel307.7 is invalid!"},
+               {"skin", 2, "The model name skin is invalid!"}};
+  setEngineLogLevel(0);  // which this engine's lines don't heed
+  for (const auto& c : cases) {
+    describe(c.name);
     const Handle engine(models.path());
-    EXPECT_EQ(keloAISkinTextureInit(engine.handle), result) << name;  // 1: there is no such model
+    const testing::LogCapture log;
+    EXPECT_EQ(keloAISkinTextureInit(engine.handle), c.result) << c.name;
+    EXPECT_EQ(log.count(c.message), 1) << c.name;
   }
+  setEngineLogLevel(1);
   AISkinModelSizes sizes;
   EXPECT_EQ(keloAISkinTextureGetModelSize(models.path(), &sizes), 0);
   EXPECT_EQ(sizes.count, 1);
