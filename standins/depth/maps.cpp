@@ -1,11 +1,12 @@
 #include "standins/depth/maps.h"
 
 #include <algorithm>
-#include <cmath>
+#include <new>
 #include <utility>
 
 #include "imagelib/base/plane.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/filters/float_resize.h"
 
 namespace kelo::standins {
 namespace {
@@ -28,38 +29,10 @@ Map reduced(const VImage& image, int factor, float scale) {
   return map;
 }
 
-// The two samples around a place, and how much the second one counts.
-struct Between {
-  int first;
-  int second;
-  float weight;
-
-  Between(int at, int count, int sourceCount) {
-    const float place =
-        (static_cast<float>(at) + 0.5f) * static_cast<float>(sourceCount) / static_cast<float>(count) - 0.5f;
-    const float inside = std::clamp(place, 0.0f, static_cast<float>(sourceCount - 1));
-    first = static_cast<int>(inside);
-    second = std::min(first + 1, sourceCount - 1);
-    weight = inside - static_cast<float>(first);
-  }
-};
-
 Map resized(const Map& map, int width, int height) {
-  if (map.width == width && map.height == height) return map;
   Map result(width, height);
-  for (int y = 0; y < height; ++y) {
-    const Between rows(y, height, map.height);
-    const float* upper = &map.values[size_t{1} * rows.first * map.width];
-    const float* lower = &map.values[size_t{1} * rows.second * map.width];
-    for (int x = 0; x < width; ++x) {
-      const Between columns(x, width, map.width);
-      const auto across = [&](const float* row) {
-        return row[columns.first] + (row[columns.second] - row[columns.first]) * columns.weight;
-      };
-      const float above = across(upper);
-      result[size_t{1} * y * width + x] = above + (across(lower) - above) * rows.weight;
-    }
-  }
+  const PlaneOf<const float> source = {map.values.data(), map.width, map.height, map.width};
+  if (!resizeFloats(nullptr, {}, source, {result.values.data(), width, height, width}).ok()) throw std::bad_alloc();
   return result;
 }
 

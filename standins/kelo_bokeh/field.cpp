@@ -2,24 +2,9 @@
 
 #include <algorithm>
 
+#include "imagelib/resize/taps.h"
+
 namespace kelo::bokeh {
-namespace {
-
-// Where a pixel of a longer line lies on a shorter one.
-struct Place {
-  Place(int pixel, int size, int fieldSize) {
-    const float at = (static_cast<float>(pixel) + 0.5f) * static_cast<float>(fieldSize) / static_cast<float>(size);
-    const float inside = std::clamp(at - 0.5f, 0.0f, static_cast<float>(fieldSize - 1));
-    first = static_cast<int>(inside);
-    second = std::min(first + 1, fieldSize - 1);
-    share = inside - static_cast<float>(first);
-  }
-
-  int first, second;
-  float share;  // of the second
-};
-
-}  // namespace
 
 Field halved(const Field& field, Threads threads) {
   Field half = Field::unset((field.width + 1) / 2, (field.height + 1) / 2, field.channels);
@@ -39,20 +24,21 @@ Field halved(const Field& field, Threads threads) {
 
 void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row) {
   const int channels = field.channels;
-  const Place vertical(y, height, field.height);
+  const ExactTap vertical = CentreAxis(field.height, height).exact(y);
   std::vector<float> line(field.rowSize());
   const float *top = field.row(vertical.first), *bottom = field.row(vertical.second);
-  for (size_t i = 0; i < line.size(); ++i) line[i] = top[i] + (bottom[i] - top[i]) * vertical.share;
+  for (size_t i = 0; i < line.size(); ++i) line[i] = top[i] + (bottom[i] - top[i]) * vertical.weight;
   if (width == field.width) {
     row.swap(line);
     return;
   }
   row.resize(size_t{1} * width * channels);
   float* out = row.data();
+  const CentreAxis across(field.width, width);
   for (int x = 0; x < width; ++x) {
-    const Place place(x, width, field.width);
-    const float *left = line.data() + place.first * channels, *right = line.data() + place.second * channels;
-    for (int c = 0; c < channels; ++c) *out++ = left[c] + (right[c] - left[c]) * place.share;
+    const ExactTap tap = across.exact(x);
+    const float *left = line.data() + tap.first * channels, *right = line.data() + tap.second * channels;
+    for (int c = 0; c < channels; ++c) *out++ = left[c] + (right[c] - left[c]) * tap.weight;
   }
 }
 
