@@ -87,10 +87,18 @@ std::vector<PowerFaceAttributes> attributesOf(Faces faces) {
 }
 
 // The library takes the regions of all faces or of none.
-std::vector<PowerEyes> eyesOf(Faces faces, EyeRegions Face::*regions) {
+std::vector<PowerEyes> eyesOf(Faces faces, const char* kind, EyeRegions Face::*regions) {
   std::vector<PowerEyes> entries;
-  if (std::ranges::all_of(faces, &Face::eyesSearched))
-    for (const Face& face : faces) entries.push_back(recordOf(face.id, face.*regions));
+  if (const auto searched = std::ranges::count_if(faces, &Face::eyesSearched); searched != std::ssize(faces)) {
+    FENX_LOG(Error, "The number(%td) of faces with silkworm is not equal to the actual number(%td) of faces", searched,
+             std::ssize(faces));
+    return entries;
+  }
+  for (const Face& face : faces) {
+    const PowerEyes& eyes = entries.emplace_back(recordOf(face.id, face.*regions));
+    FENX_LOG(Debug, "face %zu, %s labelNum=%d, confidenceNum=%d, pointNum=%d", entries.size() - 1, kind, eyes.labelNum,
+             eyes.confidenceNum, eyes.pointNum);
+  }
   return entries;
 }
 
@@ -128,7 +136,8 @@ Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
   const std::string prefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey) + "_gtr";
   std::vector<PowerFace> living = livingAmong(faces);
   const std::vector<PowerFaceAttributes> attributes = attributesOf(faces);
-  const std::vector<PowerEyes> folds = eyesOf(faces, &Face::folds), glasses = eyesOf(faces, &Face::glasses);
+  const std::vector<PowerEyes> folds = eyesOf(faces, "silkworm", &Face::folds),
+                               glasses = eyesOf(faces, "glass", &Face::glasses);
 
   setPowerParam(kPowerDumpPrefix, prefix.c_str());
   PowerFrame frame = {};

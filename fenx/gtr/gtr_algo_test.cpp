@@ -82,8 +82,10 @@ TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {
 }
 
 TEST_F(GtrTest, sendsEyeRegionsOfAllFacesOrOfNone) {
+  testing::LogCapture log;
   context_.vision->faces[1].eyesSearched = false;
   EXPECT_TRUE(run().ok());
+  EXPECT_EQ(log.count("The number(2) of faces with silkworm is not equal to the actual number(3) of faces"), 2);
   const auto calls = takePowerCalls();
   EXPECT_THAT(calls, Contains("setParam 0x20106: 0"));
   EXPECT_THAT(calls, Contains("setParam 0x20107: 0"));
