@@ -67,12 +67,14 @@ bool parseBokeh(const JsonText& json, KeloFenxBokehParams& bokeh) {
 
   const int32_t aperture = json["aperture"].integer().value_or(kDefaultAperture);
   const auto found = std::ranges::find(kApertures, aperture, &Aperture::aperture);
-  if (found == std::end(kApertures)) {
+  if (found != std::end(kApertures))
+    bokeh.intensity = found->intensity;
+  else
     FENX_LOG(Warning, "[Bokeh] aperture=%d invalid, using default=%d", aperture, kDefaultAperture);
-    return true;
-  }
-  bokeh.intensity = found->intensity;
-  return aperture != 0;
+  const bool active = aperture != 0;
+  FENX_LOG(Debug, "[Bokeh] intensity=%d spotType=%d focusPt=(%d,%d) active=%d", bokeh.intensity,
+           bokeh.spotTemplet.spotShape, bokeh.focusPtX, bokeh.focusPtY, active);
+  return active;
 }
 
 struct Level {
@@ -193,7 +195,10 @@ class SettingsParser {
     block_.faceRects[index] = {static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(x + width),
                                static_cast<int32_t>(y + height)};
     ++validRects;
-    return std::max(faceTier(width, height, roll, block_.faceTiers), 0);
+    const int tier = std::max(faceTier(width, height, roll, block_.faceTiers), 0);
+    FENX_LOG(Debug, "[%s] face %dx%d roll=%d -> faceNetType=%d", label.c_str(), static_cast<int>(width),
+             static_cast<int>(height), roll, tier);
+    return tier;
   }
 
   void parseMakeup(const JsonText& json) {
@@ -203,8 +208,13 @@ class SettingsParser {
     const char** path = &beauty_.makeupTemplate.lightLip3D;
     static_assert(sizeof(KeloFenxMakeupTemplate) == kMakeupKinds * sizeof(const char*));
     for (int kind = 0; kind < kMakeupKinds; ++kind) {
-      const JsonText settings = json[makeupKindName(kind)];
-      if (settings.isObject()) level[kind] = std::clamp<int32_t>(settings["intensity"].integer().value_or(0), 0, 100);
+      const char* name = makeupKindName(kind);
+      const JsonText settings = json[name];
+      if (settings.isObject()) {
+        const int32_t intensity = settings["intensity"].integer().value_or(-1);
+        if (intensity < 0) FENX_LOG(Warning, "[Makeup] %s missing intensity, treat as 0", name);
+        level[kind] = std::clamp<int32_t>(intensity, 0, 100);
+      }
       block_.makeupPaths[kind] = templatePath(kind, settings["template"].string().value_or(""), style);
       path[kind] = block_.makeupPaths[kind].c_str();
     }
@@ -214,7 +224,9 @@ class SettingsParser {
 
   int parseStyle(const std::string& name) {
     const int style = findMakeupStyle(name);
-    if (style == kNoMakeupStyle && !name.empty() && name != "custom")
+    if (name == "babi")
+      FENX_LOG(Error, "[Makeup] style='babi' is internal-only and not allowed via JSON; ignored");
+    else if (style == kNoMakeupStyle && !name.empty() && name != "custom")
       FENX_LOG(Warning, "[Makeup] unknown style: %s (treated as no style)", name.c_str());
     return style;
   }

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
+#include <bit>
 #include <random>
+#include <tuple>
 
 #include "fenx/agtool/agtool_config.h"
 #include "testing/log_capture.h"
@@ -10,6 +13,7 @@
 namespace kelo {
 namespace {
 
+using ::testing::ElementsAre;
 using ::testing::EndsWith;
 
 struct Applied {
@@ -83,6 +87,43 @@ TEST(AGToolJson, facesBringTheirPlaceAndLevels) {
   EXPECT_EQ(retouch.faceNetParam.ratios.struFusionRatios[0], 20);
   EXPECT_EQ(retouch.faceNetParam.ratios.struFusionRatios[2], 50);
   EXPECT_EQ(retouch.moleNetParam.score, 30);
+}
+
+// The size of each level is its place in the record.
+TEST(AGToolJson, oneDocumentAsksForEverything) {
+  const Applied applied(R"({
+    "bokehParam": {"focusPt": {"x": 30, "y": 40}, "spotType": 5, "aperture": 140},
+    "beautyParam": {
+      "noseHigh": 1, "mouthBulge": -2, "chin": -3,
+      "BeautyParams": [{
+        "face": {"rect": {"x": 10, "y": 20, "width": 300, "height": 400}, "roll": 90},
+        "faceCut": 1, "faceThin": 2, "eyeBig": 3, "eyeDist": -4, "noseThin": 5, "noseLong": -6, "mouthShape": -7,
+        "chinLong": -8, "foreHead": -9, "wholeFaceThin": 10, "shortFace": 12, "cheekbones": 14, "philtrum": 15,
+        "smallHead": 17, "eyeShine": 50,
+        "gtrParam": {"moleRemoval": 1, "skinSoften": 2, "depouch": 3, "deblemish": 4, "denasolabial": 5}
+      }],
+      "makeupParam": {
+        "style": "custom", "lightLip3D": {"intensity": 1}, "lightFaceWhole3D": {"intensity": 2},
+        "bling": {"intensity": 3}, "irisSticker": {"intensity": 4, "template": "cute"}, "eyelight": {"intensity": 5},
+        "makeupFacialStereo": {"intensity": 6}, "eyelash": {"intensity": 7}, "lipBeauty": {"intensity": 8},
+        "eyelash3D": {"intensity": 9}, "eyeLine": {"intensity": 10}, "warp3D": {"intensity": 11},
+        "blush": {"intensity": 12}, "eyeshadow": {"intensity": 13}, "eyeBrow": {"intensity": 14}
+      }
+    }})");
+  const auto& [bokeh, beauty, gtr] = std::tie(*applied.param.bokehParams, *applied.param.beautyParams,
+                                              applied.param.gtrParams->gtrParam[0].faceNetParam);
+  EXPECT_THAT((std::array{bokeh.focusPtX, bokeh.focusPtY, bokeh.spotTemplet.spotShape, bokeh.intensity}),
+              ElementsAre(30, 40, 5, 34));
+  EXPECT_THAT((std::array{beauty.noseHigh, beauty.mouthBulge, beauty.chin}), ElementsAre(1, -2, -3));
+  EXPECT_THAT((std::bit_cast<std::array<int32_t, 20>>(beauty.shape[0])),
+              ElementsAre(1, 2, 3, -4, 5, -6, -7, -8, -9, 10, 0, 12, 0, 14, 15, 0, 17, 0, 0, 0));
+  EXPECT_EQ(beauty.basicBeauty[0].eyeShine, 50);
+  EXPECT_THAT((std::array{gtr.moleRemoval, gtr.skinSoften, gtr.depouch, gtr.deblemish, gtr.ratios.struFusionRatios[2]}),
+              ElementsAre(1, 2, 3, 4, 5));
+  EXPECT_THAT((std::bit_cast<std::array<int32_t, 15>>(beauty.makeup[0])),
+              ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 0));
+  EXPECT_THAT(beauty.makeupTemplate.irisSticker, EndsWith("iris_cute.fmd"));
+  EXPECT_EQ(applied.block.faceRolls[0], 90);
 }
 
 TEST(AGToolJson, facesWithoutAValidPlaceStandForAll) {

@@ -46,6 +46,9 @@ Status readSettings(const char* path, AGToolSettings& settings) {
     return Cause::kInvalid;
   }
   settings = *parsed;
+  FENX_LOG(Info, "AGToolInit: confPath=%s -> gtr='%s' depth='%s' bokeh='%s' aiRefine='%s' makeupBaseDir='%s'", path,
+           settings.gtrConfPath.c_str(), settings.depthConfPath.c_str(), settings.bokehConfPath.c_str(),
+           settings.aiRefineConfPath.c_str(), settings.makeupBaseDir.c_str());
   return {};
 }
 
@@ -102,7 +105,11 @@ Status process(const AGToolImpl& tool, const VImageF* images, std::string_view j
 
 int32_t readJsonSchema(const char* path, char* buffer, int32_t size) {
   const int64_t length = oqe::FileOps::size(path);
-  if (length < 0 || length > kLongestSchema) {
+  if (length < 0) {
+    FENX_LOG(Error, "AGToolGetJsonSchema: fopen(%s) failed", path);
+    return kSchemaMissing;
+  }
+  if (length > kLongestSchema) {
     FENX_LOG(Error, "AGToolGetJsonSchema: implausible size %ld for %s", static_cast<long>(length), path);
     return kSchemaMissing;
   }
@@ -142,8 +149,9 @@ int32_t keloFenxAGToolInit(void** outHandle, const AGToolConfig* cfg) {
 int32_t keloFenxAGToolProcess(void* handle, const VImageF* images, const char* json) {
   FENX_CHECK_OR_RETURN(handle != nullptr, kFenxBadArgument);
   FENX_CHECK_OR_RETURN(images != nullptr, kFenxBadArgument);
-  FENX_CHECK_OR_RETURN(slotPresent(images[kAGToolIn]), kFenxBadArgument);
-  FENX_CHECK_OR_RETURN(slotPresent(images[kAGToolOut]), kFenxBadArgument);
+  const VImageF &inImg = images[kAGToolIn], &outImg = images[kAGToolOut];
+  FENX_CHECK_OR_RETURN(slotPresent(inImg), kFenxBadArgument);
+  FENX_CHECK_OR_RETURN(slotPresent(outImg), kFenxBadArgument);
   const size_t length = json ? strnlen(json, kLongestJson + 1) : 0;
   if (length > kLongestJson) {
     FENX_LOG(Error, "AGToolProcess: jsonParams too long (>%zu bytes)", kLongestJson);

@@ -46,7 +46,7 @@ constexpr std::string_view kBrowNames[] = {"xiaoqueban", "vigour", "texture", "q
                                            "fugu",       "europe", "cute",    "chun",    "babi"};
 
 struct KindInfo {
-  std::string_view name;
+  const char* name;
   std::string_view prefix;  // of its files; none for fixed kinds
   Names shortNames;
 };
@@ -89,7 +89,7 @@ std::string fileName(std::string_view prefix, std::string_view name) {
 
 }  // namespace
 
-std::string_view makeupKindName(int kind) { return kKinds[kind].name; }
+const char* makeupKindName(int kind) { return kKinds[kind].name; }
 bool isFixedMakeupKind(int kind) { return kKinds[kind].prefix.empty(); }
 
 int findMakeupStyle(std::string_view name) {

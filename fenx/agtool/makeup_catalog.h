@@ -10,7 +10,7 @@ namespace kelo {
 inline constexpr int kMakeupKinds = 14;
 
 // In the order of KeloFenxMakeup's levels. A fixed kind has one file, which only a style chooses.
-std::string_view makeupKindName(int kind);
+const char* makeupKindName(int kind);
 bool isFixedMakeupKind(int kind);
 
 inline constexpr int kNoMakeupStyle = -1;
