@@ -5,11 +5,13 @@
 #include "engines/face_lrot/eye_regions.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
+#include "fenx/base/scope_trace.h"
 
 namespace kelo {
 
 Status searchEyes(const VImage& image, std::span<Face> faces) {
   if (std::ranges::any_of(faces, &Face::eyesSearched)) return {};
+  const fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxFOT::process(const VImageF &, FenxFaceInfo &)");
   const Status status = findEyeRegions(image, faces);
   if (status == Cause::kUnsupported)
     FENX_LOG(Error, "ozkflrotLoadEngine failed!");

@@ -56,6 +56,9 @@ Status FaceReconstruct::start(int width, int height) {
   if (engine_ && width == width_ && height == height_) return {};
   if (!library_.handle()) library_ = FaceReconstructLibrary(kLibrary);
   if (!isComplete(library_, kLibrary)) return Cause::kFailed;
+  const OfraVersion version = library_.ofraGetFaceReconstructionVersion();
+  FENX_LOG(Debug, "kelo_fra verison: %d.%d.%d: %s--%s", version.version[0], version.version[1], version.version[2],
+           version.name, version.build);
   if (engine_) library_.ofraUnit(engine_);
   const auto longest = static_cast<float>(std::max(width, height));
   const OfraCamera camera = {{longest, longest}, {static_cast<float>(width) / 2, static_cast<float>(height) / 2}};

@@ -34,6 +34,7 @@ Status FrameTexture::start(const VImage& frame) {
   if (frame.i32Width < 2 || frame.i32Height < 2) return Cause::kUnsupported;  // without chroma
   offscreen_.emplace();
   if (const Status status = offscreen_->create(); !status.ok()) {
+    FENX_LOG(Error, "CheckEGLStatus (0x%x)", offscreen_->error());
     FENX_LOG(Error, "%s failed", offscreen_->failure());
     return status;
   }

@@ -43,6 +43,7 @@ Status OffscreenContext::create() {
 
 Status OffscreenContext::failed(const char* call) {
   failure_ = call;
+  error_ = eglGetError();
   return Cause::kFailed;
 }
 

@@ -18,6 +18,7 @@ class OffscreenContext {
   // kFailed, with a reason for the log, where the machine has no graphics processor for us.
   Status create();
   const char* failure() const { return failure_; }
+  EGLint error() const { return error_; }
 
  private:
   Status failed(const char* call);
@@ -26,6 +27,7 @@ class OffscreenContext {
   EGLSurface surface_ = EGL_NO_SURFACE;
   EGLContext context_ = EGL_NO_CONTEXT;
   const char* failure_ = "";  // the call that didn't work
+  EGLint error_ = EGL_SUCCESS;
 
   struct {
     EGLenum api = EGL_NONE;  // on a desktop it may be OpenGL

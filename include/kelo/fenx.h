@@ -162,7 +162,7 @@ typedef struct KeloFenxShape {
   int32_t shortFace;
   int32_t distortCorrect;
   int32_t cheekbones;
-  int32_t philtrum;
+  int32_t philtrum;  // -100 to 100
   int32_t symmetric;
   int32_t smallHead;
   int32_t higherCalva;
