@@ -158,10 +158,7 @@ struct EighthTap {
 template <class T>
 struct RoundedTwice {
   using Line = T;
-  static constexpr T round(SumOf<T> sum) {
-    // 32-bit samples round toward zero below 0, narrower ones down.
-    return static_cast<T>(sizeof(T) == 4 ? (sum + 4) / 8 : (sum + 4) >> 3);
-  }
+  static constexpr T round(SumOf<T> sum) { return static_cast<T>((sum + 4) >> 3); }
   static constexpr Line line(SumOf<T> sum) { return round(sum); }
   static constexpr T blend(SumOf<T> sum) { return round(sum); }
 };

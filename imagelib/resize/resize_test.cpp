@@ -92,7 +92,7 @@ int64_t fourfold(const Channel& c, int x, int y, bool twice) {
     const int before = (position + 2) / 4 - 1, weight = 2 * ((position + 2) % 4) + 1;
     return (8 - weight) * at(std::max(before, 0)) + weight * at(std::min(before + 1, size - 1));
   };
-  const auto rounded = [&](int64_t sum) { return c.bytes == 4 ? (sum + 4) / 8 : (sum + 4) >> 3; };
+  const auto rounded = [](int64_t sum) { return (sum + 4) >> 3; };
   const int64_t sum = blend(y, c.height, [&](int row) {
     const int64_t line = blend(x, c.width, [&](int column) { return c.at(column, row); });
     return twice ? rounded(line) : line;
