@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <fstream>
 #include <span>
 #include <string>
@@ -28,7 +29,7 @@ constexpr Chip kCpuTypes[] = {{"660", kSocSdm660}, {"710", kSocSdm710}, {"670", 
                               {"636", kSocSdm636}, {"439", kSocSdm439}, {"712", kSocSdm710}, {"845", kSocSdm845},
                               {"855", kSocSm8150}, {"980", kSoc980},    {"665", kSocSdm660}, {"", kSocUnlisted}};
 
-constexpr std::string_view kHardware = "Hardware        : ";
+constexpr std::string_view kHardware = "Hardware";
 constexpr std::string_view kQualcomm = "Qualcomm Technologies, Inc ";
 
 SocType match(std::string_view name, std::span<const Chip> chips, SocType otherwise) {
@@ -53,7 +54,8 @@ SocType detectSoc(const char* cpuInfoPath, const char* cpuTypePath) {
   for (std::string line; std::getline(file, line);) {
     std::string_view name = line;
     if (!name.starts_with(kHardware)) continue;
-    name.remove_prefix(kHardware.size());
+    // Kernels put blanks or a tab before the colon.
+    name.remove_prefix(std::min(name.find_first_not_of(" \t:", kHardware.size()), name.size()));
     if (!name.starts_with("Qualcomm")) return match(name, kMediaTekChips, byNumber);
     if (name.starts_with(kQualcomm)) name.remove_prefix(kQualcomm.size());
     return match(name, kQualcommChips, byNumber);

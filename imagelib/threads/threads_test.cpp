@@ -266,7 +266,7 @@ TEST(Soc, isReadFromTheKernelsDescription) {
   for (const Case& c :
        {Case{"processor : 0\n\nHardware        : Qualcomm Technologies, Inc SDM712\n", "", kSocSdm710, true, 6, 7},
         Case{"processor : 0\nHardware        : Qualcomm Technologies, Inc XX1\n", "", kSocUnrecognised, false, 0, 7},
-        Case{"processor : 0\nHardware        : MT6765V\n", "", kSocMt6765, true, 0, 3},
+        Case{"processor : 0\nHardware\t: MT6765V\n", "", kSocMt6765, true, 0, 3},
         Case{"processor : 0\nHardware        : MT9999\n", "", kSocMtUnlisted, false, 0, 7},
         Case{"processor : 0\n", "\n6150\n", kSocSm6150, true, 6, 7},
         Case{"processor : 0\n", "1234\n", kSocUnlisted, false, 0, 7}}) {
