@@ -96,25 +96,31 @@ TEST(Lips, loseWrinklesAlsoWhenTheyAreSmallAndTheSkinIsBright) {
   }
 }
 
-TEST(Lips, loseTheirTextureButNoLightWhenMoistened) {
+TEST(Lips, loseTheirTextureEverywhereButNoLightWhenMoistened) {
   Portrait portrait(600, 700);
   TestFrame frame(portrait);
   const ConstPlane lips = plane(*portrait.lips);
   constexpr int kLips = 110, kNoise = 5;
-  const auto texture = [&](int x, int y) { return (x * 7 + y * 13) % 5 < 2 ? kNoise : -kNoise; };
+  const auto texture = [&](int x, int y) { return (x / 8 * 7 + y / 8 * 13) % 5 < 2 ? kNoise : -kNoise; };
   for (int y = 0; y < lips.height; ++y)
     for (int x = 0; x < lips.width; ++x)
       if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = static_cast<uint8_t>(kLips + texture(x, y));
   retouch(frame, kMoisten);
-  double count = 0, sum = 0, rough = 0;
+  const OutlinePoint middle = frame.faces[0].points[89];
+  struct {
+    double count = 0, sum = 0, rough = 0;
+  } quarters[4];
   for (int y = 0; y < lips.height; ++y)
     for (int x = 0; x < lips.width; ++x) {
       if (lips.row(y)[x] < 255) continue;
       const int luma = plane(*frame.image).row(y)[x];
+      auto& [count, sum, rough] = quarters[2 * (y > middle.y) + (x > middle.x)];
       ++count, sum += luma, rough += std::abs(luma - kLips);
     }
-  EXPECT_NEAR(sum / count, kLips - kNoise / 5.0, 2);
-  EXPECT_LT(rough / count, kNoise * 0.75);
+  for (const auto& [count, sum, rough] : quarters) {
+    EXPECT_NEAR(sum / count, kLips - kNoise / 5.0, 2);
+    EXPECT_LT(rough / count, kNoise * 0.4);
+  }
 }
 
 TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {

@@ -38,6 +38,9 @@ Status soften(void* pool, const LipSoftenParam& param, int level, int margin, co
   const VRECT region = {margin, margin, block.i32Width - margin, block.i32Height - margin};
   if (param.NLLevel[level] > 0) {
     constexpr int kRadius = 3;
+    // A block takes its weight from a single pixel of a mask, so that of the lips would leave parts of them rough.
+    uint8_t whole = 255;
+    const VBLK everywhere = {&whole, 1, 1, 1};
     const NonLocalMeans how = {
         .search = filter < 3 ? NonLocalMeans::Search::kAll : NonLocalMeans::Search::kOutward,
         .blockSize = filter % 2 ? 4 : 8,
@@ -45,19 +48,28 @@ Status soften(void* pool, const LipSoftenParam& param, int level, int margin, co
         .distanceScale = 100 - param.NLNoiseLevel[level] * 99 / 100,
         .keep = 100 - param.NLLevel[level],
     };
-    KELO_RETURN_IF_ERROR(filterNonLocal(pool, {}, plane(block), region, how, &lips));
+    KELO_RETURN_IF_ERROR(filterNonLocal(pool, {}, plane(block), region, how, &everywhere));
   }
   if (param.guideLevel[level] == 0 || param.guideRadius[level] == 0) return {};
   const Plane pixels = plane(block).part(margin, margin, region.right - margin, region.bottom - margin);
   return guide(pool, pixels, plane(lips), param.guideRadius[level], param.guideLevel[level]);
 }
 
+// Small mouths have fewer levels: a block higher than the lips would mix them with skin.
+int levelsFor(const LipSoftenParam& param, float mouthWidth) {
+  constexpr int kBlock = 8;
+  const float height = mouthWidth / 3;
+  int levels = param.currentPyNum;
+  while (levels > 1 && static_cast<float>(kBlock << (levels - 1)) > height) --levels;
+  return levels;
+}
+
 }  // namespace
 
 Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& frame) {
   const LipSoftenParam param = lipSoftenLoadParam(level);
-  const int levels = param.currentPyNum, margin = 9 << levels;
   const VRECT& rect = mouth.rect;
+  const int levels = levelsFor(param, mouth.width), margin = 9 << levels;
   const int width = rect.right - rect.left, height = rect.bottom - rect.top;
 
   std::array<OwnedBlock, LipSoftenParam::kMaxLevels> pyramid;

@@ -9,6 +9,7 @@ namespace kelo {
 namespace {
 
 constexpr int kFirstPoint = kOuterLip.first, kPoints = kInnerLip.end - kOuterLip.first;
+constexpr int kLeftCorner = 0, kRightCorner = 6;
 constexpr int kFade = 3;  // pixels of a template to both sides of a lip's edge
 
 // Twelve points around the lips, from the left corner over the upper lip, and eight around what lies between them.
@@ -95,13 +96,12 @@ FaceTemplate lipTemplate(const MouthShape& shape, void (*draw)(Plane mask, const
                       });
 }
 
+float distance(OutlinePoint a, OutlinePoint b) { return length(placeOf(a) - placeOf(b)); }
+
 // Whether something shows between the lips.
-bool isOpen(OutlinePoints mouth) {
-  constexpr int kLeftCorner = 0, kRightCorner = 6, kUpperMiddle = 14, kLowerMiddle = 18;
-  const auto distance = [&](int a, int b) {
-    return length({static_cast<float>(mouth[a].x - mouth[b].x), static_cast<float>(mouth[a].y - mouth[b].y)});
-  };
-  return distance(kUpperMiddle, kLowerMiddle) >= std::min(13.0f, distance(kLeftCorner, kRightCorner) / 16);
+bool isOpen(OutlinePoints mouth, float width) {
+  constexpr int kUpperMiddle = 14, kLowerMiddle = 18;
+  return distance(mouth[kUpperMiddle], mouth[kLowerMiddle]) >= std::min(13.0f, width / 16);
 }
 
 }  // namespace
@@ -113,8 +113,9 @@ Status findMouth(void* pool, OutlinePoints outline, int frameWidth, int frameHei
   const OutlinePoints points = outline.subspan(kFirstPoint, kPoints);
   const PlacedPart placed(points, frameWidth, frameHeight);
   mouth.rect = placed.rect();
+  mouth.width = distance(points[kLeftCorner], points[kRightCorner]);
   if (placed.isTooSmall()) return {};
-  Status status = placed.lay(pool, isOpen(points) ? open : closed, mouth.lips);
+  Status status = placed.lay(pool, isOpen(points, mouth.width) ? open : closed, mouth.lips);
   if (status.ok()) status = placed.lay(pool, upper, mouth.upper);
   if (status.ok()) status = placed.lay(pool, lower, mouth.lower);
   if (status.ok()) status = placed.lay(pool, gloss, mouth.gloss);

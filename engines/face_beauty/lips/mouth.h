@@ -8,6 +8,7 @@ namespace kelo {
 
 struct Mouth {
   VRECT rect = {};  // in the frame: left and top are even, width and height multiples of 4
+  float width = 0;  // from corner to corner
   // Each mask has the rectangle's size.
   OwnedBlock lips;          // without what an open mouth shows between them
   OwnedBlock upper, lower;  // where wrinkles are filled
