@@ -13,6 +13,8 @@
 #include "engines/skin_color/common/face_size.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/stage_timer.h"
+#include "imagelib/threads/probe_section.h"
 
 namespace kelo {
 namespace {
@@ -104,20 +106,11 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   return part;
 }
 
-Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
+// On the main processor, in bands side by side. The part's top edge is one of the coarsest level too.
+Status softenBands(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& part) {
+  KELO_TIME_STAGE(beautyLog, "yuvSoften_MThread");
   constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
-  VRECT part = changingPart(frame, colors);
-  if (part.left >= part.right) return {};
-  const int coarsePixel = 1 << (frame.param.customPyramid - 1), granule = kRowsOfGranule * coarsePixel;
-  part.left -= part.left % coarsePixel;
-  part.top -= part.top % coarsePixel;
-  part.right += part.right % 2, part.bottom += part.bottom % 2;
-  if (frame.param.bEnableGpuPro) {
-    beautyLog.progress("SkinSoften Enable GPU!\n");
-    if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
-    beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
-  }
-
+  const int granule = kRowsOfGranule << (frame.param.customPyramid - 1);
   const int granules = (part.bottom - part.top + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
   const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
@@ -131,19 +124,39 @@ Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
   return {};
 }
 
+Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
+  VRECT part = changingPart(frame, colors);
+  if (part.left >= part.right) return {};
+  const int coarsePixel = 1 << (frame.param.customPyramid - 1);
+  part.left -= part.left % coarsePixel;
+  part.top -= part.top % coarsePixel;
+  part.right += part.right % 2, part.bottom += part.bottom % 2;
+  if (frame.param.bEnableGpuPro) {
+    beautyLog.progress("SkinSoften Enable GPU!\n");
+    if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+    beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
+  }
+  return softenBands(frame, colors, part);
+}
+
 Status soften(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
+  ProbeSection stage("init");
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
   if (frame.param.bEnableGpuPro) SkinSoftenCL::shared();  // builds its program while the masks are made
+  stage.next("VGetCurrentMask");
   KELO_RETURN_IF_ERROR(makeSkinMasks(frame));
   frame.curves = measureLightCurves(image, *frame.masks.mskCF);
   frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
+  stage.next("SkinColorParamPre");
   SoftenColors colors;
   KELO_RETURN_IF_ERROR(colors.prepare(frame));
   if (beauty.findings) beauty.findings->flare = colors.flare().strength;
+  stage.next("UpdateForAISkin");
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
+  stage.next("VProCurrentSkinArea");
   return softenParts(frame, colors);
 }
 

@@ -10,6 +10,7 @@
 #include "engines/skin_color/hsv/tuning.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -86,6 +87,7 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   const SkinConsistencyParam& levels = beauty.settings->skinConsistency;
   const VImage& image = frame.image();
   if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
+  KELO_TIME_STAGE(beautyLog, "_PrepareForConsistency");
   Status status = GetMskForConsistency(frame.pool(), beauty.faces, image.i32Width, image.i32Height,
                                        *frame.masks.mskSkinSeg, *frame.masks.mskSkinBayes, body_);
   KELO_RETURN_IF_ERROR(status);
@@ -115,6 +117,7 @@ void SoftenColors::measureFlare(const SoftenFrame& frame) {
   const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
   const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
   if (wanted.bEnabled != 1 || contrast == 0 || !frame.param.bSkinColorInSoften) return;
+  KELO_TIME_STAGE(beautyLog, "______FlareReduce_PreProcess");
   flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
 }
@@ -144,6 +147,7 @@ Status SoftenColors::makeBlotchMask(const SoftenFrame& frame) {
 }
 
 Status SoftenColors::prepare(const SoftenFrame& frame) {
+  KELO_TIME_STAGE(beautyLog, "_SkinColorParamPre");
   const int count = frame.param.customPyramid;
   for (int i = 1; i < count; ++i) levels_ |= blotchFilter(frame.param, i) ? 1u << i : 0;
   KELO_RETURN_IF_ERROR(makeBlotchMask(frame));

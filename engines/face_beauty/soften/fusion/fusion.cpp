@@ -10,6 +10,7 @@
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/raw_dump.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/enlarged_rows.h"
 #include "imagelib/masks/dilate.h"
@@ -336,6 +337,7 @@ std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& fr
 }
 
 Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
+  KELO_TIME_STAGE(beautyLog, "AIFusion_FusionProcess");
   const SkinSoftenParam& param = frame.param;
   const int highest = *std::ranges::max_element(param.faceSoftenLevel);
   if (highest < 1) return {};
@@ -369,6 +371,7 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
 }
 
 Status fuseRetouchedSkin(SoftenFrame& frame) {
+  KELO_TIME_STAGE(beautyLog, "_UpdateForAISkin");
   const CallTimer timer(beautyLog, "AIFusion:");
   const Status status = fuseGivenSkin(frame);
   timer.end(resultOf(status));

@@ -249,7 +249,8 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
     setEngineLogLevel(kLogProgress);
     EXPECT_TRUE(test.run(kSoftenFeature).ok());
     setEngineLogLevel(kLogFailures);
-    for (const char* line : {"SkinSoften:  Start!", "AISkin enable", "AIFusion: End!", "SkinSoften: End!"})
+    for (const char* line : {"SkinSoften:  Start!", "VGetCurrentMask", "AISkin enable", "AIFusion: End!",
+                             "yuvSoften_MThread", "SkinSoften: End!"})
       EXPECT_EQ(log.count(line), 1) << line;
   }
   EXPECT_EQ(engine, nullptr);

@@ -5,6 +5,7 @@
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/point.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 #include "kelo/curves.h"
 
@@ -59,6 +60,7 @@ ToneCurve toneCurve(std::initializer_list<ControlPoint> points) {
 }
 
 LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
+  KELO_TIME_STAGE(beautyLog, "GenLightCurve time is ");
   constexpr int kStep = 8, kNearlyFull = 201;
   const Plane luma = plane(frame);
   MaskRows rows(mask, {.width = luma.width, .frameWidth = luma.width, .frameHeight = luma.height});

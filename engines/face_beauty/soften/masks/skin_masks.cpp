@@ -13,6 +13,7 @@
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/bayes_skin.h"
 #include "imagelib/masks/dilate.h"
@@ -108,6 +109,7 @@ int largestFace(const Scene& scene) {
 
 // What skin the frame shows: by the mask of its people, or by colour alone.
 Status findSkin(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get skin Mask");
   const BeautyFrame& beauty = scene.frame.beauty;
   SkinMaskSet& masks = scene.frame.masks;
   const bool adjustsDistance =
@@ -238,6 +240,7 @@ Status addNeckToFusion(const Scene& scene) {
 }
 
 Status makeLevelMasks(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "update skin mask");
   SkinMaskSet& masks = scene.frame.masks;
   Status status = scene.drawOn(scene.people, wholeSkinTemplate(), masks.mskFusion);
   if (status.ok()) status = addNeckToFusion(scene);
@@ -253,6 +256,7 @@ Status makeLevelMasks(Scene& scene) {
 }
 
 Status makeSpotMask(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get CF mask");
   SkinMaskSet& masks = scene.frame.masks;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, cfTemplate(), masks.mskCF));
   scene.withoutGlasses(masks.mskCF);
@@ -296,6 +300,7 @@ Status fillHoles(const Scene& scene, const OwnedBlock& mask) {
 }
 
 Status makeColorMasks(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get color mask");
   static const LumaCurve hsvCurve =
       lumaCurve({{159, 255}, {175, 243}, {179, 235}, {189, 204}, {214, 138}, {246, 42}, {255, 0}});
   static const LumaCurve labCurve =
@@ -320,6 +325,7 @@ Status makeColorMasks(Scene& scene) {
 }
 
 Status makeBlotchMask(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get decolor mask");
   OwnedBlock& mask = scene.frame.masks.mskDecolor;
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, decolorTemplate(), mask));
@@ -339,6 +345,7 @@ Status makeEffectMask(const Scene& scene, const FaceTemplate& face, bool SkinSof
 }
 
 Status makeTextureMasks(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get skin coarse texture mask");
   SkinSoftenParam& param = scene.frame.param;
   SkinMaskSet& masks = scene.frame.masks;
   if (scene.faces().size() != 1) param.bUsingAddTexture = false;
@@ -381,6 +388,7 @@ Status makeBrightenMask(Scene& scene) {
 }  // namespace
 
 Status makeSkinMasks(SoftenFrame& frame) {
+  KELO_TIME_STAGE(beautyLog, "VGetCurrentMask");
   const VImage& image = frame.image();
   constexpr int kLongestSide = 1024;
   int shift = frame.param.customPyramid - 2;
