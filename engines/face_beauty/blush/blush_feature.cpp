@@ -8,6 +8,7 @@
 #include "engines/face_beauty/common/painted_part.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/color/color_model.h"
 #include "imagelib/filters/median.h"
@@ -22,6 +23,7 @@ struct CheekBlush {
 
 // Measures the skin under the mask. False when there is none.
 bool measure(const VImage& image, CheekBlush& blush) {
+  KELO_TIME_STAGE(imageLog, "    FaceBlush_new getBlushLevel()");
   const VBLK& mask = *blush.mask.placed.mask;
   const auto [x, y] = blush.mask.placed.corner;
   const int scale = blush.mask.scale, left = x * scale & ~1, top = y * scale & ~1;
@@ -56,6 +58,7 @@ Bgr blushOn(const Yuv& skin) {
 }
 
 Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
+  KELO_TIME_STAGE(imageLog, "    FaceBlush_new VMergeImgTempl()");
   // Where the blush is strongest, of 255. Dark skin needs more of it to show as much.
   const float opacity = 75 + std::max(150 - blush.skin.y, 0.0f);
   const auto [b, g, r] = blushOn(blush.skin);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "face_model/face_template.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -57,6 +58,7 @@ bool isInPicture(OutlinePoints outline, Cheek cheek, int width, int height) {
 }
 
 Status layBlush(void* pool, OutlinePoints outline, Cheek cheek, int width, int height, CheekMask& mask) {
+  KELO_TIME_STAGE(imageLog, "    FaceBlush_new CreateWarpedImgByTriSeries1()");
   static const std::array templates = {blushOn(kLeftCheek), blushOn(kRightCheek)};
   constexpr int64_t kLargest = 40000;  // pixels, since a blush has no detail
   std::vector<OutlinePoint> points = templates[cheek].pointsOn(outline);

@@ -3,7 +3,9 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "engines/face_beauty/common/feature.h"
 #include "face_model/face_template.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -101,6 +103,7 @@ FaceTemplate drawnZones() {
 }  // namespace
 
 void getBasicMask_despot(Threads threads, OutlinePoints outline, Plane zones) {
+  KELO_TIME_STAGE(beautyLog, "getBasicMask_despot");
   static const FaceTemplate face = drawnZones();
   fillPlane(zones, kOutsideFace);
   face.layLabels(threads, face.pointsOn(outline), zones);

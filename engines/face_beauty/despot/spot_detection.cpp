@@ -1,8 +1,10 @@
 #include "engines/face_beauty/despot/spot_detection.h"
 
+#include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/despot/face_zones.h"
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
@@ -144,6 +146,7 @@ struct WeakSpots {
 };
 
 WeakSpots findWeakSpotRegion(const WorkingFace& face, int spotClass, const DespotParam& param, ConstPlane map) {
+  KELO_TIME_STAGE(beautyLog, "        findWeakSpotRegion");
   WeakSpots weak = {ozkConnectivityLabeling_despot(map, param.spotDtDiffWeakTh[spotClass]), {}};
   getSpotRect(map, plane(*face.zones), plane(*face.texture), weak.labels);
   return weak;
@@ -247,6 +250,7 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
 
 // Leaves only what stands out in a beard. Whether there is one at all.
 bool generateBeardMap(const WorkingFace& face, const DespotParam& param, Plane texture) {
+  KELO_TIME_STAGE(beautyLog, "        generateBeardMap");
   int zone = 0, beard = 0;
   for (int y = 0; y < texture.height; ++y)
     for (int x = 0; x < texture.width; ++x) {
@@ -296,6 +300,7 @@ Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const 
 }  // namespace
 
 Status spot_detect(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots) {
+  KELO_TIME_STAGE(beautyLog, "    spot_detect");
   WorkingFace working;
   KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
   return (param.bOptPerformance ? spotDetectOpt : spotDetectThoroughly)(pool, threads, face, param, working, spots);

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "engines/face_beauty/common/feature.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/pyramid.h"
 
 namespace kelo {
@@ -99,6 +101,7 @@ void BoxFilterDiffData(Threads threads, ConstPlane source, int radius, Plane dif
 }
 
 Status generateSpotMap(void* pool, Threads threads, ConstPlane face, PerClass<OwnedBlock>& maps) {
+  KELO_TIME_STAGE(beautyLog, "        preProcess_4th");
   CoarseMaps coarse;
   Status status = coarse.create(pool, threads, face);
   for (OwnedBlock& map : maps)
@@ -111,6 +114,7 @@ Status generateSpotMap(void* pool, Threads threads, ConstPlane face, PerClass<Ow
 }
 
 Status generateSpotMap_opt(void* pool, Threads threads, ConstPlane face, OwnedBlock& map) {
+  KELO_TIME_STAGE(beautyLog, "        preProcess_3th");
   CoarseMaps coarse;
   Status status = coarse.create(pool, threads, face);
   if (status.ok()) status = map.create(pool, face.width, face.height);

@@ -1,6 +1,8 @@
 #include "engines/face_beauty/despot/spot_repair.h"
 
+#include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/despot/spot_patch.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -53,6 +55,9 @@ Status repairPlane(void* pool, Threads threads, const DespotSpotList& list, Plan
 Status spot_repair(void* pool, Threads threads, const DespotSpotList& list, int spotClass, const DespotParam& param,
                    const VImage& face) {
   if (list.spots.empty()) return {};
+  static constinit StageTotal kTotals[kSpotClasses] = {StageTotal("    spot_repair_0"), StageTotal("    spot_repair_1"),
+                                                       StageTotal("    spot_repair_2")};
+  const StageTimer timer(beautyLog, kTotals[spotClass]);
   std::vector<uint8_t> repaired(list.spots.size(), 1);
   const Status status =
       repairPlane(pool, threads, list, plane(face), 1, param.spotDilateR_Y[spotClass], param, repaired);

@@ -8,6 +8,7 @@
 #include "engines/face_beauty/eyes/eye_tables.h"
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/color_model.h"
 
 namespace kelo {
@@ -73,6 +74,7 @@ Status copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
 }  // namespace
 
 Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
+  KELO_TIME_STAGE(beautyLog, "pupil beauty");
   constexpr int kBrightIris = 128, kDark = 50;
   constexpr float kEnoughDark = 0.15f;
   const Histogram luma = lumaUnder(plane(pupil), plane(eye));
@@ -86,6 +88,7 @@ Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, fl
 }
 
 Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
+  KELO_TIME_STAGE(beautyLog, "pupil Beauty and eyewhite process");
   OwnedImage copy;
   OwnedBlock white;
   Status status = copyTo(pool, eye, copy);

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_masks.h"
@@ -10,6 +11,7 @@
 #include "face_model/face_luma.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
@@ -67,6 +69,7 @@ Status processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, co
 }
 
 void layOver(const VImage& frame, const RetouchedEye& eye, float confidence) {
+  KELO_TIME_STAGE(beautyLog, "eye combine by mask");
   const VRECT& rect = eye.mask.rect;
   BlendImgByMsk(*eye.image, *eye.cover, strengthAt(confidence),
                 imagePart(frame, rect.left, rect.top, eye.image->i32Width, eye.image->i32Height));

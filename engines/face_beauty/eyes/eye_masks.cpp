@@ -4,9 +4,11 @@
 #include <array>
 #include <cmath>
 
+#include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/common/placed_part.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
@@ -115,6 +117,7 @@ struct Iris {
 }  // namespace
 
 Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
+  KELO_TIME_STAGE(beautyLog, "get Cur Face mask");
   static const std::array templates = {templateOf(kLeftOfPicture), templateOf(kRightOfPicture)};
   const int first = eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first;
   const PlacedPart placed(outline.subspan(first, kEyePoints), frameWidth, frameHeight);
@@ -123,6 +126,7 @@ Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWid
 }
 
 Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
+  KELO_TIME_STAGE(beautyLog, "get pupil and sharpen mask");
   constexpr int kSurelyOpen = 250, kOpen = 201, kHalf = 128;
   constexpr int64_t kSoftness = 3;
   const ConstPlane open = plane(*mask.open);

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "imagelib/filters/coarse_level.h"
 #include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
+#include "imagelib/filters/coarse_level.h"
 #include "imagelib/filters/guided_filter.h"
 #include "kelo/filters.h"
 
@@ -48,6 +49,7 @@ void amplify(Plane level, ConstPlane coarse, ConstPlane smooth, int gain) {
 }  // namespace
 
 Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
+  KELO_TIME_STAGE(beautyLog, "sharpen By Pyramid");
   constexpr int kRadius = 3;
   if (clarity < 1) clarity = 50;
   clarity = std::min(clarity, 100);

@@ -6,6 +6,7 @@
 #include "engines/face_beauty/lips/lip_tables.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -54,6 +55,7 @@ bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, cons
 }
 
 Status lipBeautyCore(void* pool, const Mouth& mouth, bool isMale, int level, float strength, const VImage& picture) {
+  KELO_TIME_STAGE(imageLog, "lip beauty");
   OwnedImage colored;
   Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
   KELO_RETURN_IF_ERROR(status);

@@ -4,6 +4,7 @@
 
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
@@ -52,6 +53,7 @@ class Shine {
 }  // namespace
 
 Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture) {
+  KELO_TIME_STAGE(imageLog, "lip high light");
   const ConstPlane mask = plane(*mouth.gloss), bright = plane(before);
   const Plane luma = plane(picture);
   OwnedBlock block;

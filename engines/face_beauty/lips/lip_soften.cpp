@@ -3,6 +3,7 @@
 
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "engines/face_beauty/lips/lip_soften_param.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/blend/block_merge.h"
 #include "imagelib/filters/box_sums.h"
 #include "imagelib/filters/guided_filter.h"
@@ -67,6 +68,7 @@ int levelsFor(const LipSoftenParam& param, float mouthWidth) {
 }  // namespace
 
 Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& frame) {
+  KELO_TIME_STAGE(imageLog, "lip soften");
   const LipSoftenParam param = lipSoftenLoadParam(level);
   const VRECT& rect = mouth.rect;
   const int levels = levelsFor(param, mouth.width), margin = 9 << levels;

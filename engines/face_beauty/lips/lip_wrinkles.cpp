@@ -5,6 +5,7 @@
 #include "engines/face_beauty/common/certainty.h"
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_sums.h"
 
 namespace kelo {
@@ -63,6 +64,7 @@ float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane smooth, int half) {
 }  // namespace
 
 Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const VImage& picture) {
+  KELO_TIME_STAGE(imageLog, "lip deWrinkles");
   const Plane luma = plane(picture);
   const ConstPlane upper = plane(*mouth.upper), lower = plane(*mouth.lower);
   OwnedBlock smoothed;

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engines/face_beauty/common/placed_part.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -107,6 +108,7 @@ bool isOpen(OutlinePoints mouth, float width) {
 }  // namespace
 
 Status findMouth(void* pool, OutlinePoints outline, int frameWidth, int frameHeight, Mouth& mouth) {
+  KELO_TIME_STAGE(imageLog, "get lip warp mask");
   static const FaceTemplate open = lipTemplate(kOpen, drawLips), closed = lipTemplate(kClosed, drawLips),
                             upper = lipTemplate(kOpen, drawUpperWrinkles),
                             lower = lipTemplate(kOpen, drawLowerWrinkles), gloss = lipTemplate(kOpen, drawGloss);

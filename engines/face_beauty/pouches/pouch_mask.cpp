@@ -6,6 +6,7 @@
 
 #include "face_model/painter.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -86,6 +87,7 @@ bool hasFold(const EyeRegions& folds, int eye) {
 }  // namespace
 
 Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) {
+  KELO_TIME_STAGE(imageLog, "depouch CreateSingleMask is end");
   static const PouchTemplate pouch;
   constexpr struct { int left, right; } kCorners[] = {{39, 45}, {51, 57}};
   const OutlinePoint left = face.points[kCorners[eye].left], right = face.points[kCorners[eye].right];

@@ -4,10 +4,11 @@
 #include <array>
 #include <cmath>
 
-#include "imagelib/filters/coarse_level.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
+#include "imagelib/filters/coarse_level.h"
 #include "imagelib/filters/guided_filter.h"
 
 namespace kelo {
@@ -373,6 +374,7 @@ Status soften(void* pool, ConstPlane mask, const Planes& planes) {
 
 Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const DepouchParam& param,
                    const YuvPlanes& pixels) {
+  KELO_TIME_STAGE(imageLog, "depouch PouchRepair_BGR is end");
   Blocks before, after;
   OwnedBlock reach;
   Status status = createLike(pool, mask, before);

@@ -3,8 +3,10 @@
 #include <array>
 #include <cmath>
 
+#include "engines/face_beauty/common/feature.h"
 #include "face_model/skin_luma.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -47,6 +49,7 @@ float evenness(float left, float right) {
 }  // namespace
 
 LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& face, float clearness) {
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_GetSideLightZoom");
   const SkinLuma skin(plane(image), {.samples = skinMask, .subject = 255});
   LightOnFace light = {.clearness = clearnessOf(skin, face, clearness)};
 

@@ -5,7 +5,9 @@
 #include <optional>
 #include <vector>
 
+#include "engines/face_beauty/common/feature.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/color_model.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/pyramid.h"
@@ -141,12 +143,14 @@ NoseLight noseLight(const CoarseFace& face) {
 }
 
 void shade(const CoarseFace& face, const Shading& shading) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeTemplSL_Base");
   if (shading.model > 0) followModel(face, shading.model);
   if (shading.shadow > 0) darken(face, shading.shadow);
   if (shading.highlight > 0) lighten(face, shading.highlight);
 }
 
 Status calmDetail(void* pool, Threads threads, ConstPlane coarser, const VBLK& weights, float strength, Plane level) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeByModel_Laplacian");
   OwnedBlock flat;
   Status status = flat.create(pool, level.width, level.height);
   if (status.ok()) status = findFlatSkin(pool, threads, level, plane(*flat));

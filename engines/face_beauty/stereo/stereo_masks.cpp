@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "engines/face_beauty/common/feature.h"
 #include "face_model/face_template.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -84,6 +86,7 @@ const StereoTemplates& templatesFor(const Face& face) {
 
 Status createStereoMasks(void* pool, Threads threads, const Face& face, const VRECT& rect, ConstPlane skin,
                          const VImage& frame, StereoMasks& masks) {
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_VGetFacialMask_MultiThread");
   const StereoTemplates& templates = templatesFor(face);
   const int width = rect.right - rect.left;
   const auto scaled = [=](int64_t length) { return static_cast<int>(length * kMaskWidth / width); };
