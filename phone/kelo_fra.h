@@ -6,6 +6,11 @@
 
 enum { OFRA_MAX_FACES = 3 };
 
+enum OfraRebuildType {
+  OFRA_REBUILD_HEADS = 0,
+  OFRA_REBUILD_WHOLE_FACES = 1,  // for artwork that covers them
+};
+
 typedef struct OfraVersion {
   uint32_t version[3];
   const char* name;

@@ -29,12 +29,18 @@ bool Dideze3D::begin(const Portrait& portrait) {
   const int faces = std::min({static_cast<int>(portrait.faces().size()), wishes.makeupNum, kMaxFaceMeshes});
   const std::span given(wishes.makeup, static_cast<size_t>(std::max(faces, 0)));
   mWantsHeads = std::ranges::any_of(given, asksForLayers);
+  mWantsArtwork = std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.warp3D > 0; });
   return mWantsHeads || std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0; });
 }
 
 Status Dideze3D::measure(Portrait& portrait) {
   takeTemplates(portrait.look);
-  if (mWantsHeads) (void)portrait.findHeads();  // without them, only eyes are brightened
+  mCovered = {};
+  if (mWantsArtwork && mMakeup.has(MakeupPart::kArtwork))
+    (void)portrait.reconstruct.process(portrait.faces(), portrait.picture.width(), portrait.picture.height(), mCovered,
+                                       OFRA_REBUILD_WHOLE_FACES);
+  // Without any heads, only eyes are brightened.
+  if (mWantsHeads && mCovered.count == 0) (void)portrait.findHeads();
   const MakeupLevelOutput& fitted = portrait.makeupLevels;
   mLevels = {};
   for (int i = 0; i < std::min(fitted.iCount, kMaxFaceMeshes); ++i) {
@@ -59,13 +65,13 @@ void Dideze3D::takeTemplates(const MakeupLook& look) {
 
 Status Dideze3D::paint(Portrait& portrait) {
   std::vector<MadeUpFace> faces;
+  const FaceMeshes& heads = mCovered.count > 0 ? mCovered : portrait.heads;
   const Faces found = portrait.faces();
   for (size_t i = 0; i < std::min(found.size(), mLevels.size()); ++i)
     if (found[i].hasIrises())
-      faces.push_back(
-          {.outline = found[i].outline(),
-           .head = static_cast<int>(i) < portrait.heads.count ? &portrait.heads[static_cast<int>(i)] : nullptr,
-           .levels = mLevels[i]});
+      faces.push_back({.outline = found[i].outline(),
+                       .head = static_cast<int>(i) < heads.count ? &heads[static_cast<int>(i)] : nullptr,
+                       .levels = mLevels[i]});
   if (!mMakeup.hasWork(faces)) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));

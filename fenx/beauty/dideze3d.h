@@ -25,7 +25,8 @@ class Dideze3D : public BeautyModule {
 
   Makeup3D mMakeup;
   uint32_t mEdition = 0;  // of the look whose templates it has
-  bool mWantsHeads = false;
+  bool mWantsHeads = false, mWantsArtwork = false;
+  FaceMeshes mCovered = {};  // the heads that wear artwork
   std::array<MakeupLevelRecord, kMaxFaceMeshes> mLevels = {};
 };
 

@@ -1,16 +1,19 @@
 #include "fenx/beauty/dideze3d.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/makeup.h"
 #include "imagelib/outline/outline_record.h"
+#include "standins/calls/calls.h"
 #include "testing/portrait.h"
 
 namespace kelo {
 namespace {
 
+using ::testing::Contains;
 using testing::GuardedImage;
+using ::testing::Not;
 
 constexpr int kWidth = 500, kHeight = 600;
 
@@ -95,6 +98,17 @@ TEST_F(Dideze3DModuleTest, eachKindChangesItsPartOfTheFace) {
     EXPECT_LE(changed.right, box.right + room);
     EXPECT_LE(changed.bottom, box.bottom + room);
   }
+}
+
+TEST_F(Dideze3DModuleTest, artworkLiesOnHeadsOfItsOwn) {
+  const auto heads = [&](const KeloFenxMakeup& wish) {
+    wishes_.makeup[0] = wish;
+    standins::takeCalls();
+    paint();
+    return standins::takeCalls();
+  };
+  EXPECT_THAT(heads({.lightFaceWhole3D = 100}), Not(Contains("ofraSetRebuildType 1")));
+  EXPECT_THAT(heads({.warp3D = 100}), Contains("ofraSetRebuildType 1"));
 }
 
 TEST_F(Dideze3DModuleTest, faceWithoutLevelsStaysAsItIs) {

@@ -72,7 +72,7 @@ Status FaceReconstruct::start(int width, int height) {
   return {};
 }
 
-Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& heads) {
+Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& heads, OfraRebuildType type) {
   heads.count = 0;
   OfraInput input = {};
   for (const Face& face : faces) {
@@ -82,8 +82,7 @@ Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& 
   if (input.faceNum == 0) return {};
   KELO_RETURN_IF_ERROR(start(width, height));
 
-  constexpr uint32_t kRebuildAll = 0;
-  if (const int32_t result = library_.ofraSetRebuildType(engine_, kRebuildAll)) {
+  if (const int32_t result = library_.ofraSetRebuildType(engine_, type)) {
     FENX_LOG(Error, "ofraSetRebuildType failed, ret = %d", result);
     return Status::ofLibrary(result);
   }

@@ -29,7 +29,7 @@ class FaceReconstruct {
   FaceReconstruct& operator=(const FaceReconstruct&) = delete;
 
   // Of the first faces. None of those whose outline nobody knows, nor of those after it.
-  Status process(Faces faces, int width, int height, FaceMeshes& heads);
+  Status process(Faces faces, int width, int height, FaceMeshes& heads, OfraRebuildType type = OFRA_REBUILD_HEADS);
 
  private:
   Status start(int width, int height);

@@ -41,7 +41,8 @@ TEST(FaceReconstruct, putsHeadsOnFaces) {
     for (int point = 0; point < kLeftIris.first; ++point) {
       const PointF at = inPhoto(head, head.vertices[head.landmarks[point]]);
       const OutlinePoint expected = faces[i].points[point];
-      EXPECT_LT(std::hypot(at.x - static_cast<float>(expected.x), at.y - static_cast<float>(expected.y)), 0.015f * width)
+      EXPECT_LT(std::hypot(at.x - static_cast<float>(expected.x), at.y - static_cast<float>(expected.y)),
+                0.015f * width)
           << point;
     }
     EXPECT_EQ(head.lashes.size(), 306u);

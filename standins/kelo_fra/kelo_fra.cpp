@@ -3,6 +3,7 @@
 #include <array>
 
 #include "imagelib/base/exception_guard.h"
+#include "standins/calls/calls.h"
 #include "standins/kelo_fra/head_fit.h"
 
 namespace {
@@ -63,7 +64,9 @@ int32_t ofraUnit(void* engine) {
   return 0;
 }
 
-int32_t ofraSetRebuildType(void*, uint32_t) { return 0; }
+int32_t ofraSetRebuildType(void*, uint32_t type) {
+  return kelo::standins::resultOf(kelo::standins::noteCall("ofraSetRebuildType %u", type));
+}
 
 int32_t ofraProcess(void* handle, const OfraInput* input) {
   Engine& engine = *static_cast<Engine*>(handle);
