@@ -1,13 +1,13 @@
 #include "engines/face_shape/straight_background.h"
 
 #include <Eigen/Dense>
-#include <Eigen/SparseCholesky>
-#include <Eigen/SparseCore>
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
+
+#include "engines/face_shape/band_solver.h"
 
 namespace kelo {
 namespace {
@@ -21,36 +21,16 @@ constexpr double kPlace = 10;
 constexpr int kSamples = 4;  // along each side of a cell
 constexpr double kSample = kHead / (kSamples * kSamples);
 
-using Matrix = Eigen::SparseMatrix<double>;
-using Solver = Eigen::SimplicialLDLT<Matrix, Eigen::Lower, Eigen::NaturalOrdering<int>>;
-
-// Numbers the nodes so that the equations are solved quickly: both halves of the grid first, then what parts them.
+// Numbers the nodes along the shorter side, which keeps neighbours close to each other.
 class Numbers {
  public:
-  explicit Numbers(const WarpGrid& grid) : columns_(grid.columns()), numbers_(grid.from.size()) {
-    add(0, 0, grid.columns(), grid.rows());
-  }
-  int operator[](int node) const { return numbers_[node]; }
+  explicit Numbers(const WarpGrid& grid) : columns_(grid.columns()), rows_(grid.rows()) {}
+  int operator[](int node) const { return rows_ < columns_ ? node % columns_ * rows_ + node / columns_ : node; }
+  // How far the numbers of two neighbours may lie apart.
+  int width() const { return std::min(rows_, columns_) + 1; }
 
  private:
-  void add(int left, int top, int right, int bottom) {
-    const int width = right - left, height = bottom - top;
-    if (width < 1 || height < 1) return;
-    if (width >= height) {
-      const int middle = left + width / 2;
-      add(left, top, middle, bottom);
-      add(middle + 1, top, right, bottom);
-      for (int row = top; row < bottom; ++row) numbers_[row * columns_ + middle] = next_++;
-    } else {
-      const int middle = top + height / 2;
-      add(left, top, right, middle);
-      add(left, middle + 1, right, bottom);
-      for (int column = left; column < right; ++column) numbers_[middle * columns_ + column] = next_++;
-    }
-  }
-
-  int columns_, next_ = 0;
-  std::vector<int> numbers_;
+  int columns_, rows_;
 };
 
 // A symmetric matrix over the nodes. Only those that share a triangle have entries.
@@ -69,20 +49,15 @@ class NodeMatrix {
     add(a, b, -strength);
   }
 
-  Matrix numbered(const Numbers& numbers) const {
+  void numbered(const Numbers& numbers, BandSolver& solver) const {
     const int steps[] = {0, 1, columns_, columns_ + 1};
-    std::vector<Eigen::Triplet<double>> half;
-    half.reserve(4 * entries_.size());
-    const auto nodes = static_cast<int>(entries_.size());
-    for (int node = 0; node < nodes; ++node) {
-      for (int i = 0; i < 4 && node + steps[i] < nodes; ++i) {
+    for (int node = 0; node < static_cast<int>(entries_.size()); ++node) {
+      for (int i = 0; i < 4; ++i) {
+        if (entries_[node][i] == 0) continue;
         const auto [column, row] = std::minmax({numbers[node], numbers[node + steps[i]]});
-        half.emplace_back(row, column, entries_[node][i]);
+        solver.at(row, column) = entries_[node][i];
       }
     }
-    Matrix matrix(nodes, nodes);
-    matrix.setFromTriplets(half.begin(), half.end());
-    return matrix;
   }
 
  private:
@@ -155,15 +130,17 @@ Status carry(std::span<const HeadShape> heads, WarpGrid& grid) {
     });
   }
 
-  Solver solver;
   for (const int axis : {0, 1}) {
     NodeMatrix matrix = hold;
     tieNodes(grid, axis == 0, matrix);
-    solver.compute(matrix.numbered(numbers));
-    if (solver.info() != Eigen::Success) return Cause::kFailed;
+    BandSolver solver(nodes, numbers.width());
+    matrix.numbered(numbers, solver);
+    if (!solver.factorize()) return Cause::kFailed;
     // Every node gives way to a shift of a head, and each head shifts to where the least gives way.
-    const Eigen::VectorXd still = solver.solve(pulls.col(axis));
-    const Eigen::MatrixXd givingWay = solver.solve(says);
+    Eigen::VectorXd still = pulls.col(axis);
+    solver.solve(still.data());
+    Eigen::MatrixXd givingWay = says;
+    for (int head = 0; head < headCount; ++head) solver.solve(givingWay.col(head).data());
     Eigen::MatrixXd effort = -says.transpose() * givingWay;
     effort.diagonal() += says.colwise().sum().transpose();
     effort.diagonal().array() += kPlace;
