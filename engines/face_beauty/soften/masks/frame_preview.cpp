@@ -1,6 +1,8 @@
 #include "engines/face_beauty/soften/masks/frame_preview.h"
 
 #include <algorithm>
+#include <array>
+#include <vector>
 
 namespace kelo {
 namespace {
@@ -13,32 +15,47 @@ struct Range {
   int count() const { return end - first; }
 };
 
-// The mean of samples `kStep` apart.
-template <int kStep>
-uint8_t meanOf(const Plane& source, int offset, const Range& columns, const Range& rows) {
-  uint32_t sum = 0;
-  for (int y = rows.first; y < rows.end; ++y) {
-    const uint8_t* row = source.row(y) + offset;
-    for (int x = columns.first; x < columns.end; ++x) sum += row[kStep * x];
+// Makes rows of means from a plane whose channels lie pixel by pixel.
+template <int kChannels>
+class MeanRows {
+ public:
+  MeanRows(const Plane& source, int width, int height) : source_(source), height_(height) {
+    for (int x = 0; x < width; ++x) columns_.emplace_back(x, width, source.width / kChannels);
   }
-  const uint32_t count = columns.count() * rows.count();
-  return static_cast<uint8_t>((sum + count / 2) / count);
-}
+
+  void write(int y, const std::array<uint8_t*, kChannels>& out) const {
+    const Range rows(y, height_, source_.height);
+    std::vector<uint32_t> sums(static_cast<size_t>(source_.width));
+    for (int row = rows.first; row < rows.end; ++row) {
+      const uint8_t* __restrict samples = source_.row(row);
+      for (size_t x = 0; x < sums.size(); ++x) sums[x] += samples[x];
+    }
+    for (size_t x = 0; x < columns_.size(); ++x) {
+      std::array<uint32_t, kChannels> totals = {};
+      for (int column = columns_[x].first; column < columns_[x].end; ++column)
+        for (int channel = 0; channel < kChannels; ++channel) totals[channel] += sums[column * kChannels + channel];
+      const uint32_t count = columns_[x].count() * rows.count();
+      for (int channel = 0; channel < kChannels; ++channel)
+        out[channel][x] = static_cast<uint8_t>((totals[channel] + count / 2) / count);
+    }
+  }
+
+ private:
+  const Plane source_;
+  const int height_;  // of the means
+  std::vector<Range> columns_;
+};
 
 }  // namespace
 
 Status FramePreview::create(void* pool, Threads threads, const VImage& frame, int width, int height) {
   for (OwnedBlock* block : {&luma_, &u_, &v_}) KELO_RETURN_IF_ERROR(block->create(pool, width, height));
-  const Plane lumas = plane(frame, 0), chromas = plane(frame, 1);
+  const MeanRows<1> lumas(plane(frame, 0), width, height);
+  const MeanRows<2> chromas(plane(frame, 1), width, height);
   parallelRows(threads, height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y) {
-      const Range rows(y, height, lumas.height), chromaRows(y, height, chromas.height);
-      for (int x = 0; x < width; ++x) {
-        const Range columns(x, width, chromas.width / 2);
-        luma().row(y)[x] = meanOf<1>(lumas, 0, Range(x, width, lumas.width), rows);
-        v().row(y)[x] = meanOf<2>(chromas, 0, columns, chromaRows);
-        u().row(y)[x] = meanOf<2>(chromas, 1, columns, chromaRows);
-      }
+      lumas.write(y, {luma().row(y)});
+      chromas.write(y, {v().row(y), u().row(y)});
     }
   });
   return {};
