@@ -175,7 +175,8 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
 struct Cut {
   Cut(Portrait& portrait, const VRECT& part) : part(part), before(photoOf(portrait)), after(photoOf(portrait)) {
     VOUTLINES outlines = portrait.outlines();
-    std::vector<int32_t> points(outlines.pptOutlines, outlines.pptOutlines + 2 * outlines.iOutlineNumOneFace);
+    const int count = outlines.iFacesNum * outlines.iOutlineNumOneFace;
+    std::vector<int32_t> points(outlines.pptOutlines, outlines.pptOutlines + 2 * count);
     for (size_t i = 0; i < points.size(); i += 2) points[i] -= part.left, points[i + 1] -= part.top;
     outlines.pptOutlines = points.data();
     const VFACES faces = portrait.faces();
