@@ -11,7 +11,11 @@
 namespace kelo {
 namespace {
 
-uint8_t roundToByte(float value) { return saturate<uint8_t>(std::round(value)); }
+// Of a mean. Halves are rounded up.
+uint8_t roundToByte(float value) {
+  const int whole = static_cast<int>(value);
+  return saturateU8(whole + (value - static_cast<float>(whole) >= 0.5f));
+}
 
 // Each target pixel covers the same whole number of source pixels.
 void averageWholeCells(ConstPlane source, Plane target, int cellWidth, int cellHeight) {
@@ -51,21 +55,58 @@ int ozkResizeAreaTable(int source, int target, double scale, Cover* covers) {
   return static_cast<int>(next - covers);
 }
 
+// What the target positions cover of a row, each the same number of samples, so that no processor has to guess.
+class CoveredSamples {
+ public:
+  CoveredSamples(const Cover* covers, int count, int source, int target) : width_(target) {
+    for (int i = 0, run = 0; i < count; ++i) {
+      run = i > 0 && covers[i].target == covers[i - 1].target ? run + 1 : 1;
+      samples_ = std::max(samples_, run);
+    }
+    firsts_ = cvBuffer<int32_t>(nullptr, width_, "resizeArea");
+    weights_ = cvBuffer<float>(nullptr, int64_t{width_} * samples_, "resizeArea");
+    if (!*this) return;
+    std::fill_n(firsts_.get(), width_, 0);
+    std::fill_n(weights_.get(), int64_t{width_} * samples_, 0.0f);
+    for (int i = 0; i < count; ++i) {
+      const auto& [position, target, weight] = covers[i];
+      if (i == 0 || target != covers[i - 1].target) firsts_[target] = std::min(position, source - samples_);
+      weights_[int64_t{target} * samples_ + position - firsts_[target]] = weight;
+    }
+  }
+  explicit operator bool() const { return firsts_ && weights_; }
+
+  void sum(const uint8_t* row, float* sums) const {
+    const float* weight = weights_.get();
+    for (int x = 0; x < width_; ++x, weight += samples_) {
+      const uint8_t* samples = row + firsts_[x];
+      float sum = 0;
+      for (int i = 0; i < samples_; ++i) sum += static_cast<float>(samples[i]) * weight[i];
+      sums[x] = sum;
+    }
+  }
+
+ private:
+  int width_, samples_ = 0;
+  CvBuffer<int32_t> firsts_;
+  CvBuffer<float> weights_;
+};
+
 Status averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
   const CvBuffer<Cover> memory = cvBuffer<Cover>(nullptr, 2 * (int64_t{source.width} + source.height), "resizeArea");
   const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
   if (!memory || !lines) return cvAllocationFailure();
-  Cover *columns = memory.get(), *rows = columns + 2 * source.width;
-  const int columnCount = ozkResizeAreaTable(source.width, target.width, scaleX, columns);
+  Cover* const rows = memory.get() + 2 * source.width;
   const int rowCount = ozkResizeAreaTable(source.height, target.height, scaleY, rows);
+  const int columnCount = ozkResizeAreaTable(source.width, target.width, scaleX, memory.get());
+  const CoveredSamples columns(memory.get(), columnCount, source.width, target.width);
+  if (!columns) return cvAllocationFailure();
 
   float *line = lines.get(), *sum = line + target.width;
   std::fill_n(sum, target.width, 0.0f);
   for (int i = 0; i < rowCount; ++i) {
     const Cover& row = rows[i];
-    std::fill_n(line, target.width, 0.0f);
-    for (int k = 0; k < columnCount; ++k)
-      line[columns[k].target] += static_cast<float>(source.row(row.source)[columns[k].source]) * columns[k].weight;
+    if (i == 0 || row.source != rows[i - 1].source) columns.sum(source.row(row.source), line);
     for (int x = 0; x < target.width; ++x) sum[x] += row.weight * line[x];
 
     const bool rowEnds = i + 1 == rowCount || rows[i + 1].target != row.target;
