@@ -21,6 +21,8 @@ typedef struct AISkinParam {
   const char* pszModelPath[4];  // the first is the model directory
   int32_t runTimeDeviceType;
 } AISkinParam;
+KELO_LAYOUT(sizeof(AISkinParam) == 56);
+KELO_LAYOUT(offsetof(AISkinParam, runTimeDeviceType) == 48);
 
 KELO_API const FBVersionInfo* keloGetAISkinVersion(void);
 KELO_API int64_t keloAISkinCreateEngine(AISkinEngine** engine);

@@ -23,11 +23,14 @@ typedef struct AISkinImageList {
   int32_t imgsNum;
   VImage imgs[AISKIN_MAX_FACES];  // BGR without gaps between the rows; 256, 512, 768 or 1024 pixels wide and high
 } AISkinImageList;
+KELO_LAYOUT(sizeof(AISkinImageList) == 328);
+KELO_LAYOUT(offsetof(AISkinImageList, imgs) == 8);
 
 typedef struct AISkinModelSizes {
   int32_t count;
   int32_t sizes[4];
 } AISkinModelSizes;
+KELO_LAYOUT(sizeof(AISkinModelSizes) == 20);
 
 enum {
   KELO_AISKIN_KEY_MODEL256_ENABLE = 257,  // a uint32_t, 0 or 1
