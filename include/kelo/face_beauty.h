@@ -125,7 +125,7 @@ KELO_LAYOUT(sizeof(AdvancedSoftenParam) == 21 * 4);
 KELO_LAYOUT(offsetof(AdvancedSoftenParam, iSharpenLevel) == 14 * 4);
 
 typedef struct AdvancedDespotParam {
-  int32_t bEnAdvancedOption;
+  int32_t bEnAdvancedOption;  // 0: nothing else here counts
   int32_t bDespotProtectMustache;
   int32_t bDespotProtectTilak;
   int32_t bDespotDeBlackhead;
@@ -186,8 +186,9 @@ KELO_API int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* p
 KELO_API int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin);
 KELO_API void OZKFB_SetDebugLevel(int32_t level);  // g_RI30_debug_level
 
-// Takes over what the frames that follow need to know about their faces. Option and mask may be null. The mask's first
-// plane is 8-bit and may have any size. More than 8 faces are refused, and no face of an earlier image stays.
+// Takes over what the frames that follow need to know about their faces. Option and mask may be null; facial stereo
+// needs the mask. Its first plane is 8-bit and may have any size. More than 8 faces are refused, and no face of an
+// earlier image stays.
 KELO_API int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces,
                                   const VOUTLINES* outlines, const FBPreProcessOption* option, const VImage* mask);
 // Looks for glasses and the folds under the eyes now. From then on OZKFB_PreProcess leaves that to the caller.
