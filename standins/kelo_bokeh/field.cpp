@@ -22,6 +22,11 @@ Field halved(const Field& field, Threads threads) {
   return half;
 }
 
+Field reduced(const Field& field, int longest, Threads threads) {
+  if (std::max(field.width, field.height) <= longest) return field;
+  return reduced(halved(field, threads), longest, threads);
+}
+
 void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row) {
   const int channels = field.channels;
   const ExactTap vertical = CentreAxis(field.height, height).exact(y);

@@ -55,6 +55,9 @@ struct Field {
 // Each value is the mean of four.
 Field halved(const Field& field, Threads threads);
 
+// Halved until its longer side has at most `longest` pixels.
+Field reduced(const Field& field, int longest, Threads threads);
+
 // Row y of the field when it is stretched over a picture of another size, bilinear.
 void stretchedRow(const Field& field, int y, int width, int height, std::vector<float>& row);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "phone/depth_units.h"
+#include "standins/kelo_bokeh/background.h"
 #include "standins/kelo_bokeh/cut_out.h"
 #include "standins/kelo_bokeh/frame.h"
 #include "standins/kelo_bokeh/lens.h"
@@ -90,11 +91,6 @@ class Layers {
 // Longest sides of reduced pictures: of one that may be coarse, and of one whose pixels are as wide as hair reaches.
 constexpr int kMedium = 1000, kHair = 130;
 
-Field reduced(const Field& field, int longest, Threads threads) {
-  if (std::max(field.width, field.height) <= longest) return field;
-  return reduced(halved(field, threads), longest, threads);
-}
-
 // 0 on people and around them, as far as a few pixels of a picture that is reduced to `longest`: there are single hairs
 // that a mask misses.
 Field awayFrom(const Field& people, int longest, Threads threads) {
@@ -127,9 +123,9 @@ Field structureOf(const Field& light, Field away, Threads threads) {
 
 // Before plain backgrounds each stray hair shows, before others how much of them is replaced.
 Field awayFromHair(const Field& people, const Field& light, Threads threads) {
-  constexpr float kPlain = 0.01f, kRich = 0.025f;
+  constexpr float kPlain = 0.004f, kRich = 0.010f;
   Field away = awayFrom(people, kHair, threads);
-  const Field close = awayFrom(people, 500, threads), structure = structureOf(light, away, threads);
+  const Field close = awayFrom(people, 250, threads), structure = structureOf(light, away, threads);
   for (size_t i = 0; i < away.values.size(); ++i) {
     const float rich = std::clamp((structure.values[i] - kPlain) / (kRich - kPlain), 0.0f, 1.0f);
     away.values[i] += (close.values[i] - away.values[i]) * rich;
@@ -164,20 +160,6 @@ Field blurredPeople(const Field& light, const Field& people, float radius, Threa
   fillGaps(front, inside, threads);
   keep(people, front, threads);
   return blurred(front, radius, threads);
-}
-
-// Puts what surrounds people in their place.
-void removePeople(Field& light, const Field& away, Field coarse, Field coarseAway, Threads threads) {
-  for (float& share : coarseAway.values) share = share > 0.999f ? 1.0f : 0.0f;
-  fillGaps(coarse, coarseAway, threads);
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    std::vector<float> around;
-    for (int y = first; y < end; ++y) {
-      stretchedRow(coarse, y, light.width, light.height, around);
-      float* row = light.row(y);
-      for (int i = 0; i < light.rowSize(); ++i) row[i] = around[i] + (row[i] - around[i]) * away.row(y)[i / 4];
-    }
-  });
 }
 
 // People out of focus before the background, which shows through their edges. `sharp` is that without them.
@@ -219,9 +201,9 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
     putSharp(people, radii, view);
   } else {
     const Field front = blurredPeople(light, people, layers.personRadius(), threads);
-    const Field coarse = reduced(light, kMedium, threads), coarseAway = awayFromHair(coarsePeople, coarse, threads);
-    const Field away = stretched(coarseAway, light.width, light.height, threads);
-    removePeople(light, away, coarse, coarseAway, threads);
+    const Field away = stretched(awayFromHair(coarsePeople, reduced(light, kMedium, threads), threads), light.width,
+                                 light.height, threads);
+    light = backgroundOf(light, away, threads);
     shine(scene.spots, radii, light);
     view = blurred(light, radii, threads);
     putBlurred(front, light, away, radii, view, threads);

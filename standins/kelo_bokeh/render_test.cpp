@@ -71,5 +71,14 @@ TEST_F(RenderTest, hairBesideBlurredPeopleIsBlurredToo) {
   EXPECT_EQ(at(photo_, 40, 300), 150);
 }
 
+// Blinds go on behind the soft edges of somebody in front of them.
+TEST_F(RenderTest, theSharpWallReachesBlurredPeople) {
+  for (int y = 0; y < kHeight; ++y) std::fill_n(&at(photo_, 0, y), kWidth, uint8_t(y / 8 % 2 ? 200 : 100));
+  paintPerson(30);
+  focus(20, 20);
+  for (const int x : {kPerson.left - 10, kPerson.left - 2, kPerson.left + 4})
+    for (int y = 300; y < 400; y += 16) EXPECT_GT(at(photo_, x, y + 12), at(photo_, x, y + 4) + 20) << x << ", " << y;
+}
+
 }  // namespace
 }  // namespace kelo::bokeh

@@ -1,0 +1,145 @@
+#include "standins/kelo_bokeh/background.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace kelo::bokeh {
+namespace {
+
+struct Place {
+  int x, y;
+};
+
+// Where the nearest place of the background is, or nearly so: places ask their neighbours, row after row down and up
+// again. `across` keeps to the place's own row. Without any such place each is its own.
+std::vector<Place> nearestShown(const Field& shown, bool across) {
+  constexpr int64_t kNone = std::numeric_limits<int64_t>::max();
+  const int width = shown.width, height = shown.height;
+  std::vector<Place> nearest;
+  std::vector<int64_t> distances;
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      nearest.push_back({x, y});
+      distances.push_back(shown.row(y)[x] > 0 ? 0 : kNone);
+    }
+  const auto ask = [&](int x, int y, int otherX, int otherY) {
+    if (otherX < 0 || otherX >= width || otherY < 0 || otherY >= height) return;
+    const int own = y * width + x, other = otherY * width + otherX;
+    if (distances[other] == kNone) return;
+    const int64_t right = nearest[other].x - x, down = nearest[other].y - y, distance = right * right + down * down;
+    if (distance >= distances[own]) return;
+    distances[own] = distance;
+    nearest[own] = nearest[other];
+  };
+  for (const int step : {1, -1})
+    for (int i = 0; i < height; ++i) {
+      const int y = step > 0 ? i : height - 1 - i;
+      for (int x = 0; x < width && !across; ++x)
+        for (const int otherX : {x - 1, x, x + 1}) ask(x, y, otherX, y - step);
+      for (int x = 0; x < width; ++x) ask(x, y, x - 1, y);
+      for (int x = width - 1; x >= 0; --x) ask(x, y, x + 1, y);
+    }
+  return nearest;
+}
+
+// From 0 to 1, how much the background consists of level lines, as blinds do.
+Field levelLines(const Field& light, const Field& shown) {
+  Field changes(light.width, light.height, 2);
+  const auto luma = [&](int x, int y) { return std::sqrt(light.row(y)[4 * x + 1]); };
+  for (int y = 0; y + 1 < light.height; ++y)
+    for (int x = 0; x + 1 < light.width; ++x) {
+      const float across = luma(x + 1, y) - luma(x, y), down = luma(x, y + 1) - luma(x, y);
+      changes.row(y)[2 * x] = across * across;
+      changes.row(y)[2 * x + 1] = down * down;
+    }
+  fillGaps(changes, shown, {});
+  changes = reduced(changes, 30, {});
+  Field lines(changes.width, changes.height, 1);
+  for (size_t i = 0; i < lines.values.size(); ++i) {
+    const float across = changes.values[2 * i], down = changes.values[2 * i + 1];
+    lines.values[i] = std::clamp(5 * down / (across + down + 1e-6f) - 3, 0.0f, 1.0f);
+  }
+  return lines;
+}
+
+// The surroundings go on behind people as in a mirror along their outline. For each place: how far away is what it
+// shows, in widths and heights of the picture, and how much that counts.
+Field mirrorOf(const std::vector<Place>& nearest, const Field& weights) {
+  Field mirror(weights.width, weights.height, 3);
+  for (int y = 0, i = 0; y < mirror.height; ++y)
+    for (int x = 0; x < mirror.width; ++x, ++i) {
+      float* way = mirror.row(y) + 3 * x;
+      way[0] = 2 * static_cast<float>(nearest[i].x - x) / static_cast<float>(mirror.width);
+      way[1] = 2 * static_cast<float>(nearest[i].y - y) / static_cast<float>(mirror.height);
+      way[2] = weights.row(y)[x];
+    }
+  return mirror;
+}
+
+// Between four pixels. Beyond the edges the picture goes on as at them.
+void sampleAt(const Field& field, float x, float y, float* sample) {
+  x = std::clamp(x, 0.0f, static_cast<float>(field.width - 1));
+  y = std::clamp(y, 0.0f, static_cast<float>(field.height - 1));
+  const int left = static_cast<int>(x), top = static_cast<int>(y);
+  const int right = std::min(left + 1, field.width - 1), bottom = std::min(top + 1, field.height - 1);
+  const float across = x - static_cast<float>(left), down = y - static_cast<float>(top);
+  const float *upper = field.row(top), *lower = field.row(bottom);
+  for (int c = 0; c < field.channels; ++c) {
+    const int first = left * field.channels + c, second = right * field.channels + c;
+    const float above = upper[first] + (upper[second] - upper[first]) * across;
+    sample[c] = above + (lower[first] + (lower[second] - lower[first]) * across - above) * down;
+  }
+}
+
+// Lays a row of what the mirror shows over `behind`, as far as that is background.
+void reflect(const Field& mirror, const Field& light, const Field& away, int y, std::vector<float>& behind) {
+  const auto width = static_cast<float>(light.width), height = static_cast<float>(light.height);
+  std::vector<float> ways;
+  stretchedRow(mirror, y, light.width, light.height, ways);
+  for (int x = 0; x < light.width; ++x) {
+    if (away.row(y)[x] >= 1) continue;
+    const float* way = ways.data() + 3 * x;
+    const float atX = static_cast<float>(x) + way[0] * width, atY = static_cast<float>(y) + way[1] * height;
+    float mirrored[4], share;
+    sampleAt(light, atX, atY, mirrored);
+    sampleAt(away, atX, atY, &share);
+    for (int c = 0; c < 4; ++c) behind[4 * x + c] += (mirrored[c] - behind[4 * x + c]) * share * way[2];
+  }
+}
+
+Field whereShown(Field away, float least) {
+  for (float& share : away.values) share = share > least ? 1.0f : 0.0f;
+  return away;
+}
+
+}  // namespace
+
+Field backgroundOf(const Field& light, const Field& away, Threads threads) {
+  constexpr int kMedium = 1000, kCoarse = 250, kSmooth = 70;  // longest sides
+  Field around = reduced(light, kMedium, threads);
+  const Field shown = whereShown(reduced(away, kMedium, threads), 0.999f),
+              outline = whereShown(reduced(away, kCoarse, threads), 0.5f);
+  const Field lines = stretched(levelLines(around, shown), outline.width, outline.height, threads);
+  Field all = outline;
+  std::ranges::fill(all.values, 1.0f);
+  // Outlines are never smooth, but a mirror has to be. One that keeps to its rows doesn't show it.
+  const Field mirrors[] = {reduced(mirrorOf(nearestShown(outline, false), all), kSmooth, threads),
+                           mirrorOf(nearestShown(outline, true), lines)};
+  fillGaps(around, shown, threads);
+
+  Field background = Field::unset(light.width, light.height, light.channels);
+  parallelRows(threads, light.height, 1, [&](int first, int end) {
+    std::vector<float> behind;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(around, y, light.width, light.height, behind);
+      for (const Field& mirror : mirrors) reflect(mirror, light, away, y, behind);
+      const float* row = light.row(y);
+      float* out = background.row(y);
+      for (int i = 0; i < light.rowSize(); ++i) out[i] = behind[i] + (row[i] - behind[i]) * away.row(y)[i / 4];
+    }
+  });
+  return background;
+}
+
+}  // namespace kelo::bokeh
