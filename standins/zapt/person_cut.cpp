@@ -23,21 +23,24 @@ float insidePerson(float x, float y) {
   const float headWeight = head > 0 ? 0.75f : y > 0 ? 0.8f : 0.5f;
 
   constexpr float kNeck = 0.42f;  // where shoulders begin
-  const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.8f);
+  const float belowChest = std::clamp(2 * y - 3, 0.0f, 1.0f);
+  const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.5f) - 0.3f * belowChest;
   const float mostSure = std::clamp(1.1f - 0.5f * aside, 0.3f, 0.8f);
   const float body = y > kNeck ? std::min(2.5f * (shoulders - aside), mostSure) : -1;
   // Who leans forward has them beside the jaw.
-  const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? -0.15f : -1;
-  return std::max({head * headWeight, body, raised});
+  const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? 0.5f * std::min(y, 0.4f) - 0.35f : -1;
+  // Raised arms reach beyond any outline, hanging ones less.
+  const float arms = -0.35f - 0.2f * std::clamp(2 * y - 1, 0.0f, 1.0f) * std::clamp(aside - 1.4f, 0.0f, 1.0f);
+  return std::max({head * headWeight, body, raised, arms});
 }
 
 // What speaks for a person before anybody looks at colours.
 Map beliefsOf(const std::vector<OutlinePoints>& faces, int factor, int width, int height) {
   constexpr float kWeight = 3;
-  constexpr float kOutside = -0.35f, kInside = 0.8f;                 // arms reach beyond any outline
+  constexpr float kNobody = -1, kInside = 0.8f;
   constexpr float kFaceWidth = 224, kMiddleX = 200, kMiddleY = 253;  // of the standard face
   Map beliefs(width, height);
-  std::ranges::fill(beliefs.values, kOutside);
+  std::ranges::fill(beliefs.values, kNobody);
   for (const OutlinePoints& face : faces) {
     const Similarity toStandard = toStandardFace(face);
     for (int y = 0; y < height; ++y) {
@@ -179,7 +182,7 @@ PersonCut cutPeople(const UprightFrame& frame, const std::vector<OutlinePoints>&
   const Map beliefs = beliefsOf(faces, factor, colors.width(), colors.height());
   Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), beliefs);
   // Raised arms are found by the colours of the whole person; then places with colours of both are settled.
-  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 1e3f, 1e3f}) cut.improve(elsewhere);
+  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 2e2f, 2e2f}) cut.improve(elsewhere);
   float faceWidth = 1e6f;
   for (const OutlinePoints& face : faces)
     faceWidth = std::min(faceWidth, 2.5f * length(face[kRightPupil] - face[kLeftPupil]) / static_cast<float>(factor));

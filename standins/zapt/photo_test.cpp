@@ -123,7 +123,8 @@ TEST(ZaptPhoto, PeopleAreWholeAndNothingElse) {
   EXPECT_GT(meanOf(others, {226, 0, 229, 10}, *picture), 200);
   EXPECT_GT(meanOf(others, kBag, *picture), 200);
   EXPECT_LT(meanOf(others, kBadge, *picture), 20);
-  EXPECT_LT(meanOf(others, {60, 280, 330, 300}, *picture), 20);  // from one arm to the other
+  EXPECT_LT(meanOf(others, {60, 280, 330, 300}, *picture), 20);    // from one arm to the other
+  EXPECT_GT(meanOf(others, {366, 285, 392, 300}, *picture), 200);  // a black table beside it
 }
 
 TEST(ZaptPhoto, FindsEveryFaceOfEachFrame) {
