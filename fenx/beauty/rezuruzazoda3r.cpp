@@ -3,8 +3,15 @@
 #include <algorithm>
 
 #include "gl_engines/rezuruzazoda3r/relight.h"
+#include "imagelib/base/level_curve.h"
 
 namespace kelo {
+namespace {
+
+// Half the level is to show already.
+float strengthAt(int32_t level) { return along({{0, 0}, {50, 0.65f}, {100, 1}}, static_cast<float>(level)); }
+
+}  // namespace
 
 std::unique_ptr<BeautyModule> RezuruZazoda3R::make(void*) { return std::make_unique<RezuruZazoda3R>(); }
 
@@ -13,7 +20,7 @@ bool RezuruZazoda3R::begin(const Portrait& portrait) {
   const int faces = std::min(static_cast<int>(portrait.faces().size()), std::min(wishes.shapeNum, kMaxFaceMeshes));
   mLevels = {};
   for (int i = 0; i < faces; ++i)
-    mLevels[i] = LightLevels::ofPercent(wishes.shape[i].facialStereoLight, wishes.shape[i].facialStereoShadow);
+    mLevels[i] = {strengthAt(wishes.shape[i].facialStereoLight), strengthAt(wishes.shape[i].facialStereoShadow)};
   return std::ranges::any_of(mLevels, &LightLevels::any);
 }
 

@@ -39,10 +39,10 @@ LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
   const float leftCheek = around(onCheek(lowerLeft, at(face, 2)), lowerLeft, at(face, 2), 1.0f / 6);
   const float rightCheek = around(onCheek(lowerRight, at(face, 16)), lowerRight, at(face, 16), 1.0f / 8);
 
-  float darkerSide = 255, sum = leftCheek + rightCheek, parts = 2;
+  float darkerSide = 255, sum = 0, parts = 0;
   for (const float side : {leftSide, rightSide})
     if (side > 0) darkerSide = std::min(darkerSide, side);
-  for (const float part : {leftSide, rightSide, ridge, tip})
+  for (const float part : {leftSide, rightSide, ridge, tip, leftCheek, rightCheek})
     if (part > 0) sum += part, ++parts;
   // A cheek that nobody sees says nothing about the light.
   const float mean = leftCheek > 0 && rightCheek > 0 ? sum / parts : sum;
@@ -52,7 +52,9 @@ LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
   const float bright = along({{152, 0}, {170, 1}}, darkest) / (1 + 60 * std::exp(1 - 20 * frontal));
   const float flat = 0.5f * bright * along({{8, 1}, {12, 0}}, contrast);
   const float lit = 0.6f + 0.4f * rising(mean, 90, 1.0f / 8);  // dark skin is no dark photo
-  return {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
+  LightLevels suitable = {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
+  if (sum > 0) suitable.skin = sum / parts / 255;
+  return suitable;
 }
 
 }  // namespace
@@ -65,7 +67,9 @@ LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, cons
   LightLevels suitable = {1, 1};
   if (luma.data && skin) suitable = suitableOn(face, SkinLuma(luma, skin), frontal);
   const float light = wanted.light > 0 ? std::min(wanted.light + aside, 1.0f) : 0;
-  return {light * sure * suitable.light, wanted.shadow * sure * ahead * suitable.shadow};
+  suitable.light *= light * sure;
+  suitable.shadow *= wanted.shadow * sure * ahead;
+  return suitable;
 }
 
 }  // namespace kelo

@@ -8,10 +8,11 @@
 
 namespace kelo {
 
-// Both from 0 to 1.
+// All from 0 to 1.
 struct LightLevels {
   float light = 0;
   float shadow = 0;
+  float skin = 1;  // as bright as the face's skin; what shines on it gets less light
 
   LightLevels() = default;
   LightLevels(float ofLight, float ofShadow) : light(ofLight), shadow(ofShadow) {}

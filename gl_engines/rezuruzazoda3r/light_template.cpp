@@ -31,39 +31,48 @@ Path softStroke(const Path& points, std::initializer_list<float> widths) {
   return stroke(smoothCurve(points, false), widths);
 }
 
-// Eyes and lips keep their light, and so does all that lies around the face.
-void keepToSkin(Plane canvas) {
+// Eyes and lips keep their light, and so does all that lies around the face: its outline, made smaller by a share of
+// its size, fades over `softness` pixels to both sides.
+void keepToSkin(Plane canvas, float share, int softness) {
   std::vector<uint8_t> bytes(size_t{1} * canvas.width * canvas.height);
   const Plane skin = {bytes.data(), canvas.width, canvas.height, canvas.width};
   Path face(kStandardFace.begin() + kContour.first, kStandardFace.begin() + kContour.end);
   face.insert(face.end(), {{300, 150}, {270, 112}, {200, 98}, {130, 112}, {100, 150}});
-  for (PointF& point : face) point = point + (PointF{200, 235} - point) * 0.06f;
+  for (PointF& point : face) point = point + (PointF{200, 235} - point) * share;
   fill(skin, smoothCurve(face), 255);
+  feather(skin, softness);
   fillBoth(skin, ellipse({152, 207}, {27, 0}, 13), 0);
-  fill(skin, ellipse({200, 310}, {42, 0}, 14), 0);
+  fill(skin, ellipse({200, 310}, {46, 0}, 18), 0);
   feather(skin, 8);
   intersect(canvas, skin);
 }
 
 void drawLight(Plane canvas) {
-  fill(canvas, ellipse({200, 220}, {0, 130}, 84), 60);
-  feather(canvas, 30);
-  glow(canvas, {200, 138}, {92, 0}, 48, 230);
-  glowBoth(canvas, {138, 240}, {52, 8}, 31, 175);  // the cheekbones
-  glow(canvas, {200, 350}, {38, 0}, 22, 170);
-  fill(canvas, softStroke({{200, 165}, {200, 220}, {200, 262}}, {20, 16, 20}), 200);
-  feather(canvas, 11);
-  keepToSkin(canvas);
+  fill(canvas, ellipse({200, 215}, {0, 120}, 76), 90);
+  feather(canvas, 36);
+  glow(canvas, {200, 140}, {100, 0}, 64, 160);
+  glowBoth(canvas, {146, 240}, {62, 10}, 48, 180);  // the cheekbones
+  glow(canvas, {200, 350}, {44, 0}, 30, 150);
+  fill(canvas, softStroke({{200, 160}, {200, 220}, {200, 262}}, {18, 14, 18}), 190);
+  feather(canvas, 12);
+  keepToSkin(canvas, 0.06f, 6);
 }
 
 void drawShadow(Plane canvas) {
-  const Path side = {{96, 150}, {98, 200}, {101, 250}, {112, 296}, {138, 336}, {172, 358}};
-  fillBoth(canvas, softStroke(side, {18, 22, 26, 34, 30, 12}), 200);  // from the temple along the jaw
-  fillBoth(canvas, softStroke({{104, 264}, {128, 276}, {150, 290}}, {20, 18, 6}), 200);  // under the cheekbones
-  feather(canvas, 20);
-  fillBoth(canvas, softStroke({{174, 190}, {184, 215}, {179, 246}, {170, 262}}, {8, 9, 10, 8}), 120);
-  feather(canvas, 9);
-  keepToSkin(canvas);
+  const Path side = {{74, 110}, {76, 160}, {80, 205}, {84, 250}, {96, 304}, {124, 348}, {160, 376}, {200, 386}};
+  fill(canvas, ellipse({200, 230}, {0, 160}, 130), 45);
+  fillBoth(canvas, softStroke(side, {74, 66, 60, 80, 96, 70, 44, 30}), 230);  // from the temple along the jaw
+  feather(canvas, 30);
+  fillBoth(canvas, softStroke({{104, 276}, {128, 290}, {150, 304}}, {36, 30, 12}), 110);  // under the cheekbones
+  feather(canvas, 30);
+  fillBoth(canvas, softStroke({{174, 190}, {184, 215}, {178, 246}, {168, 264}}, {8, 12, 16, 12}), 200);
+  feather(canvas, 10);
+  // What stands out keeps its light.
+  glow(canvas, {200, 140}, {110, 0}, 70, 0);
+  glow(canvas, {200, 350}, {50, 0}, 34, 0);
+  fill(canvas, softStroke({{200, 150}, {200, 220}, {200, 266}}, {18, 14, 18}), 0);
+  feather(canvas, 7);
+  keepToSkin(canvas, 0.02f, 12);
 }
 
 LightTemplate drawn() {

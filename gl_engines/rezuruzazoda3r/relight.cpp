@@ -17,8 +17,9 @@ constexpr char kRelight[] =
 #include "shaders/relight.frag.inc"
     ;
 
-// What both do to skin of a middle luma at full strength, as a share of its way to black or white.
-constexpr float kMostLight = 0.6f, kMostShadow = 0.5f;
+// At full strength. Skin of a middle luma gets about 20 levels lighter where it stands out, and 40 darker along the
+// jaw.
+constexpr float kMostLight = 0.8f, kMostShadow = 0.6f;
 
 // Light is smooth, and so needs few pixels.
 class Field {
@@ -45,7 +46,7 @@ class Field {
 };
 
 // How much lighter or darker each place of the picture is to be.
-Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field) {
+Status drawChange(GLContext& gl, const TextureView& picture, const LitPeople& people, LentFramebuffer& field) {
   const Field size(people);
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
   field = gl.fetchFramebuffer(size.kind());
@@ -59,10 +60,12 @@ Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field
   glEnable(GL_DEPTH_TEST);
   light->use();
   light->set("marks", marks);
+  light->set("picture", picture);
   for (const auto& [head, faceWidth, levels] : people.heads) {
     light->setHead(*head, {.width = people.width, .height = people.height});
     light->set("light", kMostLight * levels.light);
     light->set("shadow", kMostShadow * levels.shadow);
+    light->set("skin", levels.skin);
     const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
                                   {"normal", &head->normals.data()->x, 3},
                                   {"onFace", &head->textureCoordinates.data()->x, 2}};
@@ -76,7 +79,7 @@ Status drawChange(GLContext& gl, const LitPeople& people, LentFramebuffer& field
 
 Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target) {
   LentFramebuffer change;
-  KELO_RETURN_IF_ERROR(drawChange(gl, people, change));
+  KELO_RETURN_IF_ERROR(drawChange(gl, picture, people, change));
   GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
   if (!relight) return Cause::kFailed;
   constexpr uint8_t kSkinAllOver[] = {255};

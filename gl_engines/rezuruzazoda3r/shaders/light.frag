@@ -1,15 +1,25 @@
 // How much lighter (above 0) or darker each place of a face is to be.
+in vec2 pictureCoordinate;
 in vec3 outwards;
 
 uniform sampler2D marks;  // where light and shadow belong on a face
+uniform sampler2D picture;
 uniform float light;
 uniform float shadow;
+uniform float skin;  // how bright it is
 
-const vec3 kToLight = vec3(0.0, -0.37, -0.93);  // in front of the head, and a little above
+const vec3 kToLight = vec3(0.0, -0.45, -0.89);  // in front of the head, and above
 
 void main() {
   vec2 mark = texture(marks, textureCoordinate).rg;
-  float facing = dot(normalize(outwards), kToLight);
+  vec3 away = normalize(outwards);
+  float facing = dot(away, kToLight), seen = -away.z;
   facing = facing > 0.0 ? facing : 0.0;  // also where nobody knows
-  fragColor = vec4(light * mark.r * facing * facing - shadow * mark.g, 0.0, 0.0, 1.0);
+  seen = seen > 0.0 ? seen : 0.0;
+  // More light would make a flash's reflections shine.
+  float shine = smoothstep(1.15, 1.7, lumaOf(texture(picture, pictureCoordinate).rgb) / skin);
+  float lighter = light * mark.r * facing * facing * (1.0 - 0.8 * shine);
+  // Where a cheek ends before the background, outlines are least exact.
+  float darker = shadow * mark.g * (1.25 - facing) * smoothstep(0.0, 0.5, seen);
+  fragColor = vec4(lighter - darker, 0.0, 0.0, 1.0);
 }
