@@ -14,7 +14,7 @@ MaskRows::MaskRows(ConstPlane mask, const FramePart& part)
       memory_(size_t{3} * width_),
       lines_(memory_.data(), memory_.data() + width_) {
   const CentreAxis across(mask_.width, part.frameWidth);
-  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(part.left + x, 0, part.frameWidth - 1));
+  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(part.left + x * part.step, 0, part.frameWidth - 1));
 }
 
 void MaskRows::enlarge(int maskRow, uint8_t* line) const {

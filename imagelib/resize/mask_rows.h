@@ -11,6 +11,7 @@ namespace kelo {
 struct FramePart {
   int left = 0, top = 0, width = 0;  // it may reach beyond the frame
   int frameWidth = 0, frameHeight = 0;
+  int step = 1;  // from one pixel of a row to the next that counts
 };
 
 // The weights that a part's rows have in a mask of the whole frame: interpolated, so that a small mask leaves no steps

@@ -63,12 +63,13 @@ LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
   KELO_TIME_STAGE(beautyLog, "GenLightCurve time is ");
   constexpr int kStep = 8, kNearlyFull = 201;
   const Plane luma = plane(frame);
-  MaskRows rows(mask, {.width = luma.width, .frameWidth = luma.width, .frameHeight = luma.height});
+  const int count = (luma.width + kStep - 1) / kStep;
+  MaskRows rows(mask, {.width = count, .frameWidth = luma.width, .frameHeight = luma.height, .step = kStep});
   Histogram skin;
   for (int y = 0; y < luma.height; y += kStep)
     if (const uint8_t* weight = rows.row(y))
-      for (int x = 0; x < luma.width; x += kStep)
-        if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[x]);
+      for (int x = 0; x < count; ++x)
+        if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[x * kStep]);
   const int middle = skin.fromBelow(0.55);
   return {towards(skin.fromBelow(0.3), middle), towards(skin.fromBelow(0.7), middle)};
 }

@@ -28,20 +28,28 @@ uint8_t clearlyFlat(int flatness) {
   return flatness < kTextured + static_cast<int>(std::size(kRising)) ? kRising[flatness - kTextured] : 255;
 }
 
+using Levels = std::array<uint8_t, 256>;
+
+template <class LevelOf>
+Levels levelsBy(LevelOf levelOf) {
+  Levels levels;
+  for (int i = 0; i < 256; ++i) levels[i] = levelOf(i);
+  return levels;
+}
+
 // 255 on smooth areas, 0 on edges and texture.
 Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat, int radius = 3, float sensitivity = 1) {
-  const auto replace = [&](auto&& valueOf) {
-    for (int y = 0; y < flat.height; ++y)
-      for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = valueOf(flat.row(y)[x], luma.row(y)[x]);
-  };
+  const Levels flatness = levelsBy(
+      [=](int difference) { return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(difference))); });
+  static const Levels clear = levelsBy(clearlyFlat);
   Status status = smoothBox(pool, {}, luma, flat, radius, Quotient::kRounded);
   KELO_RETURN_IF_ERROR(status);
-  replace([=](int mean, int value) {
-    return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(std::abs(mean - value))));
-  });
+  for (int y = 0; y < flat.height; ++y)
+    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = flatness[std::abs(flat.row(y)[x] - luma.row(y)[x])];
   status = smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded);
   KELO_RETURN_IF_ERROR(status);
-  replace([](int flatness, int) { return clearlyFlat(flatness); });
+  for (int y = 0; y < flat.height; ++y)
+    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = clear[flat.row(y)[x]];
   return smoothBox(pool, {}, flat, flat, 2, Quotient::kRounded);
 }
 

@@ -90,6 +90,7 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
   }
   for (int y = 0; y < skin.height; ++y)
     for (int x = 0; x < skin.width; ++x) {
+      if (skin.row(y)[x] == 0) continue;
       float share = 0;
       for (const auto& [middle, size] : places) {
         const float distance = length(PointF{static_cast<float>(x), static_cast<float>(y)} - middle) / size;
