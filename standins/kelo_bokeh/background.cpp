@@ -43,9 +43,13 @@ std::vector<Place> nearestShown(const Field& shown, bool across) {
   return nearest;
 }
 
-// From 0 to 1, how much the background consists of level lines, as blinds do.
-Field levelLines(const Field& light, const Field& shown) {
-  Field changes(light.width, light.height, 2);
+struct Texture {
+  Field detail;  // 0 where the background is out of focus or plain, 1 where it is crisp
+  Field lines;   // how much of that are level lines, as of blinds
+};
+
+Texture textureOf(const Field& light, const Field& shown, int width, int height) {
+  Field changes(light.width, light.height, 2);  // squared, from pixel to pixel across and down
   const auto luma = [&](int x, int y) { return std::sqrt(light.row(y)[4 * x + 1]); };
   for (int y = 0; y + 1 < light.height; ++y)
     for (int x = 0; x + 1 < light.width; ++x) {
@@ -54,13 +58,14 @@ Field levelLines(const Field& light, const Field& shown) {
       changes.row(y)[2 * x + 1] = down * down;
     }
   fillGaps(changes, shown, {});
-  changes = reduced(changes, 30, {});
-  Field lines(changes.width, changes.height, 1);
-  for (size_t i = 0; i < lines.values.size(); ++i) {
+  changes = stretched(reduced(changes, 30, {}), width, height, {});
+  Texture texture = {Field(width, height, 1), Field(width, height, 1)};
+  for (size_t i = 0; i < texture.detail.values.size(); ++i) {
     const float across = changes.values[2 * i], down = changes.values[2 * i + 1];
-    lines.values[i] = std::clamp(5 * down / (across + down + 1e-6f) - 3, 0.0f, 1.0f);
+    texture.detail.values[i] = std::clamp(100 * std::sqrt(across + down) - 2, 0.0f, 1.0f);
+    texture.lines.values[i] = std::clamp(5 * down / (across + down + 1e-6f) - 3, 0.0f, texture.detail.values[i]);
   }
-  return lines;
+  return texture;
 }
 
 // The surroundings go on behind people as in a mirror along their outline. For each place: how far away is what it
@@ -120,12 +125,10 @@ Field backgroundOf(const Field& light, const Field& away, Threads threads) {
   Field around = reduced(light, kMedium, threads);
   const Field shown = whereShown(reduced(away, kMedium, threads), 0.999f),
               outline = whereShown(reduced(away, kCoarse, threads), 0.5f);
-  const Field lines = stretched(levelLines(around, shown), outline.width, outline.height, threads);
-  Field all = outline;
-  std::ranges::fill(all.values, 1.0f);
+  const Texture texture = textureOf(around, shown, outline.width, outline.height);
   // Outlines are never smooth, but a mirror has to be. One that keeps to its rows doesn't show it.
-  const Field mirrors[] = {reduced(mirrorOf(nearestShown(outline, false), all), kSmooth, threads),
-                           mirrorOf(nearestShown(outline, true), lines)};
+  const Field mirrors[] = {reduced(mirrorOf(nearestShown(outline, false), texture.detail), kSmooth, threads),
+                           mirrorOf(nearestShown(outline, true), texture.lines)};
   fillGaps(around, shown, threads);
 
   Field background = Field::unset(light.width, light.height, light.channels);

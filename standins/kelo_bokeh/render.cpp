@@ -123,7 +123,7 @@ Field structureOf(const Field& light, Field away, Threads threads) {
 
 // Before plain backgrounds each stray hair shows, before others how much of them is replaced.
 Field awayFromHair(const Field& people, const Field& light, Threads threads) {
-  constexpr float kPlain = 0.004f, kRich = 0.010f;
+  constexpr float kPlain = 0.007f, kRich = 0.014f;
   Field away = awayFrom(people, kHair, threads);
   const Field close = awayFrom(people, 250, threads), structure = structureOf(light, away, threads);
   for (size_t i = 0; i < away.values.size(); ++i) {
