@@ -223,6 +223,43 @@ TEST(SkinSoften, aVeilOfStrayLightGoesFromEveryPhoto) {
   EXPECT_GT(frame.findings.flare, 0);
 }
 
+// The drawn neck lies in the face's shadow.
+TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
+  Portrait portrait(1000, 1000);
+  for (const bool inLab : {false, true})
+    for (const int follows : {0, 1}) {
+      TestFrame frame(portrait);
+      const SkinColorParam target = {.bEnabled = 1, .iSkinColorMode = inLab};
+      HsvSkin hsv;
+      LabSkin lab;
+      const SkinScene scene = {*frame.image, frame.faces, maskOf(*portrait.skin)};
+      ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
+      frame.skinColorLab = inLab ? &lab : nullptr;
+      frame.skinColor = inLab ? nullptr : &hsv;
+      frame.skin = maskOf(*portrait.person);
+      frame.settings.skinColors[0] = target;
+      frame.settings.skinConsistency = {follows, 100, 100, 100};
+      ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+      const auto& points = frame.faces[0].points;
+      const OutlinePoint chin = points[kChin], neck = {chin.x, chin.y + (chin.y - points[kNoseRoot].y) / 5};
+      const OutlinePoint cheek = {points[41].x, points[66].y};
+      EXPECT_EQ(frame.change(neck.x, neck.y) > 10, follows == 1) << inLab;
+      EXPECT_LT(plane(*frame.image).row(neck.y)[neck.x], plane(*frame.before).row(cheek.y)[cheek.x]) << inLab;
+      EXPECT_EQ(frame.change(cheek.x, cheek.y), 0) << inLab;
+    }
+}
+
+TEST(SkinSoften, smallFacesAreSoftenedLessWhenAskedTo) {
+  Portrait portrait(1000, 1000, {{{500, 500}, 60}});
+  for (const int adjusts : {0, 1}) {
+    Softened softened(portrait, 0);
+    softened.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    softened.frame.settings.advancedSoften.bEnableDistanceAdjust = adjusts;
+    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+    EXPECT_EQ(softened.frame.changes(0, 1000) == 0, adjusts == 1);
+  }
+}
+
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
   for (Portrait& portrait : testing::facesOfEveryKind()) {
     Softened softened(portrait, 100);
