@@ -260,6 +260,27 @@ TEST(SkinSoften, smallFacesAreSoftenedLessWhenAskedTo) {
   }
 }
 
+// On small faces they are left alone: there they may be anything.
+TEST(SkinSoften, blackHeadsFadeWhenAskedTo) {
+  for (const int width : {500, 1100}) {
+    Portrait portrait(width, width);
+    int changes[2];
+    for (const bool removes : {false, true}) {
+      TestFrame frame(portrait);
+      const OutlinePoint wing = frame.faces[0].points[66], place = {wing.x - width / 40, wing.y - width / 40};
+      for (const VImage& image : {*frame.image, *frame.before})
+        for (int y = 0; y < 4; ++y)
+          for (int x = 0; x < 4; ++x) plane(image).row(place.y + y)[place.x + x] -= 40;
+      frame.skin = maskOf(*portrait.person);
+      frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 50});
+      frame.findings.removesBlackHeads = removes;
+      ASSERT_TRUE(frame.run(kSoftenFeature).ok());
+      changes[removes] = frame.change(place.x + 2, place.y + 2);
+    }
+    EXPECT_EQ(changes[1] > changes[0] + 8, width == 1100) << width;
+  }
+}
+
 TEST(SkinSoften, facesOfEveryKindAreSafe) {
   for (Portrait& portrait : testing::facesOfEveryKind()) {
     Softened softened(portrait, 100);
