@@ -144,6 +144,21 @@ TEST(Fusion, whatIsFusedIsSoftenedLess) {
   EXPECT_EQ(weightOn(scene.frame.masks.mskCF), 0);
 }
 
+TEST(Fusion, aForeheadOfTheNetworkLosesHalfAsMuchSoftening) {
+  Portrait portrait(600, 700);
+  int weights[2];
+  for (const bool isOfNetwork : {false, true}) {
+    Scene scene(portrait, 0);
+    scene.face.isOfNetwork = isOfNetwork;
+    ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
+    const auto& points = scene.test.faces[0].points;
+    const int x = (points[19].x + points[34].x) / 2, y = points[19].y - (points[3].y - points[19].y) / 3;
+    const Plane skin = plane(*scene.frame.masks.mskSkin);
+    weights[isOfNetwork] = skin.row(y * skin.height / 700)[x * skin.width / 600];
+  }
+  EXPECT_NEAR(255 - weights[1], (255 - weights[0]) / 2, 3);
+}
+
 TEST(Fusion, anUnchangedPictureChangesNothing) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
@@ -263,6 +278,25 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
   for (int y = 0; y < 760; ++y)
     for (int x = 0; x < 700; ++x) differing += plane(*test.image).row(y)[x] != plane(*without.image).row(y)[x];
   EXPECT_GT(differing, 20000);
+}
+
+TEST(Fusion, ofTwoSourcesAtOnceNoneIsTaken) {
+  const TestModels models;
+  Portrait portrait(400, 440);
+  TestFrame both(portrait), none(portrait);
+  testing::GuardedImage picture = portrait.nv21();
+  for (int y = 0; y < 440; ++y)
+    for (int x = y % 2; x < 400; x += 2) plane(*picture).row(y)[x] ^= 8;
+  AISkinEngine* engine = startNetwork(portrait, *both.image, models);
+  both.settings.aiSkin = &engine;
+  both.settings.retouchedFaces = {.bEnable = 1, .nFace = 1, .rtFaces = {{0, 0, 400, 440}}, .imgGtr = {*picture}};
+  for (TestFrame* frame : {&both, &none}) {
+    frame->skin = maskOf(*portrait.person);
+    frame->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
+    EXPECT_TRUE(frame->run(kSoftenFeature).ok());
+  }
+  EXPECT_EQ(engine, nullptr);
+  EXPECT_TRUE(testing::samePixels(plane(*both.image), plane(*none.image)));
 }
 
 TEST(Fusion, anEngineThatNobodySwitchedOnOnlyGoes) {

@@ -203,5 +203,29 @@ TEST(Glasses, rimsAreCutOutOfMasks) {
   EXPECT_EQ(plane(*mask).row(50)[170], 0);
 }
 
+// Of two round glasses only the left one has a dark rim.
+TEST(Glasses, skinBehindRimlessOnesIsSoftened) {
+  constexpr int kWidth = 480, kHeight = 240, kRadius = 60, kMiddles[] = {140, 340};
+  testing::GuardedImage frame(kPixelNV21, kWidth, kHeight);
+  for (int i = 0; i < 2; ++i) fillPlane(plane(*frame, i), 150);
+  Face face;
+  face.glasses.labels.assign(std::array{1, 1});
+  for (const int middle : kMiddles)
+    for (int i = 0; i < 12; ++i) {
+      const double angle = 2 * M_PI * i / 12;
+      face.glasses.points.add({static_cast<int>(middle - kRadius * std::cos(angle)),
+                               static_cast<int>(kHeight / 2 - kRadius * std::sin(angle))});
+    }
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth / 2; ++x)
+      if (std::abs(std::hypot(x - kMiddles[0], y - kHeight / 2) - kRadius) < 4) plane(*frame).row(y)[x] = 40;
+  const OwnedBlock mask = testing::filledBlock(kWidth / 4, kHeight / 4, 255);
+  ASSERT_TRUE(removeGlassByBlur(nullptr, *frame, {&face, 1}, plane(*mask)).ok());
+  const uint8_t* row = plane(*mask).row(kHeight / 8);
+  EXPECT_EQ(row[(kMiddles[0] - kRadius) / 4], 0);
+  for (const int place : {kMiddles[0], kMiddles[1] - kRadius, kMiddles[1], kMiddles[1] + kRadius})
+    EXPECT_EQ(row[place / 4], 255) << place;
+}
+
 }  // namespace
 }  // namespace kelo
