@@ -86,6 +86,7 @@ MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines
     if (lips.mask->pu8Data) found[i].lips = {plane(*lips.mask), lips.area, 255};
     frame.faces.push_back(subjectOf(found[i], static_cast<int>(i), image));
     frame.faces.back().openMouth = findings_.openMouths[i];
+    frame.faces.back().hidesLips = findings_.lipsSearched && !found[i].lips;
   }
   return frame;
 }
@@ -142,8 +143,11 @@ void MakeupEngine::fit(const MakeupFrame& frame) {
 
 Status MakeupEngine::prepare(const VImage& photo, Faces people, const Mask& skin) {
   MakeupFrame frame = {.image = photo, .isVideo = isVideo, .skin = skin, .lightKinds = lightKinds, .faces = {}};
-  for (const Face& face : people.first(std::min<size_t>(people.size(), kMadeUpFaces)))
+  const bool lipsSearched = std::ranges::any_of(people, [](const Face& face) { return bool{face.lips}; });
+  for (const Face& face : people.first(std::min<size_t>(people.size(), kMadeUpFaces))) {
     frame.faces.push_back(subjectOf(face, static_cast<int>(frame.faces.size()), photo));
+    frame.faces.back().hidesLips = lipsSearched && !face.lips;
+  }
   KELO_RETURN_IF_ERROR(lookAtLight(frame));
   fit(frame);
   return {};

@@ -19,7 +19,8 @@ struct Findings {
     VRECT area = {};
   };
   OwnedBlock skin;
-  std::array<Lips, kMadeUpFaces> lips;
+  bool lipsSearched = false;
+  std::array<Lips, kMadeUpFaces> lips;  // where they were found
   std::array<std::optional<bool>, kMadeUpFaces> openMouths;
   std::array<EyeRegions, kMadeUpFaces> glasses;
 };

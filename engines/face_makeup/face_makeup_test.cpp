@@ -8,7 +8,9 @@
 #include <random>
 
 #include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/engine.h"
 #include "imagelib/base/face.h"
+#include "imagelib/outline/outline_record.h"
 #include "testing/failing_memory.h"
 #include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
@@ -144,10 +146,44 @@ TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
 
   engine.wish(&MakeupParam::iLip, 0);
   EXPECT_EQ(sum(engine.paint(portrait)), 0);
-  engine.wish(&MakeupParam::iLip, 100);
-  DrawnMakeup none(kMakeupLipColor);
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, none.templates().data(), 0), kOk);
-  EXPECT_EQ(sum(engine.paint(portrait)), 0);
+}
+
+TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
+  Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}});
+  const VOUTLINES outlines = portrait.outlines();
+  const OwnedBlock mask = testing::filledBlock(900, 400, 255);
+  MakeupLipSegRecord lips[2] = {{{}, {}, -1}, {VBlk2Img(mask.get()), {0, 0, 899, 399}, 0}};
+  for (const bool isVideo : {false, true}) {
+    Engine engine(isVideo);
+    ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+    engine.wish(&MakeupParam::iLip, 100);
+    const auto changes = [&] {
+      const std::vector<int> all = engine.paint(portrait);
+      const auto isLeft = [](size_t i) { return i % 900 < 300; };
+      return std::pair(sum(all, isLeft), sum(all) - sum(all, isLeft));
+    };
+    EXPECT_GT(changes().first, 100);
+    EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, lips, 900, 400), kOk);
+    const auto [hidden, seen] = changes();
+    EXPECT_EQ(hidden, 0);
+    EXPECT_GT(seen, 100);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    EXPECT_EQ(output.iEntryNum, 4);
+    // Nothing of what was found for an earlier frame stays.
+    EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, nullptr, 900, 400), kNullArgument);
+    EXPECT_EQ(changes(), std::pair(int64_t{0}, int64_t{0}));
+  }
+
+  MakeupEngine engine(false, nullptr);
+  engine.wishes.fill({.iLip = 100});
+  std::vector<Face> faces = facesOf(&outlines);
+  EXPECT_TRUE(engine.prepare(*portrait.nv21(), faces, {}).ok());
+  EXPECT_GT(engine.levels[0].left.iLip, 0);
+  faces[1].lips = {plane(*mask), {0, 0, 900, 400}, 255};
+  EXPECT_TRUE(engine.prepare(*portrait.nv21(), faces, {}).ok());
+  EXPECT_EQ(engine.levels[0].left.iLip, 0);
+  EXPECT_GT(engine.levels[1].left.iLip, 0);
 }
 
 TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
@@ -181,7 +217,6 @@ TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
   const int64_t before = sum(engine.paint(portrait));
   const std::function<void(MakeupTemplate&)> damages[] = {
       [](MakeupTemplate& t) { t.pTemplImg = nullptr; },
-      [](MakeupTemplate& t) { t.pTemplImg->i32Height = 1 << 30; },
       [](MakeupTemplate& t) { t.pTemplImg->pi32Pitch[0] = 8; },
       [](MakeupTemplate& t) { t.pTemplImg->u32PixelArrayFormat = kPixelGray; },
       [](MakeupTemplate& t) { t.iLutEnable = 1; },
@@ -192,6 +227,32 @@ TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
     EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), 2), kInvalidValue);
   }
   EXPECT_EQ(sum(engine.paint(portrait)), before);
+}
+
+TEST(FaceMakeup, ArtworkThatIsTooLargeIsLeftOut) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  const MakeupParam all = {.iIris = 100, .iBlush = 100, .iLip = 100};
+  KELOFM_SetParam(engine, &all, -1);
+  const int64_t withLips = sum(engine.paint(portrait));
+
+  DrawnMakeup lips(kMakeupLipColor), iris(kMakeupIris), blush(kMakeupBlush);
+  OwnedImage large;
+  ASSERT_TRUE(large.create(nullptr, 401, 560, kPixelBGRA).ok());
+  fillPlane(plane(*large), 255);
+  lips.templates()[0].pTemplImg = iris.templates()[1].pTemplImg = large.get();
+  std::vector<MakeupTemplate> set = lips.templates();
+  set.insert(set.end(), iris.templates().begin(), iris.templates().end());
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait)), withLips);
+  set.push_back(blush.templates()[0]);
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  EXPECT_GT(sum(engine.paint(portrait)), withLips);
+  // An empty set brings nothing and takes nothing away.
+  const int64_t withBlush = sum(engine.paint(portrait));
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
 }
 
 TEST(FaceMakeup, LooksAtTheLightFirst) {

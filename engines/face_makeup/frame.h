@@ -28,6 +28,7 @@ struct MakeupSubject {
   Face face;
   MakeupParam wishes = {};        // levels as the caller wants them, 0 to 100
   std::optional<bool> openMouth;  // where the caller knows
+  bool hidesLips = false;         // somebody looked for them in vain
 
   bool wantsMakeup() const { return asksForMakeup(wishes); }
 };

@@ -6,6 +6,7 @@
 #include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/saturate.h"
 #include "phone/ozk_cv.h"
 
 using namespace kelo;
@@ -19,9 +20,12 @@ int64_t run(const char* function, const Work& work) {
   return runExported(makeupLog, function, work);
 }
 
+bool hasServedCounts(const VOUTLINES& outlines) {
+  return outlines.iFacesNum > 0 && outlines.iOutlineNumOneFace == kFacePoints &&
+         outlines.iConfidNum == kFaceConfidences;
+}
 bool isServed(const VOUTLINES& outlines) {
-  return outlines.pptOutlines && outlines.iFacesNum > 0 && outlines.iOutlineNumOneFace == kFacePoints &&
-         outlines.iConfidNum == kFaceConfidences && outlines.pOutConfidence;
+  return hasServedCounts(outlines) && outlines.pptOutlines && outlines.pOutConfidence;
 }
 
 bool isMask(const VImage& mask) {
@@ -34,11 +38,17 @@ Status copyMask(void* pool, const VImage& mask, OwnedBlock& copy) {
   return {};
 }
 
-Status takeLips(MakeupEngine& engine, const VOUTLINES& outlines, std::span<const MakeupLipSegRecord> records) {
+size_t facesOf(const VOUTLINES& outlines) {
+  return static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, kMadeUpFaces));
+}
+
+Status takeLips(MakeupEngine& engine, const VOUTLINES* outlines, const MakeupLipSegRecord* records) {
   Findings& findings = engine.nextFindings();
+  findings.lipsSearched = true;
   findings.lips = {};
-  if (!isServed(outlines)) return Cause::kInvalid;
-  for (size_t i = 0; i < records.size(); ++i) {
+  if (!outlines || !records) return Cause::kMissing;
+  if (!isServed(*outlines)) return hasServedCounts(*outlines) ? Cause::kMissing : Cause::kInvalid;
+  for (size_t i = 0; i < facesOf(*outlines); ++i) {
     const auto& [mask, box, status] = records[i];
     if (status != 0 || !isMask(mask) || box.left >= box.right || box.top >= box.bottom) continue;
     if (const Status copied = copyMask(engine.pool, mask, findings.lips[i].mask); !copied.ok()) {
@@ -50,10 +60,11 @@ Status takeLips(MakeupEngine& engine, const VOUTLINES& outlines, std::span<const
   return {};
 }
 
-bool isWhole(const MakeupLRotRecord& record) {
+bool hasServedCounts(const MakeupLRotRecord& record) {
   return record.iFaceNum > 0 && record.iLabelNum == 2 && record.iConfidenceNum == 2 && record.iPointNum >= 0 &&
-         record.iPointNum <= kMostEyePoints && record.piLabels && record.pfConfidences && record.pPoints;
+         record.iPointNum <= kMostEyePoints;
 }
+bool hasLists(const MakeupLRotRecord& record) { return record.piLabels && record.pfConfidences && record.pPoints; }
 
 // What a set for three dimensions lets its light fall on: 0 the whole face, 1 eyes, 2 lips.
 int lightKind(int32_t type) {
@@ -63,10 +74,6 @@ int lightKind(int32_t type) {
 
 // None where the engine doesn't know their landmarks.
 VOUTLINES served(const VOUTLINES& outlines) { return isServed(outlines) ? outlines : VOUTLINES(); }
-
-size_t facesOf(const VOUTLINES& outlines) {
-  return static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, kMadeUpFaces));
-}
 
 }  // namespace
 
@@ -102,20 +109,28 @@ int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine) {
 
 int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count) {
   if (!engine || !templates) return kNullArgument;
+  if (count > MAKEUP_MAX_TEMPLATES) {
+    makeupLog.progress("%s, template num = %d error !!!\n", __func__, saturate<int>(int64_t{count}));
+    return makeupLog.failure(__func__, kInvalidValue);
+  }
+  if (count == 0) return kOk;
   return run(__func__, [&]() -> Status {
-    if (count > MAKEUP_MAX_TEMPLATES) return Cause::kInvalid;
-    if (count > 0 && templates->iIs3D == 1) {
+    if (templates->iIs3D == 1) {
       if (templates->iIs3DLight == kMakeupPhongLight || templates->iIs3DLight == kMakeupPBRLight)
         engine->lightKinds[templates->iIs3DLight - kMakeupPhongLight] = lightKind(templates->iType);
       return {};
     }
+    if (!templates->pTemplImg || !templates->pTemplImg->ppu8Plane[0]) return Cause::kMissing;
     return engine->update({templates, count});
   });
 }
 
 int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy) {
   if (!engine || !isHeavy) return kNullArgument;
-  *isHeavy = std::ranges::any_of(engine->wardrobe.templates(), &StoredTemplate::isHeavy);
+  const auto templates = engine->wardrobe.templates();
+  *isHeavy = std::ranges::any_of(templates, &StoredTemplate::isHeavy);
+  makeupLog.progress("%s End, lTemplateNum=%d, IsHeavyMakeup=%d\n", __func__, static_cast<int>(templates.size()),
+                     *isHeavy);
   return kOk;
 }
 
@@ -148,7 +163,8 @@ int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds,
     findings.glasses = {};
     if (engine->isVideo) return Cause::kInvalid;
     if (!folds || !glasses) return Cause::kMissing;
-    if (!isWhole(*folds) || !isWhole(*glasses)) return Cause::kInvalid;
+    if (!hasServedCounts(*folds) || !hasServedCounts(*glasses)) return Cause::kInvalid;
+    if (!hasLists(*folds) || !hasLists(*glasses)) return Cause::kMissing;
     const auto perFace = static_cast<size_t>(glasses->iPointNum);
     for (int i = 0; i < std::min(glasses->iFaceNum, kMadeUpFaces); ++i) {
       EyeRegions& eyes = findings.glasses[i];
@@ -173,24 +189,32 @@ int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, con
 }
 
 int64_t KELOFM_SetLipSegParam(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips) {
-  if (!engine || !outlines || !lips) return kNullArgument;
-  return run(__func__, [&] { return takeLips(*engine, *outlines, {lips, facesOf(*outlines)}); });
+  if (!engine) return kNullArgument;
+  return run(__func__, [&] { return takeLips(*engine, outlines, lips); });
 }
 
 int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips,
                                  int32_t width, int32_t height) {
-  if (width < 1 || height < 1) return engine ? int64_t{kInvalidValue} : kNullArgument;
-  return KELOFM_SetLipSegParam(engine, outlines, lips);
+  if (!engine) return kNullArgument;
+  return run(__func__, [&]() -> Status {
+    KELO_RETURN_IF_ERROR(takeLips(*engine, outlines, lips));
+    if (width > 0 && height > 0) return {};
+    engine->nextFindings().lips = {};
+    return Cause::kInvalid;
+  });
 }
 
 int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
-  const int64_t lit = KELOFM_PreCalcParams(engine, image, outlines);
-  return lit == kOk ? KELOFM_PreCalcPoints(engine, image->i32Width, image->i32Height, outlines, 0, image) : lit;
+  if (!engine || !image || !outlines) return kNullArgument;
+  // Where the light can't be seen, makeup is fitted without.
+  if (KELOFM_PreCalcParams(engine, image, outlines) == kOutOfMemory) return kOutOfMemory;
+  return KELOFM_PreCalcPoints(engine, image->i32Width, image->i32Height, outlines, 0, image);
 }
 
 int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
   if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
   return run(__func__, [&]() -> Status {
+    if (!image->ppu8Plane[0]) return Cause::kMissing;
     if (!hasPixels(*image)) return Cause::kInvalid;
     return engine->lookAtLight(*image, served(*outlines));
   });

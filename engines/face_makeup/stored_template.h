@@ -20,7 +20,6 @@ struct StoredTemplate {
   std::unique_ptr<ColorTable> colorTable;  // lips: null without one
   std::array<int32_t, MAKEUP_OPTION_LEVELS> optionLevels = {};
   bool isHeavy = false;
-  int32_t smoothFrames = 0;
   bool isLarge = false;    // lips: drawn on the large canvas
   int32_t images = 1;      // bling: groups of three templates that take turns
   int32_t loopFrames = 1;  // bling: how long each group shows

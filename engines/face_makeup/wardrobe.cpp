@@ -11,9 +11,12 @@ constexpr int64_t kMostPixels = 400 * 560;
 bool isWhole(const MakeupTemplate& templ) {
   const VImage* artwork = templ.pTemplImg;
   if (!artwork || artwork->u32PixelArrayFormat != kPixelBGRA || !hasPixels(*artwork)) return false;
-  if (int64_t{artwork->i32Width} * artwork->i32Height > kMostPixels) return false;
   if (templ.iLutEnable != 1) return true;
   return templ.pLut && std::ranges::all_of(templ.iLutDim, [](int32_t steps) { return steps == kTableNodes; });
+}
+
+bool isTooLarge(const MakeupTemplate& templ) {
+  return int64_t{templ.pTemplImg->i32Width} * templ.pTemplImg->i32Height > kMostPixels;
 }
 
 Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
@@ -22,7 +25,6 @@ Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
   copy.enabled = templ.iEnable != 0;
   copy.color = templ.uColor;
   copy.isHeavy = templ.iIsHeavyMakeUp == 1;
-  copy.smoothFrames = templ.iSmoothFrame;
   copy.isLarge = templ.iIsBigSizeTemplate == 1;
   copy.images = std::clamp<int32_t>(templ.iImgNum, 1, MAKEUP_MAX_TEMPLATES);
   copy.loopFrames = std::max(templ.iTempLoopNum, 1);
@@ -70,8 +72,14 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
     templates_.clear();
     return {};
   }
-  std::vector<StoredTemplate> added(set.size());
-  for (size_t i = 0; i < set.size(); ++i) KELO_RETURN_IF_ERROR(copyOf(set[i], added[i]));
+  // What belongs to a template that is too large goes with it: alone, it would lie on the wrong side of the face.
+  const auto isLeftOut = [&](const MakeupTemplate& templ) {
+    return std::ranges::any_of(
+        set, [&](const MakeupTemplate& other) { return other.iType == templ.iType && isTooLarge(other); });
+  };
+  std::vector<StoredTemplate> added;
+  for (const MakeupTemplate& templ : set)
+    if (!isLeftOut(templ)) KELO_RETURN_IF_ERROR(copyOf(templ, added.emplace_back()));
   // An eyelight that brings no clip has the built-in one.
   if (has(added, kMakeupEyelight) && !has(added, kMakeupEyelightClip)) {
     for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(added.emplace_back()));

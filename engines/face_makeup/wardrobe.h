@@ -11,8 +11,8 @@ namespace kelo {
 
 class Wardrobe {
  public:
-  // Takes the place of all templates of the same types; without any, everything goes. kInvalid, and nothing changes,
-  // when one of them is damaged or there is no room for all.
+  // Takes the place of all templates of the same types; without any, everything goes. Types with artwork that is too
+  // large stay as they are. kInvalid, and nothing changes, when a template is damaged or there is no room for all.
   Status take(std::span<const MakeupTemplate> set);
 
   // Those that belong together follow one another.

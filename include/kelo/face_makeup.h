@@ -69,8 +69,8 @@ KELO_API int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVid
 KELO_API int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, void* pool);
 KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
 
-// A set takes the place of all templates of its types; an empty one takes all away. A damaged set changes nothing. Of a
-// set for three dimensions, only what its light falls on is kept.
+// A set takes the place of all templates of its types. A damaged set changes nothing, and neither do types with artwork
+// of more than 400 x 560 pixels. Of a set for three dimensions, only what its light falls on is kept.
 KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
 KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
 // Fills an empty set from a JSON text, with makeup in three dimensions only: flat templates come in files. The set is the

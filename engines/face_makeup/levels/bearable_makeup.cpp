@@ -46,6 +46,7 @@ class Limiter {
  public:
   Limiter(const MakeupSubject& subject, const FaceView& view, const MakeupConditions& conditions)
       : face_(subject.face),
+        hidesLips_(subject.hidesLips),
         view_(view),
         given_(conditions),
         isPhoto_(!conditions.isVideo),
@@ -131,7 +132,7 @@ class Limiter {
 
   void limitLips() {
     // A mask shows where the lips are, whatever the finder thinks of them.
-    const float certainty = face_.lips ? 1 : certainty_[kLipsPart];
+    const float certainty = face_.lips ? 1 : hidesLips_ ? 0 : certainty_[kLipsPart];
     const float others = std::min({given_.softSceneShare, turned_, size_});
     limit(0, &P::iLip, certainty, {others, given_.lightShares.gentle});
     limit(1, &P::iLip, certainty, {others, given_.lightShares.strict});
@@ -192,6 +193,7 @@ class Limiter {
   }
 
   const Face& face_;
+  const bool hidesLips_;
   const FaceView& view_;
   const MakeupConditions& given_;
   const bool isPhoto_;
