@@ -134,9 +134,9 @@ TEST_F(RelightEngineTest, lightAndShadowLieWhereTheyBelongAndTurnWithTheHead) {
     const auto change = [&](const Pixels& result, PointF canvas) {
       return *result.at(head.placeOf(canvas)) - picture.bytes[0];
     };
-    EXPECT_GT(change(lit, kForehead), 10) << angle;
-    EXPECT_GT(change(lit, kRidge), 10) << angle;
-    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -6) << angle;  // it may be hidden
+    EXPECT_GT(change(lit, kForehead), 15) << angle;
+    EXPECT_GT(change(lit, kRidge), 15) << angle;
+    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -15) << angle;  // it may be hidden
     for (const PointF place : {kEye, kLips}) {
       EXPECT_NEAR(change(lit, place), 0, 1) << angle;
       EXPECT_NEAR(change(shaded, place), 0, 1) << angle;
@@ -157,6 +157,25 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   setLevel({0, 0}, -1);
   setLevel({100, 0}, 1);
   EXPECT_EQ(lightAsSet(picture, head).bytes, picture.bytes);
+}
+
+TEST_F(RelightEngineTest, reflectionsOfAFlashDontShineMore) {
+  TurnedHead head(0);
+  const PointF forehead = head.placeOf(kForehead);
+  Pixels picture({120, 85, 70, 255});
+  const auto litForehead = [&] {
+    std::vector<uint8_t> luma;
+    for (size_t i = 0; i < picture.bytes.size(); i += 4) luma.push_back(picture.bytes[i + 1]);
+    skin_.assign(luma.size(), 255);
+    Rezuruzazoda3R_SetExternalData(engine_, luma.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_LUMA);
+    return *light(picture, head, {100, 0}).at(forehead) - *picture.at(forehead);
+  };
+  set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 1);
+  const int dull = litForehead();
+  EXPECT_GT(dull, 10);
+  uint8_t* centre = &picture.bytes[picture.at(forehead) - picture.bytes.data()];
+  for (int y = -6; y <= 6; ++y) std::fill_n(centre + 4 * (y * kWidth - 6), 4 * 13, uint8_t{160});
+  EXPECT_LT(litForehead(), dull / 2);
 }
 
 TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {

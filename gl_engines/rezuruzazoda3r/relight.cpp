@@ -19,7 +19,7 @@ constexpr char kRelight[] =
 
 // At full strength. Skin of a middle luma gets about 20 levels lighter where it stands out, and 40 darker along the
 // jaw.
-constexpr float kMostLight = 0.8f, kMostShadow = 0.6f;
+constexpr float kMostLight = 1.0f, kMostShadow = 0.6f;
 
 // Light is smooth, and so needs few pixels.
 class Field {
@@ -45,8 +45,8 @@ class Field {
   float faceWidth_ = 0, scale_ = 0;  // of the smallest face
 };
 
-// How much lighter or darker each place of the picture is to be.
-Status drawChange(GLContext& gl, const TextureView& picture, const LitPeople& people, LentFramebuffer& field) {
+// Their smooth colours, and how much lighter or darker each place of them is to be.
+Status drawFaces(GLContext& gl, const TextureView& picture, const LitPeople& people, LentFramebuffer& field) {
   const Field size(people);
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
   field = gl.fetchFramebuffer(size.kind());
@@ -78,8 +78,8 @@ Status drawChange(GLContext& gl, const TextureView& picture, const LitPeople& pe
 }  // namespace
 
 Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target) {
-  LentFramebuffer change;
-  KELO_RETURN_IF_ERROR(drawChange(gl, picture, people, change));
+  LentFramebuffer faces;
+  KELO_RETURN_IF_ERROR(drawFaces(gl, picture, people, faces));
   GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
   if (!relight) return Cause::kFailed;
   constexpr uint8_t kSkinAllOver[] = {255};
@@ -87,7 +87,7 @@ Status relight(GLContext& gl, const TextureView& picture, const LitPeople& peopl
   const Texture mask(skin.samples.width, GL_R8, skin.samples);
   relight->use();
   relight->set("picture", picture);
-  relight->set("change", change->texture());
+  relight->set("faces", faces->texture());
   relight->set("skin", mask);
   relight->set("subject", static_cast<float>(skin.subject) / 255);
   target.bind();

@@ -1,4 +1,4 @@
-// How much lighter (above 0) or darker each place of a face is to be.
+// How much lighter (above 0) or darker each place of a face is to be, and its colour as it is.
 in vec2 pictureCoordinate;
 in vec3 outwards;
 
@@ -17,9 +17,10 @@ void main() {
   facing = facing > 0.0 ? facing : 0.0;  // also where nobody knows
   seen = seen > 0.0 ? seen : 0.0;
   // More light would make a flash's reflections shine.
-  float shine = smoothstep(1.15, 1.7, lumaOf(texture(picture, pictureCoordinate).rgb) / skin);
+  vec3 color = texture(picture, pictureCoordinate).rgb;
+  float shine = smoothstep(1.15, 1.7, lumaOf(color) / skin);
   float lighter = light * mark.r * facing * facing * (1.0 - 0.8 * shine);
   // Where a cheek ends before the background, outlines are least exact.
   float darker = shadow * mark.g * (1.25 - facing) * smoothstep(0.0, 0.5, seen);
-  fragColor = vec4(lighter - darker, 0.0, 0.0, 1.0);
+  fragColor = vec4(color, lighter - darker);
 }
