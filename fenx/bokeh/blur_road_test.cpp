@@ -1,8 +1,10 @@
 // Photos that the main interface takes out of focus, judged by their pixels.
 #include <cmath>
 #include <set>
+#include <sstream>
 
 #include "fenx/bokeh/blur_test.h"
+#include "fenx/bokeh/picture_geometry.h"
 #include "testing/missing_library.h"
 
 namespace kelo {
@@ -26,6 +28,52 @@ TEST_F(BlurRoad, theWallMeltsAwayBehindASharpFace) {
     EXPECT_EQ(detail(*photo, kFace), detail(*sharp, kFace));
   }
   EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(BlurRoad, takesAnOddNumberOfRowsAndColumns) {
+  Photo photo = photoIn(kPixelNV21);
+  frame_.srcImg = VImage2VImageF(*photo);
+  --frame_.srcImg.width;
+  --frame_.srcImg.height;
+  frame_.dstImg = frame_.srcImg;
+  void* handle = createHandle(kKFABokehMask);
+  EXPECT_EQ(keloFenxProcess(handle, &frame_), kFenxOk);
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+  EXPECT_TRUE(isBlurred(*photo));
+  EXPECT_EQ(detail(*photo, kFace), detail(*photo_, kFace));
+}
+
+TEST_F(BlurRoad, findsPeopleHoweverThePhoneIsHeld) {
+  const struct {
+    int32_t rotation;
+    Turn turn;
+  } cases[] = {{90, {.quarter = 1}}, {180, {.leftRight = true, .upDown = true}}, {270, {.quarter = -1}}};
+  const VOUTLINES outlines = portrait_.outlines();
+  for (const auto& [rotation, turn] : cases) {
+    SCOPED_TRACE(rotation);
+    const VRECT& box = portrait_.faces().pRects[0];
+    const OutlinePoint a = turn({box.left, box.top}, kWidth, kHeight),
+                       b = turn({box.right, box.bottom}, kWidth, kHeight);
+    std::ostringstream script;
+    script << "face " << std::min(a.x, b.x) << ' ' << std::min(a.y, b.y) << ' ' << std::max(a.x, b.x) << ' '
+           << std::max(a.y, b.y) << "\noutline";
+    for (int i = 0; i < outlines.iOutlineNumOneFace; ++i) {
+      const auto* point = outlines.pptOutlines + 2 * i;
+      const OutlinePoint turned =
+          turn({static_cast<int32_t>(point[0]), static_cast<int32_t>(point[1])}, kWidth, kHeight);
+      script << ' ' << turned.x << ' ' << turned.y;
+    }
+    script_.write(script.str());
+
+    Photo upright = photoIn(kPixelNV21);
+    Photo held(kPixelNV21, turn.quarter ? kHeight : kWidth, turn.quarter ? kWidth : kHeight);
+    ASSERT_TRUE(turnPicture(VImage2VImageF(*upright), turn, VImage2VImageF(*held)).ok());
+    frame_.devRotation = rotation;
+    EXPECT_EQ(take(held), kFenxOk);
+    ASSERT_TRUE(turnPicture(VImage2VImageF(*held), turn.back(), VImage2VImageF(*upright)).ok());
+    EXPECT_TRUE(isBlurred(*upright));
+    EXPECT_EQ(detail(*upright, kFace), detail(*photo_, kFace));
+  }
 }
 
 TEST_F(BlurRoad, aLampBecomesADisc) {
@@ -287,7 +335,8 @@ TEST_F(BlurRoad, theCompanionIsBlurredAlike) {
   for (const int32_t shape : {0, 2}) {  // with shapes it is rendered at the photo's size
     for (const char* failing : {"", "VBokehProcess 240x300", "VBokehProcess 480x600 format 17"}) {
       SCOPED_TRACE(failing);
-      Photo in = half(), out = half(), photo = photoIn(kPixelNV21);
+      Photo in = half(), out(kPixelNV12, kWidth / 2, kHeight / 2), photo = photoIn(kPixelNV21);
+      out.fill(0, 0);
       frame_.companionIn = VImage2VImageF(*in);
       frame_.companionOut = VImage2VImageF(*out);
       wishes_.spotTemplet.spotShape = shape;
@@ -303,6 +352,7 @@ TEST_F(BlurRoad, theCompanionIsBlurredAlike) {
       EXPECT_TRUE(in.intact() && out.intact());
       const bool fails = std::string(failing).find(shape ? "480" : "240") != std::string::npos;
       EXPECT_EQ(detail(*out, wall) < 10, !fails);
+      EXPECT_GE(plane(*out).row(50)[20], 85);
       EXPECT_TRUE(!fails || samePhoto(*out, *in));
     }
   }

@@ -80,7 +80,7 @@ class BlurTest : public ::testing::Test {
   const testing::LogCapture log_;
   testing::Portrait portrait_{kWidth, kHeight, {{{240, 270}, 150}}};
   Photo photo_ = portrait_.nv21();
-  const zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
+  zapt::ScriptFile script_{zapt::scriptOf(portrait_)};
   KeloFenxBokehParams wishes_ = {.depthType = 5,
                                  .spotThreshDay = 250,
                                  .spotThreshNight = 250,

@@ -2,6 +2,7 @@
 #include "fenx/bokeh/blur_test.h"
 #include "fenx/bokeh/picture_geometry.h"
 #include "fenx/codec/depth_packet.h"
+#include "testing/missing_library.h"
 
 namespace kelo {
 namespace {
@@ -175,6 +176,16 @@ TEST_F(Refocus, leavesThePhotoAloneWithoutAPacket) {
 
 TEST_F(Refocus, aPacketThatDoesNotFitLeavesTheBlur) {
   packet_.resize(3000);
+  ASSERT_EQ(capture(), kFenxOk);
+  EXPECT_TRUE(isBlurred(*captured_));
+  EXPECT_EQ(wishes_.depthData.stride[0], 0u);
+}
+
+TEST_F(Refocus, needsThePngLibrary) {
+  Photo photo = photoIn(kPixelNV21);
+  const testing::MissingLibrary library("libpng.so");
+  EXPECT_EQ(refocus(photo), kFenxOk);
+  EXPECT_TRUE(samePhoto(*photo, *photo_));
   ASSERT_EQ(capture(), kFenxOk);
   EXPECT_TRUE(isBlurred(*captured_));
   EXPECT_EQ(wishes_.depthData.stride[0], 0u);

@@ -198,8 +198,11 @@ TEST_F(DepthPacket, withDamageIsReadWithinItsBounds) {
   for (meta_.useCompress = 0; meta_.useCompress < 2; ++meta_.useCompress) packets.push_back(pack());
   Packet png;
   ASSERT_TRUE(pngEncodingToMemory(plane(*mask_), png).ok());
-  packets.push_back(oldPacket(5, 2, *mask_, png).bytes());
-  packets.push_back(oldPacket(2, 1, *mask_, jpegOf(*mask_)).bytes());
+  const Packet jpeg = jpegOf(*mask_);
+  for (uint8_t version = 0; version < 7; ++version) {
+    const uint32_t form = 1 + version % 2;
+    packets.push_back(oldPacket(version, form, *mask_, form == 1 ? jpeg : png).bytes());
+  }
 
   constexpr uint8_t kTelling[] = {0, 1, 0x7F, 0x80, 0xFF};
   int whole = 0;
