@@ -114,6 +114,23 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
+TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
+  Face& face = vision_.faces[0];
+  face.confidences.count = 12;  // as the vision library has them with a head's top
+  std::ranges::fill(face.confidences, 1.0f);
+  face.confidences[kRightEyePart] = 0.25f;
+  GuardedImage image = photo();
+  Picture picture(VImage2VImageF(*image), heap_);
+  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  ASSERT_TRUE(makeup_.begin(portrait));
+  ASSERT_TRUE(makeup_.measure(portrait).ok());
+  const auto& [left, right] = *portrait.makeupLevels.pEntries[0].pLevels;
+  for (const auto level : {&MakeupParam::iEyeshadow, &MakeupParam::iEyeline, &MakeupParam::iEyelash}) {
+    EXPECT_GT(left.*level, 20);
+    EXPECT_EQ(right.*level, 0);
+  }
+}
+
 TEST_F(MakeupTest, eachFaceGetsItsOwnAndNothingOutlivesItsPhoto) {
   EXPECT_GT(std::ranges::min(changes(paint())), 500);
   wishes_.makeupNum = 1;

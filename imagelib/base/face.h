@@ -109,9 +109,10 @@ struct Face {
   }
   // Of a part of the face, or its own where the parts have none. 0 without any.
   float confidence(int part = 0) const {
-    constexpr int kWithParts = 10;
+    constexpr int kParts = 10, kWithHeadTop = 12;
     if (confidences.empty()) return 0;
-    return confidences[confidences.count == kWithParts ? part : 0];
+    const bool hasParts = confidences.count == kParts || confidences.count == kWithHeadTop;
+    return confidences[hasParts ? part : 0];
   }
 };
 
