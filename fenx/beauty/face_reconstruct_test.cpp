@@ -56,6 +56,28 @@ TEST(FaceReconstruct, putsHeadsOnFaces) {
   EXPECT_GT(std::abs(aside.y) + std::abs(aside.z), 0.5f);
 }
 
+TEST(FaceReconstruct, skinAtAnOpenMouthGoesWithTheLips) {
+  constexpr int kOpening = 40;
+  const Face shut = faceOf(0, 0, 4, {600, 450});
+  Face open = shut;
+  for (const int lower : {82, 83, 84, 85, 86, 92, 93, 94}) open.points[lower].y += kOpening;
+  FaceReconstruct reconstruct;
+  FaceMeshes heads;
+  ASSERT_TRUE(reconstruct.process(std::vector{shut, open}, kWidth, kHeight, heads).ok());
+  ASSERT_EQ(heads.count, 2);
+  const HeadMesh& head = standardHead();
+  const PointF from = kStandardFace[85], to = kStandardFace[83];
+  int seen = 0;
+  for (int i = 0; i < HeadMesh::kFaceVertices; ++i) {
+    const PointF at = head.onFace[i];
+    if (at.x < from.x || at.x > to.x || std::abs(at.y - kStandardFace[84].y) > 4) continue;
+    const float way = inPhoto(heads[1], heads[1].vertices[i]).y - inPhoto(heads[0], heads[0].vertices[i]).y;
+    EXPECT_NEAR(way, kOpening, 0.15f * kOpening) << i;
+    ++seen;
+  }
+  EXPECT_GT(seen, 3);
+}
+
 TEST(FaceReconstruct, facesWithoutAnOutlineEndTheList) {
   FaceReconstruct reconstruct;
   FaceMeshes heads;

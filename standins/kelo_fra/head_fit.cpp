@@ -96,6 +96,10 @@ const std::vector<std::vector<uint32_t>>& neighbours() {
                            [&](uint32_t to) { return std::ranges::count(found[i], to) == 1; });
       if (!alongEdge.empty()) found[i] = alongEdge;
     }
+    for (std::vector<uint32_t>& around : found) {
+      std::ranges::sort(around);
+      around.erase(std::ranges::unique(around).begin(), around.end());
+    }
     return found;
   }();
   return all;
@@ -122,6 +126,35 @@ void spread(const LipEdge& line, const Landmarks& standard, Landmarks& landmarks
     const PointF from = given[line[next - 1]], to = given[line[next]];
     landmarks[line[i]] = from + (to - from) * std::clamp(part, 0.0f, 1.0f);
   }
+}
+
+// Among means of their neighbours, landmarks stand out like tent poles. Here the face's vertices between them follow as
+// a thin plate would: each looks after its neighbours' distances from their means as well as after its own.
+void smooth(std::vector<Point3>& moves, const std::vector<bool>& isLandmark) {
+  const auto& around = neighbours();
+  const auto shareIn = [&](size_t mean, size_t vertex) {
+    return static_cast<float>(std::ranges::count(around[mean], vertex)) / static_cast<float>(around[mean].size());
+  };
+  std::vector<Point3> bends(moves.size());  // from each vertex to the mean of its neighbours
+  for (size_t i = 0; i < moves.size(); ++i)
+    for (const uint32_t neighbour : around[i])
+      bends[i] = bends[i] + (moves[neighbour] - moves[i]) * (1 / static_cast<float>(around[i].size()));
+  constexpr int kRounds = 60;
+  for (int round = 0; round < kRounds; ++round)
+    for (size_t i = 0; i < HeadMesh::kFaceVertices; ++i) {
+      if (isLandmark[i]) continue;
+      Point3 way = bends[i];
+      float weights = 1;
+      for (const uint32_t neighbour : around[i]) {
+        const float share = shareIn(neighbour, i);
+        way = way - bends[neighbour] * share;
+        weights += share * share;
+      }
+      way = way * (1 / weights);
+      moves[i] = moves[i] + way;
+      bends[i] = bends[i] - way;
+      for (const uint32_t neighbour : around[i]) bends[neighbour] = bends[neighbour] + way * shareIn(neighbour, i);
+    }
 }
 
 // Moves the landmarks' vertices so that they lie on the face's, and each other one like the mean of its neighbours.
@@ -156,6 +189,7 @@ void shape(OutlinePoints outline, const OfraCamera& camera, const Pose& pose, st
       for (const uint32_t neighbour : around) sum = sum + moves[neighbour];
       moves[i] = moves[i] * (1 - kBeyond) + sum * (kBeyond / static_cast<float>(around.size()));
     }
+  smooth(moves, isLandmark);
   for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = vertices[i] + moves[i];
 }
 
