@@ -70,11 +70,13 @@ int highlightRow(const VImage& artwork) {
 }
 
 // Moves a pair of catch lights down where an upper lid comes close to the pupil, and to the other side of the pupils
-// when the face is turned far away. The artwork stays as it is for the next face.
-void fitEyelights(std::span<PlacedTemplate> pair) {
+// when the face is turned far away. Closed eyes don't count; a closed left one leaves the other's height as it is. The
+// artwork stays as it is for the next face.
+void fitEyelights(std::span<PlacedTemplate> pair, const std::array<bool, 2>& closedEyes) {
   constexpr float kTurned = 2.8f;
   float lowestLid = INFINITY, highestLid = 0;
   for (const PlacedTemplate& eye : pair) {
+    if (closedEyes[eye.part]) continue;
     const auto at = [&](int i) { return placeOf(eye.to[i]); };
     const float iris = 2 * length(at(0) - at(1));
     if (iris < 1) return;
@@ -88,7 +90,7 @@ void fitEyelights(std::span<PlacedTemplate> pair) {
   const bool isTurned = length(placeOf(right[1]) - placeOf(right[9])) > kTurned * std::max(toCorner, 1.0f);
 
   int shift = 0;
-  if (lowestLid < 0.25f) {
+  if (!closedEyes[0] && lowestLid < 0.25f) {
     const AnchorPoints& iris = pair[0].from;
     const int above = iris[1].y - highlightRow(*pair[0].templ->artwork), radius = std::abs(iris[3].y - iris[1].y);
     shift = std::clamp(above, 0, radius / 2);
@@ -98,7 +100,7 @@ void fitEyelights(std::span<PlacedTemplate> pair) {
   for (PlacedTemplate& eye : pair)
     for (OutlinePoint& point : eye.from) {
       point.y -= shift;
-      if (isTurned) point.x = eye.templ->artwork->i32Width - 1 - point.x;
+      if (isTurned && !closedEyes[eye.part]) point.x = eye.templ->artwork->i32Width - 1 - point.x;
     }
 }
 
@@ -133,8 +135,7 @@ std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, con
         worn.push_back(dresser.place(group[k], *kind, part));
       }
     }
-    if (kind->type == kMakeupEyelight && !isVideo && !fitted.closedEyes[0])
-      fitEyelights(std::span(worn).subspan(first));
+    if (kind->type == kMakeupEyelight && !isVideo) fitEyelights(std::span(worn).subspan(first), fitted.closedEyes);
     if (kind->type == kMakeupBling) {
       const uint64_t shown = frameNumber / group[0].loopFrames % group[0].images;
       for (size_t k = 0; k < group.size(); ++k)

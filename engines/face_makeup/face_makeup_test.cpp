@@ -316,6 +316,47 @@ TEST(FaceMakeup, CatchLightsLieOnColouredIrises) {
   EXPECT_EQ(paint({kMakeupEyelight, kMakeupIris}), paint({kMakeupIris, kMakeupEyelight}));
 }
 
+TEST(FaceMakeup, AWinkLeavesTheOpenEyesCatchLightInItsPlace) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto leftInArtwork = [&] {
+    Engine engine;
+    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
+    engine.wish(&MakeupParam::iEyelight, 100);
+    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    const int32_t* point = output.pEntries[0].pSrcPts[0];
+    return std::pair(point[0], point[1]);
+  };
+  const auto open = leftInArtwork();
+  for (int i = kRightEye.first; i < kRightEye.end; ++i)
+    outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * kRightPupil + 1];
+  EXPECT_EQ(leftInArtwork(), open);
+}
+
+TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
+  Portrait portrait(1200, 1320);
+  const VOUTLINES outlines = portrait.outlines();
+  int32_t* points = outlines.pptOutlines;
+  for (const auto& [upper, lower] : {std::pair(88, 94), {89, 93}, {90, 92}})
+    points[2 * lower + 1] = points[2 * upper + 1] + 6;
+  const size_t x = points[2 * 89], y = points[2 * 89 + 1] + 3;
+  const auto changeBetweenLips = [&] {
+    const OwnedBlock mask = testing::filledBlock(1200, 1320, 255);
+    for (size_t row = y - 3; row < y + 3; ++row) std::fill_n(plane(*mask).row(static_cast<int>(row)), 1200, uint8_t{0});
+    const MakeupLipSegRecord lips = {VBlk2Img(mask.get()), {0, 0, 1199, 1319}, 0};
+    Engine engine;
+    EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
+    engine.wish(&MakeupParam::iLip, 100);
+    EXPECT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
+    return engine.paint(portrait)[1200 * y + x];
+  };
+  EXPECT_GT(changeBetweenLips(), 5);
+  for (const int lower : {92, 93, 94}) points[2 * lower + 1] += 60;
+  EXPECT_EQ(changeBetweenLips(), 0);
+}
+
 TEST(FaceMakeup, ContourReachesUpToTheHairline) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();

@@ -169,6 +169,7 @@ class FacePainter {
         break;
       case Ground::kLips:
         weights = face_.lips ? weightsOf(face_.lips, layer) : Weights(layer, 255);
+        if (!hasOpenMouth_) addOpening(kInnerLip, layer, weights);  // masks leave a gap where lips touch
         break;
     }
     return clip ? intersect(*clip, layer, weights) : Status();
