@@ -63,7 +63,7 @@ class MissingParts : public ::testing::Test {
       .shapeNum = 1,
       .shape = {{.faceThin = 20, .facialStereoLight = 80, .facialStereoShadow = 80}},
       .makeupNum = 1,
-      .makeup = {{.lightLip3D = 50, .lipBeauty = 100}},
+      .makeup = {{.lightLip3D = 30, .lipBeauty = 100}},
       .makeupTemplate = {.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_gloss.fmd",
                          .lipBeauty = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_qise.fmd"}};
   const KeloFenxBokehParams blur_ = {

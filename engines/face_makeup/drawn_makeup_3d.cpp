@@ -118,35 +118,53 @@ OwnedImage drawNormals() {
   return image;
 }
 
-// Gloss shines most along the middle of each lip, broken by their fine lines.
+// A wet lip shines softly all along its middle, and most where it is fullest: in the middle of the lower one, and below
+// the two peaks of the upper one.
 void drawLips(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
   const float unit = sheet.scale();
-  const auto between = [&](int inner, int outer) { return (sheet.at(inner) + sheet.at(outer)) * 0.5f; };
-  const Path lower =
-      smoothCurve({between(94, 86), between(93, 85), between(93, 84), between(93, 83), between(92, 82)}, false);
-  fill(canvas, stroke(lower, {0.5f * unit, 3.6f * unit, 5 * unit, 3.6f * unit, 0.5f * unit}));
-  for (const auto& [from, to] : {std::pair(76, 77), std::pair(80, 79)})
-    fill(canvas, stroke({between(88, from), between(89, to)}, {0.5f * unit, 2.4f * unit}), 200);
-  feather(canvas, static_cast<int>(2.2f * unit));
-  feather(canvas, static_cast<int>(1.4f * unit));
-  for (int i = -14; i <= 14; ++i) {
-    const float x = static_cast<float>(i) / 14;
-    const PointF from = sheet.at({200 + 34 * x + 0.5f * static_cast<float>(i * 7 % 3), 298});
-    const PointF to = from + PointF{5 * x, 24} * unit;
-    fill(canvas, stroke({from, (from + to) * 0.5f, to}, {0.3f, 0.22f * unit, 0.3f}), 90);
-  }
-  feather(canvas, static_cast<int>(0.5f * unit));
+  // `depth` is 0 at the mouth's opening and 1 at the lip's outer edge.
+  const auto onLip = [&](int inner, int outer, float depth) {
+    return sheet.at(inner) * (1 - depth) + sheet.at(outer) * depth;
+  };
+  const Path lower = smoothCurve(
+      {onLip(94, 86, 0.5f), onLip(94, 85, 0.5f), onLip(93, 84, 0.48f), onLip(92, 83, 0.5f), onLip(92, 82, 0.5f)},
+      false);
+  fill(canvas, stroke(lower, {0, 3.5f * unit, 5 * unit, 3.5f * unit, 0}), 120);
+  for (const auto& [inner, side, peak] : {std::array{88, 76, 77}, {90, 80, 79}})
+    fill(
+        canvas,
+        stroke({onLip(inner, side, 0.5f), onLip(inner, peak, 0.6f), onLip(89, peak, 0.6f)}, {0, 2 * unit, 1.5f * unit}),
+        90);
+  feather(canvas, static_cast<int>(1.8f * unit));
+  feather(canvas, static_cast<int>(1.2f * unit));
+
+  const PointF middle = onLip(93, 84, 0.45f);
+  fill(canvas,
+       stroke(smoothCurve({middle + PointF{-13, -1.2f} * unit, middle, middle + PointF{9, -0.8f} * unit}, false),
+              {0, 2.6f * unit, 0}));
+  for (const int peak : {77, 79}) fill(canvas, ellipse(onLip(89, peak, 0.6f), {3 * unit, 0}, unit), 80);
+  feather(canvas, static_cast<int>(0.9f * unit));
+  feather(canvas, static_cast<int>(0.6f * unit));
 }
 
+// All over the part of a lid that moves, most in its middle, and less and less towards the brow.
 void drawLids(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
-  for (const int first : {kLeftEye.first, kRightEye.first}) {
-    const auto lid = [&](int i, float up) { return sheet.at(kStandardFace[first + i] + PointF{0, -up}); };
-    fill(canvas,
-         smoothCurve({lid(0, 1), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 1), lid(5, 10), lid(3, 13), lid(1, 10)}), 235);
-  }
-  feather(canvas, static_cast<int>(3 * sheet.scale()));
+  const float unit = sheet.scale();
+  const auto fillLids = [&](float height, int value) {
+    for (const int first : {kLeftEye.first, kRightEye.first}) {
+      const auto lid = [&](int i, float up) { return sheet.at(kStandardFace[first + i] + PointF{0, -up}); };
+      fill(canvas,
+           smoothCurve({lid(0, 0), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 0), lid(5, height), lid(3, 1.2f * height),
+                        lid(1, height)}),
+           static_cast<uint8_t>(value));
+    }
+    feather(canvas, static_cast<int>(height * unit / 4));
+  };
+  fillLids(9, 110);
+  fillLids(5, 200);
+  fillLids(3, 255);
   for (const PointRange eye : {kLeftEye, kRightEye}) {
     Path opening;
     for (int i = eye.first; i < eye.end; ++i) opening.push_back(sheet.at(i));
@@ -155,21 +173,21 @@ void drawLids(Sheet& sheet) {
   feather(canvas, 2);
 }
 
-// Where a face catches light: cheekbones, the nose's ridge, above the lips and below the brows.
+// Where a face catches light: broadly on cheekbones and chin, more narrowly on the nose's ridge.
 void drawFace(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
   const float unit = sheet.scale();
   for (const float side : {-1.0f, 1.0f}) {
     const auto at = [&](float x, float y) { return sheet.at(PointF{200 + side * x, y}); };
-    fill(canvas, stroke(smoothCurve({at(62, 243), at(80, 232), at(96, 212)}, false), {8 * unit, 15 * unit, 7 * unit}),
-         230);
-    fill(canvas, stroke(smoothCurve({at(62, 188), at(78, 188), at(90, 194)}, false), {3 * unit, 5 * unit, 3 * unit}),
-         170);
+    fill(canvas, stroke(smoothCurve({at(46, 248), at(68, 240), at(92, 218)}, false), {14 * unit, 28 * unit, 14 * unit}),
+         175);
   }
-  feather(canvas, static_cast<int>(9 * unit));
+  fill(canvas, ellipse(sheet.at({200, 346}), {11 * unit, 0}, 8 * unit), 110);
+  feather(canvas, static_cast<int>(11 * unit));
+  feather(canvas, static_cast<int>(7 * unit));
   fill(canvas,
-       stroke({sheet.at({200, 196}), sheet.at({200, 228}), sheet.at({200, 256})}, {4 * unit, 5 * unit, 7 * unit}), 200);
-  fill(canvas, ellipse(sheet.at({200, 297}), {5 * unit, 0}, 2 * unit), 170);
+       stroke({sheet.at({200, 188}), sheet.at({200, 226}), sheet.at({200, 258})}, {5 * unit, 6 * unit, 9 * unit}), 170);
+  feather(canvas, static_cast<int>(4 * unit));
   feather(canvas, static_cast<int>(3 * unit));
 }
 
@@ -245,11 +263,11 @@ struct Design {
 
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
-    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.26f, 8, 0.5f},
-    {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF0E0, 0.16f, 4, 0},
-    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.42f, 0.9f, 0.8f, 3},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.42f, 3, 0.9f},
+    {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
+    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
-    {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC3D7FF40, 0, 0.5f, 0.6f, 0.3f, 9},
+    {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xCDDCFF48, 0, 0.8f, 0.5f, 0.6f, 16},
     {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
 };
 
@@ -274,7 +292,7 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   material_ = sheet.picture(isPhysical ? 0xFFFFFF : design.color, true);
   normals_ = drawNormals();
   const bool isOnLips = type == kMakeup3DLightLip || type == kMakeup3DLightPBRLip;
-  lightDirection_ = {-0.2f, isOnLips ? 0.1f : 0.45f, 1};  // towards it
+  lightDirection_ = {-0.2f, isOnLips ? 0.1f : 0.3f, 1};  // towards it
   if (!isPhysical) std::ranges::transform(lightDirection_, lightDirection_.begin(), std::negate());
   lightColor_ = {255, 250, 242};
   if (isPhysical)
@@ -293,7 +311,7 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   record_.pNormal = normals_.get();
   record_.pMaterial = material_.get();
   if (design.glitter > 0) {
-    glitterParams_ = {0, 4, 7, 0, 1.5f, 2};
+    glitterParams_ = {0, 12, 22, 0, 1.5f, 2};
     glitter_ = testing::newImage(2, 2, kPixelBGRA);
     constexpr uint32_t kGrains[2][2] = {{0xFFFFF0DC, 0xFFFFDCC8}, {0xFFE6F0FF, 0xFFFFFFFF}};
     for (int y = 0; y < 2; ++y) std::memcpy(plane(*glitter_).row(y), kGrains[y], sizeof kGrains[y]);
