@@ -98,7 +98,7 @@ TEST_F(BlurRoad, theCallerChoosesWhatIsSharpAndHowMuch) {
   EXPECT_GT(detail(*photo, kWall), wall * 0.9);
 
   wishes_.intensity = 100;
-  wishes_.focusPtX = 20;
+  wishes_.focusPtX = 0;  // at the edge
   wishes_.focusPtY = 100;
   ASSERT_EQ(take(photo), kFenxOk);
   EXPECT_LT(detail(*photo, kFace), face / 2);

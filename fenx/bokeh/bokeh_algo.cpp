@@ -24,7 +24,8 @@ const char* textOf(const char* text) { return text ? text : ""; }
 void settleWantedFocus(BokehContext& context) {
   int32_t &x = context.wishes.focusPtX, &y = context.wishes.focusPtY;
   const VImageF& photo = context.photo.srcImg;
-  if (x >= 1 && y >= 1 && x < photo.width && y < photo.height) return;
+  const bool isNamed = x != 0 || y != 0;  // records without a wish hold zeros
+  if (isNamed && x >= 0 && y >= 0 && x < photo.width && y < photo.height) return;
   const VRECT all = {0, 0, photo.width, photo.height};
   const VRECT& sharp = context.faceRects.empty() ? all : context.faceRects[0];
   x = (sharp.left + sharp.right) / 2;
