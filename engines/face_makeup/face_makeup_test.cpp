@@ -3,17 +3,21 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <functional>
 #include <memory>
 #include <random>
 
 #include "engines/face_makeup/drawn_makeup.h"
 #include "engines/face_makeup/engine.h"
+#include "engines/face_makeup/templates/template_set.h"
+#include "engines/face_makeup/templates/template_writer.h"
 #include "imagelib/base/face.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/failing_memory.h"
 #include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -253,6 +257,33 @@ TEST(FaceMakeup, ArtworkThatIsTooLargeIsLeftOut) {
   const int64_t withBlush = sum(engine.paint(portrait));
   EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
   EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
+}
+
+TEST(FaceMakeup, MakeupFromADocumentIsPaintedAsItWasDrawn) {
+  Portrait portrait(600, 660);
+  const testing::TempFolder folder;
+  DrawnMakeup drawn(kMakeupEyeshadow);
+  std::string list;
+  for (const MakeupTemplate& templ : drawn.templates()) {
+    const std::string path = folder.file(std::to_string(list.size()) + ".png");
+    const std::vector<uint8_t> png = pngOf(*templ.pTemplImg);
+    std::ofstream(path, std::ios::binary) << std::string(png.begin(), png.end());
+    list += (list.empty() ? "\"" : ", \"") + path + "\"";
+  }
+  const std::string text =
+      R"({"Eyeshadow": {"TempNumber": 2, "Enable": 1, "MergeType": ["MULTIPLY", "MULTIPLY"], "TempList": [)" + list +
+      "]}}";
+  MakeupTemplateSet set = {};
+  ASSERT_EQ(KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set), kOk);
+  const TemplateSet owner(set);
+
+  Engine described, usual;
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(described, set.pTemplates, static_cast<uint32_t>(set.iTemplateNum)), kOk);
+  EXPECT_EQ(usual.take(kMakeupEyeshadow), kOk);
+  for (Engine* engine : {&described, &usual}) engine->wish(&MakeupParam::iEyeshadow, 100);
+  const std::vector<int> changes = described.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  EXPECT_EQ(changes, usual.paint(portrait));
 }
 
 TEST(FaceMakeup, LooksAtTheLightFirst) {

@@ -73,8 +73,8 @@ KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
 // of more than 400 x 560 pixels. Of a set for three dimensions, only what its light falls on is kept.
 KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
 KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
-// Fills an empty set from a JSON text, with makeup in three dimensions only: flat templates come in files. The set is the
-// caller's, who frees what its pointers lead to; images were made by VImgCreate without a pool.
+// Fills an empty set from a JSON text, which names the PNG files of its artwork. Kinds that are damaged are left out. The
+// set is the caller's, who frees what its pointers lead to; images were made by VImgCreate without a pool.
 KELO_API int64_t KELOFM_CreateMakeupTemplateFromJson(const char* json, MakeupTemplateSet* templates);
 KELO_API int64_t KELOFM_SaveMakeupTemplateToJson(void);  // not supported
 

@@ -66,6 +66,25 @@ Status readFile(const char* path, std::vector<uint8_t>& bytes) {
   return file ? Cause::kNone : Cause::kFailed;
 }
 
+PictureSize canvasOf(const MakeupTemplate& templ) {
+  constexpr PictureSize kSmall = {400, 560}, kLarge = {1200, 1680};
+  switch (templ.iType) {
+    case kMakeupEyebrow:
+    case kMakeupBlush:
+    case kMakeupFaceshadow:
+      return kSmall;
+    case kMakeupLipColor:
+      return templ.iIsBigSizeTemplate ? kLarge : kSmall;
+    default:
+      return kLarge;
+  }
+}
+
+PictureSize sizeOfPng(std::span<const uint8_t> file) {
+  const Picture png(file);
+  return png.width > 0 ? PictureSize{png.width, png.height} : PictureSize{0, 0};
+}
+
 Status readPng(std::span<const uint8_t> file, const VImage& image) {
   Picture png(file);
   if (png.width != image.i32Width || png.height != image.i32Height) return Cause::kFailed;

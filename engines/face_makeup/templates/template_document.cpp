@@ -1,11 +1,10 @@
-// Makeup described in JSON: an object for each kind. Of flat makeup a document only says where its artwork was; the
-// templates themselves come in files.
+// Makeup described in JSON: an object for each kind.
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <span>
 
 #include "engines/face_makeup/makeup_log.h"
+#include "engines/face_makeup/templates/flat_kind.h"
 #include "engines/face_makeup/templates/stored_picture.h"
 #include "engines/face_makeup/templates/template_fields.h"
 #include "engines/face_makeup/templates/template_set.h"
@@ -48,21 +47,23 @@ constexpr Kind kKinds[] = {
     {"3DWarp", kMakeup3DWarp},
 };
 
-// Reads the description of one kind into a template.
-class KindReader {
+// Reads light and material of one kind into a template.
+class LightReader {
  public:
-  KindReader(JsonValue kind, MakeupTemplate& templ) : kind_(kind), t_(templ) {}
+  LightReader(JsonValue kind, MakeupTemplate& templ) : kind_(kind), t_(templ) {}
 
   Status read() {
+    if (!kind_["Is3D"]) makeupLog.error(kNotFound, "Is3D");
     t_.iIs3D = kind_["Is3D"].number();
     if (t_.iIs3D == 0) {
       makeupLog.error("pTemplate[0].iIs3D = 0, Use 2D JSON Parse !!!");
       return Cause::kInvalid;
     }
+    if (!kind_["UVsType"]) makeupLog.progress("Can not find key \"UVsType\", init as 0");
     t_.iUVsType = kind_["UVsType"].number();
     KELO_RETURN_IF_ERROR(allocateFields());
     KELO_RETURN_IF_ERROR(readLights());
-    t_.uColor = color(kind_["BaseColor"]);
+    readBaseColor();
     t_.fMtlLevel = real("fMtlLevel", 0);
     t_.fMetallic = real("fMetallic", 0);
     t_.fRoughness = real("fRoughness", 0.5f);
@@ -109,6 +110,7 @@ class KindReader {
   }
 
   Status readLights() {
+    if (!kind_["LightNum"]) makeupLog.error(kNotFound, "LightNum");
     t_.iLightNum = std::clamp<int32_t>(kind_["LightNum"].number(), 0, kMostLights);
     KELO_RETURN_IF_ERROR(readVectors("LightColor", t_.pfLightColor));
     KELO_RETURN_IF_ERROR(readVectors("LightDir", t_.pfLightDir));
@@ -137,13 +139,12 @@ class KindReader {
     return readValues(list, {values, static_cast<size_t>(t_.iLightNum)});
   }
 
-  // Blue, green, red and perhaps alpha.
-  static uint32_t color(JsonValue list) {
-    std::array<int32_t, 4> channels = {0, 0, 0, 255};
-    if (!list.read(channels) && !list.read(std::span(channels).first(3))) return 0;
-    uint32_t packed = 0;
-    for (const int32_t channel : channels) packed = packed << 8 | static_cast<uint8_t>(channel);
-    return packed;
+  void readBaseColor() {
+    const JsonValue color = kind_["BaseColor"];
+    if (!color)
+      makeupLog.progress(kNotFound, "BaseColor");
+    else if (!readColor(color, t_.uColor))
+      makeupLog.progress("json BaseColor failed! BaseColor Size = %d, != 3 or 4, init as 0", color.size());
   }
 
   Status readPath(const char* key, char* path) const {
@@ -182,6 +183,16 @@ class KindReader {
   MakeupTemplate& t_;
 };
 
+Status readLightKind(JsonValue kind, MakeupTemplateType type, MakeupLightFamily light, TemplateSet& set) {
+  MakeupTemplate* templ = set.unfinished();
+  if (!templ) return Cause::kInvalid;
+  templ->iType = type;
+  templ->iIs3DLight = light;
+  KELO_RETURN_IF_ERROR(LightReader(kind, *templ).read());
+  set.finish();
+  return {};
+}
+
 Status readDocument(const char* text, TemplateSet& set) {
   KELO_RETURN_IF_ERROR(set.create());
   const JsonDocument document(text);
@@ -193,21 +204,12 @@ Status readDocument(const char* text, TemplateSet& set) {
     const JsonValue kind = document.root()[key];
     if (!kind) {
       makeupLog.progress(kNotFound, key);
-    } else if (light == kMakeupNoLight) {
-      if (kind["TempNumber"].number() > 0)
-        makeupLog.error("Error! %s, Line = %d, 模板路径:%s or 模版格式=%d 错误\n", __func__, __LINE__,
-                        kind["TempList"].item(0).text("").data(), 0);
-    } else {
-      MakeupTemplate& templ = *set.unfinished();
-      templ.iType = type;
-      templ.iIs3DLight = light;
-      const Status status = KindReader(kind, templ).read();
-      if (status == Cause::kNoMemory) return status;
-      if (status.ok())
-        set.finish();
-      else
-        set.discardUnfinished();
+      continue;
     }
+    const Status status =
+        light == kMakeupNoLight ? readFlatKind(kind, type, set) : readLightKind(kind, type, light, set);
+    if (status == Cause::kNoMemory) return status;
+    if (!status.ok()) set.discardUnfinished();
   }
   return {};
 }

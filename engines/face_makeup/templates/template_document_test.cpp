@@ -5,6 +5,8 @@
 #include <string>
 
 #include "engines/face_makeup/templates/template_set.h"
+#include "engines/face_makeup/templates/template_writer.h"
+#include "imagelib/base/owned.h"
 #include "imagelib/base/result.h"
 #include "kelo/face_makeup.h"
 #include "testing/failing_memory.h"
@@ -75,6 +77,85 @@ TEST(TemplateDocument, ADamagedKindIsLeftOut) {
   MakeupTemplateSet used = {&other, 1};
   EXPECT_EQ(KELOFM_CreateMakeupTemplateFromJson("{}", &used), kOutOfMemory);
   EXPECT_EQ(used.pTemplates, &other);
+}
+
+// Pictures of one value each, and a document with two templates of two pictures.
+struct FlatMakeup {
+  FlatMakeup() {
+    int value = 10;
+    for (const char* name : {"left.png", "right.v2.png", "both.png"}) save(name, 6, 4, value++);
+    save("large.png", 1201, 1, 0);
+  }
+  void save(const char* name, int width, int height, int value) const {
+    OwnedImage image;
+    EXPECT_TRUE(image.create(nullptr, width, height, kPixelBGRA).ok());
+    fillPlane(plane(*image), static_cast<uint8_t>(value));
+    const std::vector<uint8_t> png = pngOf(*image);
+    std::ofstream(folder.file(name), std::ios::binary) << std::string(png.begin(), png.end());
+  }
+
+  const testing::TempFolder folder;
+  const std::string text = R"({"eyeshadow": {"TempNumber": 2, "Enable": 1, "TempLeftTop": [[1, 2], [3, 4]],
+      "BGRList": [[1, 2, 3, 4], [5, 6, 7]], "MergeType": ["SCREEN", "Lighten"], "OptionLevel": [[], [8, 9]],
+      "SmoothFrame": 3, "TempNumberOther": 1, "TempList": [")" +
+                           folder.file("left.png") + "\", \"" + folder.file("right.v2.png") +
+                           R"("], "TempListOther": [")" + folder.file("both.png") + "\"]}}";
+};
+
+TEST(TemplateDocument, DescribesFlatMakeup) {
+  const FlatMakeup makeup;
+  const ReadSet read(makeup.text);
+  ASSERT_EQ(read.result, kOk);
+  ASSERT_EQ(read.set.iTemplateNum, 2);
+  EXPECT_EQ(read.set.pTemplates[0].uColor, 0x01020304u);
+  const MakeupTemplate& right = read.set.pTemplates[1];
+  EXPECT_EQ(right.iType, kMakeupEyeshadow);
+  EXPECT_EQ(right.uColor, 0x050607FFu);
+  EXPECT_EQ(right.iMergeType, kMakeupLighten);
+  EXPECT_EQ(right.piOptLevel[1], 9);
+  EXPECT_EQ(right.pPoints[0][1], 4);
+  EXPECT_EQ(right.iIsHeavyMakeUp, 1);
+  EXPECT_EQ(right.iImgNum, 2);
+  EXPECT_STREQ(right.pName, "right.v2");
+  const Plane artwork = plane(*right.pTemplImg);
+  ASSERT_EQ(artwork.height, 8);
+  EXPECT_EQ(artwork.row(3)[23], 11);
+  EXPECT_EQ(artwork.row(4)[0], 12);
+}
+
+TEST(TemplateDocument, DamagedFlatMakeupIsLeftOut) {
+  const FlatMakeup makeup;
+  const std::string& text = makeup.text;
+  const std::pair<std::string, int> damaged[] = {
+      {with(text, "SCREEN", "screen"), 0},
+      {with(text, "Lighten", "LIGHTEN"), 1},
+      {with(text, "[\"SCREEN\", ", "["), 0},
+      {with(text, "\"TempNumberOther\": 1", "\"TempNumberOther\": 2"), 0},
+      {with(text, "TempListOther", "Nothing"), 0},
+      {with(text, "left.png", "missing.png"), 0},
+      {with(text, "right.v2.png", "large.png"), 1},
+      {with(text, "both.png", "large.png"), 0},
+      {with(text, "\"Enable\"", "\"Is3D\": 1, \"Enable\""), 0},
+      {with(text, "\"Enable\"", "\"LutEnable\": 1, \"Enable\""), 0},
+  };
+  for (const auto& [flat, count] : damaged) {
+    SCOPED_TRACE(flat);
+    const ReadSet both(flat.substr(0, flat.size() - 1) + "," + std::string(kPbrLip).substr(1));
+    EXPECT_EQ(both.result, kOk);
+    ASSERT_EQ(both.set.iTemplateNum, count + 1);
+    EXPECT_EQ(both.set.pTemplates[count].iType, kMakeup3DLightPBRLip);
+  }
+}
+
+TEST(TemplateDocument, ArtworkOnTheHeadBringsItsTriangles) {
+  const FlatMakeup makeup;
+  std::ofstream(makeup.folder.file("faces")) << "f 1 2 3\n\nf 7 8 9\n";
+  const ReadSet read(R"({"3DWarp": {"TempNumber": 1, "TempList": [")" + makeup.folder.file("left.png") +
+                     R"("], "Tri": ")" + makeup.folder.file("faces") + "\"}}");
+  ASSERT_EQ(read.set.iTemplateNum, 1);
+  const MakeupTemplate& warp = read.set.pTemplates[0];
+  EXPECT_EQ(warp.iTriNum, 2);
+  EXPECT_EQ(warp.piTriangles[1][2], 8);
 }
 
 TEST(TemplateDocument, SurroundingsComeFromTheirFiles) {

@@ -41,25 +41,9 @@ class ByteReader {
   std::span<const uint8_t> bytes_;
 };
 
-struct Size {
-  int width, height;
-};
-
-Size mostArtwork(const MakeupTemplate& templ) {
-  constexpr Size kSmall = {400, 560}, kLarge = {1200, 1680}, kOnMesh = {720, 720};
-  switch (templ.iType) {
-    case kMakeupEyebrow:
-    case kMakeupBlush:
-    case kMakeupFaceshadow:
-      return kSmall;
-    case kMakeupLipColor:
-      return templ.iIsBigSizeTemplate ? kLarge : kSmall;
-    case kMakeup3DEyelash:
-    case kMakeup3DWarp:
-      return kOnMesh;
-    default:
-      return kLarge;
-  }
+PictureSize mostArtwork(const MakeupTemplate& templ) {
+  const bool isOnMesh = templ.iType == kMakeup3DEyelash || templ.iType == kMakeup3DWarp;
+  return isOnMesh ? PictureSize{720, 720} : canvasOf(templ);
 }
 
 class TemplateReader {

@@ -8,7 +8,6 @@
 #include "imagelib/base/plane.h"
 
 namespace kelo {
-namespace {
 
 std::vector<uint8_t> pngOf(const VImage& image) {
   png_image header = {.version = PNG_IMAGE_VERSION,
@@ -22,6 +21,8 @@ std::vector<uint8_t> pngOf(const VImage& image) {
   file.resize(size);
   return file;
 }
+
+namespace {
 
 class TemplateWriter {
  public:

@@ -11,6 +11,7 @@ namespace kelo {
 
 enum class ArtworkCoding { kRaw, kPng };
 
+std::vector<uint8_t> pngOf(const VImage& image);  // BGRA
 std::vector<uint8_t> writeTemplates(std::span<const MakeupTemplate> templates, ArtworkCoding coding);
 
 }  // namespace kelo
