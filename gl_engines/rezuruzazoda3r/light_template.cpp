@@ -59,9 +59,9 @@ void drawLight(Plane canvas) {
 }
 
 void drawShadow(Plane canvas) {
-  const Path side = {{74, 110}, {76, 160}, {80, 205}, {84, 250}, {96, 304}, {124, 348}, {160, 376}, {200, 386}};
-  fill(canvas, ellipse({200, 230}, {0, 160}, 130), 45);
-  fillBoth(canvas, softStroke(side, {74, 66, 60, 80, 96, 70, 44, 30}), 230);  // from the temple along the jaw
+  const Path side = {{88, 160}, {82, 185}, {80, 212}, {84, 250}, {96, 304}, {124, 348}, {160, 376}, {200, 386}};
+  fill(canvas, ellipse({200, 270}, {0, 110}, 120), 45);
+  fillBoth(canvas, softStroke(side, {10, 34, 54, 80, 96, 70, 44, 30}), 230);  // from the temple along the jaw
   feather(canvas, 30);
   fillBoth(canvas, softStroke({{104, 276}, {128, 290}, {150, 304}}, {36, 30, 12}), 110);  // under the cheekbones
   feather(canvas, 30);
