@@ -13,6 +13,8 @@ struct FaceShapeEngine {
   FaceShapeEngine(bool forVideo, bool fadesIn) : isVideo(forVideo), video(fadesIn) {}
 
   bool asksForAnything() const;
+  // Callers tell of every frame of a video, and the log of few.
+  bool logsFrame() const { return video.frames() % 60 == 0; }
   // Both are copies that stay until the next ones.
   VOUTLINES handOutFaces();  // in their new shape
   FaceShapeDeformPoints handOutFrame();

@@ -3,8 +3,8 @@
 #include <memory>
 #include <new>
 #include <source_location>
-#include <tuple>
 
+#include "engines/face_shape/call_log.h"
 #include "engines/face_shape/dumps.h"
 #include "engines/face_shape/engine.h"
 #include "engines/face_shape/face_shape_log.h"
@@ -18,7 +18,6 @@ using namespace kelo;
 namespace {
 
 constexpr int64_t kTooSmall = 3, kNoImage = 5;
-constexpr int kFaceConfidences = 10;  // and two more with the points of the head's top
 constexpr int kWorkers = 8;
 
 bool fitsFrame(int64_t width, int64_t height) {
@@ -31,14 +30,6 @@ template <class Work>
 int64_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
   const CallTimer timer(shapeLog, function);
   return timer.end(shapeLog.answer(function, guarded(work), at));
-}
-
-void logOddCounts(const char* function, const VOUTLINES& outlines) {
-  const auto [faces, confidences, points] =
-      std::tuple(outlines.iFacesNum, outlines.iConfidNum, outlines.iOutlineNumOneFace);
-  if (faces < 0 || faces > OFS_MAX_FACES) shapeLog.error("%s ERROR! OFS_face=%d\n", function, faces);
-  if (confidences != kFaceConfidences) shapeLog.error("%s ERROR! OFS_confidence=%d\n", function, confidences);
-  if (points != kFacePoints) shapeLog.error("%s ERROR! OFS_outline=%d\n", function, points);
 }
 
 std::vector<Face> facesOf(const VOUTLINES& outlines, bool withHeadTop) {
@@ -88,6 +79,7 @@ int64_t OFS_SetFaceOutlines(FaceShapeEngine* engine, const VOUTLINES* outlines, 
   if (!engine || !outlines) return kNullArgument;
   const bool withHeadTop = lOutlineMode == 1 && outlines->iOutlineNumOneFace == kHeadTop.end;
   if (!withHeadTop) logOddCounts(__func__, *outlines);
+  if (engine->logsFrame()) logGivenOutlines(__func__, *outlines, lOutlineMode);
   return run(__func__, [&]() -> Status {
     engine->faces = facesOf(*outlines, withHeadTop);
     engine->hasPoses = outlines->pOutPose && outlines->iPoseNum > 0;
@@ -101,6 +93,7 @@ int64_t OFS_SetFace(FaceShapeEngine* engine, const VFACES* faces) {
     shapeLog.error("%s ERROR! OFS_faceNum=%d\n", __func__, faces->iFaceNum);
     return kNullArgument;
   }
+  if (!engine->isVideo) logGivenFaces(__func__, *faces);
   return run(__func__, [&]() -> Status {
     engine->rects.assign(faces->pRects, faces->pRects + faces->iFaceNum);
     return {};
@@ -142,8 +135,9 @@ int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output) {
 
 int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines) {
   if (!engine || !outlines) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  return run(__func__, [&, function = __func__]() -> Status {
     *outlines = engine->handOutFaces();
+    if (engine->logsFrame()) logMovedOutlines(function, *outlines);
     return {};
   });
 }
@@ -160,6 +154,8 @@ int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh) {
            .pTriangles = reinterpret_cast<int32_t*>(grid.triangles.data()),
            .iTriNum = static_cast<int32_t>(grid.triangles.size() / 3),
            .bReady = 1};
+  shapeLog.progress("%s OFS_iPtNumOneFace=%d\n", __func__, mesh->iPtNumOneFace);
+  shapeLog.progress("%s OFS_iTriNum=%d\n", __func__, mesh->iTriNum);
   return kOk;
 }
 
@@ -171,6 +167,8 @@ int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height,
     deformation->iFaceNum = 0;
     return shapeLog.failure(__func__, kInvalidValue);
   }
+  shapeLog.progress("%s start! imgHeight = %d,imgWidth = %d\n", __func__, static_cast<int>(height),
+                    static_cast<int>(width));
   return run(__func__, [&]() -> Status {
     engine->frame =
         engine->video.next(engine->faces, engine->settings, static_cast<int>(width), static_cast<int>(height));

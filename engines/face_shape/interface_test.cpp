@@ -4,10 +4,12 @@
 #include <functional>
 
 #include "engines/face_shape/test_faces.h"
+#include "imagelib/base/log.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
+#include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
@@ -361,6 +363,30 @@ TEST(FaceShape, tellsHowAVideoMoves) {
   EXPECT_EQ(OFS_GetDeformPnt(engine, kWidth, kHeight, &next), kInvalidValue);
   EXPECT_EQ(next.iFaceNum, 0);
   EXPECT_TRUE(movedFaces(engine).empty());
+}
+
+// Callers of a video tell of every frame, which would drown the log.
+TEST(FaceShape, theLogTellsWhatCallersGaveAndGot) {
+  for (const bool isVideo : {false, true}) {
+    const EngineOwner engine(isVideo);
+    const FaceShapeParam param = paramOf(&FaceShapeParam::faceThin, 100);
+    testing::LogCapture log;
+    setEngineLogLevel(kLogProgress);
+    for (int i = 0; i < 3; ++i) {
+      OFS_SetParam(engine, &param, -1);
+      show(engine, std::vector{faceAt({100, 100}), faceAt({800, 200})});
+      FaceShapeDeformPoints frame;
+      EXPECT_EQ(isVideo ? OFS_GetDeformPnt(engine, kWidth, kHeight, &frame) : OFS_GetMesh(engine, kWidth, kHeight),
+                kOk);
+      movedFaces(engine);
+    }
+    setEngineLogLevel(kLogFailures);
+    EXPECT_EQ(log.count("OFS_FTL=100,"), isVideo ? 1 : 3);
+    EXPECT_EQ(log.count("OFS_SetFaceOutlines OFS_faceNum=2"), isVideo ? 1 : 3);
+    EXPECT_EQ(log.count("OFS_faceSeq=1, OFS_confid[9]=1.00"), isVideo ? 1 : 6);
+    EXPECT_EQ(log.count("OFS_faceSeq=1,OFS_faceAngles=0, "), isVideo ? 0 : 3);
+    EXPECT_EQ(log.count("OFS_GetFaceOutlines OFS_face=2"), isVideo ? 0 : 3);
+  }
 }
 
 TEST(FaceShape, outlinesFollowAnotherGrid) {

@@ -74,7 +74,6 @@ int64_t OFS_SetParam(FaceShapeEngine* engine, const FaceShapeParam* param, int32
     faces.fill(wished);
   else
     faces[face] = wished;
-  constexpr int kFramesPerLine = 60;  // of a video, whose callers set its levels again for each frame
-  if (engine->video.frames() % kFramesPerLine == 0) log(*param, engine->isVideo, face);
+  if (engine->logsFrame()) log(*param, engine->isVideo, face);
   return kOk;
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engines/face_shape/face_shape_log.h"
 #include "imagelib/base/image.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
@@ -18,6 +20,19 @@ HeadShape unchangedHead(const VRECT& rect, int width, int height) {
   const float top = between(rect.top, rect.bottom, -0.5, height), bottom = between(rect.top, rect.bottom, 1.1, height);
   const std::vector<PointF> corners = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
   return {.skull = {}, .face = {.from = corners, .to = corners, .triangles = kTriangles, .headPoints = 4}};
+}
+
+// Lays the grid that carries all heads, those of strangers as well.
+Status layGrid(Faces found, std::span<const VRECT> rects, ShapedPhoto& photo) {
+  KELO_TIME_STAGE(shapeLog, "GetMesh");
+  KELO_RETURN_IF_ERROR(WarpGrid::check(photo.width, photo.height));
+  std::vector<HeadShape> heads = photo.heads;
+  for (size_t i = 0; i < rects.size(); ++i)
+    if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], photo.width, photo.height));
+  WarpGrid grid(photo.width, photo.height);
+  KELO_RETURN_IF_ERROR(carry(heads, grid));
+  photo.grid = std::move(grid);
+  return {};
 }
 
 }  // namespace
@@ -38,16 +53,7 @@ Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings
   std::vector<Deformation> shapes = reshape(faces, {.width = width, .height = height, .straightBackground = straight});
   for (size_t i = 0; i < faces.size(); ++i) photo.heads.push_back({std::move(skulls[i]), std::move(shapes[i])});
   photo.faces = std::move(faces);
-  if (!straight || rects.empty()) return {};
-
-  KELO_RETURN_IF_ERROR(WarpGrid::check(width, height));
-  std::vector<HeadShape> heads = photo.heads;
-  for (size_t i = 0; i < rects.size(); ++i)
-    if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], width, height));
-  WarpGrid grid(width, height);
-  KELO_RETURN_IF_ERROR(carry(heads, grid));
-  photo.grid = std::move(grid);
-  return {};
+  return straight && !rects.empty() ? layGrid(found, rects, photo) : Status();
 }
 
 Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, const VImage& target) {
