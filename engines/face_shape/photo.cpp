@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engines/face_shape/face_shape_log.h"
+#include "imagelib/base/call_timer.h"
 #include "imagelib/base/image.h"
-#include "imagelib/base/stage_timer.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
@@ -24,7 +24,6 @@ HeadShape unchangedHead(const VRECT& rect, int width, int height) {
 
 // Lays the grid that carries all heads, those of strangers as well.
 Status layGrid(Faces found, std::span<const VRECT> rects, ShapedPhoto& photo) {
-  KELO_TIME_STAGE(shapeLog, "GetMesh");
   KELO_RETURN_IF_ERROR(WarpGrid::check(photo.width, photo.height));
   std::vector<HeadShape> heads = photo.heads;
   for (size_t i = 0; i < rects.size(); ++i)
@@ -53,7 +52,11 @@ Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings
   std::vector<Deformation> shapes = reshape(faces, {.width = width, .height = height, .straightBackground = straight});
   for (size_t i = 0; i < faces.size(); ++i) photo.heads.push_back({std::move(skulls[i]), std::move(shapes[i])});
   photo.faces = std::move(faces);
-  return straight && !rects.empty() ? layGrid(found, rects, photo) : Status();
+  if (!straight || rects.empty()) return {};
+  const CallTimer timer(shapeLog, "GetMesh");
+  const Status status = layGrid(found, rects, photo);
+  timer.end(resultOf(status));
+  return status;
 }
 
 Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, const VImage& target) {

@@ -5,12 +5,10 @@
 #include <cmath>
 
 #include "engines/face_shape/bearable_levels.h"
-#include "engines/face_shape/face_shape_log.h"
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
 #include "engines/face_shape/upright.h"
-#include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
@@ -126,7 +124,6 @@ std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings)
 }
 
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
-  KELO_TIME_STAGE(shapeLog, "GetDeformPoint");
   Company company = {.isAlone = faces.size() == 1};
   for (const auto& [face, levels] : faces)
     if (levels.smallHead != 0) company.largestHead = std::max(company.largestHead, sizeOf(face));
