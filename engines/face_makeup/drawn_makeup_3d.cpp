@@ -156,14 +156,14 @@ void drawLids(Sheet& sheet) {
     for (const int first : {kLeftEye.first, kRightEye.first}) {
       const auto lid = [&](int i, float up) { return sheet.at(kStandardFace[first + i] + PointF{0, -up}); };
       fill(canvas,
-           smoothCurve({lid(0, 0), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 0), lid(5, height), lid(3, 1.2f * height),
-                        lid(1, height)}),
+           smoothCurve({lid(0, 0), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 0), lid(5, 0.7f * height),
+                        lid(3, 1.2f * height), lid(1, 0.7f * height)}),
            static_cast<uint8_t>(value));
     }
-    feather(canvas, static_cast<int>(height * unit / 4));
+    feather(canvas, static_cast<int>(height * unit / 3));
   };
-  fillLids(9, 110);
-  fillLids(5, 200);
+  fillLids(9, 90);
+  fillLids(6, 170);
   fillLids(3, 255);
   for (const PointRange eye : {kLeftEye, kRightEye}) {
     Path opening;
@@ -216,12 +216,12 @@ OwnedImage drawLashes() {
   for (const int eye : {0, 1})
     for (int i = 0; i < kLashes; ++i) {
       const float share = (static_cast<float>(i) + 0.5f) / kLashes, outer = eye == 0 ? 1 - share : share;
-      const float size = kHeight * (0.34f + 0.5f * outer) * (0.78f + 0.055f * static_cast<float>(i * 7 % 5));
+      const float size = kHeight * (0.22f + 0.6f * outer) * (0.78f + 0.055f * static_cast<float>(i * 7 % 5));
       const float lean = (eye == 0 ? -1.0f : 1.0f) * (outer - 0.25f) * 0.35f * size;
       const PointF root = {static_cast<float>(kEye) * (static_cast<float>(eye) + 0.02f + 0.96f * share), kHeight - 1};
       fill(canvas,
            stroke(smoothCurve({root, root + PointF{0.3f * lean, -0.5f * size}, root + PointF{lean, -size}}, false),
-                  {6.5f, 4.5f, 0.8f}),
+                  {5.5f, 4, 0.8f}),
            235);
     }
   feather(canvas, 1);
@@ -263,7 +263,7 @@ struct Design {
 
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
-    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.42f, 3, 0.9f},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.36f, 3, 1},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
