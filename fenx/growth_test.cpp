@@ -1,0 +1,65 @@
+// A camera service keeps its handle for days.
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include "fenx/base/image_descriptor.h"
+#include "standins/calls/calls.h"
+#include "standins/zapt/script_file.h"
+#include "testing/log_capture.h"
+#include "testing/portrait.h"
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/allocator_interface.h>
+#endif
+
+namespace kelo {
+namespace {
+
+size_t heldBytes() {
+#ifdef __SANITIZE_ADDRESS__
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+#endif
+}
+
+TEST(Handle, doesntGrowWithItsFrames) {
+  constexpr int kWarmUp = 10, kFrames = 100;
+  testing::LogCapture log;
+  std::vector<testing::Portrait> portraits;
+  for (int i = 0; i < 5; ++i) {
+    const int width = 96 + 32 * i, height = 256 - 32 * i;
+    portraits.emplace_back(width, height, std::vector<testing::FacePlace>{{{width * 0.5f, height * 0.5f}, 50}});
+  }
+  const KeloFenxBeautyParams beauty = {
+      .lut = SKIN_TABLES, .skinWhiten = 50, .skinColor = 60, .basicBeautyNum = 1, .basicBeauty = {{.eyeShine = 80}}};
+  const KeloFenxGtrParams retouch = {.useEffectCfg = 1, .gtrParamNum = 1, .simpleParam = {{.skinSoften = 50}}};
+  const KeloFenxBokehParams blur = {.depthType = 6, .intensity = 50};
+  const KeloFenxCreateParam create = {.ability = kKFABasicBeauty | kKFAGtrMask | kKFABokehMask};
+  const KeloFenxInitParam init = {};
+  void* handle = keloFenxCreate(&create);
+  ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
+  size_t before = 0;
+  for (int i = 0; i < kWarmUp + kFrames; ++i) {
+    if (i == kWarmUp) before = heldBytes();
+    testing::Portrait& portrait = portraits[static_cast<size_t>(i) % portraits.size()];
+    const zapt::ScriptFile script(zapt::scriptOf(portrait));
+    testing::GuardedImage photo = portrait.nv21();
+    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*photo),
+                               .uiZoom = 1,
+                               .faces = {nullptr, -1, nullptr},
+                               .beautyParams = &beauty,
+                               .bokehParams = &blur,
+                               .gtrParams = &retouch};
+    frame.dstImg = frame.srcImg;
+    ASSERT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
+    standins::takeCalls();
+    log.clear();
+  }
+  constexpr size_t kSmallMask = 64 * 64;  // one that stays of each frame would be too much
+  EXPECT_LT(heldBytes(), before + kFrames * kSmallMask);
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+}  // namespace
+}  // namespace kelo
