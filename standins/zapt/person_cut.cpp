@@ -24,7 +24,7 @@ float insidePerson(float x, float y) {
 
   constexpr float kNeck = 0.42f;  // where shoulders begin
   const float belowChest = std::clamp(2 * y - 3, 0.0f, 1.0f);
-  const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.5f) - 0.3f * belowChest;
+  const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.6f) - 0.4f * belowChest;
   const float mostSure = std::clamp(1.1f - 0.5f * aside, 0.3f, 0.8f);
   const float body = y > kNeck ? std::min(2.5f * (shoulders - aside), mostSure) : -1;
   // Who leans forward has them beside the jaw.
@@ -182,7 +182,7 @@ PersonCut cutPeople(const UprightFrame& frame, const std::vector<OutlinePoints>&
   const Map beliefs = beliefsOf(faces, factor, colors.width(), colors.height());
   Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), beliefs);
   // Raised arms are found by the colours of the whole person; then places with colours of both are settled.
-  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 2e2f, 2e2f}) cut.improve(elsewhere);
+  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 1e3f, 2e2f}) cut.improve(elsewhere);
   float faceWidth = 1e6f;
   for (const OutlinePoints& face : faces)
     faceWidth = std::min(faceWidth, 2.5f * length(face[kRightPupil] - face[kLeftPupil]) / static_cast<float>(factor));
