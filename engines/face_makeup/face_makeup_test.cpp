@@ -259,6 +259,21 @@ TEST(FaceMakeup, ArtworkThatIsTooLargeIsLeftOut) {
   EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
 }
 
+TEST(FaceMakeup, ArtworkThatNamesNoWayToMergeIsNotPainted) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  DrawnMakeup shadow(kMakeupEyeshadow);
+  for (MakeupTemplate& templ : shadow.templates()) templ.iMergeType = 0;
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), Engine::size(shadow)), kOk);
+  EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
+  const MakeupParam both = {.iEyeshadow = 100, .iLip = 100};
+  KELOFM_SetParam(engine, &both, -1);
+  const std::vector<int> changes = engine.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  engine.wish(&MakeupParam::iLip, 100);
+  EXPECT_EQ(engine.paint(portrait), changes);
+}
+
 TEST(FaceMakeup, MakeupFromADocumentIsPaintedAsItWasDrawn) {
   Portrait portrait(600, 660);
   const testing::TempFolder folder;

@@ -67,7 +67,10 @@ class FacePainter {
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
     const ColorTable* table = placed.templ->colorTable.get();
     const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
-    if (!mode && !table) return Cause::kUnsupported;
+    if (!mode && !table) {
+      makeupLog.error("%s, UnSupport MergeType !!!\n", __func__);
+      return {};
+    }
     Layer layer = layerOf(placed);
     if (layer.width == 0) return {};
     KELO_RETURN_IF_ERROR(warp(placed, layer));
