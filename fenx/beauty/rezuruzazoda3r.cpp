@@ -9,7 +9,7 @@ namespace kelo {
 namespace {
 
 // Half the level is to show already.
-float strengthAt(int32_t level) { return along({{0, 0}, {50, 0.65f}, {100, 1}}, static_cast<float>(level)); }
+float strengthAt(int32_t level) { return along({{0, 0}, {50, 0.75f}, {100, 1}}, static_cast<float>(level)); }
 
 }  // namespace
 
