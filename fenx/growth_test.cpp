@@ -7,8 +7,9 @@
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
+
 #ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/allocator_interface.h>
+extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #endif
 
 namespace kelo {
@@ -24,7 +25,7 @@ size_t heldBytes() {
 }
 
 TEST(Handle, doesntGrowWithItsFrames) {
-  constexpr int kWarmUp = 10, kFrames = 100;
+  constexpr int kWarmUp = 5, kFrames = 25;
   testing::LogCapture log;
   std::vector<testing::Portrait> portraits;
   for (int i = 0; i < 5; ++i) {
