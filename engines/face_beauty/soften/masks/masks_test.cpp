@@ -143,6 +143,29 @@ TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   EXPECT_LT(masks.at(masks.frame.masks.mskSkin, tip), 50) << "only its colour changes";
 }
 
+TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
+  Portrait portrait(800, 900);
+  const auto points = TestFrame(portrait).faces[0].points;
+  const OutlinePoint cheek = {points[41].x, points[66].y}, shine = {points[54].x, points[66].y};
+  constexpr int kRadius = 20;
+  for (int y = -kRadius; y <= kRadius; ++y)
+    std::fill_n(plane(*portrait.rgb).row(shine.y + y) + 3 * (shine.x - kRadius), 3 * (2 * kRadius + 1), 240);
+  for (const int inLab : {0, 1}) {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    test.settings.skinColors[0] = {.bEnabled = 1, .iSkinColorMode = inLab};
+    const HsvSkin hsv;
+    const LabSkin lab;
+    Masks masks(test);
+    masks.beauty.skinColor = inLab ? nullptr : &hsv;
+    masks.beauty.skinColorLab = inLab ? &lab : nullptr;
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, shine), 200) << "its colour";
+    EXPECT_LT(masks.at(masks.frame.masks.mskSkinColorL, shine), 100);
+    EXPECT_GT(masks.at(masks.frame.masks.mskSkinColorL, cheek), 180);
+  }
+}
+
 TEST(SkinMasks, aRetouchedFaceBringsItsNeckWithAllSpots) {
   Portrait portrait(800, 900);
   const auto points = TestFrame(portrait).faces[0].points;
