@@ -28,7 +28,7 @@ float insidePerson(float x, float y) {
   const float mostSure = std::clamp(1.1f - 0.5f * aside, 0.3f, 0.8f);
   const float body = y > kNeck ? std::min(2.5f * (shoulders - aside), mostSure) : -1;
   // Who leans forward has them beside the jaw.
-  const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? 0.5f * std::min(y, 0.4f) - 0.35f : -1;
+  const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? 0.5f * std::min(y, 0.7f) - 0.35f : -1;
   // Raised arms reach beyond any outline, hanging ones less.
   const float arms = -0.35f - 0.2f * std::clamp(2 * y - 1, 0.0f, 1.0f) * std::clamp(aside - 1.4f, 0.0f, 1.0f);
   return std::max({head * headWeight, body, raised, arms});
