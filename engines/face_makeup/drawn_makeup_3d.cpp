@@ -267,7 +267,7 @@ constexpr Design kDesigns[] = {
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
-    {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xCDDCFF48, 0, 0.8f, 0.5f, 0.6f, 16},
+    {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC8D8FF48, 0, 0.8f, 0.5f, 0.6f, 13},
     {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
 };
 
