@@ -178,6 +178,19 @@ TEST_F(RelightEngineTest, reflectionsOfAFlashDontShineMore) {
   EXPECT_LT(litForehead(), dull / 2);
 }
 
+TEST_F(RelightEngineTest, poresKeepTheirContrastAndGreyPicturesTheirGrey) {
+  TurnedHead head(0);
+  Pixels picture({150, 150, 150, 255});
+  for (size_t i = 0; i < picture.bytes.size(); i += 8) std::fill_n(&picture.bytes[i], 3, uint8_t{174});
+  const Pixels result = light(picture, head, {100, 100});
+  for (size_t i = 0; i < result.bytes.size(); i += 4) {
+    ASSERT_NEAR(result.bytes[i], result.bytes[i + 1], 1) << i / 4;
+    ASSERT_NEAR(result.bytes[i], result.bytes[i + 2], 1) << i / 4;
+  }
+  const uint8_t* forehead = result.at(head.placeOf(kForehead));
+  EXPECT_GE(std::abs(forehead[0] - forehead[4]), 24);
+}
+
 TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {
   TurnedHead head(0);
   const Pixels lit = light(Pixels(kSkin), head, {100, 0}, 2);
