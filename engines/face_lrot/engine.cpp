@@ -23,6 +23,8 @@ constexpr LROT_VERSION kVersion = {1, 0, 136, "ozk_lrot_1.0.136"};
 
 void fill(LROT_FACE_RESULT& result, Face& face, int32_t status) {
   EyeRegions &folds = face.folds, &glasses = face.glasses;
+  for (EyeRegions* regions : {&folds, &glasses})
+    if (regions->labels.empty()) regions->labels.items.fill(-1);  // callers read them whatever the count says
   result = {.pSilkwormPoints = &folds.points[0].x,
             .iSilkwormPointNum = folds.points.count,
             .pSilkwormConfidences = folds.confidences.begin(),

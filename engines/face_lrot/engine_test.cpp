@@ -2,10 +2,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 
 #include "engines/face_lrot/drawn_eyes.h"
 #include "engines/face_lrot/eye_regions.h"
+#include "imagelib/base/log.h"
 #include "imagelib/base/result.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
@@ -67,7 +69,11 @@ TEST_F(LrotEngine, looksAtFiveFacesAndForgetsTheLastImage) {
   EXPECT_EQ(detect(engine), 0);
   EXPECT_EQ(results_[0]->iStatus, 5);
   EXPECT_EQ(results_[1]->iStatus, 0);
-  for (const int face : {0, 4}) EXPECT_EQ(results_[face]->iGlassLabelNum, 0) << face;
+  for (const int face : {0, 4}) {
+    EXPECT_EQ(results_[face]->iGlassLabelNum, 0) << face;
+    EXPECT_EQ(results_[face]->pGlassLabels[1], -1) << face;
+    EXPECT_EQ(results_[face]->pSilkwormLabels[0], -1) << face;
+  }
   outlines_.iFacesNum = 1;
   EXPECT_EQ(detect(engine), 5);
   EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
@@ -116,6 +122,24 @@ TEST(LrotLog, hasALevelOfItsOwn) {
     ozkflrotUnloadEngine(ozkflrotLoadEngine());
     EXPECT_EQ(log.count(ozkflrotlGetVersion().text), lines) << level;
   }
+}
+
+TEST_F(LrotEngine, tellsMoreOfItsLookAtEachLevel) {
+  LROT_ENGINE* const engine = ozkflrotLoadEngine();
+  outlines_.iFacesNum = 2;
+  loseEye(1);
+  testing::LogCapture log;
+  for (const int level : {1, 2, 3, 4}) {
+    ozklrotSetDebugLevel(level);
+    log.clear();
+    EXPECT_EQ(detect(engine), 0);
+    const auto lines = log.lines();
+    EXPECT_EQ(std::ranges::min(lines, {}, &testing::LogCapture::Line::priority).priority, kLogError + 1 - level);
+  }
+  for (const char* line : {"LROT_DETECT_RIGHT", "forward_dec_LEFT", "forward_dec_RIGHT", "detectleft-ret=2"})
+    EXPECT_EQ(log.count(line), 1) << line;
+  ozklrotSetDebugLevel(1);
+  ozkflrotUnloadEngine(engine);
 }
 
 // By the function for engines that keep no records of their own.

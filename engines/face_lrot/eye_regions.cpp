@@ -16,11 +16,11 @@ namespace {
 
 struct Eye {
   int left, right;  // its corners among the landmarks
-  const char *missing, *ended;
+  const char *name, *missing, *ended;
 };
 constexpr Eye kEyes[] = {
-    {kLeftEye.first, kLeftEye.first + 6, "lefteye outline points error\n", "detectleft-ret=%d\n"},
-    {kRightEye.first, kRightEye.first + 6, "righteye outline points error\n", "detectRight-ret=%d\n"}};
+    {kLeftEye.first, kLeftEye.first + 6, "LEFT", "lefteye outline points error\n", "detectleft-ret=%d\n"},
+    {kRightEye.first, kRightEye.first + 6, "RIGHT", "righteye outline points error\n", "detectRight-ret=%d\n"}};
 
 // Whether somebody found the corners of both eyes: a point that nobody found lies at 0.
 bool hasEyes(const Face& face) {
@@ -45,10 +45,11 @@ void addPoints(std::span<const PointF> points, const EyePlace& place, const VIma
 }  // namespace
 
 Status EyeSearch::look(const VImage& image, Face& face) {
-  if (!hasEyes(face)) return Cause::kInvalid;
   EyeRegions folds, glasses;
   for (int eye = 0; eye < 2; ++eye) {
-    const Status status = guarded([&] { return lookAt(image, face, eye, folds, glasses); });
+    lrotLog(kLogDebug, "LROT_DETECT_%s\n", kEyes[eye].name);
+    const Status status =
+        hasEyes(face) ? guarded([&] { return lookAt(image, face, eye, folds, glasses); }) : Cause::kInvalid;
     lrotLog(kLogDebug, kEyes[eye].ended, static_cast<int>(resultOf(status)));
     KELO_RETURN_IF_ERROR(status);
   }
@@ -63,8 +64,10 @@ Status EyeSearch::lookAt(const VImage& image, const Face& face, int eye, EyeRegi
   EyePlace place;
   KELO_RETURN_IF_ERROR(place.set(isRight ? right : left, isRight ? left : right, isRight));
   Status status = view_.cut(image, place);
+  lrotLog(kLogDebug, "ozk_affineImageBGR_NV21_YV12-ret=%d\n", static_cast<int>(resultOf(status)));
   if (!status.ok()) lrotLog(kLogError, "ozk_affineImage error\n");
   KELO_RETURN_IF_ERROR(status);
+  lrotLog(kLogInfo, "forward_dec_%s\n", kEyes[eye].name);
   EyeFindings found;
   status = network_.look(view_.patch.data(), found);
   if (!status.ok()) lrotLog(kLogError, "forward_dec error\n");

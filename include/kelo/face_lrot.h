@@ -21,7 +21,7 @@ typedef struct LROT_FACE_RESULT {
   int32_t iGlassConfidenceNum;
   int32_t* pGlassLabels;  // 0 none, 1 glasses with clear lenses, 2 with dark ones
   int32_t iGlassLabelNum;
-  int32_t iStatus;  // 0, or 5 when an eye couldn't be looked at: then all counts are 0
+  int32_t iStatus;  // 0, or 5 when an eye couldn't be looked at: then all counts are 0 and all labels -1
 } LROT_FACE_RESULT;
 KELO_LAYOUT(sizeof(LROT_FACE_RESULT) == 96);
 KELO_LAYOUT(offsetof(LROT_FACE_RESULT, iStatus) == 92);
