@@ -280,6 +280,9 @@ TEST(Layers, refuseWhatDoesntFit) {
     output.next_quant = {0.2f, 9};
     EXPECT_EQ(layer(net), Cause::kInvalid) << &layer - layers;
   }
+  for (const char* reason : {"num is too large, 9", "group_column = 1, group_row = 4, chs = 6"})
+    EXPECT_EQ(log.count(reason), 1) << reason;
+  EXPECT_EQ(log.count("input size 1, ErrorCode = 0xf000b003"), 2);
 }
 
 TEST(Layers, cutOffSumsThatFitNoCode) {

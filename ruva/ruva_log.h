@@ -16,6 +16,7 @@ enum ruva_status : uint32_t {
   kRuvaInvalidArg = 0xF0000003,
   kRuvaArgNotImplemented = 0xF0000004,
   kRuvaOpsNotInit = 0xF0000014,
+  kRuvaInvalidProduct = 0xF000B003,
 };
 
 constexpr ruva_status ruvaStatusOf(Status failure) {

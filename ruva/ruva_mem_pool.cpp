@@ -1,5 +1,6 @@
 #include "ruva/ruva_mem_pool.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
@@ -66,6 +67,7 @@ void RuvaRelease::operator()(void* block) const { pool ? pool->just_free(block) 
 
 RuvaBlock mem_alloc(ruva_memp* pool, int64_t size) {
   void* block = nullptr;
+  size = std::max(size, int64_t{1});  // a network may find nothing, and go on with that
   if (size <= kLargestBlock) block = pool ? pool->just_alloc(size) : std::malloc(static_cast<size_t>(size));
   if (!block) throw std::bad_alloc();
   return {block, {pool}};

@@ -46,8 +46,8 @@ const T* _vtensor_::read(tensor_format format) {
 
 template <class T>
 T* _vtensor_::write(tensor_format format) {
-  const int64_t size = std::max(count(), int64_t{1}) * int64_t{sizeof(T)};
-  if (capacity_ < size) hold(mem_alloc(memory_.get_deleter().pool, size), size);
+  const int64_t size = count() * int64_t{sizeof(T)};
+  if (!memory_ || capacity_ < size) hold(mem_alloc(memory_.get_deleter().pool, size), size);
   values_ = memory_.get();
   held_ = count();
   type_ = kType<T>;

@@ -95,6 +95,13 @@ TEST_F(MemoryPool, givesAllOfItsMemoryAgainHoweverItCameBack) {
   EXPECT_EQ(log_.count("RUVA Alloc failed."), 6);
 }
 
+TEST_F(MemoryPool, servesTensorsWithoutElements) {
+  _vtensor_ nothing(&pool_);
+  nothing.c = 2, nothing.h = nothing.w = 3;
+  nothing.new_f32(FMT_NHWC);
+  EXPECT_NO_THROW(nothing.u8(FMT_NCHW));
+}
+
 TEST_F(MemoryPool, refusesWhatItCannotServe) {
   for (const int64_t size : {int64_t{0}, int64_t{-1}, int64_t{0xFFFFFFFF}, std::numeric_limits<int64_t>::max()})
     EXPECT_EQ(pool_.just_alloc(size), nullptr);

@@ -5,6 +5,7 @@
 #include "ruva/elements.h"
 #include "ruva/ops/common_ops.h"
 #include "ruva/requantise.h"
+#include "ruva/ruva_log.h"
 
 namespace kelo {
 namespace {
@@ -128,7 +129,11 @@ Status common_ops_split(const OpsContext& context, _vtensor_& input, const Tenso
 }
 
 Status common_ops_shufflechannel(const OpsContext& context, _vtensor_& input, _vtensor_& output, int32_t groups) {
-  if (!sameShape(input, output) || groups <= 0 || input.c % groups != 0) return Cause::kInvalid;
+  if (groups <= 0 || input.c % groups != 0) {
+    RUVA_LOG("group_column = %d, group_row = %d, chs = %d", groups > 0 ? input.c / groups : 0, groups, input.c);
+    return Cause::kInvalid;
+  }
+  if (!sameShape(input, output)) return Cause::kInvalid;
   const uint8_t* const in = input.u8(context.format);
   uint8_t* const out = output.new_u8(context.format);
   output.next_quant = input.quant;

@@ -5,6 +5,7 @@
 #include "ruva/elements.h"
 #include "ruva/ops/common_ops.h"
 #include "ruva/requantise.h"
+#include "ruva/ruva_log.h"
 
 namespace kelo {
 namespace {
@@ -52,6 +53,12 @@ Strides broadcastStrides(const _vtensor_& tensor, tensor_format format) {
   return strides;
 }
 
+bool isPair(const TensorList& inputs) {
+  if (inputs.size() == 2) return true;
+  RUVA_LOG("input size %d, ErrorCode = 0x%x", static_cast<int>(inputs.size()), kRuvaInvalidProduct);
+  return false;
+}
+
 bool broadcastTo(const _vtensor_& output, const _vtensor_& a, const _vtensor_& b) {
   const auto fits = [](int size, int sizeA, int sizeB) {
     return size == std::max(sizeA, sizeB) && (sizeA == sizeB || std::min(sizeA, sizeB) == 1);
@@ -62,6 +69,7 @@ bool broadcastTo(const _vtensor_& output, const _vtensor_& a, const _vtensor_& b
 }  // namespace
 
 Status common_ops_esum(const OpsContext& context, const TensorList& inputs, _vtensor_& output) {
+  if (inputs.size() > kMostInputs) RUVA_LOG("num is too large, %d", static_cast<int>(inputs.size()));
   if (inputs.empty() || inputs.size() > kMostInputs) return Cause::kInvalid;
   const quant_param to = output.next_quant;
   float blackest = 0, estimate = 0;
@@ -100,12 +108,12 @@ Status common_ops_esum(const OpsContext& context, const TensorList& inputs, _vte
 }
 
 Status common_ops_emul(const OpsContext& context, const TensorList& inputs, _vtensor_& output) {
-  if (inputs.size() != 2 || !sameShape(*inputs[0], output) || !sameShape(*inputs[1], output)) return Cause::kInvalid;
+  if (!isPair(inputs) || !sameShape(*inputs[0], output) || !sameShape(*inputs[1], output)) return Cause::kInvalid;
   return common_ops_mul(context, inputs, output);
 }
 
 Status common_ops_mul(const OpsContext& context, const TensorList& inputs, _vtensor_& output) {
-  if (inputs.size() != 2 || !broadcastTo(output, *inputs[0], *inputs[1])) return Cause::kInvalid;
+  if (!isPair(inputs) || !broadcastTo(output, *inputs[0], *inputs[1])) return Cause::kInvalid;
   _vtensor_ &first = *inputs[0], &second = *inputs[1];
   ProductPlan plan;
   KELO_RETURN_IF_ERROR(productPlanOf(first.quant, second.quant, output.next_quant, plan));
