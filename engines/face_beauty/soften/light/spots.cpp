@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/box_sums.h"
@@ -43,19 +44,29 @@ Status markSpots(void* pool, const ConstPlane& luma, const ConstPlane& skin, con
 }
 
 // The mean of those neighbours that stand out less than the pixel, or not at all.
-float calmerMean(const ConstPlane& luma, const ConstPlane& skin, int x, int y, Spot spot) {
+template <Spot kSpot>
+float calmerMean(const ConstPlane& luma, const ConstPlane& skin, int x, int y) {
+  constexpr int kColumns = 24;  // whole vectors, more than a window has
+  static_assert(kColumns > 2 * kReach);
   const int value = luma.row(y)[x];
   const int left = std::max(x - kReach, 0), width = std::min(x + kReach + 1, luma.width) - left;
-  int sum = 0, total = 0;
-  for (int row = std::max(y - kReach, 0); row < std::min(y + kReach + 1, luma.height); ++row) {
-    const uint8_t *values = luma.row(row) + left, *weights = skin.row(row) + left;
-    for (int i = 0; i < width; ++i) {
-      const bool counts = spot == Spot::kBright ? values[i] <= value : values[i] >= value;
-      const int weight = counts ? weights[i] : 0;
-      sum += weight * values[i];
-      total += weight;
+  std::array<int, kColumns> sums = {}, totals = {};  // of each column
+  const auto addRow = [&](int row, int count) {
+    const uint8_t* __restrict values = luma.row(row) + left;
+    const uint8_t* __restrict weights = skin.row(row) + left;
+    for (int i = 0; i < count; ++i) {
+      const int weight = weights[i] * (kSpot == Spot::kBright ? values[i] <= value : values[i] >= value);
+      sums[i] += weight * values[i];
+      totals[i] += weight;
     }
-  }
+  };
+  const int top = std::max(y - kReach, 0), bottom = std::min(y + kReach + 1, luma.height);
+  if (left + kColumns <= luma.width)
+    for (int row = top; row < bottom; ++row) addRow(row, kColumns);
+  else
+    for (int row = top; row < bottom; ++row) addRow(row, width);
+  const int sum = std::accumulate(sums.begin(), sums.begin() + width, 0);
+  const int total = std::accumulate(totals.begin(), totals.begin() + width, 0);
   return total ? static_cast<float>(sum) / static_cast<float>(total) : static_cast<float>(value);
 }
 
@@ -105,6 +116,7 @@ Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& ma
     KELO_RETURN_IF_ERROR(status);
     copyPlane<uint8_t>(luma, before);
     const ToneCurve& curve = spot == Spot::kBright ? curves.darkening : curves.brightening;
+    const auto calmerMeanOf = spot == Spot::kBright ? calmerMean<Spot::kBright> : calmerMean<Spot::kDark>;
     MaskRows rows(mask, window);
     for (int y = 0; y < luma.height; ++y) {
       const uint8_t* strengths = rows.row(y);
@@ -116,7 +128,7 @@ Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& ma
         const float towards = curve[before.row(y)[x]] - value;
         // Where the neighbours are no calmer, half of it is enough.
         const float share = static_cast<float>(mark) / 255;
-        const float calmed = share * std::abs(calmerMean(before, weights, x, y, spot) - value);
+        const float calmed = share * std::abs(calmerMeanOf(before, weights, x, y) - value);
         const float most = share * static_cast<float>(level * strengths[x]) / (100 * 255);
         const float least = std::min(calmed / (std::abs(towards) + 1.0f / 16), 1.0f);
         luma.row(y)[x] =
