@@ -10,7 +10,7 @@
 namespace kelo {
 
 bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
-  constexpr int kAlike = 5;
+  constexpr int kAlike = 7;
   if (image.u32PixelArrayFormat != kPixelNV21) return false;
   // Chroma serves 2 x 2 pixels.
   const VRECT box = boxOf(partOf(landmarks, kOuterLip));
