@@ -1,11 +1,11 @@
 // The engine's exported functions.
 #include <algorithm>
 #include <new>
+#include <source_location>
 
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/saturate.h"
 #include "phone/ozk_cv.h"
 
@@ -16,8 +16,8 @@ namespace {
 constexpr int kWorkers = 4, kFaceConfidences = 10, kMostEyePoints = 24;
 
 template <class Work>
-int64_t run(const char* function, const Work& work) {
-  return runExported(makeupLog, function, work);
+int64_t run(const char* function, const Work& work, std::source_location at = std::source_location::current()) {
+  return runExported(makeupLog, function, work, at);
 }
 
 bool hasServedCounts(const VOUTLINES& outlines) {

@@ -9,7 +9,6 @@
 #include "engines/face_shape/engine.h"
 #include "engines/face_shape/face_shape_log.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/plane.h"
 #include "phone/ozk_cv.h"
 
@@ -25,11 +24,9 @@ bool fitsFrame(int64_t width, int64_t height) {
   return std::min(width, height) > 0 && std::max(width, height) <= kLargestSide;
 }
 
-// Does the work of an exported function, and logs how it ended.
 template <class Work>
 int64_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
-  const CallTimer timer(shapeLog, function);
-  return timer.end(shapeLog.answer(function, guarded(work), at));
+  return runExported(shapeLog, function, work, at);
 }
 
 std::vector<Face> facesOf(const VOUTLINES& outlines, bool withHeadTop) {

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <source_location>
 
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
@@ -28,9 +29,10 @@ class CallTimer {
 
 // Does the work of an exported function, and logs how it ended.
 template <class Work>
-int64_t runExported(const EngineLog& log, const char* function, Work&& work) {
+int64_t runExported(const EngineLog& log, const char* function, Work&& work,
+                    std::source_location at = std::source_location::current()) {
   const CallTimer timer(log, function);
-  return timer.end(log.answer(function, guarded(work)));
+  return timer.end(log.answer(function, guarded(work), at));
 }
 
 }  // namespace kelo

@@ -32,8 +32,8 @@ constexpr FBVersionInfo kVersion = {2, 0, 8, 0, "OZK_SkinColor_2.0.8", "Aug 16 2
 constexpr int32_t kTooManyPoints = 3;
 
 template <class Work>
-int32_t run(const char* function, Work&& work) {
-  return static_cast<int32_t>(runExported(imageLog, function, work));
+int32_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
+  return static_cast<int32_t>(runExported(imageLog, function, work, at));
 }
 
 // Faces as they come, with everything inside the image.
