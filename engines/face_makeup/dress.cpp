@@ -8,6 +8,17 @@
 namespace kelo {
 namespace {
 
+// Whether the inner edge of an upper lip lies above its outer one, as it may when a preview's landmarks are unsteady.
+bool foldsUpperLip(const AnchorPoints& lips) {
+  const auto liesBetween = [&](int left, int right, int above, int below) {
+    const auto side = [&](int point) {
+      return doubleArea(placeOf(lips[left]), placeOf(lips[right]), placeOf(lips[point]));
+    };
+    return side(above) * side(below) < 0;
+  };
+  return !liesBetween(12, 13, 2, 10) && !liesBetween(13, 14, 4, 8);
+}
+
 class Dresser {
  public:
   Dresser(const MakeupSubject& subject, const FittedMakeup& fitted)
@@ -23,13 +34,15 @@ class Dresser {
   }
 
   // Of a pair, one shows closed lips and one an open mouth, which a mask of the lips makes up for.
-  void addLips(std::span<const StoredTemplate> pair, const MakeupKind& kind, std::vector<PlacedTemplate>& worn) const {
+  void addLips(std::span<const StoredTemplate> pair, const MakeupKind& kind, bool isVideo,
+               std::vector<PlacedTemplate>& worn) const {
     const bool showsFirst = fitted_.hasOpenMouth && !subject_.face.lips;
     const bool isTinted = pair[0].mergeType == kMakeupMultiply || pair[0].mergeType == kMakeupDarken;
     const MakeupParam& levels = isTinted ? fitted_.levels.left : fitted_.levels.right;
     for (int i = 0; i < 2; ++i) {
       worn.push_back(place(pair[i], kind, i, pair[1].isLarge));
       worn.back().level = (i == 0) == showsFirst ? levels.iLip : 0;
+      if (isVideo && foldsUpperLip(worn.back().to)) worn.back().triangles = &worn.back().space->lowerLip;
     }
   }
 
@@ -128,7 +141,7 @@ std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, con
 
     const size_t first = worn.size();
     if (kind->type == kMakeupLipColor) {
-      dresser.addLips(group, *kind, worn);
+      dresser.addLips(group, *kind, isVideo, worn);
     } else {
       for (size_t k = 0; k < group.size(); ++k) {
         const int part = static_cast<int>(k) % kind->parts;

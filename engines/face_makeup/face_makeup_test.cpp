@@ -403,6 +403,23 @@ TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
   EXPECT_EQ(changeBetweenLips(), 0);
 }
 
+TEST(FaceMakeup, APreviewLeavesOutAnUpperLipThatIsFoldedOver) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine(true);
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100);
+  const auto triangles = [&] {
+    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    return output.pEntries[1].iTriNum;
+  };
+  EXPECT_EQ(triangles(), 44);
+  for (const int inner : {88, 89, 90}) outlines.pptOutlines[2 * inner + 1] = outlines.pptOutlines[2 * 78 + 1] - 9;
+  EXPECT_EQ(triangles(), 18);
+}
+
 TEST(FaceMakeup, ContourReachesUpToTheHairline) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();

@@ -160,6 +160,12 @@ bool isInOpenMouth(std::span<const uint32_t> triangle) {
   return std::ranges::all_of(triangle, [](uint32_t point) { return std::ranges::count(kOpenMouth, point) > 0; });
 }
 
+// Of the anchors of lips.
+bool isAtUpperLip(std::span<const uint32_t> triangle) {
+  constexpr std::array<uint32_t, 13> kUpperLip = {1, 2, 3, 4, 5, 12, 13, 14, 21, 22, 23, 24, 27};
+  return std::ranges::any_of(triangle, [&](uint32_t point) { return std::ranges::count(kUpperLip, point) > 0; });
+}
+
 // Of the anchors of a whole face.
 bool isOnChin(std::span<const uint32_t> triangle) {
   constexpr uint32_t kLowerLip = 79, kFirst = 22, kLast = 26;
@@ -175,7 +181,10 @@ ArtworkSpace makeSpace(const MakeupKind& kind, int part, bool isLarge) {
   ++space.box.right, ++space.box.bottom;
   for (OutlinePoint& point : space.anchors) point = {point.x - space.box.left, point.y - space.box.top};
   space.triangles = kind.triangles(space.anchors, part);
-  if (kind.ground == Ground::kLips) space.outsideMouth = without(space.triangles, isInOpenMouth);
+  if (kind.ground == Ground::kLips) {
+    space.outsideMouth = without(space.triangles, isInOpenMouth);
+    space.lowerLip = without(space.triangles, isAtUpperLip);
+  }
   if (kind.type == kMakeupFaceshadow) space.outsideMouth = without(space.triangles, isOnChin);
   return space;
 }

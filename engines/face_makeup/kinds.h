@@ -39,6 +39,7 @@ struct ArtworkSpace {
   MeshTriangles triangles;
   // Of lips, the triangles but for those between them; of a whole face, but for those from the lower lip to the chin.
   MeshTriangles outsideMouth;
+  MeshTriangles lowerLip;  // without those around the upper one
 };
 // `isLarge` asks for lips on the large canvas.
 const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, bool isLarge = false);
