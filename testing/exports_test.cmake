@@ -13,6 +13,14 @@ string(REGEX MATCHALL " [A-Za-z][A-Za-z0-9_]*\n" names "${symbols}")
 if(NOT names)
   message(SEND_ERROR "no names in ${LIBRARY}")
 endif()
+# C++ callers link to these by the types of their records.
+foreach(name _ZN6tavrin21TavrinFilterInterface15setFaceOutlinesEPK21TAVRIN_OUTLINE_OUTPUTiii
+             _ZN6tavrin21TavrinFilterInterface17getFaceOutlineRltEP22TAVRIN_FB_FACEOUTLINES)
+  if(NOT symbols MATCHES " ${name}\n")
+    message(SEND_ERROR "${name} isn't exported")
+  endif()
+endforeach()
+
 foreach(name ${names})
   string(STRIP "${name}" name)
   if(NOT declared MATCHES "[^A-Za-z0-9_]${name}[^A-Za-z0-9_]")

@@ -1,5 +1,7 @@
 #include "gl_engines/framework/gl_context.h"
 
+#include "gl_engines/framework/gl_error.h"
+
 namespace kelo {
 
 const char kQuadVertexShader[] =
@@ -98,10 +100,9 @@ Status GLContext::smooth(int reach, LentFramebuffer& picture) {
   return {};
 }
 
-Status GLContext::status(const char* work) const {
-  const GLenum error = glGetError();
+Status GLContext::status(const char* work, std::source_location at) const {
+  const GLenum error = checkGL(log_, work, at);
   if (error == GL_NO_ERROR) return {};
-  log_.error("Func:%s, GL error: %d", work, error);
   constexpr int kMostErrors = 8;  // a lost context may go on reporting for ever
   for (int i = 0; i < kMostErrors && glGetError() != GL_NO_ERROR; ++i) {
   }

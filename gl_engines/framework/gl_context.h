@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <source_location>
 #include <string>
 #include <utility>
 #include <vector>
@@ -71,7 +72,7 @@ class GLContext {
   Status smooth(int reach, LentFramebuffer& picture);
 
   // Failed when something since the last look did.
-  Status status(const char* work) const;
+  Status status(const char* work, std::source_location at = std::source_location::current()) const;
 
  private:
   struct PooledFramebuffer {

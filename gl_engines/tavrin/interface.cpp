@@ -50,11 +50,8 @@ int wrongType(const char* function, int type) {
   return kTavrinBadValue;
 }
 
-bool fitFrame(const char* function, const void* record, int faces, int width, int height) {
-  if (record && faces >= 0 && width >= 1 && height >= 1) return true;
-  tavrinLog.error("Fail to %s, wrong nFaceNum=%d, nWidth=%d, nHeight=%d, record=%p\n", function, faces, width, height,
-                  record);
-  return false;
+bool fitFrame(const void* record, int faces, int width, int height) {
+  return record && faces >= 0 && width >= 1 && height >= 1;
 }
 
 // All users know one mesh, so that a head of another shape is of no use.
@@ -121,11 +118,20 @@ int TavrinFilterInterface::init(_TavrinFilterType type) {
     return kTavrinGpuFailed;
   }
   engine_->gpu.emplace();
+  const TavrinSettings& settings = engine_->settings;
+  const TavrinFilterVersion version = GetVersion();
+  tavrinLog.progress(
+      "TavrinFilterInterface::init, TavrinFilterType = %d, complexity = %d, version = %s, build data = %s \n", type,
+      settings.complexity, version.version, version.build);
+  tavrinLog.progress(
+      "TavrinFilterInterface::init, inputType = %d, outputType = %d, inputION = %d, outputION = %d, frameType = %d \n",
+      settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation, settings.isPhoto);
   return kTavrinOk;
 }
 
 int TavrinFilterInterface::release() {
   if (!engine_->gpu) return kTavrinBadValue;
+  tavrinLog.progress("TavrinFilterInterface::release \n");
   engine_->gpu.reset();
   engine_->frame = {};
   return kTavrinOk;
@@ -167,7 +173,11 @@ int TavrinFilterInterface::getParameter(int key, void* value) {
 
 int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines, int nFaceNum, int nWidth,
                                            int nHeight) {
-  if (!fitFrame(__func__, outlines, nFaceNum, nWidth, nHeight)) return kTavrinBadValue;
+  if (!fitFrame(outlines, nFaceNum, nWidth, nHeight)) {
+    tavrinLog.error("Fail to %s, line: %d, wrong nFaceNum=%d, nWidth=%d,nHeight=%d,pOZKOutline=%p\n", __func__,
+                    __LINE__, nFaceNum, nWidth, nHeight, static_cast<const void*>(outlines));
+    return kTavrinBadValue;
+  }
   return tavrinResultOf(guarded([&]() -> Status {
     TAVRIN_OUTLINE_OUTPUT record = *outlines;
     record.iFacesNum = nFaceNum;
@@ -191,12 +201,16 @@ int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines
 
 int TavrinFilterInterface::getFaceOutlineRlt(TAVRIN_FB_FACEOUTLINES* outlines) {
   if (!outlines) return kTavrinNoRecord;
-  *outlines = engine_->outlines ? **engine_->outlines : TAVRIN_FB_FACEOUTLINES();
+  *outlines = {engine_->outlines ? **engine_->outlines : VOUTLINES()};
   return kTavrinOk;
 }
 
 int TavrinFilterInterface::setFace3D(const TAVRIN_OFRA_MESH* heads, int nFaceNum, int nWidth, int nHeight) {
-  if (!fitFrame(__func__, heads, nFaceNum, nWidth, nHeight)) return kTavrinBadValue;
+  if (!fitFrame(heads, nFaceNum, nWidth, nHeight)) {
+    tavrinLog.error("Fail to %s, line: %d, wrong nFaceNum=%d, while max = %d, pFace3D=%p\n", __func__, __LINE__,
+                    nFaceNum, TAVRIN_MAX_FACES, static_cast<const void*>(heads));
+    return kTavrinBadValue;
+  }
   return tavrinResultOf(guarded([&]() -> Status {
     std::vector<FaceMesh>& read = engine_->frame.heads;
     read.clear();

@@ -367,7 +367,7 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
     outline.push_back(160 + static_cast<int>(kScale * (cosine * at.x + sine * at.z)));
     outline.push_back(120 - static_cast<int>(kScale * at.y));
   }
-  const TAVRIN_OUTLINE_OUTPUT outlines = {.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints};
+  const TAVRIN_OUTLINE_OUTPUT outlines = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};
   EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outlines, 1, kWidth, kHeight), 0);
   // How far a landmark moves to the right, which is where the face looks.
   const auto moveOf = [&](int landmark, std::array<int32_t, 3> levels) {

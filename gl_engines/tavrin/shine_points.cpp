@@ -38,6 +38,9 @@ Status moveShinePoints(const GivenMesh& mesh, PointF size, std::span<uint8_t> bu
     tavrinLog.error("OQEERR:convertShineMapData() ShinePoint version is error!");
     return Cause::kInvalid;
   }
+  const auto& [major, minor, patch] = header.version;
+  tavrinLog.progress("OQELOG:bright spot detect version:V%d.%d.%d\n", major, minor, patch);
+  tavrinLog.progress("ShinePointDataread:numShinePoint  %d!\n", header.points);
   if (header.points < 0 || static_cast<size_t>(header.points) > (buffer.size() - sizeof header) / entry)
     return Cause::kInvalid;
   for (int32_t i = 0; i < header.points; ++i) {

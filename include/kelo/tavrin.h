@@ -82,8 +82,15 @@ typedef struct TavrinFilterVersion {
 } TavrinFilterVersion;
 KELO_LAYOUT(sizeof(TavrinFilterVersion) == 32);
 
-typedef VOUTLINES TAVRIN_OUTLINE_OUTPUT;   // its number of faces isn't read
-typedef VOUTLINES TAVRIN_FB_FACEOUTLINES;  // the engine's memory, until it gets other outlines
+// The first one's number of faces isn't read. The second one shows the engine's memory, until it gets other outlines.
+// C++ callers link to functions that carry these names.
+#ifdef __cplusplus
+struct TAVRIN_OUTLINE_OUTPUT : VOUTLINES {};
+struct TAVRIN_FB_FACEOUTLINES : VOUTLINES {};
+#else
+typedef VOUTLINES TAVRIN_OUTLINE_OUTPUT;
+typedef VOUTLINES TAVRIN_FB_FACEOUTLINES;
+#endif
 
 // How the faces of a preview move. Each has its own points, (x, y) in pixels; all share the triangles.
 typedef struct TAVRIN_DEFORM_PNT {

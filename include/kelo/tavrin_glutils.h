@@ -9,13 +9,22 @@
 
 namespace tavrin {
 
-// A framebuffer and what is attached to it.
+// A framebuffer and what is attached to it, as renderers keep it. Only the framebuffer and its size are read.
 struct Framebuffer {
+  const void* pFunctions = nullptr;
   uint32_t fbo = 0;
   uint32_t textureID = 0;
+  uint32_t moreTextures[4] = {};
+  uint32_t renderbufferID = 0;
+  int32_t nNumMRT = 0;
   int32_t width = 0;
   int32_t height = 0;
+  int32_t nRefCount = 0;
+  uint8_t bNeedReleaseFBO = 0;
+  uint8_t bNeedReleaseTexture = 0;
 };
+static_assert(sizeof(Framebuffer) == 56);
+static_assert(offsetof(Framebuffer, width) == 40);
 
 class KELO_EXPORT TavrinGlutils {
  public:
@@ -30,14 +39,14 @@ class KELO_EXPORT TavrinGlutils {
 
   // Up to four more textures are drawn in the same pass. 0 or false where the processor can't draw into them. Those
   // with ION take external textures, which show a shared buffer.
-  static uint32_t createFramebuffer(uint32_t texture, int width, int height, const uint32_t* more, int count);
-  static uint32_t createFramebufferION(uint32_t texture, int width, int height, const uint32_t* more, int count);
+  static uint32_t createFramebuffer(uint32_t texture, int width, int height, uint32_t* more, int count);
+  static uint32_t createFramebufferION(uint32_t texture, int width, int height, uint32_t* more, int count);
   static uint32_t createFramebufferWithRenderbuffer(uint32_t texture, int width, int height, uint32_t& renderbuffer,
-                                                    const uint32_t* more, int count);
+                                                    uint32_t* more, int count);
   static uint32_t createFramebufferMultiSample(int width, int height, int samples, uint32_t* colors, int count,
                                                uint32_t* depth);
-  static bool bindFramebuffer(uint32_t fbo, uint32_t texture, const uint32_t* more, int count);
-  static bool bindFramebufferION(uint32_t fbo, uint32_t texture, const uint32_t* more, int count);
+  static bool bindFramebuffer(uint32_t fbo, uint32_t texture, uint32_t* more, int count);
+  static bool bindFramebufferION(uint32_t fbo, uint32_t texture, uint32_t* more, int count);
   static void blitFramebuffer(SampleFramebuffer source, SampleFramebuffer destination, uint32_t filter);
 
   // Always four bytes to a pixel; format and type have no effect. What is returned is freed with delete[].
@@ -54,7 +63,7 @@ class KELO_EXPORT TavrinGlutils {
   // The program also when it doesn't work; the log says why.
   static uint32_t createShaderProgram(const char* vertexSource, const char* fragmentSource);
   // A quad over the whole target, for a program with `position` and `inputTextureCoordinate`.
-  static bool createImageVAO(uint32_t program, uint32_t& vertexArray, uint32_t (&buffers)[2], uint32_t& indices);
+  static bool createImageVAO(uint32_t program, uint32_t& vertexArray, uint32_t buffers[2], uint32_t& indices);
 
   // Types are 4 for RGBA and 18 for NV21, of pixels that hold Y, U and V.
   static int saveTextureToImage(uint32_t fbo, int width, int height, int type, const char* name);
@@ -66,7 +75,7 @@ class KELO_EXPORT TavrinGlutils {
   // Of a texture (0), a framebuffer (1) or a head (2), while camera.ozk.fb.in.dumpDideze3D is 1 for previews (frame
   // kind 0) or 2 for photos (1).
   static void DumpDatas(int kind, const void* data, int index, int frameKind, const char* name);
-  static int DumpFile(const VImage* image, const char* path);  // appended; 0, 4 for a strange format, 18 on failure
+  static int DumpFile(VImage* image, const char* path);  // appended; 0, 4 for a strange format, 18 on failure
   static int DumpFile(const uint8_t* pixels, int width, int height, int format, const char* path);  // not here
 
   // The caller frees their first plane with free(). Without planes where there is no memory.

@@ -5,10 +5,7 @@ precision highp usampler2D;
 
 in vec2 textureCoordinate;
 
-// Where the processor can read what it draws over, shaders that do so get the colour in place.
-#if defined(COLOR_IN_PLACE)
-layout(location = 0) inout vec4 fragColor;
-#elif defined(YUV_BUFFER)
+#if defined(YUV_BUFFER)
 layout(yuv) out vec4 fragColor;
 #else
 layout(location = 0) out vec4 fragColor;

@@ -113,7 +113,7 @@ void TavrinGlutils::DumpDatas(int kind, const void* data, int index, int frameKi
   });
 }
 
-int TavrinGlutils::DumpFile(const VImage* image, const char* path) {
+int TavrinGlutils::DumpFile(VImage* image, const char* path) {
   const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path, "ab"), fclose);
   if (!file) {
     tavrinLog.error("_DumpFile failed, open fail");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <new>
 
+#include "gl_engines/framework/gl_error.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "kelo/tavrin_glutils.h"
 
@@ -65,14 +66,14 @@ GLuint newFramebuffer(Fill&& fill) {
   return 0;
 }
 
-bool bindTextures(const char* function, GLuint fbo, GLenum target, GLuint texture, const uint32_t* more, int count) {
+bool bindTextures(GLuint fbo, GLenum target, GLuint texture, const uint32_t* more, int count) {
   if (!fbo || (!texture && target == GL_TEXTURE_2D)) {
-    tavrinLog.error("Error in %s: fbo = %d, texture = %d! \n", function, fbo, texture);
+    tavrinLog.error("Error in bindFramebuffer: fbo = %d, texture = %d! \n", fbo, texture);
     return false;
   }
   const KeptBinding binding;
   glBindFramebuffer(GL_FRAMEBUFFER, fbo);
-  return attach(function, target, texture, more, count);
+  return attach("bindFramebuffer", target, texture, more, count);
 }
 
 // Null where there is no memory, or no size.
@@ -85,30 +86,30 @@ void read(const char* function, void* pixels, GLuint fbo, int width, int height)
   const KeptBinding binding;
   glBindFramebuffer(GL_FRAMEBUFFER, fbo);
   glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
-  if (const GLenum error = glGetError()) tavrinLog.error("Func:%s, GL error: %d \n", function, error);
+  checkGL(tavrinLog, function);
 }
 
 }  // namespace
 
 namespace tavrin {
 
-uint32_t TavrinGlutils::createFramebuffer(uint32_t texture, int, int, const uint32_t* more, int count) {
+uint32_t TavrinGlutils::createFramebuffer(uint32_t texture, int, int, uint32_t* more, int count) {
   return newFramebuffer([&] { return attach("createFramebuffer", GL_TEXTURE_2D, texture, more, count); });
 }
 
-uint32_t TavrinGlutils::createFramebufferION(uint32_t texture, int, int, const uint32_t* more, int count) {
+uint32_t TavrinGlutils::createFramebufferION(uint32_t texture, int, int, uint32_t* more, int count) {
   return newFramebuffer([&] { return attach("createFramebufferION", GL_TEXTURE_EXTERNAL_OES, texture, more, count); });
 }
 
 uint32_t TavrinGlutils::createFramebufferWithRenderbuffer(uint32_t texture, int width, int height,
-                                                          uint32_t& renderbuffer, const uint32_t* more, int count) {
+                                                          uint32_t& renderbuffer, uint32_t* more, int count) {
   glGenRenderbuffers(1, &renderbuffer);
   const GLuint fbo = newFramebuffer([&] {
     glBindRenderbuffer(GL_RENDERBUFFER, renderbuffer);
     glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
     glBindRenderbuffer(GL_RENDERBUFFER, 0);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, renderbuffer);
-    return attach("createFramebufferWithRenderbuffer", GL_TEXTURE_2D, texture, more, count);
+    return attach("createFramebuffer", GL_TEXTURE_2D, texture, more, count);
   });
   if (!fbo) {
     glDeleteRenderbuffers(1, &renderbuffer);
@@ -120,8 +121,8 @@ uint32_t TavrinGlutils::createFramebufferWithRenderbuffer(uint32_t texture, int 
 uint32_t TavrinGlutils::createFramebufferMultiSample(int width, int height, int samples, uint32_t* colors, int count,
                                                      uint32_t* depth) {
   if (!colors || count < 0 || count > kMostMore) {
-    tavrinLog.error("Fail to %s, input param is wrong, nNum = %d, renderbufferColorMS = %p", __func__, count,
-                    static_cast<void*>(colors));
+    tavrinLog.error("Fail to %s, line:%d, input param is wrong, nNum = %d, renderbufferColorMS = %p", __func__,
+                    __LINE__, count, static_cast<void*>(colors));
     return 0;
   }
   const auto addBuffer = [=](GLuint buffer, GLenum format, GLenum attachment) {
@@ -136,7 +137,7 @@ uint32_t TavrinGlutils::createFramebufferMultiSample(int width, int height, int 
     drawIntoAll(count);
     if (depth) addBuffer(*depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
     glBindRenderbuffer(GL_RENDERBUFFER, 0);
-    return isComplete("createFramebufferMultiSample");
+    return isComplete("createFramebuffer");
   });
   if (!fbo) {
     glDeleteRenderbuffers(count, colors);
@@ -146,12 +147,12 @@ uint32_t TavrinGlutils::createFramebufferMultiSample(int width, int height, int 
   return fbo;
 }
 
-bool TavrinGlutils::bindFramebuffer(uint32_t fbo, uint32_t texture, const uint32_t* more, int count) {
-  return bindTextures(__func__, fbo, GL_TEXTURE_2D, texture, more, count);
+bool TavrinGlutils::bindFramebuffer(uint32_t fbo, uint32_t texture, uint32_t* more, int count) {
+  return bindTextures(fbo, GL_TEXTURE_2D, texture, more, count);
 }
 
-bool TavrinGlutils::bindFramebufferION(uint32_t fbo, uint32_t texture, const uint32_t* more, int count) {
-  return bindTextures(__func__, fbo, GL_TEXTURE_EXTERNAL_OES, texture, more, count);
+bool TavrinGlutils::bindFramebufferION(uint32_t fbo, uint32_t texture, uint32_t* more, int count) {
+  return bindTextures(fbo, GL_TEXTURE_EXTERNAL_OES, texture, more, count);
 }
 
 void TavrinGlutils::blitFramebuffer(SampleFramebuffer source, SampleFramebuffer destination, uint32_t filter) {
@@ -159,7 +160,7 @@ void TavrinGlutils::blitFramebuffer(SampleFramebuffer source, SampleFramebuffer 
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, destination.fbo);
   glBlitFramebuffer(0, 0, source.nWidth, source.nHeight, 0, 0, destination.nWidth, destination.nHeight,
                     GL_COLOR_BUFFER_BIT, filter);
-  if (const GLenum error = glGetError()) tavrinLog.error("Func:%s, GL error: %d \n", __func__, error);
+  checkGL(tavrinLog, __func__);
   glBindFramebuffer(GL_FRAMEBUFFER, 0);
 }
 

@@ -42,7 +42,7 @@ TEST_F(GlutilsTest, whatCannotBeDrawnIntoIsRefusedAndNothingStaysBound) {
   const kelo::testing::LogCapture log;
   const uint32_t good = TavrinGlutils::createTexture2D(8, 8, GL_RGBA);
   const uint32_t grey = TavrinGlutils::createTexture2D(nullptr, 8, 8, GL_LUMINANCE, 0);
-  const uint32_t more[5] = {good, good, good, good, good};
+  uint32_t more[5] = {good, good, good, good, good};
   const uint32_t first = TavrinGlutils::createFramebuffer(good, 8, 8, nullptr, 0);
   ASSERT_NE(first, 0u);
   glBindFramebuffer(GL_FRAMEBUFFER, first);
@@ -74,7 +74,8 @@ TEST_F(GlutilsTest, quadsCoverTheirTarget) {
   glUseProgram(program);
   glBindVertexArray(vertexArray);
   glDrawElements(GL_TRIANGLES, 6, GL_UNSIGNED_INT, nullptr);
-  const std::unique_ptr<uint8_t[]> pixels(TavrinGlutils::readFramebuffer(fbo, 2, 2, GL_RGBA, GL_UNSIGNED_BYTE));
+  Framebuffer drawn = {.fbo = fbo, .width = 2, .height = 2};
+  const std::unique_ptr<uint8_t[]> pixels(TavrinGlutils::readFramebuffer(drawn));
   EXPECT_NEAR(pixels[0], 64, 1);
   EXPECT_NEAR(pixels[4 * 3], 191, 1);
   EXPECT_NEAR(pixels[4 * 3 + 1], 191, 1);

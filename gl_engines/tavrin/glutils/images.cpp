@@ -52,7 +52,7 @@ VImage TavrinGlutils::CreateYV12(int width, int height) { return newImage(kPixel
 
 void TavrinGlutils::NV212YV12(VImage nv21, VImage yv12) {
   if (nv21.i32Width != yv12.i32Width || nv21.i32Height != yv12.i32Height) {
-    tavrinLog.error("Fail to %s, input size is not same as output", __func__);
+    tavrinLog.error("Fail to %s, line:%d, input size is not same as output", __func__, __LINE__);
     return;
   }
   copyPlane<uint8_t>(plane(nv21), plane(yv12));

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "gl_engines/framework/gl_error.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "kelo/tavrin_glutils.h"
 
@@ -51,7 +52,7 @@ uint32_t TavrinGlutils::createShaderProgram(const char* vertexSource, const char
   return program;
 }
 
-bool TavrinGlutils::createImageVAO(uint32_t program, uint32_t& vertexArray, uint32_t (&buffers)[2], uint32_t& indices) {
+bool TavrinGlutils::createImageVAO(uint32_t program, uint32_t& vertexArray, uint32_t buffers[2], uint32_t& indices) {
   constexpr float kPositions[] = {1, 1, 0, 1, -1, 0, -1, -1, 0, -1, 1, 0}, kCoordinates[] = {1, 1, 1, 0, 0, 0, 0, 1};
   constexpr uint32_t kTriangles[] = {0, 1, 3, 1, 2, 3};
   glGenVertexArrays(1, &vertexArray);
@@ -70,7 +71,7 @@ bool TavrinGlutils::createImageVAO(uint32_t program, uint32_t& vertexArray, uint
   addInput(buffers[1], "inputTextureCoordinate", 2, kCoordinates, sizeof kCoordinates);
   glBindBuffer(GL_ARRAY_BUFFER, 0);
   glBindVertexArray(0);
-  if (const GLenum error = glGetError()) tavrinLog.error("Func:%s, GL error: %d \n", __func__, error);
+  checkGL(tavrinLog, __func__);
   return true;
 }
 

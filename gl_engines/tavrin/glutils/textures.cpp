@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "gl_engines/framework/gl_error.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "kelo/tavrin_glutils.h"
 
@@ -45,10 +46,6 @@ class UnpackedRows {
   }
 };
 
-void logError(const char* function) {
-  if (const GLenum error = glGetError()) tavrinLog.error("Func:%s, GL error: %d \n", function, error);
-}
-
 }  // namespace
 
 namespace tavrin {
@@ -58,7 +55,7 @@ uint32_t TavrinGlutils::createTexture2D(const uint8_t* pixels, int width, int he
   if (const PixelKind* kind = kindOf(format)) {
     const UnpackedRows rows(*kind, stride);
     glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), width, height, 0, format, GL_UNSIGNED_BYTE, pixels);
-    logError(__func__);
+    checkGL(tavrinLog, __func__);
   } else {
     tavrinLog.error("Fail to TavrinGlutils::createTexture2D : wrong type");
   }
@@ -78,7 +75,7 @@ uint32_t TavrinGlutils::createTexture2D(int width, int height, uint32_t internal
 void TavrinGlutils::createTexture2DMulti(uint32_t* textures, int count, int width, int height,
                                          uint32_t internalFormat) {
   for (int i = 0; i < count; ++i) textures[i] = createTexture2D(width, height, internalFormat);
-  logError(__func__);
+  checkGL(tavrinLog, __func__);
 }
 
 void TavrinGlutils::updateTexture2D(uint32_t texture, const uint8_t* pixels, int width, int height, uint32_t format,
@@ -91,7 +88,7 @@ void TavrinGlutils::updateTexture2D(uint32_t texture, const uint8_t* pixels, int
   glBindTexture(GL_TEXTURE_2D, texture);
   const UnpackedRows rows(*kind, stride);
   glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, format, GL_UNSIGNED_BYTE, pixels);
-  logError(__func__);
+  checkGL(tavrinLog, __func__);
 }
 
 uint32_t TavrinGlutils::createTexture3D(const uint8_t* pixels, int width, int height, int depth, uint32_t format) {
@@ -100,7 +97,7 @@ uint32_t TavrinGlutils::createTexture3D(const uint8_t* pixels, int width, int he
     const UnpackedRows rows(*kindOf(format), 0);
     glTexImage3D(GL_TEXTURE_3D, 0, static_cast<GLint>(format), width, height, depth, 0, format, GL_UNSIGNED_BYTE,
                  pixels);
-    logError(__func__);
+    checkGL(tavrinLog, __func__);
   } else {
     tavrinLog.error("Fail to TavrinGlutils::createTexture3D : wrong type");
   }
