@@ -35,7 +35,7 @@ Worker ownerOf(void* code) {
   const std::string_view path = object.dlfo_link_map->l_name;
   const auto isOneOf = [&](auto... names) { return ((path.find(names) != path.npos) || ...); };
   if (isOneOf("libEGL", "libGL", "gallium", "_dri.so", "libLLVM")) return kGraphicsDriver;
-  return isOneOf("libkelo", "libzapt", "libozk_ct_lut") ? kPhoneLibraries : kOwnCode;
+  return isOneOf("libkelo", "libzapt", "libozk_ct_lut", "libpng", "libz.so") ? kPhoneLibraries : kOwnCode;
 }
 
 // For whom the calling thread works. Signal handlers may ask, too.
