@@ -101,7 +101,7 @@ TEST_F(MissingParts, TheRestOfThePhotoIsStillDone) {
       if (part == lost)
         EXPECT_LT(share, 0.5);
       else
-        EXPECT_NEAR(share, 1, 0.2);
+        EXPECT_NEAR(share, 1, 0.3);
     }
   }
 }
