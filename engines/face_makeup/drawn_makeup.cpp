@@ -268,9 +268,14 @@ OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part, cons
   const OwnedBlock coverage = testing::filledBlock(widthOf(box), heightOf(box), 0);
   design.draw({plane(*coverage), (isLarge ? kMakeupLipFace : *kind.face).exact, box, part, look});
   const auto [blue, green, red] = bgr(color);
+  const bool isClip = design.type == kMakeupIrisClip;  // gray, and solid
   for (int y = 0; y < image->i32Height; ++y)
-    for (int x = 0; x < image->i32Width; ++x)
-      std::ranges::copy(std::array{blue, green, red, plane(*coverage).row(y)[x]}, plane(*image).row(y) + 4 * x);
+    for (int x = 0; x < image->i32Width; ++x) {
+      const uint8_t covered = plane(*coverage).row(y)[x];
+      const auto pixel = isClip ? std::array<uint8_t, 4>{covered, covered, covered, 255}
+                                : std::array<uint8_t, 4>{blue, green, red, covered};
+      std::ranges::copy(pixel, plane(*image).row(y) + 4 * x);
+    }
   return image;
 }
 

@@ -350,6 +350,33 @@ TEST(FaceMakeup, CatchLightsTakeThePlaceOfReflections) {
   EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
 }
 
+// For renderers that cut catch lights themselves.
+TEST(FaceMakeup, CatchLightsBringTheOpeningOfTheEye) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine(true);
+  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+  engine.wish(&MakeupParam::iEyelight, 100);
+  EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+  MakeupDeformOutput output;
+  EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+  ASSERT_EQ(output.iEntryNum, 4);
+  for (const int side : {0, 1}) {
+    const MakeupDeformEntry& clip = output.pEntries[2 + side];
+    EXPECT_EQ(clip.iType, kMakeupEyelightClip);
+    const auto lightAt = [&](int point) {
+      const int32_t* place = clip.pSrcPts[point];
+      return plane(*clip.pTemplImg).row(std::min(place[1], clip.pTemplImg->i32Height - 1))[4 * std::min(place[0], 169)];
+    };
+    constexpr int kPupil = 1, kEyeEdge = 13, kAround = 25;
+    EXPECT_EQ(lightAt(kPupil), 238);
+    for (int i = 0; i < 12; ++i) {
+      EXPECT_NEAR(lightAt(kEyeEdge + i), 119, 60) << i;  // less in corners
+      EXPECT_EQ(lightAt(kAround + i), 0) << i;
+    }
+  }
+}
+
 TEST(FaceMakeup, CatchLightsLieOnColouredIrises) {
   Portrait portrait(600, 660);
   const auto paint = [&](std::initializer_list<MakeupTemplateType> types) {

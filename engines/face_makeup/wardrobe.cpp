@@ -1,7 +1,9 @@
 #include "engines/face_makeup/wardrobe.h"
 
 #include <algorithm>
-#include <cmath>
+
+#include "engines/face_makeup/kinds.h"
+#include "face_model/painter.h"
 
 namespace kelo {
 namespace {
@@ -43,24 +45,26 @@ bool has(std::span<const StoredTemplate> templates, int32_t type) {
   return std::ranges::any_of(templates, [=](const StoredTemplate& templ) { return templ.type == type; });
 }
 
-// An open eye between its lids: white inside, black beyond its soft edge.
-Status makeEyelightClip(StoredTemplate& clip) {
-  constexpr int kWidth = 170, kHeight = 88;
+// An open eye between its lids: light inside, black beyond its soft edge.
+Status makeEyelightClip(int side, StoredTemplate& clip) {
+  constexpr int kWidth = 170, kHeight = 88, kEyeEdge = 13, kEyePoints = 12, kLight = 238;
   clip.type = kMakeupEyelightClip;
   clip.enabled = true;
   clip.isLarge = true;
   KELO_RETURN_IF_ERROR(clip.artwork.create(nullptr, kWidth, kHeight, kPixelBGRA));
-  for (int y = 0; y < kHeight; ++y) {
-    uint8_t* row = plane(*clip.artwork).row(y);
-    for (int x = 0; x < kWidth; ++x, row += 4) {
-      const float fromMiddle = std::abs(static_cast<float>(x) - 84.5f) / 84.5f;
-      const float opening = 1 - fromMiddle * fromMiddle;
-      const float inside =
-          std::min(static_cast<float>(y) - (44 - 43 * opening), 44 + 41 * opening - static_cast<float>(y));
-      std::fill_n(row, 3, static_cast<uint8_t>(238 * std::clamp(inside / 8, 0.0f, 1.0f)));
-      row[3] = 255;
+  const AnchorPoints& anchors = artworkSpace(*kindOf(clip.type), side).anchors;
+  Path edge;
+  for (int i = kEyeEdge; i < kEyeEdge + kEyePoints; ++i) edge.push_back(placeOf(anchors[i]));
+  std::vector<uint8_t> samples(kWidth * kHeight);
+  const Plane opening = {samples.data(), kWidth, kHeight, kWidth};
+  fill(opening, smoothCurve(edge), kLight);
+  feather(opening, 3);
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) {
+      uint8_t* pixel = plane(*clip.artwork).row(y) + 4 * x;
+      std::fill_n(pixel, 3, opening.row(y)[x]);
+      pixel[3] = 255;
     }
-  }
   return {};
 }
 
@@ -82,7 +86,7 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
     if (!isLeftOut(templ)) KELO_RETURN_IF_ERROR(copyOf(templ, added.emplace_back()));
   // An eyelight that brings no clip has the built-in one.
   if (has(added, kMakeupEyelight) && !has(added, kMakeupEyelightClip)) {
-    for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(added.emplace_back()));
+    for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(side, added.emplace_back()));
   }
 
   constexpr size_t kBuiltIn = 2;
