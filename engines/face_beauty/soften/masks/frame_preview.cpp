@@ -23,9 +23,10 @@ class MeanRows {
     for (int x = 0; x < width; ++x) columns_.emplace_back(x, width, source.width / kChannels);
   }
 
-  void write(int y, const std::array<uint8_t*, kChannels>& out) const {
+  // `sums` is memory that goes from row to row.
+  void write(int y, std::vector<uint32_t>& sums, const std::array<uint8_t*, kChannels>& out) const {
     const Range rows(y, height_, source_.height);
-    std::vector<uint32_t> sums(static_cast<size_t>(source_.width));
+    sums.assign(static_cast<size_t>(source_.width), 0);
     for (int row = rows.first; row < rows.end; ++row) {
       const uint8_t* __restrict samples = source_.row(row);
       for (size_t x = 0; x < sums.size(); ++x) sums[x] += samples[x];
@@ -53,9 +54,10 @@ Status FramePreview::create(void* pool, Threads threads, const VImage& frame, in
   const MeanRows<1> lumas(plane(frame, 0), width, height);
   const MeanRows<2> chromas(plane(frame, 1), width, height);
   parallelRows(threads, height, 1, [&](int first, int end) {
+    std::vector<uint32_t> sums;
     for (int y = first; y < end; ++y) {
-      lumas.write(y, {luma().row(y)});
-      chromas.write(y, {v().row(y), u().row(y)});
+      lumas.write(y, sums, {luma().row(y)});
+      chromas.write(y, sums, {v().row(y), u().row(y)});
     }
   });
   return {};
