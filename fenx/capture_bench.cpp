@@ -192,12 +192,13 @@ void printSteps(std::vector<testing::WorkStep> steps, double copy, double frameB
     to.bytes = std::max(to.bytes, step.bytes);
   };
   const auto print = [&](const testing::WorkStep& step) {
-    const auto [own, phone, driver] = step.milliseconds;
-    std::printf("%-32s %8.1f %8.0f %10.1f %8.1f %10.1f %8.1f\n", step.name.c_str(), own, own / copy, phone, driver,
-                static_cast<double>(step.ownBytes) / frameBytes, static_cast<double>(step.bytes) / frameBytes);
+    const auto [own, png, standIns, driver] = step.milliseconds;
+    std::printf("%-32s %8.1f %8.1f %8.0f %10.1f %8.1f %10.1f %8.1f\n", step.name.c_str(), own, png, (own + png) / copy,
+                standIns, driver, static_cast<double>(step.ownBytes) / frameBytes,
+                static_cast<double>(step.bytes) / frameBytes);
   };
-  std::printf("%-32s %17s %10s %8s %19s\n", "", "processor", "stand-ins", "GL", "frames of memory");
-  std::printf("%-32s %8s %8s %10s %8s %10s %8s\n", "step", "ms", "copies", "ms", "ms", "own", "all");
+  std::printf("%-32s %26s %10s %8s %19s\n", "", "processor", "stand-ins", "GL", "frames of memory");
+  std::printf("%-32s %8s %8s %8s %10s %8s %10s %8s\n", "step", "ms", "libpng", "copies", "ms", "ms", "own", "all");
   for (const testing::WorkStep& step : steps) {
     add(step, sum);
     if (*std::ranges::max_element(step.milliseconds) < kWorthALine)
@@ -228,8 +229,8 @@ void measureCapture(Camera& camera, testing::WorkProbe& watching) {
     keepFastest(bilateral, [&] { cv::bilateralFilter(source, filtered, 9, 50, 50); });
   }
   printSteps(watching.steps(), copy, kWidth * kHeight * 1.5);
-  std::printf("%-32s %8.1f %8.0f\n", "OpenCV's bilateral filter", bilateral, bilateral / copy);
-  std::printf("%-32s %8.1f %8d\n\n", "a copy of the frame", copy, 1);
+  std::printf("%-32s %8.1f %17.0f\n", "OpenCV's bilateral filter", bilateral, bilateral / copy);
+  std::printf("%-32s %8.1f %17d\n\n", "a copy of the frame", copy, 1);
 }
 
 // Smaller frames, since they take their time on a graphics processor that is none.

@@ -35,7 +35,8 @@ Worker ownerOf(void* code) {
   const std::string_view path = object.dlfo_link_map->l_name;
   const auto isOneOf = [&](auto... names) { return ((path.find(names) != path.npos) || ...); };
   if (isOneOf("libEGL", "libGL", "gallium", "_dri.so", "libLLVM")) return kGraphicsDriver;
-  return isOneOf("libkelo", "libzapt", "libozk_ct_lut", "libpng", "libz.so") ? kPhoneLibraries : kOwnCode;
+  if (isOneOf("libkelo", "libzapt", "libozk_ct_lut")) return kStandIns;
+  return isOneOf("libpng", "libz.so") ? kLibPng : kOwnCode;
 }
 
 // For whom the calling thread works. Signal handlers may ask, too.
@@ -74,8 +75,9 @@ struct Records {
   void keepPeak() {
     if (!isInRound) return;
     StepRecord& step = steps[current];
-    step.ownBytes = std::max(step.ownBytes, held[kOwnCode]);
-    step.bytes = std::max(step.bytes, held[kOwnCode] + held[kPhoneLibraries]);
+    const int64_t own = held[kOwnCode] + held[kLibPng];
+    step.ownBytes = std::max(step.ownBytes, own);
+    step.bytes = std::max(step.bytes, own + held[kStandIns]);
   }
 
   void moveTo(int step) {

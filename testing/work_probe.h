@@ -1,5 +1,6 @@
-// Where a program's time and memory go, step by step: to its own code, to the phone's libraries or to the graphics
-// driver. For benchmarks that link `work_probe`, which counts the allocations of the whole process.
+// Where a program's time and memory go, step by step: to its own code, to libpng, to what stands in for the phone's
+// libraries or to the graphics driver. For benchmarks that link `work_probe`, which counts the allocations of the whole
+// process.
 #pragma once
 
 #include <array>
@@ -9,13 +10,13 @@
 
 namespace kelo::testing {
 
-enum Worker { kOwnCode, kPhoneLibraries, kGraphicsDriver, kWorkers };
+enum Worker { kOwnCode, kLibPng, kStandIns, kGraphicsDriver, kWorkers };
 
 struct WorkStep {
   std::string name;
   std::array<double, kWorkers> milliseconds;  // of its fastest round
-  // The most that was held at one time of what came since the first round began: by the program's own code, and by it
-  // and the phone's libraries.
+  // The most that was held at one time of what came since the first round began: by the program's own code with
+  // libpng, and by them and the stand-ins.
   int64_t ownBytes, bytes;
 };
 
