@@ -87,7 +87,7 @@ class FlatTemplateReader {
   void readColor() {
     if (!kind_["BGRList"])
       makeupLog.progress("Can not find key \"BGRList\"");
-    else if (!kelo::readColor(own("BGRList"), t_.uColor))
+    else if (!readBgr(own("BGRList"), t_.uColor))
       makeupLog.progress("json BGRList failed! json too less parameter, init as 0\n");
   }
 
@@ -219,7 +219,7 @@ Status readFlatKind(JsonValue kind, MakeupTemplateType type, TemplateSet& set) {
   return {};
 }
 
-bool readColor(JsonValue list, uint32_t& color) {
+bool readBgr(JsonValue list, uint32_t& color) {
   std::array<int32_t, 4> channels = {0, 0, 0, 255};
   if (!list.read(channels) && !list.read(std::span(channels).first(3))) return false;
   color = 0;

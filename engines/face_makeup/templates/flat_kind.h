@@ -10,6 +10,6 @@ namespace kelo {
 Status readFlatKind(JsonValue kind, MakeupTemplateType type, TemplateSet& set);
 
 // Blue, green, red and perhaps alpha as templates hold them; false for any other list.
-bool readColor(JsonValue list, uint32_t& color);
+bool readBgr(JsonValue list, uint32_t& color);
 
 }  // namespace kelo

@@ -4,6 +4,7 @@
 #include <fstream>
 #include <memory>
 
+#include "imagelib/base/image.h"
 #include "imagelib/base/plane.h"
 
 namespace {
@@ -102,6 +103,17 @@ Status readPng(std::span<const uint8_t> file, const VImage& image) {
     }
   }
   return {};
+}
+
+Status loadPng(const char* path, int mostWidth, int mostHeight, VImage& image) {
+  std::vector<uint8_t> file;
+  KELO_RETURN_IF_ERROR(readFile(path, file));
+  const auto [width, height] = sizeOfPng(file);
+  if (width < 1 || width > mostWidth || height > mostHeight) return Cause::kFailed;
+  KELO_RETURN_IF_ERROR(createImage(nullptr, &image, width, height, kPixelBGRA));
+  const Status status = readPng(file, image);
+  if (!status.ok()) VImgRelease(nullptr, &image);
+  return status;
 }
 
 Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloatImage& map) {

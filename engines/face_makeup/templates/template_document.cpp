@@ -69,7 +69,7 @@ class LightReader {
     t_.fRoughness = real("fRoughness", 0.5f);
     t_.fReflectance = real("fReflectance", 0.5f);
     t_.fBumpLevel = real("fBumpLevel", 0);
-    if (t_.fBumpLevel > kNothing) KELO_RETURN_IF_ERROR(readPath("Bump", t_.pBumpPath));
+    if (t_.fBumpLevel > kNothing) KELO_RETURN_IF_ERROR(readTexture("Bump", t_.pBumpPath, &MakeupTemplate::pBump));
     t_.fIblIntensity = real("fIblIntensity", 0);
     if (t_.fIblIntensity > kNothing) {
       KELO_RETURN_IF_ERROR(
@@ -77,8 +77,8 @@ class LightReader {
       KELO_RETURN_IF_ERROR(readSurroundings("IBL_IRR", 256, 128, t_.pIblIrrPath, *t_.pIblIrr));
     }
     if (t_.iIs3DLight == kMakeupPhongLight) KELO_RETURN_IF_ERROR(readGlitter());
-    KELO_RETURN_IF_ERROR(readPath("Normal", t_.pNormalPath));
-    return readPath("Material", t_.pMaterialPath);
+    KELO_RETURN_IF_ERROR(readTexture("Normal", t_.pNormalPath, &MakeupTemplate::pNormal));
+    return readTexture("Material", t_.pMaterialPath, &MakeupTemplate::pMaterial);
   }
 
  private:
@@ -143,7 +143,7 @@ class LightReader {
     const JsonValue color = kind_["BaseColor"];
     if (!color)
       makeupLog.progress(kNotFound, "BaseColor");
-    else if (!readColor(color, t_.uColor))
+    else if (!readBgr(color, t_.uColor))
       makeupLog.progress("json BaseColor failed! BaseColor Size = %d, != 3 or 4, init as 0", color.size());
   }
 
@@ -158,12 +158,19 @@ class LightReader {
   }
 
   // A picture that can't be read leaves its record empty.
-  Status readSurroundings(const char* key, int mostWidth, int mostHeight, char* path, MakeupFloatImage& image) const {
-    KELO_RETURN_IF_ERROR(readPath(key, path));
-    const Status status = readLightMap(path, mostWidth, mostHeight, image);
+  static Status withoutPicture(const Status& status, const char* path) {
     if (status == Cause::kNoMemory) return status;
     if (!status.ok()) makeupLog.error("Fail to load %s, %d", path, __LINE__);
     return {};
+  }
+  Status readTexture(const char* key, char* path, VImage* MakeupTemplate::*field) const {
+    KELO_RETURN_IF_ERROR(readPath(key, path));
+    const TextureField& texture = *std::ranges::find(kTextureFields, field, &TextureField::field);
+    return withoutPicture(loadPng(path, texture.mostWidth, texture.mostHeight, *(t_.*field)), path);
+  }
+  Status readSurroundings(const char* key, int mostWidth, int mostHeight, char* path, MakeupFloatImage& image) const {
+    KELO_RETURN_IF_ERROR(readPath(key, path));
+    return withoutPicture(readLightMap(path, mostWidth, mostHeight, image), path);
   }
 
   Status readGlitter() {
@@ -176,7 +183,7 @@ class LightReader {
       return Cause::kInvalid;
     }
     KELO_RETURN_IF_ERROR(readValues(params, {t_.pfGlitterParams, kGlitterValues}));
-    return readPath("Glitter", t_.pGlitterPath);
+    return readTexture("Glitter", t_.pGlitterPath, &MakeupTemplate::pGlitter);
   }
 
   const JsonValue kind_;

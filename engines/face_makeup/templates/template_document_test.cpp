@@ -123,6 +123,17 @@ TEST(TemplateDocument, DescribesFlatMakeup) {
   EXPECT_EQ(artwork.row(4)[0], 12);
 }
 
+TEST(TemplateDocument, MaterialComesFromItsFiles) {
+  const FlatMakeup pictures;
+  const ReadSet read(
+      with(with(kPbrLip, "n.png", pictures.folder.file("right.v2.png")), "m.png", pictures.folder.file("large.png")));
+  ASSERT_EQ(read.set.iTemplateNum, 1);
+  const MakeupTemplate& lip = read.set.pTemplates[0];
+  ASSERT_EQ(lip.pNormal->i32Height, 4);
+  EXPECT_EQ(plane(*lip.pNormal).row(3)[23], 11);
+  EXPECT_EQ(lip.pMaterial->ppu8Plane[0], nullptr);
+}
+
 TEST(TemplateDocument, DamagedFlatMakeupIsLeftOut) {
   const FlatMakeup makeup;
   const std::string& text = makeup.text;
