@@ -1,6 +1,7 @@
 // Solves linear equations between the nodes of a grid.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -12,6 +13,8 @@ class BandSolver {
  public:
   BandSolver(int size, int width);
 
+  // All entries are 0, as at first.
+  void clear() { std::ranges::fill(entries_, 0.0); }
   // An entry below the diagonal, or on it.
   double& at(int row, int column) { return columnAt(column)[row - column]; }
   // Takes the matrix apart, after which it can't be read any more. False where it isn't positive.

@@ -130,10 +130,11 @@ Status carry(std::span<const HeadShape> heads, WarpGrid& grid) {
     });
   }
 
+  BandSolver solver(nodes, numbers.width());
   for (const int axis : {0, 1}) {
     NodeMatrix matrix = hold;
     tieNodes(grid, axis == 0, matrix);
-    BandSolver solver(nodes, numbers.width());
+    solver.clear();
     matrix.numbered(numbers, solver);
     if (!solver.factorize()) return Cause::kFailed;
     // Every node gives way to a shift of a head, and each head shifts to where the least gives way.

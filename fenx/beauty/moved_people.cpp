@@ -32,6 +32,7 @@ Status moveMask(const WarpGrid& grid, Threads threads, float scale, PointF corne
     return pixel.x >= 0 && pixel.y >= 0 && pixel.x < mask.i32Width && pixel.y < mask.i32Height;
   };
   std::vector<uint32_t> triangles;
+  triangles.reserve(grid.triangles.size());
   for (size_t i = 0; i + 2 < grid.triangles.size(); i += 3)
     if (const auto triangle = std::span(grid.triangles).subspan(i, 3); std::ranges::all_of(triangle, isInside))
       triangles.insert(triangles.end(), triangle.begin(), triangle.end());

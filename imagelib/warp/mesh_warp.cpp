@@ -126,6 +126,7 @@ Status warpMesh(void* pool, Threads threads, const WarpMesh& mesh, const VImage&
 
 Status warpMesh(void* pool, Threads threads, const FineMesh& mesh, const VImage& source, const VImage& destination) {
   std::vector<MovedTriangle> triangles;
+  triangles.reserve(mesh.triangles.size() / 3);
   for (size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
     MovedTriangle triangle;
     bool moves = false;
