@@ -77,6 +77,9 @@ void dressUp(VImage& picture) {
   beauty.shape[0].facialStereoLight = 40;
   beauty.shape[0].facialStereoShadow = 30;
   beauty.labSkinColor[0] = kSkinColor;
+  beauty.makeup[0].lightLip3D = beauty.makeup[0].lightFaceWhole3D = 30;
+  beauty.makeupTemplate.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_satin.fmd";
+  beauty.makeupTemplate.lightFaceWhole3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_silk.fmd";
   beauty.skinColorNum = beauty.basicBeautyNum = beauty.shapeNum = beauty.makeupNum = kFenxBeautyFaces;
   block.gtr.gtrParamNum = kFenxBeautyFaces;
   for (int i = 1; i < kFenxBeautyFaces; ++i) {

@@ -61,7 +61,7 @@ TEST_F(FenxTool, RetouchesFacesWithTheSample) {
 
 TEST_F(FenxTool, DoesAllThatTheSampleLooksAskFor) {
   const std::filesystem::path samples = std::filesystem::path(SAMPLE).parent_path();
-  for (const char* look : {"whole_portrait.json", "day_makeup.json", "evening_makeup.json", "stage_makeup.json"})
+  for (const char* look : {"natural.json", "day.json", "evening.json", "stage.json"})
     EXPECT_EQ(process(samples / look), "");
 }
 

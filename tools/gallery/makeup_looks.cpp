@@ -1,4 +1,4 @@
-// The sample looks on the road that a photo takes.
+// The makeup of the sample looks on the road that a photo takes.
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -20,13 +20,12 @@ struct Look {
   KeloFenxMakeup depth;
   const char* light;
 };
-constexpr Look kDay = {"day_makeup", {.lightLip3D = 50, .lightFaceWhole3D = 50, .eyeBrighten = 40}, "glow"},
-               kEvening = {"evening_makeup",
+constexpr Look kDay = {"day", {.lightLip3D = 50, .lightFaceWhole3D = 50, .eyeBrighten = 40}, "glow"},
+               kEvening = {"evening",
                            {.lightLip3D = 80, .lightFaceWhole3D = 60, .eyelash3D = 50, .eyeBrighten = 50},
                            "shimmer"},
-               kStage = {"stage_makeup",
-                         {.lightLip3D = 100, .lightFaceWhole3D = 80, .eyelash3D = 90, .eyeBrighten = 60},
-                         "copper"};
+               kStage = {
+                   "stage", {.lightLip3D = 100, .lightFaceWhole3D = 80, .eyelash3D = 90, .eyeBrighten = 60}, "copper"};
 
 void makeUp(const Look& look, int percent, VImage& picture) {
   std::ifstream file(std::string(LOOKS "/") + look.file + ".json");
@@ -36,13 +35,13 @@ void makeUp(const Look& look, int percent, VImage& picture) {
   block.makeupBaseDir = MAKEUP_SAMPLES;
   const testing::LogCapture quiet;
   parseAndApply(json, param, block);
-  KeloFenxBeautyParams wishes = {.makeupNum = block.beauty.makeupNum, .makeupTemplate = block.beauty.makeupTemplate};
+  KeloFenxBeautyParams wishes = {.makeupNum = kFenxBeautyFaces, .makeupTemplate = block.beauty.makeupTemplate};
   const std::string light = std::string(MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_") + look.light + ".fmd";
   wishes.makeupTemplate.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_gloss.fmd";
   wishes.makeupTemplate.lightFaceWhole3D = light.c_str();
   wishes.makeupTemplate.eyelash3D = MAKEUP_SAMPLES "/kelo_fmTemplate_eyelash3D_long.fmd";
   for (int i = 0; i < wishes.makeupNum; ++i) {
-    wishes.makeup[i] = block.beauty.makeup[i];
+    wishes.makeup[i] = block.beauty.makeup[0];
     int32_t* level = &wishes.makeup[i].lightLip3D;
     const int32_t* depth = &look.depth.lightLip3D;
     for (int kind = 0; kind < kMakeupKinds; ++kind) level[kind] = (level[kind] + depth[kind]) * percent / 100;
