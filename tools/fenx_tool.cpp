@@ -2,6 +2,7 @@
 // When anything in the settings isn't understood or changes nothing, it says what, writes no picture and fails.
 #include <algorithm>
 #include <cstdio>
+#include <numeric>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -15,6 +16,7 @@
 #include "tools/people.h"
 #include "tools/picture.h"
 #include "tools/settings.h"
+#include "tools/sheet.h"
 
 namespace kelo {
 namespace {
@@ -68,8 +70,37 @@ bool sameFrames(const VImage& a, const VImage& b) {
   return testing::samePixels(plane(a), plane(b)) && testing::samePixels(plane(a, 1), plane(b, 1));
 }
 
+// Of these wishes, the ones that change nothing. The library doesn't tell which it has heard, so they join one after
+// the other, and each has to show.
+std::vector<size_t> idleWishes(Tool& tool, const Settings& settings, const std::vector<size_t>& wishes,
+                               const VImage& picture, double scale = 1) {
+  const OwnedImage frame = frameOf(picture);
+  OwnedImage before = frameOf(picture), after = frameOf(picture);
+  std::vector<size_t> idle;
+  size_t joined = 0;
+  for (const size_t wish : wishes) {
+    if (joined != wish) tool.process(*frame, *before, settings.withWishes(wish, scale));
+    tool.process(*frame, *after, settings.withWishes(wish + 1, scale));
+    if (sameFrames(*before, *after)) idle.push_back(wish);
+    std::swap(before, after);
+    joined = wish + 1;
+  }
+  return idle;
+}
+
+// Most wishes show on a small copy already; only what doesn't is looked for in the photo itself.
+std::vector<size_t> idleWishes(Tool& tool, const Settings& settings, const VImage& picture) {
+  constexpr int kCopySize = 1200;
+  std::vector<size_t> wishes(settings.wishes().size());
+  std::iota(wishes.begin(), wishes.end(), size_t{0});
+  if (const int size = std::max(picture.i32Width, picture.i32Height); size > kCopySize)
+    wishes = idleWishes(tool, settings, wishes, *fitted(picture, kCopySize, kCopySize),
+                        static_cast<double>(kCopySize) / size);
+  return idleWishes(tool, settings, wishes, picture);
+}
+
 // Says why the wishes changed nothing.
-[[noreturn]] void explain(const Settings& settings, const std::vector<std::string>& undone, const std::string& photo,
+[[noreturn]] void explain(const Settings& settings, const std::vector<size_t>& idle, const std::string& photo,
                           const VImage& frame) {
   const People people(frame);
   if (people.faces().empty()) throw std::runtime_error(photo + ": no face was found in it");
@@ -80,7 +111,7 @@ bool sameFrames(const VImage& a, const VImage& b) {
                  face.box.top < place.bottom;
         }))
       complaints.push_back(place.name + " meets no face in the photo");
-  for (const std::string& wish : undone) complaints.push_back(wish + " changed nothing");
+  for (const size_t wish : idle) complaints.push_back(settings.wishes()[wish] + " changed nothing");
   throw std::runtime_error(settings.lines(complaints));
 }
 
@@ -88,19 +119,13 @@ void process(const Arguments& arguments) {
   const testing::LogCapture quiet;
   const Settings settings(arguments.params);
   const OwnedImage picture = readPicture(arguments.in);
-  const OwnedImage frame = frameOf(*picture);
   Tool tool(arguments.config);
-  // The library doesn't tell which wishes it has heard. So they join one after the other, and each has to show.
-  OwnedImage before = frameOf(*picture), after = frameOf(*picture);
-  std::vector<std::string> undone;
-  for (size_t i = 0; i < settings.wishes().size(); ++i) {
-    tool.process(*frame, *after, settings.withWishes(i + 1));
-    if (sameFrames(*before, *after)) undone.push_back(settings.wishes()[i]);
-    std::swap(before, after);
-  }
-  if (!undone.empty()) explain(settings, undone, arguments.in, *frame);
+  const OwnedImage frame = frameOf(*picture), result = frameOf(*picture);
+  if (const std::vector<size_t> idle = idleWishes(tool, settings, *picture); !idle.empty())
+    explain(settings, idle, arguments.in, *frame);
+  tool.process(*frame, *result, settings.withWishes(settings.wishes().size()));
   VImage pixels = evenPart(*picture);
-  VImgFmtTransfer(before.get(), &pixels);
+  VImgFmtTransfer(result.get(), &pixels);
   writePng(arguments.out, *picture);
 }
 

@@ -136,6 +136,18 @@ void filterWishes(cJSON* node, const std::string& name, const std::function<bool
   }
 }
 
+void scalePlaces(cJSON* node, double scale) {
+  for (cJSON* member = node->child; member; member = member->next) {
+    const std::string_view name = member->string ? member->string : "";
+    if (name != "rect" && name != "focusPt") {
+      scalePlaces(member, scale);
+      continue;
+    }
+    for (cJSON* number = member->child; number; number = number->next)
+      cJSON_SetNumberValue(number, std::round(number->valuedouble * scale));
+  }
+}
+
 }  // namespace
 
 void Settings::Delete::operator()(cJSON* tree) const { cJSON_Delete(tree); }
@@ -160,10 +172,11 @@ Settings::Settings(const std::string& path) : path_(path) {
   if (wishes_.empty()) throw std::runtime_error(path + ": asks for nothing");
 }
 
-std::string Settings::withWishes(size_t count) const {
+std::string Settings::withWishes(size_t count, double scale) const {
   const std::unique_ptr<cJSON, Delete> copy(cJSON_Duplicate(tree_.get(), 1));
   size_t seen = 0;
   filterWishes(copy.get(), "", [&](const std::string&) { return seen++ < count; });
+  scalePlaces(copy.get(), scale);
   return textOf(copy.get());
 }
 

@@ -18,8 +18,8 @@ class Settings {
 
   // The single changes that are asked for, such as "beautyParam.BeautyParams[0].eyeShine".
   const std::vector<std::string>& wishes() const { return wishes_; }
-  // The settings with only the first wishes.
-  std::string withWishes(size_t count) const;
+  // The settings with only the first wishes, for the picture at another size.
+  std::string withWishes(size_t count, double scale = 1) const;
 
   struct Place {
     std::string name;
