@@ -283,6 +283,7 @@ TEST(Layers, refuseWhatDoesntFit) {
   for (const char* reason : {"num is too large, 9", "group_column = 1, group_row = 4, chs = 6"})
     EXPECT_EQ(log.count(reason), 1) << reason;
   EXPECT_EQ(log.count("input size 1, ErrorCode = 0xf000b003"), 2);
+  EXPECT_EQ(log.count("Errorcode = 0xf0000003: Invalid Arg"), static_cast<int>(std::size(layers)));
 }
 
 TEST(Layers, cutOffSumsThatFitNoCode) {

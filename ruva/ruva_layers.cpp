@@ -43,7 +43,10 @@ Status runLayer(std::string_view layer, ruva_net& net, Function function, Input&
       return functionOf(*backEnd->ops, function)(context, input, output, std::forward<Arguments>(arguments)...);
     });
   }
-  if (!status.ok()) RUVA_LOG("%s failed, Errorcode = 0x%x", std::string(layer).c_str(), ruvaStatusOf(status));
+  if (!status.ok()) {
+    const ruva_status code = ruvaStatusOf(status);
+    RUVA_LOG("%s failed, Errorcode = 0x%x: %s", std::string(layer).c_str(), code, ruva_status_text(code));
+  }
   commitQuant(output);
   return status;
 }

@@ -19,6 +19,8 @@ enum ruva_status : uint32_t {
   kRuvaInvalidProduct = 0xF000B003,
 };
 
+const char* ruva_status_text(ruva_status status);
+
 constexpr ruva_status ruvaStatusOf(Status failure) {
   switch (failure.cause) {
     case Cause::kNoMemory:
