@@ -194,9 +194,8 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
 
   Field view;
   if (layers.personRadius() < kSharp) {
-    const Field away = stretched(awayFrom(coarsePeople, kHair, threads), light.width, light.height, threads);
     shine(scene.spots, radii, light);
-    keep(away, light, threads);
+    keep(stretched(awayFrom(coarsePeople, kHair, threads), light.width, light.height, threads), light, threads);
     view = blurred(light, radii, threads);
     putSharp(people, radii, view);
   } else {
