@@ -1,5 +1,7 @@
 #include "fenx/bokeh/bokeh_algo.h"
 
+#include <future>
+
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
@@ -93,9 +95,13 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
 
 Status BokehAlgo::capture(const KeloFenxProcParam& param) {
   KELO_RETURN_IF_ERROR(findDepth());
+  // Packing people's fine edges takes long, so it goes on beside the blur, or after it where no thread can be had.
+  std::future<std::optional<VImageF>> packet = std::async([this] { return writePacket(*mPhoto); });
+  const Status status = blurBackground(mLibrary, *mPhoto);
   // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
-  if (writePacket(*mPhoto)) const_cast<KeloFenxBokehParams*>(param.bokehParams)->depthData = mPhoto->wishes.depthData;
-  return blurBackground(mLibrary, *mPhoto);
+  if (const std::optional<VImageF> written = packet.get())
+    const_cast<KeloFenxBokehParams*>(param.bokehParams)->depthData = *written;
+  return status;
 }
 
 Status BokehAlgo::findDepth() {

@@ -80,26 +80,26 @@ VRECT clipped(const VRECT& box, int32_t width, int32_t height) {
 
 }  // namespace
 
-bool writePacket(BokehContext& context) {
+std::optional<VImageF> writePacket(const BokehContext& context) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DenseDepth::packToDepthBuffer()");
-  VImageF& buffer = context.wishes.depthData;
+  VImageF buffer = context.wishes.depthData;
   const uint32_t capacity = buffer.size[0];
   if (!buffer.data[0] || capacity < 1) {
     FENX_LOG(Debug, "depthBuffer not provided, skip pack");
-    return false;
+    return {};
   }
   uint32_t used = 0;
   const Status status = Builder::pack(packetOf(context), {buffer.data[0], capacity}, used);
   if (!status.ok()) {
     FENX_LOG(Error, "Builder::pack failed ret = %d, bufferSize = %u", fenxResultOf(status), capacity);
-    return false;
+    return {};
   }
   buffer.format = 0;
   buffer.width = static_cast<int32_t>(used);
   buffer.height = 1;
   buffer.stride[0] = used;
   dumpDataIfEnabled("depth_packed", buffer.data[0], used, context.settings.dumps);
-  return true;
+  return buffer;
 }
 
 Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {

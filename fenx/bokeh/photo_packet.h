@@ -1,14 +1,16 @@
 // The depth packet that a photo takes with it, to be focused anew later.
 #pragma once
 
+#include <optional>
+
 #include "fenx/bokeh/bokeh_context.h"
 #include "fenx/codec/depth_packet.h"
 
 namespace kelo {
 
-// Writes what the context knows into the caller's buffer, where there is one, and describes the packet in the context's
-// record of that buffer. False where there is none or it is too small: the photo is blurred all the same.
-bool writePacket(BokehContext& context);
+// Writes what the context knows into the caller's buffer and returns the record that describes it. None where there is
+// no buffer or it is too small: the photo is blurred all the same.
+std::optional<VImageF> writePacket(const BokehContext& context);
 
 // Fills the context with what a packet knows, in sizes of the photo that it was taken with. The caller's own wishes
 // come after it. The packet's images outlive the context's use of them.
