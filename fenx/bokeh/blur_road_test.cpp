@@ -314,8 +314,9 @@ TEST_F(BlurRoad, aPairOfCamerasNeedsItsStage) {
     EXPECT_EQ(keloFenxRunStage(handle, kFenxStageSparseDepth, &pair), kFenxOk);
     EXPECT_EQ(take(handle, photo), kFenxOk);
     const std::vector<std::string> calls = standins::takeCalls();
-    for (const char* call : {"RectifySetParam 9: 128", "VBokehSetParam 0x210: 1 faces", "VBokehSetParam 0x801: 2",
-                             "VBokehSetInputData 0x10: 100x200 format 18"})
+    for (const char* call :
+         {"keloDualCamCaptureRectifySetParam 5: faces 1", "RectifySetParam 9: 128", "VBokehSetParam 0x210: 1 faces",
+          "VBokehSetParam 0x801: 2", "VBokehSetInputData 0x10: 100x200 format 18"})
       EXPECT_THAT(calls, Contains(HasSubstr(call)));
     EXPECT_EQ(standins::livingHandles(), 0);
   }

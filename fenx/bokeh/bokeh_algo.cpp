@@ -67,6 +67,7 @@ Status BokehAlgo::onSparseDepth(const KeloFenxSparseDepthParam& param) {
     FENX_LOG(Error, "ingestSparseDepth failed ret = %d", fenxResultOf(status));
     return status;
   }
+  takeFaces(*mPhoto);
   KELO_RETURN_IF_ERROR(measureDepthSize(*mPhoto, param.mainImage.width, param.mainImage.height));
   return startSparseDepth();
 }

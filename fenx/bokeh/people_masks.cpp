@@ -35,14 +35,19 @@ VImageF imageOf(const Mask& mask) {
 
 }  // namespace
 
-Status takePeople(BokehContext& context) {
-  if (!context.fenx.vision) return {};
-  const Vision& vision = *context.fenx.vision;
+void takeFaces(BokehContext& context) {
   context.faceRects.count = context.faceRolls.count = 0;
-  for (const Face& face : vision.faces) {
+  if (!context.fenx.vision) return;
+  for (const Face& face : context.fenx.vision->faces) {
     context.faceRects.add(face.box);
     context.faceRolls.add(saturate<int32_t>(face.pose[0]));
   }
+}
+
+Status takePeople(BokehContext& context) {
+  takeFaces(context);
+  if (!context.fenx.vision) return {};
+  const Vision& vision = *context.fenx.vision;
 
   PeopleMasks& people = context.people;
   const Mask& matte = vision.mask(kSegMatting);

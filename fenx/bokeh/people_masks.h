@@ -8,5 +8,7 @@ namespace kelo {
 // Takes the vision stage's masks and faces into the context, the body masks in the size of the depth map where that is
 // known.
 Status takePeople(BokehContext& context);
+// The faces alone, which are found before there are masks.
+void takeFaces(BokehContext& context);
 
 }  // namespace kelo
