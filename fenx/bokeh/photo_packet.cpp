@@ -98,6 +98,7 @@ std::optional<VImageF> writePacket(const BokehContext& context) {
   buffer.width = static_cast<int32_t>(used);
   buffer.height = 1;
   buffer.stride[0] = used;
+  FENX_LOG(Debug, "packToDepthBuffer success, usedSize = %u / %u", used, capacity);
   dumpDataIfEnabled("depth_packed", buffer.data[0], used, context.settings.dumps);
   return buffer;
 }
@@ -132,7 +133,6 @@ Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
   context.rectifyFB = packet.rectifyFB;
 
   const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
-  if (width < 1 || height < 1) return kPacketDamaged;
   context.faceRects.assign({packet.face.rect, static_cast<size_t>(packet.face.faceNum)});
   context.faceRolls.assign({packet.face.roll, static_cast<size_t>(packet.face.faceNum)});
   for (VRECT& rect : context.faceRects) rect = clipped(rect, width, height);

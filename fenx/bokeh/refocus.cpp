@@ -83,10 +83,24 @@ void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>&
   length = saturate<int32_t>(static_cast<float>(length) * static_cast<float>(photo.width) / static_cast<float>(width));
 }
 
+// The first packets say neither how large their photo was nor where it was sharp.
+DepthPacketMeta withSize(DepthPacketMeta packet, const VImageF& photo) {
+  if (packet.originImageWidth > 0 && packet.originImageHeight > 0) return packet;
+  packet.originImageWidth = photo.width;
+  packet.originImageHeight = photo.height;
+  packet.focusPoint = {photo.width / 2, photo.height / 2};
+  return packet;
+}
+
 Status open(const VImageF& stored, Reader& reader) {
   FENX_CHECK_OR_RETURN(stored.data[0] && stored.stride[0] > 0, Cause::kInvalid);
-  KELO_RETURN_IF_ERROR(reader.parse({stored.data[0], stored.stride[0]}));
-  return reader.decodeAll();
+  if (const Status status = reader.parse({stored.data[0], stored.stride[0]}); !status.ok()) {
+    FENX_LOG(Error, "reader.parse failed ret=%d", fenxResultOf(status));
+    return status;
+  }
+  const Status status = reader.decodeAll();
+  if (!status.ok()) FENX_LOG(Error, "reader.decodeAll failed ret=%d", fenxResultOf(status));
+  return status;
 }
 
 }  // namespace
@@ -95,11 +109,8 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int BokehAlgo::processRefocus(KeloFenxProcParam *)");
   const KeloFenxBokehParams wishes = context.wishes;
   Reader reader(&context.allocator);
-  if (const Status status = open(wishes.depthData, reader); !status.ok()) {
-    FENX_LOG(Error, "the depth packet can't be read, ret=%d", fenxResultOf(status));
-    return status;
-  }
-  const DepthPacketMeta& packet = reader.meta();
+  KELO_RETURN_IF_ERROR(open(wishes.depthData, reader));
+  const DepthPacketMeta packet = withSize(reader.meta(), context.photo.srcImg);
   dumpImages(packet, context.settings.dumps);
   KELO_RETURN_IF_ERROR(readPacket(packet, context));
   context.wishes.intensity = wishes.intensity;

@@ -101,21 +101,22 @@ TEST_F(Refocus, distrustsThePacketsPlaces) {
   const std::vector<std::string> calls = standins::takeCalls();
   for (const char* call : {"VBokehSetParam 0x903: 0 0 480 600", "VBokehSetParam 0x201: 479 0"})
     EXPECT_THAT(calls, Contains(call));
-
-  changePacket([](DepthPacketMeta& packet) { packet.originImageWidth = 0; });
-  testing::copyPicture(*photo_, *photo);
-  EXPECT_EQ(refocus(photo), kFenxOk);
-  EXPECT_TRUE(samePhoto(*photo, *photo_));
 }
 
-// As those of long ago, which have no disparities.
-TEST_F(Refocus, takesDepthWhereThePacketHasNoDisparities) {
+// As those of long ago, which have no disparities, and may not even know their photo's size.
+TEST_F(Refocus, takesPacketsThatKnowLittleMoreThanDepth) {
   wishes_.depthType = 6;
   ASSERT_EQ(capture(), kFenxOk);
-  changePacket([](DepthPacketMeta& packet) { packet.disp = {}; });
+  changePacket([](DepthPacketMeta& packet) {
+    packet.disp = {};
+    packet.originImageWidth = packet.originImageHeight = 0;
+    packet.focusPoint = {};
+  });
+  standins::takeCalls();
   Photo photo = photoIn(kPixelNV21);
   ASSERT_EQ(refocus(photo), kFenxOk);
   EXPECT_TRUE(isBlurred(*photo));
+  EXPECT_THAT(standins::takeCalls(), Contains("VBokehSetParam 0x201: 240 300"));
 }
 
 TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {

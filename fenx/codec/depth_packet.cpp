@@ -31,6 +31,11 @@ void logPacket(const DepthPacketMeta& meta, const char* label) {
   FENX_LOG(Debug, "spotTemplet：[size=%zu]", meta.spotTemplet.size());
   FENX_LOG(Debug, "spotData：[size=%zu]", meta.spotData.size());
   FENX_LOG(Debug, "face.faceNum：%d", meta.face.faceNum);
+  for (int i = 0; i < std::min(meta.face.faceNum, static_cast<int32_t>(std::size(meta.face.rect))); ++i) {
+    const VRECT& rect = meta.face.rect[i];
+    FENX_LOG(Debug, "face[%d]：roll=%d rect=[l=%d, t=%d, r=%d, b=%d]", i, meta.face.roll[i], rect.left, rect.top,
+             rect.right, rect.bottom);
+  }
   FENX_LOG(Debug, "==== dpacket %s packet log (end) ====", label);
 }
 

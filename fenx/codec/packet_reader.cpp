@@ -42,6 +42,8 @@ Status Reader::parse(Bytes packet) {
   if (meta_.version > kPacketVersion) return Cause::kUnsupported;
   const auto parseAll = meta_.version == kPacketVersion ? parseSections : parseOldPacket;
   KELO_RETURN_IF_ERROR(parseAll(packet, meta_, stored_));
+  FENX_LOG(Debug, "Reader meta：version=%u isLegacy=%d packetSize=%zu", meta_.version, meta_.version != kPacketVersion,
+           packet.size());
   logPacket(meta_, "Reader parsed");
   return {};
 }
