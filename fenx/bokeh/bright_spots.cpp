@@ -72,6 +72,7 @@ Status copyMask(BokehSession& session, BokehContext& context) {
 
 Status findBrightSpots(const BokehLibrary& library, BokehContext& context) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int BrightSpot::detect(BokehContext &, BokehSymbol *)");
+  if (const VVersion2* version = library.VBokehGetVersion()) FENX_LOG(Debug, "VBokeh version: %s", version->name);
   BokehSession session(library);
   if (!session) return Cause::kFailed;
   sendSettings(session, context);

@@ -69,9 +69,18 @@ std::optional<OutlinePoint> featureInFocus(const Vision& vision, const VRECT& ar
     return isSure && isInside(area, face.points[point]) ? std::optional(face.points[point]) : std::nullopt;
   };
   const auto left = find(kLeftPupil, kLeftEyePart), right = find(kRightPupil, kRightEyePart);
-  if (left && right) return nearness.at(nearness.onMap(*left)) > nearness.at(nearness.onMap(*right)) ? left : right;
-  if (left || right) return left ? left : right;
-  return find(kNoseTip, kNosePart);
+  if (left && right) {
+    FENX_LOG(Debug, "FocusStrategy: BothEyes, compare depth");
+    return nearness.at(nearness.onMap(*left)) > nearness.at(nearness.onMap(*right)) ? left : right;
+  }
+  const char* strategy = left ? "LeftEyeOnly" : "RightEyeOnly";
+  auto feature = left ? left : right;
+  if (!feature) {
+    strategy = "NoseOnly";
+    feature = find(kNoseTip, kNosePart);
+  }
+  if (feature) FENX_LOG(Debug, "FocusStrategy: %s -> [%d %d]", strategy, feature->x, feature->y);
+  return feature;
 }
 
 // The place that has a given share of the area before it.
@@ -80,6 +89,7 @@ std::optional<OutlinePoint> placeAtShare(const KeloFenxFocusInfo& info, const VR
     int nearness;
     OutlinePoint place;
   };
+  FENX_LOG(Debug, "FocusStrategy: Fallback to depth region scan");
   std::vector<Sample> samples;
   const VRECT part = nearness.onMap(area);
   for (int y = part.top; y < part.bottom; ++y)
@@ -102,6 +112,9 @@ OutlinePoint focusPointOf(const BokehContext& context) {
   const KeloFenxFocusInfo& info = context.wishes.afFocusInfo;
   const auto [left, top, right, bottom] = info.AFFocusRect;
   const VImageF& photo = context.photo.srcImg;
+  FENX_LOG(Debug, "AFFocusType %d,afRegions [%d %d %d %d],Position %d,Thre %d,Ratio %f,facenum %d,depthType %d",
+           info.AFFocusType, left, top, right, bottom, info.AFFocusPosition, info.AFFocusPositionThreshold,
+           info.AFFocusForegroundRatio, context.faceRects.count, context.depthType);
   const bool isArea =
       left < right && top < bottom && right >= 1 && bottom >= 1 && left < photo.width && top < photo.height;
   const Nearness nearness(context);

@@ -29,6 +29,8 @@ Status SpeDepth::init() {
   library_ = SpeLibrary(kPath);
   if (!isComplete(library_, kPath)) return kNoLibrary;
 
+  if (const VVersion2* version = library_.keloSpeGetVersion())
+    FENX_LOG(Debug, "spe_depth Version is %s", version->name);
   const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
   const std::string dumpPrefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey);
   const BokehSettings& settings = context_.settings;
