@@ -32,6 +32,15 @@ constexpr Line kLines[] = {
 
 }  // namespace
 
+void logReasons(const FaceView& view, const FaceLight& light) {
+  makeupLog.progress("%s: bIsInvalidOutline = %d\n", __func__, !view.isPlausible);
+  makeupLog.progress("%s: pfEyeWHRatio[0] = %f, pfEyeWHRatio[1] = %f, pbIsClosedEye[0] = %d, pbIsClosedEye[1] = %d\n",
+                     __func__, view.eyeOpenings[0], view.eyeOpenings[1], view.isClosed(0), view.isClosed(1));
+  const auto& [left, right, chin] = light.spots;
+  makeupLog.progress("%s: lFaceYMean = %.0f, plMidY = %.0f, %.0f, %.0f, fEyeDarkRatio = %f\n", __func__, light.face,
+                     left, right, chin, light.darkEyes);
+}
+
 void logLevels(bool isVideo, int face, const MakeupLevelRecord& levels, const MakeupParam& wishes) {
   const char* mode = isVideo ? "pre" : "capture";
   makeupLog.progress("%s %s, faceid: %d, pParamRight, pParamLeft, pParamCur\n", mode, "SmoothLevel", face);
@@ -40,6 +49,7 @@ void logLevels(bool isVideo, int face, const MakeupLevelRecord& levels, const Ma
     makeupLog.progress("%s %-12s%s%d, %d\n", mode, (std::string(name) + ":").c_str(), right.c_str(), levels.left.*level,
                        wishes.*level);
   }
+  makeupLog.progress("%s PBR3DLight: %d, %d\n", mode, levels.right.iFaceshadow, levels.right.iWarp3D);
 }
 
 }  // namespace kelo

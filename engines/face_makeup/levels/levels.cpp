@@ -68,6 +68,7 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
       fitted[i].isMouthHidden = histories_[i].followHiddenMouth(subject.face.confidence(kLipsPart));
     }
+    logReasons(view, light);
     logLevels(frame.isVideo, static_cast<int>(i), fitted[i].levels, subject.wishes);
   }
   for (size_t i = fitted.size(); i < histories_.size(); ++i) histories_[i] = {};

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "engines/face_makeup/levels/light.h"
+#include "engines/face_makeup/makeup_log.h"
 #include "face_model/painter.h"
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/level_curve.h"
@@ -91,8 +92,10 @@ std::pair<float, float> sharesOf(const MakeupFrame& frame) {
   }
   const float worst = static_cast<float>(*std::ranges::max_element(blownOut)) / (kSide * kSide / 4);
   const float others = std::min(shareAt(picture), along({{0.1f, 1}, {0.3f, 0.8f}}, worst));
-  const float before = shareBefore(background);
-  return {std::min(others, before), std::min(others, 1.3f * before)};
+  const float before = shareBefore(background), share = std::min(others, before);
+  const float softShare = std::min(others, 1.3f * before);
+  makeupLog.progress("lBgYMean = %d, fSceneZoom = %f, fSceneUpZoom = %f\n", background.mean(), share, softShare);
+  return {share, softShare};
 }
 
 }  // namespace
