@@ -1,14 +1,11 @@
 // The picture that makeup is painted on, layer by layer. Each layer sees what lies below it.
 #pragma once
 
-#include "gl_engines/framework/gl_context.h"
+#include "gl_engines/framework/picture_colors.h"
 #include "imagelib/base/face.h"
 #include "kelo/makeup_template.h"
 
 namespace kelo {
-
-// What the red, green and blue of a texture hold.
-enum class TextureColors { kRGB, kYVU, kYUV };
 
 struct MadeUpFace {
   OutlinePoints outline;           // all 103 points

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <span>
 
-#include "gl_engines/framework/framebuffer.h"
+#include "gl_engines/framework/pixel_dump.h"
 #include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
 
@@ -30,18 +30,20 @@ std::string dumpBase(bool isPreview) {
   return std::string("/data/misc/camera/ozk_fb_dideze3D/") + (isPreview ? "pre_" : "cap_");
 }
 
-void dumpPicture(const std::string& base, const char* name, const TextureView& picture) {
+void dumpPicture(const std::string& path, const TextureView& picture, TextureColors colors) {
   Framebuffer framebuffer;
   if (!framebuffer.attach(picture).ok()) return;
   std::vector<uint8_t> pixels(size_t{4} * picture.width * picture.height);
   framebuffer.bind();
   glReadPixels(0, 0, picture.width, picture.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-  DumpFile file(base + name + "_" + std::to_string(picture.width) + "x" + std::to_string(picture.height) + ".RGB32");
-  file.write(pixels.data(), std::ssize(pixels));
+  const std::string sized = path + "_" + std::to_string(picture.width) + "x" + std::to_string(picture.height);
+  if (colors == TextureColors::kRGB)
+    DumpFile(sized + ".RGB32").write(pixels.data(), std::ssize(pixels));
+  else
+    dumpNv21(sized + ".NV21", pixels.data(), picture.width, picture.height);
 }
 
-void dumpHead(const std::string& base, int index, const FaceMesh& head) {
-  const std::string path = base + "mesh[" + std::to_string(index) + "]";
+void dumpHead(const std::string& path, const FaceMesh& head) {
   writeMesh(path + ".obj", head.vertices, head.normals, head.textureCoordinates, head.face);
   writeMesh(path + "_lash.obj", head.lashes, {}, head.lashTextureCoordinates, head.lashTriangles);
 }

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "face_model/face_mesh.h"
-#include "gl_engines/framework/texture.h"
+#include "gl_engines/framework/picture_colors.h"
 
 namespace kelo {
 
@@ -12,9 +12,9 @@ namespace kelo {
 // The folder must exist.
 std::string dumpBase(bool isPreview);
 
-// "<base><name>_<width>x<height>.RGB32": all four channels, whatever they hold.
-void dumpPicture(const std::string& base, const char* name, const TextureView& picture);
-// "<base>mesh[0].obj" and "<base>mesh[0]_lash.obj" for the first one.
-void dumpHead(const std::string& base, int index, const FaceMesh& head);
+// "<path>_<width>x<height>", with all four channels as ".RGB32" or, where they hold luma and chroma, as ".NV21".
+void dumpPicture(const std::string& path, const TextureView& picture, TextureColors colors);
+// "<path>.obj" and "<path>_lash.obj".
+void dumpHead(const std::string& path, const FaceMesh& head);
 
 }  // namespace kelo

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "gl_engines/dideze3d/dumps.h"
-
 using namespace kelo;
 
 namespace {
@@ -18,29 +16,41 @@ struct ChannelNames {
 };
 constexpr ChannelNames kChannels[] = {{"(x)", "(x)"}, {"rgbOf((x).rbg)", "yuvOf(x).rbg"}, {"rgbOf(x)", "yuvOf(x)"}};
 
-enum { kPlain, kExternalYuv, kExternal };
+bool isUsable(const Face& face) {
+  if (!face.hasIrises()) return false;
+  const VRECT box = boxOf(face.outline());
+  return std::max(box.right, box.bottom) > 0;  // where nothing was found, callers leave zeros
+}
 
 }  // namespace
 
-Status Dideze3DHandle::copy(const TextureView& input, const TextureView& output) {
-  const bool isSame = settings.inputType == settings.outputType;
-  ShaderTexts texts = {kQuadVertexShader, kCopy};
-  texts.defines = std::string("#define INPUT_OF(x) ") + (isSame ? "(x)" : kChannels[settings.inputType].read) +
-                  "\n#define OUTPUT_OF(x) " + (isSame ? "(x)" : kChannels[settings.outputType].write) + "\n";
-  if (input.target == GL_TEXTURE_EXTERNAL_OES) {
-    const bool givesYuv = settings.inputLocation == kExternalYuv;
-    texts.extensions = "#extension GL_OES_EGL_image_external_essl3 : require\n";
-    if (givesYuv) texts.extensions += "#extension GL_EXT_YUV_target : require\n";
-    texts.defines += givesYuv ? "#define SAMPLER __samplerExternal2DY2YEXT\n" : "#define SAMPLER samplerExternalOES\n";
-  }
-  GLProgram* program = session->gl.fetchGLProgram(texts);
+Status Dideze3DHandle::copy(const TextureView& from, const TextureView& to, const PictureColors& colors) {
+  GLProgram* program = session->gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
   Framebuffer target;
-  if (!program || !target.attach(output).ok()) return Cause::kFailed;
+  if (!program || !target.attach(to).ok()) return Cause::kFailed;
   program->use();
-  program->set("picture", input);
+  program->set("picture", from);
   target.bind();
   session->gl.drawQuad();
   return session->gl.status("copy");
+}
+
+// The input with the output's kind of colours.
+Status Dideze3DHandle::convert(const TextureView& input, const TextureView& output) {
+  PictureColors colors(input.target == GL_TEXTURE_2D ? kInTexture : settings.inputLocation, kInTexture);
+  const bool isSame = settings.inputType == settings.outputType;
+  colors.define("INPUT_OF(x)", isSame ? "(x)" : kChannels[settings.inputType].read);
+  colors.define("OUTPUT_OF(x)", isSame ? "(x)" : kChannels[settings.outputType].write);
+  return copy(input, output, colors);
+}
+
+Status Dideze3DHandle::write(const TextureView& picture, const TextureView& yuvBuffer) {
+  PictureColors colors(kInTexture, kInYuvBuffer);
+  colors.define("INPUT_OF(x)", "(x)");
+  colors.define("OUTPUT_OF(x)", settings.outputType == DIDEZE3D_RGBA ? kChannels[DIDEZE3D_YVU].write : "(x)");
+  KELO_RETURN_IF_ERROR(copy(picture, yuvBuffer, colors));
+  glFinish();  // others read the buffer without GL
+  return {};
 }
 
 // Of each kind that the face asks for, what its makeup allows.
@@ -57,25 +67,32 @@ MakeupLevelRecord Dideze3DHandle::levelsOf(int face) const {
   return allowed;
 }
 
-Status Dideze3DHandle::process(const TextureView& input, const TextureView& output) {
-  if (input.id != output.id || settings.inputType != settings.outputType) KELO_RETURN_IF_ERROR(copy(input, output));
+Status Dideze3DHandle::makeUp(const TextureView& picture) {
   std::vector<MadeUpFace> faces;
   for (int i = 0; i < DIDEZE3D_MAX_FACES; ++i) {
-    const bool hasOutline = i < session->faces.count && session->faces[i].hasIrises();
+    const bool hasOutline = i < session->faces.count && isUsable(session->faces[i]);
     const std::optional<FaceMesh>& head = session->heads[i];
     if (hasOutline || head)
       faces.push_back({.outline = hasOutline ? session->faces[i].outline() : OutlinePoints(),
                        .head = head ? &*head : nullptr,
                        .levels = levelsOf(i)});
   }
-  const std::string dumps = dumpBase(settings.isPreview);
-  if (!dumps.empty()) {
-    dumpPicture(dumps, "in", output);
-    for (int i = 0; i < DIDEZE3D_MAX_FACES; ++i)
-      if (session->heads[i]) dumpHead(dumps, i, *session->heads[i]);
-  }
   const Mask skin = {.samples = session->skin, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
-  const Status status = makeup.paint(session->gl, output, static_cast<TextureColors>(settings.outputType), faces, skin);
-  if (!dumps.empty()) dumpPicture(dumps, "out", output);
-  return status;
+  return makeup.paint(session->gl, picture, static_cast<TextureColors>(settings.outputType), faces, skin,
+                      settings.isPreview != 0);
+}
+
+Status Dideze3DHandle::process(const TextureView& input, const TextureView& output, const Framebuffer* second) {
+  GLContext& gl = session->gl;
+  LentFramebuffer own;  // makeup can't be laid over a shared buffer
+  if (output.target == GL_TEXTURE_EXTERNAL_OES) {
+    own = gl.fetchFramebuffer({.width = output.width, .height = output.height});
+    if (!own) return Cause::kFailed;
+  }
+  const TextureView& picture = own ? own->texture() : output;
+  if (input.id != picture.id || settings.inputType != settings.outputType)
+    KELO_RETURN_IF_ERROR(convert(input, picture));
+  KELO_RETURN_IF_ERROR(makeUp(picture));
+  if (own) KELO_RETURN_IF_ERROR(write(picture, output));
+  return second ? packNv21(gl, picture, static_cast<TextureColors>(settings.outputType), *second) : Status();
 }

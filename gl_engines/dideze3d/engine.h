@@ -33,7 +33,9 @@ struct Dideze3DHandle {
     int32_t isSkinBlack = 0;
   };
 
-  kelo::Status process(const kelo::TextureView& input, const kelo::TextureView& output);
+  // `second` gets the picture as NV21; it may be null.
+  kelo::Status process(const kelo::TextureView& input, const kelo::TextureView& output,
+                       const kelo::Framebuffer* second);
 
   kelo::Makeup3D makeup;
   Settings settings;
@@ -43,6 +45,9 @@ struct Dideze3DHandle {
   std::optional<Session> session;
 
  private:
-  kelo::Status copy(const kelo::TextureView& input, const kelo::TextureView& output);
+  kelo::Status makeUp(const kelo::TextureView& picture);
+  kelo::Status convert(const kelo::TextureView& input, const kelo::TextureView& output);
+  kelo::Status write(const kelo::TextureView& picture, const kelo::TextureView& yuvBuffer);
+  kelo::Status copy(const kelo::TextureView& from, const kelo::TextureView& to, const kelo::PictureColors& colors);
   MakeupLevelRecord levelsOf(int face) const;
 };

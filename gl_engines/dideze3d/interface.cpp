@@ -212,18 +212,23 @@ int32_t Dideze3D_SetExternalData(Dideze3DHandle* handle, const uint8_t* data, in
 int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t textureID, int32_t, int32_t, int32_t type) {
   if (!handle) return kNullArgument;
   if (textureID < 1) return kInvalidValue;
-  if (!handle->session || type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA || type == DIDEZE3D_DATA_SKIN_MASK)
-    return kOk;  // a photo's mask comes as data
-  dideze3dLog.error("Fail to MoldenFilterInterface::setExternalTexture, wrong ExternalDataType = %d \n", type);
-  return kInvalidValue;
+  if (!handle->session) return kOk;
+  return run(__func__, [&]() -> Status {
+    if (type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA || type == DIDEZE3D_DATA_SKIN_MASK)
+      return {};  // a photo's mask comes as data
+    dideze3dLog.error("Fail to MoldenFilterInterface::setExternalTexture, wrong ExternalDataType = %d \n", type);
+    return Cause::kInvalid;
+  });
 }
 
 int32_t Dideze3D_IsEnableFaceWhole3D(Dideze3DHandle* handle, int32_t faceCount, int32_t* isEnabled) {
   if (!handle || !isEnabled) return kNullArgument;
+  dideze3dLog.progress("%s Start\n", __func__);
   if (faceCount < 1 || handle->settings.isPreview) return kOk;
   const auto faces = std::span(handle->wishes).first(static_cast<size_t>(std::min(faceCount, kMostFaces)));
   *isEnabled = handle->makeup.has(MakeupPart::kArtwork) &&
                std::ranges::any_of(faces, [](const MakeupParam& wish) { return wish.iWarp3D != 0; });
+  dideze3dLog.progress("%s End, *piIsEnableFaceWhole3D = %d\n", __func__, *isEnabled);
   return kOk;
 }
 
@@ -237,11 +242,16 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
   return run(__func__, [&]() -> Status {
     if (!input.textureID || !output.textureID || std::min({input.width, input.height, output.width, output.height}) < 1)
       return Cause::kInvalid;
-    if (handle->settings.outputLocation || yuvOutput.fbo) return Cause::kInvalid;
+    const int32_t inputLocation = handle->settings.inputLocation, outputLocation = handle->settings.outputLocation;
+    if (outputLocation != kInTexture && outputLocation != kInYuvBuffer) return Cause::kInvalid;
     const SavedState state;
     TextureView source = {input.textureID, input.width, input.height};
-    if (handle->settings.inputLocation == 1 || handle->settings.inputLocation == 2)
-      source.target = GL_TEXTURE_EXTERNAL_OES;
-    return handle->process(source, {output.textureID, output.width, output.height});
+    if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
+    TextureView target = {output.textureID, output.width, output.height};
+    if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;
+    Framebuffer second;
+    if (yuvOutput.fbo)
+      KELO_RETURN_IF_ERROR(second.borrow(yuvOutput.fbo, {yuvOutput.textureID, yuvOutput.width, yuvOutput.height}));
+    return handle->process(source, target, yuvOutput.fbo ? &second : nullptr);
   });
 }

@@ -135,6 +135,36 @@ TEST_F(Dideze3DTest, aPictureOfItsOwnIsWrittenWithMakeupAndWithout) {
   EXPECT_EQ(outputAt(kNoseTip), (std::array<uint8_t, 4>{kSceneColor, 128, 128, kSceneColor}));
 }
 
+TEST_F(Dideze3DTest, aSecondOutputGetsThePictureAsNv21) {
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  const uint8_t color[] = {200, 100, 50, 255};
+  std::vector<uint8_t> pixels(size_t{4} * kSceneWidth * kSceneHeight);
+  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = color[i % 4];
+  input_ = Texture(kSceneWidth, GL_RGBA8, {pixels.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
+  Framebuffer packed;
+  ASSERT_TRUE(packed.create({.width = kSceneWidth / 2, .height = kSceneHeight}).ok());
+  for (const int type : {DIDEZE3D_RGBA, DIDEZE3D_YVU, DIDEZE3D_YUV}) {
+    set(DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, type);
+    EXPECT_EQ(Dideze3D_Process(handle_, {0, input_->id, kSceneWidth, kSceneHeight},
+                               {0, output_->id, kSceneWidth, kSceneHeight},
+                               {packed.id(), packed.texture().id, kSceneWidth / 2, kSceneHeight}),
+              0);
+    packed.bind();
+    uint8_t luma[4], chroma[4];
+    glReadPixels(3, 5, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, luma);
+    glReadPixels(kSceneWidth / 4 + 3, 5, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, chroma);
+    EXPECT_NEAR(luma[0], 124, 1) << type;
+    EXPECT_NEAR(chroma[0], 182, 1) << "V, with type " << type;
+    EXPECT_NEAR(chroma[1], 86, 1) << "U, with type " << type;
+  }
+  // This machine can't write shared buffers, and nobody can write external textures.
+  const testing::LogCapture log;
+  set(DIDEZE3D_PARAM_KEY_OUTPUT_ION, 1);
+  EXPECT_EQ(process(), 4);
+  set(DIDEZE3D_PARAM_KEY_OUTPUT_ION, 2);
+  EXPECT_EQ(process(), 2);
+}
+
 TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   testing::PlainTemplate templ(kMakeup3DWarp);
   ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 1), 0);
@@ -158,6 +188,12 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(process(), 0);
   EXPECT_GT(outputAt(kNoseTip)[0], 250);
 
+  const std::vector<OutlinePoint> nowhere(outline_.size()), found = std::exchange(outline_, nowhere);
+  setFace(recordOf(head_));
+  outline_ = found;
+  EXPECT_EQ(process(), 0);
+  EXPECT_GT(outputAt(kNoseTip)[0], 250) << "a head without an outline";
+
   setLevels({}, kArtwork);
   EXPECT_EQ(process(), 0);
   EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor) << "nobody asks for it";
@@ -176,9 +212,11 @@ TEST_F(Dideze3DTest, dumpsHoldPicturesAndMeshes) {
   EXPECT_EQ(dumpBase(false), "") << "nobody asks for them";
   const testing::TempFolder folder;
   const std::string base = folder.path() + "/cap_";
-  dumpPicture(base, "in", input_);
-  dumpHead(base, 1, head_);
+  dumpPicture(base + "in", input_, TextureColors::kRGB);
+  dumpPicture(base + "in", input_, TextureColors::kYVU);
+  dumpHead(base + "mesh[1]", head_);
   EXPECT_EQ(std::filesystem::file_size(base + "in_240x280.RGB32"), size_t{4} * kSceneWidth * kSceneHeight);
+  EXPECT_EQ(std::filesystem::file_size(base + "in_240x280.NV21"), size_t{kSceneWidth} * kSceneHeight * 3 / 2);
   std::ifstream mesh(base + "mesh[1].obj");
   std::map<std::string, int> lines;
   for (std::string line; std::getline(mesh, line);) ++lines[line.substr(0, line.find(' '))];

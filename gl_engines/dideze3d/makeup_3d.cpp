@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "gl_engines/dideze3d/artwork.h"
+#include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/eye_brighten.h"
 #include "gl_engines/dideze3d/light.h"
 
@@ -52,8 +53,21 @@ bool Makeup3D::hasWork(std::span<const MadeUpFace> faces) const {
 }
 
 Status Makeup3D::paint(GLContext& gl, const TextureView& picture, TextureColors colors,
-                       std::span<const MadeUpFace> faces, const Mask& skin) const {
+                       std::span<const MadeUpFace> faces, const Mask& skin, bool isPreview) {
   if (!hasWork(faces)) return {};
+  const std::string dumps = dumpBase(isPreview), frame = std::to_string(frames_++);
+  if (!dumps.empty()) {
+    dumpPicture(dumps + "in_" + frame, picture, colors);
+    for (size_t i = 0; i < faces.size(); ++i)
+      if (faces[i].head) dumpHead(dumps + "mesh[" + std::to_string(i) + "]_" + frame, *faces[i].head);
+  }
+  const Status status = paintFaces(gl, picture, colors, faces, skin);
+  if (!dumps.empty()) dumpPicture(dumps + "out_" + frame, picture, colors);
+  return status;
+}
+
+Status Makeup3D::paintFaces(GLContext& gl, const TextureView& picture, TextureColors colors,
+                            std::span<const MadeUpFace> faces, const Mask& skin) const {
   MakeupCanvas canvas(gl);
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, skin));
   for (const MadeUpFace& face : faces) {

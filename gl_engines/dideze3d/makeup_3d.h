@@ -22,14 +22,17 @@ class Makeup3D {
   bool hasWork(std::span<const MadeUpFace> faces) const;
   // In place. What has no level stays as it is.
   Status paint(GLContext& gl, const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces,
-               const Mask& skin) const;
+               const Mask& skin, bool isPreview = false);
 
  private:
+  Status paintFaces(GLContext& gl, const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces,
+                    const Mask& skin) const;
   bool wantsPaint(const MadeUpFace& face) const;
   Status paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const;
 
   void* const pool_;
   std::vector<Template3D> templates_;  // in the order in which they are painted
+  int frames_ = 0;                     // that were painted
 };
 
 }  // namespace kelo

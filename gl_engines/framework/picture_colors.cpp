@@ -17,8 +17,9 @@ PictureColors::PictureColors(int32_t from, int32_t to) {
   if (to == kInYuvBuffer) define("YUV_BUFFER");
 }
 
-Status packNv21(GLContext& gl, const TextureView& picture, bool isYuv, const Framebuffer& target) {
-  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, isYuv ? "#define YUV\n" : ""});
+Status packNv21(GLContext& gl, const TextureView& picture, TextureColors colors, const Framebuffer& target) {
+  constexpr const char* kDefines[] = {"", "#define YVU\n", "#define YUV\n"};
+  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, kDefines[static_cast<int>(colors)]});
   if (!pack || !picture) return Cause::kFailed;
   pack->use();
   pack->set("picture", picture);

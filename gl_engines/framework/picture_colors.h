@@ -7,6 +7,9 @@
 
 namespace kelo {
 
+// What the red, green and blue of a texture hold.
+enum class TextureColors { kRGB, kYVU, kYUV };
+
 // As all engines number them. The last is for inputs only.
 enum PictureLocation { kInTexture = 0, kInYuvBuffer = 1, kInExternalTexture = 2 };
 
@@ -25,6 +28,6 @@ struct PictureColors {
 };
 
 // NV21 with both planes side by side, four values to a pixel: the target is half as wide as the picture.
-Status packNv21(GLContext& gl, const TextureView& picture, bool isYuv, const Framebuffer& target);
+Status packNv21(GLContext& gl, const TextureView& picture, TextureColors colors, const Framebuffer& target);
 
 }  // namespace kelo

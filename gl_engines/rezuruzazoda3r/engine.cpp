@@ -38,8 +38,7 @@ Face scaled(Face face, PointF from, const ConstPlane& to) {
 }  // namespace
 
 Status RelightEngine::light(const TextureView& picture, const Framebuffer& target) {
-  const Mask mask = {.samples = gpu->settings.frameType == 0 ? skin : ConstPlane(),
-                     .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
+  const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
   std::vector<LitHead> lit;
   for (size_t i = 0; i < std::min(faces.size(), heads.size()); ++i) {
     const Face face = luma.data ? scaled(faces[i], facesIn, luma) : faces[i];
@@ -47,7 +46,8 @@ Status RelightEngine::light(const TextureView& picture, const Framebuffer& targe
     const float width = static_cast<float>(widthOf(boxOf(faces[i].outline()))) * headsIn.x / facesIn.x;
     if (fitted.any() && !heads[i].vertices.empty()) lit.push_back({&heads[i], width, fitted});
   }
-  const LitPeople people = {lit, static_cast<int>(headsIn.x), static_cast<int>(headsIn.y), mask};
+  const LitPeople people = {lit, static_cast<int>(headsIn.x), static_cast<int>(headsIn.y),
+                            gpu->settings.frameType == 0 ? mask : Mask()};
   return relight(gpu->gl, picture, people, target);
 }
 
@@ -83,7 +83,7 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
   } else {
     KELO_RETURN_IF_ERROR(light(picture, target));
   }
-  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit ? lit->texture() : size, false, *second));
+  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit ? lit->texture() : size, TextureColors::kRGB, *second));
   if (to == kInYuvBuffer) glFinish();  // others read the buffer without GL
   return {};
 }

@@ -175,7 +175,10 @@ TEST_F(RelightEngineTest, reflectionsOfAFlashDontShineMore) {
   EXPECT_GT(dull, 10);
   uint8_t* centre = &picture.bytes[picture.at(forehead) - picture.bytes.data()];
   for (int y = -6; y <= 6; ++y) std::fill_n(centre + 4 * (y * kWidth - 6), 4 * 13, uint8_t{160});
-  EXPECT_LT(litForehead(), dull / 2);
+  for (const uint32_t frameType : {0, 1}) {
+    set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, frameType);
+    EXPECT_LT(litForehead(), dull / 2) << frameType;
+  }
 }
 
 TEST_F(RelightEngineTest, poresKeepTheirContrastAndGreyPicturesTheirGrey) {

@@ -94,8 +94,20 @@ Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input,
   }
 
   KELO_RETURN_IF_ERROR(warp.draw(input, target, colorsOf(settings, given)));
-  if (second) KELO_RETURN_IF_ERROR(packNv21(gl, target.texture(), settings.outputType != TAVRIN_IMAGE_RGBA, *second));
-  if (settings.outputLocation == TAVRIN_LOCATION_YUV_BUFFER) glFinish();  // others read the buffer without GL
+  const bool isBuffer = settings.outputLocation == TAVRIN_LOCATION_YUV_BUFFER;
+  if (second) {
+    LentFramebuffer readable;  // as shared buffers aren't
+    if (isBuffer) {
+      readable = gl.fetchFramebuffer({.width = target.texture().width, .height = target.texture().height});
+      if (!readable) return Cause::kFailed;
+      TavrinSettings toTexture = settings;
+      toTexture.outputLocation = TAVRIN_LOCATION_TEXTURE;
+      KELO_RETURN_IF_ERROR(warp.draw(input, *readable, colorsOf(toTexture, given)));
+    }
+    const TextureColors colors = settings.outputType == TAVRIN_IMAGE_RGBA ? TextureColors::kRGB : TextureColors::kYUV;
+    KELO_RETURN_IF_ERROR(packNv21(gl, readable ? readable->texture() : target.texture(), colors, *second));
+  }
+  if (isBuffer) glFinish();  // others read the buffer without GL
   return {};
 }
 

@@ -13,8 +13,7 @@
 //   Dideze3D_Destroy(handle);
 //
 // Functions return 0, or -1 for a missing argument, -2 out of memory, 2 for an invalid value, 4 where the graphics
-// processor fails. A
-// handle serves one thread at a time.
+// processor fails. A handle serves one thread at a time.
 #ifndef KELO_DIDEZE3D_H
 #define KELO_DIDEZE3D_H
 
@@ -31,7 +30,7 @@ enum Dideze3DParamKey {
   DIDEZE3D_PARAM_KEY_INPUT_TYPE = 257,    // Dideze3DImageType
   DIDEZE3D_PARAM_KEY_OUTPUT_TYPE = 258,   // Dideze3DImageType
   DIDEZE3D_PARAM_KEY_INPUT_ION = 259,     // 2: the input is an external texture, 1: one that gives YUV
-  DIDEZE3D_PARAM_KEY_OUTPUT_ION = 260,    // not served yet: 0
+  DIDEZE3D_PARAM_KEY_OUTPUT_ION = 260,    // 1: the output is a shared YUV buffer, else 0
   DIDEZE3D_PARAM_KEY_FRAME_TYPE = 261,    // 0: a photo, 1: a preview
   DIDEZE3D_PARAM_KEY_FACE_PARAM = 262,    // MakeupParam: what a face asks for; index -1 stands for all faces
   DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT = 263,  // MakeupLevelOutput: how much of it the makeup engine allows
@@ -81,7 +80,8 @@ KELO_API int32_t Dideze3D_Destroy(Dideze3DHandle* handle);
 KELO_API int32_t Dideze3D_UpdateTemplate(Dideze3DHandle* handle, const MakeupTemplate* templates, int32_t count);
 KELO_API int32_t Dideze3D_SetParam(Dideze3DHandle* handle, uint32_t key, const void* value, int32_t index);
 
-// What these set is forgotten by Uninit; before Init they do nothing. External data is read by the next Process.
+// What these set is forgotten by Uninit; before Init they do nothing. External data stays the caller's: Process reads
+// it until other data takes its place.
 KELO_API int32_t Dideze3D_Init(Dideze3DHandle* handle);
 KELO_API int32_t Dideze3D_Uninit(Dideze3DHandle* handle);
 KELO_API int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outlines, int32_t width,
@@ -96,8 +96,9 @@ KELO_API int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t tex
 // Whether a photo wants heads that fit the whole face: artwork is to be bent over one of them.
 KELO_API int32_t Dideze3D_IsEnableFaceWhole3D(Dideze3DHandle* handle, int32_t faceCount, int32_t* isEnabled);
 
-// The input and the output may be one texture. An output without a framebuffer gets one. The third record is for a
-// second output in YUV, which isn't served yet: it is empty.
+// The input and the output may be one texture. An output without a framebuffer gets one. The third record may be all 0.
+// Else it has a framebuffer, is half as wide, and gets the picture as NV21, four bytes to a pixel, with the luma in its
+// left half and the chroma in the upper right quarter.
 KELO_API int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebufferArg output,
                                   GLFramebufferArg yuvOutput);
 

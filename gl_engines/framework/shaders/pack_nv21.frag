@@ -5,7 +5,9 @@ uniform vec2 targetSize;
 
 vec3 yuvAt(vec2 pixel) {  // of a picture twice as wide as the target
   vec3 color = texture(picture, pixel / (targetSize * vec2(2.0, 1.0))).rgb;
-#if defined(YUV)
+#if defined(YVU)
+  return color.rbg;
+#elif defined(YUV)
   return color;
 #else
   return yuvOf(color);

@@ -4,9 +4,9 @@
 #include <fstream>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "face_model/head_mesh.h"
+#include "gl_engines/framework/pixel_dump.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/plane.h"
@@ -54,16 +54,7 @@ int TavrinGlutils::saveTextureToImage(uint32_t fbo, int width, int height, int t
 
 void TavrinGlutils::saveMem2NV21ImgFile(const char* path, const uint8_t* pixels, int width, int height) {
   (void)guarded([&]() -> Status {
-    std::vector<uint8_t> luma, chroma;
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < width; ++x, pixels += 4) {
-        luma.push_back(pixels[0]);
-        if (y % 2 == 0 && x % 2 == 0) chroma.insert(chroma.end(), {pixels[1], pixels[2]});
-      }
-    kelo::DumpFile file(path);
-    file.write(luma.data(), std::ssize(luma));
-    file.write(chroma.data(), std::ssize(chroma));
-    if (!file) tavrinLog.error("cannot write file %s", path);
+    if (!dumpNv21(path, pixels, width, height)) tavrinLog.error("cannot write file %s", path);
     return {};
   });
 }
