@@ -1,34 +1,9 @@
 #include "gl_engines/dideze3d/dumps.h"
 
-#include <fstream>
-#include <span>
-
-#include "gl_engines/framework/pixel_dump.h"
-#include "imagelib/base/property.h"
+#include "gl_engines/framework/dumps.h"
 #include "imagelib/base/raw_dump.h"
 
 namespace kelo {
-namespace {
-
-void writeMesh(const std::string& path, std::span<const Point3> vertices, std::span<const Point3> normals,
-               std::span<const PointF> textureCoordinates, std::span<const MeshTriangle> triangles) {
-  std::ofstream file(path);
-  for (const auto& [x, y, z] : vertices) file << "v " << x << ' ' << y << ' ' << z << '\n';
-  for (const auto& [x, y, z] : normals) file << "vn " << x << ' ' << y << ' ' << z << '\n';
-  for (const auto& [u, v] : textureCoordinates) file << "vt " << u << ' ' << v << '\n';
-  for (const MeshTriangle& triangle : triangles) {
-    file << 'f';
-    for (const uint32_t corner : triangle) file << ' ' << corner << "//" << corner;
-    file << '\n';
-  }
-}
-
-}  // namespace
-
-std::string dumpBase(bool isPreview) {
-  if (intProperty("camera.ozk.fb.in.dumpDideze3D", 0) != (isPreview ? 1 : 2)) return {};
-  return std::string("/data/misc/camera/ozk_fb_dideze3D/") + (isPreview ? "pre_" : "cap_");
-}
 
 void dumpPicture(const std::string& path, const TextureView& picture, TextureColors colors) {
   Framebuffer framebuffer;
@@ -44,8 +19,8 @@ void dumpPicture(const std::string& path, const TextureView& picture, TextureCol
 }
 
 void dumpHead(const std::string& path, const FaceMesh& head) {
-  writeMesh(path + ".obj", head.vertices, head.normals, head.textureCoordinates, head.face);
-  writeMesh(path + "_lash.obj", head.lashes, {}, head.lashTextureCoordinates, head.lashTriangles);
+  dumpMesh(path + ".obj", head.vertices, head.normals, head.textureCoordinates, head.face);
+  dumpMesh(path + "_lash.obj", head.lashes, {}, head.lashTextureCoordinates, head.lashTriangles);
 }
 
 }  // namespace kelo

@@ -8,10 +8,6 @@
 
 namespace kelo {
 
-// How the paths of a frame's dumps begin; empty unless the property camera.ozk.fb.in.dumpDideze3D asks for its kind.
-// The folder must exist.
-std::string dumpBase(bool isPreview);
-
 // "<path>_<width>x<height>", with all four channels as ".RGB32" or, where they hold luma and chroma, as ".NV21".
 void dumpPicture(const std::string& path, const TextureView& picture, TextureColors colors);
 // "<path>.obj" and "<path>_lash.obj".

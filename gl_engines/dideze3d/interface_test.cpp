@@ -7,6 +7,7 @@
 
 #include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/test_scene.h"
+#include "gl_engines/framework/dumps.h"
 #include "kelo/dideze3d.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"

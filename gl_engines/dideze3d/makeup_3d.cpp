@@ -8,6 +8,7 @@
 #include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/eye_brighten.h"
 #include "gl_engines/dideze3d/light.h"
+#include "gl_engines/framework/dumps.h"
 
 namespace kelo {
 namespace {

@@ -1,16 +1,15 @@
 #include <GLES3/gl31.h>
 
 #include <cstdio>
-#include <fstream>
 #include <memory>
 #include <string>
 
 #include "face_model/head_mesh.h"
-#include "gl_engines/framework/pixel_dump.h"
+#include "face_model/mesh_reader.h"
+#include "gl_engines/framework/dumps.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/plane.h"
-#include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
 #include "kelo/tavrin_glutils.h"
 
@@ -30,11 +29,6 @@ void dumpTexture(const tavrin::SampleTexture& texture, int type, const char* nam
   if (!fbo) return;
   TavrinGlutils::saveTextureToImage(fbo, texture.nWidth, texture.nHeight, type, name);
   glDeleteFramebuffers(1, &fbo);
-}
-
-void writeTriples(std::ofstream& file, const char* kind, const float* values) {
-  for (int i = 0; values && i < HeadMesh::kVertices; ++i, values += 3)
-    file << kind << ' ' << values[0] << ' ' << values[1] << ' ' << values[2] << '\n';
 }
 
 }  // namespace
@@ -74,23 +68,22 @@ void TavrinGlutils::DumpSampleTex(SampleTexture* texture, const char* name) { du
 void TavrinGlutils::DumpFace3D(TAVRIN_OFRA_MESH* head, const char* name) {
   if (head->iModelVerticesNum != HeadMesh::kVertices) return;
   (void)guarded([&]() -> Status {
-    std::ofstream file(std::string(name) + ".obj");
-    writeTriples(file, "v", head->pVertices);
-    writeTriples(file, "vn", head->pNormals);
-    const uint32_t* corner = head->pTriangles;  // counted from 1, as here
-    for (int i = 0; corner && i < head->iModelTriangleNum; ++i, corner += 3)
-      file << "f " << corner[0] << "//" << corner[0] << ' ' << corner[1] << "//" << corner[1] << ' ' << corner[2]
-           << "//" << corner[2] << '\n';
+    std::vector<Point3> vertices, normals;
+    std::vector<MeshTriangle> triangles;
+    copyItems(head->pVertices, HeadMesh::kVertices, HeadMesh::kVertices, vertices);
+    copyItems(head->pNormals, HeadMesh::kVertices, HeadMesh::kVertices, normals);
+    copyItems(head->pTriangles, head->iModelTriangleNum, HeadMesh::kTriangles, triangles);
+    dumpMesh(std::string(name) + ".obj", vertices, normals, {}, triangles);
     return {};
   });
 }
 
 void TavrinGlutils::DumpDatas(int kind, const void* data, int index, int frameKind, const char* name) {
-  constexpr const char* kFrames[] = {"pre_", "cap_"};
-  if (frameKind < 0 || frameKind > 1 || intProperty("camera.ozk.fb.in.dumpDideze3D", 0) != frameKind + 1) return;
+  if (frameKind < 0 || frameKind > 1) return;
   (void)guarded([&]() -> Status {
-    const std::string base =
-        std::string("/data/misc/camera/ozk_fb_dideze3D/") + kFrames[frameKind] + name + "_" + std::to_string(index);
+    std::string base = dumpBase(frameKind == 0);
+    if (base.empty()) return {};
+    base.append(name).append("_").append(std::to_string(index));
     if (kind == 0) dumpTexture(*static_cast<const SampleTexture*>(data), kRgba, base.c_str());
     if (kind == 1) {
       SampleFramebuffer framebuffer = *static_cast<const SampleFramebuffer*>(data);

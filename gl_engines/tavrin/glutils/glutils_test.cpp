@@ -6,9 +6,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <string>
 
+#include "face_model/head_mesh.h"
 #include "gl_engines/framework/offscreen_context.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -91,6 +93,18 @@ TEST_F(GlutilsTest, dumpsHoldAllPixels) {
   TavrinGlutils::DumpSampleFbo(&framebuffer, name.c_str());
   EXPECT_EQ(std::filesystem::file_size(name + "_5x3.RGB32"), 60u);
   EXPECT_EQ(std::filesystem::file_size(name + "_5x3.NV21"), 15u + 2 * 6);
+
+  const kelo::HeadMesh& head = kelo::standardHead();
+  TAVRIN_OFRA_MESH mesh = {.pVertices = &head.vertices[0].x,
+                           .pTriangles = head.head[0].data(),
+                           .iModelVerticesNum = kelo::HeadMesh::kVertices,
+                           .iModelTriangleNum = kelo::HeadMesh::kTriangles};
+  TavrinGlutils::DumpFace3D(&mesh, name.c_str());
+  std::ifstream text(name + ".obj");
+  const std::string lines(std::istreambuf_iterator<char>(text), {});
+  EXPECT_EQ(std::ranges::count(lines, '\n'), kelo::HeadMesh::kVertices + kelo::HeadMesh::kTriangles);
+  const std::string corner = std::to_string(head.head.back()[2]);
+  EXPECT_TRUE(lines.ends_with(" " + corner + "//" + corner + "\n"));
 
   GuardedImage image(kPixelNV21, 10, 6, 2);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 0);
