@@ -7,6 +7,7 @@
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
 #include "gl_engines/dideze3d/engine.h"
+#include "gl_engines/framework/checks.h"
 #include "gl_engines/framework/saved_state.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/result.h"
@@ -149,6 +150,10 @@ int32_t Dideze3D_SetParam(Dideze3DHandle* handle, uint32_t key, const void* valu
 int32_t Dideze3D_Init(Dideze3DHandle* handle) {
   if (!handle) return kNullArgument;
   return run(__func__, [&]() -> Status {
+    const S& settings = handle->settings;
+    dideze3dLog.progress("inputType = %d, outputType = %d, inputION = %d, outputION = %d, frameType = %d \n",
+                         settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation,
+                         settings.isPreview);
     handle->session.reset();
     if (eglGetCurrentContext() == EGL_NO_CONTEXT) return Cause::kFailed;
     handle->session.emplace();
@@ -240,14 +245,13 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
     return kOk;
   }
   return run(__func__, [&]() -> Status {
-    if (!input.textureID || !output.textureID || std::min({input.width, input.height, output.width, output.height}) < 1)
-      return Cause::kInvalid;
+    TextureView source = {input.textureID, input.width, input.height};
+    TextureView target = {output.textureID, output.width, output.height};
+    if (!source || !target || !checkSizes(dideze3dLog, "MoldenFilterInterface", source, target)) return Cause::kInvalid;
     const int32_t inputLocation = handle->settings.inputLocation, outputLocation = handle->settings.outputLocation;
     if (outputLocation != kInTexture && outputLocation != kInYuvBuffer) return Cause::kInvalid;
     const SavedState state;
-    TextureView source = {input.textureID, input.width, input.height};
     if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
-    TextureView target = {output.textureID, output.width, output.height};
     if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;
     Framebuffer second;
     if (yuvOutput.fbo)

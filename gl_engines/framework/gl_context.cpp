@@ -1,6 +1,6 @@
 #include "gl_engines/framework/gl_context.h"
 
-#include "gl_engines/framework/gl_error.h"
+#include "gl_engines/framework/checks.h"
 
 namespace kelo {
 

@@ -9,6 +9,7 @@
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
+#include "gl_engines/framework/checks.h"
 #include "gl_engines/framework/saved_state.h"
 #include "gl_engines/rezuruzazoda3r/engine.h"
 #include "imagelib/base/exception_guard.h"
@@ -239,18 +240,13 @@ int32_t Rezuruzazoda3R_Process(Rezuruzazoda3RHandle* engine, GLTextureArg input,
       relightLog.error("Rezuruzazoda3R_Process, %d, MoldenFilterInterface is null", __LINE__);
       return Cause::kWrongState;
     }
-    if (std::min({input.width, input.height, output.width, output.height}) < 1) {
-      relightLog.error(
-          "Fail to MoldenFilterInterface::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, "
-          "outputFramebuffer.nWidth = %d, outputFramebuffer.nHeight = %d \n",
-          input.width, input.height, output.width, output.height);
+    TextureView picture = {input.textureID, input.width, input.height};
+    if (!checkSizes(relightLog, "MoldenFilterInterface", picture, {0, output.width, output.height}))
       return Cause::kInvalid;
-    }
     const SavedState state;
     auto& [gl, target, packed, settings] = *engine->gpu;
     KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation == kInYuvBuffer, target));
     if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, false, packed));
-    TextureView picture = {input.textureID, input.width, input.height};
     if (settings.inputLocation != kInTexture) picture.target = GL_TEXTURE_EXTERNAL_OES;
     return engine->process(picture, target, second.fbo ? &packed : nullptr);
   });

@@ -8,6 +8,7 @@
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
+#include "gl_engines/framework/checks.h"
 #include "gl_engines/framework/saved_state.h"
 #include "gl_engines/tavrin/engine.h"
 #include "gl_engines/tavrin/tavrin_result.h"
@@ -299,13 +300,9 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
   if (!engine_->gpu) return kTavrinGpuFailed;
   const TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
   const TavrinSettings& settings = engine_->settings;
-  if (std::min({input.nWidth, input.nHeight, output.nWidth, output.nHeight}) < 1) {
-    tavrinLog.error(
-        "Fail to TavrinFilterInterface::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, "
-        "outputFramebuffer.nWidth = %d, outputFramebuffer.nHeight = %d \n",
-        input.nWidth, input.nHeight, output.nWidth, output.nHeight);
+  TextureView picture = {input.textureID, input.nWidth, input.nHeight};
+  if (!checkSizes(tavrinLog, "TavrinFilterInterface", picture, {0, output.nWidth, output.nHeight}))
     return kTavrinBadValue;
-  }
   if (input.textureID == 0 || input.textureID == output.textureID) {
     tavrinLog.error("a picture is needed, and can't be bent in place: texture %u", input.textureID);
     return kTavrinBadValue;
@@ -319,7 +316,6 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
     auto& [gl, target, packed] = *engine_->gpu;
     KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation, target));
     if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, TAVRIN_LOCATION_TEXTURE, packed));
-    TextureView picture = {input.textureID, input.nWidth, input.nHeight};
     if (settings.inputLocation != TAVRIN_LOCATION_TEXTURE) picture.target = GL_TEXTURE_EXTERNAL_OES;
     KELO_RETURN_IF_ERROR(engine_->process(given, picture, target, second.fbo ? &packed : nullptr));
     output.fbo = target.id();

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "gl_engines/framework/gl_error.h"
+#include "gl_engines/framework/checks.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "kelo/tavrin_glutils.h"
 

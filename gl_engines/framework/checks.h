@@ -1,14 +1,17 @@
+// What goes wrong in more than one engine, and is logged alike.
 #pragma once
-
-#include <GLES3/gl31.h>
 
 #include <source_location>
 
+#include "gl_engines/framework/texture.h"
 #include "imagelib/base/log.h"
 
 namespace kelo {
 
 // What OpenGL has noted since the last look; the log gets it, with the name of the work, when it is an error.
 GLenum checkGL(const EngineLog& log, const char* work, std::source_location at = std::source_location::current());
+
+// Whether an engine's input and output have a size. It goes by the name of its class.
+bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output);
 
 }  // namespace kelo

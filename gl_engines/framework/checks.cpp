@@ -1,0 +1,23 @@
+#include "gl_engines/framework/checks.h"
+
+#include <algorithm>
+
+namespace kelo {
+
+GLenum checkGL(const EngineLog& log, const char* work, std::source_location at) {
+  const GLenum error = glGetError();
+  if (error != GL_NO_ERROR)
+    log.error("Func:%s, line:%d, GL error: %d \n", work, static_cast<int>(at.line()), static_cast<int>(error));
+  return error;
+}
+
+bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output) {
+  if (std::min({input.width, input.height, output.width, output.height}) >= 1) return true;
+  log.error(
+      "Fail to %s::run, inputTexture.nWidth = %d, inputTexture.nHeight = %d, outputFramebuffer.nWidth = %d, "
+      "outputFramebuffer.nHeight = %d \n",
+      engine, input.width, input.height, output.width, output.height);
+  return false;
+}
+
+}  // namespace kelo
