@@ -277,7 +277,7 @@ typedef struct KeloFenxBokehParams {
   uint8_t isNight;
   int32_t spotThreshDay;
   int32_t spotThreshNight;
-  int32_t focusPtX;  // pixels; below 1: found automatically
+  int32_t focusPtX;  // pixels; (0, 0) or outside of the photo: found automatically
   int32_t focusPtY;
   int32_t intensity;
   KeloFenxFocusInfo afFocusInfo;
