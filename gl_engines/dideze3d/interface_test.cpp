@@ -8,6 +8,7 @@
 #include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/test_scene.h"
 #include "gl_engines/framework/dumps.h"
+#include "gl_engines/framework/test_external_texture.h"
 #include "kelo/dideze3d.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"
@@ -134,6 +135,16 @@ TEST_F(Dideze3DTest, aPictureOfItsOwnIsWrittenWithMakeupAndWithout) {
   EXPECT_GT(outputAt(kRightPupil)[0], kSceneColor + 5);
   EXPECT_EQ(outputAt(kRightPupil)[1], 128);
   EXPECT_EQ(outputAt(kNoseTip), (std::array<uint8_t, 4>{kSceneColor, 128, 128, kSceneColor}));
+}
+
+TEST_F(Dideze3DTest, theCamerasTexturesAreMadeUpToo) {
+  const testing::ExternalTexture input(input_);
+  set(DIDEZE3D_PARAM_KEY_INPUT_ION, 2);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  EXPECT_EQ(Dideze3D_Process(handle_, {0, input.id(), kSceneWidth, kSceneHeight},
+                             {0, output_->id, kSceneWidth, kSceneHeight}, {}),
+            0);
+  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
 }
 
 TEST_F(Dideze3DTest, aSecondOutputGetsThePictureAsNv21) {

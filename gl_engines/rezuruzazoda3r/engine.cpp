@@ -20,6 +20,7 @@ Status convert(GLContext& gl, const TextureView& picture, const PictureColors& c
   if (!convert) return Cause::kFailed;
   convert->use();
   convert->set("picture", picture);
+  convert->set("externalSize", sizeOf(picture));
   if (colors.chroma) convert->set("chroma", colors.chroma);
   target.bind();
   gl.drawQuad();

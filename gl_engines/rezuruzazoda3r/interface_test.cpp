@@ -9,6 +9,7 @@
 #include "face_model/head_mesh.h"
 #include "gl_engines/framework/framebuffer.h"
 #include "gl_engines/framework/offscreen_context.h"
+#include "gl_engines/framework/test_external_texture.h"
 #include "kelo/rezuruzazoda3r.h"
 #include "testing/log_capture.h"
 
@@ -107,7 +108,8 @@ class RelightEngineTest : public ::testing::Test {
       Rezuruzazoda3R_SetExternalData(engine_, skin_.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_SKIN);
     const int width = kWidth / shrink, height = kHeight / shrink;
     const Texture input(kWidth, GL_RGBA8, picture.rows()), output(width, height, GL_RGBA8);
-    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input->id, kWidth, kHeight}, {0, output->id, width, height}, second_),
+    EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input_ ? input_ : input->id, kWidth, kHeight},
+                                     {0, output->id, width, height}, second_),
               0);
     Framebuffer read;
     EXPECT_TRUE(read.attach(output).ok());
@@ -121,6 +123,7 @@ class RelightEngineTest : public ::testing::Test {
   OffscreenContext context_;
   Rezuruzazoda3RHandle* engine_ = Rezuruzazoda3R_Create();
   std::vector<uint8_t> skin_;
+  GLuint input_ = 0;  // in place of the picture
   GLFramebufferArg second_ = {};
 };
 
@@ -216,6 +219,20 @@ TEST_F(RelightEngineTest, onlySkinIsLit) {
   }
   set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, 1);  // whose mask isn't used
   EXPECT_GT(*light(picture, head, {100, 0}).at(forehead), kSkin[0] + 10);
+}
+
+TEST_F(RelightEngineTest, theCamerasTexturesAreLitToo) {
+  TurnedHead head(0);
+  Pixels picture(kSkin);
+  std::fill_n(picture.bytes.begin(), 4 * kWidth * 10, uint8_t{20});  // above the head
+  const Texture shown(kWidth, GL_RGBA8, picture.rows());
+  const testing::ExternalTexture input(shown);
+  input_ = input.id();
+  set(REZURUZAZODA3R_PARAM_KEY_INPUT_ION, 2);
+  const Pixels lit = light(picture, head, {100, 0});
+  EXPECT_GT(*lit.at(head.placeOf(kForehead)), kSkin[0] + 10);
+  EXPECT_NEAR(*lit.at(head.placeOf(kEye)), kSkin[0], 1);
+  EXPECT_EQ(lit.bytes[4 * kWidth * 5], 20);
 }
 
 TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {

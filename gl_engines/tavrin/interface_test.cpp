@@ -10,6 +10,7 @@
 #include "face_model/head_mesh.h"
 #include "gl_engines/framework/framebuffer.h"
 #include "gl_engines/framework/offscreen_context.h"
+#include "gl_engines/framework/test_external_texture.h"
 #include "kelo/tavrin.h"
 #include "kelo/tavrin_glutils.h"
 #include "testing/log_capture.h"
@@ -308,6 +309,28 @@ TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
   EXPECT_TRUE(std::all_of(row, row + kWidth, [](int value) { return std::abs(value - 120) <= 1; }));
   EXPECT_NEAR(row[kWidth], 100, 1);
   EXPECT_NEAR(row[kWidth + 1], 170, 1);
+}
+
+TEST_F(TavrinEngineTest, theCamerasTexturesAreBentToo) {
+  const Pixels picture = pictureWithSpot(160, 120);
+  OffscreenContext context;
+  ASSERT_TRUE(context.create().ok());
+  ASSERT_EQ(keloTavrinFilterInit(engine_, TAVRIN_FILTER_SIDE_FACE_DEFORM), 0);
+  const Texture shown(kWidth, GL_RGBA8, picture.rows());
+  const testing::ExternalTexture input(shown);
+  Framebuffer output;
+  ASSERT_TRUE(output.create({.width = kWidth, .height = kHeight}).ok());
+  MovingMiddle mesh(12, -9);
+  const TAVRIN_WARP_PNT record = mesh.record();
+  set(TAVRIN_PARAM_KEY_INPUT_ION, TAVRIN_LOCATION_EXTERNAL_TEXTURE);
+  keloTavrinFilterSetCapWarpPnt(engine_, &record);
+  EXPECT_EQ(keloTavrinFilterProcess(engine_, {0, input.id(), kWidth, kHeight},
+                                    {output.id(), output.texture().id, kWidth, kHeight}),
+            0);
+  tavrin::TavrinGlutils::readFramebuffer(result_.bytes.data(), output.id(), kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE);
+  EXPECT_NEAR(spotIn(result_).x, 172, 1);
+  EXPECT_NEAR(spotIn(result_).y, 111, 1);
+  keloTavrinFilterUninit(engine_);
 }
 
 TEST_F(TavrinEngineTest, detailsComeBackToASmallPicture) {

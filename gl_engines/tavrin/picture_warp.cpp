@@ -116,6 +116,7 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   const FineMesh& mesh = mesh_.triangles.empty() ? FineMesh{corners, corners, kWhole} : mesh_;
   warp->use();
   warp->set("picture", picture);
+  warp->set("externalSize", sizeOf(picture));
   if (colors.chroma) warp->set("chroma", colors.chroma);
   if (colors.smallBefore) warp->set("smallBefore", colors.smallBefore);
   if (colors.smallAfter) warp->set("smallAfter", colors.smallAfter);

@@ -14,6 +14,14 @@
 
 uniform highp SAMPLER picture;
 
+// In pixels. Not all drivers know it of external textures.
+#if defined(EXTERNAL)
+uniform vec2 externalSize;
+vec2 sizeOfPicture() { return externalSize; }
+#else
+vec2 sizeOfPicture() { return vec2(textureSize(picture, 0)); }
+#endif
+
 // Of a pixel at a place from 0 to 1.
 #if defined(CHROMA)
 uniform sampler2D chroma;
@@ -23,14 +31,14 @@ vec3 colorOf(vec4 texel, vec2 at) { return texel.READ; }
 #endif
 
 vec3 pixelAt(ivec2 pixel) {
-  ivec2 size = textureSize(picture, 0);
-  pixel = clamp(pixel, ivec2(0), size - 1);
-  return colorOf(texelFetch(picture, pixel, 0), (vec2(pixel) + 0.5) / vec2(size));
+  vec2 size = sizeOfPicture();
+  pixel = clamp(pixel, ivec2(0), ivec2(size) - 1);
+  return colorOf(texelFetch(picture, pixel, 0), (vec2(pixel) + 0.5) / size);
 }
 
 // Between pixels.
 vec3 smoothAt(vec2 where) {
-  vec2 at = where / vec2(textureSize(picture, 0));
+  vec2 at = where / sizeOfPicture();
   return colorOf(texture(picture, at), at);
 }
 

@@ -1,1 +1,1 @@
-void main() { fragColor = written(smoothAt(textureCoordinate * vec2(textureSize(picture, 0)))); }
+void main() { fragColor = written(smoothAt(textureCoordinate * sizeOfPicture())); }

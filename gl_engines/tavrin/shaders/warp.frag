@@ -26,7 +26,7 @@ vec3 meanAround(vec2 where) {
 }
 
 void main() {
-  vec2 size = vec2(textureSize(picture, 0));
+  vec2 size = sizeOfPicture();
   vec2 where = (place + texture(shifts, place / pictureSize).xy) * (size / pictureSize);
   vec2 moved = abs(where - gl_FragCoord.xy);
   vec3 color;
