@@ -6,6 +6,7 @@
 #include "gl_engines/framework/gl_context.h"
 #include "gl_engines/framework/offscreen_context.h"
 #include "gl_engines/framework/saved_state.h"
+#include "gl_engines/framework/test_external_texture.h"
 #include "testing/log_capture.h"
 
 namespace kelo {
@@ -101,8 +102,10 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
   glClearColor(0.5f, 0, 0, 1);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 2);
   const Texture texture(4, 4, GL_RGBA8), own(4, 4, GL_RGBA8);
+  const testing::ExternalTexture camera(texture);
   glActiveTexture(GL_TEXTURE3);
   glBindTexture(GL_TEXTURE_2D, texture->id);
+  glBindTexture(GL_TEXTURE_EXTERNAL_OES, camera.id());
   {
     OffscreenContext other;
     ASSERT_TRUE(other.create().ok());
@@ -126,6 +129,7 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
     glClearColor(0, 0, 0, 0);
     glActiveTexture(GL_TEXTURE3);
     glBindTexture(GL_TEXTURE_2D, own->id);
+    glBindTexture(GL_TEXTURE_EXTERNAL_OES, 0);
     glActiveTexture(GL_TEXTURE0);
   }
   std::array<GLint, 4> viewport = {};
@@ -143,6 +147,7 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
   EXPECT_EQ(value(GL_UNPACK_ALIGNMENT), 2);
   EXPECT_EQ(value(GL_ACTIVE_TEXTURE), GL_TEXTURE3);
   EXPECT_EQ(value(GL_TEXTURE_BINDING_2D), static_cast<GLint>(texture->id));
+  EXPECT_EQ(value(GL_TEXTURE_BINDING_EXTERNAL_OES), static_cast<GLint>(camera.id()));
   EXPECT_EQ(value(GL_FRAMEBUFFER_BINDING), 0);
 }
 

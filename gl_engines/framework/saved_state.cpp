@@ -1,10 +1,18 @@
 #include "gl_engines/framework/saved_state.h"
 
+#include <GLES2/gl2ext.h>
+
+#include <cstring>
 #include <iterator>
 
 namespace kelo {
 
 namespace {
+
+bool hasExternalTextures() {
+  const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
+  return extensions && std::strstr(extensions, "GL_OES_EGL_image_external");
+}
 
 // A program that was deleted while the caller used it is gone by now.
 void useIfThere(GLint program) {
@@ -38,9 +46,11 @@ SavedState::SavedState() {
     glGetIntegerv(kBindings[i].name, &bindings_[i]);
     kBindings[i].set(kBindings[i].neutral);
   }
+  const bool hasExternal = hasExternalTextures();
   for (int i = 0; i < kTextureUnits; ++i) {
     glActiveTexture(GL_TEXTURE0 + i);
     glGetIntegerv(GL_TEXTURE_BINDING_2D, &textures_[i].texture);
+    if (hasExternal) glGetIntegerv(GL_TEXTURE_BINDING_EXTERNAL_OES, &textures_[i].external);
     glGetIntegerv(GL_SAMPLER_BINDING, &textures_[i].sampler);
     glBindSampler(i, 0);
   }
@@ -59,9 +69,11 @@ SavedState::SavedState() {
 }
 
 SavedState::~SavedState() {
+  const bool hasExternal = hasExternalTextures();
   for (int i = 0; i < kTextureUnits; ++i) {
     glActiveTexture(GL_TEXTURE0 + i);
     glBindTexture(GL_TEXTURE_2D, static_cast<GLuint>(textures_[i].texture));
+    if (hasExternal) glBindTexture(GL_TEXTURE_EXTERNAL_OES, static_cast<GLuint>(textures_[i].external));
     glBindSampler(i, static_cast<GLuint>(textures_[i].sampler));
   }
   for (int i = 0; i < kBindingCount; ++i) kBindings[i].set(bindings_[i]);

@@ -29,7 +29,7 @@ class SavedState {
                                            GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_DITHER};
 
   struct TextureUnit {
-    GLint texture, sampler;
+    GLint texture, external, sampler;
   };
 
   std::array<GLint, kBindingCount> bindings_ = {};
