@@ -174,6 +174,10 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
     MakeupDeformOutput output;
     EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
     EXPECT_EQ(output.iEntryNum, 4);
+    MakeupLipSegRecord nowhere[2] = {lips[0], lips[1]};
+    nowhere[1].box.left = INT32_MIN;
+    EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, nowhere, 900, 400), kOk);
+    EXPECT_EQ(changes(), std::pair(int64_t{0}, int64_t{0}));
     // Nothing of what was found for an earlier frame stays.
     EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, nullptr, 900, 400), kNullArgument);
     EXPECT_EQ(changes(), std::pair(int64_t{0}, int64_t{0}));

@@ -32,6 +32,13 @@ bool isMask(const VImage& mask) {
   return mask.ppu8Plane[0] && mask.i32Width > 0 && mask.i32Height > 0 && mask.pi32Pitch[0] >= mask.i32Width;
 }
 
+// An area that a frame can have, or that reaches out of it.
+bool isPlace(const VRECT& box) {
+  constexpr int32_t kFarthest = 1 << 16;
+  return -kFarthest < box.left && box.left < box.right && box.right < kFarthest && -kFarthest < box.top &&
+         box.top < box.bottom && box.bottom < kFarthest;
+}
+
 Status copyMask(void* pool, const VImage& mask, OwnedBlock& copy) {
   KELO_RETURN_IF_ERROR(copy.create(pool, mask.i32Width, mask.i32Height));
   copyPlane(ConstPlane{mask.ppu8Plane[0], mask.i32Width, mask.i32Height, mask.pi32Pitch[0]}, plane(*copy));
@@ -50,7 +57,7 @@ Status takeLips(MakeupEngine& engine, const VOUTLINES* outlines, const MakeupLip
   if (!isServed(*outlines)) return hasServedCounts(*outlines) ? Cause::kMissing : Cause::kInvalid;
   for (size_t i = 0; i < facesOf(*outlines); ++i) {
     const auto& [mask, box, status] = records[i];
-    if (status != 0 || !isMask(mask) || box.left >= box.right || box.top >= box.bottom) continue;
+    if (status != 0 || !isMask(mask) || !isPlace(box)) continue;
     if (const Status copied = copyMask(engine.pool, mask, findings.lips[i].mask); !copied.ok()) {
       findings.lips = {};
       return copied;
