@@ -181,6 +181,8 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
     // Nothing of what was found for an earlier frame stays.
     EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, nullptr, 900, 400), kNullArgument);
     EXPECT_EQ(changes(), std::pair(int64_t{0}, int64_t{0}));
+    EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, lips, 0, 400), kInvalidValue);
+    EXPECT_EQ(changes(), std::pair(int64_t{0}, int64_t{0}));
   }
 
   MakeupEngine engine(false, nullptr);

@@ -121,6 +121,10 @@ TEST(TemplateDocument, DescribesFlatMakeup) {
   ASSERT_EQ(artwork.height, 8);
   EXPECT_EQ(artwork.row(3)[23], 11);
   EXPECT_EQ(artwork.row(4)[0], 12);
+
+  const ReadSet bling(with(makeup.text, "eyeshadow\": {", "Bling\": {\"TempLoopNum\": 7, "));
+  ASSERT_EQ(bling.set.iTemplateNum, 2);
+  EXPECT_EQ(bling.set.pTemplates[1].iTempLoopNum, 7);
 }
 
 TEST(TemplateDocument, MaterialComesFromItsFiles) {
