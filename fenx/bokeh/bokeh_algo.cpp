@@ -14,7 +14,6 @@
 #include "fenx/bokeh/people_masks.h"
 #include "fenx/bokeh/photo_packet.h"
 #include "fenx/bokeh/refocus.h"
-#include "fenx/bokeh/spe_depth.h"
 #include "fenx/bokeh/stereo_capture.h"
 
 namespace kelo {
@@ -133,9 +132,7 @@ Status BokehAlgo::findDepth() {
 Status BokehAlgo::findDenseDepth() {
   BokehContext& photo = *mPhoto;
   chooseFocusPoint(photo);  // by the sparse depth, where there is one
-  const std::unique_ptr<DepthSource> source =
-      photo.depthType == kDepthSPE ? std::make_unique<SpeDepth>(photo) : makeDenseDepth(photo);
-  FENX_CHECK_OR_RETURN(source, Cause::kUnsupported);
+  const std::unique_ptr<DepthSource> source = makeDenseDepth(photo);
   const int32_t width = photo.depthWidth, height = photo.depthHeight;
   Status status = source->init();
   // A network may choose another size.

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "fenx/base/image_descriptor.h"
-#include "fenx/bokeh/spe_depth.h"
 #include "testing/guarded_image.h"
 
 namespace kelo {
@@ -57,17 +56,6 @@ TEST(PictureGeometry, findsPlacesInAnotherSize) {
   EXPECT_EQ(rect.top, 20);
   EXPECT_EQ(rect.right, 15);
   EXPECT_EQ(rect.bottom, 40);
-}
-
-TEST(SpeDepth, knowsTheLensByTheZoom) {
-  const int32_t lengths[] = {1680, 2800, 5600, 3000, 9800, 14000, 3000};
-  for (int level = 0; level < 7; ++level) {
-    EXPECT_EQ(speFocalLength(4080, 3060, level), lengths[level]);
-    EXPECT_EQ(speFocalLength(3060, 3060, level), lengths[level]);
-  }
-  EXPECT_EQ(speFocalLength(4000, 3000, 1), 2745);
-  EXPECT_EQ(speFocalLength(4000, 3000, 0), 1647);
-  EXPECT_EQ(speFocalLength(1920, 1080, 2), 2635);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "fenx/bokeh/depth/pair_depth.h"
 #include "fenx/bokeh/depth/refined_depth.h"
 #include "fenx/bokeh/depth/single_depth.h"
+#include "fenx/bokeh/depth/spe_depth.h"
 
 namespace kelo {
 
@@ -27,7 +28,7 @@ std::unique_ptr<DepthSource> makeSparseDepth(BokehContext& context) {
 std::unique_ptr<DepthSource> makeDenseDepth(BokehContext& context) {
   switch (context.depthType) {
     case kDepthSPE:
-      return nullptr;
+      return std::make_unique<SpeDepth>(context);
     case kDepthSingle:
     case kDepthSingleAlias:
       return std::make_unique<SingleDepth>(context);

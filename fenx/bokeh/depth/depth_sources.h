@@ -14,7 +14,7 @@ Status measureDepthSize(BokehContext& context, int32_t photoWidth, int32_t photo
 // that need no such step.
 std::unique_ptr<DepthSource> makeSparseDepth(BokehContext& context);
 
-// From what the sparse one left in the context, or from the photo alone: depth for each pixel of the map. Not for SPE.
+// From what the sparse one left in the context, or from the photo alone: depth for each pixel of the map.
 std::unique_ptr<DepthSource> makeDenseDepth(BokehContext& context);
 
 }  // namespace kelo

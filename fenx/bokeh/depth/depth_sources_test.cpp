@@ -6,6 +6,7 @@
 
 #include "fenx/base/result.h"
 #include "fenx/bokeh/depth/depth_test.h"
+#include "fenx/bokeh/depth/spe_depth.h"
 #include "phone/depth_units.h"
 #include "testing/log_capture.h"
 #include "testing/missing_library.h"
@@ -271,6 +272,17 @@ TEST_F(DepthSources, itsModelLoadsWhileTheNextWishesCome) {
     // Nobody wants it any more.
   }
   EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST(SpeDepth, knowsTheLensByTheZoom) {
+  const int32_t lengths[] = {1680, 2800, 5600, 3000, 9800, 14000, 3000};
+  for (int level = 0; level < 7; ++level) {
+    EXPECT_EQ(speFocalLength(4080, 3060, level), lengths[level]);
+    EXPECT_EQ(speFocalLength(3060, 3060, level), lengths[level]);
+  }
+  EXPECT_EQ(speFocalLength(4000, 3000, 1), 2745);
+  EXPECT_EQ(speFocalLength(4000, 3000, 0), 1647);
+  EXPECT_EQ(speFocalLength(1920, 1080, 2), 2635);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "fenx/bokeh/spe_depth.h"
+#include "fenx/bokeh/depth/spe_depth.h"
 
 #include <algorithm>
 #include <string>
