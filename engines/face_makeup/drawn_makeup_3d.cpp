@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <random>
 
 #include "face_model/head_mesh.h"
 #include "face_model/makeup_sheets.h"
@@ -148,7 +149,7 @@ void drawLips(Sheet& sheet) {
   feather(canvas, static_cast<int>(0.6f * unit));
 }
 
-// All over the part of a lid that moves, most in its middle, and less and less towards the brow.
+// All over the part of a lid that moves, above the lashes' roots, and less and less towards the brow.
 void drawLids(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
   const float unit = sheet.scale();
@@ -156,21 +157,21 @@ void drawLids(Sheet& sheet) {
     for (const int first : {kLeftEye.first, kRightEye.first}) {
       const auto lid = [&](int i, float up) { return sheet.at(kStandardFace[first + i] + PointF{0, -up}); };
       fill(canvas,
-           smoothCurve({lid(0, 0), lid(1, 0), lid(3, 0), lid(5, 0), lid(6, 0), lid(5, 0.7f * height),
+           smoothCurve({lid(0, 0), lid(1, 1.2f), lid(3, 1.6f), lid(5, 1.2f), lid(6, 0), lid(5, 0.7f * height),
                         lid(3, 1.2f * height), lid(1, 0.7f * height)}),
            static_cast<uint8_t>(value));
     }
-    feather(canvas, static_cast<int>(height * unit / 3));
+    feather(canvas, static_cast<int>(0.25f * height * unit));
   };
-  fillLids(9, 90);
-  fillLids(6, 170);
-  fillLids(3, 255);
+  fillLids(11, 90);
+  fillLids(8, 170);
+  fillLids(5.5f, 255);
   for (const PointRange eye : {kLeftEye, kRightEye}) {
     Path opening;
     for (int i = eye.first; i < eye.end; ++i) opening.push_back(sheet.at(i));
     fill(canvas, smoothCurve(opening), 0);
   }
-  feather(canvas, 2);
+  feather(canvas, static_cast<int>(unit));
 }
 
 // Where a face catches light: broadly on cheekbones and chin, more narrowly on the nose's ridge.
@@ -208,21 +209,28 @@ void drawLeaves(Sheet& sheet) {
   feather(canvas, 1);
 }
 
-// From the roots at the lower edge; the left eye's come first, from its left corner on.
+// From the roots at the lower edge; the left eye's come first, from its left corner on. As grown ones, they differ in
+// length and direction, stand in small tufts, and leave the inner corner bare.
 OwnedImage drawLashes() {
   constexpr int kEye = 360, kHeight = 240, kLashes = 46;
   std::vector<uint8_t> pixels(size_t{2} * kEye * kHeight);
   const Plane canvas = {pixels.data(), 2 * kEye, kHeight, 2 * kEye};
+  std::minstd_rand random(7);
+  const auto vary = [&] { return 2 * static_cast<float>(random() % 1024) / 1023 - 1; };
   for (const int eye : {0, 1})
     for (int i = 0; i < kLashes; ++i) {
-      const float share = (static_cast<float>(i) + 0.5f) / kLashes, outer = eye == 0 ? 1 - share : share;
-      const float size = kHeight * (0.22f + 0.6f * outer) * (0.78f + 0.055f * static_cast<float>(i * 7 % 5));
-      const float lean = (eye == 0 ? -1.0f : 1.0f) * (outer - 0.25f) * 0.35f * size;
-      const PointF root = {static_cast<float>(kEye) * (static_cast<float>(eye) + 0.02f + 0.96f * share), kHeight - 1};
+      const float outwards = eye == 0 ? -1.0f : 1.0f;
+      const float even = (static_cast<float>(i) + 0.5f + 0.8f * vary()) / kLashes;
+      const float outer = 0.98f - 0.78f * std::pow(even, 1.3f);  // 0 at the inner corner
+      const float grown = std::min((outer - 0.12f) / 0.3f, 1.0f);
+      const float size = kHeight * grown * (0.36f + 0.44f * outer) * (0.85f + 0.25f * vary());
+      const float lean = outwards * ((outer - 0.3f) * 0.4f + 0.13f * vary()) * size;
+      const float across = eye == 0 ? 1 - outer : outer;
+      const PointF root = {kEye * (static_cast<float>(eye) + across), kHeight - 1};
       fill(canvas,
-           stroke(smoothCurve({root, root + PointF{0.3f * lean, -0.5f * size}, root + PointF{lean, -size}}, false),
-                  {5.5f, 4, 0.8f}),
-           235);
+           stroke(smoothCurve({root, root + PointF{0.25f * lean, -0.5f * size}, root + PointF{lean, -size}}, false),
+                  {4.5f + vary(), 3.2f, 0.6f}),
+           static_cast<uint8_t>(200 + 35 * grown));
     }
   feather(canvas, 1);
   OwnedImage image = testing::newImage(canvas.width, canvas.height, kPixelBGRA);
@@ -263,7 +271,7 @@ struct Design {
 
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
-    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFE6D2, 0.36f, 3, 1},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.26f, 3, 1},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
@@ -311,7 +319,7 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   record_.pNormal = normals_.get();
   record_.pMaterial = material_.get();
   if (design.glitter > 0) {
-    glitterParams_ = {0, 12, 22, 0, 1.5f, 2};
+    glitterParams_ = {0, 9, 15, 0, 1.5f, 2};
     glitter_ = testing::newImage(2, 2, kPixelBGRA);
     constexpr uint32_t kGrains[2][2] = {{0xFFFFF0DC, 0xFFFFDCC8}, {0xFFE6F0FF, 0xFFFFFFFF}};
     for (int y = 0; y < 2; ++y) std::memcpy(plane(*glitter_).row(y), kGrains[y], sizeof kGrains[y]);

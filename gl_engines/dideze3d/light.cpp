@@ -16,6 +16,9 @@ constexpr char kPhysicalLight[] =
 #include "shaders/light_physical.frag.inc"
     ;
 
+constexpr float kGrain = 0.03f;   // of the skin, in widths of the face
+constexpr float kLeastGrain = 4;  // of glitter, in pixels
+
 // A part of the face that has a level of its own.
 struct Region {
   std::span<const MeshTriangle> triangles;
@@ -45,7 +48,7 @@ Texture textureOf(const OwnedImage& image) { return Texture(image->i32Width, GL_
 Texture textureOf(const LightMap& map) { return Texture(map.width, GL_R11F_G11F_B10F, map.rows()); }
 
 // The textures stay until the layer is drawn.
-std::vector<Texture> setGloss(GLProgram& layer, const Template3D& templ) {
+std::vector<Texture> setGloss(GLProgram& layer, const Template3D& templ, float faceWidth) {
   std::vector<Texture> textures;
   // A second light only counts for physical materials.
   const TemplateLight light = templ.lights.empty() ? TemplateLight() : templ.lights[0];
@@ -56,7 +59,9 @@ std::vector<Texture> setGloss(GLProgram& layer, const Template3D& templ) {
   layer.set("shininess", light.shininess);
   layer.set("glitter", templ.glitterIntensity);
   if (templ.glitterIntensity > 0) {
-    layer.set("glitterScale", templ.glitterScale);
+    // Grains get no smaller than a few pixels.
+    const float finest = faceWidth / (2 * 10 * kLeastGrain);
+    layer.set("glitterScale", PointF{std::min(templ.glitterScale.x, finest), std::min(templ.glitterScale.y, finest)});
     layer.set("glitterDepth", templ.glitterDepth);
     layer.set("glitterColors", textures.emplace_back(textureOf(templ.glitterColors)));
   }
@@ -94,14 +99,17 @@ Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D
   if (std::ranges::none_of(regions, [](const Region& region) { return region.level > 0; })) return {};
   const FaceMesh& head = *face.head;
   const bool isPhysical = templ.family == kMakeupPBRLight;
+  const auto faceWidth = static_cast<float>(widthOf(boxOf(face.outline)));
   GLProgram* layer = canvas.startLayerOnHead(isPhysical ? kPhysicalLight : kGloss, head);
   if (!layer) return Cause::kFailed;
   const Texture normals = textureOf(templ.normals), material = textureOf(templ.material);
-  const std::vector<Texture> more = isPhysical ? setPhysicalMaterial(*layer, templ) : setGloss(*layer, templ);
+  const std::vector<Texture> more =
+      isPhysical ? setPhysicalMaterial(*layer, templ) : setGloss(*layer, templ, faceWidth);
   layer->set("normals", normals);
   layer->set("material", material);
   layer->set("isOnLipstick", templ.part == MakeupPart::kLips);
   layer->set("isOnSkin", templ.part == MakeupPart::kFace);
+  layer->set("grain", kGrain * faceWidth);
   const std::span<const PointF> onFace = templ.usesOwnPlaces ? head.textureCoordinates : headRegions().onFaceSheet;
   for (const auto& [triangles, places, level] : regions) {
     if (level <= 0) continue;

@@ -8,6 +8,7 @@ uniform mat3 rotation;
 uniform float level;
 uniform bool isOnLipstick;
 uniform bool isOnSkin;
+uniform float grain;  // size of pores, spots and lashes, in pixels
 
 const vec3 kViewer = vec3(0.0, 0.0, 3.0);
 
@@ -23,4 +24,18 @@ vec3 normalHere() {
 float shareOf(vec4 texel) {
   if (isOnLipstick) return level * (1.0 - texel.a);
   return isOnSkin ? level * skinShare() : level;
+}
+
+// The skin's own colour, a little paler: as far as it shows more light. That is hardly in the shadow, and not where it
+// is almost white; its grain makes no difference.
+vec3 sheenOf(vec3 skinColor) {
+  vec3 color = vec3(0.0);
+  for (int i = 0; i < 16; ++i) {
+    float angle = 2.399963 * float(i), distance = grain * sqrt((float(i) + 0.5) / 16.0);
+    vec2 at = gl_FragCoord.xy + distance * vec2(cos(angle), sin(angle));
+    color += colorOf(texture(below, at / vec2(textureSize(below, 0))).rgb) / 16.0;
+  }
+  float brightest = max(max(color.r, color.g), color.b);
+  float shown = smoothstep(0.03, 0.4, lumaOf(color)) * (1.0 - smoothstep(0.5, 0.95, brightest));
+  return shown * mix(skinColor, vec3(lumaOf(skinColor)), 0.3);
 }

@@ -37,12 +37,13 @@ void main() {
   vec3 viewer = normalize(kViewer - place);
   vec3 between = normalize(viewer - normalize(lightDirection.xyz));
   vec3 light = pow(max(dot(normal, between), 0.0), shininess) * shine.rgb * reflected;
-  vec3 lit = skinColor + light;
+  vec3 lit = skinColor + (isOnLipstick ? light : 2.5 * light * sheenOf(skinColor));
   if (glitter > 0.01) {
     vec3 color = texture(glitterColors, reflect(-viewer, normal).xy * 0.5 + 0.5).bgr;
     float sparks = 2.5 * grains(viewer, glitterScale.x, glitterDepth.x, 0.2, 0.8) +
                    5.0 * grains(viewer, glitterScale.y, glitterDepth.y, 0.3, 0.7);
-    lit = screen(min(lit, 1.0), min(light * glitter * sparks * color, 1.0));
+    float shown = smoothstep(0.1, 0.4, lumaOf(skinColor));  // lashes lie above it, and shadows hide it
+    lit = screen(min(lit, 1.0), min(shown * light * glitter * sparks * color, 1.0));
   }
   paint(texel, mix(skinColor, lit, share));
 }

@@ -81,9 +81,12 @@ void main() {
                                       texture(surroundings, inSurroundings(normalize(seen))).rgb);
   }
   light *= 1.2;
-  // On lips it adds to their colour; elsewhere it covers the skin as far as the colour does.
+  // On lips it adds to their colour, on the face to the skin's own; on lids it covers them as far as its colour does,
+  // and is as dark as they are.
   if (isOnLipstick)
     paint(texel, mix(skinColor, screen(skinColor, min(light, 1.0)), share));
+  else if (isOnSkin)
+    paint(texel, skinColor + share * baseColor.a * open * lumaOf(light) * sheenOf(skinColor));
   else
-    paint(texel, mix(skinColor, light, share * baseColor.a * open));
+    paint(texel, mix(skinColor, 1.7 * lumaOf(skinColor) * light, share * baseColor.a * open));
 }
