@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/property.h"
 #include "imagelib/base/raw_dump.h"
 #include "imagelib/base/saturate.h"

@@ -1,6 +1,6 @@
 #include "engines/face_beauty/skin_colors.h"
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 

@@ -6,16 +6,14 @@
 #include <cstdint>
 #include <string>
 
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/common/settings.h"
 #include "engines/skin_color/skin_color.h"
 #include "imagelib/base/face.h"
-#include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
-
-inline constexpr EngineLog beautyLog("OZK_FaceBeauty");
 
 // What features leave for those after them, empty at the start of each frame.
 struct BeautyFindings {

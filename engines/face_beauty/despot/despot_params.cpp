@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

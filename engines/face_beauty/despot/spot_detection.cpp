@@ -1,6 +1,6 @@
 #include "engines/face_beauty/despot/spot_detection.h"
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/despot/face_zones.h"
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"

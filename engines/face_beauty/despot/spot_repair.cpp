@@ -1,6 +1,6 @@
 #include "engines/face_beauty/despot/spot_repair.h"
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/despot/spot_patch.h"
 #include "imagelib/base/stage_timer.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_tables.h"
 #include "imagelib/base/histogram.h"

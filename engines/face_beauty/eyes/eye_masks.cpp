@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/common/placed_part.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"

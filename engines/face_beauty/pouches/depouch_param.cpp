@@ -1,6 +1,6 @@
 #include "engines/face_beauty/pouches/depouch_param.h"
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "face_model/skin_luma.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/stage_timer.h"

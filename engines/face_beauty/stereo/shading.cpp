@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/color/color_model.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "face_model/face_template.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 
 namespace kelo {
 namespace {

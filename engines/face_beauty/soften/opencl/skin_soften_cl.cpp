@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engines/face_beauty/common/feature.h"
+#include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/call_timer.h"
 
 namespace kelo {
