@@ -8,8 +8,9 @@
 namespace kelo {
 namespace {
 
-// Half the level is to show already.
-float strengthAt(int32_t level) { return along({{0, 0}, {50, 0.75f}, {100, 1}}, static_cast<float>(level)); }
+// Half the level is to show already; above it, shade hardly grows.
+float lightAt(int32_t level) { return along({{0, 0}, {50, 0.65f}, {100, 1}}, static_cast<float>(level)); }
+float shadowAt(int32_t level) { return along({{0, 0}, {50, 0.75f}, {100, 1}}, static_cast<float>(level)); }
 
 }  // namespace
 
@@ -20,7 +21,7 @@ bool RezuruZazoda3R::begin(const Portrait& portrait) {
   const int faces = std::min(static_cast<int>(portrait.faces().size()), std::min(wishes.shapeNum, kMaxFaceMeshes));
   mLevels = {};
   for (int i = 0; i < faces; ++i)
-    mLevels[i] = {strengthAt(wishes.shape[i].facialStereoLight), strengthAt(wishes.shape[i].facialStereoShadow)};
+    mLevels[i] = {lightAt(wishes.shape[i].facialStereoLight), shadowAt(wishes.shape[i].facialStereoShadow)};
   return std::ranges::any_of(mLevels, &LightLevels::any);
 }
 

@@ -139,7 +139,7 @@ TEST_F(RelightEngineTest, lightAndShadowLieWhereTheyBelongAndTurnWithTheHead) {
     };
     EXPECT_GT(change(lit, kForehead), 15) << angle;
     EXPECT_GT(change(lit, kRidge), 15) << angle;
-    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -15) << angle;  // it may be hidden
+    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -7) << angle;  // it may be hidden
     for (const PointF place : {kEye, kLips}) {
       EXPECT_NEAR(change(lit, place), 0, 1) << angle;
       EXPECT_NEAR(change(shaded, place), 0, 1) << angle;
@@ -181,6 +181,60 @@ TEST_F(RelightEngineTest, reflectionsOfAFlashDontShineMore) {
   for (const uint32_t frameType : {0, 1}) {
     set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, frameType);
     EXPECT_LT(litForehead(), dull / 2) << frameType;
+  }
+}
+
+TEST_F(RelightEngineTest, shadeKeepsTheHueOfSkinAndDeepensIt) {
+  TurnedHead head(0);
+  for (const std::array<uint8_t, 4> skin : {kSkin, {200, 130, 145, 255}, {110, 75, 50, 255}}) {
+    const Pixels shaded = light(Pixels(skin), head, {0, 100});
+    const uint8_t* jaw = shaded.at(head.placeOf(kJaw));
+    const auto hue = [](const uint8_t* c) { return static_cast<float>(c[1] - c[2]) / static_cast<float>(c[0]); };
+    const auto depth = [](const uint8_t* c) {
+      return 1 - static_cast<float>(c[1] + c[2]) / static_cast<float>(2 * c[0]);
+    };
+    EXPECT_LT(jaw[0], skin[0] - 5) << int{skin[0]};
+    EXPECT_NEAR(hue(jaw), hue(skin.data()), 0.02f) << int{skin[0]};
+    EXPECT_GT(depth(jaw), depth(skin.data()) + 0.01f) << int{skin[0]};
+    EXPECT_LT(depth(jaw), depth(skin.data()) + 0.06f) << int{skin[0]};
+  }
+}
+
+TEST_F(RelightEngineTest, shadeStaysAwayFromTheLitSide) {
+  TurnedHead head(0);
+  Pixels picture({120, 85, 70, 255});
+  for (size_t i = 0; i < picture.bytes.size(); ++i)
+    if (i % (4 * kWidth) >= 2 * kWidth && i % 4 != 3) picture.bytes[i] = static_cast<uint8_t>(picture.bytes[i] * 3 / 2);
+  std::vector<uint8_t> luma;
+  for (size_t i = 0; i < picture.bytes.size(); i += 4) luma.push_back(picture.bytes[i + 1]);
+  skin_.assign(luma.size(), 255);
+  set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 1);
+  Rezuruzazoda3R_SetExternalData(engine_, luma.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_LUMA);
+  const Pixels shaded = light(picture, head, {0, 100});
+  const auto loss = [&](PointF canvas) {
+    const PointF place = head.placeOf(canvas);
+    return 1 - static_cast<float>(*shaded.at(place)) / static_cast<float>(*picture.at(place));
+  };
+  EXPECT_GT(loss(kJaw), 0.05f);
+  EXPECT_LT(loss({400 - kJaw.x, kJaw.y}), 0.5f * loss(kJaw));
+}
+
+TEST_F(RelightEngineTest, shadeLeavesNoRimAndRunsOutBesideTheHead) {
+  skin_.assign(kWidth * kHeight, 255);
+  set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 1);
+  for (const float angle : {0.5f, -0.5f}) {
+    TurnedHead head(angle);
+    const Pixels shaded = light(Pixels(kSkin), head, {0, 100});
+    // The cheek that is turned away ends where the head does.
+    const float row = head.placeOf(PointF{200, 285}).y, side = angle > 0 ? 1 : -1;
+    float end = -kWidth;
+    for (int i = 0; i < HeadMesh::kVertices; ++i)
+      if (const PointF at = head.placeOf(i); std::abs(at.y - row) < 2) end = std::max(end, side * at.x);
+    const auto loss = [&](float beyond) { return kSkin[0] - *shaded.at({side * (end + beyond), row}); };
+    EXPECT_GT(loss(-3), 15) << angle;
+    for (int beyond = -3; beyond < 12; ++beyond)
+      EXPECT_LE(loss(static_cast<float>(beyond)) - loss(static_cast<float>(beyond + 1)), 8) << angle << " " << beyond;
+    EXPECT_EQ(loss(12), 0) << angle;
   }
 }
 

@@ -12,7 +12,7 @@ namespace kelo {
 struct LightLevels {
   float light = 0;
   float shadow = 0;
-  float skin = 1;  // as bright as the face's skin; what shines on it gets less light
+  float skin = 0;  // how bright the face's skin is, 0 where nobody knows
 
   LightLevels() = default;
   LightLevels(float ofLight, float ofShadow) : light(ofLight), shadow(ofShadow) {}

@@ -31,48 +31,41 @@ Path softStroke(const Path& points, std::initializer_list<float> widths) {
   return stroke(smoothCurve(points, false), widths);
 }
 
-// Eyes and lips keep their light, and so does all that lies around the face: its outline, made smaller by a share of
-// its size, fades over `softness` pixels to both sides.
-void keepToSkin(Plane canvas, float share, int softness) {
-  std::vector<uint8_t> bytes(size_t{1} * canvas.width * canvas.height);
+// Wide enough to keep their light when the edges of heads are smoothed.
+void spareEyesAndLips(Plane canvas) {
+  std::vector<uint8_t> bytes(size_t{1} * canvas.width * canvas.height, 255);
   const Plane skin = {bytes.data(), canvas.width, canvas.height, canvas.width};
-  Path face(kStandardFace.begin() + kContour.first, kStandardFace.begin() + kContour.end);
-  face.insert(face.end(), {{300, 150}, {270, 112}, {200, 98}, {130, 112}, {100, 150}});
-  for (PointF& point : face) point = point + (PointF{200, 235} - point) * share;
-  fill(skin, smoothCurve(face), 255);
-  feather(skin, softness);
-  fillBoth(skin, ellipse({152, 207}, {27, 0}, 13), 0);
-  fill(skin, ellipse({200, 310}, {46, 0}, 18), 0);
-  feather(skin, 8);
+  fillBoth(skin, ellipse({149, 205}, {37, 0}, 17), 0);
+  fill(skin, ellipse({200, 310}, {48, 0}, 21), 0);
+  feather(skin, 9);
   intersect(canvas, skin);
 }
 
+// Heads end at about the 50th row, foreheads sometimes above it: light has to run out before.
 void drawLight(Plane canvas) {
-  fill(canvas, ellipse({200, 215}, {0, 120}, 76), 90);
-  feather(canvas, 36);
-  glow(canvas, {200, 140}, {100, 0}, 64, 160);
-  glowBoth(canvas, {146, 240}, {62, 10}, 48, 180);  // the cheekbones
+  glow(canvas, {200, 225}, {0, 170}, 125, 110);
+  glow(canvas, {200, 145}, {125, 0}, 88, 200);
+  feather(canvas, 14);
+  glowBoth(canvas, {144, 244}, {66, 12}, 50, 190);  // the cheekbones
   glow(canvas, {200, 350}, {44, 0}, 30, 150);
-  fill(canvas, softStroke({{200, 160}, {200, 220}, {200, 262}}, {18, 14, 18}), 190);
+  fill(canvas, softStroke({{200, 150}, {200, 220}, {200, 262}}, {12, 14, 18}), 200);
   feather(canvas, 12);
-  keepToSkin(canvas, 0.06f, 6);
+  spareEyesAndLips(canvas);
 }
 
+// Deepest on the face's outline, so that no light rim is left between it and the hair, and fading to both sides of it.
 void drawShadow(Plane canvas) {
-  const Path side = {{88, 160}, {82, 185}, {80, 212}, {84, 250}, {96, 304}, {124, 348}, {160, 376}, {200, 386}};
-  fill(canvas, ellipse({200, 270}, {0, 110}, 120), 45);
-  fillBoth(canvas, softStroke(side, {10, 34, 54, 80, 96, 70, 44, 30}), 230);  // from the temple along the jaw
+  const Path side = {{84, 165}, {80, 200}, {84, 245}, {97, 294}, {122, 334}, {156, 362}, {200, 376}};
+  fillBoth(canvas, softStroke(side, {10, 34, 46, 56, 52, 36, 26}), 255);  // from the temple along the jaw
   feather(canvas, 30);
-  fillBoth(canvas, softStroke({{104, 276}, {128, 290}, {150, 304}}, {36, 30, 12}), 110);  // under the cheekbones
-  feather(canvas, 30);
-  fillBoth(canvas, softStroke({{174, 190}, {184, 215}, {178, 246}, {168, 264}}, {8, 12, 16, 12}), 200);
-  feather(canvas, 10);
-  // What stands out keeps its light.
-  glow(canvas, {200, 140}, {110, 0}, 70, 0);
-  glow(canvas, {200, 350}, {50, 0}, 34, 0);
-  fill(canvas, softStroke({{200, 150}, {200, 220}, {200, 266}}, {18, 14, 18}), 0);
+  feather(canvas, 20);
+  fillBoth(canvas, softStroke({{100, 272}, {124, 288}, {146, 302}}, {36, 28, 12}), 130);  // under the cheekbones
+  feather(canvas, 26);
+  fillBoth(canvas, softStroke({{176, 200}, {182, 222}, {176, 248}, {168, 264}}, {8, 12, 16, 12}), 230);
+  feather(canvas, 12);
+  fill(canvas, softStroke({{200, 150}, {200, 220}, {200, 266}}, {16, 12, 16}), 0);  // the ridge keeps its light
   feather(canvas, 7);
-  keepToSkin(canvas, 0.02f, 12);
+  spareEyesAndLips(canvas);
 }
 
 LightTemplate drawn() {

@@ -16,10 +16,13 @@ constexpr char kLight[] =
 constexpr char kRelight[] =
 #include "shaders/relight.frag.inc"
     ;
+constexpr char kShrink[] =
+#include "shaders/shrink.frag.inc"
+    ;
 
-// At full strength. Skin of a middle luma gets about 20 levels lighter where it stands out, and 40 darker along the
+// At full strength. Skin of a middle luma gets about 30 levels lighter where it stands out, and 20 darker along the
 // jaw.
-constexpr float kMostLight = 1.0f, kMostShadow = 0.6f;
+constexpr float kMostLight = 1.15f, kMostShadow = 0.22f;
 
 // Light is smooth, and so needs few pixels.
 class Field {
@@ -32,11 +35,11 @@ class Field {
         {kFaceWidth / faceWidth_, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f});
   }
 
-  FramebufferKind kind() const {
-    return {.width = side(people_.width), .height = side(people_.height), .format = GL_RGBA16F, .hasDepth = true};
+  FramebufferKind kind(bool hasDepth) const {
+    return {.width = side(people_.width), .height = side(people_.height), .format = GL_RGBA16F, .hasDepth = hasDepth};
   }
-  // Where the nose of a turned head ends before the cheek behind it.
-  int softEdge() const { return std::max(static_cast<int>(0.015f * faceWidth_ * scale_), 1); }
+  // In its own pixels.
+  int ofFace(float share) const { return std::max(static_cast<int>(share * faceWidth_ * scale_), 1); }
 
  private:
   int side(int size) const { return std::max(static_cast<int>(static_cast<float>(size) * scale_), 1); }
@@ -45,13 +48,25 @@ class Field {
   float faceWidth_ = 0, scale_ = 0;  // of the smallest face
 };
 
-// Their smooth colours, and how much lighter or darker each place of them is to be.
-Status drawFaces(GLContext& gl, const TextureView& picture, const LitPeople& people, LentFramebuffer& field) {
-  const Field size(people);
+Status smoothColors(GLContext& gl, const TextureView& picture, const Field& field, LentFramebuffer& colors) {
+  GLProgram* shrink = gl.fetchGLProgram({kQuadVertexShader, kShrink});
+  colors = gl.fetchFramebuffer(field.kind(false));
+  if (!shrink || !colors) return Cause::kFailed;
+  colors->bind();
+  shrink->use();
+  shrink->set("picture", picture);
+  const PointF size = sizeOf(colors->texture());
+  shrink->set("pixel", PointF{1 / size.x, 1 / size.y});
+  gl.drawQuad();
+  return gl.smooth(field.ofFace(0.015f), colors);
+}
+
+// How much lighter or darker each place of them is to be.
+Status drawFaces(GLContext& gl, const LitPeople& people, const Field& field, LentFramebuffer& faces) {
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
-  field = gl.fetchFramebuffer(size.kind());
-  if (!light || !field) return Cause::kFailed;
-  field->bind();
+  faces = gl.fetchFramebuffer(field.kind(true));
+  if (!light || !faces) return Cause::kFailed;
+  faces->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   if (people.heads.empty()) return {};
@@ -60,7 +75,6 @@ Status drawFaces(GLContext& gl, const TextureView& picture, const LitPeople& peo
   glEnable(GL_DEPTH_TEST);
   light->use();
   light->set("marks", marks);
-  light->set("picture", picture);
   for (const auto& [head, faceWidth, levels] : people.heads) {
     light->setHead(*head, {.width = people.width, .height = people.height});
     light->set("light", kMostLight * levels.light);
@@ -72,14 +86,18 @@ Status drawFaces(GLContext& gl, const TextureView& picture, const LitPeople& peo
     gl.drawTriangles(*light, inputs, static_cast<int>(head->vertices.size()), head->head);
   }
   glDisable(GL_DEPTH_TEST);
-  return gl.smooth(size.softEdge(), field);
+  // Where the nose of a turned head ends before the cheek behind it, and where heads end.
+  for (int i = 0; i < 2; ++i) KELO_RETURN_IF_ERROR(gl.smooth(field.ofFace(0.03f), faces));
+  return {};
 }
 
 }  // namespace
 
 Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target) {
-  LentFramebuffer faces;
-  KELO_RETURN_IF_ERROR(drawFaces(gl, picture, people, faces));
+  const Field field(people);
+  LentFramebuffer colors, faces;
+  KELO_RETURN_IF_ERROR(smoothColors(gl, picture, field, colors));
+  KELO_RETURN_IF_ERROR(drawFaces(gl, people, field, faces));
   GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
   if (!relight) return Cause::kFailed;
   constexpr uint8_t kSkinAllOver[] = {255};
@@ -87,7 +105,10 @@ Status relight(GLContext& gl, const TextureView& picture, const LitPeople& peopl
   const Texture mask(skin.samples.width, GL_R8, skin.samples);
   relight->use();
   relight->set("picture", picture);
+  relight->set("colors", colors->texture());
   relight->set("faces", faces->texture());
+  // Where a mask says how far skin goes, shade runs out beyond the edge of the head.
+  relight->set("edge", people.skin ? 0.0f : 0.5f);
   relight->set("skin", mask);
   relight->set("subject", static_cast<float>(skin.subject) / 255);
   target.bind();

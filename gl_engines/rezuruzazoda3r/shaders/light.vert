@@ -4,13 +4,11 @@ in vec3 normal;
 in vec2 onFace;
 
 out vec2 textureCoordinate;  // in the face's template
-out vec2 pictureCoordinate;
 out vec3 outwards;  // as the camera sees it: to the right, down and away
 
 void main() {
   vec3 place = inPicture(position);
   textureCoordinate = onFace;
-  pictureCoordinate = place.xy / pictureSize;
   outwards = normal * rotation;
   gl_Position = positionOf(place);
 }

@@ -1,5 +1,7 @@
 uniform sampler2D picture;
-uniform sampler2D faces;  // smooth: their colours, and how much lighter or darker they are to be
+uniform sampler2D colors;  // the picture's, smooth
+uniform sampler2D faces;   // how much lighter and darker they are to be, how bright their skin is, and where they are
+uniform float edge;        // how much of a face there is where light and shadow end
 uniform sampler2D skin;
 uniform float subject;  // the mask's value on skin, 0 or 1
 
@@ -9,20 +11,27 @@ vec3 gainOf(vec3 color) {
   return min(1.0 - mix(color, vec3(most), 0.8), 0.45);
 }
 
-// How much of itself it loses in full shade, which is warm on skin but grey on a grey picture. What is burnt out would
-// look dirty.
+// How much of itself it loses in full shade: it keeps its hue and gets deeper, as light that went through skin does.
+// What is burnt out would look dirty.
 vec3 lossOf(vec3 color) {
   float most = max(color.r, max(color.g, color.b)), least = min(color.r, min(color.g, color.b));
-  float warmth = min(3.0 * (most - least) / max(most, 0.01), 0.5);
-  return (1.0 + warmth * vec3(-0.4, 0.12, 0.45)) * (1.0 - smoothstep(0.82, 0.97, least));
+  return (1.0 + 1.4 * (most - color) / max(most, 0.01)) * (1.0 - smoothstep(0.82, 0.97, least));
 }
 
 void main() {
   vec4 color = texelFetch(picture, ivec2(gl_FragCoord.xy), 0), face = texture(faces, textureCoordinate);
-  float share = 1.0 - abs(subject - texture(skin, textureCoordinate).r);
   // The smooth colours decide, so that pores keep their contrast.
-  vec3 room = face.a > 0.0 ? min(gainOf(face.rgb), 2.0 * (1.0 - color.rgb)) : lossOf(face.rgb);
+  vec3 around = texture(colors, textureCoordinate).rgb;
+  float covered = max(face.a, 0.01);
+  vec2 change = face.rg / covered * smoothstep(edge, edge + 0.5, face.a);
+  // The photo's own light stays: what shines gets no more of it, and shade falls neither where it comes from nor where
+  // it is missing already.
+  float brightness = face.b > 0.0 ? lumaOf(around) * covered / face.b : 1.0;
+  change.x *= 1.0 - 0.8 * smoothstep(1.15, 1.7, brightness);
+  change.y *= smoothstep(0.3, 0.85, brightness) * (1.0 - smoothstep(1.0, 1.35, brightness));
+  vec3 more = change.x * min(gainOf(around), 2.0 * (1.0 - color.rgb)) - change.y * lossOf(around);
   // Deep shade and dark hair stay as they are.
-  color.rgb += smoothstep(0.04, 0.36, lumaOf(color.rgb)) * share * face.a * color.rgb * room;
+  float share = smoothstep(0.04, 0.36, lumaOf(color.rgb)) * (1.0 - abs(subject - texture(skin, textureCoordinate).r));
+  color.rgb += share * color.rgb * more;
   fragColor = color;
 }
