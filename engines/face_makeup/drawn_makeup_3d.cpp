@@ -5,6 +5,7 @@
 #include <cstring>
 #include <functional>
 #include <random>
+#include <tuple>
 
 #include "face_model/head_mesh.h"
 #include "face_model/makeup_sheets.h"
@@ -192,19 +193,26 @@ void drawFace(Sheet& sheet) {
   feather(canvas, static_cast<int>(3 * unit));
 }
 
-// Leaves that a painter has put around the eyes.
+// Leaves that a painter has put on the cheekbones.
 void drawLeaves(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
   const float unit = sheet.scale();
   for (const float side : {-1.0f, 1.0f})
-    for (int i = 0; i < 9; ++i) {
-      const float way = static_cast<float>(i) / 8, angle = 0.6f + 1.6f * way;
-      const PointF root = {200 + side * (62 + 34 * std::sin(2.6f * way)), 236 - 66 * way};
-      const PointF tip = root + PointF{side * std::sin(angle), -std::cos(angle)} * (9 + 4 * static_cast<float>(i % 2));
-      fill(canvas,
-           stroke(smoothCurve({sheet.at(root), sheet.at((root + tip) * 0.5f), sheet.at(tip)}, false),
-                  {0.4f, 4.2f * unit, 0.4f}),
-           215);
+    for (int i = 0; i < 6; ++i) {
+      const float way = static_cast<float>(i) / 5, angle = 0.7f + 0.3f * way + (i % 2 ? 0.65f : -0.55f);
+      const PointF stem = sheet.at(PointF{200 + side * (36 + 44 * way), 243 - 4 * way - 20 * way * way});
+      const PointF blade = PointF{side * std::sin(angle), -std::cos(angle)} * ((11 + 4 * way) * unit);
+      const PointF across = PointF{blade.y, -blade.x} * 0.2f, tip = stem + blade;
+      Path leaf;
+      for (const auto& [from, to, bulge] : {std::tuple(stem, tip, across), std::tuple(tip, stem, across * -1.0f)}) {
+        const PointF along = to - from;
+        const Path edge = smoothCurve({from, from + along * 0.2f + bulge * 0.75f, from + along * 0.5f + bulge,
+                                       from + along * 0.8f + bulge * 0.6f, to},
+                                      false);
+        leaf.insert(leaf.end(), edge.begin(), edge.end());
+      }
+      fill(canvas, leaf, 225);
+      fill(canvas, stroke({stem - blade * 0.15f, stem + blade * 0.4f, tip}, {0.5f * unit, 0.4f * unit, 0}), 120);
     }
   feather(canvas, 1);
 }
@@ -221,15 +229,15 @@ OwnedImage drawLashes() {
     for (int i = 0; i < kLashes; ++i) {
       const float outwards = eye == 0 ? -1.0f : 1.0f;
       const float even = (static_cast<float>(i) + 0.5f + 0.8f * vary()) / kLashes;
-      const float outer = 0.98f - 0.78f * std::pow(even, 1.3f);  // 0 at the inner corner
-      const float grown = std::min((outer - 0.12f) / 0.3f, 1.0f);
+      const float outer = 0.96f - 0.78f * even;  // 0 at the inner corner
+      const float grown = std::clamp(std::min((outer - 0.12f) / 0.35f, (1.15f - outer) / 0.3f), 0.0f, 1.0f);
       const float size = kHeight * grown * (0.36f + 0.44f * outer) * (0.85f + 0.25f * vary());
       const float lean = outwards * ((outer - 0.3f) * 0.4f + 0.13f * vary()) * size;
       const float across = eye == 0 ? 1 - outer : outer;
       const PointF root = {kEye * (static_cast<float>(eye) + across), kHeight - 1};
       fill(canvas,
            stroke(smoothCurve({root, root + PointF{0.25f * lean, -0.5f * size}, root + PointF{lean, -size}}, false),
-                  {4.5f + vary(), 3.2f, 0.6f}),
+                  {4 + vary(), 2.8f, 0.5f}),
            static_cast<uint8_t>(200 + 35 * grown));
     }
   feather(canvas, 1);
@@ -276,7 +284,7 @@ constexpr Design kDesigns[] = {
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
     {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC8D8FF48, 0, 0.8f, 0.5f, 0.6f, 13},
-    {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x2E6B4E},
+    {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x4FA878},
 };
 
 }  // namespace
@@ -292,6 +300,7 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   Sheet sheet(design.sheet, design.scale);
   design.draw(sheet);
   if (type == kMakeup3DWarp) {
+    record_.iMergeType = kMakeupMultiply;  // skin and its light show through
     artwork_ = sheet.picture(design.color, false);
     record_.pTemplImg = artwork_.get();
     return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "face_model/head_mesh.h"
 #include "gl_engines/framework/merge_modes.h"
 
 namespace kelo {
@@ -111,7 +112,8 @@ GLProgram* MakeupCanvas::startLayerOnHead(const char* fragmentShader, const Face
 
 void MakeupCanvas::drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
                               std::span<const PointF> onPart, std::span<const MeshTriangle> triangles) {
-  std::vector<VertexInput> inputs = {{"position", &head.vertices.data()->x, 3}};
+  std::vector<VertexInput> inputs = {{"position", &head.vertices.data()->x, 3},
+                                     {"normal", &standardHead().normals.data()->x, 3}};
   if (!onFace.empty()) inputs.push_back({"onFace", &onFace.data()->x, 2});
   if (!onPart.empty()) inputs.push_back({"onPart", &onPart.data()->x, 2});
   draw(layer, inputs, head.vertices.size(), triangles);
