@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engines/face_beauty/common/beauty_log.h"
+#include "engines/face_beauty/common/built_in_param.h"
 #include "imagelib/base/json_document.h"
 #include "kelo/blend.h"
 
@@ -36,12 +36,7 @@ Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param) {
 }
 
 const FBBlushParam& blushParam() {
-  static const FBBlushParam kParam = [] {
-    FBBlushParam param;
-    if (const Status status = OZKFB_ParseBlushJson(kDocument, param); !status.ok())
-      beautyLog.failure("OZKFB_ParseBlushJson", status);
-    return param;
-  }();
+  static const FBBlushParam kParam = builtInParam(OZKFB_ParseBlushJson, kDocument);
   return kParam;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engines/face_beauty/common/beauty_log.h"
+#include "engines/face_beauty/common/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {
@@ -88,13 +88,6 @@ bool readRatios(JsonValue list, PerClass<float>& ratios) {
   return true;
 }
 
-DespotParam parsed(const char* text) {
-  DespotParam param;
-  if (const Status status = OZKFB_ParseDespotJson(text, param); !status.ok())
-    beautyLog.failure("OZKFB_ParseDespotJson", status);
-  return param;
-}
-
 }  // namespace
 
 Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
@@ -123,7 +116,8 @@ void limitSpots(float confidence, DespotParam& param) {
 }
 
 DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance) {
-  static const DespotParam kThorough = parsed(kDocument), kFast = parsed(kFastDocument);
+  static const DespotParam kThorough = builtInParam(OZKFB_ParseDespotJson, kDocument),
+                           kFast = builtInParam(OZKFB_ParseDespotJson, kFastDocument);
   DespotParam param = optPerformance ? kFast : kThorough;
   param.bOptPerformance = optPerformance;
   const bool leavesPaleSpots = level >= 0 && level < 100;

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engines/face_beauty/common/beauty_log.h"
+#include "engines/face_beauty/common/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {
@@ -38,12 +38,6 @@ constexpr std::pair<const char*, LipSoftenParam::PerLevel<int32_t> LipSoftenPara
     {"guideRadius", &LipSoftenParam::guideRadius},
 };
 
-LipSoftenParam parsed(const char* text) {
-  LipSoftenParam param;
-  if (const Status status = ParseJson(text, param); !status.ok()) beautyLog.failure("lipSoftenLoadParam", status);
-  return param;
-}
-
 }  // namespace
 
 Status ParseJson(const char* text, LipSoftenParam& param) {
@@ -63,7 +57,7 @@ Status ParseJson(const char* text, LipSoftenParam& param) {
 }
 
 LipSoftenParam lipSoftenLoadParam(int level) {
-  static const LipSoftenParam mild = parsed(kMild), strong = parsed(kStrong);
+  static const LipSoftenParam mild = builtInParam(ParseJson, kMild), strong = builtInParam(ParseJson, kStrong);
   LipSoftenParam param = mild;
   const auto mix = [level](int from, int to) {
     return level < 50 ? from * level / 50 : ((100 - level) * from + (level - 50) * to) / 50;

@@ -1,6 +1,6 @@
 #include "engines/face_beauty/pouches/depouch_param.h"
 
-#include "engines/face_beauty/common/beauty_log.h"
+#include "engines/face_beauty/common/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {
@@ -19,12 +19,7 @@ Status OZKFB_ParseDepouchJson(const char* text, DepouchParam& param) {
 }
 
 const DepouchParam& depouchParam() {
-  static const DepouchParam kParam = [] {
-    DepouchParam param;
-    if (const Status status = OZKFB_ParseDepouchJson(kDocument, param); !status.ok())
-      beautyLog.failure("OZKFB_ParseDepouchJson", status);
-    return param;
-  }();
+  static const DepouchParam kParam = builtInParam(OZKFB_ParseDepouchJson, kDocument);
   return kParam;
 }
 

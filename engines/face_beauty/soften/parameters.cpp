@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engines/face_beauty/common/beauty_log.h"
+#include "engines/face_beauty/common/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {
@@ -107,12 +107,6 @@ bool readNoiseLut(JsonValue list, std::array<uint8_t, 256>& lut) {
   return true;
 }
 
-SkinSoftenParam preset(const char* document) {
-  SkinSoftenParam param;
-  if (!OZKFB_ParseSkinSoftenJson(document, param).ok()) beautyLog.error("A built-in document is damaged\n");
-  return param;
-}
-
 bool isLevel(int value, int highest = 100) { return value >= 0 && value <= highest; }
 
 void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) {
@@ -175,7 +169,8 @@ Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param) {
 }
 
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced) {
-  static const SkinSoftenParam atMiddle = preset(kMiddleDocument), atFull = preset(kFullDocument);
+  static const SkinSoftenParam atMiddle = builtInParam(OZKFB_ParseSkinSoftenJson, kMiddleDocument),
+                               atFull = builtInParam(OZKFB_ParseSkinSoftenJson, kFullDocument);
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
