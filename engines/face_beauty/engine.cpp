@@ -96,7 +96,7 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
   for (const Face& face : faces)
     if (!faces_.add(face)) break;
   const std::span<Face> kept(faces_.begin(), faces_.end());
-  if (localRotation.isCallers()) localRotation.writeTo(kept);
+  if (callersEyes.wereSearched()) callersEyes.writeTo(kept);
   const bool mayGrow = turnsIntoNv21(image.u32PixelArrayFormat);
   margins_ = FrameMargins(image.i32Width, image.i32Height, mayGrow ? kept : Faces());
   for (Face& face : kept) {
@@ -116,7 +116,7 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
     if (status == Cause::kNoMemory) shortage = Cause::kNoMemory;  // without the code of another family
     return status.ok();
   };
-  if (!localRotation.isCallers() && needs & kNeedsEyeRegions && std::ranges::none_of(faces, &Face::eyesSearched))
+  if (!callersEyes.wereSearched() && needs & kNeedsEyeRegions && std::ranges::none_of(faces, &Face::eyesSearched))
     attempt("findEyeRegions", [&] { return findEyeRegions(image, faces); });
   const auto takeMasks = [&] {
     const Status status = masks_.take(pool, people, settings.perFaceSkinColor, margins_);

@@ -11,9 +11,9 @@
 #include <span>
 #include <string>
 
+#include "engines/face_beauty/callers_eyes.h"
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/frame_margins.h"
-#include "engines/face_beauty/local_rotation.h"
 #include "engines/face_beauty/skin_colors.h"
 #include "engines/face_beauty/skin_masks.h"
 #include "kelo/face_beauty.h"
@@ -50,7 +50,7 @@ struct FaceBeautyEngine {
 
   void* const pool;  // may be null
   kelo::BeautySettings settings;
-  kelo::LocalRotation localRotation;     // what the caller found itself
+  kelo::CallersEyes callersEyes;         // what the caller found itself
   std::optional<kelo::Threads> threads;  // of the caller; without them, process makes some for each image
 
  private:

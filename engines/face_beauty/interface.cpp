@@ -103,10 +103,9 @@ int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const 
     return kNullArgument;
   }
   const ProbeSection section(__func__);
-  const int64_t result =
-      runExported(beautyLog, __func__, [&] { return engine->localRotation.find(*image, *outlines); });
+  const int64_t result = runExported(beautyLog, __func__, [&] { return engine->callersEyes.find(*image, *outlines); });
   if (result == kOk)
-    engine->localRotation.handOut(*silkworm, *glasses);
+    engine->callersEyes.handOut(*silkworm, *glasses);
   else
     beautyLog.error("VFaceOutline_LRot failed with res = %d\n", static_cast<int>(result));
   return result;

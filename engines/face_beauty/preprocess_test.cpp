@@ -244,7 +244,7 @@ TEST_F(PreProcess, looksForGlassesWhenAsked) {
   EXPECT_FALSE(engine.frame().faces[1].glasses.isAt(0));
 }
 
-TEST_F(PreProcess, leavesTheLocalRotationToACallerWhoRunsIt) {
+TEST_F(PreProcess, leavesTheEyesToACallerWhoSearchesThem) {
   searchResult = {};
   GuardedImage image = pair.nv21();
   VOUTLINES outlines = pair.outlines();

@@ -1,4 +1,4 @@
-#include "engines/face_beauty/local_rotation.h"
+#include "engines/face_beauty/callers_eyes.h"
 
 #include <algorithm>
 
@@ -7,14 +7,14 @@
 
 namespace kelo {
 
-Status LocalRotation::find(const VImage& image, const VOUTLINES& outlines) {
-  isCallers_ = true;
+Status CallersEyes::find(const VImage& image, const VOUTLINES& outlines) {
+  searched_ = true;
   faces_.assign(LROT_MAX_FACES, {});
   faces_.resize(static_cast<size_t>(readOutlines(outlines, faces_)));
   return findEyeRegions(image, faces_);
 }
 
-void LocalRotation::writeTo(std::span<Face> faces) const {
+void CallersEyes::writeTo(std::span<Face> faces) const {
   for (size_t i = 0; i < std::min(faces.size(), faces_.size()); ++i) {
     faces[i].eyesSearched = faces_[i].eyesSearched;
     faces[i].folds = faces_[i].folds;
@@ -22,7 +22,7 @@ void LocalRotation::writeTo(std::span<Face> faces) const {
   }
 }
 
-FBLRotParam LocalRotation::gather(std::span<const Face> faces, EyeRegions Face::*regions, int points, Arrays& arrays) {
+FBLRotParam CallersEyes::gather(std::span<const Face> faces, EyeRegions Face::*regions, int points, Arrays& arrays) {
   int32_t(*point)[2] = arrays.points;
   for (size_t i = 0; i < faces.size(); ++i) {
     const EyeRegions& found = faces[i].*regions;
@@ -36,7 +36,7 @@ FBLRotParam LocalRotation::gather(std::span<const Face> faces, EyeRegions Face::
   return {static_cast<int32_t>(faces.size()), 2, arrays.classes[0], points, arrays.points, 2, arrays.probabilities[0]};
 }
 
-void LocalRotation::handOut(FBLRotParam& silkworms, FBLRotParam& glasses) {
+void CallersEyes::handOut(FBLRotParam& silkworms, FBLRotParam& glasses) {
   silkworms = gather(faces_, &Face::folds, 10, forSilkworms_);
   glasses = gather(faces_, &Face::glasses, 24, forGlasses_);
 }

@@ -11,11 +11,11 @@
 
 namespace kelo {
 
-class LocalRotation {
+class CallersEyes {
  public:
   // From now on every image takes what is found here. Nothing of an earlier image stays, also when it fails.
   Status find(const VImage& image, const VOUTLINES& outlines);
-  bool isCallers() const { return isCallers_; }
+  bool wereSearched() const { return searched_; }
   void writeTo(std::span<Face> faces) const;
 
   // The results in the form that callers get, on arrays of this object.
@@ -29,7 +29,7 @@ class LocalRotation {
   };
   static FBLRotParam gather(std::span<const Face> faces, EyeRegions Face::*regions, int points, Arrays& arrays);
 
-  bool isCallers_ = false;
+  bool searched_ = false;
   std::vector<Face> faces_;
   Arrays forSilkworms_;
   Arrays forGlasses_;
