@@ -55,16 +55,7 @@ void dumpFaces(Faces faces, const std::string& path) {
     file.write(&roll, 1);
   }
   for (const Face& face : faces) file.write(&face.box, 1);
-
-  const OutlineRecord record(faces);
-  const VOUTLINES& outlines = *record;
-  file.write(&outlines.iFacesNum, 1);
-  file.write(&outlines.iOutlineNumOneFace, 1);
-  file.write(outlines.pptOutlines, int64_t{2} * count * outlines.iOutlineNumOneFace);
-  file.write(&outlines.iConfidNum, 1);
-  file.write(outlines.pOutConfidence, int64_t{count} * outlines.iConfidNum);
-  file.write(&outlines.iPoseNum, 1);
-  file.write(outlines.pOutPose, int64_t{count} * outlines.iPoseNum);
+  file.write(*OutlineRecord(faces));
 }
 
 void dumpRetouchedFaces(const FBGtrParam& param, const std::string& base) {

@@ -1,7 +1,6 @@
 #include "engines/face_makeup/dumps.h"
 
 #include <sys/stat.h>
-#include <sys/time.h>
 
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_log.h"
@@ -13,12 +12,6 @@ namespace kelo {
 namespace {
 
 constexpr char kFolder[] = "/tmp";
-
-std::string timedName() {
-  timeval now;
-  gettimeofday(&now, nullptr);
-  return std::to_string(now.tv_sec) + std::to_string(now.tv_usec);
-}
 
 DumpFile newFile(const std::string& path) {
   makeupLog.progress("path = %s\n", path.c_str());
@@ -47,17 +40,6 @@ void writePixels(DumpFile& file, const VImage& image) {
 void writeArtwork(DumpFile& file, const VImage& image) {
   write(file, image.u32PixelArrayFormat, image.pi32Pitch[0], image.i32Width, image.i32Height);
   writePixels(file, image);
-}
-
-void dumpOutlines(const VOUTLINES& outlines, const std::string& path) {
-  DumpFile file = newFile(path);
-  const int64_t faces = outlines.iFacesNum;
-  write(file, outlines.iFacesNum, outlines.iOutlineNumOneFace);
-  file.write(outlines.pptOutlines, 2 * faces * outlines.iOutlineNumOneFace);
-  write(file, outlines.iConfidNum);
-  file.write(outlines.pOutConfidence, faces * outlines.iConfidNum);
-  write(file, outlines.iPoseNum);
-  file.write(outlines.pOutPose, faces * outlines.iPoseNum);
 }
 
 void dumpEntries(const MakeupDeformOutput& output, const std::string& path) {
@@ -118,13 +100,13 @@ void MakeupDumps::follow(MakeupEngine& engine, const VImage& image, const VOUTLI
     if (mode_ != (engine.isVideo ? kVideo : kPhotos)) return {};
 
     mkdir(kFolder, 0700);
-    const std::string name = engine.isVideo ? "Frame" + std::to_string(++videoFrames_) : timedName();
-    const std::string base = std::string(kFolder) + "/" + name;
+    const std::string base =
+        engine.isVideo ? std::string(kFolder) + "/Frame" + std::to_string(++videoFrames_) : newSecondsDumpBase(kFolder);
     if (image.u32PixelArrayFormat == kPixelNV21)
       makeupLog.progress("path = %s\n", dumpRaw(image, base + "_ImgIn").c_str());
     const MakeupDeformOutput output = engine.handedOut.output();
     if (output.iEntryNum < 1) return {};
-    dumpOutlines(outlines, base + "_Outline.txt");
+    newFile(base + "_Outline.txt").write(outlines);
     dumpEntries(output, base + "_DeformInfo.txt");
     dumpWishes(before, engine.wishes, engine.wardrobe.templates(), base + "_InputInfo.txt");
     dumpLips({output.pLips, KELOFM_MAX_FACES}, base + "_SegInfo.txt");

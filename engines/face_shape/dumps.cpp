@@ -1,7 +1,6 @@
 #include "engines/face_shape/dumps.h"
 
 #include <sys/stat.h>
-#include <sys/time.h>
 
 #include "engines/face_shape/face_shape_log.h"
 #include "imagelib/base/property.h"
@@ -34,16 +33,8 @@ void dumpRects(const std::vector<VRECT>& rects, const std::string& path) {
 void dumpOutlines(const FaceShapeEngine& engine, const std::string& path) {
   DumpFile file = newFile("_SaveFsOutlineInfo", path);
   const OutlineRecord record(engine.faces, true);
-  const VOUTLINES& outlines = *record;
-  const int64_t faces = outlines.iFacesNum;
-  write(file, outlines.iFacesNum);
-  write(file, outlines.iOutlineNumOneFace);
-  file.write(outlines.pptOutlines, 2 * faces * outlines.iOutlineNumOneFace);
-  write(file, outlines.iConfidNum);
-  file.write(outlines.pOutConfidence, faces * outlines.iConfidNum);
-  write(file, outlines.iPoseNum);
-  file.write(outlines.pOutPose, faces * outlines.iPoseNum);
-  write(file, outlines.iOutlineNumOneFace == kHeadTop.end);
+  file.write(*record);
+  write(file, (*record).iOutlineNumOneFace == kHeadTop.end);
 }
 
 void dumpSettings(const FaceShapeEngine& engine, const std::string& path) {
@@ -77,10 +68,7 @@ bool wantsDumps(bool before) {
 
 std::string newShapeDumpBase() {
   mkdir(kFolder, 0700);
-  timeval now;
-  gettimeofday(&now, nullptr);
-  std::string base = kFolder;
-  base.append("/").append(std::to_string(now.tv_sec)).append(std::to_string(now.tv_usec));
+  const std::string base = newSecondsDumpBase(kFolder);
   shapeLog.progress("%s = %s\n", "_GetFaceshapeBasePath", base.c_str());
   return base;
 }

@@ -34,6 +34,17 @@ FILE* newPrivateFile(const std::string& path) {
 
 DumpFile::DumpFile(const std::string& path) : file_(newPrivateFile(path), fclose) {}
 
+void DumpFile::write(const VOUTLINES& outlines) {
+  const int64_t faces = outlines.iFacesNum;
+  write(&outlines.iFacesNum, 1);
+  write(&outlines.iOutlineNumOneFace, 1);
+  write(outlines.pptOutlines, 2 * faces * outlines.iOutlineNumOneFace);
+  write(&outlines.iConfidNum, 1);
+  write(outlines.pOutConfidence, faces * outlines.iConfidNum);
+  write(&outlines.iPoseNum, 1);
+  write(outlines.pOutPose, faces * outlines.iPoseNum);
+}
+
 std::string newDumpBase(const std::string& folder) {
   timeval now;
   gettimeofday(&now, nullptr);
@@ -43,6 +54,12 @@ std::string newDumpBase(const std::string& folder) {
   snprintf(time, sizeof time, "/%d_%d_%d_%d_%d_%ld", local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min,
            local.tm_sec, static_cast<long>(now.tv_usec));
   return folder + time;
+}
+
+std::string newSecondsDumpBase(const std::string& folder) {
+  timeval now;
+  gettimeofday(&now, nullptr);
+  return folder + "/" + std::to_string(now.tv_sec) + std::to_string(now.tv_usec);
 }
 
 std::string dumpRaw(const VImage& image, const std::string& base) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "kelo/faces.h"
 #include "kelo/image.h"
 
 namespace kelo {
@@ -23,6 +24,8 @@ class DumpFile {
     if (file_ && values && count > 0 && fwrite(values, sizeof(T), count, file_.get()) < static_cast<size_t>(count))
       file_.reset();
   }
+  // Each list behind its length.
+  void write(const VOUTLINES& outlines);
 
  private:
   std::unique_ptr<FILE, int (*)(FILE*)> file_;
@@ -30,6 +33,8 @@ class DumpFile {
 
 // How the paths of one run's dumps begin: a folder and the time.
 std::string newDumpBase(const std::string& folder);
+// The same for engines that count the time in seconds and microseconds.
+std::string newSecondsDumpBase(const std::string& folder);
 
 // Grey, BGR, NV21 and BGRA images become "<base>_<width>X<height>.Gray" and the like, without gaps between the rows.
 // Returns the path; empty when nothing was written.
