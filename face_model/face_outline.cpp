@@ -50,11 +50,6 @@ Path contourOf(const FullOutline& outline) {
   return contour;
 }
 
-bool areInside(OutlinePoints points, int width, int height) {
-  return std::ranges::all_of(
-      points, [=](OutlinePoint point) { return point.x >= 0 && point.x < width && point.y >= 0 && point.y < height; });
-}
-
 bool isFramed(OutlinePoints points, std::span<const int> line, PointRange part) {
   const auto way = [](int32_t from, int32_t to) { return static_cast<double>(to) - from; };
   const auto isInside = [&](OutlinePoint point) {

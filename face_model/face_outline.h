@@ -22,8 +22,6 @@ VRECT boxOf(const FullOutline& outline);
 // The contour, closed over the forehead.
 Path contourOf(const FullOutline& outline);
 
-// Whether every point is a pixel of an image of this size.
-bool areInside(OutlinePoints points, int width, int height);
 // Whether a part of a face lies inside the closed line through some of its landmarks.
 bool isFramed(OutlinePoints landmarks, std::span<const int> line, PointRange part);
 // Whether eyes, nose and mouth lie inside the line along the contour and the upper edges of the brows, as they do in

@@ -28,12 +28,10 @@ TEST(OutlineChecks, tellRealFacesFromImpossibleOnes) {
     SCOPED_TRACE(i);
     const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines) + 103 * i;
     std::vector<OutlinePoint> face(points, points + 103);
-    EXPECT_TRUE(areInside(face, 400, 560));
     EXPECT_TRUE(framesItsFeatures(face));
     const OutlinePoint nose = std::exchange(face[66], face[4]);
     EXPECT_FALSE(framesItsFeatures(face)) << "the nose lies on the jaw";
     face[66] = {nose.x + 400, nose.y};
-    EXPECT_FALSE(areInside(face, 400, 560));
     EXPECT_FALSE(framesItsFeatures(face));
   }
 }

@@ -46,7 +46,7 @@ TEST(MakeupFaces, areThoseThatArtworkIsDrawnOn) {
               std::tie(expected.left, expected.top, expected.right, expected.bottom));
     EXPECT_TRUE(std::ranges::equal(temple, OutlinePoints(face.outline).first(3)));
     EXPECT_TRUE(std::ranges::equal(last, OutlinePoints(face.outline).last(3)));
-    EXPECT_TRUE(areInside(face.outline, face.width, face.height));
+    EXPECT_TRUE(box.right < face.width && box.bottom < face.height);
     EXPECT_TRUE(framesItsFeatures(face.outline));
     for (int i = 0; i < kFacePoints; ++i) {
       const bool isIris = &face == &kMakeupFace && i >= kLeftIris.first && i < kRightIris.end;

@@ -61,7 +61,6 @@ class Caller {
   const ZAPTMask* portraitMask(uint32_t identifier) {
     return ask<ZAPTMask>(kZAPTAbility4SegPortrait, ZAPTPortraitInput{.frame = frame_}, identifier);
   }
-  const ZAPTMask* salientObject() { return ask<ZAPTMask>(kZAPTAbility4SegSod, ZAPTFrameInput{frame_, {}}); }
   const ZAPTMatting* matting(const VRECT& cropBox) {
     const ZAPTMattingMask body = {.cropBox = cropBox};
     return ask<ZAPTMatting>(kZAPTAbility4SegMattingBody,

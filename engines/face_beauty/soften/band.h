@@ -15,7 +15,6 @@ class SoftenBand {
   void write(const VImage& image) const;
 
  private:
-  Status evenLight(const SoftenFrame& frame, int level);
   Status filter(const SoftenFrame& frame, int level);
 
   BandPlace place_ = {};

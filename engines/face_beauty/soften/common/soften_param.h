@@ -44,7 +44,6 @@ struct SkinSoftenParam {
   bool bEnableGpuPro = false;
   bool bSkinColorInSoften = true;  // false for frames that are too small
 
-  bool bMultiFaceLevel = false;  // whether faces differ in their levels
   std::array<int32_t, FB_MAX_FACES> faceSoftenLevel = {};
   std::array<int32_t, FB_MAX_FACES> faceFullFusionLevel = {};  // of a face that the skin network retouched, 1 to 100
 };
