@@ -1,79 +1,22 @@
-// The engine as its callers use it, on the drawn portrait.
 #include "kelo/face_makeup.h"
 
-#include <gtest/gtest.h>
-
-#include <fstream>
-#include <functional>
-#include <memory>
 #include <random>
 
-#include "engines/face_makeup/drawn_makeup.h"
 #include "engines/face_makeup/engine.h"
-#include "engines/face_makeup/templates/template_set.h"
-#include "engines/face_makeup/templates/template_writer.h"
+#include "engines/face_makeup/makeup_test.h"
 #include "imagelib/base/face.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/failing_memory.h"
-#include "testing/portrait.h"
 #include "testing/portrait_canvas.h"
-#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
 
+using testing::Engine;
+using testing::in;
+using testing::Level;
 using testing::Portrait;
-using Level = int32_t MakeupParam::*;
-
-class Engine {
- public:
-  explicit Engine(bool isVideo = false) { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, isVideo), kOk); }
-  ~Engine() { KELOFM_ReleaseMakeupEngine(engine_); }
-  operator MakeupEngine*() const { return engine_; }
-
-  int64_t take(MakeupTemplateType type) {
-    DrawnMakeup makeup(type);
-    return KELOFM_UpdateMakeupTemplate(engine_, makeup.templates().data(), size(makeup));
-  }
-  void wish(Level level, int value, int face = -1) {
-    MakeupParam param = {};
-    param.*level = value;
-    EXPECT_EQ(KELOFM_SetParam(engine_, &param, face), kOk);
-  }
-  // The changes of luma, one byte a pixel.
-  std::vector<int> paint(Portrait& portrait) {
-    const VOUTLINES outlines = portrait.outlines();
-    testing::GuardedImage before = portrait.nv21(), after = portrait.nv21();
-    VImage target = *after;
-    EXPECT_EQ(KELOFM_PreMakeup(engine_, &*before, &outlines), kOk);
-    EXPECT_EQ(KELOFM_RunMakeup(engine_, &*before, &target), kOk);
-    std::vector<int> changes;
-    for (int y = 0; y < target.i32Height; ++y)
-      for (int x = 0; x < target.i32Width; ++x)
-        changes.push_back(std::abs(plane(target).row(y)[x] - plane(*before).row(y)[x]));
-    return changes;
-  }
-
-  static uint32_t size(DrawnMakeup& makeup) { return static_cast<uint32_t>(makeup.templates().size()); }
-
- private:
-  MakeupEngine* engine_ = nullptr;
-};
-
-int64_t sum(const std::vector<int>& changes, const std::function<bool(size_t)>& counts) {
-  int64_t total = 0;
-  for (size_t i = 0; i < changes.size(); ++i) total += counts(i) ? changes[i] : 0;
-  return total;
-}
-int64_t sum(const std::vector<int>& changes) {
-  return sum(changes, [](size_t) { return true; });
-}
-auto in(const OwnedBlock& mask, int from = 255) {
-  return [&mask, from](size_t i) {
-    const auto width = static_cast<size_t>(mask->i32Width);
-    return plane(*mask).row(static_cast<int>(i / width))[i % width] >= from;
-  };
-}
+using testing::sum;
 
 TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   Portrait portrait(600, 660);
@@ -219,94 +162,6 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   EXPECT_EQ(sum(changes, isBetweenLips), 0);
 }
 
-TEST(FaceMakeup, DamagedTemplatesAreRefusedAndOthersStay) {
-  Portrait portrait(600, 660);
-  Engine engine;
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  engine.wish(&MakeupParam::iLip, 100);
-  const int64_t before = sum(engine.paint(portrait));
-  const std::function<void(MakeupTemplate&)> damages[] = {
-      [](MakeupTemplate& t) { t.pTemplImg = nullptr; },
-      [](MakeupTemplate& t) { t.pTemplImg->pi32Pitch[0] = 8; },
-      [](MakeupTemplate& t) { t.pTemplImg->u32PixelArrayFormat = kPixelGray; },
-      [](MakeupTemplate& t) { t.iLutEnable = 1; },
-  };
-  for (const auto& damage : damages) {
-    DrawnMakeup makeup(kMakeupLipColor);
-    damage(makeup.templates()[1]);
-    EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), 2), kInvalidValue);
-  }
-  EXPECT_EQ(sum(engine.paint(portrait)), before);
-}
-
-TEST(FaceMakeup, ArtworkThatIsTooLargeIsLeftOut) {
-  Portrait portrait(600, 660);
-  Engine engine;
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  const MakeupParam all = {.iIris = 100, .iBlush = 100, .iLip = 100};
-  KELOFM_SetParam(engine, &all, -1);
-  const int64_t withLips = sum(engine.paint(portrait));
-
-  DrawnMakeup lips(kMakeupLipColor), iris(kMakeupIris), blush(kMakeupBlush);
-  OwnedImage large;
-  ASSERT_TRUE(large.create(nullptr, 401, 560, kPixelBGRA).ok());
-  fillPlane(plane(*large), 255);
-  lips.templates()[0].pTemplImg = iris.templates()[1].pTemplImg = large.get();
-  std::vector<MakeupTemplate> set = lips.templates();
-  set.insert(set.end(), iris.templates().begin(), iris.templates().end());
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
-  EXPECT_EQ(sum(engine.paint(portrait)), withLips);
-  set.push_back(blush.templates()[0]);
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
-  EXPECT_GT(sum(engine.paint(portrait)), withLips);
-  // An empty set brings nothing and takes nothing away.
-  const int64_t withBlush = sum(engine.paint(portrait));
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
-  EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
-}
-
-TEST(FaceMakeup, ArtworkThatNamesNoWayToMergeIsNotPainted) {
-  Portrait portrait(600, 660);
-  Engine engine;
-  DrawnMakeup shadow(kMakeupEyeshadow);
-  for (MakeupTemplate& templ : shadow.templates()) templ.iMergeType = 0;
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), Engine::size(shadow)), kOk);
-  EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
-  const MakeupParam both = {.iEyeshadow = 100, .iLip = 100};
-  KELOFM_SetParam(engine, &both, -1);
-  const std::vector<int> changes = engine.paint(portrait);
-  EXPECT_GT(sum(changes), 500);
-  engine.wish(&MakeupParam::iLip, 100);
-  EXPECT_EQ(engine.paint(portrait), changes);
-}
-
-TEST(FaceMakeup, MakeupFromADocumentIsPaintedAsItWasDrawn) {
-  Portrait portrait(600, 660);
-  const testing::TempFolder folder;
-  DrawnMakeup drawn(kMakeupEyeshadow);
-  std::string list;
-  for (const MakeupTemplate& templ : drawn.templates()) {
-    const std::string path = folder.file(std::to_string(list.size()) + ".png");
-    const std::vector<uint8_t> png = pngOf(*templ.pTemplImg);
-    std::ofstream(path, std::ios::binary) << std::string(png.begin(), png.end());
-    list += (list.empty() ? "\"" : ", \"") + path + "\"";
-  }
-  const std::string text =
-      R"({"Eyeshadow": {"TempNumber": 2, "Enable": 1, "MergeType": ["MULTIPLY", "MULTIPLY"], "TempList": [)" + list +
-      "]}}";
-  MakeupTemplateSet set = {};
-  ASSERT_EQ(KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set), kOk);
-  const TemplateSet owner(set);
-
-  Engine described, usual;
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(described, set.pTemplates, static_cast<uint32_t>(set.iTemplateNum)), kOk);
-  EXPECT_EQ(usual.take(kMakeupEyeshadow), kOk);
-  for (Engine* engine : {&described, &usual}) engine->wish(&MakeupParam::iEyeshadow, 100);
-  const std::vector<int> changes = described.paint(portrait);
-  EXPECT_GT(sum(changes), 500);
-  EXPECT_EQ(changes, usual.paint(portrait));
-}
-
 TEST(FaceMakeup, LooksAtTheLightFirst) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
@@ -342,76 +197,6 @@ TEST(FaceMakeup, LooksAtTheLightFirst) {
   EXPECT_EQ(fit(1), usual);
   EXPECT_EQ(KELOFM_PreMakeup(engine, &*bright, &outlines), kOk);
   EXPECT_GT(levels().left.iBlush, 2 * dimmed);
-}
-
-TEST(FaceMakeup, CatchLightsTakeThePlaceOfReflections) {
-  Portrait portrait(600, 660);
-  const VOUTLINES outlines = portrait.outlines();
-  const int32_t* pupil = &outlines.pptOutlines[2 * kLeftPupil];
-  const int x = pupil[0] - 4, y = pupil[1] + 2;
-  for (int row = y - 2; row <= y + 2; ++row) std::fill_n(plane(*portrait.rgb).row(row) + 3 * (x - 2), 15, uint8_t{250});
-  Engine engine;
-  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-  engine.wish(&MakeupParam::iEyelight, 100);
-  EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
-}
-
-// For renderers that cut catch lights themselves.
-TEST(FaceMakeup, CatchLightsBringTheOpeningOfTheEye) {
-  Portrait portrait(600, 660);
-  const VOUTLINES outlines = portrait.outlines();
-  Engine engine(true);
-  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-  engine.wish(&MakeupParam::iEyelight, 100);
-  EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-  MakeupDeformOutput output;
-  EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
-  ASSERT_EQ(output.iEntryNum, 4);
-  for (const int side : {0, 1}) {
-    const MakeupDeformEntry& clip = output.pEntries[2 + side];
-    EXPECT_EQ(clip.iType, kMakeupEyelightClip);
-    const auto lightAt = [&](int point) {
-      const int32_t* place = clip.pSrcPts[point];
-      return plane(*clip.pTemplImg).row(std::min(place[1], clip.pTemplImg->i32Height - 1))[4 * std::min(place[0], 169)];
-    };
-    constexpr int kPupil = 1, kEyeEdge = 13, kAround = 25;
-    EXPECT_EQ(lightAt(kPupil), 238);
-    for (int i = 0; i < 12; ++i) {
-      EXPECT_NEAR(lightAt(kEyeEdge + i), 119, 60) << i;  // less in corners
-      EXPECT_EQ(lightAt(kAround + i), 0) << i;
-    }
-  }
-}
-
-TEST(FaceMakeup, CatchLightsLieOnColouredIrises) {
-  Portrait portrait(600, 660);
-  const auto paint = [&](std::initializer_list<MakeupTemplateType> types) {
-    Engine engine;
-    for (const auto type : types) EXPECT_EQ(engine.take(type), kOk);
-    const MakeupParam param = {.iEyelight = 100, .iIris = 100};
-    KELOFM_SetParam(engine, &param, -1);
-    return engine.paint(portrait);
-  };
-  EXPECT_EQ(paint({kMakeupEyelight, kMakeupIris}), paint({kMakeupIris, kMakeupEyelight}));
-}
-
-TEST(FaceMakeup, AWinkLeavesTheOpenEyesCatchLightInItsPlace) {
-  Portrait portrait(600, 660);
-  const VOUTLINES outlines = portrait.outlines();
-  const auto leftInArtwork = [&] {
-    Engine engine;
-    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
-    engine.wish(&MakeupParam::iEyelight, 100);
-    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
-    const int32_t* point = output.pEntries[0].pSrcPts[0];
-    return std::pair(point[0], point[1]);
-  };
-  const auto open = leftInArtwork();
-  for (int i = kRightEye.first; i < kRightEye.end; ++i)
-    outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * kRightPupil + 1];
-  EXPECT_EQ(leftInArtwork(), open);
 }
 
 TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {

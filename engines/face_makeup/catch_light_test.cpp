@@ -1,0 +1,82 @@
+// Light in the eyes.
+#include "engines/face_makeup/makeup_test.h"
+#include "imagelib/base/landmarks.h"
+
+namespace kelo {
+namespace {
+
+using testing::Engine;
+using testing::Portrait;
+
+TEST(CatchLights, TakeThePlaceOfReflections) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const int32_t* pupil = &outlines.pptOutlines[2 * kLeftPupil];
+  const int x = pupil[0] - 4, y = pupil[1] + 2;
+  for (int row = y - 2; row <= y + 2; ++row) std::fill_n(plane(*portrait.rgb).row(row) + 3 * (x - 2), 15, uint8_t{250});
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+  engine.wish(&MakeupParam::iEyelight, 100);
+  EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
+}
+
+// For renderers that cut catch lights themselves.
+TEST(CatchLights, BringTheOpeningOfTheEye) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  Engine engine(true);
+  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+  engine.wish(&MakeupParam::iEyelight, 100);
+  EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+  MakeupDeformOutput output;
+  EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+  ASSERT_EQ(output.iEntryNum, 4);
+  for (const int side : {0, 1}) {
+    const MakeupDeformEntry& clip = output.pEntries[2 + side];
+    EXPECT_EQ(clip.iType, kMakeupEyelightClip);
+    const auto lightAt = [&](int point) {
+      const int32_t* place = clip.pSrcPts[point];
+      return plane(*clip.pTemplImg).row(std::min(place[1], clip.pTemplImg->i32Height - 1))[4 * std::min(place[0], 169)];
+    };
+    constexpr int kPupil = 1, kEyeEdge = 13, kAround = 25;
+    EXPECT_EQ(lightAt(kPupil), 238);
+    for (int i = 0; i < 12; ++i) {
+      EXPECT_NEAR(lightAt(kEyeEdge + i), 119, 60) << i;  // less in corners
+      EXPECT_EQ(lightAt(kAround + i), 0) << i;
+    }
+  }
+}
+
+TEST(CatchLights, LieOnColouredIrises) {
+  Portrait portrait(600, 660);
+  const auto paint = [&](std::initializer_list<MakeupTemplateType> types) {
+    Engine engine;
+    for (const auto type : types) EXPECT_EQ(engine.take(type), kOk);
+    const MakeupParam param = {.iEyelight = 100, .iIris = 100};
+    KELOFM_SetParam(engine, &param, -1);
+    return engine.paint(portrait);
+  };
+  EXPECT_EQ(paint({kMakeupEyelight, kMakeupIris}), paint({kMakeupIris, kMakeupEyelight}));
+}
+
+TEST(CatchLights, StayInTheOpenEyeOfAWink) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto leftInArtwork = [&] {
+    Engine engine;
+    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
+    engine.wish(&MakeupParam::iEyelight, 100);
+    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    const int32_t* point = output.pEntries[0].pSrcPts[0];
+    return std::pair(point[0], point[1]);
+  };
+  const auto open = leftInArtwork();
+  for (int i = kRightEye.first; i < kRightEye.end; ++i)
+    outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * kRightPupil + 1];
+  EXPECT_EQ(leftInArtwork(), open);
+}
+
+}  // namespace
+}  // namespace kelo

@@ -1,0 +1,106 @@
+#include "engines/face_makeup/wardrobe.h"
+
+#include <fstream>
+
+#include "engines/face_makeup/makeup_test.h"
+#include "engines/face_makeup/templates/template_set.h"
+#include "engines/face_makeup/templates/template_writer.h"
+#include "testing/temp_folder.h"
+
+namespace kelo {
+namespace {
+
+using testing::Engine;
+using testing::Portrait;
+using testing::sum;
+
+TEST(Wardrobe, DamagedTemplatesAreRefusedAndOthersStay) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100);
+  const int64_t before = sum(engine.paint(portrait));
+  const std::function<void(MakeupTemplate&)> damages[] = {
+      [](MakeupTemplate& t) { t.pTemplImg = nullptr; },
+      [](MakeupTemplate& t) { t.pTemplImg->pi32Pitch[0] = 8; },
+      [](MakeupTemplate& t) { t.pTemplImg->u32PixelArrayFormat = kPixelGray; },
+      [](MakeupTemplate& t) { t.iLutEnable = 1; },
+  };
+  for (const auto& damage : damages) {
+    DrawnMakeup makeup(kMakeupLipColor);
+    damage(makeup.templates()[1]);
+    EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), 2), kInvalidValue);
+  }
+  EXPECT_EQ(sum(engine.paint(portrait)), before);
+}
+
+TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  const MakeupParam all = {.iIris = 100, .iBlush = 100, .iLip = 100};
+  KELOFM_SetParam(engine, &all, -1);
+  const int64_t withLips = sum(engine.paint(portrait));
+
+  DrawnMakeup lips(kMakeupLipColor), iris(kMakeupIris), blush(kMakeupBlush);
+  OwnedImage large;
+  ASSERT_TRUE(large.create(nullptr, 401, 560, kPixelBGRA).ok());
+  fillPlane(plane(*large), 255);
+  lips.templates()[0].pTemplImg = iris.templates()[1].pTemplImg = large.get();
+  std::vector<MakeupTemplate> set = lips.templates();
+  set.insert(set.end(), iris.templates().begin(), iris.templates().end());
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait)), withLips);
+  set.push_back(blush.templates()[0]);
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  EXPECT_GT(sum(engine.paint(portrait)), withLips);
+  // An empty set brings nothing and takes nothing away.
+  const int64_t withBlush = sum(engine.paint(portrait));
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
+}
+
+TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {
+  Portrait portrait(600, 660);
+  Engine engine;
+  DrawnMakeup shadow(kMakeupEyeshadow);
+  for (MakeupTemplate& templ : shadow.templates()) templ.iMergeType = 0;
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), Engine::size(shadow)), kOk);
+  EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
+  const MakeupParam both = {.iEyeshadow = 100, .iLip = 100};
+  KELOFM_SetParam(engine, &both, -1);
+  const std::vector<int> changes = engine.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  engine.wish(&MakeupParam::iLip, 100);
+  EXPECT_EQ(engine.paint(portrait), changes);
+}
+
+TEST(Wardrobe, MakeupFromADocumentIsPaintedAsItWasDrawn) {
+  Portrait portrait(600, 660);
+  const testing::TempFolder folder;
+  DrawnMakeup drawn(kMakeupEyeshadow);
+  std::string list;
+  for (const MakeupTemplate& templ : drawn.templates()) {
+    const std::string path = folder.file(std::to_string(list.size()) + ".png");
+    const std::vector<uint8_t> png = pngOf(*templ.pTemplImg);
+    std::ofstream(path, std::ios::binary) << std::string(png.begin(), png.end());
+    list += (list.empty() ? "\"" : ", \"") + path + "\"";
+  }
+  const std::string text =
+      R"({"Eyeshadow": {"TempNumber": 2, "Enable": 1, "MergeType": ["MULTIPLY", "MULTIPLY"], "TempList": [)" + list +
+      "]}}";
+  MakeupTemplateSet set = {};
+  ASSERT_EQ(KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set), kOk);
+  const TemplateSet owner(set);
+
+  Engine described, usual;
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(described, set.pTemplates, static_cast<uint32_t>(set.iTemplateNum)), kOk);
+  EXPECT_EQ(usual.take(kMakeupEyeshadow), kOk);
+  for (Engine* engine : {&described, &usual}) engine->wish(&MakeupParam::iEyeshadow, 100);
+  const std::vector<int> changes = described.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  EXPECT_EQ(changes, usual.paint(portrait));
+}
+
+}  // namespace
+}  // namespace kelo
