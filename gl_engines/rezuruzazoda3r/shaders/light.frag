@@ -15,7 +15,7 @@ void main() {
   facing = facing > 0.0 ? facing : 0.0;  // also where nobody knows
   seen = seen > 0.0 ? seen : 0.0;
   // Foreheads often go on where a head that leans back ends.
-  float lighter = light * mark.r * facing * facing * smoothstep(0.0, 0.7, seen);
+  float lighter = light * mark.r * facing * facing * smoothstep(0.3, 0.95, seen);
   // Open eyes show the back of the head.
   float darker = seen > 0.0 ? shadow * mark.g * (1.0 - 0.6 * facing) : 0.0;
   fragColor = vec4(lighter, darker, skin, 1.0);
