@@ -18,8 +18,8 @@ Colors::Colors(const UprightFrame& frame, int factor)
     for (int x = 0; x < width_; ++x) {
       const float luma = meanOfBlock(frame.luma(), x, y, factor);
       // What is dark differs in less.
-      const float scale = 0.8f / (luma + 0.15f);
-      const std::array<float, 3> color = {1.15f * luma / (luma + 0.15f),
+      const float scale = 1.8f / (luma + 0.15f);
+      const std::array<float, 3> color = {1.5f * luma / (luma + 0.5f),
                                           0.5f + scale * (meanOfBlock(frame.red(), x, y, factor) - kNoColor),
                                           0.5f + scale * (meanOfBlock(frame.blue(), x, y, factor) - kNoColor)};
       int cell = 0;

@@ -12,7 +12,7 @@ namespace kelo::zapt {
 // Brightness and two colour differences, from 0 to 1, of a reduced frame. They also fall into the cells of a cube.
 class Colors {
  public:
-  static constexpr int kSide = 12, kCells = kSide * kSide * kSide;
+  static constexpr int kSide = 16, kCells = kSide * kSide * kSide;
 
   Colors(const UprightFrame& frame, int factor);
 

@@ -13,33 +13,48 @@ namespace {
 
 constexpr int kLongestSide = 320;  // of the picture that is cut, about
 
-// How far inside the outline of a head and its shoulders a place is, in widths of the face; negative outside. The face
-// stands at the origin.
-float insidePerson(float x, float y) {
-  const float aside = std::abs(x);
+// How far inside an outline a place is, in widths of the face; negative outside. The face stands at the origin.
+float insideHead(float aside, float y) {
   // Hair is wider than the jaw.
   const float width = 0.65f - 0.08f * std::clamp(2.5f * y, 0.0f, 1.0f);
   const float head = 1 - std::hypot(aside / width, (y + 0.12f) / 0.98f);
-  const float headWeight = head > 0 ? 0.75f : y > 0 ? 0.8f : 0.5f;
+  return head * (head > 0 ? 0.75f : y > 0 ? 0.8f : 0.5f);
+}
 
+float insideBody(float aside, float y) {
   constexpr float kNeck = 0.42f;  // where shoulders begin
+  if (y <= kNeck) return -1;
   const float belowChest = std::clamp(2 * y - 3, 0.0f, 1.0f);
   const float shoulders = std::clamp(0.4f + 2.2f * (y - kNeck), 0.4f, 1.6f) - 0.4f * belowChest;
-  const float mostSure = std::clamp(1.1f - 0.5f * aside, 0.3f, 0.8f);
-  const float body = y > kNeck ? std::min(2.5f * (shoulders - aside), mostSure) : -1;
+  // Somebody may stand sideways.
+  const float mostSure = std::clamp(1.1f - 0.9f * aside, -0.3f, 0.8f);
+  return std::min(2.5f * (shoulders - aside), mostSure);
+}
+
+float insidePerson(float aside, float y) {
   // Who leans forward has them beside the jaw.
   const float raised = y > 0 && aside > 0.75f && aside < 1.5f ? 0.5f * std::min(y, 0.7f) - 0.35f : -1;
   // Raised arms reach beyond any outline, hanging ones less.
-  const float arms = -0.35f - 0.2f * std::clamp(2 * y - 1, 0.0f, 1.0f) * std::clamp(aside - 1.4f, 0.0f, 1.0f);
-  return std::max({head * headWeight, body, raised, arms});
+  const float arms = -0.35f - 0.2f * std::clamp(0.6f - y, 0.0f, 1.0f) -
+                     0.2f * std::clamp(2 * y - 1, 0.0f, 1.0f) * std::clamp(aside - 1.4f, 0.0f, 1.0f);
+  return std::max({insideHead(aside, y), insideBody(aside, y), raised, arms});
 }
 
-// What speaks for a person before anybody looks at colours.
-Map beliefsOf(const std::vector<OutlinePoints>& faces, int factor, int width, int height) {
+enum Label : uint8_t { kOther, kPerson, kUnsure };
+
+// What speaks for a person before anybody looks at colours, and the places whose colours tell the most.
+struct Expected {
+  Map beliefs;
+  std::vector<uint8_t> labels;
+};
+
+Expected expectPeopleAt(const std::vector<OutlinePoints>& faces, int factor, int width, int height) {
   constexpr float kWeight = 3;
   constexpr float kNobody = -1, kInside = 0.8f;
   constexpr float kFaceWidth = 224, kMiddleX = 200, kMiddleY = 253;  // of the standard face
-  Map beliefs(width, height);
+  constexpr float kTrunk = 0.7f;                                     // below a face there is nothing but its body
+  Expected expected = {Map(width, height), std::vector<uint8_t>(size_t{1} * width * height)};
+  Map& beliefs = expected.beliefs;
   std::ranges::fill(beliefs.values, kNobody);
   for (const OutlinePoints& face : faces) {
     const Similarity toStandard = toStandardFace(face);
@@ -47,13 +62,19 @@ Map beliefsOf(const std::vector<OutlinePoints>& faces, int factor, int width, in
       for (int x = 0; x < width; ++x) {
         const PointF at = toStandard({(static_cast<float>(x) + 0.5f) * static_cast<float>(factor),
                                       (static_cast<float>(y) + 0.5f) * static_cast<float>(factor)});
-        float& belief = beliefs[size_t{1} * y * width + x];
-        belief = std::max(belief, insidePerson((at.x - kMiddleX) / kFaceWidth, (at.y - kMiddleY) / kFaceWidth));
+        const float aside = std::abs(at.x - kMiddleX) / kFaceWidth, down = (at.y - kMiddleY) / kFaceWidth;
+        const size_t i = size_t{1} * y * width + x;
+        beliefs[i] = std::max(beliefs[i], insidePerson(aside, down));
+        if (insideHead(aside, down) > 0 || (aside < kTrunk && insideBody(aside, down) > 0))
+          expected.labels[i] = kPerson;
       }
     }
   }
-  for (float& belief : beliefs.values) belief = kWeight * std::min(belief, kInside);
-  return beliefs;
+  for (size_t i = 0; i < beliefs.size(); ++i) {
+    if (expected.labels[i] == kOther && beliefs[i] > 0) expected.labels[i] = kUnsure;
+    beliefs[i] = kWeight * std::min(beliefs[i], kInside);
+  }
+  return expected;
 }
 
 // How much the frame changes from pixel to pixel: what the lens left out of focus changes little.
@@ -79,11 +100,10 @@ class Cut {
  public:
   using value_type = double;
 
-  Cut(const Colors& colors, const Map& detail, const Map& beliefs)
-      : colors_(colors), beliefs_(beliefs), odds_(colors.size()), labels_(colors.size()) {
+  Cut(const Colors& colors, const Map& detail, const Expected& expected)
+      : colors_(colors), beliefs_(expected.beliefs), odds_(colors.size()), labels_(expected.labels) {
     for (const float value : detail.values)
       details_.push_back(std::clamp(static_cast<int>(kDetails + 2 * std::log2(value + 1e-6f)), 0, kDetails - 1));
-    for (size_t i = 0; i < labels_.size(); ++i) labels_[i] = beliefs[i] > 0;
     double sum = 0;
     for (size_t i = 1; i < colors.size(); ++i) sum += colors.distance(i, i - 1);
     sharpness_ = static_cast<double>(colors.size()) / (2 * sum + 1e-6);
@@ -93,22 +113,20 @@ class Cut {
 
   // Learns the colours of both sides and draws the line between them anew. What is rare around a place counts by how
   // common it is elsewhere, as `elsewhere` pixels would have it.
-  void improve(float elsewhere) {
-    constexpr float kDetailWeight = 0.7f;
-    float total[2] = {1, 1}, details[2][kDetails] = {};
+  void improve(float elsewhere, float detailWeight) {
+    float total[3] = {1, 1, 1}, details[3][kDetails] = {};
     for (size_t i = 0; i < labels_.size(); ++i) {
       ++details[labels_[i]][details_[i]];
       ++total[labels_[i]];
     }
-    const Palette people(colors_, labels_, 1), others(colors_, labels_, 0);
+    const Palette people(colors_, labels_, kPerson), others(colors_, labels_, kOther);
     const auto count = [&](const Palette& side, size_t i) {
       return side.here(i) + elsewhere * side.everywhere(i) + 0.5f;
     };
     for (size_t i = 0; i < odds_.size(); ++i) {
-      const float sharp = (details[1][details_[i]] + 20) / total[1],
-                  blurred = (details[0][details_[i]] + 20) / total[0];
-      odds_[i] =
-          std::log(count(people, i) / count(others, i)) + kDetailWeight * std::log(sharp / blurred) + beliefs_[i];
+      const float sharp = (details[kPerson][details_[i]] + 20) / total[kPerson],
+                  blurred = (details[kOther][details_[i]] + 20) / total[kOther];
+      odds_[i] = std::log(count(people, i) / count(others, i)) + detailWeight * std::log(sharp / blurred) + beliefs_[i];
     }
     dlib::array2d<dlib::node_label> labels;
     dlib::find_max_factor_graph_potts(*this, labels);
@@ -120,7 +138,7 @@ class Cut {
   long nc() const { return beliefs_.width; }
   double factor_value(unsigned long i) const { return odds_[i]; }
   double factor_value_disagreement(unsigned long a, unsigned long b) const {
-    constexpr double kEdge = 8, kLength = 0.5;
+    constexpr double kEdge = 5, kLength = 0.5;
     const unsigned long apart = a > b ? a - b : b - a;
     if (apart != 1 && apart != static_cast<unsigned long>(nc())) return 0;  // on opposite sides of the picture
     return kEdge * std::exp(-sharpness_ * colors_.distance(a, b)) + kLength;
@@ -179,14 +197,16 @@ PersonCut cutPeople(const UprightFrame& frame, const std::vector<OutlinePoints>&
   const int factor =
       std::clamp((std::max(width, height) + kLongestSide / 2) / kLongestSide, 1, std::min(width, height));
   const Colors colors(frame, factor);
-  const Map beliefs = beliefsOf(faces, factor, colors.width(), colors.height());
-  Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), beliefs);
-  // Raised arms are found by the colours of the whole person; then places with colours of both are settled.
-  for (const float elsewhere : {1e7f, 1e7f, 1e7f, 1e7f, 1e3f, 2e2f}) cut.improve(elsewhere);
+  const Expected expected = expectPeopleAt(faces, factor, colors.width(), colors.height());
+  Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), expected);
+  // Raised arms are found by the colours of the whole person, and by how crisp they are; then places with colours of
+  // both are settled. Detail would take a rim of the background along.
+  for (int i = 0; i < 4; ++i) cut.improve(1e7f, 1.6f);
+  for (const float elsewhere : {1e3f, 1e2f}) cut.improve(elsewhere, 0.1f);
   float faceWidth = 1e6f;
   for (const OutlinePoints& face : faces)
     faceWidth = std::min(faceWidth, 2.5f * length(face[kRightPupil] - face[kLeftPupil]) / static_cast<float>(factor));
-  return {factor, tidied(cut.labels(), beliefs, faceWidth)};
+  return {factor, tidied(cut.labels(), expected.beliefs, faceWidth)};
 }
 
 }  // namespace kelo::zapt
