@@ -53,10 +53,10 @@ void drawLight(Plane canvas) {
   spareEyesAndLips(canvas);
 }
 
-// Deepest on the face's outline, so that no light rim is left between it and the hair, and fading to both sides of it.
+// Deepest along the face's outline, so that no light rim is left between it and the hair, and fading to both sides.
 void drawShadow(Plane canvas) {
-  const Path side = {{84, 165}, {80, 200}, {84, 245}, {97, 294}, {122, 334}, {156, 362}, {200, 376}};
-  fillBoth(canvas, softStroke(side, {10, 34, 46, 56, 52, 36, 26}), 255);  // from the temple along the jaw
+  const Path side = {{88, 165}, {86, 200}, {90, 245}, {103, 290}, {127, 327}, {160, 353}, {200, 366}};
+  fillBoth(canvas, softStroke(side, {10, 34, 46, 56, 52, 32, 14}), 255);  // from the temple along the jaw
   feather(canvas, 30);
   feather(canvas, 20);
   fillBoth(canvas, softStroke({{100, 272}, {124, 288}, {146, 302}}, {36, 28, 12}), 130);  // under the cheekbones

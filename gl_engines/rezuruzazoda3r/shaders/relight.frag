@@ -24,11 +24,12 @@ void main() {
   vec3 around = texture(colors, textureCoordinate).rgb;
   float covered = max(face.a, 0.01);
   vec2 change = face.rg / covered * smoothstep(edge, edge + 0.5, face.a);
-  // The photo's own light stays: what shines gets no more of it, and shade falls neither where it comes from nor where
-  // it is missing already.
+  // The photo's own light stays: what shines gets no more of it, shade keeps away from where it comes from, and what
+  // lies in the dark, or is hair over a forehead, gets little of both.
   float brightness = face.b > 0.0 ? lumaOf(around) * covered / face.b : 1.0;
+  change *= smoothstep(0.3, 0.8, brightness);
   change.x *= 1.0 - 0.8 * smoothstep(1.15, 1.7, brightness);
-  change.y *= smoothstep(0.3, 0.85, brightness) * (1.0 - smoothstep(1.0, 1.35, brightness));
+  change.y *= 1.0 - smoothstep(1.0, 1.35, brightness);
   vec3 more = change.x * min(gainOf(around), 2.0 * (1.0 - color.rgb)) - change.y * lossOf(around);
   // Deep shade and dark hair stay as they are.
   float share = smoothstep(0.04, 0.36, lumaOf(color.rgb)) * (1.0 - abs(subject - texture(skin, textureCoordinate).r));
