@@ -189,10 +189,13 @@ void drawFaceshadow(const Sheet& sheet) {
 }
 
 void drawLips(const Sheet& sheet) {
-  // Just inside of the lips' edge, where their colour fades.
+  // Just inside of the lips' edge, where their colour fades. The lower lip ends before the mouth's corners do.
   constexpr int kInner[] = {87, 88, 88, 89, 90, 90, 91, 92, 92, 93, 94, 94};
   Path edge;
-  for (int i = 0; i < 12; ++i) edge.push_back(sheet.at(kOuterLip.first + i) * 0.97f + sheet.at(kInner[i]) * 0.03f);
+  for (int i = 0; i < 12; ++i) {
+    const float inwards = i == 7 || i == 11 ? 0.2f : 0.03f;
+    edge.push_back(sheet.at(kOuterLip.first + i) * (1 - inwards) + sheet.at(kInner[i]) * inwards);
+  }
   fill(sheet.canvas, smoothCurve(edge), 235);
   const PointF middle = sheet.at(84) * 0.6f + sheet.at(93) * 0.4f;
   fillSoftEllipse(sheet.canvas, middle, {60, 0}, 16, 150);

@@ -120,8 +120,7 @@ OwnedImage drawNormals() {
   return image;
 }
 
-// A wet lip shines softly all along its middle, and most where it is fullest: in the middle of the lower one, and below
-// the two peaks of the upper one.
+// A wet lip shines softly all along its middle, where it is fullest. The photo's own light says where most.
 void drawLips(Sheet& sheet) {
   const Plane canvas = sheet.canvas();
   const float unit = sheet.scale();
@@ -132,22 +131,14 @@ void drawLips(Sheet& sheet) {
   const Path lower = smoothCurve(
       {onLip(94, 86, 0.5f), onLip(94, 85, 0.5f), onLip(93, 84, 0.48f), onLip(92, 83, 0.5f), onLip(92, 82, 0.5f)},
       false);
-  fill(canvas, stroke(lower, {0, 3.5f * unit, 5 * unit, 3.5f * unit, 0}), 120);
+  fill(canvas, stroke(lower, {0, 4 * unit, 5 * unit, 4 * unit, 0}), 230);
   for (const auto& [inner, side, peak] : {std::array{88, 76, 77}, {90, 80, 79}})
     fill(
         canvas,
         stroke({onLip(inner, side, 0.5f), onLip(inner, peak, 0.6f), onLip(89, peak, 0.6f)}, {0, 2 * unit, 1.5f * unit}),
-        90);
+        150);
   feather(canvas, static_cast<int>(1.8f * unit));
   feather(canvas, static_cast<int>(1.2f * unit));
-
-  const PointF middle = onLip(93, 84, 0.45f);
-  fill(canvas,
-       stroke(smoothCurve({middle + PointF{-13, -1.2f} * unit, middle, middle + PointF{9, -0.8f} * unit}, false),
-              {0, 2.6f * unit, 0}));
-  for (const int peak : {77, 79}) fill(canvas, ellipse(onLip(89, peak, 0.6f), {3 * unit, 0}, unit), 80);
-  feather(canvas, static_cast<int>(0.9f * unit));
-  feather(canvas, static_cast<int>(0.6f * unit));
 }
 
 // All over the part of a lid that moves, above the lashes' roots, and less and less towards the brow.

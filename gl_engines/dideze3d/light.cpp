@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "face_model/head_mesh.h"
 #include "gl_engines/dideze3d/head_regions.h"
 
 namespace kelo {
@@ -92,6 +93,12 @@ std::vector<Texture> setPhysicalMaterial(GLProgram& layer, const Template3D& tem
   return textures;
 }
 
+// From one landmark to another, in the photo.
+PointF between(const FaceMesh& head, int from, int to) {
+  const std::span<const int32_t> landmarks = standardHead().landmarks;
+  return inPhoto(head, head.vertices[landmarks[to]]) - inPhoto(head, head.vertices[landmarks[from]]);
+}
+
 }  // namespace
 
 Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
@@ -99,7 +106,7 @@ Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D
   if (std::ranges::none_of(regions, [](const Region& region) { return region.level > 0; })) return {};
   const FaceMesh& head = *face.head;
   const bool isPhysical = templ.family == kMakeupPBRLight;
-  const auto faceWidth = static_cast<float>(widthOf(boxOf(face.outline)));
+  const float faceWidth = length(between(head, kContour.first, kContour.end - 1));
   GLProgram* layer = canvas.startLayerOnHead(isPhysical ? kPhysicalLight : kGloss, head);
   if (!layer) return Cause::kFailed;
   const Texture normals = textureOf(templ.normals), material = textureOf(templ.material);
@@ -109,6 +116,7 @@ Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D
   layer->set("material", material);
   layer->set("isOnLipstick", templ.part == MakeupPart::kLips);
   layer->set("isOnSkin", templ.part == MakeupPart::kFace);
+  layer->set("mouth", between(head, kOuterLip.first, kOuterLip.first + 6));
   layer->set("grain", kGrain * faceWidth);
   const std::span<const PointF> onFace = templ.usesOwnPlaces ? head.textureCoordinates : headRegions().onFaceSheet;
   for (const auto& [triangles, places, level] : regions) {

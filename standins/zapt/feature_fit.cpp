@@ -267,37 +267,60 @@ class IrisFit {
   float mean_ = 0, middle_ = 0;
 };
 
-// The lip ends where the skin is less pink.
-void fitLowerLip(const UprightFrame& frame, const FaceAxes& axes, OutlinePoints& outline) {
-  constexpr float kStiffness = 1, kLeastClarity = 2;
-  constexpr int kDepth = 5;
-  constexpr PointRange kEdge = {kRightMouthCorner + 1, kOuterLip.end};
-  constexpr int kPoints = kEdge.end - kEdge.first;
+// An edge of the lips, in the order of the landmarks; the mouth's corners before and after it stay where they are.
+struct LipEdge {
+  PointRange points;
+  int after;
+  bool isInner = false;
+  int leastMove = -kReach;  // outwards
+};
+
+// A lip ends where skin or teeth are less pink.
+void fitLipEdge(const UprightFrame& frame, const FaceAxes& axes, const LipEdge& edge, OutlinePoints& outline) {
+  constexpr float kStiffness = 1, kLeastClarity = 2, kNever = -100;
+  constexpr int kDepth = 5, kMostPoints = 5;
+  const int count = edge.points.end - edge.points.first;
   const auto pinkAt = [&](PointF p) {
     const PointF place = axes.inPicture(p);
     return sample(frame.red(), place) + 1.2f * sample(frame.blue(), place);
   };
-  std::array<PointF, kPoints> points, outwards;
-  std::array<Votes, kPoints> votes;
-  for (int i = 0; i < kPoints; ++i) {
-    const int next = i + 1 < kPoints ? kEdge.first + i + 1 : kLeftMouthCorner;
-    const PointF along = axes.onFace(outline[next]) - axes.onFace(outline[kEdge.first + i - 1]);
-    points[i] = axes.onFace(outline[kEdge.first + i]);
+  std::array<PointF, kMostPoints> points, outwards;
+  std::array<Votes, kMostPoints> votes;
+  for (int i = 0; i < count; ++i) {
+    const int point = edge.points.first + i, next = i + 1 < count ? point + 1 : edge.after;
+    const PointF along = axes.onFace(outline[next]) - axes.onFace(outline[point - 1]);
+    points[i] = axes.onFace(outline[point]);
     outwards[i] = PointF{along.y, -along.x} * (1 / std::max(length(along), 1e-3f));
-    for (int move = -kReach; move <= kReach; ++move)
+    const PointF towardsLip = outwards[i] * (edge.isInner ? 1.0f : -1.0f);
+    for (int move = -kReach; move < edge.leastMove; ++move) votes[i][move] = kNever;
+    for (int move = edge.leastMove; move <= kReach; ++move)
       for (const float aside : {-2.5f, 0.0f, 2.5f}) {
-        const PointF edge =
+        const PointF place =
             points[i] + outwards[i] * static_cast<float>(move) + PointF{-outwards[i].y, outwards[i].x} * aside;
         for (int depth = 1; depth <= kDepth; ++depth) {
-          const PointF way = outwards[i] * static_cast<float>(depth);
-          votes[i][move] += (pinkAt(edge - way) - pinkAt(edge + way)) / (3 * kDepth);
+          const PointF way = towardsLip * static_cast<float>(depth);
+          votes[i][move] += (pinkAt(place + way) - pinkAt(place - way)) / (3 * kDepth);
         }
       }
   }
-  const Bend bend = bestBend(votes, kStiffness);
+  const Bend bend = bestBend(std::span(votes).first(static_cast<size_t>(count)), kStiffness);
   if (bend.clarity < kLeastClarity) return;
-  for (int i = 0; i < kPoints; ++i)
-    outline[kEdge.first + i] = axes.inPicture(points[i] + outwards[i] * bend(static_cast<float>(i) / (kPoints - 1)));
+  for (int i = 0; i < count; ++i)
+    outline[edge.points.first + i] =
+        axes.inPicture(points[i] + outwards[i] * bend(static_cast<float>(i) / static_cast<float>(count - 1)));
+}
+
+void fitLips(const UprightFrame& frame, const FaceAxes& axes, OutlinePoints& outline) {
+  constexpr float kOpen = 5;  // between the lips, in pixels of the standard face
+  constexpr int kUpperMiddle = 89, kLowerMiddle = 93;
+  // Upper lips in the shade are hardly pink: they don't get thinner for that.
+  const LipEdge upper = {{kLeftMouthCorner + 1, kRightMouthCorner}, kRightMouthCorner, false, 0};
+  const LipEdge lower = {{kRightMouthCorner + 1, kOuterLip.end}, kLeftMouthCorner};
+  const LipEdge belowTeeth = {{kLowerMiddle - 1, kInnerLip.end}, kInnerLip.first, true, 0};
+  fitLipEdge(frame, axes, upper, outline);
+  fitLipEdge(frame, axes, lower, outline);
+  if (axes.onFace(outline[kLowerMiddle]).y - axes.onFace(outline[kUpperMiddle]).y > kOpen)
+    fitLipEdge(frame, axes, belowTeeth, outline);
 }
 
 // How much the luma below an eye changes from place to place, as a share of it.
@@ -339,7 +362,7 @@ void fitFeatures(const UprightFrame& frame, OutlinePoints& outline) {
   for (const PointRange brow : {kLeftBrow, kRightBrow}) BrowFit(frame.luma(), axes, part(brow)).fit();
   for (const auto& [iris, eye] : {std::pair{kLeftIris, kLeftEye}, std::pair{kRightIris, kRightEye}})
     IrisFit(frame.luma(), axes, part(eye)).fit(part(iris));
-  fitLowerLip(frame, axes, outline);
+  fitLips(frame, axes, outline);
 }
 
 }  // namespace kelo::zapt

@@ -1,4 +1,4 @@
-// Finds what the landmarks only guess from a face's usual shape: brows, irises and the lower lip's edge.
+// Finds what the landmarks only guess from a face's usual shape: brows, irises and the edges of the lips.
 #pragma once
 
 #include "standins/zapt/face_outline.h"

@@ -22,11 +22,9 @@ struct Part {
   PointRange points;
   PointF slip;  // along the face's axes, in pixels of the standard face
 };
-constexpr Part kParts[] = {{"left brow", kLeftBrow, {0, -6}},
-                           {"right brow", kRightBrow, {0, 7}},
-                           {"left iris", kLeftIris, {5, 0}},
-                           {"right iris", kRightIris, {4, -2}},
-                           {"lower lip", {82, 87}, {0, -4}}};
+constexpr Part kParts[] = {{"left brow", kLeftBrow, {0, -6}}, {"right brow", kRightBrow, {0, 7}},
+                           {"left iris", kLeftIris, {5, 0}},  {"right iris", kRightIris, {4, -2}},
+                           {"upper lip", {76, 81}, {0, 4}},   {"lower lip", {82, 87}, {0, -4}}};
 
 TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
   for (const float roll : {0.0f, 25.0f, -20.0f}) {
@@ -56,6 +54,21 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
     fitFeatures(frameOf(*portrait.rgb), blind);
     for (int i = 0; i < kFacePoints; ++i) EXPECT_EQ(length(blind[i] - slipped[i]), 0) << i;
   }
+}
+
+TEST(FeatureFit, TeethAreNoPartOfTheLowerLip) {
+  testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
+  const VOUTLINES outlines = portrait.outlines();
+  OutlinePoints outline = {};
+  for (int i = 0; i < kFacePoints; ++i)
+    outline[i] = {static_cast<float>(outlines.pptOutlines[2 * i]), static_cast<float>(outlines.pptOutlines[2 * i + 1])};
+  const int left = static_cast<int>(outline[87].x), right = static_cast<int>(outline[91].x);
+  const int top = static_cast<int>(outline[89].y - 5 * kPixel), bottom = top + static_cast<int>(10 * kPixel);
+  for (int y = top; y < bottom; ++y) std::fill_n(plane(*portrait.rgb).row(y) + 3 * left, 3 * (right - left), 190);
+  for (int i = 88; i < 91; ++i) outline[i].y = static_cast<float>(top);
+  for (int i = 92; i < 95; ++i) outline[i].y = static_cast<float>(bottom) - 4 * kPixel;
+  fitFeatures(frameOf(*portrait.rgb), outline);
+  EXPECT_NEAR(outline[93].y, bottom, 1.5f * kPixel);
 }
 
 TEST(FeatureFit, AFaceWithoutExtentStaysAsItIs) {
