@@ -30,14 +30,23 @@ int brightestOf(const VImage& picture, int x, int y) {
   return bits >= 16 ? brightestOf<uint16_t>(picture, bits / 16, x, y) : brightestOf<uint8_t>(picture, 1, x, y);
 }
 
-// Lamps stand alone: what has more light around it is a bright place as a whole.
-bool standsAlone(const std::vector<uint8_t>& bright, int width, int x, int y, double radius, size_t size) {
-  const int reach = static_cast<int>(3 * radius) + 2, height = static_cast<int>(bright.size()) / width;
-  size_t around = 0;
+// Lamps stand alone in the dark: what has more light around it is a bright place as a whole, or merely white.
+bool isLamp(const std::vector<uint8_t>& levels, int width, int x, int y, double radius, size_t size, int threshold) {
+  constexpr double kDark = 0.7;
+  const int reach = static_cast<int>(3 * radius) + 2, height = static_cast<int>(levels.size()) / width;
+  const int own = static_cast<int>(1.5 * radius) + 1;
+  size_t bright = 0;
+  double sum = 0;
+  int count = 0;
   for (int row = std::max(y - reach, 0); row <= std::min(y + reach, height - 1); ++row)
-    for (int column = std::max(x - reach, 0); column <= std::min(x + reach, width - 1); ++column)
-      around += bright[size_t{1} * row * width + column];
-  return around <= 2 * size;
+    for (int column = std::max(x - reach, 0); column <= std::min(x + reach, width - 1); ++column) {
+      const int level = levels[size_t{1} * row * width + column];
+      bright += level >= threshold;
+      if (std::abs(row - y) <= own && std::abs(column - x) <= own) continue;
+      sum += level;
+      ++count;
+    }
+  return bright <= 2 * size && sum <= kDark * threshold * count;
 }
 
 }  // namespace
@@ -46,12 +55,14 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
   BrightSpots found;
   found.width = (picture.i32Width + kReduction - 1) / kReduction;
   found.height = (picture.i32Height + kReduction - 1) / kReduction;
-  std::vector<uint8_t> bright(size_t{1} * found.width * found.height);
+  std::vector<uint8_t> levels(size_t{1} * found.width * found.height), bright(levels.size());
   for (int y = 0; y < found.height; ++y)
-    for (int x = 0; x < found.width; ++x)
-      bright[size_t{1} * y * found.width + x] = brightestOf(picture, x * kReduction, y * kReduction) >= threshold;
+    for (int x = 0; x < found.width; ++x) {
+      const int level = brightestOf(picture, x * kReduction, y * kReduction);
+      levels[size_t{1} * y * found.width + x] = static_cast<uint8_t>(std::min(level, 255));
+      bright[size_t{1} * y * found.width + x] = level >= threshold;
+    }
 
-  const std::vector<uint8_t> all = bright;
   found.mask.resize(bright.size());
   const double largest = std::max(std::max(found.width, found.height) / kLargestShare, 2.0);
   for (size_t i = 0; i < bright.size(); ++i) {
@@ -67,7 +78,7 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
     y /= count;
     const double radius = std::sqrt(count / std::numbers::pi);
     if (radius > largest ||
-        !standsAlone(all, found.width, static_cast<int>(x), static_cast<int>(y), radius, blob.size()))
+        !isLamp(levels, found.width, static_cast<int>(x), static_cast<int>(y), radius, blob.size(), threshold))
       continue;
     for (const int place : blob) found.mask[place] = 255;
     const double scaleX = double{kReduction} * photoWidth / picture.i32Width,

@@ -14,6 +14,7 @@ template <class T>
 struct Samples {
   static constexpr float kWhite = sizeof(T) == 1 ? 255 : 1023 * 64;
   static constexpr float kNoColor = sizeof(T) == 1 ? 128 : 512 * 64;
+  static constexpr float kStep = sizeof(T) == 1 ? 1 : 64;
 
   explicit Samples(const VImage& frame)
       : luma{reinterpret_cast<T*>(frame.ppu8Plane[0]), frame.i32Width, frame.i32Height,
@@ -30,9 +31,9 @@ struct Samples {
     }
   }
 
-  static T sampleOf(float value) {
-    const auto sample = static_cast<T>(std::clamp(value, 0.0f, kWhite) + 0.5f);
-    return sizeof(T) == 1 ? sample : static_cast<T>(sample & ~63);
+  // Up or down by chance, so that smooth gradients show no steps.
+  static T sampleOf(float value, float chance) {
+    return static_cast<T>(static_cast<int>(std::clamp(value, 0.0f, kWhite) / kStep + chance) * static_cast<int>(kStep));
   }
 
   PlaneOf<T> luma;
@@ -87,12 +88,22 @@ void toSamples(float* pixel) {
   pixel[2] = (red - luma) / kRedOfCr;
 }
 
+// From 0 to less than 1, also when a sample is added; another for each pixel.
+float chanceAt(uint32_t x, uint32_t y) {
+  uint32_t mixed = x * 0x9E3779B1u + y * 0x85EBCA77u;
+  mixed = (mixed ^ mixed >> 15) * 0x2C1B3C6Du;
+  mixed = (mixed ^ mixed >> 12) * 0x297A2D39u;
+  return static_cast<float>(static_cast<int32_t>(mixed >> 20)) * (1.0f / (1 << 12));
+}
+
 template <class T>
-void blendLuma(const T* in, const std::vector<float>& view, int width, T* out) {
+void blendLuma(const T* in, const std::vector<float>& view, float grain, int width, int y, T* out) {
   using Frame = Samples<T>;
   for (int x = 0; x < width; ++x) {
-    const float sharp = static_cast<float>(in[x]);
-    out[x] = Frame::sampleOf(sharp + (view[4 * x] * Frame::kWhite - sharp) * view[4 * x + 3]);
+    const float sharp = static_cast<float>(in[x]), chance = chanceAt(x, y);
+    const float blurred = (view[4 * x] + (2 * chance - 1) * grain) * Frame::kWhite;
+    const float share = view[4 * x + 3];
+    out[x] = share > 0 ? Frame::sampleOf(sharp + (blurred - sharp) * share, chance) : in[x];
   }
 }
 
@@ -105,7 +116,9 @@ void blendChroma(const Samples<T>& in, const Field& view, int y, const Samples<T
     for (int x = 0; x < in.chroma[i].width; ++x) {
       const float sharp = static_cast<float>(from[x * in.step]);
       const float blurred = row[4 * x + 1 + i] * in.kWhite + in.kNoColor;
-      to[x * out.step] = in.sampleOf(sharp + (blurred - sharp) * row[4 * x + 3]);
+      const float share = row[4 * x + 3];
+      to[x * out.step] =
+          share > 0 ? in.sampleOf(sharp + (blurred - sharp) * share, chanceAt(x, 2 * y + i)) : from[x * in.step];
     }
   }
 }
@@ -136,7 +149,7 @@ Field lightOf(const VImage& frame, Threads threads) {
   return light;
 }
 
-void develop(const VImage& frame, Field view, const VImage& out, Threads threads) {
+void develop(const VImage& frame, Field view, float grain, const VImage& out, Threads threads) {
   parallelRows(threads, view.height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y)
       for (int x = 0; x < view.width; ++x) toSamples(view.row(y) + 4 * x);
@@ -147,7 +160,7 @@ void develop(const VImage& frame, Field view, const VImage& out, Threads threads
       std::vector<float> row;
       for (int y = first; y < end; ++y) {
         stretchedRow(view, y, in.luma.width, in.luma.height, row);
-        blendLuma(in.luma.row(y), row, in.luma.width, to.luma.row(y));
+        blendLuma(in.luma.row(y), row, grain, in.luma.width, y, to.luma.row(y));
       }
     });
     if (in.step)

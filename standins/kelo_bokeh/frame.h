@@ -12,8 +12,8 @@ bool isServed(const VImage& frame);
 // At half the frame's size; each pixel fills its place.
 Field lightOf(const VImage& frame, Threads threads);
 
-// Lays what is out of focus over the sharp frame. `view` is light at half the size, and how much of it shows. The
-// output may be the frame itself.
-void develop(const VImage& frame, Field view, const VImage& out, Threads threads);
+// Lays what is out of focus over the sharp frame. `view` is light at half the size, and how much of it shows; `grain`
+// is how strong its noise is, as a share of white. The output may be the frame itself.
+void develop(const VImage& frame, Field view, float grain, const VImage& out, Threads threads);
 
 }  // namespace kelo::bokeh

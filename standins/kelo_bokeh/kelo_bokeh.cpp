@@ -158,6 +158,7 @@ int32_t VBokehProcess(void* handle, const BokehImage* output) {
   scene.personMask = blur.images[VBOKEH_KEY_INPUT_DATA_SegMask];
   scene.intensity = blur.numbers[VBOKEH_KEY_MAX_BLUR_RADIUS];
   scene.sharpRange = blur.numbers[VBOKEH_KEY_DOF_RANGE];
+  scene.grain = blur.numbers[VBOKEH_KEY_NOISE_ENABLE] != 0;
   const VImage out = imageOf(*output);
   if (!bokeh::isServed(out) || out.u32PixelArrayFormat != scene.frame.u32PixelArrayFormat ||
       out.i32Width != scene.frame.i32Width || out.i32Height != scene.frame.i32Height)

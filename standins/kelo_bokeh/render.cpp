@@ -7,6 +7,7 @@
 #include "standins/kelo_bokeh/background.h"
 #include "standins/kelo_bokeh/cut_out.h"
 #include "standins/kelo_bokeh/frame.h"
+#include "standins/kelo_bokeh/hair.h"
 #include "standins/kelo_bokeh/lens.h"
 
 namespace kelo::bokeh {
@@ -15,6 +16,7 @@ namespace {
 constexpr float kLargestBlur = 0.045f;  // radius of a disc by the photo's longer side
 constexpr float kFarthest = 160;        // levels of gray depth from the focus to the largest disc
 constexpr float kSharp = 1.5f;          // radius of a disc that the eye still takes for a point
+constexpr float kGrain = 0.015f;        // of white; about that of a photo taken indoors
 
 Field grayDepth(const VImage& image) {
   Field depth(image.i32Width, image.i32Height, 1);
@@ -71,8 +73,11 @@ class Layers {
   }
 
  private:
+  // Who stands before the focus is still to be recognised.
   float radiusAt(float depth) const {
-    return largest_ * std::clamp((std::abs(depth - focus_) - range_) / kFarthest, 0.0f, 1.0f);
+    constexpr float kNearer = 0.5f;
+    const float largest = depth < focus_ ? kNearer * largest_ : largest_;
+    return largest * std::clamp((std::abs(depth - focus_) - range_) / kFarthest, 0.0f, 1.0f);
   }
 
   // Around them too, since maps of depth are coarse at their edges.
@@ -88,26 +93,7 @@ class Layers {
   float person_, focus_, range_, largest_;
 };
 
-// Longest sides of reduced pictures: of one that may be coarse, and of one whose pixels are as wide as hair reaches.
-constexpr int kMedium = 1000, kHair = 130;
-
-// 0 on people and around them, as far as a few pixels of a picture that is reduced to `longest`: there are single hairs
-// that a mask misses.
-Field awayFrom(const Field& people, int longest, Threads threads) {
-  const Field shares = reduced(people, longest, threads);
-  Field away(shares.width, shares.height, 1);
-  for (int y = 0; y < away.height; ++y)
-    for (int x = 0; x < away.width; ++x) {
-      float most = 0;
-      for (int near = std::max(y - 1, 0); near <= std::min(y + 1, away.height - 1); ++near)
-        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, away.width - 1); ++i)
-          most = std::max(most, shares.row(near)[i]);
-      away.row(y)[x] = most > 0.03f ? 0.0f : 1.0f;
-    }
-  away = stretched(away, people.width, people.height, threads);
-  for (float& share : away.values) share = std::max(2 * share - 1, 0.0f);
-  return away;
-}
+constexpr int kMedium = 1000;  // longest side of a picture that may be coarse
 
 // How much the background changes within a few pixels, 0 on a plain wall. Behind people it is as it is beside them.
 Field structureOf(const Field& light, Field away, Threads threads) {
@@ -187,7 +173,8 @@ void putBlurred(const Field& front, const Field& sharp, const Field& away, const
 
 void render(const Scene& scene, const VImage& out, Threads threads) {
   Field light = lightOf(scene.frame, threads);
-  const Field people = cutOut(light, peopleOf(scene.personMask), threads);
+  Field people = cutOut(light, peopleOf(scene.personMask), threads);
+  addHair(light, people, threads);
   const Layers layers(scene, people);
   const Field radii = layers.backgroundRadii(light.width, light.height, threads);
   const Field coarsePeople = reduced(people, kMedium, threads);
@@ -207,7 +194,7 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
     view = blurred(light, radii, threads);
     putBlurred(front, light, away, radii, view, threads);
   }
-  develop(scene.frame, std::move(view), out, threads);
+  develop(scene.frame, std::move(view), scene.grain ? kGrain : 0, out, threads);
 }
 
 }  // namespace kelo::bokeh

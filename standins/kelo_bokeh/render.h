@@ -15,6 +15,7 @@ struct Scene {
   int32_t focusX = 0, focusY = 0;
   int32_t intensity = 0;   // 0 to 100
   int32_t sharpRange = 0;  // levels of gray depth around the focus that stay sharp
+  bool grain = false;      // on what is out of focus, which is smoother than the rest of the photo
   std::vector<BrightSpot> spots;
 };
 

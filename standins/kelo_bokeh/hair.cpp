@@ -1,0 +1,74 @@
+#include "standins/kelo_bokeh/hair.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace kelo::bokeh {
+namespace {
+
+// The square root of green light, close to what the eye sees.
+Field brightnessOf(const Field& light) {
+  Field brightness = Field::unset(light.width, light.height, 1);
+  for (size_t i = 0; i < brightness.values.size(); ++i) brightness.values[i] = std::sqrt(light.values[4 * i + 1]);
+  return brightness;
+}
+
+}  // namespace
+
+Field awayFrom(const Field& people, int longest, Threads threads) {
+  const Field shares = reduced(people, longest, threads);
+  Field away(shares.width, shares.height, 1);
+  for (int y = 0; y < away.height; ++y)
+    for (int x = 0; x < away.width; ++x) {
+      float most = 0;
+      for (int near = std::max(y - 1, 0); near <= std::min(y + 1, away.height - 1); ++near)
+        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, away.width - 1); ++i)
+          most = std::max(most, shares.row(near)[i]);
+      away.row(y)[x] = most > 0.03f ? 0.0f : 1.0f;
+    }
+  away = stretched(away, people.width, people.height, threads);
+  for (float& share : away.values) share = std::max(2 * share - 1, 0.0f);
+  return away;
+}
+
+void addHair(const Field& light, Field& people, Threads threads) {
+  constexpr int kAround = 250;   // longest side of a picture whose pixels are wider than hairs
+  constexpr float kTexture = 3;  // by which hairs stand out more than the background's own detail
+  constexpr float kLeastContrast = 0.1f;
+  const Field medium = reduced(light, 4 * kAround, threads);
+  const Field smooth = brightnessOf(reduced(medium, kAround, threads));
+  const Field shares = reduced(people, kAround, threads);
+  const Field away = stretched(awayFrom(shares, kHair / 2, threads), smooth.width, smooth.height, threads);
+
+  Field texture = brightnessOf(medium);
+  const Field around = stretched(smooth, texture.width, texture.height, threads);
+  for (size_t i = 0; i < texture.values.size(); ++i) texture.values[i] = std::abs(texture.values[i] - around.values[i]);
+  texture = reduced(texture, kAround, threads);
+  Field outside = away, inside = shares;
+  for (float& share : outside.values) share = share > 0.999f ? 1.0f : 0.0f;
+  for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
+  fillGaps(texture, outside, threads);
+  Field person = smooth;
+  fillGaps(person, inside, threads);
+
+  parallelRows(threads, light.height, 1, [&](int first, int end) {
+    std::vector<float> means, own, details, far;
+    for (int y = first; y < end; ++y) {
+      stretchedRow(smooth, y, light.width, light.height, means);
+      stretchedRow(person, y, light.width, light.height, own);
+      stretchedRow(texture, y, light.width, light.height, details);
+      stretchedRow(away, y, light.width, light.height, far);
+      const float* row = light.row(y);
+      float* share = people.row(y);
+      for (int x = 0; x < light.width; ++x) {
+        const float contrast = own[x] - means[x], least = kTexture * details[x];
+        if (far[x] >= 1 || std::abs(contrast) < least + kLeastContrast) continue;
+        const float change = (std::sqrt(row[4 * x + 1]) - means[x]) * (contrast < 0 ? -1.0f : 1.0f);
+        const float hair = std::clamp((change - least) / (std::abs(contrast) - least), 0.0f, 1.0f);
+        share[x] = std::max(share[x], hair * (1 - far[x]));
+      }
+    }
+  });
+}
+
+}  // namespace kelo::bokeh
