@@ -126,6 +126,42 @@ TEST_F(Makeup3DTest, glossNeedsLipstickAndKeepsItsMark) {
   EXPECT_EQ(lip[3], 0);
 }
 
+TEST_F(Makeup3DTest, skinShowsLightInItsOwnColourWhereItGetsSome) {
+  constexpr std::array<uint8_t, 4> kShadow = {26, 18, 14, 255}, kLit = {150, 110, 90, 255},
+                                   kAlmostWhite = {250, 240, 235, 255};
+  for (const MakeupTemplateType type : {kMakeup3DLightFaceWhole, kMakeup3DLightPBRFaceWhole}) {
+    SCOPED_TRACE(type);
+    makeup_.clear();
+    PlainTemplate templ(type);
+    ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
+    const auto lightOn = [&](const std::array<uint8_t, 4>& skin) {
+      for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = skin[i % 4];
+      paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
+      return at(kNoseTip);
+    };
+    EXPECT_LE(lightOn(kShadow)[0], kShadow[0] + 2);
+    EXPECT_LE(lightOn(kAlmostWhite)[2], kAlmostWhite[2] + 2);
+    const std::span<uint8_t, 4> lit = lightOn(kLit);
+    EXPECT_GT(lit[0], kLit[0] + 8);
+    EXPECT_GT(lit[0] - lit[2], kLit[0] - kLit[2]) << "it gets no paler";
+  }
+}
+
+TEST_F(Makeup3DTest, glossFollowsTheLightOnLips) {
+  PlainTemplate templ(kMakeup3DLightLip);
+  ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
+  const OutlinePoint middle = outline_[84];
+  const int y = middle.y - 4, aside = 12;
+  for (int row = 0; row < kSceneHeight; ++row)
+    for (int x = 0; x < kSceneWidth; ++x) {
+      const std::span<uint8_t, 4> pixel = at(x, row);
+      std::ranges::fill(pixel.first<3>(), x < middle.x ? 100 : 140);
+      pixel[3] = 0;
+    }
+  paint({.left = {.iLip = 50, .iLightLip3D = 100}, .right = {}});
+  EXPECT_GT(at(middle.x + aside, y)[0] - 140, at(middle.x - aside, y)[0] - 100 + 4);
+}
+
 TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
   for (const MakeupTemplateType type : {kMakeup3DLightFaceWhole, kMakeup3DLightPBRFaceWhole}) {
     SCOPED_TRACE(type);
@@ -162,6 +198,17 @@ TEST_F(Makeup3DTest, artworkSparesEyesAndTakesTheLightsPlace) {
   EXPECT_NEAR(at(kNoseTip)[0], (kSceneColor + 255) / 2, 2);
   EXPECT_NEAR(at(kNoseTip)[1], kSceneColor / 2, 2);
   EXPECT_NEAR(at(kRightPupil)[0], kSceneColor, 12);
+}
+
+TEST_F(Makeup3DTest, artworkFadesWhereTheFaceTurnsAway) {
+  head_ = testing::sceneHead(0.9f);
+  outline_ = testing::outlineOf(head_);
+  PlainTemplate artwork(kMakeup3DWarp);
+  ASSERT_TRUE(makeup_.take({&artwork.record, 1}).ok());
+  paint({.left = {.iWarp3D = 100}, .right = {}});
+  constexpr int kNearNostril = 66, kFarTemple = 17;
+  EXPECT_GT(at(kNearNostril)[0], 240);
+  EXPECT_LT(at(kFarTemple)[0], kSceneColor + 10);
 }
 
 TEST_F(Makeup3DTest, damagedTemplatesAreRefused) {

@@ -16,12 +16,12 @@ inline constexpr uint8_t kSceneColor = 120;
 // Turned to the picture's right by an angle in radians.
 inline FaceMesh sceneHead(float yaw = 0) {
   const HeadMesh& standard = standardHead();
-  constexpr float kDistance = 1000, kScale = 1.2f * kDistance, kX = 120, kY = 140;
+  constexpr float kDistance = 1000, kScale = 1.2f * kDistance, kX = 120, kY = 140, kHalfTurn = 3.14159265f;
   FaceMesh head = {.vertices = standard.vertices,
                    .normals = standard.normals,
                    .textureCoordinates = std::vector<PointF>(standard.vertices.size(), {0.5f, 0.5f}),
                    .face = standard.face,
-                   .rotation = {3.14159265f, 0, 0}};
+                   .rotation = {kHalfTurn * std::cos(yaw / 2), 0, kHalfTurn * std::sin(yaw / 2)}};
   const float c = std::cos(yaw), s = std::sin(yaw);
   head.projection = {kScale * c + kX * s,
                      0,
