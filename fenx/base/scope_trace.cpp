@@ -23,9 +23,8 @@ struct Tracer : kelo::SymbolLibrary {
 
 // Null where the phone has none; then scopes aren't logged either.
 const Tracer* tracer() {
-  constexpr char kPath[] = "libcutils.so";
-  static const Tracer library(kPath);
-  static const bool complete = kelo::isComplete(library, kPath);
+  static const Tracer library("libcutils.so");
+  static const bool complete = kelo::isComplete(library);
   return complete ? &library : nullptr;
 }
 

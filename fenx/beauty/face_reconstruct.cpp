@@ -11,8 +11,6 @@
 namespace kelo {
 namespace {
 
-constexpr char kLibrary[] = "libkelo_fra.so";
-
 // All users know this one mesh, so that a head of another shape is of no use.
 bool readHead(const OfraMesh& mesh, FaceMesh& head) {
   constexpr int kEyes = 52, kBorder = 94, kLashes = 306, kLashTriangles = 512;
@@ -54,8 +52,8 @@ FaceReconstruct::~FaceReconstruct() {
 
 Status FaceReconstruct::start(int width, int height) {
   if (engine_ && width == width_ && height == height_) return {};
-  if (!library_.handle()) library_ = FaceReconstructLibrary(kLibrary);
-  if (!isComplete(library_, kLibrary)) return Cause::kFailed;
+  if (!library_.handle()) library_ = FaceReconstructLibrary("libkelo_fra.so");
+  if (!isComplete(library_)) return Cause::kFailed;
   const OfraVersion version = library_.ofraGetFaceReconstructionVersion();
   FENX_LOG(Debug, "kelo_fra verison: %d.%d.%d: %s--%s", version.version[0], version.version[1], version.version[2],
            version.name, version.build);

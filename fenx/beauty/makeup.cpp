@@ -9,8 +9,6 @@
 namespace kelo {
 namespace {
 
-constexpr char kLibrary[] = "libkelo_makeup.so";
-
 MakeupParam levelsOf(const KeloFenxMakeup& wishes) {
   const auto level = [](int32_t value) { return std::clamp<int32_t>(value, 0, 100); };
   return {.iEyebrow = level(wishes.eyeBrow),
@@ -86,8 +84,8 @@ Status Makeup::paint(Portrait& portrait) {
 }
 
 Status Makeup::startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {
-  if (!mLibrary.handle()) mLibrary = MakeupLibrary(kLibrary);
-  if (!isComplete(mLibrary, kLibrary)) return Cause::kFailed;
+  if (!mLibrary.handle()) mLibrary = MakeupLibrary("libkelo_makeup.so");
+  if (!isComplete(mLibrary)) return Cause::kFailed;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   return renderer.start(portrait.picture.width(), portrait.picture.height());
 }

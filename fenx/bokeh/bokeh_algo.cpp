@@ -36,9 +36,8 @@ void settleWantedFocus(BokehContext& context) {
 }  // namespace
 
 Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
-  constexpr char kPath[] = "libkelo_bokeh.so";
-  BokehLibrary library(kPath);
-  if (!isComplete(library, kPath)) return kNoLibrary;
+  BokehLibrary library("libkelo_bokeh.so");
+  if (!isComplete(library)) return kNoLibrary;
   mSettings = {.bokehConfPath = textOf(param->bokehConfPath),
                .depthConfPath = textOf(param->depthConfPath),
                .aiRefineConfPath = textOf(param->aiRefineConfPath),

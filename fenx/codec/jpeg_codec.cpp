@@ -7,8 +7,6 @@
 namespace kelo {
 namespace {
 
-constexpr char kLibrary[] = "libturbojpeg.so";
-
 struct TurboJpegSymbol : RuntimeLibrary {
   using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(tjInitDecompress);
@@ -20,8 +18,8 @@ struct TurboJpegSymbol : RuntimeLibrary {
 }  // namespace
 
 Status jpegDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) {
-  const TurboJpegSymbol jpeg(kLibrary);
-  if (!isComplete(jpeg, kLibrary)) return Cause::kUnsupported;
+  const TurboJpegSymbol jpeg("libturbojpeg.so");
+  if (!isComplete(jpeg)) return Cause::kUnsupported;
   const tjhandle decoder = jpeg.tjInitDecompress();
   if (!decoder) return Cause::kFailed;
   int width = 0, height = 0, subsampling = 0, colors = 0;

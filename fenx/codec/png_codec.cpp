@@ -16,8 +16,6 @@
 namespace kelo {
 namespace {
 
-constexpr char kLibrary[] = "libpng.so";
-
 struct PngSymbol : RuntimeLibrary {
   using RuntimeLibrary::RuntimeLibrary;
   KELO_SYMBOL(png_create_write_struct);
@@ -48,13 +46,13 @@ thread_local const PngSymbol* currentTable = nullptr;
 
 class Library {
  public:
-  Library() : symbols_(kLibrary), previous_(std::exchange(currentTable, &symbols_)) {}
+  Library() : symbols_("libpng.so"), previous_(std::exchange(currentTable, &symbols_)) {}
   ~Library() { currentTable = previous_; }
   Library(const Library&) = delete;
   Library& operator=(const Library&) = delete;
 
   bool isUsable() const {
-    if (isComplete(symbols_, kLibrary)) return true;
+    if (isComplete(symbols_)) return true;
     FENX_LOG(Error, "libpng.so not loaded");
     return false;
   }

@@ -110,9 +110,8 @@ List listOf(const std::vector<Entry>& entries) {
 }  // namespace
 
 Status GTRAlgo::onCreate(const KeloFenxCreateParam* param) {
-  constexpr char kPath[] = "libkelo_power.so";
-  PowerLibrary library(kPath);
-  if (!isComplete(library, kPath)) return Cause::kNoMemory;
+  PowerLibrary library("libkelo_power.so");
+  if (!isComplete(library)) return Cause::kNoMemory;
 
   const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
   const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumpPath.c_str(),

@@ -15,9 +15,8 @@ ZaptClient::~ZaptClient() {
 }
 
 void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
-  constexpr char kPath[] = "libzapt.so";
-  mLibrary = Library(kPath);
-  if (!isComplete(mLibrary, kPath)) {
+  mLibrary = Library("libzapt.so");
+  if (!isComplete(mLibrary)) {
     FENX_LOG(Error, "new ZAPTSymbol failed!");
     return;
   }

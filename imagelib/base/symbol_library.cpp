@@ -8,6 +8,7 @@
 namespace kelo {
 
 SymbolLibrary::SymbolLibrary(const char* path) : handle_(dlopen(path, RTLD_NOW)) {
+  snprintf(path_.data(), path_.size(), "%s", path);
   if (!handle_) keepError();
 }
 
@@ -20,6 +21,7 @@ SymbolLibrary::SymbolLibrary(SymbolLibrary&& other) noexcept { *this = std::move
 SymbolLibrary& SymbolLibrary::operator=(SymbolLibrary&& other) noexcept {
   std::swap(handle_, other.handle_);
   std::swap(missing_, other.missing_);
+  std::swap(path_, other.path_);
   std::swap(error_, other.error_);
   return *this;
 }

@@ -27,6 +27,7 @@ class SymbolLibrary {
   // Whether the library is open and has every function.
   bool complete() const { return handle_ && !missing_; }
   const void* handle() const { return handle_; }
+  const char* path() const { return path_.data(); }
   // Why it isn't: the first missing name (null when the file itself didn't open) and the loader's own words.
   const char* missing() const { return missing_; }
   const char* error() const { return error_.data(); }
@@ -44,6 +45,7 @@ class SymbolLibrary {
 
   void* handle_ = nullptr;
   const char* missing_ = nullptr;
+  std::array<char, 64> path_ = {};
   std::array<char, 256> error_ = {};
 };
 

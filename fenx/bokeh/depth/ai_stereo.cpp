@@ -47,9 +47,8 @@ LibraryHandle load(const BinocularLibrary& library, const NetworkSettings& setti
 
 Status AIStereo::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BinocularAI::init(DualCamDepthSymbol *)");
-  constexpr char kPath[] = "libkelo_ai_binocular.so";
-  library_ = BinocularLibrary(kPath);
-  if (!isComplete(library_, kPath)) return kNoLibrary;
+  library_ = BinocularLibrary("libkelo_ai_binocular.so");
+  if (!isComplete(library_)) return kNoLibrary;
   const BinocularLibrary& library = library_;
   NetworkSettings settings = {context_.allocator.handle, context_.photo.devRotation, context_.settings.logLevel,
                               oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};

@@ -6,9 +6,8 @@ namespace kelo {
 
 const DualCamLibrary* dualCamLibrary(BokehContext& context) {
   if (!context.dualCamLibrary) {
-    constexpr char kPath[] = "libkelo_dualcam_depth.so";
-    const auto library = std::make_shared<const DualCamLibrary>(kPath);
-    (void)isComplete(*library, kPath);
+    const auto library = std::make_shared<const DualCamLibrary>("libkelo_dualcam_depth.so");
+    (void)isComplete(*library);
     context.dualCamLibrary = library;
   }
   return context.dualCamLibrary->complete() ? context.dualCamLibrary.get() : nullptr;

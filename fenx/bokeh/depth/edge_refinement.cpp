@@ -33,9 +33,8 @@ AIRefineFace recordOf(const Face& face) {
 
 Status EdgeRefinement::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::init()");
-  constexpr char kPath[] = "libkelo.airefine.so";
-  library_ = AIRefineLibrary(kPath);
-  if (!isComplete(library_, kPath)) return kNoLibrary;
+  library_ = AIRefineLibrary("libkelo.airefine.so");
+  if (!isComplete(library_)) return kNoLibrary;
   const VVersion2 version = library_.keloAIRefineGetVersion();
   FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
 

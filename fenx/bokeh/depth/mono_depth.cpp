@@ -73,9 +73,8 @@ void setLens(BokehContext& context) {
 
 Status MonoDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int MonoDepth::init(DualCamDepthSymbol *)");
-  constexpr char kPath[] = "libkelo_mono_depth.so";
-  library_ = MonoDepthLibrary(kPath);
-  if (!isComplete(library_, kPath)) return kNoLibrary;
+  library_ = MonoDepthLibrary("libkelo_mono_depth.so");
+  if (!isComplete(library_)) return kNoLibrary;
   const MonoDepthLibrary& library = library_;
   model_.start([&library, settings = ModelSettings(context_)] { return load(library, settings); });
   return {};

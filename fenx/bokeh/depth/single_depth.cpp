@@ -36,9 +36,8 @@ void depthOfDisparities(const VImageF& disparity, const VImageF& depth) {
 
 Status SingleDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::init(DualCamDepthSymbol *)");
-  constexpr char kPath[] = "libkelo.depth.so";
-  library_ = AIDepthLibrary(kPath);
-  if (!isComplete(library_, kPath)) return kNoLibrary;
+  library_ = AIDepthLibrary("libkelo.depth.so");
+  if (!isComplete(library_)) return kNoLibrary;
   network_ = LibraryHandle(library_.keloAIDepthCreate(), library_.keloAIDepthUninit, library_.keloAIDepthDestroy);
   if (!network_) {
     FENX_LOG(Error, "keloAIDepthCreate failed!");

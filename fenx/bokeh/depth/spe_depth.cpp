@@ -25,9 +25,8 @@ int32_t speFocalLength(int32_t width, int32_t height, int32_t zoomLevel) {
 
 Status SpeDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SPEDepth::init(DualCamDepthSymbol *)");
-  constexpr char kPath[] = "libkelo_spe.so";
-  library_ = SpeLibrary(kPath);
-  if (!isComplete(library_, kPath)) return kNoLibrary;
+  library_ = SpeLibrary("libkelo_spe.so");
+  if (!isComplete(library_)) return kNoLibrary;
 
   if (const VVersion2* version = library_.keloSpeGetVersion())
     FENX_LOG(Debug, "spe_depth Version is %s", version->name);
