@@ -15,11 +15,7 @@ using testing::TestFrame;
 
 constexpr FaceBeautyParam kBlush = {.bEnableBlush = 1, .iBlushLevel = 100};
 
-void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
-  frame.settings.faces.fill(levels);
-  EXPECT_TRUE(frame.run(kBlushFeature).ok());
-  EXPECT_TRUE(frame.image.intact());
-}
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) { frame.retouch(kBlushFeature, levels); }
 
 // How much redder the chroma sample of a pixel is than before.
 int redness(TestFrame& frame, int x, int y) {

@@ -59,6 +59,12 @@ class TestFrame {
                                .findings = &findings};
     return feature.wanted(frame) ? feature.run(frame) : Status();
   }
+  // The same levels for all faces, and nothing may go wrong.
+  void retouch(const BeautyFeature& feature, const FaceBeautyParam& levels) {
+    settings.faces.fill(levels);
+    EXPECT_TRUE(run(feature).ok());
+    EXPECT_TRUE(image.intact());
+  }
 
   // How much the luma of a pixel has changed.
   int change(int x, int y) { return plane(*image).row(y)[x] - plane(*before).row(y)[x]; }

@@ -34,10 +34,8 @@ class Blemished {
 
   TestFrame retouched(const FaceBeautyParam& level, const AdvancedDespotParam& advanced) {
     TestFrame frame(portrait_);
-    frame.settings.faces.fill(level);
     frame.settings.advancedDespot.fill(advanced);
-    EXPECT_TRUE(frame.run(kDespotFeature).ok());
-    EXPECT_TRUE(frame.image.intact());
+    frame.retouch(kDespotFeature, level);
     return frame;
   }
 

@@ -22,9 +22,7 @@ constexpr FaceBeautyParam kBoth = {.bEnableEyeShine = 1,
 // The portrait retouched with the same levels for all of its faces.
 TestFrame retouched(Portrait& portrait, const FaceBeautyParam& levels) {
   TestFrame frame(portrait);
-  frame.settings.faces.fill(levels);
-  EXPECT_TRUE(frame.run(kEyeFeature).ok());
-  EXPECT_TRUE(frame.image.intact());
+  frame.retouch(kEyeFeature, levels);
   return frame;
 }
 

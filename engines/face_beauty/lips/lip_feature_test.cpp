@@ -23,11 +23,7 @@ constexpr FaceBeautyParam kAll = {.bEnableLipBeauty = 1,
                                   .iLipGlossLevel = 100,
                                   .iLipSmoothLevel = 100};
 
-void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
-  frame.settings.faces.fill(levels);
-  EXPECT_TRUE(frame.run(kLipFeature).ok());
-  EXPECT_TRUE(frame.image.intact());
-}
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) { frame.retouch(kLipFeature, levels); }
 
 // How much redder the lower lip has become.
 int redness(TestFrame& frame) {

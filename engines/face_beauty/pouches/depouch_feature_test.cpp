@@ -15,11 +15,7 @@ using testing::TestFrame;
 
 constexpr FaceBeautyParam kDepouch = {.bEnableDepouch = 1, .iDepouchLevel = 100};
 
-void retouch(TestFrame& frame, const FaceBeautyParam& levels) {
-  frame.settings.faces.fill(levels);
-  EXPECT_TRUE(frame.run(kDepouchFeature).ok());
-  EXPECT_TRUE(frame.image.intact());
-}
+void retouch(TestFrame& frame, const FaceBeautyParam& levels) { frame.retouch(kDepouchFeature, levels); }
 
 // The middle of the dark ring that the drawn face has under an eye.
 OutlinePoint ringUnder(const Face& face, int pupil) {

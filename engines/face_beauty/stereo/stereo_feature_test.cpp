@@ -23,11 +23,7 @@ class StereoFrame : public TestFrame {
  public:
   explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { skin = maskOf(*portrait.person); }
 
-  void retouch(const FaceBeautyParam& levels) {
-    settings.faces.fill(levels);
-    EXPECT_TRUE(run(kFacialStereoFeature).ok());
-    EXPECT_TRUE(image.intact());
-  }
+  void retouch(const FaceBeautyParam& levels) { TestFrame::retouch(kFacialStereoFeature, levels); }
   // The mean change of luma between two points of the first face's outline.
   int changeBetween(int a, int b) {
     const OutlinePoint first = faces[0].points[a], second = faces[0].points[b];
