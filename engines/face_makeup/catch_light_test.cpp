@@ -5,8 +5,8 @@
 namespace kelo {
 namespace {
 
-using testing::Engine;
 using testing::Portrait;
+using testing::TestEngine;
 
 TEST(CatchLights, TakeThePlaceOfReflections) {
   Portrait portrait(600, 660);
@@ -14,7 +14,7 @@ TEST(CatchLights, TakeThePlaceOfReflections) {
   const int32_t* pupil = &outlines.pptOutlines[2 * kLeftPupil];
   const int x = pupil[0] - 4, y = pupil[1] + 2;
   for (int row = y - 2; row <= y + 2; ++row) std::fill_n(plane(*portrait.rgb).row(row) + 3 * (x - 2), 15, uint8_t{250});
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
   engine.wish(&MakeupParam::iEyelight, 100);
   EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
@@ -24,12 +24,11 @@ TEST(CatchLights, TakeThePlaceOfReflections) {
 TEST(CatchLights, BringTheOpeningOfTheEye) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
-  Engine engine(true);
+  TestEngine engine(true);
   ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
   engine.wish(&MakeupParam::iEyelight, 100);
   EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-  MakeupDeformOutput output;
-  EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+  const MakeupDeformOutput output = engine.output();
   ASSERT_EQ(output.iEntryNum, 4);
   for (const int side : {0, 1}) {
     const MakeupDeformEntry& clip = output.pEntries[2 + side];
@@ -50,7 +49,7 @@ TEST(CatchLights, BringTheOpeningOfTheEye) {
 TEST(CatchLights, LieOnColouredIrises) {
   Portrait portrait(600, 660);
   const auto paint = [&](std::initializer_list<MakeupTemplateType> types) {
-    Engine engine;
+    TestEngine engine;
     for (const auto type : types) EXPECT_EQ(engine.take(type), kOk);
     const MakeupParam param = {.iEyelight = 100, .iIris = 100};
     KELOFM_SetParam(engine, &param, -1);
@@ -63,12 +62,11 @@ TEST(CatchLights, StayInTheOpenEyeOfAWink) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
   const auto leftInArtwork = [&] {
-    Engine engine;
+    TestEngine engine;
     EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
     engine.wish(&MakeupParam::iEyelight, 100);
     EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    const MakeupDeformOutput output = engine.output();
     const int32_t* point = output.pEntries[0].pSrcPts[0];
     return std::pair(point[0], point[1]);
   };

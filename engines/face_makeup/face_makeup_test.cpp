@@ -12,11 +12,11 @@
 namespace kelo {
 namespace {
 
-using testing::Engine;
 using testing::in;
 using testing::Level;
 using testing::Portrait;
 using testing::sum;
+using testing::TestEngine;
 
 TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   Portrait portrait(600, 660);
@@ -40,7 +40,7 @@ TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   };
   for (const Case& test : cases) {
     SCOPED_TRACE(test.type);
-    Engine engine;
+    TestEngine engine;
     ASSERT_EQ(engine.take(test.type), kOk);
     engine.wish(test.level, 100);
     const VImage skin = VBlk2Img(portrait.skin.get());
@@ -61,7 +61,7 @@ TEST(FaceMakeup, BlushSparesSkinThatIsRed) {
       return std::abs(static_cast<int>(i % 600) - centreX) < 30 && std::abs(static_cast<int>(i / 600) - centreY) < 30;
     };
   };
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupBlush), kOk);
   engine.wish(&MakeupParam::iBlush, 100);
   const std::vector<int> usual = engine.paint(portrait);
@@ -81,7 +81,7 @@ TEST(FaceMakeup, BlushSparesSkinThatIsRed) {
 TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
   Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}, {{750, 200}, 180}});
   const auto ofFace = [](size_t face) { return [face](size_t i) { return i % 900 / 300 == face; }; };
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100, 0);
   engine.wish(&MakeupParam::iLip, 0, 1);
@@ -101,7 +101,7 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   const OwnedBlock mask = testing::filledBlock(900, 400, 255);
   MakeupLipSegRecord lips[2] = {{{}, {}, -1}, {VBlk2Img(mask.get()), {0, 0, 899, 399}, 0}};
   for (const bool isVideo : {false, true}) {
-    Engine engine(isVideo);
+    TestEngine engine(isVideo);
     ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
     engine.wish(&MakeupParam::iLip, 100);
     const auto changes = [&] {
@@ -114,8 +114,7 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
     const auto [hidden, seen] = changes();
     EXPECT_EQ(hidden, 0);
     EXPECT_GT(seen, 100);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    const MakeupDeformOutput output = engine.output();
     EXPECT_EQ(output.iEntryNum, 4);
     MakeupLipSegRecord nowhere[2] = {lips[0], lips[1]};
     nowhere[1].box.left = INT32_MIN;
@@ -147,7 +146,7 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   const int middleY = (y(78) + y(84)) / 2;
   for (const int upper : {88, 89, 90}) y(upper) = middleY - 7;
   for (const int lower : {92, 93, 94}) y(lower) = middleY + 7;
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100);
   const auto isBetweenLips = [&](size_t i) {
@@ -168,7 +167,7 @@ TEST(FaceMakeup, LooksAtTheLightFirst) {
   testing::GuardedImage bright = portrait.nv21(), dim = portrait.nv21();
   for (int y = 0; y < dim->i32Height; ++y)
     for (int x = 0; x < dim->i32Width; ++x) plane(*dim).row(y)[x] /= 4;
-  Engine engine;
+  TestEngine engine;
   MakeupParam param = {.iBlush = 100, .iFaceshadow = 100, .iBling = 100, .iLightFaceWhole3D = 60};
   KELOFM_SetParam(engine, &param, 0);
   const auto levels = [&]() -> const MakeupLevelRecord& {
@@ -210,7 +209,7 @@ TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
     const OwnedBlock mask = testing::filledBlock(1200, 1320, 255);
     for (size_t row = y - 3; row < y + 3; ++row) std::fill_n(plane(*mask).row(static_cast<int>(row)), 1200, uint8_t{0});
     const MakeupLipSegRecord lips = {VBlk2Img(mask.get()), {0, 0, 1199, 1319}, 0};
-    Engine engine;
+    TestEngine engine;
     EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
     engine.wish(&MakeupParam::iLip, 100);
     EXPECT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
@@ -224,14 +223,12 @@ TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
 TEST(FaceMakeup, APreviewLeavesOutAnUpperLipThatIsFoldedOver) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
-  Engine engine(true);
+  TestEngine engine(true);
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100);
   const auto triangles = [&] {
     EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
-    return output.pEntries[1].iTriNum;
+    return engine.output().pEntries[1].iTriNum;
   };
   EXPECT_EQ(triangles(), 44);
   for (const int inner : {88, 89, 90}) outlines.pptOutlines[2 * inner + 1] = outlines.pptOutlines[2 * 78 + 1] - 9;
@@ -243,7 +240,7 @@ TEST(FaceMakeup, ContourReachesUpToTheHairline) {
   const VOUTLINES outlines = portrait.outlines();
   const int brows = outlines.pptOutlines[2 * 21 + 1], nose = outlines.pptOutlines[2 * 68 + 1];
   const auto foreheadWith = [&](float hairline) {
-    Engine engine;
+    TestEngine engine;
     EXPECT_EQ(engine.take(kMakeupFaceshadow), kOk);
     engine.wish(&MakeupParam::iFaceshadow, 100);
     const OwnedBlock mask = testing::filledBlock(600, 660, 255);
@@ -252,8 +249,7 @@ TEST(FaceMakeup, ContourReachesUpToTheHairline) {
     const VImage skin = VBlk2Img(mask.get());
     EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
     EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
+    const MakeupDeformOutput output = engine.output();
     constexpr int kMiddle = 7;
     return output.pEntries[0].pDstPts[kMiddle][1] - end;
   };
@@ -263,14 +259,12 @@ TEST(FaceMakeup, ContourReachesUpToTheHairline) {
 TEST(FaceMakeup, ContourOfAVideoLeavesAHiddenMouthAlone) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
-  Engine engine(true);
+  TestEngine engine(true);
   ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
   engine.wish(&MakeupParam::iFaceshadow, 100);
   const auto trianglesAfter = [&](int frames) {
     for (int i = 0; i < frames; ++i) KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr);
-    MakeupDeformOutput output;
-    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine, &output), kOk);
-    return output.pEntries[0].iTriNum;
+    return engine.output().pEntries[0].iTriNum;
   };
   const int whole = trianglesAfter(10);
   outlines.pOutConfidence[kLipsPart] = 0.5f;
@@ -286,7 +280,7 @@ TEST(FaceMakeup, BlushCoversWhatShines) {
   const auto at = [&](int point, int axis) { return outlines.pptOutlines[2 * point + axis]; };
   const int x = (at(3, 0) + at(66, 0)) / 2, y = (at(48, 1) + at(66, 1)) / 2;
   const auto changeWith = [&](int shine) {
-    Engine engine;
+    TestEngine engine;
     EXPECT_EQ(engine.take(kMakeupBlush), kOk);
     engine.wish(&MakeupParam::iBlush, 100);
     const OwnedBlock mask = testing::filledBlock(600, 660, 255);
@@ -303,7 +297,7 @@ TEST(FaceMakeup, BlushCoversWhatShines) {
 TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {
   for (const PointF centre : {PointF{10, 200}, PointF{395, 200}, PointF{200, 5}, PointF{200, 395}}) {
     Portrait portrait(400, 400, {{centre, 260}});
-    Engine engine;
+    TestEngine engine;
     for (const auto type : {kMakeupBlush, kMakeupFaceshadow, kMakeupLipColor, kMakeupEyeshadow, kMakeupIris})
       ASSERT_EQ(engine.take(type), kOk);
     MakeupParam param = {.iEyeshadow = 100, .iIris = 100, .iBlush = 100, .iLip = 100, .iFaceshadow = 100};
@@ -315,7 +309,7 @@ TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {
 TEST(FaceMakeup, SurvivesAnyOutline) {
   Portrait portrait(120, 90, {{{60, 45}, 60}});
   const VOUTLINES outlines = portrait.outlines();
-  Engine engine;
+  TestEngine engine;
   for (const auto type : {kMakeupEyebrow, kMakeupEyeshadow, kMakeupEyelight, kMakeupIris, kMakeupBlush, kMakeupLipColor,
                           kMakeupFaceshadow, kMakeupBling})
     ASSERT_EQ(engine.take(type), kOk);
@@ -337,7 +331,7 @@ TEST(FaceMakeup, SurvivesAnyOutline) {
 TEST(FaceMakeup, SaysSoWithoutMemory) {
   Portrait portrait(200, 220);
   const VOUTLINES outlines = portrait.outlines();
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupEyeshadow), kOk);
   engine.wish(&MakeupParam::iEyeshadow, 100);
   const auto paint = [&](testing::GuardedImage& image) {

@@ -14,10 +14,10 @@ namespace kelo::testing {
 
 using Level = int32_t MakeupParam::*;
 
-class Engine {
+class TestEngine {
  public:
-  explicit Engine(bool isVideo = false) { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, isVideo), kOk); }
-  ~Engine() { KELOFM_ReleaseMakeupEngine(engine_); }
+  explicit TestEngine(bool isVideo = false) { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, isVideo), kOk); }
+  ~TestEngine() { KELOFM_ReleaseMakeupEngine(engine_); }
   operator MakeupEngine*() const { return engine_; }
 
   int64_t take(MakeupTemplateType type) {
@@ -41,6 +41,13 @@ class Engine {
       for (int x = 0; x < target.i32Width; ++x)
         changes.push_back(std::abs(plane(target).row(y)[x] - plane(*before).row(y)[x]));
     return changes;
+  }
+
+  // What renderers get, in the engine's memory.
+  MakeupDeformOutput output() const {
+    MakeupDeformOutput output;
+    EXPECT_EQ(KELOFM_GetDeformOutputArray(engine_, &output), kOk);
+    return output;
   }
 
   static uint32_t size(DrawnMakeup& makeup) { return static_cast<uint32_t>(makeup.templates().size()); }

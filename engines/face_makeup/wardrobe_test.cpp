@@ -10,13 +10,13 @@
 namespace kelo {
 namespace {
 
-using testing::Engine;
 using testing::Portrait;
 using testing::sum;
+using testing::TestEngine;
 
 TEST(Wardrobe, DamagedTemplatesAreRefusedAndOthersStay) {
   Portrait portrait(600, 660);
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   engine.wish(&MakeupParam::iLip, 100);
   const int64_t before = sum(engine.paint(portrait));
@@ -36,7 +36,7 @@ TEST(Wardrobe, DamagedTemplatesAreRefusedAndOthersStay) {
 
 TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   Portrait portrait(600, 660);
-  Engine engine;
+  TestEngine engine;
   ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
   const MakeupParam all = {.iIris = 100, .iBlush = 100, .iLip = 100};
   KELOFM_SetParam(engine, &all, -1);
@@ -62,10 +62,10 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
 
 TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {
   Portrait portrait(600, 660);
-  Engine engine;
+  TestEngine engine;
   DrawnMakeup shadow(kMakeupEyeshadow);
   for (MakeupTemplate& templ : shadow.templates()) templ.iMergeType = 0;
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), Engine::size(shadow)), kOk);
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), TestEngine::size(shadow)), kOk);
   EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
   const MakeupParam both = {.iEyeshadow = 100, .iLip = 100};
   KELOFM_SetParam(engine, &both, -1);
@@ -93,10 +93,10 @@ TEST(Wardrobe, MakeupFromADocumentIsPaintedAsItWasDrawn) {
   ASSERT_EQ(KELOFM_CreateMakeupTemplateFromJson(text.c_str(), &set), kOk);
   const TemplateSet owner(set);
 
-  Engine described, usual;
+  TestEngine described, usual;
   EXPECT_EQ(KELOFM_UpdateMakeupTemplate(described, set.pTemplates, static_cast<uint32_t>(set.iTemplateNum)), kOk);
   EXPECT_EQ(usual.take(kMakeupEyeshadow), kOk);
-  for (Engine* engine : {&described, &usual}) engine->wish(&MakeupParam::iEyeshadow, 100);
+  for (TestEngine* engine : {&described, &usual}) engine->wish(&MakeupParam::iEyeshadow, 100);
   const std::vector<int> changes = described.paint(portrait);
   EXPECT_GT(sum(changes), 500);
   EXPECT_EQ(changes, usual.paint(portrait));
