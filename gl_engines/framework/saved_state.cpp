@@ -6,7 +6,6 @@
 #include <iterator>
 
 namespace kelo {
-
 namespace {
 
 bool hasExternalTextures() {
@@ -40,17 +39,16 @@ const SavedState::Binding SavedState::kBindings[] = {
     {GL_ACTIVE_TEXTURE, [](GLint unit) { glActiveTexture(static_cast<GLenum>(unit)); }, GL_TEXTURE0},
 };
 
-SavedState::SavedState() {
+SavedState::SavedState() : hasExternalTextures_(hasExternalTextures()) {
   static_assert(std::size(kBindings) == kBindingCount);
   for (int i = 0; i < kBindingCount; ++i) {
     glGetIntegerv(kBindings[i].name, &bindings_[i]);
     kBindings[i].set(kBindings[i].neutral);
   }
-  const bool hasExternal = hasExternalTextures();
   for (int i = 0; i < kTextureUnits; ++i) {
     glActiveTexture(GL_TEXTURE0 + i);
     glGetIntegerv(GL_TEXTURE_BINDING_2D, &textures_[i].texture);
-    if (hasExternal) glGetIntegerv(GL_TEXTURE_BINDING_EXTERNAL_OES, &textures_[i].external);
+    if (hasExternalTextures_) glGetIntegerv(GL_TEXTURE_BINDING_EXTERNAL_OES, &textures_[i].external);
     glGetIntegerv(GL_SAMPLER_BINDING, &textures_[i].sampler);
     glBindSampler(i, 0);
   }
@@ -69,11 +67,10 @@ SavedState::SavedState() {
 }
 
 SavedState::~SavedState() {
-  const bool hasExternal = hasExternalTextures();
   for (int i = 0; i < kTextureUnits; ++i) {
     glActiveTexture(GL_TEXTURE0 + i);
     glBindTexture(GL_TEXTURE_2D, static_cast<GLuint>(textures_[i].texture));
-    if (hasExternal) glBindTexture(GL_TEXTURE_EXTERNAL_OES, static_cast<GLuint>(textures_[i].external));
+    if (hasExternalTextures_) glBindTexture(GL_TEXTURE_EXTERNAL_OES, static_cast<GLuint>(textures_[i].external));
     glBindSampler(i, static_cast<GLuint>(textures_[i].sampler));
   }
   for (int i = 0; i < kBindingCount; ++i) kBindings[i].set(bindings_[i]);

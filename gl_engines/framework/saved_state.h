@@ -32,6 +32,7 @@ class SavedState {
     GLint texture, external, sampler;
   };
 
+  const bool hasExternalTextures_;
   std::array<GLint, kBindingCount> bindings_ = {};
   std::array<TextureUnit, kTextureUnits> textures_ = {};
   std::array<GLint, 4> viewport_ = {};
