@@ -10,7 +10,7 @@ namespace {
 
 // Half the level is to show already; above it, shade hardly grows.
 float lightAt(int32_t level) { return along({{0, 0}, {50, 0.7f}, {100, 1}}, static_cast<float>(level)); }
-float shadowAt(int32_t level) { return along({{0, 0}, {50, 0.75f}, {100, 1}}, static_cast<float>(level)); }
+float shadowAt(int32_t level) { return along({{0, 0}, {50, 0.83f}, {100, 1}}, static_cast<float>(level)); }
 
 }  // namespace
 

@@ -22,7 +22,7 @@ constexpr char kShrink[] =
 
 // At full strength. Skin of a middle luma gets about 30 levels lighter where it stands out, and 20 darker along the
 // jaw.
-constexpr float kMostLight = 1.1f, kMostShadow = 0.22f;
+constexpr float kMostLight = 1.1f, kMostShadow = 0.2f;
 
 // Light is smooth, and so needs few pixels.
 class Field {
