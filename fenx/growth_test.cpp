@@ -25,7 +25,7 @@ size_t heldBytes() {
 }
 
 TEST(Handle, doesntGrowWithItsFrames) {
-  constexpr int kWarmUp = 5, kFrames = 25;
+  constexpr size_t kWarmUp = 5, kFrames = 25;
   testing::LogCapture log;
   std::vector<testing::Portrait> portraits;
   for (int i = 0; i < 5; ++i) {
@@ -40,25 +40,33 @@ TEST(Handle, doesntGrowWithItsFrames) {
   const KeloFenxInitParam init = {};
   void* handle = keloFenxCreate(&create);
   ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
-  size_t before = 0;
-  for (int i = 0; i < kWarmUp + kFrames; ++i) {
-    if (i == kWarmUp) before = heldBytes();
-    testing::Portrait& portrait = portraits[static_cast<size_t>(i) % portraits.size()];
-    const zapt::ScriptFile script(zapt::scriptOf(portrait));
-    testing::GuardedImage photo = portrait.nv21();
-    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*photo),
-                               .uiZoom = 1,
-                               .faces = {nullptr, -1, nullptr},
-                               .beautyParams = &beauty,
-                               .bokehParams = &blur,
-                               .gtrParams = &retouch};
-    frame.dstImg = frame.srcImg;
-    ASSERT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
-    standins::takeCalls();
-    log.clear();
-  }
+  const auto processFrames = [&](size_t count) {
+    for (size_t i = 0; i < count; ++i) {
+      testing::Portrait& portrait = portraits[i % portraits.size()];
+      const zapt::ScriptFile script(zapt::scriptOf(portrait));
+      testing::GuardedImage photo = portrait.nv21();
+      KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*photo),
+                                 .uiZoom = 1,
+                                 .faces = {nullptr, -1, nullptr},
+                                 .beautyParams = &beauty,
+                                 .bokehParams = &blur,
+                                 .gtrParams = &retouch};
+      frame.dstImg = frame.srcImg;
+      ASSERT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
+      standins::takeCalls();
+      log.clear();
+    }
+  };
+  processFrames(kWarmUp);
   constexpr size_t kSmallMask = 64 * 64;  // one that stays of each frame would be too much
-  EXPECT_LT(heldBytes(), before + kFrames * kSmallMask);
+  // Threads keep some freed memory for themselves, which may look like growth once or twice, but not for ever.
+  bool grows = true;
+  for (int round = 0; round < 4 && grows; ++round) {
+    const size_t before = heldBytes();
+    processFrames(kFrames);
+    grows = heldBytes() >= before + kFrames * kSmallMask;
+  }
+  EXPECT_FALSE(grows);
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 
