@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engines/face_beauty/soften/band_pyramid.h"
-#include "engines/face_beauty/soften/colour/soften_colors.h"
+#include "engines/face_beauty/soften/color/soften_colors.h"
 
 namespace kelo {
 

@@ -22,7 +22,7 @@ const char* const kProgram[] = {
     ,
 #include "kernels/nonlocal.cl.inc"
     ,
-#include "kernels/colour.cl.inc"
+#include "kernels/color.cl.inc"
     ,
 #include "kernels/blotches.cl.inc"
 };

@@ -5,7 +5,7 @@
 
 #include "engines/face_beauty/soften/details.h"
 #include "engines/face_beauty/soften/light/texture.h"
-#include "engines/face_beauty/soften/opencl/colours.h"
+#include "engines/face_beauty/soften/opencl/colors.h"
 #include "engines/face_beauty/soften/opencl/stages.h"
 #include "engines/face_beauty/soften/stages.h"
 #include "imagelib/base/call_timer.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engines/face_beauty/soften/colour/soften_colors.h"
+#include "engines/face_beauty/soften/color/soften_colors.h"
 #include "engines/face_beauty/soften/opencl/skin_soften_cl.h"
 
 namespace kelo {

@@ -1,10 +1,10 @@
-#include "engines/face_beauty/soften/colour/soften_colors.h"
+#include "engines/face_beauty/soften/color/soften_colors.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "engines/face_beauty/soften/colour/body_in_lab.h"
-#include "engines/face_beauty/soften/colour/skin_outside.h"
+#include "engines/face_beauty/soften/color/body_in_lab.h"
+#include "engines/face_beauty/soften/color/skin_outside.h"
 #include "engines/face_beauty/soften/light/texture.h"
 #include "engines/skin_color/consistency/body_tuning.h"
 #include "engines/skin_color/hsv/tuning.h"

@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/opencl/colours.h"
+#include "engines/face_beauty/soften/opencl/colors.h"
 
 namespace kelo {
 namespace {

@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/opencl/colours.h"
+#include "engines/face_beauty/soften/opencl/colors.h"
 
 #include "engines/face_beauty/soften/opencl/stages.h"
 #include "engines/face_beauty/soften/opencl/test_planes.h"
@@ -8,9 +8,9 @@ namespace {
 
 constexpr int kWidth = 60, kHeight = 44;
 
-class SoftenColoursCL : public testing::StageTestCL {
+class SoftenColorsCL : public testing::StageTestCL {
  protected:
-  SoftenColoursCL() {
+  SoftenColorsCL() {
     // Skin and all sorts of other colours.
     for (int y = 0; y < kHeight; ++y)
       for (int x = 0; x < kWidth; ++x) {
@@ -40,14 +40,14 @@ class SoftenColoursCL : public testing::StageTestCL {
   YuvCL images_;
 };
 
-TEST_F(SoftenColoursCL, flareGoes) {
+TEST_F(SoftenColorsCL, flareGoes) {
   const Flare flare = {60, 64, 40, 20};
   removeFlare(commands_, flare, images_);
   flareRemove_opt(flare, planes_);
   expectNear(images_, 1);
 }
 
-TEST_F(SoftenColoursCL, thereAndBackThroughLab) {
+TEST_F(SoftenColorsCL, thereAndBackThroughLab) {
   const LabCL lab = toLab(commands_, images_);
   colorTransform_yuv2LAB_opt(planes_, lab_);
   expectNear(lab, 0.05);
@@ -55,7 +55,7 @@ TEST_F(SoftenColoursCL, thereAndBackThroughLab) {
   expectNear(toYuv(commands_, lab), 1);
 }
 
-TEST_F(SoftenColoursCL, blotchesAreEvenedOut) {
+TEST_F(SoftenColorsCL, blotchesAreEvenedOut) {
   const OwnedBlock mask = picture(11, 9);
   const FramePart place = {2, 3, kWidth, 70, 60};
   for (const BlotchFilter& filter : {BlotchFilter{6, 25, true}, BlotchFilter{12, 90, false}}) {
@@ -68,7 +68,7 @@ TEST_F(SoftenColoursCL, blotchesAreEvenedOut) {
   }
 }
 
-TEST_F(SoftenColoursCL, coloursMoveAsFarAsTheirCopies) {
+TEST_F(SoftenColorsCL, coloursMoveAsFarAsTheirCopies) {
   const YuvCL same = {commands_.upload(planes_.y), commands_.upload(planes_.u), commands_.upload(planes_.v)};
   const YuvCL moved = {commands_.upload(planes_.u), commands_.upload(planes_.v), commands_.upload(planes_.y)};
   applyChange(commands_, same, moved, images_);

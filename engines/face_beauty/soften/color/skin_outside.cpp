@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/colour/skin_outside.h"
+#include "engines/face_beauty/soften/color/skin_outside.h"
 
 #include <algorithm>
 

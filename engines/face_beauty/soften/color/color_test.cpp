@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/soften/colour/blotches.h"
-#include "engines/face_beauty/soften/colour/body_in_lab.h"
-#include "engines/face_beauty/soften/colour/flare.h"
-#include "engines/face_beauty/soften/colour/skin_outside.h"
-#include "engines/face_beauty/soften/colour/soften_colors.h"
+#include "engines/face_beauty/soften/color/blotches.h"
+#include "engines/face_beauty/soften/color/body_in_lab.h"
+#include "engines/face_beauty/soften/color/flare.h"
+#include "engines/face_beauty/soften/color/skin_outside.h"
+#include "engines/face_beauty/soften/color/soften_colors.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/exception_guard.h"

@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/colour/flare.h"
+#include "engines/face_beauty/soften/color/flare.h"
 
 #include <algorithm>
 #include <array>

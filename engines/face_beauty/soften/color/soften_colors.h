@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "engines/face_beauty/soften/colour/blotches.h"
-#include "engines/face_beauty/soften/colour/flare.h"
+#include "engines/face_beauty/soften/color/blotches.h"
+#include "engines/face_beauty/soften/color/flare.h"
 #include "engines/face_beauty/soften/common/soften_frame.h"
 #include "engines/skin_color/consistency/body_skin.h"
 #include "engines/skin_color/consistency/neck_color.h"

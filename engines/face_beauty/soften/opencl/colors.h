@@ -1,8 +1,8 @@
 // The soften's work on colours on the graphics processor, each with the result of its namesake on the main processor.
 #pragma once
 
-#include "engines/face_beauty/soften/colour/blotches.h"
-#include "engines/face_beauty/soften/colour/flare.h"
+#include "engines/face_beauty/soften/color/blotches.h"
+#include "engines/face_beauty/soften/color/flare.h"
 #include "engines/face_beauty/soften/opencl/commands.h"
 
 namespace kelo {

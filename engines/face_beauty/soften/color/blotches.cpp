@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/colour/blotches.h"
+#include "engines/face_beauty/soften/color/blotches.h"
 
 #include <algorithm>
 #include <cmath>

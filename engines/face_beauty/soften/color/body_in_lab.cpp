@@ -1,4 +1,4 @@
-#include "engines/face_beauty/soften/colour/body_in_lab.h"
+#include "engines/face_beauty/soften/color/body_in_lab.h"
 
 #include <algorithm>
 #include <array>
