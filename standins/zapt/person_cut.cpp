@@ -111,9 +111,15 @@ class Cut {
 
   const std::vector<uint8_t>& labels() const { return labels_; }
 
-  // Learns the colours of both sides and draws the line between them anew. What is rare around a place counts by how
-  // common it is elsewhere, as `elsewhere` pixels would have it.
-  void improve(float elsewhere, float detailWeight) {
+  struct Weights {
+    float elsewhere;  // of how common a colour is there, in pixels, beside those around a place
+    float detail;
+    float edges;  // what it costs to part neighbours of one colour
+  };
+
+  // Learns the colours of both sides and draws the line between them anew.
+  void improve(const Weights& weights) {
+    constexpr float kMostOfDetail = 2;  // clothes may be as smooth as a wall
     float total[3] = {1, 1, 1}, details[3][kDetails] = {};
     for (size_t i = 0; i < labels_.size(); ++i) {
       ++details[labels_[i]][details_[i]];
@@ -121,13 +127,15 @@ class Cut {
     }
     const Palette people(colors_, labels_, kPerson), others(colors_, labels_, kOther);
     const auto count = [&](const Palette& side, size_t i) {
-      return side.here(i) + elsewhere * side.everywhere(i) + 0.5f;
+      return side.here(i) + weights.elsewhere * side.everywhere(i) + 0.5f;
     };
     for (size_t i = 0; i < odds_.size(); ++i) {
       const float sharp = (details[kPerson][details_[i]] + 20) / total[kPerson],
                   blurred = (details[kOther][details_[i]] + 20) / total[kOther];
-      odds_[i] = std::log(count(people, i) / count(others, i)) + detailWeight * std::log(sharp / blurred) + beliefs_[i];
+      const float detail = std::clamp(weights.detail * std::log(sharp / blurred), -kMostOfDetail, kMostOfDetail);
+      odds_[i] = std::log(count(people, i) / count(others, i)) + detail + beliefs_[i];
     }
+    edges_ = weights.edges;
     dlib::array2d<dlib::node_label> labels;
     dlib::find_max_factor_graph_potts(*this, labels);
     for (size_t i = 0; i < labels_.size(); ++i) labels_[i] = (&labels[0][0])[i] != 0;
@@ -138,10 +146,10 @@ class Cut {
   long nc() const { return beliefs_.width; }
   double factor_value(unsigned long i) const { return odds_[i]; }
   double factor_value_disagreement(unsigned long a, unsigned long b) const {
-    constexpr double kEdge = 5, kLength = 0.5;
+    constexpr double kLength = 0.5;
     const unsigned long apart = a > b ? a - b : b - a;
     if (apart != 1 && apart != static_cast<unsigned long>(nc())) return 0;  // on opposite sides of the picture
-    return kEdge * std::exp(-sharpness_ * colors_.distance(a, b)) + kLength;
+    return edges_ * std::exp(-sharpness_ * colors_.distance(a, b)) + kLength;
   }
 
  private:
@@ -153,6 +161,7 @@ class Cut {
   std::vector<float> odds_;
   std::vector<uint8_t> labels_;
   double sharpness_;
+  double edges_ = 0;
 };
 
 // Gives the parts of one kind that `isWrong` to the other.
@@ -199,10 +208,10 @@ PersonCut cutPeople(const UprightFrame& frame, const std::vector<OutlinePoints>&
   const Colors colors(frame, factor);
   const Expected expected = expectPeopleAt(faces, factor, colors.width(), colors.height());
   Cut cut(colors, detailOf(frame.luma(), factor, colors.width(), colors.height()), expected);
-  // Raised arms are found by the colours of the whole person, and by how crisp they are; then places with colours of
-  // both are settled. Detail would take a rim of the background along.
-  for (int i = 0; i < 4; ++i) cut.improve(1e7f, 1.6f);
-  for (const float elsewhere : {1e3f, 1e2f}) cut.improve(elsewhere, 0.1f);
+  // Where the background is out of focus, that tells the most at first. Raised arms are found by the colours of the
+  // whole person; then places with colours of both are settled. Detail would take a rim of the background along.
+  for (const float detail : {3.0f, 1.2f, 1.2f, 1.2f}) cut.improve({1e7f, detail, 5});
+  for (const float elsewhere : {1e3f, 1e2f}) cut.improve({elsewhere, 0.2f, 8});
   float faceWidth = 1e6f;
   for (const OutlinePoints& face : faces)
     faceWidth = std::min(faceWidth, 2.5f * length(face[kRightPupil] - face[kLeftPupil]) / static_cast<float>(factor));
