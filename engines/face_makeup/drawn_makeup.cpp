@@ -193,7 +193,7 @@ void drawLips(const Sheet& sheet) {
   constexpr int kInner[] = {87, 88, 88, 89, 90, 90, 91, 92, 92, 93, 94, 94};
   Path edge;
   for (int i = 0; i < 12; ++i) {
-    const float inwards = i == 7 || i == 11 ? 0.2f : 0.03f;
+    const float inwards = i == 7 || i == 11 ? 0.1f : 0.03f;
     edge.push_back(sheet.at(kOuterLip.first + i) * (1 - inwards) + sheet.at(kInner[i]) * inwards);
   }
   fill(sheet.canvas, smoothCurve(edge), 235);

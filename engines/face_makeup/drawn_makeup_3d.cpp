@@ -270,7 +270,7 @@ struct Design {
 
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
-    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.26f, 3, 1},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.22f, 3, 1},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},

@@ -17,7 +17,7 @@ constexpr char kPhysicalLight[] =
 #include "shaders/light_physical.frag.inc"
     ;
 
-constexpr float kGrain = 0.03f;   // of the skin, in widths of the face
+constexpr float kGrain = 0.045f;  // of the skin, in widths of the face
 constexpr float kLeastGrain = 4;  // of glitter, in pixels
 
 // A part of the face that has a level of its own.

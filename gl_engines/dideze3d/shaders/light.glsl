@@ -30,7 +30,7 @@ float shineOfLips() {
   float here = 0.0, beside = 0.0;
   for (int i = 0; i < 12; ++i) {
     float angle = 0.523599 * float(i);
-    here += lumaOf(colorAt(0.4 * grain * vec2(cos(angle), sin(angle))));
+    here += lumaOf(colorAt(0.27 * grain * vec2(cos(angle), sin(angle))));
     beside += lumaOf(colorAt((float(i) - 5.5) / 24.0 * mouth));
   }
   return clamp(0.65 + 2.2 * (here / max(beside, 0.01) - 1.0), 0.0, 1.2);
@@ -38,7 +38,7 @@ float shineOfLips() {
 
 // How much of the light may show. Where lips are painted, the picture's alpha is low.
 float shareOf(vec4 texel) {
-  if (isOnLipstick) return level * (1.0 - texel.a) * shineOfLips();
+  if (isOnLipstick) return texel.a < 1.0 ? level * (1.0 - texel.a) * shineOfLips() : 0.0;
   return isOnSkin ? level * skinShare() : level;
 }
 
@@ -51,6 +51,6 @@ vec3 sheenOf(vec3 skinColor) {
     color += colorAt(distance * vec2(cos(angle), sin(angle))) / 16.0;
   }
   float brightest = max(max(color.r, color.g), color.b);
-  float shown = smoothstep(0.03, 0.4, lumaOf(color)) * (1.0 - smoothstep(0.5, 0.95, brightest));
-  return shown * mix(skinColor, vec3(lumaOf(skinColor)), 0.3);
+  float shown = smoothstep(0.05, 0.45, lumaOf(color)) * (1.0 - smoothstep(0.6, 0.97, brightest));
+  return shown * mix(skinColor, vec3(lumaOf(skinColor)), 0.4);
 }

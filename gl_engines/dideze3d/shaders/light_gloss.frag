@@ -37,7 +37,7 @@ void main() {
   vec3 viewer = normalize(kViewer - place);
   vec3 between = normalize(viewer - normalize(lightDirection.xyz));
   vec3 light = pow(max(dot(normal, between), 0.0), shininess) * shine.rgb * reflected;
-  vec3 lit = skinColor + (isOnLipstick ? light : 2.5 * light * sheenOf(skinColor));
+  vec3 lit = skinColor + (isOnLipstick ? light : 2.8 * light * sheenOf(skinColor));
   if (glitter > 0.01) {
     vec3 color = texture(glitterColors, reflect(-viewer, normal).xy * 0.5 + 0.5).bgr;
     float sparks = 2.5 * grains(viewer, glitterScale.x, glitterDepth.x, 0.2, 0.8) +
