@@ -114,18 +114,13 @@ void reflect(const Field& mirror, const Field& light, const Field& away, int y, 
   }
 }
 
-Field whereShown(Field away, float least) {
-  for (float& share : away.values) share = share > least ? 1.0f : 0.0f;
-  return away;
-}
-
 }  // namespace
 
 Field backgroundOf(const Field& light, const Field& away, Threads threads) {
   constexpr int kMedium = 1000, kCoarse = 250, kSmooth = 70;  // longest sides
   Field around = reduced(light, kMedium, threads);
-  const Field shown = whereShown(reduced(away, kMedium, threads), 0.999f),
-              outline = whereShown(reduced(away, kCoarse, threads), 0.5f);
+  const Field shown = whereAbove(0.999f, reduced(away, kMedium, threads)),
+              outline = whereAbove(0.5f, reduced(away, kCoarse, threads));
   const Texture texture = textureOf(around, shown, outline.width, outline.height);
   // Outlines are never smooth, but a mirror has to be. One that keeps to its rows doesn't show it.
   const Field mirrors[] = {reduced(mirrorOf(nearestShown(outline, false), texture.detail), kSmooth, threads),

@@ -59,6 +59,11 @@ Field stretched(const Field& field, int width, int height, Threads threads) {
   return result;
 }
 
+Field whereAbove(float least, Field field) {
+  for (float& value : field.values) value = value > least ? 1.0f : 0.0f;
+  return field;
+}
+
 void fillGaps(Field& field, const Field& known, Threads threads) {
   if (field.width == 1 && field.height == 1) return;
   const int channels = field.channels;

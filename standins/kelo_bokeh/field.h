@@ -64,6 +64,9 @@ void stretchedRow(const Field& field, int y, int width, int height, std::vector<
 // The whole field in another size, bilinear.
 Field stretched(const Field& field, int width, int height, Threads threads);
 
+// 1 where the values are larger, else 0.
+Field whereAbove(float least, Field field);
+
 // Spreads what is known into the places without a value. `known` says from 0 to 1 how sure each value is.
 void fillGaps(Field& field, const Field& known, Threads threads);
 

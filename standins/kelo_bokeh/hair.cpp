@@ -36,36 +36,37 @@ void addHair(const Field& light, Field& people, Threads threads) {
   constexpr float kTexture = 3;  // by which hairs stand out more than the background's own detail
   constexpr float kLeastContrast = 0.1f;
   const Field medium = reduced(light, 4 * kAround, threads);
-  const Field smooth = brightnessOf(reduced(medium, kAround, threads));
-  const Field shares = reduced(people, kAround, threads);
+  const Field smooth = brightnessOf(reduced(medium, kAround, threads)), shares = reduced(people, kAround, threads);
   const Field away = stretched(awayFrom(shares, kHair / 2, threads), smooth.width, smooth.height, threads);
 
   Field texture = brightnessOf(medium);
   const Field around = stretched(smooth, texture.width, texture.height, threads);
   for (size_t i = 0; i < texture.values.size(); ++i) texture.values[i] = std::abs(texture.values[i] - around.values[i]);
   texture = reduced(texture, kAround, threads);
-  Field outside = away, inside = shares;
-  for (float& share : outside.values) share = share > 0.999f ? 1.0f : 0.0f;
-  for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
-  fillGaps(texture, outside, threads);
+  fillGaps(texture, whereAbove(0.999f, away), threads);
   Field person = smooth;
-  fillGaps(person, inside, threads);
+  fillGaps(person, whereAbove(0.99f, shares), threads);
 
+  // How bright it is around a place, how much brighter people are, how much hair has to stand out, and how near it is.
+  Field places = Field::unset(smooth.width, smooth.height, 4);
+  for (size_t i = 0; i < smooth.values.size(); ++i) {
+    const float contrast = person.values[i] - smooth.values[i], least = kTexture * texture.values[i];
+    const bool shows = std::abs(contrast) > least + kLeastContrast;
+    const float place[] = {smooth.values[i], contrast, least, shows ? 1 - away.values[i] : 0};
+    std::ranges::copy(place, &places.values[4 * i]);
+  }
   parallelRows(threads, light.height, 1, [&](int first, int end) {
-    std::vector<float> means, own, details, far;
+    std::vector<float> row;
     for (int y = first; y < end; ++y) {
-      stretchedRow(smooth, y, light.width, light.height, means);
-      stretchedRow(person, y, light.width, light.height, own);
-      stretchedRow(texture, y, light.width, light.height, details);
-      stretchedRow(away, y, light.width, light.height, far);
-      const float* row = light.row(y);
+      stretchedRow(places, y, light.width, light.height, row);
+      const float* pixel = light.row(y);
       float* share = people.row(y);
       for (int x = 0; x < light.width; ++x) {
-        const float contrast = own[x] - means[x], least = kTexture * details[x];
-        if (far[x] >= 1 || std::abs(contrast) < least + kLeastContrast) continue;
-        const float change = (std::sqrt(row[4 * x + 1]) - means[x]) * (contrast < 0 ? -1.0f : 1.0f);
-        const float hair = std::clamp((change - least) / (std::abs(contrast) - least), 0.0f, 1.0f);
-        share[x] = std::max(share[x], hair * (1 - far[x]));
+        const float *place = row.data() + 4 * x, contrast = std::abs(place[1]);
+        if (place[3] <= 0 || contrast <= place[2] || share[x] >= 1) continue;
+        const float change = std::copysign(1.0f, place[1]) * (std::sqrt(pixel[4 * x + 1]) - place[0]);
+        const float hair = std::clamp((change - place[2]) / (contrast - place[2]), 0.0f, 1.0f);
+        share[x] = std::max(share[x], hair * place[3]);
       }
     }
   });

@@ -138,7 +138,7 @@ void putSharp(const Field& people, const Field& radii, Field& view) {
 
 // People out of focus. Their soft edges have their own colours, not those of what shines through.
 Field blurredPeople(const Field& light, const Field& people, float radius, Threads threads) {
-  constexpr float kFine = 12;  // pixels
+  constexpr float kFine = 8;  // pixels
   if (radius > kFine) return blurredPeople(halved(light, threads), halved(people, threads), radius / 2, threads);
   Field inside = people;
   for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
