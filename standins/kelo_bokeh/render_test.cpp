@@ -71,6 +71,23 @@ TEST_F(RenderTest, hairBesideBlurredPeopleIsBlurredToo) {
   EXPECT_EQ(at(photo_, 40, 300), 150);
 }
 
+TEST_F(RenderTest, hairBesideSharpPeopleIsSharpToo) {
+  paintPerson(30);
+  for (int y = 200; y < 400; ++y) at(photo_, kPerson.left - 11, y) = at(photo_, kPerson.left - 12, y) = 30;
+  focus(240, 300);
+  EXPECT_LT(at(photo_, kPerson.left - 12, 300), 90);
+  EXPECT_GT(at(photo_, kPerson.left - 16, 300), 130);
+}
+
+TEST_F(RenderTest, smoothGradientsHaveNoSteps) {
+  constexpr int kEdge = 80;
+  for (int y = 0; y < kHeight; ++y) std::fill(&at(photo_, kEdge, y), &at(photo_, kPerson.left, y), uint8_t{151});
+  focus(240, 300);
+  int sum = 0;
+  for (int y = 100; y < 500; ++y) sum += at(photo_, kEdge, y) - 150;
+  EXPECT_NEAR(sum, 200, 60);
+}
+
 // Blinds go on behind the soft edges of somebody in front of them.
 TEST_F(RenderTest, theSharpWallReachesBlurredPeople) {
   for (int y = 0; y < kHeight; ++y) std::fill_n(&at(photo_, 0, y), kWidth, uint8_t(y / 8 % 2 ? 200 : 100));
