@@ -29,7 +29,7 @@ constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .bEnableDepouch = 1,
                                      .iDepouchLevel = 40,
                                      .bEnableLipBeauty = 1,
-                                     .iLipColorLevel = 20,
+                                     .iLipColorLevel = 10,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
                                      .iLipSmoothLevel = 30};
@@ -77,7 +77,7 @@ void dressUp(VImage& picture) {
   beauty.shape[0].facialStereoLight = 40;
   beauty.shape[0].facialStereoShadow = 30;
   beauty.labSkinColor[0] = kSkinColor;
-  beauty.makeup[0].lightLip3D = beauty.makeup[0].lightFaceWhole3D = 30;
+  beauty.makeup[0].lightLip3D = beauty.makeup[0].lightFaceWhole3D = 20;
   beauty.makeupTemplate.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_satin.fmd";
   beauty.makeupTemplate.lightFaceWhole3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_silk.fmd";
   beauty.skinColorNum = beauty.basicBeautyNum = beauty.shapeNum = beauty.makeupNum = kFenxBeautyFaces;

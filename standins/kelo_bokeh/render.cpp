@@ -16,7 +16,7 @@ namespace {
 constexpr float kLargestBlur = 0.045f;  // radius of a disc by the photo's longer side
 constexpr float kFarthest = 160;        // levels of gray depth from the focus to the largest disc
 constexpr float kSharp = 1.5f;          // radius of a disc that the eye still takes for a point
-constexpr float kGrain = 0.015f;        // of white; about that of a photo taken indoors
+constexpr float kGrain = 0.004f;        // of white; about that of a photo taken in good light
 
 Field grayDepth(const VImage& image) {
   Field depth(image.i32Width, image.i32Height, 1);

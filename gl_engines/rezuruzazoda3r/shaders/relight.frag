@@ -5,10 +5,12 @@ uniform float edge;        // how much of a face there is where light and shadow
 uniform sampler2D skin;
 uniform float subject;  // the mask's value on skin, 0 or 1
 
-// How much of itself a colour gains in full light: bright skin the least, and none pales much.
+// How much of itself a colour gains in full light: bright skin the least, and none pales much. What is darker would
+// glow orange if all of its channels gained alike.
 vec3 gainOf(vec3 color) {
   float most = max(color.r, max(color.g, color.b));
-  return min(1.0 - mix(color, vec3(most), 0.8), 0.45);
+  vec3 white = most / max(color, 0.05);
+  return min(1.0 - mix(color, vec3(most), 0.8), 0.45) * mix(vec3(1.0), white, 1.0 - most);
 }
 
 // How much of itself it loses in full shade: it keeps its hue and gets deeper, as light that went through skin does.
