@@ -95,7 +95,8 @@ class Layers {
 
 constexpr int kMedium = 1000;  // longest side of a picture that may be coarse
 
-// How much the background changes within a few pixels, 0 on a plain wall. Behind people it is as it is beside them.
+// How much the background changes within a few pixels, 0 on a plain wall and 1 where it is crisp. Behind people it is
+// as it is beside them.
 Field structureOf(const Field& light, Field away, Threads threads) {
   const Field smooth = stretched(halved(halved(light, threads), threads), light.width, light.height, threads);
   Field structure(light.width, light.height, 1);
@@ -104,19 +105,28 @@ Field structureOf(const Field& light, Field away, Threads threads) {
     away.values[i] = away.values[i] > 0.999f ? 1.0f : 0.0f;
   }
   fillGaps(structure, away, threads);
-  return stretched(reduced(structure, kMedium / 8, threads), light.width, light.height, threads);
+  structure = stretched(reduced(structure, kMedium / 8, threads), light.width, light.height, threads);
+  constexpr float kPlain = 0.007f, kCrisp = 0.014f;
+  for (float& value : structure.values) value = std::clamp((value - kPlain) / (kCrisp - kPlain), 0.0f, 1.0f);
+  return structure;
 }
 
 // Before plain backgrounds each stray hair shows, before others how much of them is replaced.
 Field awayFromHair(const Field& people, const Field& light, Threads threads) {
-  constexpr float kPlain = 0.007f, kRich = 0.014f;
   Field away = awayFrom(people, kHair, threads);
   const Field close = awayFrom(people, 250, threads), structure = structureOf(light, away, threads);
-  for (size_t i = 0; i < away.values.size(); ++i) {
-    const float rich = std::clamp((structure.values[i] - kPlain) / (kRich - kPlain), 0.0f, 1.0f);
-    away.values[i] += (close.values[i] - away.values[i]) * rich;
-  }
+  for (size_t i = 0; i < away.values.size(); ++i)
+    away.values[i] += (close.values[i] - away.values[i]) * structure.values[i];
   return away;
+}
+
+// How much of the blur is to show around sharp people. Nobody sees where a plain background begins to be blurred, so
+// there it leaves room for all of their hair.
+Field roomForHair(const Field& people, const Field& light, Threads threads) {
+  Field shown = awayFrom(people, kHair / 3, threads);
+  const Field structure = structureOf(light, shown, threads);
+  for (size_t i = 0; i < shown.values.size(); ++i) shown.values[i] += (1 - shown.values[i]) * structure.values[i];
+  return shown;
 }
 
 // Leaves a share of each pixel's light.
@@ -131,9 +141,13 @@ void keep(const Field& shares, Field& light, Threads threads) {
 float blurredShare(float radius) { return std::min(radius / kSharp, 1.0f); }
 
 // The sharp people before the blurred background.
-void putSharp(const Field& people, const Field& radii, Field& view) {
-  for (size_t i = 0; i < radii.values.size(); ++i)
-    view.values[4 * i + 3] = blurredShare(radii.values[i]) * (1 - people.values[i]);
+void putSharp(const Field& people, const Field& shown, const Field& radii, Field& view) {
+  std::vector<float> room;
+  for (int y = 0; y < view.height; ++y) {
+    stretchedRow(shown, y, view.width, view.height, room);
+    for (int x = 0; x < view.width; ++x)
+      view.row(y)[4 * x + 3] = blurredShare(radii.row(y)[x]) * (1 - people.row(y)[x]) * room[x];
+  }
 }
 
 // People out of focus. Their soft edges have their own colours, not those of what shines through.
@@ -181,10 +195,11 @@ void render(const Scene& scene, const VImage& out, Threads threads) {
 
   Field view;
   if (layers.personRadius() < kSharp) {
+    const Field shown = roomForHair(coarsePeople, reduced(light, kMedium, threads), threads);
     shine(scene.spots, radii, light);
     keep(stretched(awayFrom(coarsePeople, kHair, threads), light.width, light.height, threads), light, threads);
     view = blurred(light, radii, threads);
-    putSharp(people, radii, view);
+    putSharp(people, shown, radii, view);
   } else {
     const Field front = blurredPeople(light, people, layers.personRadius(), threads);
     const Field away = stretched(awayFromHair(coarsePeople, reduced(light, kMedium, threads), threads), light.width,

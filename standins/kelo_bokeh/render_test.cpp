@@ -79,6 +79,13 @@ TEST_F(RenderTest, hairBesideSharpPeopleIsSharpToo) {
   EXPECT_GT(at(photo_, kPerson.left - 16, 300), 130);
 }
 
+TEST_F(RenderTest, theFinestHairStaysBeforeAPlainWall) {
+  paintPerson(30);
+  for (int y = 200; y < 400; ++y) at(photo_, kPerson.left - 12, y) = 140;
+  focus(240, 300);
+  EXPECT_EQ(at(photo_, kPerson.left - 12, 300), 140);
+}
+
 TEST_F(RenderTest, smoothGradientsHaveNoSteps) {
   constexpr int kEdge = 80;
   for (int y = 0; y < kHeight; ++y) std::fill(&at(photo_, kEdge, y), &at(photo_, kPerson.left, y), uint8_t{151});
