@@ -25,7 +25,8 @@
 
 namespace {
 
-kelo::testing::WorkProbe* probe = nullptr;  // while a capture is measured
+// While a capture is measured, on its thread: what goes on beside it takes no time of its own.
+thread_local kelo::testing::WorkProbe* probe = nullptr;
 
 }  // namespace
 
