@@ -44,7 +44,7 @@ void spareEyesAndLips(Plane canvas) {
 // Heads end at about the 50th row, foreheads sometimes above it: light has to run out before.
 void drawLight(Plane canvas) {
   glow(canvas, {200, 225}, {0, 170}, 125, 110);
-  glow(canvas, {200, 145}, {125, 0}, 88, 200);
+  glow(canvas, {200, 145}, {125, 0}, 88, 120);
   feather(canvas, 14);
   glowBoth(canvas, {144, 244}, {66, 12}, 50, 190);  // the cheekbones
   glow(canvas, {200, 350}, {44, 0}, 30, 150);
