@@ -140,6 +140,22 @@ TEST(SkinSoften, bandsJoinWithoutSeams) {
   EXPECT_LE(differing, 2000);
 }
 
+// Its skin is measured, to take another colour.
+struct Recoloured : TestFrame {
+  Recoloured(Portrait& portrait, const SkinColorParam& target) : TestFrame(portrait) {
+    const SkinScene scene = {*image, faces, maskOf(*portrait.skin)};
+    const bool inLab = target.iSkinColorMode == 1;
+    EXPECT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
+    skinColorLab = inLab ? &lab : nullptr;
+    skinColor = inLab ? nullptr : &hsv;
+    skin = maskOf(*portrait.person);
+    settings.skinColors[0] = target;
+  }
+
+  HsvSkin hsv;
+  LabSkin lab;
+};
+
 TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   Portrait portrait(1600, 1800);
   vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
@@ -167,16 +183,7 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
   for (const float size : {80.0f, 200.0f, 400.0f})
     for (const bool inLab : {false, true}) {
       Portrait portrait(1000, 1000, {{{500, 500}, size}});
-      TestFrame frame(portrait);
-      const SkinColorParam target = inLab ? kSkinColorLabDefaults : kSkinColorDefaults;
-      HsvSkin hsv;
-      LabSkin lab;
-      const SkinScene scene = {*frame.image, frame.faces, maskOf(*portrait.skin)};
-      ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
-      frame.skinColorLab = inLab ? &lab : nullptr;
-      frame.skinColor = inLab ? nullptr : &hsv;
-      frame.skin = maskOf(*portrait.person);
-      frame.settings.skinColors[0] = target;
+      Recoloured frame(portrait, inLab ? kSkinColorLabDefaults : kSkinColorDefaults);
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
       const OutlinePoint wing = frame.faces[0].points[66];
       const int x = (frame.faces[0].points[3].x + wing.x) / 2 & ~1;  // on the cheek
@@ -189,15 +196,9 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
 // Without that, the chroma would move by more than 20.
 TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
   Portrait portrait(1000, 1000);
-  TestFrame frame(portrait);
-  const SkinColorParam target = {
-      .bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100};
-  HsvSkin skin;
-  ASSERT_TRUE(measureSkin({*frame.image, frame.faces, maskOf(*portrait.skin)}, target, skin).ok());
-  skin.tune.lLevelH = skin.tune.lLevelS = 100;
-  frame.skinColor = &skin;
-  frame.skin = maskOf(*portrait.person);
-  frame.settings.skinColors[0] = target;
+  Recoloured frame(
+      portrait, {.bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100});
+  frame.hsv.tune.lLevelH = frame.hsv.tune.lLevelS = 100;
   ASSERT_TRUE(frame.run(kSoftenFeature).ok());
   int largest = 0;
   for (int y = 0; y < 500; ++y)
@@ -228,16 +229,7 @@ TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
   Portrait portrait(1000, 1000);
   for (const bool inLab : {false, true})
     for (const int follows : {0, 1}) {
-      TestFrame frame(portrait);
-      const SkinColorParam target = {.bEnabled = 1, .iSkinColorMode = inLab};
-      HsvSkin hsv;
-      LabSkin lab;
-      const SkinScene scene = {*frame.image, frame.faces, maskOf(*portrait.skin)};
-      ASSERT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
-      frame.skinColorLab = inLab ? &lab : nullptr;
-      frame.skinColor = inLab ? nullptr : &hsv;
-      frame.skin = maskOf(*portrait.person);
-      frame.settings.skinColors[0] = target;
+      Recoloured frame(portrait, {.bEnabled = 1, .iSkinColorMode = inLab});
       frame.settings.skinConsistency = {follows, 100, 100, 100};
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
       const auto& points = frame.faces[0].points;
