@@ -18,8 +18,8 @@ BandSolver::BandSolver(int size, int width)
 
 bool BandSolver::factorize() {
   std::vector<double> copy(static_cast<size_t>(stride_ + kLanes));  // of a column, with zeros behind it
-  for (int column = 0; column < size_; ++column) {
-    double* const pivot = columnAt(column);
+  for (int index = 0; index < size_; ++index) {
+    double* const pivot = column(index);
     if (!(pivot[0] > 0)) return false;
     for (int i = 1; i < stride_; ++i) copy[i] = std::abs(pivot[i]) < kSmallest ? 0 : pivot[i];
     const double scale = 1 / pivot[0];
@@ -27,7 +27,7 @@ bool BandSolver::factorize() {
     for (int below = 1; below < stride_; ++below) {
       const double factor = pivot[below];
       if (factor == 0) continue;
-      double* __restrict later = columnAt(column + below);
+      double* __restrict later = column(index + below);
       const double* __restrict rest = &copy[below];
       for (int i = 0; i < stride_ - below; i += kLanes)
         for (int lane = 0; lane < kLanes; ++lane) later[i + lane] -= factor * rest[i + lane];
@@ -39,15 +39,15 @@ bool BandSolver::factorize() {
 void BandSolver::solve(double* values) const {
   std::vector<double> padded(static_cast<size_t>(size_ + stride_));
   std::copy_n(values, size_, padded.begin());
-  for (int column = 0; column < size_; ++column) {
-    const double* __restrict factors = columnAt(column);
-    double* __restrict right = &padded[static_cast<size_t>(column)];
+  for (int index = 0; index < size_; ++index) {
+    const double* __restrict factors = column(index);
+    double* __restrict right = &padded[static_cast<size_t>(index)];
     const double value = right[0];
     for (int i = 1; i < stride_; ++i) right[i] -= factors[i] * value;
   }
-  for (int column = size_ - 1; column >= 0; --column) {
-    const double* const factors = columnAt(column);
-    double* const right = &padded[static_cast<size_t>(column)];
+  for (int index = size_ - 1; index >= 0; --index) {
+    const double* const factors = column(index);
+    double* const right = &padded[static_cast<size_t>(index)];
     const double own = right[0] / factors[0];
     right[0] = 0;  // so that it takes no part in the sum
     std::array<double, kLanes> sums = {};

@@ -1,7 +1,6 @@
 // Solves linear equations between the nodes of a grid.
 #pragma once
 
-#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -13,10 +12,8 @@ class BandSolver {
  public:
   BandSolver(int size, int width);
 
-  // All entries are 0, as at first.
-  void clear() { std::ranges::fill(entries_, 0.0); }
-  // An entry below the diagonal, or on it.
-  double& at(int row, int column) { return columnAt(column)[row - column]; }
+  // The entries of a column from the diagonal on, all 0 at first.
+  double* column(int index) { return &entries_[static_cast<size_t>(index) * stride_]; }
   // Takes the matrix apart, after which it can't be read any more. False where it isn't positive.
   bool factorize();
   // Puts the solution in place of the right side.
@@ -25,8 +22,7 @@ class BandSolver {
  private:
   static constexpr int kLanes = 8;
 
-  double* columnAt(int column) { return &entries_[static_cast<size_t>(column) * stride_]; }
-  const double* columnAt(int column) const { return &entries_[static_cast<size_t>(column) * stride_]; }
+  const double* column(int index) const { return &entries_[static_cast<size_t>(index) * stride_]; }
 
   int size_, stride_;            // entries of each column that are kept: more than lie in the band
   std::vector<double> entries_;  // column by column from the diagonal on, with zeros after the last

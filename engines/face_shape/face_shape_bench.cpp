@@ -31,7 +31,7 @@ struct Frame {
     settings.faces[0] = {.levels = {.faceThin = 100, .eyeBig = 100, .chinLong = 50, .smallHead = 50},
                          .straightBackground = straightBackground};
     ShapedPhoto photo;
-    if (!shapePhoto(faces, rects, settings, kWidth, kHeight, photo).ok()) std::abort();
+    if (!shapePhoto(faces, rects, settings, kWidth, kHeight, {}, photo).ok()) std::abort();
     return photo;
   }
 };

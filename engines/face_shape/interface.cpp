@@ -108,7 +108,7 @@ int64_t OFS_GetMesh(FaceShapeEngine* engine, int64_t width, int64_t height) {
     return shapeLog.failure(__func__, kInvalidValue);
   return run(__func__, [&] {
     const Status status = shapePhoto(engine->faces, engine->rects, engine->settings, static_cast<int>(width),
-                                     static_cast<int>(height), engine->photo);
+                                     static_cast<int>(height), {}, engine->photo);
     return status == Cause::kUnsupported ? Status::ofLibrary(kTooSmall) : status;
   });
 }

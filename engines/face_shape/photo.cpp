@@ -23,13 +23,13 @@ HeadShape unchangedHead(const VRECT& rect, int width, int height) {
 }
 
 // Lays the grid that carries all heads, those of strangers as well.
-Status layGrid(Faces found, std::span<const VRECT> rects, ShapedPhoto& photo) {
+Status layGrid(Faces found, std::span<const VRECT> rects, Threads threads, ShapedPhoto& photo) {
   KELO_RETURN_IF_ERROR(WarpGrid::check(photo.width, photo.height));
   std::vector<HeadShape> heads = photo.heads;
   for (size_t i = 0; i < rects.size(); ++i)
     if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], photo.width, photo.height));
   WarpGrid grid(photo.width, photo.height);
-  KELO_RETURN_IF_ERROR(carry(heads, grid));
+  KELO_RETURN_IF_ERROR(carry(heads, threads, grid));
   photo.grid = std::move(grid);
   return {};
 }
@@ -43,7 +43,7 @@ PointF ShapedPhoto::operator()(PointF place) const {
 }
 
 Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings& settings, int width, int height,
-                  ShapedPhoto& photo) {
+                  Threads threads, ShapedPhoto& photo) {
   photo = {.width = width, .height = height};
   std::vector<ShapedFace> faces = facesToShape(found, settings);
   if (std::ranges::none_of(faces, [](const ShapedFace& face) { return face.levels.any(); })) return {};
@@ -54,7 +54,7 @@ Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings
   photo.faces = std::move(faces);
   if (!straight || rects.empty()) return {};
   const CallTimer timer(shapeLog, "GetMesh");
-  const Status status = layGrid(found, rects, photo);
+  const Status status = layGrid(found, rects, threads, photo);
   timer.end(resultOf(status));
   return status;
 }

@@ -25,7 +25,7 @@ struct ShapedPhoto {
 // `rects` are those of all faces, which also start with the `found` ones. Heads that have no more than that keep their
 // shape, and without any there is no grid. A photo that is too small for one (kUnsupported) can be warped without.
 Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings& settings, int width, int height,
-                  ShapedPhoto& photo);
+                  Threads threads, ShapedPhoto& photo);
 
 // Without the grid, whose renderer is the caller's. Both images may be one.
 Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, const VImage& target);

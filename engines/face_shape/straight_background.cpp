@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engines/face_shape/band_solver.h"
+#include "engines/face_shape/free_lines.h"
 
 namespace kelo {
 namespace {
@@ -21,48 +22,31 @@ constexpr double kPlace = 10;
 constexpr int kSamples = 4;  // along each side of a cell
 constexpr double kSample = kHead / (kSamples * kSamples);
 
-// Numbers the nodes along the shorter side, which keeps neighbours close to each other.
-class Numbers {
+// Lines of nodes along the shorter side, which keeps the numbers of neighbours close to each other.
+class Lines {
  public:
-  explicit Numbers(const WarpGrid& grid) : columns_(grid.columns()), rows_(grid.rows()) {}
-  int operator[](int node) const { return rows_ < columns_ ? node % columns_ * rows_ + node / columns_ : node; }
-  // How far the numbers of two neighbours may lie apart.
-  int width() const { return std::min(rows_, columns_) + 1; }
+  explicit Lines(const WarpGrid& grid)
+      : nodes(std::min(grid.rows(), grid.columns())),
+        count(std::max(grid.rows(), grid.columns())),
+        areUpright_(grid.rows() < grid.columns()) {}
+
+  // Of a node of the grid, line by line.
+  int numberOf(int node) const { return areUpright_ ? node % count * nodes + node / count : node; }
+  int nodeAt(int line, int place) const { return areUpright_ ? place * count + line : line * nodes + place; }
+  // For moves sideways, or up and down. What lies on the frame's border stays on it.
+  LineTies ties(bool sideways) const {
+    return sideways == areUpright_ ? LineTies{kAlongLine, kAcrossLine, false} : LineTies{kAcrossLine, kAlongLine, true};
+  }
+
+  // Whether a node lies on the border that it must not leave.
+  bool stays(int line, int place, const LineTies& ties) const {
+    return ties.endsStay ? place == 0 || place == nodes - 1 : line == 0 || line == count - 1;
+  }
+
+  const int nodes, count;  // of each line, and of lines
 
  private:
-  int columns_, rows_;
-};
-
-// A symmetric matrix over the nodes. Only those that share a triangle have entries.
-class NodeMatrix {
- public:
-  explicit NodeMatrix(const WarpGrid& grid) : columns_(grid.columns()), entries_(grid.from.size()) {}
-
-  void add(int a, int b, double value) {
-    const int step = std::abs(a - b);
-    entries_[std::min(a, b)][step < 2 ? step : step - columns_ + 2] += value;
-  }
-  // Makes it cost energy when two nodes move differently.
-  void tie(int a, int b, double strength) {
-    add(a, a, strength);
-    add(b, b, strength);
-    add(a, b, -strength);
-  }
-
-  void numbered(const Numbers& numbers, BandSolver& solver) const {
-    const int steps[] = {0, 1, columns_, columns_ + 1};
-    for (int node = 0; node < static_cast<int>(entries_.size()); ++node) {
-      for (int i = 0; i < 4; ++i) {
-        if (entries_[node][i] == 0) continue;
-        const auto [column, row] = std::minmax({numbers[node], numbers[node + steps[i]]});
-        solver.at(row, column) = entries_[node][i];
-      }
-    }
-  }
-
- private:
-  int columns_;
-  std::vector<std::array<double, 4>> entries_;  // with itself, and with the next to the right, below and below that
+  bool areUpright_;
 };
 
 // Calls use(place, where it goes) for places that lie evenly on a head.
@@ -90,70 +74,118 @@ void forEachSample(const HeadShape& head, PointF cell, Use&& use) {
   forEachSample(skullBack, cell, [&](PointF raised, PointF place) { use(place, head.face(raised)); });
 }
 
-// Whether a node has to stay in its column, or its row.
-bool isOnBorder(const WarpGrid& grid, int node, bool sideways) {
-  const int place = sideways ? node % grid.columns() : node / grid.columns();
-  return place == 0 || place == (sideways ? grid.columns() : grid.rows()) - 1;
+// What the heads ask of the nodes, in the order of `Lines`: how far to go, and how much each head has to say.
+struct HeadPulls {
+  HeadPulls(std::span<const HeadShape> heads, const WarpGrid& grid, const Lines& lines);
+
+  // An entry of a symmetric matrix. Only nodes that share a triangle have any.
+  void hold(int a, int b, double value) {
+    const auto [first, last] = std::minmax(a, b);
+    held[first][std::ranges::find(steps, last - first) - steps.begin()] += value;
+  }
+  bool reaches(const Lines& lines, int line) const {
+    const auto nodes = std::span(held).subspan(static_cast<size_t>(line) * lines.nodes, lines.nodes);
+    return std::ranges::any_of(nodes, [](const auto& entries) { return entries[0] != 0; });
+  }
+
+  std::array<int, 4> steps;                 // to a node itself, and to those that come after it
+  std::vector<std::array<double, 4>> held;  // a node with each of them
+  Eigen::MatrixX2d ofNodes, ofHeads;
+  Eigen::MatrixXd says;
+  int firstLine = 0, endLine;  // all others are free
+};
+
+HeadPulls::HeadPulls(std::span<const HeadShape> heads, const WarpGrid& grid, const Lines& lines)
+    : steps{0, 1, lines.nodes, lines.nodes + 1},
+      held(grid.from.size()),
+      ofNodes(Eigen::MatrixX2d::Zero(std::ssize(grid.from), 2)),
+      ofHeads(Eigen::MatrixX2d::Zero(std::ssize(heads), 2)),
+      says(Eigen::MatrixXd::Zero(std::ssize(grid.from), std::ssize(heads))),
+      endLine(lines.count) {
+  for (int head = 0; head < std::ssize(heads); ++head) {
+    forEachSample(heads[head], grid.cell(), [&](PointF place, PointF moved) {
+      const Eigen::RowVector2d pull = kSample * Eigen::RowVector2d(moved.x - place.x, moved.y - place.y);
+      ofHeads.row(head) += pull;
+      const auto corners = grid.around(place);
+      for (size_t i = 0; i < corners.size(); ++i) {
+        const auto [corner, share] = corners[i];
+        const int node = lines.numberOf(corner);
+        ofNodes.row(node) += share * pull;
+        says(node, head) += kSample * share;
+        for (size_t j = 0; j <= i; ++j) hold(node, lines.numberOf(corners[j].node), kSample * share * corners[j].share);
+      }
+    });
+  }
+  while (firstLine < endLine - 1 && !reaches(lines, firstLine)) ++firstLine;
+  while (firstLine < endLine - 1 && !reaches(lines, endLine - 1)) --endLine;
 }
 
-// Ties the nodes to their neighbours, for moves sideways or up and down.
-void tieNodes(const WarpGrid& grid, bool sideways, NodeMatrix& matrix) {
-  for (int row = 0, node = 0; row < grid.rows(); ++row) {
-    for (int column = 0; column < grid.columns(); ++column, ++node) {
-      if (column > 0) matrix.tie(node - 1, node, sideways ? kAcrossLine : kAlongLine);
-      if (row > 0) matrix.tie(node - grid.columns(), node, sideways ? kAlongLine : kAcrossLine);
-      if (isOnBorder(grid, node, sideways)) matrix.add(node, node, kBorder);
-    }
+// The equations of the lines that heads reach.
+BandSolver equationsOf(const HeadPulls& heads, const Lines& lines, const LineTies& ties) {
+  const int nodes = lines.nodes, first = heads.firstLine * nodes, count = heads.endLine * nodes - first;
+  BandSolver solver(count, nodes + 1);
+  // Makes it cost energy when two nodes move differently.
+  const auto tie = [&](int node, int step, double strength) {
+    solver.column(node)[0] += strength;
+    solver.column(node + step)[0] += strength;
+    solver.column(node)[step] -= strength;
+  };
+  for (int node = 0; node < count; ++node) {
+    for (size_t i = 0; i < heads.steps.size(); ++i) solver.column(node)[heads.steps[i]] += heads.held[first + node][i];
+    if (node % nodes < nodes - 1) tie(node, 1, ties.within);
+    if (node + nodes < count) tie(node, nodes, ties.between);
+    if (lines.stays(heads.firstLine + node / nodes, node % nodes, ties)) solver.column(node)[0] += kBorder;
   }
+  return solver;
+}
+
+// How far each node goes in one direction.
+Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::VectorXd& moves) {
+  const LineTies ties = lines.ties(axis == 0);
+  const int nodes = lines.nodes, first = heads.firstLine * nodes, count = heads.endLine * nodes - first;
+  const int before = heads.firstLine, after = lines.count - heads.endLine;
+  const FreeLines freeLines(nodes, std::max(before, after), ties);
+  BandSolver solver = equationsOf(heads, lines, ties);
+  freeLines.tie(before, 0, solver);
+  freeLines.tie(after, count - nodes, solver);
+  if (!solver.factorize()) return Cause::kFailed;
+
+  // Every node gives way to a shift of a head, and each head shifts to where the least gives way.
+  const auto says = heads.says.middleRows(first, count);
+  Eigen::VectorXd still = heads.ofNodes.col(axis).segment(first, count);
+  solver.solve(still.data());
+  Eigen::MatrixXd givingWay = says;
+  for (int head = 0; head < says.cols(); ++head) solver.solve(givingWay.col(head).data());
+  Eigen::MatrixXd effort = -says.transpose() * givingWay;
+  effort.diagonal() += says.colwise().sum().transpose();
+  effort.diagonal().array() += kPlace;
+  const Eigen::VectorXd shifts = effort.ldlt().solve(says.transpose() * still - heads.ofHeads.col(axis));
+
+  moves = Eigen::VectorXd::Zero(heads.says.rows());
+  moves.segment(first, count) = still + givingWay * shifts;
+  freeLines.follow(&moves[first], before, -nodes);
+  freeLines.follow(&moves[first + count - nodes], after, nodes);
+  return {};
 }
 
 }  // namespace
 
-Status carry(std::span<const HeadShape> heads, WarpGrid& grid) {
-  const auto nodes = static_cast<int>(grid.from.size()), headCount = static_cast<int>(heads.size());
-  const Numbers numbers(grid);
-  // What the heads ask of the nodes: how far to go, and how much each head has to say.
-  NodeMatrix hold(grid);
-  Eigen::MatrixX2d pulls = Eigen::MatrixX2d::Zero(nodes, 2), headPulls = Eigen::MatrixX2d::Zero(headCount, 2);
-  Eigen::MatrixXd says = Eigen::MatrixXd::Zero(nodes, headCount);
-  for (int head = 0; head < headCount; ++head) {
-    forEachSample(heads[head], grid.cell(), [&](PointF place, PointF moved) {
-      const Eigen::RowVector2d pull = kSample * Eigen::RowVector2d(moved.x - place.x, moved.y - place.y);
-      headPulls.row(head) += pull;
-      const auto corners = grid.around(place);
-      for (size_t i = 0; i < corners.size(); ++i) {
-        const auto [node, share] = corners[i];
-        pulls.row(numbers[node]) += share * pull;
-        says(numbers[node], head) += kSample * share;
-        for (size_t j = 0; j <= i; ++j) hold.add(node, corners[j].node, kSample * share * corners[j].share);
-      }
-    });
-  }
-
-  BandSolver solver(nodes, numbers.width());
-  for (const int axis : {0, 1}) {
-    NodeMatrix matrix = hold;
-    tieNodes(grid, axis == 0, matrix);
-    solver.clear();
-    matrix.numbered(numbers, solver);
-    if (!solver.factorize()) return Cause::kFailed;
-    // Every node gives way to a shift of a head, and each head shifts to where the least gives way.
-    Eigen::VectorXd still = pulls.col(axis);
-    solver.solve(still.data());
-    Eigen::MatrixXd givingWay = says;
-    for (int head = 0; head < headCount; ++head) solver.solve(givingWay.col(head).data());
-    Eigen::MatrixXd effort = -says.transpose() * givingWay;
-    effort.diagonal() += says.colwise().sum().transpose();
-    effort.diagonal().array() += kPlace;
-    const Eigen::VectorXd shifts = effort.ldlt().solve(says.transpose() * still - headPulls.col(axis));
-    const Eigen::VectorXd moves = still + givingWay * shifts;
+Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid) {
+  const Lines lines(grid);
+  const HeadPulls pulls(heads, grid, lines);
+  KELO_RETURN_IF_ERROR(parallelFor(threads, 2, [&](int axis) -> Status {
+    Eigen::VectorXd moves;
+    KELO_RETURN_IF_ERROR(findMoves(pulls, lines, axis, moves));
     const auto coordinate = axis == 0 ? &PointF::x : &PointF::y;
-    for (int node = 0; node < nodes; ++node) {
-      if (isOnBorder(grid, node, axis == 0)) continue;
-      float& place = grid.to[node].*coordinate;
-      place = std::clamp(place + static_cast<float>(moves[numbers[node]]), 0.0f, grid.from.back().*coordinate);
-    }
-  }
+    const float last = grid.from.back().*coordinate;
+    for (int line = 0, number = 0; line < lines.count; ++line)
+      for (int place = 0; place < lines.nodes; ++place, ++number) {
+        if (lines.stays(line, place, lines.ties(axis == 0))) continue;
+        float& to = grid.to[lines.nodeAt(line, place)].*coordinate;
+        to = std::clamp(to + static_cast<float>(moves[number]), 0.0f, last);
+      }
+    return {};
+  }));
   grid.unfold();
   return {};
 }

@@ -5,6 +5,7 @@
 
 #include "engines/face_shape/deformation.h"
 #include "engines/face_shape/warp_grid.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
@@ -15,6 +16,6 @@ struct HeadShape {
 
 // Makes a grid that nothing moves yet carry the heads: each gets its shape, and may shift a little as a whole.
 // Everything else follows so that upright and level lines stay straight. What lies on the frame's border stays on it.
-Status carry(std::span<const HeadShape> heads, WarpGrid& grid);
+Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid);
 
 }  // namespace kelo

@@ -31,7 +31,7 @@ WarpGrid gridOf(const std::vector<ShapedFace>& faces, const ShapeFrame& frame = 
   const std::vector<Deformation> skulls = raiseSkulls(faces, frame.width, frame.height);
   for (const Deformation& face : reshape(faces, frame)) heads.push_back({skulls[heads.size()], face});
   WarpGrid grid(frame.width, frame.height);
-  EXPECT_TRUE(carry(heads, grid).ok());
+  EXPECT_TRUE(carry(heads, {}, grid).ok());
   return grid;
 }
 
@@ -161,7 +161,7 @@ TEST(Carry, doesNothingWithoutHeads) {
   const Deformation outside = {.from = {{5, 5}, {5, 5}, {6, 6}}, .to = {{9, 9}, {9, 9}, {9, 9}}};
   const std::vector<HeadShape> heads = {{}, {.skull = {}, .face = outside}};
   WarpGrid grid(400, 300);
-  ASSERT_TRUE(carry(heads, grid).ok());
+  ASSERT_TRUE(carry(heads, {}, grid).ok());
   for (size_t i = 0; i < grid.from.size(); ++i) EXPECT_LT(length(grid.to[i] - grid.from[i]), 1e-3f);
 }
 

@@ -66,7 +66,7 @@ Status Shape::measure(Portrait& portrait) {
   for (const Face& face : portrait.vision.faces) rects.push_back(face.box);
   if (mProfile.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
   return shapePhoto(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)), rects, mSettings,
-                    portrait.picture.width(), portrait.picture.height(), mPhoto);
+                    portrait.picture.width(), portrait.picture.height(), portrait.threads, mPhoto);
 }
 
 Status Shape::paint(Portrait& portrait) {
