@@ -20,7 +20,12 @@ void Workload::activateNext() {
   --waitingCount_;
   toFinish_.store(active_.items, std::memory_order_release);
   toClaim_.store(active_.items, std::memory_order_release);
-  workReady_.notify_all();
+  callWorkers();
+}
+
+void Workload::callWorkers() {
+  ++calls_;
+  calls_.notify_all();
 }
 
 bool Workload::runOneItem(uint32_t threadIndex) {
@@ -34,40 +39,34 @@ bool Workload::runOneItem(uint32_t threadIndex) {
 }
 
 void Workload::finishTask() {
-  std::lock_guard guard(lock_);
-  if (--outstanding_ > 0) activateNext();
-  taskDone_.notify_all();
-}
-
-// Tasks finish in the order of their ids, so the outstanding ones are always the latest.
-bool Workload::isFinished(int32_t id) const {
-  const int32_t laterTasks = id < 0 ? 0 : (lastId_ - id) & INT32_MAX;
-  return laterTasks >= outstanding_;
+  {
+    std::lock_guard guard(lock_);
+    if (outstanding_ > 1) activateNext();
+    --outstanding_;
+  }
+  outstanding_.notify_all();
 }
 
 void Workload::sync(int32_t id) {
-  while (!isFinished(id)) {
-    if (withCaller_ && runOneItem(0)) continue;
-    std::unique_lock lock(lock_);
-    taskDone_.wait(lock, [&] { return isFinished(id) || (withCaller_ && toClaim_ > 0); });
-  }
+  // Tasks finish in the order of their ids, so the outstanding ones are always the latest.
+  const int32_t laterTasks = id < 0 ? 0 : (lastId_ - id) & INT32_MAX;
+  for (int32_t outstanding; (outstanding = outstanding_) > laterTasks;)
+    if (!withCaller_ || !runOneItem(0)) outstanding_.wait(outstanding);
 }
 
 void Workload::execute(uint32_t threadIndex) {
   if (cpuMask_) kelo::pinThread(cpuMask_);
-  for (;;) {
+  while (!stopped_) {
+    const uint32_t calls = calls_;  // read before looking for work: no later call is missed
     while (runOneItem(threadIndex)) {
     }
-    std::unique_lock lock(lock_);
-    workReady_.wait(lock, [&] { return toClaim_ > 0 || stopped_; });
-    if (stopped_) return;
+    if (!stopped_) calls_.wait(calls);
   }
 }
 
 void Workload::stop() {
-  std::lock_guard guard(lock_);
   stopped_ = true;
-  workReady_.notify_all();
+  callWorkers();
 }
 
 }  // namespace vthreadpool

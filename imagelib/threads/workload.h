@@ -3,7 +3,6 @@
 
 #include <array>
 #include <atomic>
-#include <condition_variable>
 #include <cstdint>
 #include <mutex>
 
@@ -32,26 +31,25 @@ class Workload {
   // False when every item of the active task has been handed out.
   bool runOneItem(uint32_t threadIndex);
   void finishTask();
-  void activateNext();  // these two are called under the lock
-  bool isFinished(int32_t id) const;
+  void activateNext();  // under the lock
+  void callWorkers();
 
   const bool withCaller_;
   const uint32_t cpuMask_;
 
-  std::mutex lock_;
-  std::condition_variable workReady_;
-  std::condition_variable taskDone_;
+  std::mutex lock_;  // of the queue
   std::array<Task, kMostWaiting> waiting_;
   uint32_t firstWaiting_ = 0;
   uint32_t waitingCount_ = 0;
   int32_t lastId_ = 0;
-  bool stopped_ = false;
 
   // The active task changes only when all of its items are finished, so whoever has claimed one may read it.
   Task active_ = {};
   alignas(64) std::atomic<uint32_t> toClaim_ = 0;
   alignas(64) std::atomic<uint32_t> toFinish_ = 0;
-  std::atomic<int32_t> outstanding_ = 0;  // tasks queued and not yet finished
+  std::atomic<int32_t> outstanding_ = 0;  // tasks queued and not yet finished; the owner sleeps on it
+  std::atomic<uint32_t> calls_ = 0;       // to the workers, which sleep on it: for a task, or to stop
+  std::atomic<bool> stopped_ = false;
 };
 
 }  // namespace vthreadpool
