@@ -98,47 +98,47 @@ void sampleAt(const Field& field, float x, float y, float* sample) {
   }
 }
 
+}  // namespace
+
+Background::Background(const Field& light, const Field& away, Threads threads) : light_(light), away_(away) {
+  constexpr int kMedium = 1000, kCoarse = 250, kSmooth = 70;  // longest sides
+  around_ = reduced(light, kMedium, threads);
+  const Field shown = whereAbove(0.999f, reduced(away, kMedium, threads)),
+              outline = whereAbove(0.5f, reduced(away, kCoarse, threads));
+  const Texture texture = textureOf(around_, shown, outline.width, outline.height);
+  // Outlines are never smooth, but a mirror has to be. One that keeps to its rows doesn't show it.
+  mirrors_[0] = reduced(mirrorOf(nearestShown(outline, false), texture.detail), kSmooth, threads);
+  mirrors_[1] = mirrorOf(nearestShown(outline, true), texture.lines);
+  fillGaps(around_, shown, threads);
+}
+
 // Lays a row of what the mirror shows over `behind`, as far as that is background.
-void reflect(const Field& mirror, const Field& light, const Field& away, int y, std::vector<float>& behind) {
-  const auto width = static_cast<float>(light.width), height = static_cast<float>(light.height);
-  std::vector<float> ways;
-  stretchedRow(mirror, y, light.width, light.height, ways);
-  for (int x = 0; x < light.width; ++x) {
-    if (away.row(y)[x] >= 1) continue;
-    const float* way = ways.data() + 3 * x;
+void Background::reflect(const float* ways, int y, float* behind) const {
+  const auto width = static_cast<float>(light_.width), height = static_cast<float>(light_.height);
+  for (int x = 0; x < light_.width; ++x) {
+    if (away_.row(y)[x] >= 1) continue;
+    const float* way = ways + 3 * x;
     const float atX = static_cast<float>(x) + way[0] * width, atY = static_cast<float>(y) + way[1] * height;
     float mirrored[4], share;
-    sampleAt(light, atX, atY, mirrored);
-    sampleAt(away, atX, atY, &share);
+    sampleAt(light_, atX, atY, mirrored);
+    sampleAt(away_, atX, atY, &share);
     for (int c = 0; c < 4; ++c) behind[4 * x + c] += (mirrored[c] - behind[4 * x + c]) * share * way[2];
   }
 }
 
-}  // namespace
-
-Field backgroundOf(const Field& light, const Field& away, Threads threads) {
-  constexpr int kMedium = 1000, kCoarse = 250, kSmooth = 70;  // longest sides
-  Field around = reduced(light, kMedium, threads);
-  const Field shown = whereAbove(0.999f, reduced(away, kMedium, threads)),
-              outline = whereAbove(0.5f, reduced(away, kCoarse, threads));
-  const Texture texture = textureOf(around, shown, outline.width, outline.height);
-  // Outlines are never smooth, but a mirror has to be. One that keeps to its rows doesn't show it.
-  const Field mirrors[] = {reduced(mirrorOf(nearestShown(outline, false), texture.detail), kSmooth, threads),
-                           mirrorOf(nearestShown(outline, true), texture.lines)};
-  fillGaps(around, shown, threads);
-
-  Field background = Field::unset(light.width, light.height, light.channels);
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    std::vector<float> behind;
-    for (int y = first; y < end; ++y) {
-      stretchedRow(around, y, light.width, light.height, behind);
-      for (const Field& mirror : mirrors) reflect(mirror, light, away, y, behind);
-      const float* row = light.row(y);
-      float* out = background.row(y);
-      for (int i = 0; i < light.rowSize(); ++i) out[i] = behind[i] + (row[i] - behind[i]) * away.row(y)[i / 4];
-    }
-  });
-  return background;
+Field Background::rows(int first, int end) const {
+  Field rows = Field::unsetRows(light_.width, light_.height, light_.channels, first, end);
+  Stretcher around(around_, rows.width, rows.height), mirror(mirrors_[0], rows.width, rows.height),
+      levelMirror(mirrors_[1], rows.width, rows.height);
+  for (int y = first; y < end; ++y) {
+    float* behind = around(y);
+    reflect(mirror(y), y, behind);
+    reflect(levelMirror(y), y, behind);
+    const float* light = light_.row(y);
+    float* out = rows.row(y);
+    for (int i = 0; i < light_.rowSize(); ++i) out[i] = behind[i] + (light[i] - behind[i]) * away_.row(y)[i / 4];
+  }
+  return rows;
 }
 
 }  // namespace kelo::bokeh

@@ -10,6 +10,7 @@ namespace kelo::bokeh {
 namespace {
 
 constexpr int kReduction = 4;
+constexpr float kMostGain = 64;
 constexpr double kLargestShare = 60;  // of the longer side; what is larger is a window or a wall
 
 // The largest sample in a block of pixels.
@@ -89,22 +90,30 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
   return found;
 }
 
-void shine(std::span<const BrightSpot> spots, const Field& radii, Field& light) {
-  constexpr float kDiscLight = 0.7f, kMostGain = 64, kLamp = 0.6f;
+std::vector<Lamp> lampsOf(std::span<const BrightSpot> spots, int width, int height,
+                          const std::function<float(int x, int y)>& radiusAt) {
+  constexpr float kDiscLight = 0.7f;
   constexpr float kSmallestDisc = 0.004f;  // by the longer side; a smaller one would only glitter
+  std::vector<Lamp> lamps;
   for (const BrightSpot& spot : spots) {
-    const int reach = std::clamp(spot.radius / 2, 1, light.width), x = spot.x / 2, y = spot.y / 2;
-    if (x < 0 || y < 0 || x >= light.width || y >= light.height) continue;
-    if (radii.row(y)[x] < kSmallestDisc * static_cast<float>(std::max(light.width, light.height))) continue;
-    const float ratio = radii.row(y)[x] / static_cast<float>(reach);
-    const float gain = std::clamp(kDiscLight * ratio * ratio, 1.0f, kMostGain);
-    for (int row = std::max(y - reach, 0); row <= std::min(y + reach, light.height - 1); ++row)
+    const int reach = std::clamp(spot.radius / 2, 1, width), x = spot.x / 2, y = spot.y / 2;
+    if (x < 0 || y < 0 || x >= width || y >= height) continue;
+    const float radius = radiusAt(x, y), ratio = radius / static_cast<float>(reach);
+    if (radius < kSmallestDisc * static_cast<float>(std::max(width, height))) continue;
+    lamps.push_back({x, y, reach, std::clamp(kDiscLight * ratio * ratio, 1.0f, kMostGain)});
+  }
+  return lamps;
+}
+
+void shine(std::span<const Lamp> lamps, Field& light) {
+  constexpr float kLamp = 0.6f;
+  for (const auto& [x, y, reach, gain] : lamps)
+    for (int row = std::max(y - reach, light.first); row < std::min(y + reach + 1, light.end); ++row)
       for (int column = std::max(x - reach, 0); column <= std::min(x + reach, light.width - 1); ++column) {
         float* pixel = light.row(row) + 4 * column;
         if (std::max({pixel[0], pixel[1], pixel[2]}) < kLamp) continue;
         for (int c = 0; c < 3; ++c) pixel[c] = std::min(pixel[c] * gain, kMostGain);
       }
-  }
 }
 
 }  // namespace kelo::bokeh

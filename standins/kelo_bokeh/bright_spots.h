@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -23,7 +24,16 @@ struct BrightSpots {
 // Small places in the picture whose samples reach the threshold. The photo may have another size.
 BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth, int photoHeight);
 
-// Gives the spots the light that their discs need to be bright. `light` and `radii` have half the photo's size.
-void shine(std::span<const BrightSpot> spots, const Field& radii, Field& light);
+// A spot in light at half the photo's size, and how much brighter it has to be for a bright disc.
+struct Lamp {
+  int x, y, reach;
+  float gain;
+};
+
+// Those that become discs; radiusAt(x, y) tells how large. Width and height are those of the light.
+std::vector<Lamp> lampsOf(std::span<const BrightSpot> spots, int width, int height,
+                          const std::function<float(int x, int y)>& radiusAt);
+
+void shine(std::span<const Lamp> lamps, Field& light);
 
 }  // namespace kelo::bokeh

@@ -2,18 +2,23 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "imagelib/filters/guided_filter.h"
+#include "standins/kelo_bokeh/frame.h"
 
 namespace kelo::bokeh {
 
-Field cutOut(const Field& light, const Field& mask, Threads threads) {
-  const int width = light.width, height = light.height;
-  std::vector<uint8_t> colors(size_t{3} * width * height), matte(size_t{1} * width * height);
-  parallelRows(threads, height, 1, [&](int first, int end) {
-    std::vector<float> row;
+Field cutOut(const VImage& frame, const Field& mask, Threads threads) {
+  const int width = (frame.i32Width + 1) / 2, height = (frame.i32Height + 1) / 2;
+  const size_t pixels = size_t{1} * width * height;
+  const auto colors = std::make_unique_for_overwrite<uint8_t[]>(3 * pixels),
+             matte = std::make_unique_for_overwrite<uint8_t[]>(pixels);
+  parallelStrips(threads, height, [&](int first, int end) {
+    const Field light = lightOf(frame, first, end);
+    Stretcher stretcher(mask, width, height);
     for (int y = first; y < end; ++y) {
-      stretchedRow(mask, y, width, height, row);
+      const float* row = stretcher(y);
       const size_t start = size_t{1} * y * width;
       for (int x = 0; x < width; ++x) {
         matte[start + x] = static_cast<uint8_t>(row[x] * 255 + 0.5f);
@@ -24,15 +29,17 @@ Field cutOut(const Field& light, const Field& mask, Threads threads) {
     }
   });
   VImage picture = {.u32PixelArrayFormat = kPixelRGB, .i32Width = width, .i32Height = height};
-  picture.ppu8Plane[0] = colors.data();
+  picture.ppu8Plane[0] = colors.get();
   picture.pi32Pitch[0] = 3 * width;
-  const Plane plane = {matte.data(), width, height, width};
+  const Plane plane = {matte.get(), width, height, width};
   const int radius = std::max(width, height) / 100;
   if (radius > 1) (void)fitMatte(threads, picture, plane, plane, {radius, std::max(radius / 4, 1), 0.0002f});
 
   Field shares = Field::unset(width, height, 1);
-  std::ranges::transform(matte, shares.values.begin(), [](uint8_t sample) {
-    return std::clamp((static_cast<float>(sample) / 255 - 0.1f) / 0.8f, 0.0f, 1.0f);
+  parallelRows(threads, height, 1, [&](int first, int end) {
+    std::transform(plane.row(first), plane.row(end - 1) + width, shares.row(first), [](uint8_t sample) {
+      return std::clamp((static_cast<float>(sample) / 255 - 0.1f) / 0.8f, 0.0f, 1.0f);
+    });
   });
   return shares;
 }

@@ -51,41 +51,95 @@ void withSamples(const VImage& frame, Function&& function) {
 }
 
 // A sample is about the square root of its light.
-float squareOf(float value) { return value > 0 ? value * value : 0; }
-
-template <class T>
-void readLight(const Samples<T>& frame, int y, int width, float* out) {
-  const T* rows[] = {frame.luma.row(2 * y), frame.luma.row(std::min(2 * y + 1, frame.luma.height - 1))};
-  const int chromaRow = std::min(y, frame.chroma[0].height - 1);
-  for (int x = 0; x < width; ++x, out += 4) {
-    float color[2] = {};
-    for (int i = 0; i < 2 && frame.step; ++i) {
-      const T sample = frame.chroma[i].row(chromaRow)[std::min(x, frame.chroma[i].width - 1) * frame.step];
-      color[i] = (static_cast<float>(sample) - frame.kNoColor) / frame.kWhite;
-    }
-    const float red = kRedOfCr * color[1], green = kGreenOfCb * color[0] + kGreenOfCr * color[1],
-                blue = kBlueOfCb * color[0];
-    const int columns[] = {2 * x, std::min(2 * x + 1, frame.luma.width - 1)};
-    out[0] = out[1] = out[2] = 0;
-    for (const T* row : rows)
-      for (const int column : columns) {
-        const float luma = static_cast<float>(row[column]) / frame.kWhite;
-        out[0] += squareOf(luma + red) / 4;
-        out[1] += squareOf(luma + green) / 4;
-        out[2] += squareOf(luma + blue) / 4;
-      }
-    out[3] = 1;
-  }
+float squareOf(float value) {
+  const float positive = value > 0 ? value : 0;
+  return positive * positive;
 }
 
-// From light to luma, Cb and Cr, from 0 to 1 and around 0.
-void toSamples(float* pixel) {
-  const float red = std::sqrt(std::min(pixel[0], 1.0f)), green = std::sqrt(std::min(pixel[1], 1.0f)),
-              blue = std::sqrt(std::min(pixel[2], 1.0f));
-  const float luma = 0.299f * red + 0.587f * green + 0.114f * blue;
-  pixel[0] = luma;
-  pixel[1] = (blue - luma) / kBlueOfCb;
-  pixel[2] = (red - luma) / kRedOfCr;
+// What the colour of each pixel adds to the luma of its red, green and blue.
+struct ColorRow {
+  explicit ColorRow(int width) : red(width), green(width), blue(width) {}
+
+  template <class T>
+  void read(const Samples<T>& frame, int y) {
+    if (!frame.step) return;
+    const T* rows[] = {frame.chroma[0].row(std::min(y, frame.chroma[0].height - 1)),
+                       frame.chroma[1].row(std::min(y, frame.chroma[1].height - 1))};
+    const int width = frame.chroma[0].width;
+    const auto readSamples = [&](auto step) {
+      for (int x = 0; x < width; ++x) {
+        const float cb = (static_cast<float>(rows[0][x * step]) - frame.kNoColor) / frame.kWhite,
+                    cr = (static_cast<float>(rows[1][x * step]) - frame.kNoColor) / frame.kWhite;
+        red[x] = kRedOfCr * cr;
+        green[x] = kGreenOfCb * cb + kGreenOfCr * cr;
+        blue[x] = kBlueOfCb * cb;
+      }
+    };
+    if (frame.step == 1)
+      readSamples(std::integral_constant<int, 1>());
+    else
+      readSamples(std::integral_constant<int, 2>());
+    for (std::vector<float>* color : {&red, &green, &blue})
+      if (color->size() > size_t{1} * width) color->back() = (*color)[width - 1];
+  }
+
+  std::vector<float> red, green, blue;
+};
+
+template <class T>
+void readLight(const Samples<T>& frame, int y, const ColorRow& colors, float* out) {
+  const T *top = frame.luma.row(2 * y), *bottom = frame.luma.row(std::min(2 * y + 1, frame.luma.height - 1));
+  const float *red = colors.red.data(), *green = colors.green.data(), *blue = colors.blue.data();
+  const auto setPixel = [=](int x, int left, int right) {
+    constexpr float kUnit = 1 / Samples<T>::kWhite;
+    const float a = static_cast<float>(top[left]) * kUnit, b = static_cast<float>(top[right]) * kUnit,
+                c = static_cast<float>(bottom[left]) * kUnit, d = static_cast<float>(bottom[right]) * kUnit;
+    const auto lightOf = [=](float color) {
+      return (squareOf(a + color) + squareOf(b + color) + squareOf(c + color) + squareOf(d + color)) / 4;
+    };
+    out[4 * x] = lightOf(red[x]);
+    out[4 * x + 1] = lightOf(green[x]);
+    out[4 * x + 2] = lightOf(blue[x]);
+    out[4 * x + 3] = 1;
+  };
+  const int width = frame.luma.width;
+  for (int x = 0; x < width / 2; ++x) setPixel(x, 2 * x, 2 * x + 1);
+  if (width % 2) setPixel(width / 2, width - 1, width - 1);
+}
+
+// A row of the view in samples from 0 to 1 and around 0, each multiplied by how much of it shows.
+struct ViewRow {
+  explicit ViewRow(int width) : luma(width), share(width), cb(width), cr(width) {}
+
+  void set(const float* view) {
+    for (size_t x = 0; x < luma.size(); ++x, view += 4) {
+      const float red = std::sqrt(std::min(view[0], 1.0f)), green = std::sqrt(std::min(view[1], 1.0f)),
+                  blue = std::sqrt(std::min(view[2], 1.0f));
+      const float light = 0.299f * red + 0.587f * green + 0.114f * blue;
+      share[x] = view[3];
+      luma[x] = light * view[3];
+      cb[x] = (blue - light) * (view[3] / kBlueOfCb);
+      cr[x] = (red - light) * (view[3] / kRedOfCr);
+    }
+  }
+
+  std::vector<float> luma, share, cb, cr;
+};
+
+// Between the samples of a row and those of the one next to it, at twice their width.
+void doubleRow(const std::vector<float>& row, const std::vector<float>& next, std::vector<float>& line,
+               std::vector<float>& out) {
+  const auto width = static_cast<int>(row.size());
+  line.resize(width + 2);  // with the ends twice
+  out.resize(2 * width);
+  float* const inner = line.data() + 1;
+  for (int x = 0; x < width; ++x) inner[x] = 0.75f * row[x] + 0.25f * next[x];
+  line.front() = line[1];
+  line.back() = line[width];
+  for (int x = 0; x < width; ++x) {
+    out[2 * x] = 0.75f * inner[x] + 0.25f * inner[x - 1];
+    out[2 * x + 1] = 0.75f * inner[x] + 0.25f * inner[x + 1];
+  }
 }
 
 // From 0 to less than 1, also when a sample is added; another for each pixel.
@@ -97,28 +151,25 @@ float chanceAt(uint32_t x, uint32_t y) {
 }
 
 template <class T>
-void blendLuma(const T* in, const std::vector<float>& view, float grain, int width, int y, T* out) {
+void blendLuma(const T* in, const float* view, const float* shares, float grain, int width, int y, T* out) {
   using Frame = Samples<T>;
   for (int x = 0; x < width; ++x) {
-    const float sharp = static_cast<float>(in[x]), chance = chanceAt(x, y);
-    const float blurred = (view[4 * x] + (2 * chance - 1) * grain) * Frame::kWhite;
-    const float share = view[4 * x + 3];
-    out[x] = share > 0 ? Frame::sampleOf(sharp + (blurred - sharp) * share, chance) : in[x];
+    const float sharp = static_cast<float>(in[x]), chance = chanceAt(x, y), share = shares[x];
+    const float blurred = (view[x] + (2 * chance - 1) * grain * share) * Frame::kWhite;
+    out[x] = share > 0 ? Frame::sampleOf(sharp + (blurred - sharp * share), chance) : in[x];
   }
 }
 
 template <class T>
-void blendChroma(const Samples<T>& in, const Field& view, int y, const Samples<T>& out) {
-  const float* row = view.row(y);
+void blendChroma(const Samples<T>& in, const ViewRow& view, int y, const Samples<T>& out) {
   for (int i = 0; i < 2; ++i) {
     const T* from = in.chroma[i].row(y);
     T* to = out.chroma[i].row(y);
+    const float* colors = (i ? view.cr : view.cb).data();
     for (int x = 0; x < in.chroma[i].width; ++x) {
-      const float sharp = static_cast<float>(from[x * in.step]);
-      const float blurred = row[4 * x + 1 + i] * in.kWhite + in.kNoColor;
-      const float share = row[4 * x + 3];
-      to[x * out.step] =
-          share > 0 ? in.sampleOf(sharp + (blurred - sharp) * share, chanceAt(x, 2 * y + i)) : from[x * in.step];
+      const float sharp = static_cast<float>(from[x * in.step]), share = view.share[x];
+      const float change = colors[x] * in.kWhite + (in.kNoColor - sharp) * share;
+      to[x * out.step] = share > 0 ? in.sampleOf(sharp + change, chanceAt(x, 2 * y + i)) : from[x * in.step];
     }
   }
 }
@@ -139,34 +190,38 @@ bool isServed(const VImage& frame) {
   }
 }
 
-Field lightOf(const VImage& frame, Threads threads) {
-  Field light = Field::unset((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4);
+Field lightOf(const VImage& frame, int first, int end) {
+  Field light = Field::unsetRows((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4, first, end);
   withSamples(frame, [&](const auto& samples) {
-    parallelRows(threads, light.height, 1, [&](int first, int end) {
-      for (int y = first; y < end; ++y) readLight(samples, y, light.width, light.row(y));
-    });
+    ColorRow colors(light.width);
+    for (int y = first; y < end; ++y) {
+      colors.read(samples, y);
+      readLight(samples, y, colors, light.row(y));
+    }
   });
   return light;
 }
 
-void develop(const VImage& frame, Field view, float grain, const VImage& out, Threads threads) {
-  parallelRows(threads, view.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y)
-      for (int x = 0; x < view.width; ++x) toSamples(view.row(y) + 4 * x);
-  });
+void develop(const VImage& frame, const Field& view, int first, int end, float grain, const VImage& out) {
+  ViewRow above(view.width), row(view.width), below(view.width);
+  above.set(view.row(std::max(first - 1, 0)));
+  row.set(view.row(first));
+  std::vector<float> line, luma, shares;
   withSamples(frame, [&](const auto& in) {
     const std::decay_t<decltype(in)> to(out);
-    parallelRows(threads, in.luma.height, 1, [&](int first, int end) {
-      std::vector<float> row;
-      for (int y = first; y < end; ++y) {
-        stretchedRow(view, y, in.luma.width, in.luma.height, row);
-        blendLuma(in.luma.row(y), row, grain, in.luma.width, y, to.luma.row(y));
+    for (int y = first; y < end; ++y) {
+      below.set(view.row(std::min(y + 1, view.height - 1)));
+      for (const int frameY : {2 * y, 2 * y + 1}) {
+        if (frameY >= in.luma.height) break;
+        const ViewRow& next = frameY % 2 ? below : above;
+        doubleRow(row.luma, next.luma, line, luma);
+        doubleRow(row.share, next.share, line, shares);
+        blendLuma(in.luma.row(frameY), luma.data(), shares.data(), grain, in.luma.width, frameY, to.luma.row(frameY));
       }
-    });
-    if (in.step)
-      parallelRows(threads, in.chroma[0].height, 1, [&](int first, int end) {
-        for (int y = first; y < end; ++y) blendChroma(in, view, y, to);
-      });
+      if (in.step && y < in.chroma[0].height) blendChroma(in, row, y, to);
+      std::swap(above, row);
+      std::swap(row, below);
+    }
   });
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "standins/kelo_bokeh/frame.h"
+
 namespace kelo::bokeh {
 namespace {
 
@@ -31,11 +33,10 @@ Field awayFrom(const Field& people, int longest, Threads threads) {
   return away;
 }
 
-void addHair(const Field& light, Field& people, Threads threads) {
+void addHair(const VImage& frame, const Field& medium, Field& people, Threads threads) {
   constexpr int kAround = 250;   // longest side of a picture whose pixels are wider than hairs
   constexpr float kTexture = 3;  // by which hairs stand out more than the background's own detail
   constexpr float kLeastContrast = 0.1f;
-  const Field medium = reduced(light, 4 * kAround, threads);
   const Field smooth = brightnessOf(reduced(medium, kAround, threads)), shares = reduced(people, kAround, threads);
   const Field away = stretched(awayFrom(shares, kHair / 2, threads), smooth.width, smooth.height, threads);
 
@@ -55,14 +56,15 @@ void addHair(const Field& light, Field& people, Threads threads) {
     const float place[] = {smooth.values[i], contrast, least, shows ? 1 - away.values[i] : 0};
     std::ranges::copy(place, &places.values[4 * i]);
   }
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    std::vector<float> row;
+  parallelStrips(threads, people.height, [&](int first, int end) {
+    const Field light = lightOf(frame, first, end);
+    Stretcher stretcher(places, light.width, light.height);
     for (int y = first; y < end; ++y) {
-      stretchedRow(places, y, light.width, light.height, row);
+      const float* row = stretcher(y);
       const float* pixel = light.row(y);
       float* share = people.row(y);
       for (int x = 0; x < light.width; ++x) {
-        const float *place = row.data() + 4 * x, contrast = std::abs(place[1]);
+        const float *place = row + 4 * x, contrast = std::abs(place[1]);
         if (place[3] <= 0 || contrast <= place[2] || share[x] >= 1) continue;
         const float change = std::copysign(1.0f, place[1]) * (std::sqrt(pixel[4 * x + 1]) - place[0]);
         const float hair = std::clamp((change - place[2]) / (contrast - place[2]), 0.0f, 1.0f);

@@ -160,8 +160,9 @@ int32_t VBokehProcess(void* handle, const BokehImage* output) {
   scene.sharpRange = blur.numbers[VBOKEH_KEY_DOF_RANGE];
   scene.grain = blur.numbers[VBOKEH_KEY_NOISE_ENABLE] != 0;
   const VImage out = imageOf(*output);
-  if (!bokeh::isServed(out) || out.u32PixelArrayFormat != scene.frame.u32PixelArrayFormat ||
-      out.i32Width != scene.frame.i32Width || out.i32Height != scene.frame.i32Height)
+  if (!bokeh::isServed(out) || out.ppu8Plane[0] == scene.frame.ppu8Plane[0] ||
+      out.u32PixelArrayFormat != scene.frame.u32PixelArrayFormat || out.i32Width != scene.frame.i32Width ||
+      out.i32Height != scene.frame.i32Height)
     return kBadImage;
   return run([&] {
     const FrameThreads threads;

@@ -1,16 +1,15 @@
 #include "standins/kelo_bokeh/lens.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <memory>
+#include <utility>
 
 namespace kelo::bokeh {
 namespace {
 
 constexpr int kChannels = 4;
-constexpr float kLargestDisc = 12;  // pixels; larger discs are drawn on reduced light
 constexpr float kSmallestDisc = 1.5f;
 constexpr float kStep = 1.6f;  // from one disc to the next
 
@@ -26,61 +25,42 @@ class Discs {
         wholeRadius_(wholeRadius),
         reach_(static_cast<int>(wholeRadius / reduction)),
         margin_(columns(wholeRadius / reduction) + 1),
-        stride_((light.width + 2 * margin_) * kChannels) {
+        stride_((light.width + 2 * margin_) * kChannels),
+        sums_(std::make_unique_for_overwrite<uint32_t[]>(size_t{1} * (2 * reach_ + 1) * stride_)),
+        total_(light.rowSize()) {
     const float radius = wholeRadius / reduction;
     for (int dy = -reach_; dy <= reach_; ++dy) {
       halfWidths_.push_back(columns(std::sqrt(radius * radius - static_cast<float>(dy * dy))));
-      area_ += static_cast<float>(2 * halfWidths_.back() + 1);
+      area_ += 2 * halfWidths_.back() + 1;
     }
   }
 
-  // Goes through rows from the top down, with the sums of only as many as a disc is high.
-  class Rows {
-   public:
-    explicit Rows(const Discs& discs)
-        : discs_(discs),
-          count_(2 * discs.reach_ + 1),
-          sums_(std::make_unique_for_overwrite<uint32_t[]>(size_t{1} * count_ * discs.stride_)) {}
-
-    void operator()(int y, std::vector<float>& means) {
-      const int reach = discs_.reach_, height = discs_.light_.height;
-      for (next_ = std::max(next_, y - reach); next_ <= std::min(y + reach, height - 1); ++next_)
-        discs_.addUp(next_, sums(next_));
-      total_.assign(discs_.light_.rowSize(), 0);
-      for (int dy = std::max(-reach, -y); dy <= std::min(reach, height - 1 - y); ++dy) {
-        const int halfWidth = discs_.halfWidths_[dy + reach];
-        const uint32_t *right = sums(y + dy) + halfWidth * kChannels,
-                       *left = sums(y + dy) - (halfWidth + 1) * kChannels;
-        for (size_t i = 0; i < total_.size(); ++i) total_[i] += right[i] - left[i];
-      }
-      means.resize(total_.size());
-      const float scale = 1 / (kUnit * discs_.area_);
-      for (size_t i = 0; i < total_.size(); ++i) means[i] = static_cast<float>(static_cast<int32_t>(total_[i])) * scale;
+  // The means of a row from one pixel to before another, times its share of the disc's area. Goes through rows from the
+  // top down, with the sums of only as many as a disc is high.
+  void operator()(int y, int left, int right, float* means) {
+    const int top = std::max(y - reach_, 0), bottom = std::min(y + reach_, light_.height - 1);
+    for (next_ = std::max(next_, top); next_ <= bottom; ++next_) addUp(next_, sums(next_));
+    std::fill(total_.begin() + left * kChannels, total_.begin() + right * kChannels, 0);
+    for (int row = top; row <= bottom; ++row) {
+      const int halfWidth = halfWidths_[row - y + reach_];
+      const uint32_t *after = sums(row) + halfWidth * kChannels, *before = sums(row) - (halfWidth + 1) * kChannels;
+      for (int i = left * kChannels; i < right * kChannels; ++i) total_[i] += after[i] - before[i];
     }
+    const float scale = 1 / (kUnit * static_cast<float>(area_));
+    for (int i = left * kChannels; i < right * kChannels; ++i)
+      means[i] = static_cast<float>(static_cast<int32_t>(total_[i])) * scale;
+  }
 
-   private:
-    uint32_t* sums(int y) {
-      return sums_.get() + size_t{1} * (y % count_) * discs_.stride_ + discs_.margin_ * kChannels;
+  // How much of each disc lies inside the picture.
+  void sharesInside(int y, std::vector<float>& shares) const {
+    std::vector<int> inside(light_.width);
+    for (int row = std::max(y - reach_, 0); row <= std::min(y + reach_, light_.height - 1); ++row) {
+      const int halfWidth = halfWidths_[row - y + reach_];
+      for (int x = 0; x < light_.width; ++x)
+        inside[x] += std::min(x + halfWidth, light_.width - 1) - std::max(x - halfWidth, 0) + 1;
     }
-
-    const Discs& discs_;
-    const int count_;
-    std::unique_ptr<uint32_t[]> sums_;
-    std::vector<uint32_t> total_;
-    int next_ = 0;  // the first row without sums
-  };
-
-  Field means(Threads threads) const {
-    Field means = Field::unset(light_.width, light_.height, kChannels);
-    parallelRows(threads, light_.height, 1, [&](int first, int end) {
-      Rows rows(*this);
-      std::vector<float> values;
-      for (int y = first; y < end; ++y) {
-        rows(y, values);
-        std::ranges::copy(values, means.row(y));
-      }
-    });
-    return means;
+    shares.resize(inside.size());
+    for (size_t x = 0; x < inside.size(); ++x) shares[x] = static_cast<float>(inside[x]) / static_cast<float>(area_);
   }
 
  private:
@@ -88,16 +68,20 @@ class Discs {
 
   static int columns(float length) { return static_cast<int>(length + 0.25f); }
 
+  uint32_t* sums(int y) { return sums_.get() + size_t{1} * (y % (2 * reach_ + 1)) * stride_ + margin_ * kChannels; }
+
   void addUp(int y, uint32_t* sum) const {
     std::fill_n(sum - margin_ * kChannels, margin_ * kChannels, 0);
     const float* row = light_.row(y);
     const float* radii = radii_ ? radii_->row(y) : nullptr;
-    for (int x = 0; x < light_.width; ++x, row += kChannels, sum += kChannels) {
+    for (int x = 0; x < light_.width; ++x) {
       const float own = radii ? std::min(radii[x] / wholeRadius_, 1.0f) : 1;
       for (int c = 0; c < kChannels; ++c)
-        sum[c] = sum[c - kChannels] +
-                 static_cast<uint32_t>(static_cast<int32_t>(std::min(row[c], kBrightest) * own * own * kUnit + 0.5f));
+        sum[x * kChannels + c] = static_cast<uint32_t>(
+            static_cast<int32_t>(std::min(row[x * kChannels + c], kBrightest) * own * own * kUnit + 0.5f));
     }
+    for (int i = 0; i < light_.width * kChannels; ++i) sum[i] += sum[i - kChannels];
+    sum += light_.width * kChannels;
     for (int i = 0; i < margin_ * kChannels; ++i) sum[i] = sum[i - kChannels];
   }
 
@@ -108,82 +92,96 @@ class Discs {
   const int margin_;  // pixels beside each row
   const int stride_;
   std::vector<int> halfWidths_;  // of the disc's rows
-  float area_ = 0;
+  int area_ = 0;
+  std::unique_ptr<uint32_t[]> sums_;
+  std::vector<uint32_t> total_;
+  int next_ = 0;  // the first row without sums
 };
 
 // Adds the discs of one size to the pixels that want it. A pixel between two sizes takes some of the smaller one, and
-// whatever it still lacks from the larger. What makeRows() returns gives the discs of a row, from the top down. Says
-// whether any pixel out of focus still lacks some.
-template <class MakeRows>
-bool addDiscs(MakeRows&& makeRows, float radius, const Field& radii, Field& result, Threads threads) {
+// whatever it still lacks from the larger. makeRow(y, left, right, row) gives the discs of a part of a row, from the
+// top down. Says whether any pixel that is seen lacked some.
+template <class MakeRow>
+bool addDiscs(MakeRow&& makeRow, float radius, const Field& radii, const Field& shown, Field& result) {
   constexpr float kEnough = 0.15f;  // of a disc's area with light in it
-  std::atomic<bool> lacks = false;
-  parallelRows(threads, result.height, 1, [&](int first, int end) {
-    auto rowOf = makeRows();
-    std::vector<float> row;
-    bool lacksHere = false;
-    for (int y = first; y < end; ++y) {
-      rowOf(y, row);
-      const float* wanted = radii.row(y);
-      float* out = result.row(y);
-      for (int x = 0; x < result.width; ++x, out += kChannels) {
-        const float* disc = row.data() + x * kChannels;
-        const float fits = std::clamp((radius * kStep - wanted[x]) / (radius * kStep - radius), 0.0f, 1.0f);
-        const float share = (1 - out[3]) * fits * std::min(disc[3] / kEnough, 1.0f);
-        if (share > 0)
-          for (int c = 0; c < 3; ++c) out[c] += disc[c] / disc[3] * share;
-        out[3] += share;
-        lacksHere |= out[3] < 0.999f && wanted[x] > 0.01f;
-      }
+  std::vector<float> row(result.rowSize());
+  bool lacks = false;
+  for (int y = result.first; y < result.end; ++y) {
+    const float *wanted = radii.row(y), *seen = shown.row(y);
+    float* const out = result.row(y);
+    const auto isWhole = [&](int x) { return seen[x] <= 0 || out[x * kChannels + 3] >= 0.999f; };
+    int left = 0, right = result.width;
+    while (left < right && isWhole(left)) ++left;
+    while (left < right && isWhole(right - 1)) --right;
+    if (left == right) continue;
+    lacks = true;
+    const auto isLarger = [&](int x) { return wanted[x] >= radius * kStep; };
+    while (left < right && isLarger(left)) ++left;
+    while (left < right && isLarger(right - 1)) --right;
+    if (left == right) continue;
+    makeRow(y, left, right, row.data());
+    for (int x = left; x < right; ++x) {
+      const float* disc = row.data() + x * kChannels;
+      float* pixel = out + x * kChannels;
+      const float fits = std::min(std::max((radius * kStep - wanted[x]) / (radius * kStep - radius), 0.0f), 1.0f);
+      const float share = (1 - pixel[3]) * fits * std::min(disc[3] / kEnough, 1.0f);
+      const float scale = share > 0 ? share / disc[3] : 0;
+      for (int c = 0; c < kChannels; ++c) pixel[c] += disc[c] * scale;
     }
-    if (lacksHere) lacks = true;
-  });
+  }
   return lacks;
 }
 
 }  // namespace
 
-Field blurred(const Field& light, float radius, Threads threads) {
-  if (radius > kLargestDisc) return blurred(halved(light, threads), radius / 2, threads);
-  Field all = light;
-  std::ranges::fill(all.values, 1.0f);
-  Field result = Discs(light, 1, nullptr, std::max(radius, 1.0f)).means(threads);
-  const Field inside = Discs(all, 1, nullptr, std::max(radius, 1.0f)).means(threads);
-  for (size_t i = 0; i < result.values.size(); ++i) result.values[i] /= inside.values[i];
+Field blurred(const Field& light, float radius, int first, int end) {
+  Field result = Field::unsetRows(light.width, light.height, kChannels, first, end);
+  Discs discs(light, 1, nullptr, std::max(radius, 1.0f));
+  std::vector<float> inside;
+  for (int y = first; y < end; ++y) {
+    float* row = result.row(y);
+    discs(y, 0, light.width, row);
+    discs.sharesInside(y, inside);
+    for (int i = 0; i < light.rowSize(); ++i) row[i] /= inside[i / kChannels];
+  }
   return result;
 }
 
-Field blurred(const Field& light, const Field& radii, Threads threads) {
-  Field result(light.width, light.height, kChannels);
-  const float smallest = *std::ranges::min_element(radii.values);
-  const float largest = static_cast<float>(std::max(light.width, light.height)) / 4;
-  Field reducedLight, reducedRadii;
-  const Field *currentLight = &light, *currentRadii = &radii;
-  float reduction = 1;
+Lens::Lens(Field light, Field radii, Threads threads) {
+  const float largest = static_cast<float>(std::max(light.width, light.height)) / 2;
+  float reduction = 2;
   for (float radius = kSmallestDisc; radius < largest * kStep; radius *= kStep) {
-    if (radius > kLargestDisc * reduction) {
-      reducedLight = halved(*currentLight, threads);
-      reducedRadii = halved(*currentRadii, threads);
-      currentLight = &reducedLight;
-      currentRadii = &reducedRadii;
+    if (radius <= kReach) continue;
+    if (radius > kReach * reduction) {
+      light = halved(light, threads);
+      radii = halved(radii, threads);
       reduction *= 2;
     }
-    if (radius * kStep < smallest) continue;
-    const Discs discs(*currentLight, reduction, currentRadii, radius);
-    bool lacks;
-    if (reduction == 1) {
-      lacks = addDiscs([&] { return Discs::Rows(discs); }, radius, radii, result, threads);
-    } else {
-      const Field means = discs.means(threads);
-      const auto stretchedRows = [&] {
-        return [&](int y, std::vector<float>& row) { stretchedRow(means, y, light.width, light.height, row); };
-      };
-      lacks = addDiscs(stretchedRows, radius, radii, result, threads);
-    }
-    if (!lacks) break;
+    Field means = Field::unset(light.width, light.height, kChannels);
+    parallelRows(threads, means.height, 1, [&](int first, int end) {
+      Discs discs(light, reduction, &radii, radius);
+      for (int y = first; y < end; ++y) discs(y, 0, means.width, means.row(y));
+    });
+    large_.push_back({radius, std::move(means)});
   }
-  for (size_t i = 0; i < result.values.size(); i += kChannels)
-    for (int c = 0; c < 3 && result.values[i + 3] > 0; ++c) result.values[i + c] /= result.values[i + 3];
+}
+
+Field Lens::blurred(const Field& light, const Field& radii, const Field& shown) const {
+  Field result = Field::unsetRows(light.width, light.height, kChannels, shown.first, shown.end);
+  std::ranges::fill(result.values, 0.0f);
+  bool lacks = true;
+  for (float radius = kSmallestDisc; radius <= kReach && lacks; radius *= kStep)
+    lacks = addDiscs(Discs(light, 1, &radii, radius), radius, radii, shown, result);
+  for (size_t i = 0; i < large_.size() && lacks; ++i) {
+    Stretcher stretcher(large_[i].means, light.width, light.height);
+    const auto stretchedDiscs = [&](int y, int left, int right, float* row) { stretcher.draw(y, left, right, row); };
+    lacks = addDiscs(stretchedDiscs, large_[i].radius, radii, shown, result);
+  }
+  float* const pixels = result.values.data();
+  for (size_t i = 0; i < result.values.size(); i += kChannels) {
+    const float scale = pixels[i + 3] > 0 ? 1 / pixels[i + 3] : 0;
+    for (int c = 0; c < kChannels; ++c) pixels[i + c] *= scale;
+  }
   return result;
 }
 

@@ -7,11 +7,27 @@
 
 namespace kelo::bokeh {
 
-// One radius for all, in pixels. Beyond its edges the picture goes on as it is inside.
-Field blurred(const Field& light, float radius, Threads threads);
+// Some rows with one radius for all, in pixels. Beyond its edges the picture goes on as it is inside.
+Field blurred(const Field& light, float radius, int first, int end);
 
 // A radius for each pixel. What is sharper than its surroundings doesn't spill into them, and gaps in the light are
 // filled from around them; the colours aren't multiplied any more.
-Field blurred(const Field& light, const Field& radii, Threads threads);
+class Lens {
+ public:
+  static constexpr int kReach = 12;  // the largest disc's radius that half the light is too coarse for
+
+  // Takes light and radii at half the size.
+  Lens(Field halfLight, Field halfRadii, Threads threads);
+
+  // The rows that are in `shown`, which is 0 where nobody sees them. Light and radii have to reach beyond them.
+  Field blurred(const Field& light, const Field& radii, const Field& shown) const;
+
+ private:
+  struct LargeDiscs {
+    float radius;
+    Field means;
+  };
+  std::vector<LargeDiscs> large_;
+};
 
 }  // namespace kelo::bokeh

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <random>
 
-#include "imagelib/threads/frame_threads.h"
 #include "standins/kelo_bokeh/bright_spots.h"
 
 namespace kelo::bokeh {
@@ -32,12 +31,17 @@ float discMean(const Field& light, int x, int y, int channel, float radius) {
   return static_cast<float>(sum / count);
 }
 
+Field throughLens(const Field& light, const Field& radii) {
+  Field shown(light.width, light.height, 1);
+  std::ranges::fill(shown.values, 1.0f);
+  return Lens(halved(light, {}), halved(radii, {}), {}).blurred(light, radii, shown);
+}
+
 TEST(Lens, makesDiscs) {
-  const FrameThreads threads;
   std::mt19937 random(1);
   for (const float radius : {1.0f, 1.5f, 2.4f, 6.1f, 11.9f}) {
     const Field light = randomLight(1 + random() % 40, 1 + random() % 40, random);
-    const Field result = blurred(light, radius, threads);
+    const Field result = blurred(light, radius, 0, light.height);
     for (int y = 0; y < light.height; ++y)
       for (int i = 0; i < light.rowSize(); ++i)
         ASSERT_NEAR(result.row(y)[i], discMean(light, i / 4, y, i % 4, radius), 1e-4) << radius;
@@ -53,7 +57,7 @@ TEST(Lens, keepsWhatIsSharpOutOfTheBlur) {
       for (int c = 0; c < 3; ++c) light.row(y)[4 * x + c] = sharp ? 1 : 0.1f;
       light.row(y)[4 * x + 3] = 1;
     }
-  const Field result = blurred(light, radii, {});
+  const Field result = throughLens(light, radii);
   for (int x = 41; x < 80; ++x) EXPECT_LT(result.row(20)[4 * x], 0.15f) << x;
 }
 
@@ -64,8 +68,24 @@ TEST(Lens, fillsGapsFromAroundThem) {
     for (int x = 0; x < 60; ++x)
       if (std::hypot(x - 30, y - 30) > 12)
         for (int c = 0; c < 4; ++c) light.row(y)[4 * x + c] = c < 3 ? 0.5f : 1;
-  const Field result = blurred(light, radii, {});
+  const Field result = throughLens(light, radii);
   for (int x = 0; x < 60; ++x) EXPECT_NEAR(result.row(30)[4 * x], 0.5f, 0.01f) << x;
+}
+
+TEST(Lens, needsOnlyTheRowsAround) {
+  std::mt19937 random(2);
+  const Field light = randomLight(50, 100, random);
+  Field radii(50, 100, 1);
+  for (float& value : radii.values) value = static_cast<float>(random() % 400) / 10;
+  const Field whole = throughLens(light, radii);
+  constexpr int kFirst = 33, kEnd = 50;
+  Field shown = Field::unsetRows(50, 100, 1, kFirst, kEnd);
+  std::ranges::fill(shown.values, 1.0f);
+  const int top = kFirst - Lens::kReach, bottom = kEnd + Lens::kReach;
+  const Field part = Lens(halved(light, {}), halved(radii, {}), {})
+                         .blurred(partOf(light, top, bottom), partOf(radii, top, bottom), shown);
+  for (int y = kFirst; y < kEnd; ++y)
+    for (int i = 0; i < light.rowSize(); ++i) ASSERT_EQ(part.row(y)[i], whole.row(y)[i]) << i << ", " << y;
 }
 
 TEST(BrightSpots, areSmallLightsThatStandAlone) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "phone/depth_units.h"
 #include "standins/kelo_bokeh/background.h"
@@ -66,8 +67,8 @@ class Layers {
 
   // Radii of discs at half the photo's size.
   float personRadius() const { return radiusAt(person_); }
-  Field backgroundRadii(int width, int height, Threads threads) const {
-    Field radii = stretched(depth_, width, height, threads);
+  Field backgroundRadii(int width, int height, int first, int end) const {
+    Field radii = stretchedRows(depth_, width, height, first, end);
     for (float& value : radii.values) value = radiusAt(value);
     return radii;
   }
@@ -93,123 +94,225 @@ class Layers {
   float person_, focus_, range_, largest_;
 };
 
-constexpr int kMedium = 1000;  // longest side of a picture that may be coarse
-
 // How much the background changes within a few pixels, 0 on a plain wall and 1 where it is crisp. Behind people it is
 // as it is beside them.
-Field structureOf(const Field& light, Field away, Threads threads) {
-  const Field smooth = stretched(halved(halved(light, threads), threads), light.width, light.height, threads);
-  Field structure(light.width, light.height, 1);
-  for (size_t i = 0; i < structure.values.size(); ++i) {
-    structure.values[i] = std::abs(std::sqrt(light.values[4 * i + 1]) - std::sqrt(smooth.values[4 * i + 1]));
-    away.values[i] = away.values[i] > 0.999f ? 1.0f : 0.0f;
-  }
-  fillGaps(structure, away, threads);
+Field structureOf(const Field& light, const Field& away, Threads threads) {
+  const Field smooth = halved(halved(light, threads), threads);
+  Field structure = Field::unset(light.width, light.height, 1);
+  parallelRows(threads, light.height, 1, [&](int first, int end) {
+    Stretcher stretcher(smooth, light.width, light.height);
+    for (int y = first; y < end; ++y) {
+      const float *fine = light.row(y), *coarse = stretcher(y);
+      for (int x = 0; x < light.width; ++x)
+        structure.row(y)[x] = std::abs(std::sqrt(fine[4 * x + 1]) - std::sqrt(coarse[4 * x + 1]));
+    }
+  });
+  fillGaps(structure, whereAbove(0.999f, away), threads);
   structure = stretched(reduced(structure, kMedium / 8, threads), light.width, light.height, threads);
   constexpr float kPlain = 0.007f, kCrisp = 0.014f;
   for (float& value : structure.values) value = std::clamp((value - kPlain) / (kCrisp - kPlain), 0.0f, 1.0f);
   return structure;
 }
 
+// How far it is from people, which isn't the same before plain backgrounds and crisp ones.
+template <class CrispAt>
+Field byBackground(Field plain, const Field& light, Threads threads, CrispAt&& crispAt) {
+  const Field structure = structureOf(light, plain, threads);
+  for (size_t i = 0; i < plain.values.size(); ++i)
+    plain.values[i] += (crispAt(i) - plain.values[i]) * structure.values[i];
+  return plain;
+}
+
 // Before plain backgrounds each stray hair shows, before others how much of them is replaced.
 Field awayFromHair(const Field& people, const Field& light, Threads threads) {
-  Field away = awayFrom(people, kHair, threads);
-  const Field close = awayFrom(people, 250, threads), structure = structureOf(light, away, threads);
-  for (size_t i = 0; i < away.values.size(); ++i)
-    away.values[i] += (close.values[i] - away.values[i]) * structure.values[i];
-  return away;
+  const Field close = awayFrom(people, 250, threads);
+  return byBackground(awayFrom(people, kHair, threads), light, threads, [&](size_t i) { return close.values[i]; });
 }
 
 // How much of the blur is to show around sharp people. Nobody sees where a plain background begins to be blurred, so
 // there it leaves room for all of their hair.
 Field roomForHair(const Field& people, const Field& light, Threads threads) {
-  Field shown = awayFrom(people, kHair / 3, threads);
-  const Field structure = structureOf(light, shown, threads);
-  for (size_t i = 0; i < shown.values.size(); ++i) shown.values[i] += (1 - shown.values[i]) * structure.values[i];
-  return shown;
+  return byBackground(awayFrom(people, kHair / 3, threads), light, threads, [](size_t) { return 1.0f; });
 }
 
 // Leaves a share of each pixel's light.
-void keep(const Field& shares, Field& light, Threads threads) {
-  parallelRows(threads, light.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y)
-      for (int i = 0; i < light.rowSize(); ++i) light.row(y)[i] *= shares.row(y)[i / 4];
-  });
+void keep(const Field& shares, Field& light) {
+  for (int y = light.first; y < light.end; ++y)
+    for (int i = 0; i < light.rowSize(); ++i) light.row(y)[i] *= shares.row(y)[i / 4];
 }
 
 // How much of the blurred background shows: none of it where it is sharp itself.
 float blurredShare(float radius) { return std::min(radius / kSharp, 1.0f); }
 
-// The sharp people before the blurred background.
-void putSharp(const Field& people, const Field& shown, const Field& radii, Field& view) {
-  std::vector<float> room;
-  for (int y = 0; y < view.height; ++y) {
-    stretchedRow(shown, y, view.width, view.height, room);
-    for (int x = 0; x < view.width; ++x)
-      view.row(y)[4 * x + 3] = blurredShare(radii.row(y)[x]) * (1 - people.row(y)[x]) * room[x];
+// People in focus.
+class SharpPeople {
+ public:
+  SharpPeople(const VImage& frame, const Field& people, const Field& coarsePeople, const Field& medium, Threads threads)
+      : frame_(frame),
+        people_(people),
+        away_(awayFrom(coarsePeople, kHair, threads)),
+        room_(roomForHair(coarsePeople, medium, threads)) {}
+
+  // What may be blurred behind them.
+  Field light(int first, int end, std::span<const Lamp> lamps) const {
+    Field light = lightOf(frame_, first, end);
+    shine(lamps, light);
+    keep(stretchedRows(away_, light.width, light.height, first, end), light);
+    return light;
   }
-}
 
-// People out of focus. Their soft edges have their own colours, not those of what shines through.
-Field blurredPeople(const Field& light, const Field& people, float radius, Threads threads) {
-  constexpr float kFine = 8;  // pixels
-  if (radius > kFine) return blurredPeople(halved(light, threads), halved(people, threads), radius / 2, threads);
-  Field inside = people;
-  for (float& share : inside.values) share = share > 0.99f ? 1.0f : 0.0f;
-  Field front = light;
-  fillGaps(front, inside, threads);
-  keep(people, front, threads);
-  return blurred(front, radius, threads);
-}
+  // Where the blurred background shows.
+  Field shown(const Field& radii, int first, int end) const {
+    Field shown = stretchedRows(room_, people_.width, people_.height, first, end);
+    for (int y = first; y < end; ++y)
+      for (int x = 0; x < shown.width; ++x) shown.row(y)[x] *= blurredShare(radii.row(y)[x]) * (1 - people_.row(y)[x]);
+    return shown;
+  }
 
-// People out of focus before the background, which shows through their edges. `sharp` is that without them.
-void putBlurred(const Field& front, const Field& sharp, const Field& away, const Field& radii, Field& view,
-                Threads threads) {
-  parallelRows(threads, view.height, 1, [&](int first, int end) {
-    std::vector<float> people;
-    for (int y = first; y < end; ++y) {
-      stretchedRow(front, y, view.width, view.height, people);
+  void put(const Field&, const Field& shown, Field& view) const {
+    for (size_t i = 0; i < shown.values.size(); ++i) view.values[4 * i + 3] = shown.values[i];
+  }
+
+ private:
+  const VImage& frame_;
+  const Field& people_;
+  const Field away_, room_;
+};
+
+// People out of focus. The background shows through their soft edges, which have their own colours.
+class BlurredPeople {
+ public:
+  BlurredPeople(const VImage& frame, const Field& people, const Field& coarsePeople, const Field& medium, float radius,
+                Threads threads)
+      : light_(wholeLight(frame, threads)),
+        away_(stretched(awayFromHair(coarsePeople, medium, threads), light_.width, light_.height, threads)),
+        background_(light_, away_, threads),
+        front_(light_, people, radius, threads) {}
+
+  Field light(int first, int end, std::span<const Lamp> lamps) const {
+    Field light = background_.rows(first, end);
+    shine(lamps, light);
+    return light;
+  }
+
+  Field shown(const Field& radii, int first, int end) const {
+    Field shown = Field::unsetRows(radii.width, radii.height, 1, first, end);
+    for (int y = first; y < end; ++y)
+      for (int x = 0; x < shown.width; ++x) shown.row(y)[x] = blurredShare(radii.row(y)[x]);
+    return shown;
+  }
+
+  void put(const Field& light, const Field& shown, Field& view) const {
+    const Field front = front_.rows(view.first, view.end, view.height);
+    Stretcher stretcher(front, view.width, view.height);
+    for (int y = view.first; y < view.end; ++y) {
+      const float* people = stretcher(y);
       for (int x = 0; x < view.width; ++x) {
         float* pixel = view.row(y) + 4 * x;
-        const float *person = people.data() + 4 * x, *behind = sharp.row(y) + 4 * x;
-        const float blurred = blurredShare(radii.row(y)[x]);
-        const float rest = (1 - person[3]) * std::max(blurred, 1 - away.row(y)[x]);
+        const float *person = people + 4 * x, *behind = light.row(y) + 4 * x;
+        const float blurred = shown.row(y)[x];
+        const float rest = (1 - person[3]) * std::max(blurred, 1 - away_.row(y)[x]);
         const float share = person[3] + rest;
         for (int c = 0; c < 3 && share > 0; ++c)
           pixel[c] = (person[c] + rest * (behind[c] + (pixel[c] - behind[c]) * blurred)) / share;
         pixel[3] = share;
       }
     }
+  }
+
+ private:
+  static Field wholeLight(const VImage& frame, Threads threads) {
+    Field light = Field::unset((frame.i32Width + 1) / 2, (frame.i32Height + 1) / 2, 4);
+    parallelStrips(threads, light.height,
+                   [&](int first, int end) { std::ranges::copy(lightOf(frame, first, end).values, light.row(first)); });
+    return light;
+  }
+
+  // The people alone.
+  class Front {
+   public:
+    Front(const Field& light, const Field& people, float radius, Threads threads)
+        : light_(&light), people_(&people), radius_(radius) {
+      constexpr float kFine = 8;  // pixels
+      for (; radius_ > kFine; radius_ /= 2) {
+        reducedLight_ = halved(*light_, threads);
+        reducedPeople_ = halved(*people_, threads);
+        light_ = &reducedLight_;
+        people_ = &reducedPeople_;
+      }
+      filling_ = gapFilling(*light_, whereAbove(kWhole, *people_), threads);
+    }
+    Front(const Front&) = delete;
+
+    // Those that make the given rows of a picture of another height.
+    Field rows(int first, int end, int height) const {
+      const CentreAxis axis(light_->height, height);
+      const int top = axis.exact(first).first, bottom = axis.exact(end - 1).second + 1;
+      const int reach = static_cast<int>(radius_) + 1;
+      Field rows = partOf(*light_, std::max(top - reach, 0), std::min(bottom + reach, light_->height));
+      const Field shares = partOf(*people_, rows.first, rows.end);
+      fillGaps(filling_, whereAbove(kWhole, shares), rows, {});
+      keep(shares, rows);
+      return blurred(rows, radius_, top, bottom);
+    }
+
+   private:
+    static constexpr float kWhole = 0.99f;
+
+    const Field *light_, *people_;
+    float radius_;
+    Field reducedLight_, reducedPeople_;
+    Field filling_;  // of what isn't theirs
+  };
+
+  const Field light_, away_;
+  const Background background_;
+  const Front front_;
+};
+
+// Blurs what is behind people, and puts them before it.
+template <class People>
+void renderBehind(const People& people, const Scene& scene, const Layers& layers, const VImage& out, Threads threads) {
+  const int width = (scene.frame.i32Width + 1) / 2, height = (scene.frame.i32Height + 1) / 2;
+  const auto radiiOf = [&](int first, int end) { return layers.backgroundRadii(width, height, first, end); };
+  const std::vector<Lamp> lamps =
+      lampsOf(scene.spots, width, height, [&](int x, int y) { return radiiOf(y, y + 1).row(y)[x]; });
+  const auto lightOf = [&](int first, int end) { return people.light(first, end, lamps); };
+  const Lens lens(halvedRows(width, height, 4, threads, lightOf), halvedRows(width, height, 1, threads, radiiOf),
+                  threads);
+  parallelStrips(threads, height, [&](int first, int end) {
+    const int top = std::max(first - 1, 0), bottom = std::min(end + 1, height);
+    const int highest = std::max(top - Lens::kReach, 0), lowest = std::min(bottom + Lens::kReach, height);
+    const Field light = lightOf(highest, lowest), radii = radiiOf(highest, lowest);
+    const Field shown = people.shown(radii, top, bottom);
+    Field view = lens.blurred(light, radii, shown);
+    people.put(light, shown, view);
+    develop(scene.frame, view, first, end, scene.grain ? kGrain : 0, out);
   });
+}
+
+Field mediumLight(const VImage& frame, Threads threads) {
+  const int width = (frame.i32Width + 1) / 2, height = (frame.i32Height + 1) / 2;
+  if (std::max(width, height) <= kMedium) return lightOf(frame, 0, height);
+  Field light = halvedRows(width, height, 4, threads, [&](int first, int end) { return lightOf(frame, first, end); });
+  reduce(light, kMedium, threads);
+  return light;
 }
 
 }  // namespace
 
 void render(const Scene& scene, const VImage& out, Threads threads) {
-  Field light = lightOf(scene.frame, threads);
-  Field people = cutOut(light, peopleOf(scene.personMask), threads);
-  addHair(light, people, threads);
+  const Field medium = mediumLight(scene.frame, threads);
+  Field people = cutOut(scene.frame, peopleOf(scene.personMask), threads);
+  addHair(scene.frame, medium, people, threads);
   const Layers layers(scene, people);
-  const Field radii = layers.backgroundRadii(light.width, light.height, threads);
   const Field coarsePeople = reduced(people, kMedium, threads);
-
-  Field view;
-  if (layers.personRadius() < kSharp) {
-    const Field shown = roomForHair(coarsePeople, reduced(light, kMedium, threads), threads);
-    shine(scene.spots, radii, light);
-    keep(stretched(awayFrom(coarsePeople, kHair, threads), light.width, light.height, threads), light, threads);
-    view = blurred(light, radii, threads);
-    putSharp(people, shown, radii, view);
-  } else {
-    const Field front = blurredPeople(light, people, layers.personRadius(), threads);
-    const Field away = stretched(awayFromHair(coarsePeople, reduced(light, kMedium, threads), threads), light.width,
-                                 light.height, threads);
-    light = backgroundOf(light, away, threads);
-    shine(scene.spots, radii, light);
-    view = blurred(light, radii, threads);
-    putBlurred(front, light, away, radii, view, threads);
-  }
-  develop(scene.frame, std::move(view), scene.grain ? kGrain : 0, out, threads);
+  const float radius = layers.personRadius();
+  if (radius < kSharp)
+    renderBehind(SharpPeople(scene.frame, people, coarsePeople, medium, threads), scene, layers, out, threads);
+  else
+    renderBehind(BlurredPeople(scene.frame, people, coarsePeople, medium, radius, threads), scene, layers, out,
+                 threads);
 }
 
 }  // namespace kelo::bokeh

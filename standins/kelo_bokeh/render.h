@@ -19,7 +19,7 @@ struct Scene {
   std::vector<BrightSpot> spots;
 };
 
-// The output has the frame's format and size, and may be the frame itself.
+// The output is another image of the frame's format and size.
 void render(const Scene& scene, const VImage& out, Threads threads);
 
 }  // namespace kelo::bokeh

@@ -36,15 +36,16 @@ class RenderTest : public ::testing::Test {
       if (others_[i] == 0) photo_[i] = color;
   }
   void focus(int x, int y) {
-    const VImage photo = imageOf(photo_);
+    Samples result(photo_.size());
     const FrameThreads threads;
-    render({.frame = photo,
+    render({.frame = imageOf(photo_),
             .depth = imageOf(depth_),
             .personMask = imageOf(others_),
             .focusX = x,
             .focusY = y,
             .intensity = 100},
-           photo, threads);
+           imageOf(result), threads);
+    photo_ = result;
   }
 
   Samples photo_ = Samples(kWidth * kHeight, 150), others_ = Samples(kWidth * kHeight, 255),
