@@ -6,8 +6,10 @@
 #include <array>
 #include <random>
 #include <string>
+#include <tuple>
 #include <vector>
 
+#include "imagelib/masks/mask_bounds.h"
 #include "testing/guarded_image.h"
 
 using namespace kelo;
@@ -266,6 +268,21 @@ TEST(ImageDifference, SignedBytesSaturate) {
       }
   ASSERT_EQ(VImgAdd(a.get(), difference.get(), a.get()), 0);
   EXPECT_TRUE(difference.intact() && sum.intact() && a.intact());
+}
+
+TEST(MaskBounds, HoldAllThatIsSetAndNoMore) {
+  const struct {
+    Text mask;
+    VRECT box;
+  } cases[] = {{{"...", "..."}, {0, 0, 0, 0}},
+               {{"....", ".1..", "...."}, {1, 1, 2, 2}},
+               {{"...2", "....", "1..."}, {0, 0, 4, 3}},
+               {{"....", "..11", ".2.."}, {1, 1, 4, 3}}};
+  for (const auto& [mask, expected] : cases) {
+    const VRECT box = boundsOf(blockOf(mask).plane());
+    EXPECT_EQ(std::tie(box.left, box.top, box.right, box.bottom),
+              std::tie(expected.left, expected.top, expected.right, expected.bottom));
+  }
 }
 
 TEST(ImageDifference, RegionsAreTakenInPairs) {

@@ -82,8 +82,10 @@ void blendLines(const float* upper, const float* lower, float weight, int width,
 
 Status resizeGeneral(ConstPlane source, Plane target) {
   const OwnedBuffer<float> memory(nullptr, 2 * int64_t{target.width}, "_Resize_Bilinear_U8_neon");
-  if (!memory) return Cause::kNoMemory;
+  const OwnedBuffer<FloatTap> columns(nullptr, target.width, "_Resize_Bilinear_U8_neon");
+  if (!memory || !columns) return Cause::kNoMemory;
   const Scale scale(source, target);
+  for (int x = 0; x < target.width; ++x) columns[x] = FloatTap(x, scale.x, source.width);
   LinePair<float> lines(memory.get(), memory.get() + target.width);
   // The last row of an odd height repeats the one above it.
   const int computed = target.height == 1 ? 1 : target.height / 2 * 2;
@@ -92,7 +94,7 @@ Status resizeGeneral(ConstPlane source, Plane target) {
     lines.moveTo(rows.first, rows.second, [&](int row, float* line) {
       const uint8_t* samples = source.row(row);
       for (int x = 0; x < target.width; ++x) {
-        const FloatTap tap(x, scale.x, source.width);
+        const FloatTap& tap = columns[x];
         const auto difference = static_cast<float>(samples[tap.second] - samples[tap.first]);
         line[x] = static_cast<float>(samples[tap.first]) + tap.weight * difference;
       }

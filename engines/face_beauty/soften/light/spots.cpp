@@ -92,13 +92,12 @@ SpotWeights spotWeights(Spot spot) {
   return weights;
 }
 
-Status VBlkErode(void* pool, const VBLK& mask) {
+Status VBlkErode(void* pool, const Plane& mask) {
   constexpr int kStillSet = 160;
-  const Plane pixels = plane(mask);
-  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, pixels, pixels, 1, Quotient::kRounded));
-  for (int y = 0; y < pixels.height; ++y)
-    for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = pixels.row(y)[x] > kStillSet ? 255 : 0;
-  return smoothBox(pool, {}, pixels, pixels, 1, Quotient::kRounded);
+  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, mask, mask, 1, Quotient::kRounded));
+  for (int y = 0; y < mask.height; ++y)
+    for (int x = 0; x < mask.width; ++x) mask.row(y)[x] = mask.row(y)[x] > kStillSet ? 255 : 0;
+  return smoothBox(pool, {}, mask, mask, 1, Quotient::kRounded);
 }
 
 Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin,
@@ -126,13 +125,18 @@ Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& ma
         if (mark < SpotSearch::kVisible || strengths[x] == 0) continue;
         const auto value = static_cast<float>(before.row(y)[x]);
         const float towards = curve[before.row(y)[x]] - value;
-        // Where the neighbours are no calmer, half of it is enough.
         const float share = static_cast<float>(mark) / 255;
-        const float calmed = share * std::abs(calmerMeanOf(before, weights, x, y) - value);
         const float most = share * static_cast<float>(level * strengths[x]) / (100 * 255);
-        const float least = std::min(calmed / (std::abs(towards) + 1.0f / 16), 1.0f);
-        luma.row(y)[x] =
-            static_cast<uint8_t>(std::clamp(value + towards * std::min((least + most) / 2, most) + 0.5f, 0.0f, 255.0f));
+        const auto moved = [&](float least) {
+          const float way = towards * std::min((least + most) / 2, most);
+          return static_cast<uint8_t>(std::clamp(value + way + 0.5f, 0.0f, 255.0f));
+        };
+        // Where the neighbours are no calmer, half the way is enough. Mostly both end at the same value.
+        uint8_t& pixel = luma.row(y)[x];
+        pixel = moved(0);
+        if (pixel == moved(1)) continue;
+        const float calmed = share * std::abs(calmerMeanOf(before, weights, x, y) - value);
+        pixel = moved(std::min(calmed / (std::abs(towards) + 1.0f / 16), 1.0f));
       }
     }
   }

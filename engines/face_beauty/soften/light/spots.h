@@ -21,7 +21,7 @@ enum class Spot : uint8_t { kBright, kDark };
 SpotWeights spotWeights(Spot spot);
 
 // Shrinks a mask by a pixel and softens its edge.
-Status VBlkErode(void* pool, const VBLK& mask);
+Status VBlkErode(void* pool, const Plane& mask);
 
 // Evens out spots that are a little brighter or darker than the skin around them: they move towards the curves. `skin`
 // is the mask without its edge; `level` is 0 to 100.

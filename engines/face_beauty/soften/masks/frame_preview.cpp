@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <vector>
 
 namespace kelo {
@@ -19,25 +20,32 @@ struct Range {
 template <int kChannels>
 class MeanRows {
  public:
-  MeanRows(const Plane& source, int width, int height) : source_(source), height_(height) {
-    for (int x = 0; x < width; ++x) columns_.emplace_back(x, width, source.width / kChannels);
+  MeanRows(const Plane& source, int width, int height, const VRECT& part) : source_(source), height_(height) {
+    for (int x = part.left; x < part.right; ++x) columns_.emplace_back(x, width, source.width / kChannels);
   }
 
   // `sums` is memory that goes from row to row.
   void write(int y, std::vector<uint32_t>& sums, const std::array<uint8_t*, kChannels>& out) const {
     const Range rows(y, height_, source_.height);
-    sums.assign(static_cast<size_t>(source_.width), 0);
+    const int first = columns_.front().first * kChannels;
+    sums.assign(static_cast<size_t>(columns_.back().end * kChannels - first), 0);
     for (int row = rows.first; row < rows.end; ++row) {
-      const uint8_t* __restrict samples = source_.row(row);
+      const uint8_t* __restrict samples = source_.row(row) + first;
       for (size_t x = 0; x < sums.size(); ++x) sums[x] += samples[x];
     }
-    for (size_t x = 0; x < columns_.size(); ++x) {
-      std::array<uint32_t, kChannels> totals = {};
-      for (int column = columns_[x].first; column < columns_[x].end; ++column)
-        for (int channel = 0; channel < kChannels; ++channel) totals[channel] += sums[column * kChannels + channel];
-      const uint32_t count = columns_[x].count() * rows.count();
+    const std::span<const Range> columns = columns_;
+    const uint32_t* __restrict sum = sums.data();
+    int area = 0;
+    double share = 0;
+    for (size_t x = 0; x < columns.size(); ++x) {
+      std::array<int, kChannels> totals = {};
+      for (int column = columns[x].first; column < columns[x].end; ++column)
+        for (int channel = 0; channel < kChannels; ++channel)
+          totals[channel] += sum[column * kChannels + channel - first];
+      if (const int count = columns[x].count() * rows.count(); count != area) area = count, share = 1.0 / count;
+      // Another half keeps whole quotients clear of the share's rounding.
       for (int channel = 0; channel < kChannels; ++channel)
-        out[channel][x] = static_cast<uint8_t>((totals[channel] + count / 2) / count);
+        out[channel][x] = static_cast<uint8_t>((totals[channel] + area / 2 + 0.5) * share);
     }
   }
 
@@ -49,15 +57,17 @@ class MeanRows {
 
 }  // namespace
 
-Status FramePreview::create(void* pool, Threads threads, const VImage& frame, int width, int height) {
+Status FramePreview::create(void* pool, Threads threads, const VImage& frame, int width, int height,
+                            const VRECT& part) {
+  part_ = part;
   for (OwnedBlock* block : {&luma_, &u_, &v_}) KELO_RETURN_IF_ERROR(block->create(pool, width, height));
-  const MeanRows<1> lumas(plane(frame, 0), width, height);
-  const MeanRows<2> chromas(plane(frame, 1), width, height);
-  parallelRows(threads, height, 1, [&](int first, int end) {
+  const MeanRows<1> lumas(plane(frame, 0), width, height, part);
+  const MeanRows<2> chromas(plane(frame, 1), width, height, part);
+  parallelRows(threads, part.bottom - part.top, 1, [&](int first, int end) {
     std::vector<uint32_t> sums;
-    for (int y = first; y < end; ++y) {
-      lumas.write(y, sums, {luma().row(y)});
-      chromas.write(y, sums, {v().row(y), u().row(y)});
+    for (int y = part.top + first; y < part.top + end; ++y) {
+      lumas.write(y, sums, {luma().row(y) + part.left});
+      chromas.write(y, sums, {v().row(y) + part.left, u().row(y) + part.left});
     }
   });
   return {};

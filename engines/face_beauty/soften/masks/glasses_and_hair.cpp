@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "face_model/painter.h"
 #include "imagelib/base/histogram.h"
@@ -37,20 +38,22 @@ Levels levelsBy(LevelOf levelOf) {
   return levels;
 }
 
-// 255 on smooth areas, 0 on edges and texture.
-Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat, int radius = 3, float sensitivity = 1) {
+// Turns the means around each sample of luma into 255 on smooth areas, 0 on edges and texture.
+Status findFlatAreas(void* pool, const ConstPlane& luma, float sensitivity, const Plane& flat) {
   const Levels flatness = levelsBy(
       [=](int difference) { return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(difference))); });
   static const Levels clear = levelsBy(clearlyFlat);
-  Status status = smoothBox(pool, {}, luma, flat, radius, Quotient::kRounded);
-  KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < flat.height; ++y)
     for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = flatness[std::abs(flat.row(y)[x] - luma.row(y)[x])];
-  status = smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded);
-  KELO_RETURN_IF_ERROR(status);
+  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded));
   for (int y = 0; y < flat.height; ++y)
     for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = clear[flat.row(y)[x]];
   return smoothBox(pool, {}, flat, flat, 2, Quotient::kRounded);
+}
+Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat) {
+  constexpr int kRadius = 3;
+  const Status status = smoothBox(pool, {}, luma, flat, kRadius, Quotient::kRounded);
+  return status.ok() ? findFlatAreas(pool, luma, 1, flat) : status;
 }
 
 using Rims = std::array<Path, 2>;  // empty where there is no glass
@@ -108,12 +111,14 @@ void lower(const VRECT& rect, const ConstPlane& values, const VImage& frame, con
             right = toMask(rect.right, frame.i32Width, mask.width);
   const int top = toMask(rect.top, frame.i32Height, mask.height),
             bottom = toMask(rect.bottom, frame.i32Height, mask.height);
+  std::vector<int> columns(std::max(right - left, 0));
+  for (int x = 0; x < right - left; ++x) columns[x] = x * values.width / (right - left);
   for (int y = top; y < bottom; ++y) {
     const uint8_t* row = values.row((y - top) * values.height / (bottom - top));
-    for (int x = left; x < right; ++x) {
-      const int hidden = where ? where->row(y)[x] : 0;
-      const int value = std::max<int>(row[(x - left) * values.width / (right - left)], hidden);
-      mask.row(y)[x] = static_cast<uint8_t>(std::min<int>(mask.row(y)[x], value));
+    uint8_t* weights = mask.row(y) + left;
+    for (int x = 0; x < right - left; ++x) {
+      const uint8_t hidden = where ? where->row(y)[left + x] : 0;
+      weights[x] = std::min(weights[x], std::max(row[columns[x]], hidden));
     }
   }
 }
@@ -163,39 +168,41 @@ Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane
   if (status.ok()) status = smoothBox(pool, {}, luma, plane(*flat), radius, Quotient::kRounded);
   KELO_RETURN_IF_ERROR(status);
   Histogram differences;
-  for (int y = 0; y < mask.height; ++y)
+  for (int y = 0; y < mask.height; ++y) {
+    const uint8_t *skin = mask.row(y), *means = plane(*flat).row(y), *values = luma.row(y);
     for (int x = 0; x < mask.width; ++x)
-      if (mask.row(y)[x] > kClearlySkin)
-        differences.add(static_cast<uint8_t>(std::abs(plane(*flat).row(y)[x] - luma.row(y)[x])));
+      if (skin[x] > kClearlySkin) differences.add(static_cast<uint8_t>(std::abs(means[x] - values[x])));
+  }
   constexpr float kUneven = 16, kTimesUsual = 5;
   const float usual = static_cast<float>(std::max(differences.median(), 1)) + 0.5f;
-  status = findFlatAreas(pool, luma, plane(*flat), radius, std::clamp(kUneven / (kTimesUsual * usual), 0.4f, 2.0f));
+  status = findFlatAreas(pool, luma, std::clamp(kUneven / (kTimesUsual * usual), 0.4f, 2.0f), plane(*flat));
   if (status.ok()) intersect(mask, plane(*flat));
   return status;
 }
 
-Status removeHairByDiff(void* pool, const VImage& frame, Faces faces, Plane mask) {
+Status findSmoothParts(void* pool, const VImage& frame, const Face& face, SmoothParts& out) {
   constexpr int kSide = 512;  // at which textures are judged
   constexpr float kClear = 0.5f;
-  for (const Face& face : faces) {
-    if (face.confidence() < kClear || !face.hasOutline()) continue;
-    // Most room along the face's own height, where hair and neck are.
-    const float upright = std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90;
-    const VRECT box = boxOf(face.outline());
-    const auto room = [](float share, int size) {
-      return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
-    };
-    const VRECT area = widened(box, room(1 - upright, box.right - box.left), room(upright, box.bottom - box.top),
-                               frame.i32Width, frame.i32Height);
-    if (area.left >= area.right || area.top >= area.bottom) continue;
-    OwnedBlock luma, flat;
-    Status status = shrink(pool, frame, area, kSide, kSide, luma);
-    if (status.ok()) status = flat.create(pool, kSide, kSide);
-    if (status.ok()) status = findFlatAreas(pool, plane(*luma), plane(*flat));
-    KELO_RETURN_IF_ERROR(status);
-    lower(area, plane(*flat), frame, nullptr, mask);
-  }
-  return {};
+  if (face.confidence() < kClear || !face.hasOutline()) return {};
+  // Most room along the face's own height, where hair and neck are.
+  const float upright = std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90;
+  const VRECT box = boxOf(face.outline());
+  const auto room = [](float share, int size) {
+    return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
+  };
+  const VRECT area = widened(box, room(1 - upright, box.right - box.left), room(upright, box.bottom - box.top),
+                             frame.i32Width, frame.i32Height);
+  if (area.left >= area.right || area.top >= area.bottom) return {};
+  OwnedBlock luma;
+  Status status = shrink(pool, frame, area, kSide, kSide, luma);
+  if (status.ok()) status = out.smooth.create(pool, kSide, kSide);
+  if (status.ok()) status = findFlatAreas(pool, plane(*luma), plane(*out.smooth));
+  if (status.ok()) out.area = area;
+  return status;
+}
+
+void removeHairByDiff(const SmoothParts& parts, const VImage& frame, Plane mask) {
+  lower(parts.area, plane(*parts.smooth), frame, nullptr, mask);
 }
 
 }  // namespace kelo

@@ -122,6 +122,41 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
   }
 }
 
+// Masks are worked on only where skin is found; faint skin in two corners makes that the whole frame.
+TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
+  Portrait portrait(800, 900);
+  const auto points = TestFrame(portrait).faces[0].points;
+  const Plane pixels = plane(*portrait.rgb), person = plane(*portrait.person);
+  const std::span<const uint8_t, 3> cheek(pixels.row(points[66].y) + 3 * points[41].x, 3);
+  const HsvSkin skin;
+  const auto makeMasks = [&] {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    test.settings.faces.fill({.iSkinSoftLevel = 100});
+    Masks masks(test);
+    masks.beauty.skinColor = &skin;
+    EXPECT_TRUE(makeSkinMasks(masks.frame).ok());
+    return std::move(masks.frame.masks);
+  };
+  const SkinMaskSet alone = makeMasks();
+  constexpr int kSide = 20;
+  for (const auto [left, top] : {OutlinePoint{0, 0}, {800 - kSide, 900 - kSide}})
+    for (int y = top; y < top + kSide; ++y)
+      for (int x = left; x < left + kSide; ++x) {
+        std::ranges::copy(cheek, pixels.row(y) + 3 * x);
+        person.row(y)[x] = 150;
+      }
+  const SkinMaskSet among = makeMasks();
+  EXPECT_GT(plane(*among.mskSkinColor).row(3)[3], 0) << "skin in a corner";
+  for (const OwnedBlock SkinMaskSet::*mask :
+       {&SkinMaskSet::mskSkin, &SkinMaskSet::mskSkinL, &SkinMaskSet::mskCF, &SkinMaskSet::mskCFInside,
+        &SkinMaskSet::mskSkinColor, &SkinMaskSet::mskSkinColorL, &SkinMaskSet::mskDecolor}) {
+    const ConstPlane before = plane(*(alone.*mask)), after = plane(*(among.*mask));
+    for (int y = before.height / 8; y < before.height * 7 / 8; ++y)
+      ASSERT_TRUE(std::equal(before.row(y), before.row(y) + before.width, after.row(y))) << y;
+  }
+}
+
 // It would keep its old colour in the middle of a new one.
 TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   Portrait portrait(800, 900);

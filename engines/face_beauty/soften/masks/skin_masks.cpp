@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/light/spots.h"
@@ -17,15 +18,19 @@
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/bayes_skin.h"
 #include "imagelib/masks/dilate.h"
+#include "imagelib/masks/mask_bounds.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
 
-// What the builders of single masks read.
+constexpr int kFarthest = 10;  // a face's size is so many times the largest radius of a filter
+
+// What the builders of single masks read. All masks stand for the whole frame, but skin is only in a part of it.
 struct Scene {
   SoftenFrame& frame;
-  int width, height;  // of the masks
+  int width, height;                   // of the masks
+  VRECT part = {0, 0, width, height};  // of them, outside of which the skin's are 0
   FramePreview preview = {};
   OwnedBlock people = {};  // their mask, or without one all that has the colour of skin
   OwnedBlock tones = {};   // what of it has the colour of the faces' skin
@@ -35,6 +40,28 @@ struct Scene {
   void* pool() const { return frame.pool(); }
   Faces faces() const { return frame.beauty.faces; }
   const VImage& image() const { return frame.image(); }
+
+  // What the part shows of a mask.
+  Plane at(const Plane& mask) const {
+    return mask.part(part.left, part.top, part.right - part.left, part.bottom - part.top);
+  }
+  Plane at(const OwnedBlock& mask) const { return at(plane(*mask)); }
+  // The width or height of the largest face, in pixels of the masks.
+  int largestFace() const {
+    int largest = 0;
+    for (const Face& face : faces())
+      if (face.hasOutline()) largest = std::max(largest, largerSide(boxOf(face.outline())));
+    return static_cast<int>(int64_t{largest} * width / image().i32Width);
+  }
+  // Leaves only what lies around a mask, as far as the filters look; all of it around an empty one.
+  void narrow(const OwnedBlock& mask) {
+    constexpr int kGroup = 8;  // columns that a box filter divides alike
+    const int margin = largestFace() / kFarthest + 3 * kGroup;
+    const VRECT box = boundsOf(plane(*mask));
+    if (box.left == box.right) return;
+    part = {std::max(box.left - margin, 0) / kGroup * kGroup, std::max(box.top - margin, 0),
+            std::min(box.right + margin, width), std::min(box.bottom + margin, height)};
+  }
 
   Status create(OwnedBlock& mask) const { return mask.create(pool(), width, height); }
   Status copy(const OwnedBlock& from, OwnedBlock& mask) const {
@@ -67,9 +94,10 @@ struct Scene {
   void withoutGlasses(const OwnedBlock& mask) const {
     removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
   }
-  Status smooth(const OwnedBlock& mask, int radius) const {
-    return smoothBox(pool(), {}, plane(*mask), plane(*mask), radius, Quotient::kRounded);
+  Status smooth(const Plane& mask, int radius) const {
+    return smoothBox(pool(), {}, mask, mask, radius, Quotient::kRounded);
   }
+  Status smooth(const OwnedBlock& mask, int radius) const { return smooth(at(mask), radius); }
 };
 
 // Far from every face, what has the colour of skin needn't be any.
@@ -100,51 +128,35 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
     }
 }
 
-// The width or height of the largest face, in pixels of the masks.
-int largestFace(const Scene& scene) {
-  int largest = 0;
-  for (const Face& face : scene.faces())
-    if (face.hasOutline()) largest = std::max(largest, largerSide(boxOf(face.outline())));
-  return static_cast<int>(int64_t{largest} * scene.width / scene.image().i32Width);
-}
-
-// What skin the frame shows: by the mask of its people, or by colour alone.
-Status findSkin(Scene& scene) {
-  KELO_TIME_STAGE(beautyLog, "Get skin Mask");
+// What the frame shows of people: by their mask, or by the colour of skin alone. Only near faces it may be skin.
+Status findPeople(Scene& scene) {
   const BeautyFrame& beauty = scene.frame.beauty;
   SkinMaskSet& masks = scene.frame.masks;
   const bool adjustsDistance =
       scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
   const Mask& segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
-  Status status = scene.create(scene.skin);
+  Status status = scene.create(scene.people);
   if (status.ok() && segment) {
-    status = resizeBlock(scene.pool(), segment.samples, plane(*scene.skin), kResizeBilinear);
-    if (status.ok()) status = scene.copy(scene.skin, masks.mskSkinSeg);
+    status = resizeBlock(scene.pool(), segment.samples, plane(*scene.people), kResizeBilinear);
+    if (status.ok()) status = scene.copy(scene.people, masks.mskSkinSeg);
   }
-  if (status.ok() && (!segment || beauty.skinColor || beauty.skinColorLab)) {
+  const bool comparesBody = beauty.settings->skinConsistency.bEnabledSkinConsistency != 0;
+  if (status.ok() && (!segment || comparesBody)) {
     status = masks.mskSkinBayes.create(scene.pool(), scene.width & ~1, scene.height & ~1);
     if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.mskSkinBayes));
   }
   if (status.ok() && !segment) {
-    status = resizeBlock(scene.pool(), plane(*masks.mskSkinBayes), plane(*scene.skin), kResizeBilinear);
+    status = resizeBlock(scene.pool(), plane(*masks.mskSkinBayes), plane(*scene.people), kResizeBilinear);
     scene.frame.param.bUsingDeColorBlock = false;
   }
-  if (status.ok()) status = scene.copy(scene.skin, scene.people);
-  KELO_RETURN_IF_ERROR(status);
-  const Plane skin = plane(*scene.skin);
-  stayNearFaces(scene, skin);
-  status =
-      keepSkinTones(scene.pool(), scene.preview, scene.faces(), scene.image().i32Width, scene.image().i32Height, skin);
-  if (status.ok()) status = scene.copy(scene.skin, scene.tones);
-  if (status.ok())
-    status = keepCalmAreas(scene.pool(), scene.preview.luma(), std::max(largestFace(scene) / 40, 1), skin);
-  return status.ok() ? removeHairByDiff(scene.pool(), scene.image(), scene.faces(), skin) : status;
+  if (status.ok()) status = scene.copy(scene.people, scene.skin);
+  if (status.ok()) stayNearFaces(scene, plane(*scene.skin));
+  return status;
 }
 
 // change(weight) replaces each weight.
 template <class Change>
-void changeWeights(const OwnedBlock& mask, Change&& change) {
-  const Plane weights = plane(*mask);
+void changeWeights(const Plane& weights, Change&& change) {
   for (int y = 0; y < weights.height; ++y)
     for (uint8_t& weight : std::span(weights.row(y), static_cast<size_t>(weights.width)))
       weight = static_cast<uint8_t>(change(weight));
@@ -172,25 +184,61 @@ Status layByLevel(const Scene& scene, const FaceTemplate& templ, Plane target) {
   for (size_t i = 0; i < scene.faces().size(); ++i) {
     PlacedMask placed;
     KELO_RETURN_IF_ERROR(scene.lay(templ, i, placed));
-    changeWeights(placed.mask, [&](int weight) { return weight - levels.missing(i, weight); });
+    changeWeights(plane(*placed.mask), [&](int weight) { return weight - levels.missing(i, weight); });
     fuse(placed, Fuse::kMax, target);
   }
   return {};
 }
 
-// Necks and ears. Only what is surely skin counts there, since hair and clothes are near.
-Status findNecks(Scene& scene) {
+// Where faces have their necks and ears.
+Status drawNecks(const Scene& scene, OwnedBlock& necks) {
+  KELO_RETURN_IF_ERROR(scene.create(necks));
+  fillPlane(plane(*necks), 0);
+  KELO_RETURN_IF_ERROR(layByLevel(scene, neckTemplate(), plane(*necks)));
+  scene.limit(besideFaceTemplate(), necks);  // one face may hide another's neck
+  return {};
+}
+
+// Only what is surely skin counts there, since hair and clothes are near.
+Status findNecks(Scene& scene, const OwnedBlock& drawn) {
   constexpr int kDoubtful = 180;
   KELO_RETURN_IF_ERROR(scene.create(scene.neck.mask));
-  const Plane necks = plane(*scene.neck.mask), skin = plane(*scene.skin);
-  fillPlane(necks, 0);
-  KELO_RETURN_IF_ERROR(layByLevel(scene, neckTemplate(), necks));
-  scene.limit(besideFaceTemplate(), scene.neck.mask);  // one face may hide another's neck
+  fillPlane(plane(*scene.neck.mask), 0);
+  const Plane necks = scene.at(scene.neck.mask), places = scene.at(drawn), skin = scene.at(scene.skin);
   for (int y = 0; y < necks.height; ++y)
     for (int x = 0; x < necks.width; ++x)
       necks.row(y)[x] =
-          static_cast<uint8_t>(necks.row(y)[x] * std::max(skin.row(y)[x] - kDoubtful, 0) / (255 - kDoubtful));
+          static_cast<uint8_t>(places.row(y)[x] * std::max(skin.row(y)[x] - kDoubtful, 0) / (255 - kDoubtful));
   return {};
+}
+
+// What is skin: of people, that with the colour of their faces, where the frame is calm.
+Status findSkin(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get skin Mask");
+  const Threads threads = scene.frame.beauty.threads;
+  const VImage& image = scene.image();
+  const Faces faces = scene.faces();
+  OwnedBlock necks;
+  std::vector<SmoothParts> parts(faces.size());
+  Status status = parallelFor(threads, static_cast<int>(faces.size()) + 2, [&](int i) {
+    if (i == 0) return findPeople(scene);
+    return i == 1 ? drawNecks(scene, necks) : findSmoothParts(scene.pool(), image, faces[i - 2], parts[i - 2]);
+  });
+  KELO_RETURN_IF_ERROR(status);
+
+  const Plane skin = plane(*scene.skin);
+  scene.narrow(scene.skin);
+  status = scene.preview.create(scene.pool(), threads, image, scene.width, scene.height, scene.part);
+  if (status.ok())
+    status = keepSkinTones(scene.pool(), scene.preview, faces, image.i32Width, image.i32Height, skin, threads);
+  if (status.ok()) status = scene.copy(scene.skin, scene.tones);
+  KELO_RETURN_IF_ERROR(status);
+  scene.narrow(scene.skin);
+  status = keepCalmAreas(scene.pool(), scene.at(scene.preview.luma()), std::max(scene.largestFace() / 40, 1),
+                         scene.at(skin));
+  KELO_RETURN_IF_ERROR(status);
+  for (const SmoothParts& around : parts) removeHairByDiff(around, image, skin);
+  return findNecks(scene, necks);
 }
 
 // Faces that want less than the strongest get less.
@@ -200,14 +248,14 @@ Status weighFaces(const Scene& scene, std::initializer_list<const OwnedBlock*> m
     if (levels.isHighest(i)) continue;
     PlacedMask oval;
     KELO_RETURN_IF_ERROR(scene.lay(diffFaceTemplate(), i, oval));
-    changeWeights(oval.mask, [&](int weight) { return 255 - levels.missing(i, weight); });
+    changeWeights(plane(*oval.mask), [&](int weight) { return 255 - levels.missing(i, weight); });
     for (const OwnedBlock* mask : masks) fuse(oval, Fuse::kMin, plane(**mask));
   }
   return {};
 }
 
-void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curve, const OwnedBlock& mask) {
-  const Plane weights = plane(*mask), luma = preview.luma();
+void weighByLuma(const Scene& scene, std::span<const uint8_t, 256> curve, const OwnedBlock& mask) {
+  const Plane weights = scene.at(mask), luma = scene.at(scene.preview.luma());
   for (int y = 0; y < weights.height; ++y)
     for (int x = 0; x < weights.width; ++x)
       weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * curve[luma.row(y)[x]] / 255);
@@ -215,10 +263,10 @@ void weighByLuma(const FramePreview& preview, std::span<const uint8_t, 256> curv
 
 // All that has the colour of the faces' skin, and the spots in it.
 Status closeTones(const Scene& scene, OwnedBlock& closed) {
-  const auto invert = [&] { changeWeights(closed, [](int weight) { return 255 - weight; }); };
+  const auto invert = [&] { changeWeights(scene.at(closed), [](int weight) { return 255 - weight; }); };
   Status status = scene.copy(scene.tones, closed);
   for (int i = 0; i < 2 && status.ok(); ++i) {  // grown, then shrunk again
-    status = dilate(scene.pool(), plane(*closed), plane(*closed), largestFace(scene) / 12);
+    status = dilate(scene.pool(), scene.at(closed), scene.at(closed), scene.largestFace() / 12);
     invert();
   }
   return status;
@@ -250,7 +298,7 @@ Status makeLevelMasks(Scene& scene) {
   KELO_RETURN_IF_ERROR(status);
   for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL})
     fuse(scene.neck, Fuse::kMax, plane(**mask));
-  weighByLuma(scene.preview, scene.frame.param.noiseLut, masks.mskSkinL);
+  weighByLuma(scene, scene.frame.param.noiseLut, masks.mskSkinL);
   status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
   if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
   return status.ok() ? weighFaces(scene, {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL}) : status;
@@ -262,7 +310,7 @@ Status makeSpotMask(Scene& scene) {
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, cfTemplate(), masks.mskCF));
   scene.withoutGlasses(masks.mskCF);
   KELO_RETURN_IF_ERROR(scene.copy(masks.mskCF, masks.mskCFInside));
-  return VBlkErode(scene.pool(), *masks.mskCFInside);
+  return VBlkErode(scene.pool(), scene.at(masks.mskCFInside));
 }
 
 using LumaCurve = std::array<uint8_t, 256>;
@@ -287,13 +335,13 @@ int moreOnDoubtfulSkin(const HsvSkin& skin, const SkinColorParam& target) {
 // Colours reach what is skin though it stands out from it: a shining nose, wrinkles and pores. Only where little of the
 // skin is left, as under curls, they don't.
 Status fillHoles(const Scene& scene, const OwnedBlock& mask) {
-  const int face = largestFace(scene);
+  const int face = scene.largestFace();
   OwnedBlock closed, around;
   Status status = closeTones(scene, closed);
   if (status.ok()) status = scene.copy(mask, around);
   if (status.ok()) status = scene.smooth(around, face / 10);
   KELO_RETURN_IF_ERROR(status);
-  changeWeights(around, [](int weight) { return along({{80, 0}, {128, 255}}, static_cast<float>(weight)); });
+  changeWeights(scene.at(around), [](int weight) { return along({{80, 0}, {128, 255}}, static_cast<float>(weight)); });
   intersect(plane(*closed), plane(*around));
   scene.limit(skinAndNoseTemplate(), closed);
   fuse({.mask = std::move(closed)}, Fuse::kMax, plane(*mask));
@@ -314,12 +362,13 @@ Status makeColorMasks(Scene& scene) {
   KELO_RETURN_IF_ERROR(status);
   if (!inLab && beauty.skinColor) {
     const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);
-    changeWeights(masks.mskSkinColor, [=](int weight) { return std::min(weight + weight * more / 255, 255); });
+    changeWeights(scene.at(masks.mskSkinColor),
+                  [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
   scene.limit(skinColorTemplate(), masks.mskSkinColor);
   status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
   KELO_RETURN_IF_ERROR(status);
-  weighByLuma(scene.preview, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
+  weighByLuma(scene, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
   constexpr int kSoftness = 3;
   status = scene.smooth(masks.mskSkinColor, kSoftness);
   return status.ok() ? scene.smooth(masks.mskSkinColorL, kSoftness) : status;
@@ -342,7 +391,7 @@ Status makeEffectMask(const Scene& scene, const FaceTemplate& face, bool SkinSof
   scene.frame.param.*effect = status.ok();
   if (!status.ok()) return status.cause == Cause::kNoMemory ? status : Status();
   scene.withoutGlasses(mask);
-  return scene.smooth(mask, 1);
+  return scene.smooth(plane(*mask), 1);
 }
 
 Status makeTextureMasks(Scene& scene) {
@@ -362,10 +411,11 @@ Status makeTextureMasks(Scene& scene) {
   return {};
 }
 
-// Soft spots beside nose, mouth, eyes and brows of a face that is alone.
+// Soft spots beside nose, mouth, eyes and brows of a face that is alone. Only colours in Lab ask for them.
 Status makeBrightenMask(Scene& scene) {
   constexpr int kPlaces[] = {66, 71, 75, 81, 45, 51, 24, 29};
   constexpr float kClear = 0.6f;
+  if (!scene.frame.beauty.skinColorLab) return {};
   OwnedBlock& mask = scene.frame.masks.mskBrighten;
   KELO_RETURN_IF_ERROR(scene.create(mask));
   fillPlane(plane(*mask), 0);
@@ -395,11 +445,8 @@ Status makeSkinMasks(SoftenFrame& frame) {
   int shift = frame.param.customPyramid - 2;
   while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide) ++shift;
   Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
-  Status status = scene.preview.create(frame.pool(), frame.beauty.threads, image, scene.width, scene.height);
-  if (status.ok()) status = findSkin(scene);
-  if (status.ok()) status = findNecks(scene);
-  KELO_RETURN_IF_ERROR(status);
-  constexpr std::array kBuilders = {makeLevelMasks, makeSpotMask,     makeColorMasks,
+  KELO_RETURN_IF_ERROR(findSkin(scene));
+  constexpr std::array kBuilders = {makeColorMasks, makeLevelMasks,   makeSpotMask,  // the longest first
                                     makeBlotchMask, makeTextureMasks, makeBrightenMask};
   return parallelFor(frame.beauty.threads, static_cast<int>(kBuilders.size()),
                      [&](int i) { return kBuilders[i](scene); });

@@ -1,23 +1,27 @@
 #include "engines/face_beauty/soften/masks/skin_tone.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
 #include "engines/face_beauty/soften/masks/templates.h"
 #include "imagelib/base/histogram.h"
+#include "imagelib/filters/median.h"
 
 namespace kelo {
 namespace {
 
 // One component of a colour.
 struct Tone {
-  float middle, spread;
+  float spread;
+  std::array<float, 256> differences;  // of each value, in spreads, squared
 
-  // In spreads, squared.
-  float difference(uint8_t value) const {
-    const float difference = (static_cast<float>(value) - middle) / spread;
-    return difference * difference;
+  Tone(float middle, float spread) : spread(spread) {
+    for (int i = 0; i < 256; ++i) {
+      const float difference = (static_cast<float>(i) - middle) / spread;
+      differences[i] = difference * difference;
+    }
   }
 };
 
@@ -25,9 +29,12 @@ struct Tone {
 struct ToneSet {
   Tone luma, u, v;
 
-  float difference(int otherLuma, int otherU, int otherV) const {
-    return luma.difference(static_cast<uint8_t>(otherLuma)) + u.difference(static_cast<uint8_t>(otherU)) +
-           v.difference(static_cast<uint8_t>(otherV));
+  float difference(const YuvBytes& color) const {
+    return luma.differences[color.y] + u.differences[color.u] + v.differences[color.v];
+  }
+  ToneSet movedTo(const YuvBytes& color) const {
+    const auto moved = [](uint8_t middle, const Tone& tone) { return Tone(middle, tone.spread); };
+    return {moved(color.y, luma), moved(color.u, u), moved(color.v, v)};
   }
 };
 
@@ -35,6 +42,9 @@ struct Samples {
   Histogram luma, u, v;
 
   bool areEnough() const { return luma.count() >= 16; }
+  YuvBytes median() const {
+    return {static_cast<uint8_t>(luma.median()), static_cast<uint8_t>(u.median()), static_cast<uint8_t>(v.median())};
+  }
 };
 
 // Of the preview, where a template and a mask of people are clear.
@@ -69,42 +79,23 @@ ToneSet skinTones(const Samples& samples) {
 // What the faces of a frame show.
 class FaceTones {
  public:
-  Status measure(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight,
-                 const ConstPlane& people) {
+  void add(const Samples& skin, const Samples& hair) {
     constexpr float kBald = 1;  // so near to the skin it is skin
-    for (const Face& face : faces) {
-      if (face.confidence() < kClearFace) continue;
-      const auto samplesIn = [&](const FaceTemplate& place, Samples& samples) {
-        PlacedMask placed;
-        const Status status = place.lay(pool, face, frameWidth, frameHeight, people, placed);
-        if (status.ok()) samples = samplesOf(frame, placed, people);
-        return status == Cause::kNoMemory ? status : Status();
-      };
-      Samples skin, hair;
-      Status status = samplesIn(decolorTemplate(), skin);
-      if (status.ok()) status = samplesIn(hairTemplate(), hair);
-      KELO_RETURN_IF_ERROR(status);
-      if (!skin.areEnough()) continue;
-      skin_.push_back(skinTones(skin));
-      const int luma = hair.luma.median(), u = hair.u.median(), v = hair.v.median();
-      if (!hair.areEnough() || skin_.back().difference(luma, u, v) < kBald * kBald) continue;
-      hair_.push_back(skin_.back());
-      hair_.back().luma.middle = static_cast<float>(luma);
-      hair_.back().u.middle = static_cast<float>(u);
-      hair_.back().v.middle = static_cast<float>(v);
-    }
-    return {};
+    if (!skin.areEnough()) return;
+    skin_.push_back(skinTones(skin));
+    const YuvBytes hairColor = hair.median();
+    if (hair.areEnough() && skin_.back().difference(hairColor) >= kBald * kBald)
+      hair_.push_back(skin_.back().movedTo(hairColor));
   }
 
   bool any() const { return !skin_.empty(); }
   // From 0 to 1. Beside faces, what looks more like their hair isn't skin.
-  float skinAt(const FramePreview& frame, int x, int y, float beside) const {
+  float skinOf(const YuvBytes& color, float beside) const {
     constexpr float kStillSkin = 2.5f, kNoSkin = 4;  // in spreads
     constexpr float kMixed = 0.1f;                   // from halfway between skin and hair, to both sides
     const auto nearest = [&](const std::vector<ToneSet>& tones) {
       float least = 1e6f;
-      for (const ToneSet& tone : tones)
-        least = std::min(least, tone.difference(frame.luma().row(y)[x], frame.u().row(y)[x], frame.v().row(y)[x]));
+      for (const ToneSet& tone : tones) least = std::min(least, tone.difference(color));
       return std::sqrt(least);
     };
     const float skin = nearest(skin_);
@@ -121,25 +112,47 @@ class FaceTones {
 
 }  // namespace
 
-Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask) {
-  FaceTones tones;
+Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask,
+                     Threads threads) {
   OwnedBlock besides;
-  Status status = tones.measure(pool, frame, faces, frameWidth, frameHeight, mask);
-  if (status.ok()) status = besides.create(pool, mask.width, mask.height);
+  KELO_RETURN_IF_ERROR(besides.create(pool, mask.width, mask.height));
+  const Plane beside = plane(*besides);
+  std::vector<Samples> skin(faces.size()), hair(faces.size());
+  const auto sample = [&](const Face& face, const FaceTemplate& place, Samples& samples) -> Status {
+    if (face.confidence() < kClearFace) return {};
+    PlacedMask placed;
+    const Status status = place.lay(pool, face, frameWidth, frameHeight, mask, placed);
+    if (status.ok()) samples = samplesOf(frame, placed, mask);
+    return status == Cause::kNoMemory ? status : Status();
+  };
+  const int count = static_cast<int>(faces.size());
+  Status status = parallelFor(threads, 2 * count + 1, [&](int i) {
+    if (i < count) return sample(faces[i], decolorTemplate(), skin[i]);
+    if (i < 2 * count) return sample(faces[i - count], hairTemplate(), hair[i - count]);
+    fillPlane(beside, 255);
+    const Status laid =
+        besideSkinTemplate().layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, beside, kClearFace);
+    return laid == Cause::kNoMemory ? laid : Status();
+  });
   KELO_RETURN_IF_ERROR(status);
+  FaceTones tones;
+  for (int i = 0; i < count; ++i) tones.add(skin[i], hair[i]);
   if (!tones.any()) {
     fillPlane(mask, 0);
     return {};
   }
-  const Plane beside = plane(*besides);
-  fillPlane(beside, 255);
-  status = besideSkinTemplate().layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, beside, kClearFace);
-  if (status == Cause::kNoMemory) return status;
-  for (int y = 0; y < mask.height; ++y)
-    for (int x = 0; x < mask.width; ++x)
-      if (uint8_t& weight = mask.row(y)[x])
-        weight = static_cast<uint8_t>(
-            static_cast<float>(weight) * tones.skinAt(frame, x, y, static_cast<float>(beside.row(y)[x]) / 255) + 0.5f);
+  const VRECT& part = frame.part();
+  parallelRows(threads, part.bottom - part.top, 1, [&](int first, int end) {
+    for (int y = part.top + first; y < part.top + end; ++y) {
+      const uint8_t *luma = frame.luma().row(y), *u = frame.u().row(y), *v = frame.v().row(y), *outside = beside.row(y);
+      uint8_t* row = mask.row(y);
+      for (int x = part.left; x < part.right; ++x)
+        if (row[x]) {
+          const float share = tones.skinOf({luma[x], u[x], v[x]}, static_cast<float>(outside[x]) / 255);
+          row[x] = static_cast<uint8_t>(static_cast<float>(row[x]) * share + 0.5f);
+        }
+    }
+  });
   return {};
 }
 

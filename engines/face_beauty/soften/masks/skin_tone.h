@@ -8,6 +8,7 @@ namespace kelo {
 // Lowers a mask wherever the colour isn't that of a face's own skin, as far as it differs: on hair, clothes, beard and
 // lips. Skin of any colour and in any light is known by the middle half of what the faces show of it, and hair by what
 // lies around them.
-Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask);
+Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask,
+                     Threads threads = {});
 
 }  // namespace kelo

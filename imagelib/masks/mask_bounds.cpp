@@ -1,0 +1,27 @@
+#include "imagelib/masks/mask_bounds.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace kelo {
+
+VRECT boundsOf(ConstPlane mask) {
+  std::vector<uint8_t> columns(mask.width);  // what each column and each row has, or'ed
+  int top = mask.height, bottom = 0;
+  for (int y = 0; y < mask.height; ++y) {
+    const uint8_t* __restrict row = mask.row(y);
+    uint8_t* __restrict column = columns.data();
+    uint8_t any = 0;
+    for (int x = 0; x < mask.width; ++x) any |= row[x], column[x] |= row[x];
+    if (!any) continue;
+    top = std::min(top, y);
+    bottom = y + 1;
+  }
+  if (bottom == 0) return {};
+  const auto isSet = [](uint8_t value) { return value != 0; };
+  const auto left = std::ranges::find_if(columns, isSet) - columns.begin();
+  const auto right = columns.rend() - std::find_if(columns.rbegin(), columns.rend(), isSet);
+  return {static_cast<int>(left), top, static_cast<int>(right), bottom};
+}
+
+}  // namespace kelo
