@@ -18,10 +18,12 @@ MaskRows::MaskRows(ConstPlane mask, const FramePart& part)
 }
 
 void MaskRows::enlarge(int maskRow, uint8_t* line) const {
-  const uint8_t* samples = mask_.row(maskRow);
-  for (int x = 0; x < width_; ++x) {
-    const auto [first, second, weight] = columns_[x];
-    line[x] = static_cast<uint8_t>((samples[first] * (256 - weight) + samples[second] * weight + 128) >> 8);
+  const uint8_t* __restrict samples = mask_.row(maskRow);
+  const Tap* __restrict columns = columns_.data();
+  uint8_t* __restrict out = line;
+  for (int x = 0, width = width_; x < width; ++x) {
+    const auto [first, second, weight] = columns[x];
+    out[x] = static_cast<uint8_t>((samples[first] * (256 - weight) + samples[second] * weight + 128) >> 8);
   }
 }
 

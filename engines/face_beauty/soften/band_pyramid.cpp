@@ -9,11 +9,12 @@ namespace {
 int sizeAt(int size, int level) { return (size + (1 << level) - 1) >> level; }
 
 // Of a line that starts at `first` and may reach beyond the source, where it is mirrored.
-void copyLine(const uint8_t* source, int size, int step, int first, int count, uint8_t* line) {
-  const auto mirrored = [&](int i) { line[i] = source[step * insideBorder(first + i, size, Border::kMirroredTwice)]; };
+template <int kStep>
+void copyLine(const uint8_t* __restrict source, int size, int first, int count, uint8_t* __restrict line) {
+  const auto mirrored = [&](int i) { line[i] = source[kStep * insideBorder(first + i, size, Border::kMirroredTwice)]; };
   const int begin = std::clamp(-first, 0, count), end = std::clamp(size - first, begin, count);
   for (int i = 0; i < begin; ++i) mirrored(i);
-  for (int i = begin; i < end; ++i) line[i] = source[step * (first + i)];
+  for (int i = begin; i < end; ++i) line[i] = source[kStep * (first + i)];
   for (int i = end; i < count; ++i) mirrored(i);
 }
 
@@ -43,9 +44,10 @@ int BandPlace::firstRow(int level, const LevelWindow& window) const {
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {
   const int margin = place.margin() >> first, left = (place.rect.left >> first) - margin,
             top = (place.rect.top >> first) - margin;
+  const auto copy = step == 1 ? copyLine<1> : copyLine<2>;
   for (int y = 0; y < block.height; ++y) {
     const int row = insideBorder(top + y, frame.height, Border::kMirroredTwice);
-    copyLine(frame.row(row), frame.width / step, step, left, block.width, block.row(y));
+    copy(frame.row(row), frame.width / step, left, block.width, block.row(y));
   }
 }
 

@@ -29,7 +29,7 @@ struct BandPlace {
 };
 
 // Fills the block of level `first` from a plane of the frame in that level's size, whose samples lie `step` bytes
-// apart. Beyond the frame it is mirrored.
+// apart, 1 or 2. Beyond the frame it is mirrored.
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block);
 
 // Put a part back into its frame.

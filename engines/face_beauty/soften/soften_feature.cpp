@@ -14,6 +14,7 @@
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/stage_timer.h"
+#include "imagelib/masks/mask_bounds.h"
 #include "imagelib/threads/probe_section.h"
 
 namespace kelo {
@@ -86,22 +87,16 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   VRECT part = {width, height, 0, 0};
   for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
     const ConstPlane weights = plane(**mask);
-    for (int y = 0; y < weights.height; ++y) {
-      const uint8_t *row = weights.row(y), *end = row + weights.width;
-      const uint8_t* first = std::find_if(row, end, [](uint8_t weight) { return weight > 0; });
-      if (first == end) continue;
-      const uint8_t* last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), [](uint8_t weight) {
-                              return weight > 0;
-                            }).base();
-      // Weights are interpolated: a pixel of the mask reaches over its neighbours.
-      const auto toFrame = [](int64_t position, int size, int maskSize) {
-        return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
-      };
-      part.left = std::min(part.left, toFrame(first - row - 1, width, weights.width));
-      part.right = std::max(part.right, toFrame(last - row + 1, width, weights.width));
-      part.top = std::min(part.top, toFrame(y - 1, height, weights.height));
-      part.bottom = std::max(part.bottom, toFrame(y + 2, height, weights.height));
-    }
+    const VRECT box = boundsOf(weights);
+    if (box.left == box.right) continue;
+    // Weights are interpolated: a pixel of the mask reaches over its neighbours.
+    const auto toFrame = [](int64_t position, int size, int maskSize) {
+      return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
+    };
+    part.left = std::min(part.left, toFrame(box.left - 1, width, weights.width));
+    part.right = std::max(part.right, toFrame(box.right + 1, width, weights.width));
+    part.top = std::min(part.top, toFrame(box.top - 1, height, weights.height));
+    part.bottom = std::max(part.bottom, toFrame(box.bottom + 1, height, weights.height));
   }
   return part;
 }

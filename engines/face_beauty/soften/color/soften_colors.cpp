@@ -53,9 +53,10 @@ class Change {
     const Plane* targets[] = {&planes.y, &planes.u, &planes.v};
     for (int i = 0; i < 3; ++i)
       for (int y = 0; y < planes.y.height; ++y) {
-        const uint8_t *from = plane(*before_[i]).row(y), *to = plane(*after_[i]).row(y);
-        uint8_t* row = targets[i]->row(y);
-        for (int x = 0; x < planes.y.width; ++x)
+        const uint8_t* __restrict from = plane(*before_[i]).row(y);
+        const uint8_t* __restrict to = plane(*after_[i]).row(y);
+        uint8_t* __restrict row = targets[i]->row(y);
+        for (int x = 0, width = planes.y.width; x < width; ++x)
           row[x] = static_cast<uint8_t>(std::clamp(row[x] + to[x] - from[x], 0, 255));
       }
   }

@@ -85,9 +85,10 @@ Status keepTexture(void* pool, const ConstPlane& before, const Plane& changed, i
   constexpr int kSame = 128;
   const auto forPixels = [&](auto&& body) {
     for (int y = 0; y < before.height; ++y) {
-      const uint8_t* from = before.row(y);
-      uint8_t* to = changed.row(y);
-      for (int x = 0; x < before.width; ++x) to[x] = static_cast<uint8_t>(std::clamp(body(from[x], to[x]), 0, 255));
+      const uint8_t* __restrict from = before.row(y);
+      uint8_t* __restrict to = changed.row(y);
+      for (int x = 0, width = before.width; x < width; ++x)
+        to[x] = static_cast<uint8_t>(std::clamp(body(from[x], to[x]), 0, 255));
     }
   };
   forPixels([](int from, int to) { return (to - from) * KeptTexture::kPercent / 100 + kSame; });
