@@ -131,36 +131,56 @@ class Mean {
 };
 
 // Box means of the rows, then of the columns. Beyond the border its pixels repeat.
+template <class Sum>
 void smoothRows(ConstPlane from, Plane to, int radius) {
   const Mean mean(radius);
-  const int last = from.width - 1;
+  const int width = from.width, count = 2 * radius + 1;
+  std::vector<Sum> runs(static_cast<size_t>(width) + count), sums(static_cast<size_t>(width));
   for (int y = 0; y < from.height; ++y) {
     const uint8_t* in = from.row(y);
-    uint8_t* out = to.row(y);
-    uint32_t sum = 0;
-    for (int x = -radius; x <= radius; ++x) sum += in[std::clamp(x, 0, last)];
+    std::fill_n(runs.begin(), radius, in[0]);
+    std::copy_n(in, width, runs.begin() + radius);
+    std::fill(runs.begin() + radius + width, runs.end(), in[width - 1]);
+    // Runs of 1, 2, 4 and so on pixels make up each box. Unlike a sum that moves along the row, they fit vectors.
+    std::ranges::fill(sums, 0);
+    Sum* __restrict sum = sums.data();
+    for (int length = 1, done = 0; length <= count; length *= 2) {
+      if (count & length) {
+        const Sum* __restrict run = &runs[done];
+        for (int x = 0; x < width; ++x) sum[x] += run[x];
+        done += length;
+      }
+      Sum* const run = runs.data();
+      for (int x = 0; x < width + count - length; ++x) run[x] += run[x + length];
+    }
+    uint8_t* __restrict out = to.row(y);
+    for (int x = 0; x < width; ++x) out[x] = mean(sum[x]);
+  }
+}
+
+template <class Sum>
+void smoothColumns(ConstPlane from, Plane to, int radius) {
+  const Mean mean(radius);
+  const int last = from.height - 1;
+  std::vector<Sum> sums(from.width);
+  for (int y = -radius; y <= radius; ++y)
+    for (int x = 0; x < from.width; ++x) sums[x] += from.row(std::clamp(y, 0, last))[x];
+  for (int y = 0; y < from.height; ++y) {
+    const uint8_t* __restrict leaving = from.row(std::max(y - radius, 0));
+    const uint8_t* __restrict entering = from.row(std::min(y + radius + 1, last));
+    uint8_t* __restrict out = to.row(y);
+    Sum* __restrict sum = sums.data();
     for (int x = 0; x < from.width; ++x) {
-      out[x] = mean(sum);
-      sum += in[std::min(x + radius + 1, last)] - in[std::max(x - radius, 0)];
+      out[x] = mean(sum[x]);
+      sum[x] += entering[x] - leaving[x];
     }
   }
 }
 
-void smoothColumns(ConstPlane from, Plane to, int radius) {
-  const Mean mean(radius);
-  const int last = from.height - 1;
-  std::vector<uint32_t> sums(from.width);
-  for (int y = -radius; y <= radius; ++y)
-    for (int x = 0; x < from.width; ++x) sums[x] += from.row(std::clamp(y, 0, last))[x];
-  for (int y = 0; y < from.height; ++y) {
-    const uint8_t* leaving = from.row(std::max(y - radius, 0));
-    const uint8_t* entering = from.row(std::min(y + radius + 1, last));
-    uint8_t* out = to.row(y);
-    for (int x = 0; x < from.width; ++x) {
-      out[x] = mean(sums[x]);
-      sums[x] += entering[x] - leaving[x];
-    }
-  }
+template <class Sum>
+void smooth(Plane mask, Plane rows, int radius) {
+  smoothRows<Sum>(mask, rows, radius);
+  smoothColumns<Sum>(rows, mask, radius);
 }
 
 uint32_t hash(uint32_t x, uint32_t y, uint32_t seed) {
@@ -304,8 +324,8 @@ void feather(Plane mask, int radius) {
   // Three box means in a row come close to a bell curve.
   for (int pass = 0; pass < 3; ++pass) {
     const int part = (radius + pass) / 3;
-    smoothRows(mask, rows, part);
-    smoothColumns(rows, mask, part);
+    const bool isSmall = 255 * (2 * part + 1) <= UINT16_MAX;
+    isSmall ? smooth<uint16_t>(mask, rows, part) : smooth<uint32_t>(mask, rows, part);
   }
 }
 

@@ -65,5 +65,16 @@ TEST(Painter, FeatherSpreadsAnEdgeOverItsRadius) {
   }
 }
 
+TEST(Painter, FeatherLeavesEvenMasksAsTheyAre) {
+  for (const int radius : {1, 9, 380, 390, 2000}) {
+    GuardedBlock<uint8_t> mask(21, 5);
+    fillPlane<uint8_t>(mask.plane(), 255);
+    feather(mask.plane(), radius);
+    for (int y = 0; y < 5; ++y)
+      for (int x = 0; x < 21; ++x) ASSERT_EQ(mask.at(x, y), 255) << "radius " << radius;
+    EXPECT_TRUE(mask.intact());
+  }
+}
+
 }  // namespace
 }  // namespace kelo
