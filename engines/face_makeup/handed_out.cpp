@@ -73,15 +73,21 @@ HandedOut::HandedOut(std::vector<DressedFace>& faces, bool areTemplatesNew) {
 
 Status HandedOut::limit(const Canvas& canvas, std::span<const DressedFace> faces) {
   if (!limited_.empty()) return {};
-  size_t entry = 0;
+  struct Worn {
+    const DressedFace& face;
+    const PlacedTemplate& placed;
+  };
+  std::vector<Worn> all;  // in the order of the artwork
   for (const DressedFace& face : faces)
-    for (const PlacedTemplate& placed : face.worn) {
-      VImage& artwork = artwork_[entry++];
-      if (placed.level < 1) continue;
-      OwnedImage limited;
-      KELO_RETURN_IF_ERROR(limitArtwork(canvas, face, placed, limited));
-      if (limited->ppu8Plane[0]) artwork = *limited_.emplace_back(std::move(limited));
-    }
+    for (const PlacedTemplate& placed : face.worn) all.push_back({face, placed});
+  std::vector<OwnedImage> limited(all.size());
+  KELO_RETURN_IF_ERROR(parallelFor(canvas.threads, static_cast<int>(all.size()), [&](int i) -> Status {
+    const auto& [face, placed] = all[i];
+    return placed.level < 1 ? Status() : limitArtwork(canvas, face, placed, limited[i]);
+  }));
+  for (size_t i = 0; i < all.size(); ++i)
+    if (limited[i]->ppu8Plane[0]) artwork_[i] = *limited[i];
+  limited_ = std::move(limited);
   return {};
 }
 

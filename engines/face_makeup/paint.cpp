@@ -58,6 +58,13 @@ void fade(ConstPlane weights, const VImage& artwork) {
   }
 }
 
+// How much artwork covers.
+void readAlpha(const VImage& artwork, Plane alpha) {
+  const ConstPlane pixels = plane(artwork);
+  for (int y = 0; y < alpha.height; ++y)
+    for (int x = 0; x < alpha.width; ++x) alpha.row(y)[x] = pixels.row(y)[4 * x + 3];
+}
+
 class FacePainter {
  public:
   FacePainter(const Canvas& canvas, const DressedFace& dressed)
@@ -80,7 +87,7 @@ class FacePainter {
       fade(Plane(weights), *layer.artwork);
     }
     if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
-    if (placed.kind->type == kMakeupBlush) spareRedSkin(canvas_.image, layer.corner, layer.scale, *layer.artwork);
+    if (placed.kind->type == kMakeupBlush) spareRedSkin(layer);
     if (table) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
     return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
@@ -139,13 +146,14 @@ class FacePainter {
     return placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : *placed.triangles;
   }
 
-  Status warp(const PlacedTemplate& placed, Layer& layer) const {
-    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, layer.width, layer.height, kPixelBGRA));
+  Status warp(const PlacedTemplate& placed, Layer& layer) const { return warp(placed, *placed.templ->artwork, layer); }
+  Status warp(const PlacedTemplate& placed, const VImage& artwork, Layer& layer) const {
+    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, layer.width, layer.height, artwork.u32PixelArrayFormat));
     fillPlane(plane(*layer.artwork), 0);
     WarpMesh mesh(placed.from, layer.anchors, trianglesOf(placed));
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
-    return warpMesh(canvas_.pool, canvas_.threads, mesh, *placed.templ->artwork, *layer.artwork);
+    return warpMesh(canvas_.pool, canvas_.threads, mesh, artwork, *layer.artwork);
   }
 
   bool isLimited(const PlacedTemplate& placed) const {
@@ -199,17 +207,36 @@ class FacePainter {
     return weights;
   }
 
-  Status weighRedSkin(const PlacedTemplate& placed, Layer& layer, Plane weights) const {
-    KELO_RETURN_IF_ERROR(warp(placed, layer));
-    fade(weights, *layer.artwork);
+  void spareRedSkin(const Layer& layer) const {
+    Weights blush(layer, 0);
+    readAlpha(*layer.artwork, blush);
+    kelo::spareRedSkin(canvas_.image, layer.corner, layer.scale, blush);
     const Plane artwork = plane(*layer.artwork);
-    const std::vector<uint8_t> before(artwork.data, artwork.data + int64_t{artwork.pitch} * artwork.height);
-    spareRedSkin(canvas_.image, layer.corner, layer.scale, *layer.artwork);
     for (int y = 0; y < layer.height; ++y)
+      for (int x = 0; x < layer.width; ++x) artwork.row(y)[4 * x + 3] = Plane(blush).row(y)[x];
+  }
+
+  Status weighRedSkin(const PlacedTemplate& placed, Layer& layer, Plane weights) const {
+    const VImage& artwork = *placed.templ->artwork;
+    OwnedImage alpha;
+    KELO_RETURN_IF_ERROR(alpha.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
+    readAlpha(artwork, plane(*alpha));
+    KELO_RETURN_IF_ERROR(warp(placed, *alpha, layer));
+    const Plane blush = plane(*layer.artwork);
+    kelo::intersect(blush, weights);
+    Weights whole(layer, 0);
+    copyPlane<uint8_t>(blush, whole);
+    kelo::spareRedSkin(canvas_.image, layer.corner, layer.scale, blush);
+    for (int y = 0; y < layer.height; ++y) {
+      const uint8_t* __restrict before = Plane(whole).row(y);
+      const uint8_t* __restrict after = blush.row(y);
+      uint8_t* __restrict weight = weights.row(y);
       for (int x = 0; x < layer.width; ++x) {
-        const int alpha = before[y * artwork.pitch + 4 * x + 3];
-        if (alpha > 0) weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * artwork.row(y)[4 * x + 3] / alpha);
+        // As exact as between integers, for which there are no vectors.
+        const float share = static_cast<float>(weight[x] * after[x]) / static_cast<float>(std::max<int>(before[x], 1));
+        weight[x] = before[x] > 0 ? static_cast<uint8_t>(share) : weight[x];
       }
+    }
     return {};
   }
 

@@ -5,8 +5,8 @@
 
 namespace kelo {
 
-// Fades blush where the skin below it, in an NV21 picture, is redder than elsewhere. The artwork starts at a corner in
+// Fades blush where the skin below it, in an NV21 picture, is redder than elsewhere. The blush starts at a corner in
 // its own pixels, of which each covers `scale` of the picture's on both sides.
-void spareRedSkin(const VImage& picture, OutlinePoint corner, int scale, const VImage& artwork);
+void spareRedSkin(const VImage& picture, OutlinePoint corner, int scale, Plane blush);
 
 }  // namespace kelo
