@@ -77,44 +77,65 @@ class CoveredSamples {
   explicit operator bool() const { return firsts_ && weights_; }
 
   void sum(const uint8_t* row, float* sums) const {
-    const float* weight = weights_.get();
-    for (int x = 0; x < width_; ++x, weight += samples_) {
-      const uint8_t* samples = row + firsts_[x];
-      float sum = 0;
-      for (int i = 0; i < samples_; ++i) sum += static_cast<float>(samples[i]) * weight[i];
-      sums[x] = sum;
+    switch (samples_) {  // so few that loops over them cost more than they do
+      case 2:
+        return sumOf<2>(row, sums);
+      case 3:
+        return sumOf<3>(row, sums);
+      case 4:
+        return sumOf<4>(row, sums);
+      default:
+        return sumOf<0>(row, sums);
     }
   }
 
  private:
+  // Of any number of samples for 0.
+  template <int kSamples>
+  void sumOf(const uint8_t* row, float* __restrict sums) const {
+    const int width = width_, count = kSamples ? kSamples : samples_;
+    const int32_t* __restrict first = firsts_.get();
+    const float* __restrict weight = weights_.get();
+    for (int x = 0; x < width; ++x, weight += count) {
+      const uint8_t* samples = row + first[x];
+      float sum = 0;
+      for (int i = 0; i < count; ++i) sum += static_cast<float>(samples[i]) * weight[i];
+      sums[x] = sum;
+    }
+  }
+
   int width_, samples_ = 0;
   CvBuffer<int32_t> firsts_;
   CvBuffer<float> weights_;
 };
 
-Status averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
+Status averagePartialCells(Threads threads, ConstPlane source, Plane target, double scaleX, double scaleY) {
   const CvBuffer<Cover> memory = cvBuffer<Cover>(nullptr, 2 * (int64_t{source.width} + source.height), "resizeArea");
-  const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
-  if (!memory || !lines) return cvAllocationFailure();
+  if (!memory) return cvAllocationFailure();
   Cover* const rows = memory.get() + 2 * source.width;
-  const int rowCount = ozkResizeAreaTable(source.height, target.height, scaleY, rows);
+  Cover* const lastRow = rows + ozkResizeAreaTable(source.height, target.height, scaleY, rows);
   const int columnCount = ozkResizeAreaTable(source.width, target.width, scaleX, memory.get());
   const CoveredSamples columns(memory.get(), columnCount, source.width, target.width);
   if (!columns) return cvAllocationFailure();
 
-  float *line = lines.get(), *sum = line + target.width;
-  std::fill_n(sum, target.width, 0.0f);
-  for (int i = 0; i < rowCount; ++i) {
-    const Cover& row = rows[i];
-    if (i == 0 || row.source != rows[i - 1].source) columns.sum(source.row(row.source), line);
-    for (int x = 0; x < target.width; ++x) sum[x] += row.weight * line[x];
-
-    const bool rowEnds = i + 1 == rowCount || rows[i + 1].target != row.target;
-    if (!rowEnds) continue;
-    std::transform(sum, sum + target.width, target.row(row.target), roundToByte);
-    std::fill_n(sum, target.width, 0.0f);
-  }
-  return {};
+  return parallelRows(threads, target.height, 1, [&](int first, int end) -> Status {
+    const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
+    if (!lines) return cvAllocationFailure();
+    float* __restrict line = lines.get();
+    float* __restrict sum = line + target.width;
+    const Cover* row = std::ranges::lower_bound(rows, lastRow, first, {}, &Cover::target);
+    for (int y = first, summed = -1; y < end; ++y) {
+      std::fill_n(sum, target.width, 0.0f);
+      for (; row != lastRow && row->target == y; ++row) {
+        if (row->source != summed) columns.sum(source.row(row->source), line);
+        summed = row->source;
+        const float weight = row->weight;
+        for (int x = 0; x < target.width; ++x) sum[x] += weight * line[x];
+      }
+      std::transform(sum, sum + target.width, target.row(y), roundToByte);
+    }
+    return {};
+  });
 }
 
 // Weights of an enlargement count 2048ths.
@@ -171,12 +192,12 @@ Status enlargeCells(ConstPlane source, Plane target) {
 
 }  // namespace
 
-Status resizeArea(ConstPlane source, Plane target) {
+Status resizeArea(Threads threads, ConstPlane source, Plane target) {
   const double scaleX = static_cast<double>(source.width) / target.width;
   const double scaleY = static_cast<double>(source.height) / target.height;
   if (scaleX < 1 || scaleY < 1) return enlargeCells(source, target);
   if (source.width % target.width || source.height % target.height)
-    return averagePartialCells(source, target, scaleX, scaleY);
+    return averagePartialCells(threads, source, target, scaleX, scaleY);
   averageWholeCells(source, target, source.width / target.width, source.height / target.height);
   return {};
 }

@@ -98,14 +98,10 @@ class LineResampler<Axis, Type, Channels> {
     const int step = sourcePixels > 1 ? Channels::kSource : 0;
     if (!line_.create(manager, targetPixels * Channels::kTarget, step, sourcePixels * Channels::kSource)) return false;
     const Axis axis(sourcePixels, targetPixels);
-    const int lastPair = std::max(sourcePixels - 2, 0);
     for (int x = 0; x < targetPixels; ++x) {
-      // The two samples are always neighbours: at an edge, where both taps are one sample, all weight is on it.
-      const Tap tap = axis(x);
-      const int first = std::min(tap.first, lastPair);
-      const int weight = tap.first != tap.second ? tap.weight : tap.first > first ? 256 : 0;
+      const Tap tap = pairOf(axis(x), sourcePixels);
       for (int k = 0; k < Channels::kTarget; ++k)
-        line_.set(x * Channels::kTarget + k, first * Channels::kSource + Channels::source(k), weight);
+        line_.set(x * Channels::kTarget + k, tap.first * Channels::kSource + Channels::source(k), tap.weight);
     }
     line_.prepare();
     return true;

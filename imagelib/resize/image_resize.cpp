@@ -56,45 +56,66 @@ Status resizeBilinear(const VImage& source, const VImage& target) {
   }
 }
 
+void multiply(const float* __restrict row, const int32_t* __restrict taps, const float* __restrict shares, int count,
+              float* __restrict products) {
+  for (int i = 0; i < count; ++i) products[i] = shares[i] * row[taps[i]];
+}
+
+void blend(const float* __restrict upper, const float* __restrict lower, float lowerShare, int samples,
+           uint8_t* __restrict out) {
+  const float upperShare = 1 - lowerShare;
+  for (int x = 0; x < samples; ++x) {
+    const float value = upperShare * upper[x] + upperShare * upper[samples + x] + lowerShare * lower[x] +
+                        lowerShare * lower[samples + x] + 0.5f;
+    out[x] = static_cast<uint8_t>(std::min(value, 255.0f));
+  }
+}
+
 }  // namespace
 
 // The first pixels of both planes lie on each other.
-Status resizePixels(ConstPlane source, Plane target, int channels) {
+Status resizePixels(ConstPlane source, Plane target, int channels, Threads threads) {
   const int samples = target.width, width = target.width / channels, lastColumn = source.width / channels - 1;
   if (samples < 1 || target.height < 1) return {};
   if (lastColumn < 0 || source.height < 1) return Cause::kInvalid;
-  // A line keeps the products of the left and of the right taps apart, since they are added one after the other.
-  const OwnedBuffer<float> memory(nullptr, 4 * int64_t{samples}, "VImgResize_Bilinear_NEON");
-  if (!memory) return imageLog.allocationFailure(16 * int64_t{samples});
-
+  // Of each sample the left tap, then of each the right one. A line keeps their products apart, since they are added
+  // one after the other.
+  const int products = 2 * samples;
+  const OwnedBuffer<int32_t> taps(nullptr, products, "VImgResize_Bilinear_NEON");
+  const OwnedBuffer<float> shares(nullptr, products, "VImgResize_Bilinear_NEON");
+  if (!taps || !shares) return imageLog.allocationFailure(8 * int64_t{products});
   const Scale scale(source, target);
-  LinePair<float> lines(memory.get(), memory.get() + 2 * samples);
-  for (int y = 0; y < target.height; ++y) {
-    const float at = scale.y * static_cast<float>(y);
-    const int upperRow = std::min(static_cast<int>(at), source.height - 1);
-    lines.moveTo(upperRow, std::min(upperRow + 1, source.height - 1), [&](int row, float* line) {
-      const uint8_t* in = source.row(row);
-      for (int x = 0; x < width; ++x) {
-        const float column = scale.x * static_cast<float>(x);
-        const int left = std::min(static_cast<int>(column), lastColumn);
-        const int right = std::min(left + 1, lastColumn);
-        const float share = column - static_cast<float>(left);
-        for (int k = 0; k < channels; ++k, ++line) {
-          line[0] = (1 - share) * in[left * channels + k];
-          line[samples] = share * in[right * channels + k];
-        }
-      }
-    });
-    const float *upper = lines.upper(), *lower = lines.lower();
-    const float lowerShare = at - static_cast<float>(upperRow), upperShare = 1 - lowerShare;
-    uint8_t* out = target.row(y);
-    for (int x = 0; x < samples; ++x) {
-      const float value = upperShare * upper[x] + upperShare * upper[samples + x] + lowerShare * lower[x] +
-                          lowerShare * lower[samples + x] + 0.5f;
-      out[x] = static_cast<uint8_t>(std::min(value, 255.0f));
+  for (int x = 0; x < width; ++x) {
+    const float column = scale.x * static_cast<float>(x);
+    const int left = std::min(static_cast<int>(column), lastColumn), right = std::min(left + 1, lastColumn);
+    const float share = column - static_cast<float>(left);
+    for (int k = 0; k < channels; ++k) {
+      const int i = x * channels + k;
+      taps[i] = left * channels + k;
+      taps[samples + i] = right * channels + k;
+      shares[i] = 1 - share;
+      shares[samples + i] = share;
     }
   }
-  return {};
+
+  return parallelRows(threads, target.height, 1, [&](int first, int end) -> Status {
+    const int64_t count = 2 * int64_t{products} + source.width;
+    const OwnedBuffer<float> memory(nullptr, count, "VImgResize_Bilinear_NEON");
+    if (!memory) return imageLog.allocationFailure(4 * count);
+    float* const row = memory.get() + 2 * products;
+    const auto resample = [&](int y, float* line) {
+      std::copy_n(source.row(y), source.width, row);
+      multiply(row, taps.get(), shares.get(), products, line);
+    };
+    LinePair<float> lines(memory.get(), memory.get() + products);
+    for (int y = first; y < end; ++y) {
+      const float at = scale.y * static_cast<float>(y);
+      const int upperRow = std::min(static_cast<int>(at), source.height - 1);
+      lines.moveTo(upperRow, std::min(upperRow + 1, source.height - 1), resample);
+      blend(lines.upper(), lines.lower(), at - static_cast<float>(upperRow), samples, target.row(y));
+    }
+    return {};
+  });
 }
 
 Status resizeImage(const VImage& source, const VImage& target, uint32_t mode) {

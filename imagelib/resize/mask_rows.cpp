@@ -1,6 +1,7 @@
 #include "imagelib/resize/mask_rows.h"
 
 #include <algorithm>
+#include <new>
 
 namespace kelo {
 
@@ -10,29 +11,43 @@ MaskRows::MaskRows(ConstPlane mask, const FramePart& part)
       frameHeight_(part.frameHeight),
       width_(part.width),
       down_(mask_.height, part.frameHeight),
-      columns_(width_),
-      memory_(size_t{3} * width_),
-      lines_(memory_.data(), memory_.data() + width_) {
-  const CentreAxis across(mask_.width, part.frameWidth);
-  for (int x = 0; x < width_; ++x) columns_[x] = across(std::clamp(part.left + x * part.step, 0, part.frameWidth - 1));
+      products_(static_cast<size_t>(width_) + ByteLine::kSlack),
+      row_(static_cast<size_t>(width_)),
+      memory_{{row_, true}, {row_, true}},
+      lines_(&memory_[0], &memory_[1]) {
+  if (width_ == 0) return;
+  if (!across_.create(nullptr, width_, mask_.width > 1 ? 1 : 0, mask_.width)) throw std::bad_alloc();
+  const CentreAxis axis(mask_.width, part.frameWidth);
+  for (int x = 0; x < width_; ++x) {
+    const Tap tap = pairOf(axis(std::clamp(part.left + x * part.step, 0, part.frameWidth - 1)), mask_.width);
+    across_.set(x, tap.first, tap.weight);
+  }
+  across_.prepare();
 }
 
-void MaskRows::enlarge(int maskRow, uint8_t* line) const {
-  const uint8_t* __restrict samples = mask_.row(maskRow);
-  const Tap* __restrict columns = columns_.data();
-  uint8_t* __restrict out = line;
-  for (int x = 0, width = width_; x < width; ++x) {
-    const auto [first, second, weight] = columns[x];
-    out[x] = static_cast<uint8_t>((samples[first] * (256 - weight) + samples[second] * weight + 128) >> 8);
+void MaskRows::enlarge(int maskRow, Line& line) {
+  const uint8_t* samples = mask_.row(maskRow);
+  uint8_t any = 0;
+  for (int x = 0; x < mask_.width; ++x) any |= samples[x];
+  line.isEmpty = any == 0;
+  if (line.isEmpty) {
+    std::ranges::fill(line.weights, uint8_t{0});
+    return;
   }
+  across_.resample(samples, products_.data());
+  uint8_t* __restrict out = line.weights.data();
+  const uint16_t* __restrict products = products_.data();
+  const int width = width_;
+  for (int x = 0; x < width; ++x) out[x] = static_cast<uint16_t>(products[x] + 128) >> 8;
 }
 
 const uint8_t* MaskRows::row(int y) {
   const auto [upper, lower, weight] = down_(std::clamp(top_ + y, 0, frameHeight_ - 1));
-  lines_.moveTo(upper, lower, [this](int maskRow, uint8_t* line) { enlarge(maskRow, line); });
-  uint8_t* __restrict out = memory_.data() + 2 * width_;
-  const uint8_t* __restrict above = lines_.upper();
-  const uint8_t* __restrict below = lines_.lower();
+  lines_.moveTo(upper, lower, [this](int maskRow, Line* line) { enlarge(maskRow, *line); });
+  if (lines_.upper()->isEmpty && lines_.lower()->isEmpty) return nullptr;
+  uint8_t* __restrict out = row_.data();
+  const uint8_t* __restrict above = lines_.upper()->weights.data();
+  const uint8_t* __restrict below = lines_.lower()->weights.data();
   const int width = width_;
   uint8_t any = 0;
   for (int x = 0; x < width; ++x) {

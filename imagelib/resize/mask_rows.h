@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "imagelib/base/plane.h"
+#include "imagelib/resize/byte_line.h"
 #include "imagelib/resize/taps.h"
 
 namespace kelo {
@@ -20,19 +21,29 @@ class MaskRows {
  public:
   MaskRows(ConstPlane mask, const FramePart& part);
   MaskRows(const VBLK& mask, const FramePart& part) : MaskRows(plane(mask), part) {}
+  MaskRows(const MaskRows&) = delete;
+  MaskRows& operator=(const MaskRows&) = delete;
 
   // Of the part's row y, one weight a pixel; stays until the next call. Null where all of them are 0.
   const uint8_t* row(int y);
 
  private:
-  void enlarge(int maskRow, uint8_t* line) const;
+  // A row of the mask as wide as the part.
+  struct Line {
+    std::vector<uint8_t> weights;
+    bool isEmpty;  // all are 0
+  };
+
+  void enlarge(int maskRow, Line& line);
 
   const ConstPlane mask_;
   const int top_, frameHeight_, width_;
   const CentreAxis down_;
-  std::vector<Tap> columns_;
-  std::vector<uint8_t> memory_;
-  LinePair<uint8_t> lines_;
+  ByteLine across_;
+  std::vector<uint16_t> products_;
+  std::vector<uint8_t> row_;
+  Line memory_[2];
+  LinePair<Line> lines_;
 };
 
 // The weights of all pixels of a part that begins there.

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
+#include "testing/guarded_image.h"
 #include "testing/new_image.h"
 
 using namespace kelo;
@@ -25,4 +28,35 @@ TEST(MaskRows, rampsSmoothlyAndGoesOnBeyondTheFrame) {
 
   part.top = 0;
   EXPECT_FALSE(MaskRows(*mask, part).row(3)) << "nothing lies there";
+}
+
+TEST(MaskRows, areBilinearWhateverTheSizes) {
+  std::mt19937 random(1);
+  const auto upTo = [&](int most) { return 1 + static_cast<int>(random() % static_cast<unsigned>(most)); };
+  for (int round = 0; round < 200; ++round) {
+    kelo::testing::GuardedBlock<uint8_t> mask(upTo(40), upTo(5));
+    kelo::testing::fillRandom(mask.plane(), random);
+    const FramePart part = {.left = upTo(20) - 10,
+                            .top = upTo(20) - 10,
+                            .width = upTo(60),
+                            .frameWidth = upTo(100),
+                            .frameHeight = upTo(20),
+                            .step = upTo(3)};
+    MaskRows rows(mask.plane(), part);
+    const CentreAxis across(mask.plane().width, part.frameWidth), down(mask.plane().height, part.frameHeight);
+    for (int y = 0; y < 20; ++y) {
+      const uint8_t* row = rows.row(y);
+      const Tap vertical = down(std::clamp(part.top + y, 0, part.frameHeight - 1));
+      for (int x = 0; x < part.width; ++x) {
+        const Tap tap = across(std::clamp(part.left + x * part.step, 0, part.frameWidth - 1));
+        const auto between = [](int first, int second, int weight) {
+          return (first * (256 - weight) + second * weight + 128) >> 8;
+        };
+        const auto line = [&](int maskRow) {
+          return between(mask.at(tap.first, maskRow), mask.at(tap.second, maskRow), tap.weight);
+        };
+        ASSERT_EQ(row ? row[x] : 0, between(line(vertical.first), line(vertical.second), vertical.weight));
+      }
+    }
+  }
 }

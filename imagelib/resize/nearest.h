@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <vector>
 
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/cv_memory.h"
@@ -71,18 +72,42 @@ struct Scale {
 };
 
 // The first pixels of both planes lie on each other, and each target pixel takes the source pixel that it starts in.
+inline int pickedFrom(int position, float step, int count) {
+  return std::min(static_cast<int>(static_cast<float>(position) * step), count - 1);
+}
+
 template <class Pixel>
 Status pickFromCorner(ConstPlane source, Plane target, Scale scale) {
   if (target.width < 1 || target.height < 1 || source.width < 1 || source.height < 1) return {};
   const OwnedBuffer<int32_t> columns(nullptr, target.width, "pickFromCorner");
   if (!columns) return imageLog.allocationFailure(target.width);
-  const auto pick = [](int position, float step, int count) {
-    return std::min(static_cast<int>(static_cast<float>(position) * step), count - 1);
-  };
-  for (int x = 0; x < target.width; ++x) columns[x] = pick(x, scale.x, source.width);
+  for (int x = 0; x < target.width; ++x) columns[x] = pickedFrom(x, scale.x, source.width);
   pickRows<Pixel>(source, target, columns.get(), 0, target.height,
-                  [&](int y) { return pick(y, scale.y, source.height); });
+                  [&](int y) { return pickedFrom(y, scale.y, source.height); });
   return {};
 }
+
+// The rows that pickFromCorner makes of a mask, one after the other.
+class PickedRows {
+ public:
+  PickedRows(ConstPlane mask, ConstPlane target) : mask_(mask), scale_(mask, target), columns_(target.width) {
+    line_.resize(columns_.size());
+    for (int x = 0; x < target.width; ++x) columns_[x] = pickedFrom(x, scale_.x, mask.width);
+  }
+  // Stays until the next call.
+  const uint8_t* row(int y) {
+    const int from = pickedFrom(y, scale_.y, mask_.height);
+    if (from != picked_) gather(mask_.row(from), line_.data(), columns_.data(), static_cast<int>(columns_.size()));
+    picked_ = from;
+    return line_.data();
+  }
+
+ private:
+  const ConstPlane mask_;
+  const Scale scale_;
+  std::vector<int32_t> columns_;
+  std::vector<uint8_t> line_;
+  int picked_ = -1;
+};
 
 }  // namespace kelo

@@ -4,6 +4,7 @@
 
 #include "imagelib/base/plane.h"
 #include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
 #include "kelo/resize.h"
 
 namespace kelo {
@@ -12,7 +13,7 @@ namespace kelo {
 Status resizeImage(const VImage& source, const VImage& target, uint32_t mode);
 
 // Bilinear, for planes of interleaved channels.
-Status resizePixels(ConstPlane source, Plane target, int channels);
+Status resizePixels(ConstPlane source, Plane target, int channels, Threads threads = {});
 
 // Blocks and masks, by any VResizeMode.
 Status resizeBlock(void* pool, ConstPlane source, Plane target, uint32_t mode);

@@ -21,6 +21,12 @@ struct ExactTap {
   float weight;
 };
 
+// A tap of CentreAxis whose samples are neighbours even at an edge, where all of the weight is on one of them.
+inline Tap pairOf(const Tap& tap, int samples) {
+  const int first = std::min(tap.first, std::max(samples - 2, 0));
+  return {first, first + 1, tap.first != tap.second ? tap.weight : tap.first > first ? 256 : 0};
+}
+
 // Pixel centres of both images lie on each other; weights count 256ths.
 class CentreAxis {
  public:
