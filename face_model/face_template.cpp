@@ -49,20 +49,25 @@ double edgeAt(OutlinePoint upper, OutlinePoint lower, int y) {
   return upper.x + static_cast<double>(y - upper.y) * (lower.x - upper.x) / (lower.y - upper.y);
 }
 
-void layTriangle(ConstPlane labels, const Corners& source, const Corners& target, Plane mask, int firstRow,
-                 int endRow) {
+// `picks` has room for a row of the mask.
+void layTriangle(ConstPlane labels, const Corners& source, const Corners& target, Plane mask, int firstRow, int endRow,
+                 int* __restrict picks) {
   Corners v = target;
   std::ranges::sort(v, {}, [](const OutlinePoint& point) { return std::pair(point.y, point.x); });
   const Affine place(target, source);
+  const double lastColumn = labels.width - 1, lastRow = labels.height - 1;
+  const auto pitch = static_cast<int>(labels.pitch);
   for (int y = std::max(v[0].y, firstRow); y <= std::min(v[2].y, endRow - 1); ++y) {
     const double a = edgeAt(v[0], v[2], y), b = y < v[1].y ? edgeAt(v[0], v[1], y) : edgeAt(v[1], v[2], y);
     const int left = std::max(saturate<int>(std::ceil(std::min(a, b))), 0);
     const int right = std::min(saturate<int>(std::floor(std::max(a, b))), mask.width - 1);
     for (int x = left; x <= right; ++x) {
-      const int column = std::clamp(saturate<int>(place.x(x, y) + 0.5), 0, labels.width - 1);
-      const int row = std::clamp(saturate<int>(place.y(x, y) + 0.5), 0, labels.height - 1);
-      mask.row(y)[x] = labels.row(row)[column];
+      const double column = std::clamp(place.x(x, y) + 0.5, 0.0, lastColumn);
+      const double row = std::clamp(place.y(x, y) + 0.5, 0.0, lastRow);
+      picks[x] = static_cast<int>(row) * pitch + static_cast<int>(column);
     }
+    uint8_t* __restrict out = mask.row(y);
+    for (int x = left; x <= right; ++x) out[x] = labels.data[picks[x]];
   }
 }
 
@@ -128,14 +133,13 @@ Status FaceTemplate::layInto(void* pool, OutlinePoints places, Plane mask) const
   return {};
 }
 
-void FaceTemplate::layLabels(Threads threads, OutlinePoints places, Plane mask) const {
+void FaceTemplate::layLabels(OutlinePoints places, Plane mask, int firstRow, int endRow) const {
   const auto cornersIn = [&](OutlinePoints points, size_t i) {
     return Corners{points[triangles_[i]], points[triangles_[i + 1]], points[triangles_[i + 2]]};
   };
-  parallelRows(threads, mask.height, 1, [&](int first, int end) {
-    for (size_t i = 0; i < triangles_.size(); i += 3)
-      layTriangle(canvas(), cornersIn(points_, i), cornersIn(places, i), mask, first, end);
-  });
+  std::vector<int> picks(mask.width);
+  for (size_t i = 0; i < triangles_.size(); i += 3)
+    layTriangle(canvas(), cornersIn(points_, i), cornersIn(places, i), mask, firstRow, endRow, picks.data());
 }
 
 Status FaceTemplate::lay(void* pool, const Face& face, int frameWidth, int frameHeight, ConstPlane mask,

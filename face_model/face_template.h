@@ -46,8 +46,8 @@ class FaceTemplate {
   // Fills a whole mask; the places are its pixels.
   Status layInto(void* pool, OutlinePoints places, Plane mask) const;
   // For a template of labels, where none is mixed with its neighbour: each pixel takes the label next to its place. The
-  // mask keeps its values where no triangle lies.
-  void layLabels(Threads threads, OutlinePoints places, Plane mask) const;
+  // mask keeps its values where no triangle lies, and outside of the rows that are asked for.
+  void layLabels(OutlinePoints places, Plane mask, int firstRow, int endRow) const;
 
   // On a face of a frame, for a mask that covers it. kInvalid without an outline.
   Status lay(void* pool, const Face& face, int frameWidth, int frameHeight, ConstPlane mask, PlacedMask& out) const;

@@ -56,7 +56,7 @@ TEST(FaceTemplate, neverMixesLabels) {
   });
   GuardedBlock<uint8_t> mask(250, 200);
   fillPlane(mask.plane(), 99);
-  stripes.layLabels({}, turned(0, -99), mask.plane());
+  for (const int row : {0, 50, 100, 150}) stripes.layLabels(turned(0, -99), mask.plane(), row, row + 50);
   EXPECT_TRUE(mask.intact());
   for (int y = 0; y < 200; ++y)
     for (int x = 0; x < 250; ++x) {

@@ -64,7 +64,7 @@ TEST(SpotMap, showsHowMuchDarkerAPixelIsThanItsSurroundings) {
   skin.at(30, 20) = 250;
   for (const int radius : {3, 4}) {
     const int area = (2 * radius + 1) * (2 * radius + 1);
-    BoxFilterDiffData({}, skin.plane(), radius, difference.plane());
+    BoxFilterDiffData(skin.plane(), radius, difference.plane());
     EXPECT_NEAR(difference.at(20, 20), 100 - 100 / area, 2);
     for (int y = 0; y < 40; ++y)
       for (int x = 0; x < 50; ++x) {
@@ -83,7 +83,7 @@ TEST(SpotMap, hasAClassForEachSize) {
       for (int x = 0; x < 160; ++x)
         skin.at(x, y) = (x - 80) * (x - 80) + (y - 80) * (y - 80) <= radius * radius ? 150 : 200;
     PerClass<OwnedBlock> maps;
-    EXPECT_TRUE(generateSpotMap(nullptr, {}, skin.plane(), maps).ok());
+    for (int i = 0; i < kSpotClasses; ++i) EXPECT_TRUE(generateSpotMap(nullptr, skin.plane(), i, maps[i]).ok());
     return std::array{plane(*maps[0]).row(80)[80], plane(*maps[1]).row(80)[80], plane(*maps[2]).row(80)[80]};
   };
   EXPECT_THAT(depths(2), ::testing::Each(::testing::Gt(20)));
@@ -231,7 +231,7 @@ TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {
     testing::Portrait portrait(600, 600, {{{300, 300}, 260, roll}});
     const auto* points = reinterpret_cast<const OutlinePoint*>(portrait.outlines().pptOutlines);
     GuardedBlock<uint8_t> zones(600, 600);
-    getBasicMask_despot({}, {points, 103}, zones.plane());
+    getBasicMask_despot({points, 103}, zones.plane(), 0, 600);
     EXPECT_TRUE(zones.intact());
     const auto zoneAt = [&](OutlinePoint a, OutlinePoint b) { return zones.at((a.x + b.x) / 2, (a.y + b.y) / 2); };
     EXPECT_EQ(zoneAt(points[96], points[96]), kFeature) << "pupil";

@@ -102,11 +102,11 @@ FaceTemplate drawnZones() {
 
 }  // namespace
 
-void getBasicMask_despot(Threads threads, OutlinePoints outline, Plane zones) {
+void getBasicMask_despot(OutlinePoints outline, Plane zones, int firstRow, int endRow) {
   KELO_TIME_STAGE(beautyLog, "getBasicMask_despot");
   static const FaceTemplate face = drawnZones();
-  fillPlane(zones, kOutsideFace);
-  face.layLabels(threads, face.pointsOn(outline), zones);
+  fillPlane(zones.rows(firstRow, endRow), kOutsideFace);
+  face.layLabels(face.pointsOn(outline), zones, firstRow, endRow);
 }
 
 }  // namespace kelo

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "imagelib/base/face.h"
-#include "imagelib/threads/parallel.h"
+#include "imagelib/base/plane.h"
 
 namespace kelo {
 
@@ -28,7 +28,7 @@ enum FaceZone : uint8_t {
 inline bool maybeDimple(int zone) { return zone == kNoseFold || zone == kMouthCorner; }
 inline bool maybeBeard(int zone) { return zone >= kMouthCorner && zone <= kJaw; }
 
-// Fills the zones of a face whose outline lies in them.
-void getBasicMask_despot(Threads threads, OutlinePoints outline, Plane zones);
+// Fills rows of the zones of a face whose outline lies in them.
+void getBasicMask_despot(OutlinePoints outline, Plane zones, int firstRow, int endRow);
 
 }  // namespace kelo

@@ -20,11 +20,11 @@ Status takeBrightest(void* pool, const FramePreview& preview) {
   const ConstPlane before = plane(*copies[0]);
   for (int y = 0; y < luma.height; ++y)
     for (int x = 0; x < luma.width; ++x) {
-      OutlinePoint brightest = {x, y};
+      ptrdiff_t brightest = y * before.pitch + x;
       for (int v = std::max(y - 1, 0); v <= std::min(y + 1, luma.height - 1); ++v)
         for (int u = std::max(x - 1, 0); u <= std::min(x + 1, luma.width - 1); ++u)
-          if (before.row(v)[u] > before.row(brightest.y)[brightest.x]) brightest = {u, v};
-      for (size_t i = 0; i < planes.size(); ++i) planes[i].row(y)[x] = plane(*copies[i]).row(brightest.y)[brightest.x];
+          if (before.row(v)[u] > before.data[brightest]) brightest = v * before.pitch + u;
+      for (size_t i = 0; i < planes.size(); ++i) planes[i].row(y)[x] = copies[i]->pu8Data[brightest];
     }
   return {};
 }

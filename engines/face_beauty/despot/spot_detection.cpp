@@ -5,7 +5,8 @@
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"
 #include "imagelib/base/stage_timer.h"
-#include "imagelib/resize/resize.h"
+#include "imagelib/resize/area_resize.h"
+#include "imagelib/resize/nearest.h"
 
 namespace kelo {
 namespace {
@@ -20,41 +21,27 @@ struct WorkingFace {
   Status create(void* pool, Threads threads, const DespotFace& face);
 };
 
-// The skin of a clear face goes on beyond its outline, so its rim needs no protection: a spot amid edges stays anyway.
-Status addOwnSkin(void* pool, ConstPlane ownSkin, Plane zones) {
-  constexpr int kClear = 128;
-  OwnedBlock enlarged;
-  KELO_RETURN_IF_ERROR(enlarged.create(pool, zones.width, zones.height));
-  KELO_RETURN_IF_ERROR(resizeBlock(pool, ownSkin, plane(*enlarged), kResizeNearest));
-  for (int y = 0; y < zones.height; ++y) {
-    const uint8_t* row = plane(*enlarged).row(y);
-    uint8_t* __restrict zone = zones.row(y);
-    for (int x = 0; x < zones.width; ++x)
-      if (zone[x] == kFaceRim || (zone[x] == kOutsideFace && row[x] >= kClear)) zone[x] = kBesideFace;
-  }
-  return {};
+// Whether a mask of skin isn't one that misses most of it.
+bool isComplete(ConstPlane skin, ConstPlane zones) {
+  constexpr float kEnough = 0.2f;
+  PickedRows rows(skin, zones);
+  int64_t count = 0;
+  for (int y = 0; y < zones.height; ++y) count += zones.width - std::count(rows.row(y), rows.row(y) + zones.width, 0);
+  return static_cast<float>(count) > kEnough * static_cast<float>(zones.width) * static_cast<float>(zones.height);
 }
 
-// What isn't skin is no part of the face, unless the mask misses most of it.
-Status keepSkin(void* pool, ConstPlane skin, Plane zones) {
-  constexpr float kEnough = 0.2f;
-  OwnedBlock enlarged;
-  KELO_RETURN_IF_ERROR(enlarged.create(pool, zones.width, zones.height));
-  KELO_RETURN_IF_ERROR(resizeBlock(pool, skin, plane(*enlarged), kResizeNearest));
-  int count = 0;
-  for (int y = 0; y < zones.height; ++y) {
-    const uint8_t* row = plane(*enlarged).row(y);
-    for (int x = 0; x < zones.width; ++x) count += row[x] != 0;
+// What isn't skin is no part of the face.
+void keepSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zones) {
+  for (int x = 0; x < width; ++x) zones[x] = skin[x] == 0 ? uint8_t{kOutsideFace} : zones[x];
+}
+
+// The skin of a clear face goes on beyond its outline, so its rim needs no protection: a spot amid edges stays anyway.
+void addOwnSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zones) {
+  constexpr uint8_t kClear = 128;
+  for (int x = 0; x < width; ++x) {
+    const bool isBeside = (zones[x] == kFaceRim) | ((zones[x] == kOutsideFace) & (skin[x] >= kClear));
+    zones[x] = isBeside ? uint8_t{kBesideFace} : zones[x];
   }
-  if (static_cast<float>(count) <= kEnough * static_cast<float>(zones.width) * static_cast<float>(zones.height))
-    return {};
-  for (int y = 0; y < zones.height; ++y) {
-    const uint8_t* row = plane(*enlarged).row(y);
-    uint8_t* __restrict zone = zones.row(y);
-    for (int x = 0; x < zones.width; ++x)
-      if (row[x] == 0) zone[x] = kOutsideFace;
-  }
-  return {};
 }
 
 Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) {
@@ -62,38 +49,80 @@ Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) 
   Status status = luma.create(pool, width, kWorkingHeight);
   if (status.ok()) status = zones.create(pool, width, kWorkingHeight);
   if (status.ok()) status = texture.create(pool, width, kWorkingHeight);
-  KELO_RETURN_IF_ERROR(status);
-  VImage source = face.image;
-  source.u32PixelArrayFormat = kPixelGray;
-  status = resizeFixed(source, VBlk2Img(luma.get()), kFixArea);
-  KELO_RETURN_IF_ERROR(status);
+  return status.ok() ? resizeArea(threads, plane(face.image), plane(*luma)) : status;
+}
 
-  std::vector<OutlinePoint> outline = face.outline;
-  for (OutlinePoint& point : outline) {
-    point.x = point.x * width / face.image.i32Width;
-    point.y = point.y * kWorkingHeight / face.image.i32Height;
+// Knows the zone of each pixel of a face.
+class ZoneFinder {
+ public:
+  ZoneFinder(const DespotFace& face, Plane zones)
+      : face_(face), zones_(zones), outline_(face.outline), keepsSkin_(face.skin.data && isComplete(face.skin, zones)) {
+    for (OutlinePoint& point : outline_) {
+      point.x = point.x * zones.width / face.image.i32Width;
+      point.y = point.y * zones.height / face.image.i32Height;
+    }
   }
-  getBasicMask_despot(threads, outline, plane(*zones));
-  BoxFilterDiffData(threads, plane(*luma), 3, plane(*texture));
-  if (face.skin.data) KELO_RETURN_IF_ERROR(keepSkin(pool, face.skin, plane(*zones)));
-  return face.ownSkin.data ? addOwnSkin(pool, face.ownSkin, plane(*zones)) : Status();
+  void fill(int firstRow, int endRow) const {
+    getBasicMask_despot(outline_, zones_, firstRow, endRow);
+    if (keepsSkin_) {
+      PickedRows skin(face_.skin, zones_);
+      for (int y = firstRow; y < endRow; ++y) keepSkin(skin.row(y), zones_.width, zones_.row(y));
+    }
+    if (face_.ownSkin.data) {
+      PickedRows ownSkin(face_.ownSkin, zones_);
+      for (int y = firstRow; y < endRow; ++y) addOwnSkin(ownSkin.row(y), zones_.width, zones_.row(y));
+    }
+  }
+
+ private:
+  const DespotFace& face_;
+  const Plane zones_;
+  std::vector<OutlinePoint> outline_;
+  const bool keepsSkin_;
+};
+
+// The rest of what is measured, and the maps of spots.
+Status measure(void* pool, Threads threads, const DespotFace& face, bool fast, const WorkingFace& working,
+               FaceSpots& spots) {
+  static constinit StageTotal kTotals[] = {StageTotal("        preProcess_4th"), StageTotal("        preProcess_3th")};
+  const StageTimer timer(beautyLog, kTotals[fast]);
+  const ConstPlane luma = plane(*working.luma);
+  const ZoneFinder zones(face, plane(*working.zones));
+  constexpr int kStrips = 4, kStripRows = kWorkingHeight / kStrips;  // the zones take longer than all the others
+  enum { kTexture = kStrips, kMaps };
+  return parallelFor(threads, fast ? kMaps + 1 : kMaps + kSpotClasses, [&](int item) -> Status {
+    if (item < kStrips)
+      zones.fill(item * kStripRows, (item + 1) * kStripRows);
+    else if (item == kTexture)
+      BoxFilterDiffData(luma, 3, plane(*working.texture));
+    else if (fast)
+      return generateSpotMap_opt(pool, luma, spots.masks[1]);
+    else
+      return generateSpotMap(pool, luma, item - kMaps, spots.masks[item - kMaps]);
+    return {};
+  });
 }
 
 // The luma below which the forehead is hair.
 int hairThreshold(const WorkingFace& face) {
   const ConstPlane luma = plane(*face.luma), zones = plane(*face.zones);
   int64_t sum = 0, count = 0;
-  for (int y = 0; y < luma.height; ++y)
-    for (int x = 0; x < luma.width; ++x)
-      if (zones.row(y)[x] >= kCheeks) {
-        sum += luma.row(y)[x];
-        ++count;
-      }
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t *lumas = luma.row(y), *zone = zones.row(y);
+    uint32_t rowSum = 0, rowCount = 0;
+    for (int x = 0; x < luma.width; ++x) {
+      const uint8_t all = zone[x] >= kCheeks ? 255 : 0;
+      rowSum += lumas[x] & all;
+      rowCount += all & 1;
+    }
+    sum += rowSum;
+    count += rowCount;
+  }
   return count > 0 ? static_cast<int>(sum * 65 / (count * 100)) : 0;
 }
 
 // Clears what can't be a spot, and joins strands of hair to regions that are known as such.
-void combineMask(const WorkingFace& face, int hair, int threshold, Plane map) {
+void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane map) {
   const int left = std::min(kBorder, map.width), right = std::max(map.width - kBorder, left);
   for (int y = 0; y < map.height; ++y) {
     uint8_t* row = map.row(y);
@@ -103,10 +132,12 @@ void combineMask(const WorkingFace& face, int hair, int threshold, Plane map) {
     }
     std::fill_n(row, left, 0);
     std::fill(row + right, row + map.width, 0);
-    const uint8_t *zone = plane(*face.zones).row(y), *luma = plane(*face.luma).row(y);
+    const uint8_t* __restrict zone = plane(*face.zones).row(y);
+    const uint8_t* __restrict luma = plane(*face.luma).row(y);
+    uint8_t* __restrict strength = row;
     for (int x = left; x < right; ++x) {
-      const bool isHair = zone[x] == kForehead && luma[x] < hair && row[x] <= threshold;
-      row[x] = zone[x] == kOutsideFace ? 0 : isHair ? kHairStrength : row[x];
+      const bool isHair = (zone[x] == kForehead) & (luma[x] < hair) & (strength[x] <= threshold);
+      strength[x] = zone[x] == kOutsideFace ? 0 : isHair ? kHairStrength : strength[x];
     }
   }
 }
@@ -223,7 +254,6 @@ void smooth(ConstPlane map, Plane smoothed) {
 
 Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
                             const WorkingFace& working, FaceSpots& spots) {
-  KELO_RETURN_IF_ERROR(generateSpotMap(pool, threads, plane(*working.luma), spots.masks));
   const int hair = hairThreshold(working);
   PerClass<WeakSpots> weak;
   parallelFor(threads, kSpotClasses, [&](int i) {
@@ -272,12 +302,10 @@ void spareBeard(bool hasBeard, WeakSpots& weak) {
 }
 
 // The strongest parts of the spots are repaired first, then the spots as a whole.
-Status spotDetectOpt(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
-                     const WorkingFace& working, FaceSpots& spots) {
+Status spotDetectOpt(void* pool, Threads, const DespotFace& face, const DespotParam& param, const WorkingFace& working,
+                     FaceSpots& spots) {
   OwnedBlock &strongMask = spots.masks[0], &weakMask = spots.masks[1];
-  Status status = generateSpotMap_opt(pool, threads, plane(*working.luma), weakMask);
-  if (status.ok()) status = strongMask.create(pool, weakMask->i32Width, weakMask->i32Height);
-  KELO_RETURN_IF_ERROR(status);
+  KELO_RETURN_IF_ERROR(strongMask.create(pool, weakMask->i32Width, weakMask->i32Height));
   const Plane map = plane(*weakMask), strong = plane(*strongMask), texture = plane(*working.texture);
   combineMask(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
   const bool hasBeard = generateBeardMap(working, param, texture);
@@ -303,6 +331,7 @@ Status spot_detect(void* pool, Threads threads, const DespotFace& face, const De
   KELO_TIME_STAGE(beautyLog, "    spot_detect");
   WorkingFace working;
   KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
+  KELO_RETURN_IF_ERROR(measure(pool, threads, face, param.bOptPerformance, working, spots));
   return (param.bOptPerformance ? spotDetectOpt : spotDetectThoroughly)(pool, threads, face, param, working, spots);
 }
 

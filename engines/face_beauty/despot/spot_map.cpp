@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "engines/face_beauty/common/beauty_log.h"
-#include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/pyramid.h"
 
 namespace kelo {
@@ -21,7 +19,7 @@ uint16_t meanOf(uint16_t sum) {
 
 // Means of rows, then means of those. Both are rounded down, which keeps the noise of even skin below the thresholds.
 template <int kRadius>
-void subtractFromMean(ConstPlane source, int firstRow, int endRow, Plane difference) {
+void subtractFromMean(ConstPlane source, Plane difference) {
   constexpr int kWindow = 2 * kRadius + 1;
   const int width = source.width - 2 * kRadius;
   std::vector<uint16_t> memory((kWindow + 1) * size_t(width));
@@ -37,8 +35,8 @@ void subtractFromMean(ConstPlane source, int firstRow, int endRow, Plane differe
       columns[x] += row[x];
     }
   };
-  for (int y = firstRow - kRadius; y < firstRow + kRadius; ++y) addRow(y);
-  for (int y = firstRow; y < endRow; ++y) {
+  for (int y = 0; y < 2 * kRadius; ++y) addRow(y);
+  for (int y = kRadius; y < source.height - kRadius; ++y) {
     addRow(y + kRadius);
     const uint8_t* __restrict in = source.row(y) + kRadius;
     uint8_t* __restrict out = difference.row(y) + kRadius;
@@ -51,80 +49,64 @@ void subtractFromMean(ConstPlane source, int firstRow, int endRow, Plane differe
   }
 }
 
-Plane enlarged(Threads threads, ConstPlane coarse, Plane fine) {
-  parallelRows(threads, fine.height, 2, [&](int first, int end) {
-    for (int y = first; y < end; ++y) expandRow(coarse, y, 0, fine.width, fine.row(y));
-  });
-  return fine;
-}
-
-// The face at half its size, or at a quarter.
-Status halve(void* pool, Threads threads, ConstPlane face, OwnedBlock& half) {
-  const Status status = half.create(pool, face.width / 2, face.height / 2);
-  KELO_RETURN_IF_ERROR(status);
-  const Plane out = plane(*half);
-  parallelRows(threads, out.height, 1, [&](int first, int end) {
-    for (int y = first; y < end; ++y) reduceRow(face, y, 0, out.width, out.row(y));
-  });
+Status enlarge(void* pool, ConstPlane coarse, OwnedBlock& fine) {
+  KELO_RETURN_IF_ERROR(fine.create(pool, 2 * coarse.width, 2 * coarse.height));
+  for (int y = 0; y < fine->i32Height; ++y) expandRow(coarse, y, 0, fine->i32Width, plane(*fine).row(y));
   return {};
 }
 
-struct CoarseMaps {
-  OwnedBlock halfFace, quarterFace, half, quarter, enlargedQuarter;
+Status halve(void* pool, ConstPlane face, OwnedBlock& half) {
+  KELO_RETURN_IF_ERROR(half.create(pool, face.width / 2, face.height / 2));
+  for (int y = 0; y < half->i32Height; ++y) reduceRow(face, y, 0, half->i32Width, plane(*half).row(y));
+  return {};
+}
 
-  Status create(void* pool, Threads threads, ConstPlane face) {
-    Status status = halve(pool, threads, face, halfFace);
-    if (status.ok()) status = halve(pool, threads, plane(*halfFace), quarterFace);
-    if (status.ok()) status = half.create(pool, halfFace->i32Width, halfFace->i32Height);
-    if (status.ok()) status = enlargedQuarter.create(pool, halfFace->i32Width, halfFace->i32Height);
-    if (status.ok()) status = quarter.create(pool, quarterFace->i32Width, quarterFace->i32Height);
-    KELO_RETURN_IF_ERROR(status);
-    BoxFilterDiffData(threads, plane(*halfFace), kRadius, plane(*half));
-    BoxFilterDiffData(threads, plane(*quarterFace), kRadius, plane(*quarter));
-    enlarged(threads, plane(*quarter), plane(*enlargedQuarter));
-    return {};
-  }
-};
+Status findSpots(void* pool, ConstPlane face, OwnedBlock& map) {
+  KELO_RETURN_IF_ERROR(map.create(pool, face.width, face.height));
+  BoxFilterDiffData(face, kRadius, plane(*map));
+  return {};
+}
+
+// The spots of a coarser class, on the face at half its size.
+Status findInHalf(void* pool, ConstPlane half, int spotClass, OwnedBlock& map) {
+  if (spotClass == 1) return findSpots(pool, half, map);
+  OwnedBlock quarter, coarse;
+  Status status = halve(pool, half, quarter);
+  if (status.ok()) status = findSpots(pool, plane(*quarter), coarse);
+  return status.ok() ? enlarge(pool, plane(*coarse), map) : status;
+}
 
 }  // namespace
 
-void BoxFilterDiffData(Threads threads, ConstPlane source, int radius, Plane difference) {
-  fillPlane(difference, 0);
-  const int rows = source.height - 2 * radius;
-  if (rows < 1 || source.width <= 2 * radius) return;
-  parallelRows(threads, rows, 1, [&](int first, int end) {
-    if (radius == 3)
-      subtractFromMean<3>(source, first + 3, end + 3, difference);
-    else
-      subtractFromMean<4>(source, first + 4, end + 4, difference);
-  });
+void BoxFilterDiffData(ConstPlane source, int radius, Plane difference) {
+  const int right = difference.width - radius;
+  if (source.height <= 2 * radius || source.width <= 2 * radius) return fillPlane(difference, 0);
+  fillPlane(difference.rows(0, radius), 0);
+  fillPlane(difference.rows(difference.height - radius, difference.height), 0);
+  fillPlane(difference.part(0, 0, radius, difference.height), 0);
+  fillPlane(difference.part(right, 0, radius, difference.height), 0);
+  radius == 3 ? subtractFromMean<3>(source, difference) : subtractFromMean<4>(source, difference);
 }
 
-Status generateSpotMap(void* pool, Threads threads, ConstPlane face, PerClass<OwnedBlock>& maps) {
-  KELO_TIME_STAGE(beautyLog, "        preProcess_4th");
-  CoarseMaps coarse;
-  Status status = coarse.create(pool, threads, face);
-  for (OwnedBlock& map : maps)
-    if (status.ok()) status = map.create(pool, face.width, face.height);
-  KELO_RETURN_IF_ERROR(status);
-  BoxFilterDiffData(threads, face, kRadius, plane(*maps[0]));
-  enlarged(threads, plane(*coarse.half), plane(*maps[1]));
-  enlarged(threads, plane(*coarse.enlargedQuarter), plane(*maps[2]));
-  return {};
+Status generateSpotMap(void* pool, ConstPlane face, int spotClass, OwnedBlock& map) {
+  if (spotClass == 0) return findSpots(pool, face, map);
+  OwnedBlock half, coarse;
+  Status status = halve(pool, face, half);
+  if (status.ok()) status = findInHalf(pool, plane(*half), spotClass, coarse);
+  return status.ok() ? enlarge(pool, plane(*coarse), map) : status;
 }
 
-Status generateSpotMap_opt(void* pool, Threads threads, ConstPlane face, OwnedBlock& map) {
-  KELO_TIME_STAGE(beautyLog, "        preProcess_3th");
-  CoarseMaps coarse;
-  Status status = coarse.create(pool, threads, face);
-  if (status.ok()) status = map.create(pool, face.width, face.height);
+Status generateSpotMap_opt(void* pool, ConstPlane face, OwnedBlock& map) {
+  OwnedBlock halfFace, smaller, wider;
+  Status status = halve(pool, face, halfFace);
+  if (status.ok()) status = findInHalf(pool, plane(*halfFace), 1, smaller);
+  if (status.ok()) status = findInHalf(pool, plane(*halfFace), 2, wider);
   KELO_RETURN_IF_ERROR(status);
-  const Plane half = plane(*coarse.half), quarter = plane(*coarse.enlargedQuarter);
-  for (int y = 0; y < half.height; ++y)
-    for (int x = 0; x < half.width; ++x)
-      half.row(y)[x] = static_cast<uint8_t>(std::min(2 * half.row(y)[x] + quarter.row(y)[x], 255));
-  enlarged(threads, half, plane(*map));
-  return {};
+  const Plane sum = plane(*smaller), added = plane(*wider);
+  for (int y = 0; y < sum.height; ++y)
+    for (int x = 0; x < sum.width; ++x)
+      sum.row(y)[x] = static_cast<uint8_t>(std::min(2 * sum.row(y)[x] + added.row(y)[x], 255));
+  return enlarge(pool, sum, map);
 }
 
 }  // namespace kelo

@@ -3,17 +3,16 @@
 
 #include "engines/face_beauty/despot/despot_params.h"
 #include "imagelib/base/owned.h"
-#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
 // How much darker each pixel is than the mean of the square around it. Nothing is found within `radius`, 3 or 4, of the
 // border.
-void BoxFilterDiffData(Threads threads, ConstPlane source, int radius, Plane difference);
+void BoxFilterDiffData(ConstPlane source, int radius, Plane difference);
 
-// The spots of each class, fine ones first, all in the size of the face, whose sides are multiples of 4.
-Status generateSpotMap(void* pool, Threads threads, ConstPlane face, PerClass<OwnedBlock>& maps);
+// The spots of a class, of which the first has the finest, in the size of the face, whose sides are multiples of 4.
+Status generateSpotMap(void* pool, ConstPlane face, int spotClass, OwnedBlock& map);
 // The two wider classes in one map.
-Status generateSpotMap_opt(void* pool, Threads threads, ConstPlane face, OwnedBlock& map);
+Status generateSpotMap_opt(void* pool, ConstPlane face, OwnedBlock& map);
 
 }  // namespace kelo

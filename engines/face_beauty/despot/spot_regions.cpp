@@ -28,18 +28,19 @@ class Groups {
   std::vector<int> parents_;
 };
 
+int64_t squaresBelow(int64_t end) { return (end - 1) * end * (2 * end - 1) / 6; }
+
 // Of the pixels' places; they tell the width of a region from its length.
 struct Moments {
   double x = 0, y = 0, xx = 0, xy = 0, yy = 0;
 
   void add(const RegionRun& run) {
-    for (int column = run.first; column < run.end; ++column) {
-      x += column;
-      y += run.y;
-      xx += double{1} * column * column;
-      xy += double{1} * column * run.y;
-      yy += double{1} * run.y * run.y;
-    }
+    const int64_t count = run.end - run.first, columns = count * (run.first + run.end - 1) / 2;
+    x += static_cast<double>(columns);
+    y += static_cast<double>(count * run.y);
+    xx += static_cast<double>(squaresBelow(run.end) - squaresBelow(run.first));
+    xy += static_cast<double>(columns * run.y);
+    yy += static_cast<double>(count * run.y * run.y);
   }
   float slimness(int area) const {
     // A pixel is a twelfth wide itself.
@@ -52,12 +53,24 @@ struct Moments {
   }
 };
 
+// The first sample above the threshold, or the end.
+const uint8_t* findAbove(const uint8_t* samples, const uint8_t* end, int threshold) {
+  constexpr int kBlock = 32;  // most of them have no spot
+  for (; end - samples >= kBlock; samples += kBlock) {
+    uint8_t most = 0;
+    for (int i = 0; i < kBlock; ++i) most = std::max(most, samples[i]);
+    if (most > threshold) break;
+  }
+  while (samples != end && *samples <= threshold) ++samples;
+  return samples;
+}
+
 void addRuns(const uint8_t* row, int y, int width, int threshold, std::vector<RegionRun>& runs) {
-  for (int x = 0; x < width; ++x) {
-    if (row[x] <= threshold) continue;
-    const int first = x;
-    while (x < width && row[x] > threshold) ++x;
-    runs.push_back({y, first, x, 0});
+  const uint8_t* const end = row + width;
+  for (const uint8_t* next = findAbove(row, end, threshold); next != end; next = findAbove(next, end, threshold)) {
+    const auto first = static_cast<int>(next - row);
+    while (next != end && *next > threshold) ++next;
+    runs.push_back({y, first, static_cast<int>(next - row), 0});
   }
 }
 
@@ -103,18 +116,28 @@ void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLab
   std::vector<Moments> moments(labels.regions.size());
   for (const RegionRun& run : labels.runs) {
     moments[run.region].add(run);
-    DespotRegionStat& region = labels.regions[run.region];
     const uint8_t *strength = map.row(run.y), *zone = zones.row(run.y), *detail = texture.row(run.y);
+    DespotRegionStat found;
     for (int x = run.first; x < run.end; ++x) {
-      region.sum += strength[x];
-      region.isHair |= strength[x] == kHairStrength;
-      region.zone = std::min<int>(region.zone, zone[x]);
-      region.texture += detail[x] >= kTextured;
-      region.dark += detail[x] >= kDark;
-      region.darkness += detail[x] >= kDark ? detail[x] : 0;
+      found.sum += strength[x];
+      found.isHair |= strength[x] == kHairStrength;
+      found.zone = std::min<int>(found.zone, zone[x]);
+      found.texture += detail[x] >= kTextured;
+      found.dark += detail[x] >= kDark;
+      found.darkness += detail[x] * (detail[x] >= kDark);
     }
+    DespotRegionStat& region = labels.regions[run.region];
+    region.sum += found.sum;
+    region.isHair |= found.isHair;
+    region.zone = std::min(region.zone, found.zone);
+    region.texture += found.texture;
+    region.dark += found.dark;
+    region.darkness += found.darkness;
   }
-  for (size_t i = 0; i < moments.size(); ++i) labels.regions[i].slimness = moments[i].slimness(labels.regions[i].area);
+  for (size_t i = 0; i < moments.size(); ++i) {
+    DespotRegionStat& region = labels.regions[i];
+    if (region.shorter() > 0) region.slimness = moments[i].slimness(region.area);
+  }
 }
 
 }  // namespace kelo

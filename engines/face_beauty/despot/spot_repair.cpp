@@ -28,13 +28,16 @@ void write(const SpotPatch& patch, bool gentle, int channels, Plane target) {
 Status repairPlane(void* pool, Threads threads, const DespotSpotList& list, Plane target, int channels, int dilation,
                    const DespotParam& param, std::vector<uint8_t>& repaired) {
   constexpr int kGroup = 16, kAtOnce = 32 * kGroup;  // as many patches are kept
-  OwnedBlock untouched;
-  KELO_RETURN_IF_ERROR(untouched.create(pool, target.width, target.height));
-  copyPlane<const uint8_t>(target, plane(*untouched));
-  const SkinSamples skin = {plane(*untouched), channels};
+  const auto count = static_cast<int>(list.spots.size());
+  OwnedBlock copy;
+  if (count > kAtOnce) {  // else all are worked out before any is written
+    KELO_RETURN_IF_ERROR(copy.create(pool, target.width, target.height));
+    copyPlane<const uint8_t>(target, plane(*copy));
+  }
+  const ConstPlane untouched = count > kAtOnce ? plane(*copy) : target;
+  const SkinSamples skin = {untouched, channels};
   const PlacedSpots placed(list.mask, skin);
 
-  const auto count = static_cast<int>(list.spots.size());
   std::vector<SpotPatch> patches(std::min(count, kAtOnce));
   for (int first = 0; first < count; first += kAtOnce) {
     const int end = std::min(first + kAtOnce, count);
