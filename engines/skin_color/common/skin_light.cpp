@@ -17,21 +17,24 @@ constexpr int kFewest = 200;  // samples of skin, below which their lumas can't 
 // The half of the picture below a chin: the side of the line along it on which the chin's lowest point lies.
 class BelowChin {
  public:
-  BelowChin(OutlinePoints landmarks) : from_(landmarks[kChin - 1]), to_(landmarks[kChin + 1]) {
-    chinSide_ = side(landmarks[kChin]);
+  BelowChin(OutlinePoints landmarks) : from_(landmarks[kChin - 1]) {
+    const OutlinePoint to = landmarks[kChin + 1], lowest = landmarks[kChin];
+    across_ = int64_t{to.y} - from_.y;
+    down_ = int64_t{from_.x} - to.x;
+    const int64_t side = across_ * (int64_t{lowest.x} - from_.x) + down_ * (int64_t{lowest.y} - from_.y);
+    const int sign = (side > 0) - (side < 0);
+    across_ *= sign;
+    down_ *= sign;
   }
-  bool holds(OutlinePoint point) const {
-    const int64_t where = side(point);
-    return (where > 0 && chinSide_ > 0) || (where < 0 && chinSide_ < 0);
+  // Marks those of a row's columns that it holds.
+  void mark(int y, const std::vector<int64_t>& columns, std::vector<uint8_t>& held) const {
+    const int64_t across = across_, start = down_ * (int64_t{y} - from_.y) - across_ * from_.x;
+    for (size_t i = 0; i < columns.size(); ++i) held[i] |= start + across * columns[i] > 0;
   }
 
  private:
-  int64_t side(OutlinePoint point) const {
-    return (int64_t{point.x} - from_.x) * (to_.y - from_.y) - (int64_t{point.y} - from_.y) * (to_.x - from_.x);
-  }
-
-  OutlinePoint from_, to_;
-  int64_t chinSide_ = 0;
+  OutlinePoint from_;
+  int64_t across_, down_;  // how the side of a place changes from one column or row to the next
 };
 
 }  // namespace
@@ -56,18 +59,24 @@ SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int fr
 
   const MaskAxis across(mask.width, luma.width), down(mask.height, luma.height);
   const int stepX = std::max(luma.width / kSamples, 1), stepY = std::max(luma.height / kSamples, 1);
+  std::vector<int> maskColumns;
+  std::vector<int64_t> frameColumns;
+  for (int x = 0; x <= luma.width - stepX; x += stepX) {
+    maskColumns.push_back(across(x));
+    frameColumns.push_back(int64_t{x} * frameWidth / luma.width);
+  }
+  std::vector<uint8_t> isBody(frameColumns.size());
   Histogram skin, background;
   for (int y = 0; y <= luma.height - stepY; y += stepY) {
-    const uint8_t* weights = mask.row(down(y));
-    for (int x = 0; x <= luma.width - stepX; x += stepX) {
-      const uint8_t value = luma.row(y)[x];
-      if (weights[across(x)] >= kSkin) {
-        skin.add(value);
-        continue;
-      }
-      const OutlinePoint place = {static_cast<int>(int64_t{x} * frameWidth / luma.width),
-                                  static_cast<int>(int64_t{y} * frameHeight / luma.height)};
-      if (std::ranges::none_of(bodies, [=](const BelowChin& body) { return body.holds(place); })) background.add(value);
+    std::ranges::fill(isBody, uint8_t{0});
+    for (const BelowChin& body : bodies)
+      body.mark(static_cast<int>(int64_t{y} * frameHeight / luma.height), frameColumns, isBody);
+    const uint8_t *weights = mask.row(down(y)), *lumas = luma.row(y);
+    for (size_t i = 0; i < isBody.size(); ++i, lumas += stepX) {
+      if (weights[maskColumns[i]] >= kSkin)
+        skin.add(*lumas);
+      else if (!isBody[i])
+        background.add(*lumas);
     }
   }
   const int64_t seen = background.count();

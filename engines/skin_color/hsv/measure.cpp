@@ -81,11 +81,11 @@ Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& 
   return leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
 }
 
-void measureLumaEnds(const VImage& small, HsvSkin& skin) {
+void measureLumaEnds(ConstPlane small, HsvSkin& skin) {
   KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->CalculateSH");
   Histogram luma;
-  for (int y = 0; y < small.i32Height; ++y)
-    for (int x = 0; x < small.i32Width; ++x) luma.add(plane(small).row(y)[x]);
+  for (int y = 0; y < small.height; ++y)
+    for (int x = 0; x < small.width; ++x) luma.add(small.row(y)[x]);
   skin.shadow = static_cast<uint8_t>(std::clamp(luma.fromBelow(0.01), 5, 30));
   skin.highlight = static_cast<uint8_t>(std::clamp(luma.fromAbove(0.01), 225, 250));
 }
@@ -108,7 +108,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
   skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
-  if (!isPreview) measureLumaEnds(*small.image, skin);
+  if (!isPreview) measureLumaEnds(plane(*small.image), skin);
   if (!isPreview && !faces.empty()) {
     const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
     skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
