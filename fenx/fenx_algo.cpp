@@ -9,6 +9,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/face_selection.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/threads/frame_threads.h"
 
 namespace kelo {
 namespace {
@@ -124,7 +125,10 @@ Status FenxAlgo::doPreProcess(const KeloFenxPreProcParam& param) {
 
 Status FenxAlgo::process(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::process(const KeloFenxProcParam &)");
+  const FrameThreads threads;
+  mContext.threads = threads;
   const AtEnd endFrame([this] {
+    mContext.threads = {};
     mVision.endFrame();
     mContext.sourceImage = {};
     mOriginal.release();

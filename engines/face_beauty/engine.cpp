@@ -109,21 +109,34 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
 
 Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs) {
   const std::span<Face> faces(faces_.begin(), faces_.end());
+  std::optional<FrameThreads> ownThreads;
+  if (!threads && needs != 0) ownThreads.emplace();
+  const Threads workers = ownThreads ? *ownThreads : threads.value_or(Threads());
   Status shortage;
-  const auto attempt = [&](const char* name, auto&& step) {
-    const Status status = guarded(step);
+  const auto check = [&](const char* name, const Status& status) {
     if (!status.ok()) beautyLog.failure(name, status);
     if (status == Cause::kNoMemory) shortage = Cause::kNoMemory;  // without the code of another family
     return status.ok();
   };
   if (!callersEyes.wereSearched() && needs & kNeedsEyeRegions && std::ranges::none_of(faces, &Face::eyesSearched))
-    attempt("findEyeRegions", [&] { return findEyeRegions(image, faces); });
-  const auto takeMasks = [&] {
-    const Status status = masks_.take(pool, people, settings.perFaceSkinColor, margins_);
-    return status.ok() && needs & kNeedsMattedSkin ? masks_.matte(pool, image, faces) : status;
+    check("findEyeRegions", guarded([&] { return findEyeRegions(image, faces, workers); }));
+
+  Status masked, measured;
+  if (people) masked = guarded([&] { return masks_.take(pool, people, settings.perFaceSkinColor, margins_); });
+  const bool mattes = people && masked.ok() && needs & kNeedsMattedSkin;
+  const auto measure = [&] {
+    if (needs & kNeedsSkinColor) measured = guarded([&] { return colors_.measure(settings, image, faces, masks_); });
   };
-  if (people && !attempt("_setskinSegment", takeMasks)) masks_.clear();
-  if (needs & kNeedsSkinColor) attempt("SkinColors", [&] { return colors_.measure(settings, image, faces, masks_); });
+  // Side by side: neither reads what the other makes.
+  parallelFor(workers, 2, [&](int step) {
+    if (step == 1) return measure();
+    if (mattes) masked = guarded([&] { return masks_.matte(pool, image, faces); });
+  });
+  if (!check("_setskinSegment", masked)) {
+    masks_.clear();
+    measure();  // without them
+  }
+  check("SkinColors", measured);
   return shortage;
 }
 

@@ -51,7 +51,7 @@ struct FaceBeautyEngine {
   void* const pool;  // may be null
   kelo::BeautySettings settings;
   kelo::CallersEyes callersEyes;         // what the caller found itself
-  std::optional<kelo::Threads> threads;  // of the caller; without them, process makes some for each image
+  std::optional<kelo::Threads> threads;  // of the caller; without them, each function makes its own
 
  private:
   // `widened` becomes the image with margins, if it needs any and something will be looked for in it.

@@ -15,7 +15,7 @@ static int searches = 0;
 static Status searchResult;
 
 // In place of the library's own. Point i of face f lies at (100 f + i, 100 f + i).
-Status findEyeRegions(const VImage&, std::span<Face> faces) {
+Status findEyeRegions(const VImage&, std::span<Face> faces, Threads) {
   ++searches;
   if (!searchResult.ok()) return searchResult;
   for (int32_t place = 0; Face & face : faces) {

@@ -33,9 +33,11 @@ bool hasEyes(const Face& face) {
   return true;
 }
 
-// Adds where findings on the patch lie in the image.
-void addPoints(std::span<const PointF> points, const EyePlace& place, const VImage& image, EyeRegions& regions) {
-  for (const PointF& point : points) {
+void add(int32_t label, float confidence, std::span<const PointF> points, const EyePlace& place, const VImage& image,
+         EyeRegions& regions) {
+  regions.labels.add(label);
+  regions.confidences.add(confidence);
+  for (const PointF& point : points) {  // of the patch
     const auto [x, y] = place(point);
     regions.points.add({std::clamp(saturate<int32_t>(x), 0, image.i32Width - 1),
                         std::clamp(saturate<int32_t>(y), 0, image.i32Height - 1)});
@@ -44,51 +46,51 @@ void addPoints(std::span<const PointF> points, const EyePlace& place, const VIma
 
 }  // namespace
 
-Status EyeSearch::look(const VImage& image, Face& face) {
-  EyeRegions folds, glasses;
-  for (int eye = 0; eye < 2; ++eye) {
-    lrotLog(kLogDebug, "LROT_DETECT_%s\n", kEyes[eye].name);
-    const Status status =
-        hasEyes(face) ? guarded([&] { return lookAt(image, face, eye, folds, glasses); }) : Cause::kInvalid;
-    lrotLog(kLogDebug, kEyes[eye].ended, static_cast<int>(resultOf(status)));
-    KELO_RETURN_IF_ERROR(status);
-  }
-  face.folds = folds;
-  face.glasses = glasses;
+Status EyeSearch::load() {
+  for (OneEye& eye : eyes_) KELO_RETURN_IF_ERROR(eye.network.load());
   return {};
 }
 
-Status EyeSearch::lookAt(const VImage& image, const Face& face, int eye, EyeRegions& folds, EyeRegions& glasses) {
+Status EyeSearch::look(const VImage& image, Face& face, Threads threads) {
+  KELO_RETURN_IF_ERROR(parallelFor(threads, 2, [&](int eye) {
+    lrotLog(kLogDebug, "LROT_DETECT_%s\n", kEyes[eye].name);
+    const Status status = hasEyes(face) ? guarded([&] { return eyes_[eye].look(image, face, eye); }) : Cause::kInvalid;
+    lrotLog(kLogDebug, kEyes[eye].ended, static_cast<int>(resultOf(status)));
+    return status;
+  }));
+  face.folds = face.glasses = {};
+  for (const OneEye& eye : eyes_) {
+    add(eye.found.hasFold, eye.foldScore, eye.found.fold, eye.place, image, face.folds);
+    add(eye.found.glasses, eye.rimScore, eye.found.rim, eye.place, image, face.glasses);
+  }
+  return {};
+}
+
+Status EyeSearch::OneEye::look(const VImage& image, const Face& face, int eye) {
   const bool isRight = eye == 1;
   const OutlinePoint left = face.points[kEyes[eye].left], right = face.points[kEyes[eye].right];
-  EyePlace place;
   KELO_RETURN_IF_ERROR(place.set(isRight ? right : left, isRight ? left : right, isRight));
-  Status status = view_.cut(image, place);
+  Status status = view.cut(image, place);
   lrotLog(kLogDebug, "ozk_affineImageBGR_NV21_YV12-ret=%d\n", static_cast<int>(resultOf(status)));
   if (!status.ok()) lrotLog(kLogError, "ozk_affineImage error\n");
   KELO_RETURN_IF_ERROR(status);
   lrotLog(kLogInfo, "forward_dec_%s\n", kEyes[eye].name);
-  EyeFindings found;
-  status = network_.look(view_.patch.data(), found);
+  status = network.look(view.patch.data(), found);
   if (!status.ok()) lrotLog(kLogError, "forward_dec error\n");
   KELO_RETURN_IF_ERROR(status);
 
-  folds.labels.add(found.hasFold);
-  folds.confidences.add(scoreGradients(view_, found.fold, kelo_eye_network.foldScore));
-  glasses.labels.add(found.glasses);
-  glasses.confidences.add(scoreGradients(view_, found.rim, kelo_eye_network.rimScore));
+  foldScore = scoreGradients(view, found.fold, kelo_eye_network.foldScore);
+  rimScore = scoreGradients(view, found.rim, kelo_eye_network.rimScore);
   if (isRight) {  // it was seen as in a mirror
     constexpr int kOverTheTop = 7;
     std::ranges::reverse(found.fold);
     std::reverse(found.rim.begin(), found.rim.begin() + kOverTheTop);
     std::reverse(found.rim.begin() + kOverTheTop, found.rim.end());
   }
-  addPoints(found.fold, place, image, folds);
-  addPoints(found.rim, place, image, glasses);
   return {};
 }
 
-Status findEyeRegions(const VImage& image, std::span<Face> faces) {
+Status findEyeRegions(const VImage& image, std::span<Face> faces, Threads threads) {
   for (Face& face : faces) {
     face.eyesSearched = false;
     face.folds = face.glasses = {};
@@ -102,7 +104,7 @@ Status findEyeRegions(const VImage& image, std::span<Face> faces) {
   bool isFound = faces.empty();
   Status shortage;
   for (Face& face : faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES))) {
-    const Status status = face.hasOutline() ? search->look(image, face) : Cause::kMissing;
+    const Status status = face.hasOutline() ? search->look(image, face, threads) : Cause::kMissing;
     face.eyesSearched = status.ok();
     isFound |= status.ok();
     if (status == Cause::kNoMemory) shortage = status;

@@ -1,34 +1,42 @@
 // Folds under the eyes and glasses, as the eye network sees them.
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "engines/face_lrot/eye_network.h"
 #include "engines/face_lrot/eye_view.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
-// For one thread at a time.
 class EyeSearch {
  public:
-  Status load() { return network_.load(); }
+  Status load();
 
   // Fills `folds` and `glasses` of a face, which needs 95 or 103 landmarks. A failure leaves them alone.
-  Status look(const VImage& image, Face& face);
+  Status look(const VImage& image, Face& face, Threads threads = {});
 
  private:
-  Status lookAt(const VImage& image, const Face& face, int eye, EyeRegions& folds, EyeRegions& glasses);
+  // All that the look at one eye needs, so that both can be looked at side by side.
+  struct OneEye {
+    EyeNetwork network;
+    EyeView view;
+    EyePlace place;
+    EyeFindings found;
+    float foldScore, rimScore;
 
-  EyeNetwork network_;
-  EyeView view_;
+    Status look(const VImage& image, const Face& face, int eye);
+  };
+  std::array<OneEye, 2> eyes_;
 };
 
 constexpr int32_t kNoEyes = 5;  // what exported functions return when no face succeeded
 
 // Looks at the first five faces; those without an outline and those that fail have no findings. kUnsupported where the
 // network can't be loaded, kNoMemory where any face missed its look for that reason.
-Status findEyeRegions(const VImage& image, std::span<Face> faces);
+Status findEyeRegions(const VImage& image, std::span<Face> faces, Threads threads = {});
 
 }  // namespace kelo

@@ -9,10 +9,10 @@
 
 namespace kelo {
 
-Status searchEyes(const VImage& image, std::span<Face> faces) {
+Status searchEyes(const VImage& image, std::span<Face> faces, Threads threads) {
   if (std::ranges::any_of(faces, &Face::eyesSearched)) return {};
   const fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxFOT::process(const VImageF &, FenxFaceInfo &)");
-  const Status status = findEyeRegions(image, faces);
+  const Status status = findEyeRegions(image, faces, threads);
   if (status == Cause::kUnsupported)
     FENX_LOG(Error, "ozkflrotLoadEngine failed!");
   else if (!status.ok())

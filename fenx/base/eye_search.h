@@ -5,10 +5,11 @@
 
 #include "imagelib/base/face.h"
 #include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
 // Nothing happens where somebody has looked at these faces before. What goes wrong is logged.
-Status searchEyes(const VImage& image, std::span<Face> faces);
+Status searchEyes(const VImage& image, std::span<Face> faces, Threads threads);
 
 }  // namespace kelo

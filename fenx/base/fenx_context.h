@@ -3,6 +3,7 @@
 
 #include "fenx/base/vision.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
 #include "phone/oqe.h"
 
@@ -19,6 +20,8 @@ struct FenxContext {
   uint32_t ability = 0;
   KeloFenxCallback* callback = nullptr;
   void* userData = nullptr;
+
+  Threads threads = {};  // for every loop over the frame at hand
 
   // Of the frame at hand. The depth stage and the frame after it share one detection, so it lasts until that is over.
   Vision* vision = nullptr;

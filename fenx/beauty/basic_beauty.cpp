@@ -65,6 +65,7 @@ bool BasicBeauty::begin(const Portrait& portrait) {
 Status BasicBeauty::measure(Portrait& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+  mEngine.threads = portrait.threads;
   const Faces faces = portrait.faces();
   const uint32_t needs = mEngine.neededFor(faces);
   if (needs & kNeedsEyeRegions && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
@@ -79,7 +80,6 @@ Status BasicBeauty::paint(Portrait& portrait) {
   for (size_t i = 0; i < mEngine.settings.faces.size(); ++i)
     if (portrait.hasBrightenedEyes[i])
       mEngine.settings.faces[i].bEnableEyeShine = mEngine.settings.faces[i].bEnableIrisShine = 0;
-  mEngine.threads = portrait.threads;
   return mEngine.process(image, image);
 }
 

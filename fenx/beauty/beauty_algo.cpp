@@ -5,7 +5,6 @@
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
-#include "imagelib/threads/frame_threads.h"
 
 namespace kelo {
 
@@ -40,14 +39,12 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 }
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
-  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook};
+  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads};
   std::vector<BeautyModule*> atWork;
   for (const auto& module : mModules)
     if (module->begin(portrait)) atWork.push_back(module.get());
   if (atWork.empty()) return;
 
-  const FrameThreads threads;
-  portrait.threads = threads;
   std::vector<BeautyModule*> painters;
   for (BeautyModule* module : atWork) {
     const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");

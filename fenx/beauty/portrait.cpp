@@ -9,7 +9,7 @@ namespace kelo {
 Status Portrait::findEyes() {
   VImage image;
   KELO_RETURN_IF_ERROR(picture.pixels(image));
-  return searchEyes(image, {vision.faces.begin(), static_cast<size_t>(vision.wanted)});
+  return searchEyes(image, {vision.faces.begin(), static_cast<size_t>(vision.wanted)}, threads);
 }
 
 Status Portrait::findHeads() {

@@ -170,7 +170,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   FenxImage& matte = mMasks[kSegMatting];
   Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
-  if (status.ok()) status = resizePixels(plane(mask), plane(VImageF2VImage(*matte)), 1);
+  if (status.ok()) status = resizePixels(plane(mask), plane(VImageF2VImage(*matte)), 1, mContext.threads);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
     matte.release();

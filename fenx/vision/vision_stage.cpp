@@ -214,7 +214,7 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
 Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
-  return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()});
+  return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()}, mContext.threads);
 }
 
 // Copies an image of the library into one that stays.
