@@ -1,19 +1,30 @@
 #include "imagelib/blend/block_merge.h"
 
+#include <algorithm>
+#include <array>
+
 #include "imagelib/base/result.h"
 #include "kelo/blend.h"
 
 namespace kelo {
 namespace {
 
+void mergeRow(const uint8_t* below, const uint8_t* above, const uint8_t* shares, int count, uint8_t* out) {
+#pragma GCC ivdep  // the output may be an input, but then each sample is read just before it is written
+  for (int x = 0; x < count; ++x)
+    out[x] = static_cast<uint16_t>((255 - shares[x]) * below[x] + shares[x] * above[x] + 128) / 255;
+}
+
 void mergePart(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, const VRECT& part,
                const Plane& out) {
   const int64_t stepX = (int64_t{mask.width} << 16) / out.width, stepY = (int64_t{mask.height} << 16) / out.height;
+  std::array<uint8_t, 256> picked;
   for (int y = part.top; y < part.bottom; ++y) {
     const uint8_t* shares = mask.row(static_cast<int>(y * stepY >> 16));
-    for (int x = part.left; x < part.right; ++x) {
-      const int share = shares[x * stepX >> 16];
-      out.row(y)[x] = static_cast<uint8_t>(((255 - share) * below.row(y)[x] + share * above.row(y)[x] + 128) / 255);
+    for (int left = part.left; left < part.right; left += static_cast<int>(picked.size())) {
+      const int count = std::min(part.right - left, static_cast<int>(picked.size()));
+      for (int i = 0; i < count; ++i) picked[i] = shares[(left + i) * stepX >> 16];
+      mergeRow(below.row(y) + left, above.row(y) + left, picked.data(), count, out.row(y) + left);
     }
   }
 }

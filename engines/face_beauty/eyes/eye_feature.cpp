@@ -1,6 +1,7 @@
 #include "engines/face_beauty/eyes/eye_feature.h"
 
 #include <array>
+#include <optional>
 
 #include "engines/face_beauty/common/certainty.h"
 #include "engines/face_beauty/common/feature.h"
@@ -90,22 +91,22 @@ Status process(const BeautyFrame& frame) {
     beautyLog.progress("eyeShine level = %d, eyeShine clarity level = %d\n", levels.shine, levels.clarity);
     beautyLog.progress("irisShine level = %d\n", levels.iris);
   }
-  std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
-  const Status status = parallelFor(frame.threads, faces, [&](int i) -> Status {
+  // Dark faces get less, half at a luma of 70. Where nothing is to be done there is no light.
+  std::array<std::optional<double>, FB_MAX_FACES> lights;
+  parallelFor(frame.threads, faces, [&](int i) {
     const Face& face = frame.faces[i];
-    const EyeLevels levels = levelsOf(frame.levels(i));
-    if (!levels.any()) return {};
-    if (!areEyesSeen(face)) {
-      logSkipped("OZKFB_eye_brighten_process", i, face);
-      return {};
-    }
-    // Dark faces get less, half at a luma of 70.
+    if (!levelsOf(frame.levels(i)).any()) return;
+    if (!areEyesSeen(face)) return logSkipped("OZKFB_eye_brighten_process", i, face);
     constexpr int kContourPoints = 18, kUnknown = 255;
     const int luma = lumaInside(frame.image, face.outline().first(kContourPoints)).mean(kUnknown);
-    const double light = logistic(luma, 70, 0.1);
-    for (const Eye eye : {kLeftOfPicture, kRightOfPicture})
-      KELO_RETURN_IF_ERROR(processOneFaceEye(frame, face, eye, levels, light, eyes[kEyes * i + eye]));
-    return {};
+    lights[i] = logistic(luma, 70, 0.1);
+  });
+  std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
+  const Status status = parallelFor(frame.threads, kEyes * faces, [&](int i) -> Status {
+    const int face = i / kEyes;
+    if (!lights[face]) return {};
+    return processOneFaceEye(frame, frame.faces[face], static_cast<Eye>(i % kEyes), levelsOf(frame.levels(face)),
+                             *lights[face], eyes[i]);
   });
   for (int i = 0; i < kEyes * faces && status.ok(); ++i)
     if (eyes[i].cover) layOver(frame.image, eyes[i], frame.faces[i / kEyes].confidence(kLeftEyePart + i % kEyes));

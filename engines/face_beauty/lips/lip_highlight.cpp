@@ -14,12 +14,14 @@ namespace {
 int brightFrom(ConstPlane luma, ConstPlane mask) {
   std::array<int, 256> bins = {};
   int count = 0;
-  for (int y = 0; y < mask.height; ++y)
+  for (int y = 0; y < mask.height; ++y) {
+    const uint8_t *covered = mask.row(y), *lumas = luma.row(y);
     for (int x = 0; x < mask.width; ++x) {
-      if (mask.row(y)[x] == 0) continue;
-      ++bins[luma.row(y)[x]];
+      if (covered[x] == 0) continue;
+      ++bins[lumas[x]];
       ++count;
     }
+  }
   int value = 255;
   for (int above = bins[value]; value > 0 && above < count / 10; above += bins[value]) --value;
   return value;
@@ -62,25 +64,31 @@ Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, fl
   const int threshold = brightFrom(bright, mask);
   const Plane light = plane(*block);
   Shine shine;
-  for (int y = 0; y < luma.height; ++y)
+  fillPlane(light, 0);
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t *covered = mask.row(y), *before = bright.row(y), *after = luma.row(y);
     for (int x = 0; x < luma.width; ++x) {
-      const int dimmed = bright.row(y)[x] - luma.row(y)[x];
-      const bool shines = mask.row(y)[x] != 0 && bright.row(y)[x] > threshold && dimmed > 0 && dimmed < 10;
-      light.row(y)[x] = shines ? static_cast<uint8_t>(dimmed) : 0;
-      if (shines) shine.add(dimmed);
+      if (covered[x] == 0) continue;
+      const int dimmed = before[x] - after[x];
+      if (before[x] <= threshold || dimmed <= 0 || dimmed >= 10) continue;
+      light.row(y)[x] = static_cast<uint8_t>(dimmed);
+      shine.add(dimmed);
     }
+  }
   const auto byDimming = shine.byDimming();
   for (int y = 0; y < luma.height; ++y)
-    for (int x = 0; x < luma.width; ++x) light.row(y)[x] = byDimming[light.row(y)[x]];
+    for (uint8_t* pixel = light.row(y); pixel != light.row(y) + luma.width; ++pixel) *pixel = byDimming[*pixel];
   const int64_t softness = std::max(luma.width / 64, 1);
   for (int pass = 0; pass < 2; ++pass)
     KELO_RETURN_IF_ERROR(smoothBox(pool, {}, light, light, softness, Quotient::kStepped));
 
   const float share = strength / 255;
-  for (int y = 0; y < luma.height; ++y)
+  for (int y = 0; y < luma.height; ++y) {
+    const uint8_t *covered = mask.row(y), *added = light.row(y);
+    uint8_t* __restrict row = luma.row(y);
     for (int x = 0; x < luma.width; ++x)
-      luma.row(y)[x] =
-          saturateU8(luma.row(y)[x] + static_cast<int>(share * static_cast<float>(mask.row(y)[x] * light.row(y)[x])));
+      row[x] = saturateU8(row[x] + static_cast<int>(share * static_cast<float>(covered[x] * added[x])));
+  }
   return {};
 }
 

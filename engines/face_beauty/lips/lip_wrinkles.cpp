@@ -78,6 +78,7 @@ Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const V
     const uint8_t *upperRow = upper.row(y), *lowerRow = lower.row(y), *target = smooth.row(y);
     uint8_t* row = luma.row(y);
     for (int x = 0; x < luma.width; ++x) {
+      if (!upperRow[x] && !lowerRow[x]) continue;
       const float cover = upperRow[x] ? onUpper * upperRow[x] : onLower * lowerRow[x];
       const int darker = target[x] - row[x];
       const float share = strength * cover * wrinkleWeight(darker) / (255 * 255);
