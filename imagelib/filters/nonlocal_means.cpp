@@ -117,17 +117,17 @@ void searchOutward(BlockMean<kSize>& mean) {
 template <int kSize>
 void filterBlock(const NonLocalMeans& filter, const uint8_t* block, int64_t pitch, int maskValue, uint8_t* out,
                  int64_t outPitch) {
-  const int filtered = kOne - filter.keep * kOne / 100;
-  BlockMean<kSize> mean(block, pitch, filter.distanceScale);
-  if (maskValue > 0) {
-    if (filter.search == NonLocalMeans::Search::kAll)
-      searchAll(mean, filter.radius);
-    else
-      searchOutward(mean);
-    mean.blend(kOne - maskValue * filtered / 255, out, outPitch);
+  if (maskValue <= 0) {
+    for (int y = 0; y < kSize; ++y) std::copy_n(block + y * pitch, kSize, out + y * outPitch);
     return;
   }
-  for (int y = 0; y < kSize; ++y) std::copy_n(block + y * pitch, kSize, out + y * outPitch);
+  BlockMean<kSize> mean(block, pitch, filter.distanceScale);
+  if (filter.search == NonLocalMeans::Search::kAll)
+    searchAll(mean, filter.radius);
+  else
+    searchOutward(mean);
+  const int filtered = kOne - filter.keep * kOne / 100;
+  mean.blend(kOne - maskValue * filtered / 255, out, outPitch);
 }
 
 // How far beyond a block's first pixel the search looks.

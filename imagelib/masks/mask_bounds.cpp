@@ -24,4 +24,15 @@ VRECT boundsOf(ConstPlane mask) {
   return {static_cast<int>(left), top, static_cast<int>(right), bottom};
 }
 
+VRECT boundsOf(ConstPlane mask, int frameWidth, int frameHeight) {
+  const VRECT box = boundsOf(mask);
+  if (box.left == box.right) return {};
+  // A pixel of the mask reaches over its neighbours.
+  const auto toFrame = [](int64_t position, int size, int maskSize) {
+    return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
+  };
+  return {toFrame(box.left - 1, frameWidth, mask.width), toFrame(box.top - 1, frameHeight, mask.height),
+          toFrame(box.right + 1, frameWidth, mask.width), toFrame(box.bottom + 1, frameHeight, mask.height)};
+}
+
 }  // namespace kelo

@@ -86,17 +86,10 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   const SkinMaskSet& masks = frame.masks;
   VRECT part = {width, height, 0, 0};
   for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
-    const ConstPlane weights = plane(**mask);
-    const VRECT box = boundsOf(weights);
+    const VRECT box = boundsOf(plane(**mask), width, height);
     if (box.left == box.right) continue;
-    // Weights are interpolated: a pixel of the mask reaches over its neighbours.
-    const auto toFrame = [](int64_t position, int size, int maskSize) {
-      return static_cast<int>(std::clamp<int64_t>(position * size / maskSize, 0, size));
-    };
-    part.left = std::min(part.left, toFrame(box.left - 1, width, weights.width));
-    part.right = std::max(part.right, toFrame(box.right + 1, width, weights.width));
-    part.top = std::min(part.top, toFrame(box.top - 1, height, weights.height));
-    part.bottom = std::max(part.bottom, toFrame(box.bottom + 1, height, weights.height));
+    part = {std::min(part.left, box.left), std::min(part.top, box.top), std::max(part.right, box.right),
+            std::max(part.bottom, box.bottom)};
   }
   return part;
 }

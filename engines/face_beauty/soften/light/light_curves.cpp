@@ -6,6 +6,7 @@
 #include "imagelib/base/plane.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/stage_timer.h"
+#include "imagelib/masks/mask_bounds.h"
 #include "imagelib/resize/mask_rows.h"
 #include "kelo/curves.h"
 
@@ -63,13 +64,15 @@ LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
   KELO_TIME_STAGE(beautyLog, "GenLightCurve time is ");
   constexpr int kStep = 8, kNearlyFull = 201;
   const Plane luma = plane(frame);
-  const int count = (luma.width + kStep - 1) / kStep;
-  MaskRows rows(mask, {.width = count, .frameWidth = luma.width, .frameHeight = luma.height, .step = kStep});
+  const VRECT box = boundsOf(plane(mask), luma.width, luma.height);
+  const int left = box.left / kStep * kStep, count = (box.right - left + kStep - 1) / kStep;
+  MaskRows rows(mask,
+                {.left = left, .width = count, .frameWidth = luma.width, .frameHeight = luma.height, .step = kStep});
   Histogram skin;
-  for (int y = 0; y < luma.height; y += kStep)
+  for (int y = box.top / kStep * kStep; y < box.bottom; y += kStep)
     if (const uint8_t* weight = rows.row(y))
       for (int x = 0; x < count; ++x)
-        if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[x * kStep]);
+        if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[left + x * kStep]);
   const int middle = skin.fromBelow(0.55);
   return {towards(skin.fromBelow(0.3), middle), towards(skin.fromBelow(0.7), middle)};
 }
