@@ -1,6 +1,7 @@
 #include "engines/face_makeup/handed_out.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace kelo {
 namespace {
@@ -74,19 +75,25 @@ HandedOut::HandedOut(std::vector<DressedFace>& faces, bool areTemplatesNew) {
 Status HandedOut::limit(const Canvas& canvas, std::span<const DressedFace> faces) {
   if (!limited_.empty()) return {};
   struct Worn {
-    const DressedFace& face;
-    const PlacedTemplate& placed;
+    const DressedFace* face;
+    const PlacedTemplate* placed;
+    VImage* artwork;
   };
-  std::vector<Worn> all;  // in the order of the artwork
+  std::vector<Worn> all;
   for (const DressedFace& face : faces)
-    for (const PlacedTemplate& placed : face.worn) all.push_back({face, placed});
+    for (const PlacedTemplate& placed : face.worn) all.push_back({&face, &placed, &artwork_[all.size()]});
+  // The largest first, so that nobody waits long for the last thread.
+  std::ranges::stable_sort(all, std::greater(), [](const Worn& worn) {
+    const VRECT box = boxOf(worn.placed->to);
+    return int64_t{widthOf(box)} * heightOf(box);
+  });
   std::vector<OwnedImage> limited(all.size());
   KELO_RETURN_IF_ERROR(parallelFor(canvas.threads, static_cast<int>(all.size()), [&](int i) -> Status {
-    const auto& [face, placed] = all[i];
-    return placed.level < 1 ? Status() : limitArtwork(canvas, face, placed, limited[i]);
+    const auto& [face, placed, artwork] = all[i];
+    return placed->level < 1 ? Status() : limitArtwork(canvas, *face, *placed, limited[i]);
   }));
   for (size_t i = 0; i < all.size(); ++i)
-    if (limited[i]->ppu8Plane[0]) artwork_[i] = *limited[i];
+    if (limited[i]->ppu8Plane[0]) *all[i].artwork = *limited[i];
   limited_ = std::move(limited);
   return {};
 }

@@ -30,6 +30,9 @@ WarpGrid::WarpGrid(int width, int height)
       right_(static_cast<float>(width - 1)),
       bottom_(static_cast<float>(height - 1)),
       cell_{right_ / static_cast<float>(columns_ - 1), bottom_ / static_cast<float>(rows_ - 1)} {
+  const size_t nodes = size_t{1} * columns_ * rows_;
+  from.reserve(nodes);
+  triangles.reserve(6 * nodes);
   for (int row = 0; row < rows_; ++row) {
     for (int column = 0; column < columns_; ++column) {
       from.push_back({std::min(static_cast<float>(column) * cell_.x, right_),

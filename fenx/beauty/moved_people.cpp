@@ -104,7 +104,8 @@ Status moveMask(const WarpGrid& grid, float scale, PointF corner, const VImage& 
 
 Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision) {
   for (Face& face : vision.faces) moveFace(grid, face);
-  return parallelFor(threads, kSegTypes, [&](int type) -> Status {
+  return parallelFor(threads, kSegTypes, [&](int item) -> Status {
+    const int type = kSegTypes - 1 - item;  // the matte, which is the finest, first
     const VImage& mask = vision.rawMasks[type];
     if (!mask.ppu8Plane[0] || mask.i32Width < 2) return {};
     const VRECT& area = vision.masks[type].area;
