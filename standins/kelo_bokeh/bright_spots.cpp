@@ -13,22 +13,29 @@ constexpr int kReduction = 4;
 constexpr float kMostGain = 64;
 constexpr double kLargestShare = 60;  // of the longer side; what is larger is a window or a wall
 
-// The largest sample in a block of pixels.
+// The largest sample in each of a row of blocks.
 template <class T>
-int brightestOf(const VImage& picture, int samplesPerPixel, int x, int y) {
-  int brightest = 0;
-  for (int row = y; row < std::min(y + kReduction, picture.i32Height); ++row) {
+void findBrightest(const VImage& picture, int samplesPerPixel, int y, std::vector<int>& brightest) {
+  const int blockWidth = kReduction * samplesPerPixel;
+  std::vector<T> column(brightest.size() * blockWidth);
+  for (int row = y * kReduction; row < std::min((y + 1) * kReduction, picture.i32Height); ++row) {
     const T* samples = reinterpret_cast<const T*>(picture.ppu8Plane[0] + int64_t{row} * picture.pi32Pitch[0]);
-    for (int i = x * samplesPerPixel; i < std::min(x + kReduction, picture.i32Width) * samplesPerPixel; ++i)
-      brightest = std::max<int>(brightest, samples[i]);
+    for (int i = 0; i < picture.i32Width * samplesPerPixel; ++i) column[i] = std::max(column[i], samples[i]);
   }
-  return brightest;
+  for (size_t x = 0; x < brightest.size(); ++x)
+    brightest[x] = *std::max_element(&column[x * blockWidth], &column[x * blockWidth] + blockWidth);
 }
 
-int brightestOf(const VImage& picture, int x, int y) {
+void findBrightest(const VImage& picture, int y, std::vector<int>& brightest) {
   const int bits = pixelFormat(picture.u32PixelArrayFormat).pixelBits;
-  if (picture.u32PixelArrayFormat == kPixelP010) return brightestOf<uint16_t>(picture, 1, x, y) >> 8;
-  return bits >= 16 ? brightestOf<uint16_t>(picture, bits / 16, x, y) : brightestOf<uint8_t>(picture, 1, x, y);
+  if (picture.u32PixelArrayFormat == kPixelP010) {
+    findBrightest<uint16_t>(picture, 1, y, brightest);
+    for (int& level : brightest) level >>= 8;
+  } else if (bits >= 16) {
+    findBrightest<uint16_t>(picture, bits / 16, y, brightest);
+  } else {
+    findBrightest<uint8_t>(picture, 1, y, brightest);
+  }
 }
 
 // Lamps stand alone in the dark: what has more light around it is a bright place as a whole, or merely white.
@@ -57,12 +64,15 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
   found.width = (picture.i32Width + kReduction - 1) / kReduction;
   found.height = (picture.i32Height + kReduction - 1) / kReduction;
   std::vector<uint8_t> levels(size_t{1} * found.width * found.height), bright(levels.size());
-  for (int y = 0; y < found.height; ++y)
+  std::vector<int> brightest(found.width);
+  for (int y = 0; y < found.height; ++y) {
+    findBrightest(picture, y, brightest);
+    const size_t start = size_t{1} * y * found.width;
     for (int x = 0; x < found.width; ++x) {
-      const int level = brightestOf(picture, x * kReduction, y * kReduction);
-      levels[size_t{1} * y * found.width + x] = static_cast<uint8_t>(std::min(level, 255));
-      bright[size_t{1} * y * found.width + x] = level >= threshold;
+      levels[start + x] = static_cast<uint8_t>(std::min(brightest[x], 255));
+      bright[start + x] = brightest[x] >= threshold;
     }
+  }
 
   found.mask.resize(bright.size());
   const double largest = std::max(std::max(found.width, found.height) / kLargestShare, 2.0);

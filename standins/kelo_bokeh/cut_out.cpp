@@ -8,6 +8,16 @@
 #include "standins/kelo_bokeh/frame.h"
 
 namespace kelo::bokeh {
+namespace {
+
+uint8_t byteOf(float share) { return static_cast<uint8_t>(static_cast<int>(share * 255 + 0.5f)); }
+
+void takeColors(const float* light, int width, uint8_t* colors) {
+  for (int x = 0; x < width; ++x)
+    for (int c = 0; c < 3; ++c) colors[3 * x + c] = byteOf(std::sqrt(std::min(light[4 * x + c], 1.0f)));
+}
+
+}  // namespace
 
 Field cutOut(const VImage& frame, const Field& mask, Threads threads) {
   const int width = (frame.i32Width + 1) / 2, height = (frame.i32Height + 1) / 2;
@@ -18,14 +28,9 @@ Field cutOut(const VImage& frame, const Field& mask, Threads threads) {
     const Field light = lightOf(frame, first, end);
     Stretcher stretcher(mask, width, height);
     for (int y = first; y < end; ++y) {
-      const float* row = stretcher(y);
-      const size_t start = size_t{1} * y * width;
-      for (int x = 0; x < width; ++x) {
-        matte[start + x] = static_cast<uint8_t>(row[x] * 255 + 0.5f);
-        for (int c = 0; c < 3; ++c)
-          colors[3 * (start + x) + c] =
-              static_cast<uint8_t>(std::sqrt(std::min(light.row(y)[4 * x + c], 1.0f)) * 255 + 0.5f);
-      }
+      const float* shares = stretcher(y);
+      std::transform(shares, shares + width, &matte[size_t{1} * y * width], byteOf);
+      takeColors(light.row(y), width, &colors[size_t{3} * y * width]);
     }
   });
   VImage picture = {.u32PixelArrayFormat = kPixelRGB, .i32Width = width, .i32Height = height};

@@ -60,7 +60,7 @@ struct Field {
 // Calls body(first, end) for strips of rows whose fields stay in a processor's cache. They begin at even rows.
 template <class Body>
 void parallelStrips(Threads threads, int rows, Body&& body) {
-  constexpr int kRows = 64;
+  constexpr int kRows = 96;
   parallelFor(threads, (rows + kRows - 1) / kRows,
               [&](int strip) { body(strip * kRows, std::min((strip + 1) * kRows, rows)); });
 }

@@ -137,8 +137,12 @@ Field roomForHair(const Field& people, const Field& light, Threads threads) {
 
 // Leaves a share of each pixel's light.
 void keep(const Field& shares, Field& light) {
-  for (int y = light.first; y < light.end; ++y)
-    for (int i = 0; i < light.rowSize(); ++i) light.row(y)[i] *= shares.row(y)[i / 4];
+  for (int y = light.first; y < light.end; ++y) {
+    const float* share = shares.row(y);
+    float* pixel = light.row(y);
+    for (int x = 0; x < light.width; ++x)
+      for (int c = 0; c < 4; ++c) pixel[4 * x + c] *= share[x];
+  }
 }
 
 // How much of the blurred background shows: none of it where it is sharp itself.
@@ -164,8 +168,11 @@ class SharpPeople {
   // Where the blurred background shows.
   Field shown(const Field& radii, int first, int end) const {
     Field shown = stretchedRows(room_, people_.width, people_.height, first, end);
-    for (int y = first; y < end; ++y)
-      for (int x = 0; x < shown.width; ++x) shown.row(y)[x] *= blurredShare(radii.row(y)[x]) * (1 - people_.row(y)[x]);
+    for (int y = first; y < end; ++y) {
+      const float *radius = radii.row(y), *people = people_.row(y);
+      float* share = shown.row(y);
+      for (int x = 0; x < shown.width; ++x) share[x] *= blurredShare(radius[x]) * (1 - people[x]);
+    }
     return shown;
   }
 
@@ -302,17 +309,21 @@ Field mediumLight(const VImage& frame, Threads threads) {
 }  // namespace
 
 void render(const Scene& scene, const VImage& out, Threads threads) {
-  const Field medium = mediumLight(scene.frame, threads);
+  Field medium = mediumLight(scene.frame, threads);
   Field people = cutOut(scene.frame, peopleOf(scene.personMask), threads);
   addHair(scene.frame, medium, people, threads);
   const Layers layers(scene, people);
   const Field coarsePeople = reduced(people, kMedium, threads);
   const float radius = layers.personRadius();
-  if (radius < kSharp)
-    renderBehind(SharpPeople(scene.frame, people, coarsePeople, medium, threads), scene, layers, out, threads);
-  else
-    renderBehind(BlurredPeople(scene.frame, people, coarsePeople, medium, radius, threads), scene, layers, out,
-                 threads);
+  if (radius < kSharp) {
+    const SharpPeople sharp(scene.frame, people, coarsePeople, medium, threads);
+    medium = {};  // the rest needs its memory
+    renderBehind(sharp, scene, layers, out, threads);
+  } else {
+    const BlurredPeople blurred(scene.frame, people, coarsePeople, medium, radius, threads);
+    medium = {};
+    renderBehind(blurred, scene, layers, out, threads);
+  }
 }
 
 }  // namespace kelo::bokeh
