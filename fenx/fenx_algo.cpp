@@ -19,8 +19,8 @@ bool samePixels(const VImageF& a, const VImageF& b) {
 }
 
 // The caller's two images agree in format and size, so that a mismatch means that one lacks pixels.
-Status copyFrame(const VImageF& from, const VImageF& to) {
-  const Status status = copyImage(from, to);
+Status copyFrame(const VImageF& from, const VImageF& to, Threads threads) {
+  const Status status = copyImage(from, to, threads);
   return status == Cause::kMismatch ? Cause::kNoPixels : status;
 }
 
@@ -150,7 +150,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
 // read it later.
 Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   mContext.sourceImage = param.srcImg;
-  if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg);
+  if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg, mContext.threads);
   KELO_RETURN_IF_ERROR(checkFrame(param.dstImg));
   const auto readsOriginal = [](const Algo& algo) { return algo.kind.readsOriginal; };
   if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
@@ -162,7 +162,7 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
     return status;
   }
   mContext.sourceImage = *mOriginal;
-  return copyFrame(source, *mOriginal);
+  return copyFrame(source, *mOriginal, mContext.threads);
 }
 
 // A step that fails has logged it and leaves its results empty.

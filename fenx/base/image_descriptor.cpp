@@ -64,7 +64,7 @@ bool getPlaneSizes(int32_t width, uint32_t code, uint32_t strides[4]) {
   return true;
 }
 
-Status copyImage(const VImageF& sourceRecord, const VImageF& destinationRecord) {
+Status copyImage(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
   const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
   if (!sameSize(source, destination) || !hasPixels(source) || !hasPixels(destination)) {
     FENX_LOG(Error, "invalid image!");
@@ -76,7 +76,10 @@ Status copyImage(const VImageF& sourceRecord, const VImageF& destinationRecord) 
     FENX_LOG(Error, "unsupport format: %s", pixelFormat(source.u32PixelArrayFormat).name);
     return Cause::kUnsupported;
   }
-  copyPlanes(source, destination);
+  const int width = source.i32Width;
+  parallelRows(threads, source.i32Height, 2, [&](int first, int end) {
+    copyPlanes(imagePart(source, 0, first, width, end - first), imagePart(destination, 0, first, width, end - first));
+  });
   return {};
 }
 

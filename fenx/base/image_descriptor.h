@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "imagelib/base/status.h"
+#include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
 
 // What the outside depth library takes.
@@ -28,6 +29,6 @@ bool getPlaneSizes(int32_t width, uint32_t format, uint32_t strides[4]);
 
 // Copies gray images of any depth and frames (4:2:0) into one of the same format and size. kMismatch when they differ
 // or lack a plane, kUnsupported for other formats.
-Status copyImage(const VImageF& source, const VImageF& destination);
+Status copyImage(const VImageF& source, const VImageF& destination, Threads threads = {});
 
 }  // namespace kelo

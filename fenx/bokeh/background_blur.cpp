@@ -93,11 +93,11 @@ void sendRendering(BokehSession& session, const BokehContext& context) {
 }
 
 // By way of an image of its own, so that a failure halfway leaves the target whole.
-Status blur(BokehSession& session, oqe::MemAlloctor& allocator, const VImageF& source, const VImageF& target) {
+Status blur(BokehSession& session, BokehContext& context, const VImageF& source, const VImageF& target) {
   FenxImage blurred;
-  KELO_RETURN_IF_ERROR(blurred.create(&allocator, source.width, source.height, source.format));
+  KELO_RETURN_IF_ERROR(blurred.create(&context.allocator, source.width, source.height, source.format));
   KELO_RETURN_IF_ERROR(session.process(*blurred));
-  return copyImage(*blurred, target);
+  return copyImage(*blurred, target, context.fenx.threads);
 }
 
 // The same session sees the companion, which may have another size.
@@ -114,7 +114,7 @@ Status blurCompanion(BokehSession& session, BokehContext& context, const VImageF
   if (context.people.matte.data[0]) BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
   KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, source));
   KELO_RETURN_IF_ERROR(session.preprocess());
-  return blur(session, context.allocator, source, target);
+  return blur(session, context, source, target);
 }
 
 // Bright spots in shapes of their own only fit a companion as large as the photo.
@@ -139,7 +139,7 @@ Status blurBackground(const BokehLibrary& library, BokehContext& context) {
   sendLens(session, context);
   KELO_RETURN_IF_ERROR(session.preprocess());
   sendRendering(session, context);
-  KELO_RETURN_IF_ERROR(blur(session, context.allocator, photo.srcImg, photo.dstImg));
+  KELO_RETURN_IF_ERROR(blur(session, context, photo.srcImg, photo.dstImg));
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;

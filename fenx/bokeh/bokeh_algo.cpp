@@ -95,7 +95,10 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
 Status BokehAlgo::capture(const KeloFenxProcParam& param) {
   KELO_RETURN_IF_ERROR(findDepth());
   // Packing people's fine edges takes long, so it goes on beside the blur, or after it where no thread can be had.
-  std::future<std::optional<VImageF>> packet = std::async([this] { return writePacket(*mPhoto); });
+  // Without a buffer there is nothing to pack.
+  const std::launch beside = std::launch::async | std::launch::deferred, after = std::launch::deferred;
+  std::future<std::optional<VImageF>> packet =
+      std::async(mPhoto->wishes.depthData.data[0] ? beside : after, [this] { return writePacket(*mPhoto); });
   const Status status = blurBackground(mLibrary, *mPhoto);
   // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
   if (const std::optional<VImageF> written = packet.get())
@@ -107,13 +110,14 @@ Status BokehAlgo::findDepth() {
   BokehContext& photo = *mPhoto;
   // Only a pair of cameras that has failed already knows better than the caller.
   if (photo.depthType != kDepthMono) photo.depthType = photo.wishes.depthType;
+  // Its network loads beside what follows.
+  if (photo.depthType == kDepthMono && !mSparseDepth) KELO_RETURN_IF_ERROR(startSparseDepth());
   const bool isMeasured = photo.depthWidth > 0 && photo.depthHeight > 0;
   if (!isMeasured && photo.depthType != kDepthSPE)
     KELO_RETURN_IF_ERROR(measureDepthSize(photo, photo.photo.srcImg.width, photo.photo.srcImg.height));
   KELO_RETURN_IF_ERROR(takePeople(photo));
   settleWantedFocus(photo);
 
-  if (photo.depthType == kDepthMono && !mSparseDepth) KELO_RETURN_IF_ERROR(startSparseDepth());
   FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair(photo.depthType), Cause::kWrongState);
   if (mSparseDepth) {
     if (const Status status = mSparseDepth->process(); !status.ok()) {

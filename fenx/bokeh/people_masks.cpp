@@ -17,7 +17,8 @@ Status bringToDepthSize(BokehContext& context, const VImage& mask, Resize* resiz
   if (!mask.ppu8Plane[0] || width < 1 || height < 1 || (mask.i32Width == width && mask.i32Height == height)) return {};
   KELO_RETURN_IF_ERROR(resized.create(&context.allocator, width, height, mask.u32PixelArrayFormat));
   VImage target = VImageF2VImage(*resized);
-  KELO_RETURN_IF_ERROR(resize(&mask, &target, 0, height, nullptr));
+  KELO_RETURN_IF_ERROR(parallelRows(context.fenx.threads, height, 4,
+                                    [&](int first, int end) { return resize(&mask, &target, first, end, nullptr); }));
   result = *resized;
   return {};
 }

@@ -94,7 +94,9 @@ Status MonoDepth::process() {
   FenxImage& disparity = context_.invRectifyDisp;
   KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
   VImage target = VImageF2VImage(*disparity);
-  KELO_RETURN_IF_ERROR(ozkResizeBilinearRange(&param.disparity, &target, 0, target.i32Height, nullptr));
+  KELO_RETURN_IF_ERROR(parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
+    return ozkResizeBilinearRange(&param.disparity, &target, first, end, nullptr);
+  }));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
   setLens(context_);
   return {};
