@@ -51,7 +51,27 @@ void CommandsCL::finish() {
           "clGetEventInfo");
     check(state, "a command");
   }
+  if (ok()) logTimes();
   events_.clear();
+}
+
+void CommandsCL::logTimes() const {
+  beautyLog.progress("[SkinSoftenCL] Sync %d event\n", static_cast<int>(events_.size()));
+  const auto timeOf = [](const Event& command, cl_profiling_info moment) {
+    cl_ulong nanoseconds = 0;
+    clGetEventProfilingInfo(command.event, moment, sizeof(nanoseconds), &nanoseconds, nullptr);
+    return static_cast<double>(nanoseconds) / 1e6;
+  };
+  const double first = timeOf(events_.front(), CL_PROFILING_COMMAND_QUEUED);
+  beautyLog.progress("[SkinSoftenCL] Time ref: %.3lf\n", first);
+  for (size_t i = 0; i < events_.size(); ++i) {
+    const double queued = timeOf(events_[i], CL_PROFILING_COMMAND_QUEUED),
+                 submitted = timeOf(events_[i], CL_PROFILING_COMMAND_SUBMIT),
+                 started = timeOf(events_[i], CL_PROFILING_COMMAND_START),
+                 ended = timeOf(events_[i], CL_PROFILING_COMMAND_END);
+    beautyLog.progress("[SkinSoftenCL] Event[%d] %.3lf - %.3lf - %.3lf - %.3lf time: %.3lf\n", static_cast<int>(i),
+                       queued - first, submitted - first, started - first, ended - first, ended - started);
+  }
 }
 
 ImageCL CommandsCL::create(SamplesCL samples, int width, int height) {

@@ -79,7 +79,7 @@ class CommandsCL {
     (set(found, index++, arguments), ...);
     enqueue(found, size, group.width > 0 ? group : processor_.getWorkGroup(found));
   }
-  // Waits for all of it, and fails when any of it has.
+  // Waits for all of it, and fails when any of it has. The log says how long each command took.
   void finish();
 
   // As much as fits into the smaller one.
@@ -103,6 +103,8 @@ class CommandsCL {
   void setBytes(cl_kernel kernel, cl_uint index, const Value& value) {
     check(clSetKernelArg(kernel, index, sizeof(value), &value), "clSetKernelArg");
   }
+  // When each command was queued, submitted, begun and done, in milliseconds since the first was queued.
+  void logTimes() const;
   void* map(const ImageCL& image, cl_map_flags flags, size_t& pitch);
   void unmap(cl_mem memory, const void* address);
 

@@ -75,7 +75,8 @@ bool SkinSoftenCL::initDevice() {
   context_.reset(clCreateContext(nullptr, 1, &device_, nullptr, nullptr, &error));
   if (!context_) return fail(error, "clCreateContext");
   error = CL_INVALID_PLATFORM;
-  queue_.reset(clCreateCommandQueueWithProperties(context_.get(), device_, nullptr, &error));
+  constexpr cl_queue_properties kTimed[] = {CL_QUEUE_PROPERTIES, CL_QUEUE_PROFILING_ENABLE, 0};
+  queue_.reset(clCreateCommandQueueWithProperties(context_.get(), device_, kTimed, &error));
   return queue_ || fail(error, "clCreateCommandQueue");
 }
 

@@ -151,10 +151,13 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
     return picture;
   };
   Portrait portrait(320, 240);
-  const auto expected = soften(portrait, false), whole = soften(portrait, true);
-  library.failOpenCL("clEnqueueNDRangeKernel", 5);
   const testing::LogCapture log;
   setEngineLogLevel(kLogProgress);
+  const auto expected = soften(portrait, false);
+  EXPECT_EQ(log.count("[SkinSoftenCL] Event["), 0);
+  const auto whole = soften(portrait, true);
+  EXPECT_GT(log.count("[SkinSoftenCL] Event["), 50);
+  library.failOpenCL("clEnqueueNDRangeKernel", 5);
   const auto fallenBack = soften(portrait, true);
   setEngineLogLevel(kLogFailures);
   library.failOpenCL(nullptr, 0);
