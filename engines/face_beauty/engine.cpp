@@ -58,9 +58,9 @@ BeautyFrame FaceBeautyEngine::frame() const {
           .faces = {faces_.begin(), faces_.end()},
           .corner = margins_.corner(),
           .settings = &settings,
-          .skinSegment = masks_.segment(),
-          .mattedSkin = masks_.matted(),
-          .instances = masks_.instances(),
+          .skinSegment = skin_.segment(),
+          .mattedSkin = skin_.matted(),
+          .instances = skin_.instances(),
           .skinColor = colors_.hsv(),
           .skinColorLab = colors_.lab(),
           .dumps = processDumps_};
@@ -86,7 +86,7 @@ uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
 void FaceBeautyEngine::forgetImage() {
   margins_ = {};
   faces_.count = 0;
-  masks_.clear();
+  skin_.clear();
   colors_.clear();
   imageDumps_.clear();
   processDumps_.clear();
@@ -122,18 +122,18 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
     check("findEyeRegions", guarded([&] { return findEyeRegions(image, faces, workers); }));
 
   Status masked, measured;
-  if (people) masked = guarded([&] { return masks_.take(pool, people, settings.perFaceSkinColor, margins_); });
+  if (people) masked = guarded([&] { return skin_.take(pool, people, settings.perFaceSkinColor, margins_); });
   const bool mattes = people && masked.ok() && needs & kNeedsMattedSkin;
   const auto measure = [&] {
-    if (needs & kNeedsSkinColor) measured = guarded([&] { return colors_.measure(settings, image, faces, masks_); });
+    if (needs & kNeedsSkinColor) measured = guarded([&] { return colors_.measure(settings, image, faces, skin_); });
   };
   // Side by side: neither reads what the other makes.
   parallelFor(workers, 2, [&](int step) {
     if (step == 1) return measure();
-    if (mattes) masked = guarded([&] { return masks_.matte(pool, image, faces); });
+    if (mattes) masked = guarded([&] { return skin_.matte(pool, image, faces); });
   });
   if (!check("_setskinSegment", masked)) {
-    masks_.clear();
+    skin_.clear();
     measure();  // without them
   }
   check("SkinColors", measured);
@@ -155,8 +155,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs);
   if (dumpsImage) {
     dumpPicture(image, dumpBase + "_ImgIn");
-    dumpMask(masks_.segment(), dumpBase + "_SkinSegment");
-    dumpMask(masks_.matted(), dumpBase + "_SkinMatted");
+    dumpMask(skin_.segment(), dumpBase + "_SkinSegment");
+    dumpMask(skin_.matted(), dumpBase + "_SkinMatted");
     dumpFaces(faces, dumpBase + ".txt");
   }
   return status;

@@ -14,8 +14,8 @@
 #include "engines/face_beauty/callers_eyes.h"
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/frame_margins.h"
+#include "engines/face_beauty/people_skin.h"
 #include "engines/face_beauty/skin_colors.h"
-#include "engines/face_beauty/skin_masks.h"
 #include "kelo/face_beauty.h"
 
 namespace kelo {
@@ -63,7 +63,7 @@ struct FaceBeautyEngine {
 
   kelo::FrameMargins margins_;  // all that is known of the image counts places from their corner
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
-  kelo::SkinMasks masks_;
+  kelo::PeopleSkin skin_;
   kelo::SkinColors colors_;
   // How the paths of dumps begin: of what comes in, and of the frame after each feature. Empty when they are off.
   std::string imageDumps_, processDumps_;

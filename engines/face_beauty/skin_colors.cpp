@@ -6,10 +6,10 @@
 
 namespace kelo {
 
-Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks) {
+Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, const PeopleSkin& skin) {
   clear();
   const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
-  const SkinScene scene = {image, faces, masks.segment(), masks.instances()};
+  const SkinScene scene = {image, faces, skin.segment(), skin.instances()};
   const Status status =
       inLab ? measureSkin(scene, settings.skinColors, lab_) : measureSkin(scene, settings.skinColors[0], hsv_);
   if (status.ok())

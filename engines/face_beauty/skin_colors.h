@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engines/face_beauty/common/settings.h"
-#include "engines/face_beauty/skin_masks.h"
+#include "engines/face_beauty/people_skin.h"
 #include "engines/skin_color/skin_color.h"
 
 namespace kelo {
@@ -10,7 +10,7 @@ namespace kelo {
 class SkinColors {
  public:
   // Fails only when memory runs out: a photo may show no skin.
-  Status measure(const BeautySettings& settings, const VImage& image, Faces faces, const SkinMasks& masks);
+  Status measure(const BeautySettings& settings, const VImage& image, Faces faces, const PeopleSkin& skin);
   void clear() { measured_ = kNone; }
 
   // Null unless this engine has measured the image.

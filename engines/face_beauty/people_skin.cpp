@@ -1,4 +1,4 @@
-#include "engines/face_beauty/skin_masks.h"
+#include "engines/face_beauty/people_skin.h"
 
 #include <utility>
 
@@ -18,7 +18,7 @@ void binarise(ConstPlane labels, Plane mask) {
 
 }  // namespace
 
-Status SkinMasks::take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins) {
+Status PeopleSkin::take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins) {
   clear();
   OwnedBlock mask, binary;
   KELO_RETURN_IF_ERROR(mask.create(pool, people.samples.width, people.samples.height));
@@ -33,7 +33,7 @@ Status SkinMasks::take(void* pool, const Mask& people, bool numbered, const Fram
   return {};
 }
 
-Status SkinMasks::matte(void* pool, const VImage& image, Faces faces) {
+Status PeopleSkin::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
   KELO_RETURN_IF_ERROR(matted_.create(pool, kSide, kSide));
   return matteByGuide(pool, image, faces, *segment_, *matted_);

@@ -6,7 +6,7 @@
 
 namespace kelo {
 
-class SkinMasks {
+class PeopleSkin {
  public:
   // A numbered mask has another value for each face, and 0 elsewhere. After a failure here or in matte(), masks may be
   // incomplete: they are to be cleared.
