@@ -135,6 +135,18 @@ Field roomForHair(const Field& people, const Field& light, Threads threads) {
   return byBackground(awayFrom(people, kHair / 3, threads), light, threads, [](size_t) { return 1.0f; });
 }
 
+// How much the light around sharp people counts in the blur behind them: little where hair may be in it, but where that
+// is all there is, light from farther away would make a halo.
+Field lightBeside(const Field& people, Threads threads) {
+  constexpr int kClose = 500;
+  constexpr float kDoubtful = 0.3f;
+  Field counts = awayFrom(people, kHair, threads);
+  const Field close = awayFrom(people, kClose, threads);
+  for (size_t i = 0; i < counts.values.size(); ++i)
+    counts.values[i] = std::max(counts.values[i], kDoubtful * close.values[i]);
+  return counts;
+}
+
 // Leaves a share of each pixel's light.
 void keep(const Field& shares, Field& light) {
   for (int y = light.first; y < light.end; ++y) {
@@ -154,14 +166,14 @@ class SharpPeople {
   SharpPeople(const VImage& frame, const Field& people, const Field& coarsePeople, const Field& medium, Threads threads)
       : frame_(frame),
         people_(people),
-        away_(awayFrom(coarsePeople, kHair, threads)),
+        counts_(lightBeside(coarsePeople, threads)),
         room_(roomForHair(coarsePeople, medium, threads)) {}
 
   // What may be blurred behind them.
   Field light(int first, int end, std::span<const Lamp> lamps) const {
     Field light = lightOf(frame_, first, end);
     shine(lamps, light);
-    keep(stretchedRows(away_, light.width, light.height, first, end), light);
+    keep(stretchedRows(counts_, light.width, light.height, first, end), light);
     return light;
   }
 
@@ -183,7 +195,7 @@ class SharpPeople {
  private:
   const VImage& frame_;
   const Field& people_;
-  const Field away_, room_;
+  const Field counts_, room_;
 };
 
 // People out of focus. The background shows through their soft edges, which have their own colours.

@@ -35,7 +35,7 @@ class RenderTest : public ::testing::Test {
     for (size_t i = 0; i < photo_.size(); ++i)
       if (others_[i] == 0) photo_[i] = color;
   }
-  void focus(int x, int y) {
+  void focus(int x, int y, int intensity = 100) {
     Samples result(photo_.size());
     const FrameThreads threads;
     render({.frame = imageOf(photo_),
@@ -43,7 +43,7 @@ class RenderTest : public ::testing::Test {
             .personMask = imageOf(others_),
             .focusX = x,
             .focusY = y,
-            .intensity = 100},
+            .intensity = intensity},
            imageOf(result), threads);
     photo_ = result;
   }
@@ -62,6 +62,20 @@ TEST_F(RenderTest, theWallKeepsItsOwnLight) {
   for (int y = 20; y < kHeight; y += 10)
     for (int x = 10; x < kPerson.left - 12; x += 5) EXPECT_NEAR(at(photo_, x, y), light, 6) << x << ", " << y;
   EXPECT_EQ(at(photo_, 240, 300), 230);
+}
+
+// A little blur takes no light from farther away, not even where hair might hide the wall.
+TEST_F(RenderTest, sharpPeopleHaveNoHalo) {
+  constexpr int kFrame = 18;  // dark pixels beside somebody before a bright window
+  for (int y = 0; y < kHeight; ++y) {
+    std::fill_n(&at(photo_, 0, y), kPerson.left - kFrame, uint8_t(y / 4 % 2 ? 255 : 225));
+    std::fill_n(&at(photo_, kPerson.left - kFrame, y), kFrame, uint8_t{75});
+  }
+  paintPerson(20);
+  focus(240, 300, 20);
+  for (int y = 200; y < 560; y += 4)
+    for (int x = kPerson.left - 9; x < kPerson.left - 1; x += 2)
+      EXPECT_NEAR(at(photo_, x, y), 75, 20) << x << ", " << y;
 }
 
 TEST_F(RenderTest, hairBesideBlurredPeopleIsBlurredToo) {
