@@ -41,7 +41,7 @@ constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
                                          .bDespotProtectfreckle = 1};
 // The skin keeps its own tone and only leaves the light's cast.
 constexpr KeloFenxSkinColor kSkinColor = {
-    .enabled = 1, .skinColorMode = 1, .targetH = 42, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
+    .enabled = 1, .skinColorMode = 1, .targetH = 60, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
 
 void check(int64_t result, const char* what) {
   if (result != 0) throw std::runtime_error(std::string(what) + " failed with " + std::to_string(result));
