@@ -5,8 +5,6 @@
 namespace kelo::standins {
 namespace {
 
-constexpr float kFarthest = 200, kNearest = 1200;
-
 // 0 at the upright picture's top, 1 at its bottom.
 float downwards(float x, float y, int rotation) {
   switch (rotation) {
@@ -35,14 +33,22 @@ Map peopleOf(const VImage& bodyMask, int width, int height) {
 
 Map personOnFloor(const VImage& bodyMask, int rotation, int width, int height) {
   Map map = peopleOf(bodyMask, width, height);
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) {
-      const float down = downwards((static_cast<float>(x) + 0.5f) / static_cast<float>(width),
-                                   (static_cast<float>(y) + 0.5f) / static_cast<float>(height), rotation);
-      const float floor = kFarthest + down * (kNearest - kFarthest);
-      float& value = map[size_t{1} * y * width + x];
-      value = floor + value * (kPersonDisparity - floor);
-    }
+  const auto forEachPlace = [&](auto&& use) {
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width; ++x)
+        use(map[size_t{1} * y * width + x],
+            downwards((static_cast<float>(x) + 0.5f) / static_cast<float>(width),
+                      (static_cast<float>(y) + 0.5f) / static_cast<float>(height), rotation));
+  };
+  // Where the picture ends above people's feet, what is behind them is mostly a wall.
+  bool showsFloor = true;
+  forEachPlace([&](float person, float down) { showsFloor &= person < 0.5f || down < 0.97f; });
+  constexpr float kFarthest = 200, kNearestFloor = 1200, kNearestWall = 400;
+  const float nearest = showsFloor ? kNearestFloor : kNearestWall;
+  forEachPlace([&](float& value, float down) {
+    const float behind = kFarthest + down * (nearest - kFarthest);
+    value = behind + value * (kPersonDisparity - behind);
+  });
   return map;
 }
 

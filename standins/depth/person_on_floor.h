@@ -1,4 +1,4 @@
-// What a picture's depth is mostly like: people in front of a floor that runs away from the camera.
+// What a picture's depth is mostly like: people in front of a floor that runs away from the camera, or of a wall.
 #pragma once
 
 #include "kelo/image.h"

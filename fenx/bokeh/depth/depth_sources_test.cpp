@@ -23,13 +23,12 @@ class DepthSources : public DepthTest {
   testing::LogCapture log_;
 };
 
-TEST_F(DepthSources, findsThePersonBeforeTheFloorOfOnePicture) {
+TEST_F(DepthSources, findsThePersonBeforeTheBackgroundOfOnePicture) {
   for (const int32_t type : {kDepthMono, kDepthSingle, kDepthSingleAlias}) {
     SCOPED_TRACE(type);
     ASSERT_TRUE(run(type).ok());
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 10);
-    EXPECT_GT(depthAt(25, 5), depthAt(25, 60) + 30);
-    EXPECT_GT(depthAt(25, 60), depthAt(25, 115) + 30);
+    EXPECT_GT(depthAt(25, 5), depthAt(25, 115) + 10);
     EXPECT_GT(depthAt(50, 75), depthAt(78, 75) + 80);
   }
   EXPECT_EQ(standins::livingHandles(), 0);
@@ -45,6 +44,9 @@ TEST_F(DepthSources, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
     ASSERT_TRUE(run(kDepthMono).ok());
     EXPECT_GT(depthAt(far.x, far.y), depthAt(near.x, near.y) + 60) << rotation;
   }
+  context_.photo.devRotation = 0;
+  ASSERT_TRUE(run(kDepthMono).ok());
+  EXPECT_LT(depthAt(25, 5), depthAt(25, 115) + 30) << "no feet, no floor";
 }
 
 TEST_F(DepthSources, measuresDepthByTwoCameras) {
