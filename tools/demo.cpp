@@ -21,7 +21,7 @@
 namespace kelo {
 namespace {
 
-// A friend should say that they look well, and not see why.
+// A friend should say that they look well, and not see why. Lips get their colour from the makeup.
 constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .iDespotLevel = 60,
                                      .bEnableSkinSoften = 1,
@@ -29,7 +29,6 @@ constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .bEnableDepouch = 1,
                                      .iDepouchLevel = 40,
                                      .bEnableLipBeauty = 1,
-                                     .iLipColorLevel = 10,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
                                      .iLipSmoothLevel = 30};
