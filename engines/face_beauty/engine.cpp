@@ -1,7 +1,6 @@
 #include "engines/face_beauty/engine.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
@@ -33,9 +32,9 @@ Status checkImages(const VImage& source, const VImage& target) {
 
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
-  const auto ownThreads = threads ? nullptr : std::make_unique<FrameThreads>();
+  const FrameThreads workers(threads);
   BeautyFindings findings;
-  frame.threads = ownThreads ? *ownThreads : *threads;
+  frame.threads = workers;
   frame.image = nv21;
   frame.findings = &findings;
   if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
@@ -109,9 +108,7 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
 
 Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs) {
   const std::span<Face> faces(faces_.begin(), faces_.end());
-  std::optional<FrameThreads> ownThreads;
-  if (!threads && needs != 0) ownThreads.emplace();
-  const Threads workers = ownThreads ? *ownThreads : threads.value_or(Threads());
+  const FrameThreads workers(needs != 0 ? threads : Threads());
   Status shortage;
   const auto check = [&](const char* name, const Status& status) {
     if (!status.ok()) beautyLog.failure(name, status);

@@ -302,7 +302,7 @@ void spareBeard(bool hasBeard, WeakSpots& weak) {
 }
 
 // The strongest parts of the spots are repaired first, then the spots as a whole.
-Status spotDetectOpt(void* pool, Threads, const DespotFace& face, const DespotParam& param, const WorkingFace& working,
+Status spotDetectOpt(void* pool, const DespotFace& face, const DespotParam& param, const WorkingFace& working,
                      FaceSpots& spots) {
   OwnedBlock &strongMask = spots.masks[0], &weakMask = spots.masks[1];
   KELO_RETURN_IF_ERROR(strongMask.create(pool, weakMask->i32Width, weakMask->i32Height));
@@ -332,7 +332,8 @@ Status spot_detect(void* pool, Threads threads, const DespotFace& face, const De
   WorkingFace working;
   KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
   KELO_RETURN_IF_ERROR(measure(pool, threads, face, param.bOptPerformance, working, spots));
-  return (param.bOptPerformance ? spotDetectOpt : spotDetectThoroughly)(pool, threads, face, param, working, spots);
+  return param.bOptPerformance ? spotDetectOpt(pool, face, param, working, spots)
+                               : spotDetectThoroughly(pool, threads, face, param, working, spots);
 }
 
 }  // namespace kelo
