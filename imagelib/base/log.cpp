@@ -13,9 +13,11 @@ int32_t g_RI30_debug_level = 1;
 namespace kelo {
 namespace {
 
+bool reaches(int32_t& level, LogLevel from) { return std::atomic_ref(level).load(std::memory_order_relaxed) >= from; }
+
 void print(int32_t& level, LogLevel from, LogPriority priority, const char* tag, const char* format,
            va_list arguments) {
-  if (std::atomic_ref(level).load(std::memory_order_relaxed) < from) return;
+  if (!reaches(level, from)) return;
   char line[1024];
   vsnprintf(line, sizeof line, format, arguments);
   __v_android_log_print(priority, tag, "%s", line);
@@ -38,6 +40,8 @@ void EngineLog::progress(const char* format, ...) const {
   print(level_, kLogProgress, kLogInfo, tag_, format, arguments);
   va_end(arguments);
 }
+
+bool EngineLog::printsProgress() const { return reaches(level_, kLogProgress); }
 
 int64_t EngineLog::failure(const char* function, int64_t result, std::source_location at) const {
   error("Error! %s, Line = %d, res = %ld\n", function, static_cast<int>(at.line()), static_cast<long>(result));

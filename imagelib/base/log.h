@@ -36,6 +36,8 @@ class EngineLog {
 
   void error(const char* format, ...) const __attribute__((format(printf, 2, 3)));
   void progress(const char* format, ...) const __attribute__((format(printf, 2, 3)));
+  // For lines that take work to put together.
+  bool printsProgress() const;
 
  private:
   const char* tag_;

@@ -51,7 +51,7 @@ void CommandsCL::finish() {
           "clGetEventInfo");
     check(state, "a command");
   }
-  if (ok()) logTimes();
+  if (ok() && beautyLog.printsProgress()) logTimes();
   events_.clear();
 }
 
