@@ -17,6 +17,14 @@ UprightFrame frameOf(const VImage& picture) {
   return *UprightFrame::of(*UprightView::of(frame), frame.image);
 }
 
+OutlinePoints landmarksOf(testing::Portrait& portrait) {
+  const VOUTLINES outlines = portrait.outlines();
+  OutlinePoints points = {};
+  for (int i = 0; i < kFacePoints; ++i)
+    points[i] = {static_cast<float>(outlines.pptOutlines[2 * i]), static_cast<float>(outlines.pptOutlines[2 * i + 1])};
+  return points;
+}
+
 struct Part {
   const char* name;
   PointRange points;
@@ -30,11 +38,8 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
   for (const float roll : {0.0f, 25.0f, -20.0f}) {
     SCOPED_TRACE(roll);
     testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, roll}});
-    const VOUTLINES outlines = portrait.outlines();
-    OutlinePoints truth = {};
-    for (int i = 0; i < kFacePoints; ++i)
-      truth[i] = {static_cast<float>(outlines.pptOutlines[2 * i]) + 0.5f,
-                  static_cast<float>(outlines.pptOutlines[2 * i + 1]) + 0.5f};
+    OutlinePoints truth = landmarksOf(portrait);
+    for (PointF& point : truth) point = point + PointF{0.5f, 0.5f};
     const PointF eyes = truth[kRightPupil] - truth[kLeftPupil], right = eyes * (kPixel / length(eyes));
     OutlinePoints slipped = truth;
     for (const auto& [name, points, slip] : kParts)
@@ -58,10 +63,7 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
 
 TEST(FeatureFit, TeethAreNoPartOfTheLowerLip) {
   testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
-  const VOUTLINES outlines = portrait.outlines();
-  OutlinePoints outline = {};
-  for (int i = 0; i < kFacePoints; ++i)
-    outline[i] = {static_cast<float>(outlines.pptOutlines[2 * i]), static_cast<float>(outlines.pptOutlines[2 * i + 1])};
+  OutlinePoints outline = landmarksOf(portrait);
   const int left = static_cast<int>(outline[87].x), right = static_cast<int>(outline[91].x);
   const int top = static_cast<int>(outline[89].y - 5 * kPixel), bottom = top + static_cast<int>(10 * kPixel);
   for (int y = top; y < bottom; ++y) std::fill_n(plane(*portrait.rgb).row(y) + 3 * left, 3 * (right - left), 190);
@@ -80,10 +82,7 @@ TEST(FeatureFit, AFaceWithoutExtentStaysAsItIs) {
 
 TEST(FeatureFit, TellsWhichEyeHairHidesFromFrecklesEverywhere) {
   testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
-  const VOUTLINES outlines = portrait.outlines();
-  OutlinePoints outline = {};
-  for (int i = 0; i < kFacePoints; ++i)
-    outline[i] = {static_cast<float>(outlines.pptOutlines[2 * i]), static_cast<float>(outlines.pptOutlines[2 * i + 1])};
+  OutlinePoints outline = landmarksOf(portrait);
   const auto drawStrands = [&](int from, int to) {
     for (int y = 200; y < 600; ++y)
       for (int x = from; x < to; ++x)
