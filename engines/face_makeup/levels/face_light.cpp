@@ -6,9 +6,6 @@
 namespace kelo {
 namespace {
 
-// Eyes, teeth and what shines are as bright on dark skin as on light skin: light skin has this share of their luma.
-constexpr float kLightSkin = 0.72f;
-
 // The middle luma of a square on the skin between two points of the contour and one of the features.
 float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature, float none) {
   constexpr int kLeast = 8;
@@ -69,7 +66,7 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   const Histogram luma = lumaInside(image, landmarks.first(kContour.end));
   if (luma.count() == 0) return light;
   const auto mean = static_cast<float>(luma.mean());
-  light.face = std::max(mean, kLightSkin * static_cast<float>(luma.fromBelow(0.98)));
+  light.face = lightOn(luma);
   light.darkEyes = darkShareOfEyes(image, face);
   light.isMouthGapRed = isGapAsRedAsLips(image, landmarks);
   if (face.lips) light.lips = lumaOfLips(image, face.lips);
