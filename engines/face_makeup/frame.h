@@ -38,7 +38,9 @@ struct MakeupFrame {
   bool isVideo = false;
   Mask skin;
   std::array<int32_t, 2> lightKinds = {};  // what plain and physically based light falls on: 0 faces, 1 eyes, 2 lips
-  std::vector<MakeupSubject> faces;        // as many as there are, in the caller's order
+  // Whether the caller looks if mouths are open. For those who don't, nothing gets weaker near the frame's border.
+  bool hasLipStatus = false;
+  std::vector<MakeupSubject> faces;  // as many as there are, in the caller's order
 };
 
 // How far a hairline usually lies above the brows, in lengths of the way from the brows down to the nostrils.
@@ -48,8 +50,9 @@ inline constexpr float kUsualHairline = 0.8f;
 struct FittedMakeup {
   MakeupLevelRecord levels = {};        // 0 where the kind can't be seen or wouldn't suit
   std::array<bool, 2> closedEyes = {};  // left and right
-  bool hasOpenMouth = false;
-  bool isMouthHidden = false;  // by a hand, for example
+  bool hasOpenMouth = false;            // as whoever draws lips sees it
+  bool isMouthBare = false;             // between the lips lies more than a line
+  bool isMouthHidden = false;           // by a hand, for example
   float hairline = kUsualHairline;
   int lipLuma = 140;  // the middle one on the lips
 };

@@ -68,7 +68,7 @@ void readAlpha(const VImage& artwork, Plane alpha) {
 class FacePainter {
  public:
   FacePainter(const Canvas& canvas, const DressedFace& dressed)
-      : canvas_(canvas), face_(dressed.face), hasOpenMouth_(dressed.fitted.hasOpenMouth) {}
+      : canvas_(canvas), face_(dressed.face), isMouthBare_(dressed.fitted.isMouthBare) {}
 
   // The clip may be null.
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
@@ -143,7 +143,7 @@ class FacePainter {
 
   // Lips that touch are painted as one: the line between them is never exact.
   const MeshTriangles& trianglesOf(const PlacedTemplate& placed) const {
-    return placed.kind->ground == Ground::kLips && hasOpenMouth_ ? placed.space->outsideMouth : *placed.triangles;
+    return placed.kind->ground == Ground::kLips && isMouthBare_ ? placed.space->outsideMouth : *placed.triangles;
   }
 
   Status warp(const PlacedTemplate& placed, Layer& layer) const { return warp(placed, *placed.templ->artwork, layer); }
@@ -157,7 +157,7 @@ class FacePainter {
   }
 
   bool isLimited(const PlacedTemplate& placed) const {
-    if (placed.kind->ground == Ground::kLips) return face_.lips || hasOpenMouth_;
+    if (placed.kind->ground == Ground::kLips) return face_.lips || isMouthBare_;
     return placed.kind->ground != Ground::kAnywhere;
   }
 
@@ -180,7 +180,7 @@ class FacePainter {
         break;
       case Ground::kLips:
         weights = face_.lips ? weightsOf(face_.lips, layer) : Weights(layer, 255);
-        if (!hasOpenMouth_) addOpening(kInnerLip, layer, weights);  // masks leave a gap where lips touch
+        if (!isMouthBare_) addOpening(kInnerLip, layer, weights);  // masks leave a gap where lips touch
         break;
     }
     return clip ? intersect(*clip, layer, weights) : Status();
@@ -288,7 +288,7 @@ class FacePainter {
 
   const Canvas& canvas_;
   const Face& face_;
-  const bool hasOpenMouth_;
+  const bool isMouthBare_;
 };
 
 bool isClip(const PlacedTemplate& placed) {

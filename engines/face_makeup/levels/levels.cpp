@@ -58,7 +58,8 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
                                                   .lightShares = frame.isVideo ? shared : sharesIn(light.face)});
     fitted[i] = {.levels = makeup.levels,
                  .closedEyes = {view.isClosed(0), view.isClosed(1)},
-                 .hasOpenMouth = view.mouthGap > (light.isMouthGapRed ? 0.15f : 0.05f),
+                 .hasOpenMouth = view.mouthGap > 0.05f,
+                 .isMouthBare = view.mouthGap > (light.isMouthGapRed ? 0.15f : 0.05f),
                  .hairline = hairlineOf(frame.skin, image, landmarks),
                  .lipLuma = light.lips};
     if (frame.isVideo) {
@@ -66,6 +67,7 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
       fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
       const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
+      fitted[i].isMouthBare = fitted[i].hasOpenMouth;
       fitted[i].isMouthHidden = histories_[i].followHiddenMouth(subject.face.confidence(kLipsPart));
     }
     logReasons(view, light);
