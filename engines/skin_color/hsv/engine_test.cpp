@@ -149,6 +149,20 @@ TEST_F(HsvEngine, readsSoftMasksAsSkin) {
   EXPECT_GT(skin.tune.lLevelH, 50);
 }
 
+TEST_F(HsvEngine, correctsAllThatHasTheColourOfSkinBesideTheGivenMask) {
+  const std::vector<Face> faces = facesOf(portrait);
+  const OutlinePoint chin = faces[0].points[kChin];
+  const OwnedBlock face = testing::filledBlock(402, 522, 0);
+  copyPlane<uint8_t>(plane(skinOf(portrait)).rows(0, chin.y), plane(*face).rows(0, chin.y));
+  for (const bool isPreview : {false, true}) {
+    HsvSkin skin;
+    ASSERT_TRUE(measureSkin({*portrait.nv21(), faces, maskOf(*face), {}, isPreview}, param, skin).ok());
+    const int x = chin.x * skin.mask->i32Width / 402, y = (chin.y + 25) * skin.mask->i32Height / 522;
+    const uint8_t neck = plane(*skin.mask).row(y)[x];
+    EXPECT_EQ(neck > 128, !isPreview) << int{neck};
+  }
+}
+
 TEST_F(HsvEngine, passesOverAFaceWithoutAKnownOutline) {
   Portrait two(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
   std::vector<Face> faces = facesOf(two);

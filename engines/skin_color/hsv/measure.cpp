@@ -9,7 +9,7 @@
 #include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/hsv/skin_statistics.h"
 #include "engines/skin_color/hsv/strength.h"
-#include "face_model/standard_face.h"
+#include "face_model/face_template.h"
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
@@ -72,13 +72,20 @@ SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
   return {scaled(face.points[0]), scaled(face.points[17])};
 }
 
-// Where the correction works: on the caller's skin, or on all that has its colour, but not on brows, eyes and lips.
-Status makeSkinMask(const VImage& frame, Faces faces, bool isGiven, SmallFrame& small) {
+// Where the correction works: on the caller's skin and on all that has its colour, but not on brows, eyes and lips.
+// Previews take the caller's skin alone.
+Status makeSkinMask(const SkinScene& scene, SmallFrame& small) {
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VSkinMask_Bayes_YUV");
-  if (!isGiven) KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*small.skin)));
+  const Plane skin = plane(*small.skin);
+  if (!scene.skin || !scene.isPreview) {
+    OwnedBlock coloured;
+    KELO_RETURN_IF_ERROR(coloured.create(nullptr, skin.width, skin.height));
+    KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*coloured)));
+    fuse({.mask = std::move(coloured)}, scene.skin ? Fuse::kMax : Fuse::kReplace, skin);
+  }
   constexpr int kSoftness = 3;
-  KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, plane(*small.skin), plane(*small.skin), kSoftness, Quotient::kStepped));
-  return leaveOutFeatures(nullptr, faces, frame.i32Width, frame.i32Height, plane(*small.skin));
+  KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, skin, skin, kSoftness, Quotient::kStepped));
+  return leaveOutFeatures(nullptr, scene.faces, scene.image.i32Width, scene.image.i32Height, skin);
 }
 
 void measureLumaEnds(ConstPlane small, HsvSkin& skin) {
@@ -104,7 +111,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};
   KELO_RETURN_IF_ERROR(
       GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
-  KELO_RETURN_IF_ERROR(makeSkinMask(frame, faces, bool{mask}, small));
+  KELO_RETURN_IF_ERROR(makeSkinMask(scene, small));
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
   skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);

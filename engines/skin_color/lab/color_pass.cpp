@@ -54,7 +54,7 @@ class FaceColors {
       : a_((face.fTargetA - face.fSkinA) * face.fABStrength * levelFactor),
         b_((face.fTargetB - face.fSkinB) * face.fABStrength * levelFactor),
         target_(face),
-        pull_(levelFactor * static_cast<float>(std::clamp(param.iLevelS, 0, 100)) / 100) {}
+        pull_(static_cast<float>(std::clamp(param.iLevelS, 0, 100)) / 100) {}
 
   void apply(const uint8_t* weights, const float* lightness, int width, float* a, float* b) const {
     for (int x = 0; x < width; x += kStrip)
@@ -86,16 +86,13 @@ class FaceColors {
     std::copy_n(newB, width, b);
   }
 
-  // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it most. Skin
-  // in warm or bright light, as on a nose, lies further off: it comes along by a part, or it would stand out.
+  // The share of the distance to the target that is left. Colours that look nearly like it are drawn to it most.
   float keptDistance(float a, float b) const {
-    constexpr float kNear = 0.1f, kFar = 2, kFarthest = 4, kWarmShare = 0.6f;
+    constexpr float kNear = 0.1f, kFar = 2;
     const float distance = std::sqrt(0.005316f * a * a + 0.00371f * a * b + 0.001997f * b * b);
     const float beyond = distance - kNear;
-    const float strength =
-        pull_ * std::max(1 - beyond / (kFar - kNear), kWarmShare * (1 - beyond / (kFarthest - kNear)));
-    const float kept = 1 - strength * beyond / std::max(distance, kNear);
-    return distance > kNear && distance < kFarthest ? kept : 1;
+    const float kept = 1 - pull_ * (1 - beyond / (kFar - kNear)) * beyond / std::max(distance, kNear);
+    return distance > kNear && distance < kFar ? kept : 1;
   }
 
   ShiftTable a_, b_;

@@ -43,35 +43,28 @@ LabSkin measuredSkin() {
   return skin;
 }
 
+// All skin moves by the face's offset; what then lies near the target is drawn to it, too.
 TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
   const LabSkin skin = measuredSkin();
-  for (const uint8_t weight : {255, 0}) {
-    const OwnedBlock mask = testing::filledBlock(2, 2, weight);
-    Picture picture(3, 3), before(3, 3);
-    for (Picture* each : {&picture, &before}) each->fill(70.5f, 8.25f, 20.5f);
-    OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
-                                    {.width = 3, .frameWidth = 3, .frameHeight = 3});
-    if (weight == 0) {
-      EXPECT_TRUE(picture == before);
-    } else {
-      EXPECT_NEAR(picture.a.at(1, 1), 12.914, 1e-3);
-      EXPECT_NEAR(picture.b.at(1, 1), 16.487, 1e-3);
-      EXPECT_EQ(picture.l.at(1, 1), 70.5f);
+  const struct {
+    float l, a, b;
+    float newA, newB;
+  } cases[] = {{70.5f, 8.25f, 20.5f, 12.914f, 16.487f},  // close to it
+               {50, 12.5f, 16.2f, 17.201f, 17.010f},     // as good as there
+               {50, 28, 30, 29.652f, 28.097f},           // warmer skin
+               {50, 28, 45, 32.754f, 45.810f}};          // too far off to be drawn
+  for (const auto& c : cases)
+    for (const uint8_t weight : {255, 0}) {
+      SCOPED_TRACE(c.b);
+      const OwnedBlock mask = testing::filledBlock(2, 2, weight);
+      Picture picture(3, 3);
+      picture.fill(c.l, c.a, c.b);
+      OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
+                                      {.width = 3, .frameWidth = 3, .frameHeight = 3});
+      EXPECT_NEAR(picture.a.at(1, 1), weight ? c.newA : c.a, 1e-3);
+      EXPECT_NEAR(picture.b.at(1, 1), weight ? c.newB : c.b, 1e-3);
+      EXPECT_EQ(picture.l.at(1, 1), c.l);
     }
-  }
-}
-
-// What is a little warmer than the face comes nearer to the target, too; what is no skin only moves with the rest.
-TEST(ColorPass, drawsWarmSkinToTheTarget) {
-  const LabSkin skin = measuredSkin();
-  const OwnedBlock mask = testing::filledBlock(2, 2, 255);
-  for (const auto& [colour, comesNearer] : {std::pair(48.0f, true), {100.0f, false}}) {
-    Picture picture(3, 3);
-    picture.fill(50, 28, colour);
-    OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
-                                    {.width = 3, .frameWidth = 3, .frameHeight = 3});
-    EXPECT_EQ(picture.b.at(1, 1) < colour - 3, comesNearer) << colour;
-  }
 }
 
 TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
