@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "engines/face_makeup/levels/glasses.h"
+#include "engines/face_makeup/levels/level_log.h"
+#include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -36,11 +38,17 @@ std::array<float, 10> certaintiesOf(const Face& face, bool isVideo) {
     else
       certainty = std::min(rising(confidence(part), 0.5, 16), most);
   }
+  logCertainties(isVideo, face, certainties);
   return certainties;
 }
 
 // What even light leaves of large, soft areas.
 float shareAt(float luma) { return along({{50, 0.5f}, {150, 1}}, luma); }
+
+// What light leaves of colours that would glow in the dark.
+float strictShareIn(float luma) {
+  return along({{0, 0}, {40, 0.28f}, {120, 0.7f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, luma);
+}
 
 class Limiter {
  public:
@@ -58,8 +66,13 @@ class Limiter {
     size_ = along({{0.01f, 0.61f}, {0.04f, 1}}, view.size);
     groupSize_ = along({{0.01f, 0.1f}, {0.025f, 0.25f}, {0.04f, 1}}, view.size);
     lineSize_ = given_.isAlone ? along({{0.01f, 0.34f}, {0.04f, 1}}, view.size) : groupSize_;
+    std::array<bool, 2> isCrossed;
     for (const int eye : {0, 1})
-      if (crossesUpperLid(face_.glasses, eye, face_.outline(), view.frontal > 0.8f)) besideRims_ = 0;
+      isCrossed[eye] = crossesUpperLid(face_.glasses, eye, face_.outline(), view.frontal > 0.8f);
+    if (isCrossed[0] || isCrossed[1]) besideRims_ = 0;
+    const auto& labels = face_.glasses.labels;
+    makeupLog.progress("IsGlassCrossEyeTop: plGlassCross = %d, %d, plGlassLabel = %d, %d\n", isCrossed[0], isCrossed[1],
+                       labels[0], labels[1]);
   }
 
   BearableMakeup limited() && {
@@ -73,12 +86,13 @@ class Limiter {
  private:
   static MakeupParam& side(MakeupLevelRecord& record, int index) { return index == 0 ? record.left : record.right; }
 
-  // No more of a kind than what its part's certainty and each of the shares leave. `strength` weakens all of it.
+  // No more of a kind than what its part's certainty and each of the shares leave, after `strength` has weakened it.
   void limit(int index, Level level, float certainty, std::initializer_list<float> shares, float strength = 1) {
     constexpr int kFaintest = 3;
     const float share = std::min(certainty, std::min(shares));
     int32_t& value = side(makeup_.levels, index).*level;
-    value = static_cast<int32_t>(share * strength * static_cast<float>(value));
+    const auto whole = static_cast<int32_t>(strength * static_cast<float>(value) + 0.5f);
+    value = static_cast<int32_t>(share * static_cast<float>(whole));
     if (value < kFaintest) value = 0;
     side(makeup_.doubts, index).*level = certainty < 0.85f && share == certainty;
   }
@@ -86,7 +100,9 @@ class Limiter {
   // Half of it stays on a face that is turned away.
   float halfAt(double frontal) const { return 0.5f + 0.5f * rising(view_.frontal, frontal, 20); }
   // All or nothing.
-  float isInFrame(PointRange part) const { return view_.distanceToBorder(part) > 0.08f ? 1 : 0; }
+  float isInFrame(PointRange part) const {
+    return !given_.hasLipStatus || view_.distanceToBorder(part) > 0.08f ? 1 : 0;
+  }
   float isUncovered(int eye) const { return isBehindDarkLens(face_.glasses, eye) ? 0 : 1; }
   float lineShare(int eye) const {
     if (!isPhoto_) return 1;
@@ -99,7 +115,7 @@ class Limiter {
   bool isLitFromSide() const { return std::abs(given_.light.spots[0] - given_.light.spots[1]) >= 71; }
   float strictShare(int eye) const {
     const float share = given_.lightShares.strict;
-    return isLitFromSide() ? std::min(share, sharesIn(given_.light.spots[eye]).strict) : share;
+    return isLitFromSide() ? std::min(share, strictShareIn(given_.light.spots[eye])) : share;
   }
 
   void limitEye(int eye) {
@@ -110,21 +126,16 @@ class Limiter {
     limit(eye, &P::iEyebrow, certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
-    // Half-closed lids hide what an eye mirrors, and their own lashes hang down.
-    const float lifted = isPhoto_ ? along({{0.6f, 0.3f}, {0.85f, 1}}, view_.freeIrises[eye]) : 1;
-    const float mirroring = isPhoto_ ? along({{0.7f, 0}, {0.85f, 1}}, view_.freeIrises[eye]) : 1;
-
     const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});
-    limit(eye, &P::iEyelash, certainty, {lashes, lifted, isPhoto_ ? open : 1});
+    limit(eye, &P::iEyelash, certainty, {lashes, isPhoto_ ? open : 1});
     limit(eye, &P::iEyelash3D, certainty, {lashes});
     limit(eye, &P::iEyeline, certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
 
     const float opening = isPhoto_ ? rising(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
     const float pupils = isPhoto_ ? rising(view_.frontal, 0.35, 16) : turned_;
-    const float dark = along({{0.3f, 0.5f}, {0.4f, 1}}, given_.light.darkEyes);
-    const float eyeball = std::min({scene, strictShare(eye), opening, pupils, dark, open, isUncovered(eye)});
+    const float eyeball = std::min({scene, strictShare(eye), opening, pupils, open, isUncovered(eye)});
     limit(eye, &P::iIris, certainty, {eyeball});
-    limit(eye, &P::iEyelight, certainty, {eyeball, mirroring});
+    limit(eye, &P::iEyelight, certainty, {eyeball});
     limit(eye, &P::iBling, certainty, {softScene, strictShare(eye), turned_, seen});
     const float brightenedSize = along({{0.03f, 0.52f}, {0.06f, 1}}, view_.size);
     limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, isUncovered(eye)});
@@ -182,7 +193,10 @@ class Limiter {
   }
 
   // Less on a face whose middle comes close to the frame's border.
-  float noseShare() const { return rising(view_.distanceToBorder(kNose), 2.4, 3); }
+  float noseShare() const {
+    constexpr PointRange kNostrils = {64, 74};  // and the nose above them, but for its root
+    return given_.hasLipStatus ? rising(view_.distanceToBorder(kNostrils), 2.4, 3) : 1;
+  }
   float evenness() const {
     const auto [least, most] = std::ranges::minmax(given_.light.spots);
     return 1 - std::min(most - least, 40.0f) / 100;
@@ -205,9 +219,10 @@ class Limiter {
 
 }  // namespace
 
-LightShares sharesIn(float luma) {
-  return {along({{0, 0.2f}, {40, 0.5f}, {120, 0.8f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, luma),
-          along({{0, 0}, {40, 0.28f}, {120, 0.7f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, luma)};
+LightShares sharesIn(const FaceLight& light) {
+  const float pale = along({{0.3f, 0.5f}, {0.4f, 1}}, light.darkEyes);
+  const float gentle = along({{0, 0.2f}, {40, 0.5f}, {120, 0.8f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, light.face);
+  return {std::min(gentle, pale), std::min(strictShareIn(light.face), pale)};
 }
 
 MakeupLevelRecord wishedLevels(const MakeupParam& wishes) {

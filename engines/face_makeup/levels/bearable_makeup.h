@@ -6,15 +6,17 @@
 
 namespace kelo {
 
-// What the light on a face leaves of makeup; the second for colours that would glow in the dark.
+// What the light on a face leaves of makeup, and eyes that are paler than they should be; the second for colours that
+// would glow in the dark.
 struct LightShares {
   float gentle = 1, strict = 1;
 };
-LightShares sharesIn(float luma);
+LightShares sharesIn(const FaceLight& light);
 
 struct MakeupConditions {
   bool isVideo = false;
   bool isAlone = true;                // the only face of the frame
+  bool hasLipStatus = false;          // as of a MakeupFrame
   std::array<int32_t, 2> lightKinds;  // as of a MakeupFrame
   float sceneShare = 1, softSceneShare = 1;
   FaceLight light;

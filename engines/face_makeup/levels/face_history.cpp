@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
+#include <cmath>
 
 namespace kelo {
 namespace {
 
-int32_t stepTowards(int32_t goal, int32_t last, int32_t step) {
-  if (std::abs(goal - last) < step) return goal + (last - goal) / 2;
-  return goal > last ? last + step : last - step;
+// Half of a short way, a step of a long one.
+int32_t stepTowards(int32_t goal, int32_t last, float step) {
+  const auto from = static_cast<float>(last), to = static_cast<float>(goal), way = std::abs(from - to);
+  const float staying = way < step ? 0.5f : 1 - step / (way + 1e-6f);
+  return static_cast<int32_t>(staying * from + (1 - staying) * to);
 }
 
 float meanWay(OutlinePoints from, OutlinePoints to) {
@@ -31,7 +33,8 @@ int64_t countWith(bool now, std::array<bool, kFrames>& last) {
 MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal) {
   constexpr int kUnsteady = 3;            // frames until a new face is found reliably
   constexpr float kJump = 150.0f / 1800;  // of the diagonal
-  constexpr int kMindChange = 11, kStep = 3, kStepInDoubt = 15, kDoubtLasts = 6;
+  constexpr int kMindChange = 11, kDoubtLasts = 6;
+  constexpr float kStep = 3, kStepInDoubt = 15;
   const OutlinePoints landmarks = subject.face.outline();
   const bool isNew = frames_ < kUnsteady || meanWay(landmarks_, landmarks) > kJump * diagonal;
   frames_ = std::min(frames_ + 1, kUnsteady);
@@ -41,8 +44,8 @@ MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const Bearab
   const auto goals = std::bit_cast<Levels>(makeup.levels), doubts = std::bit_cast<Levels>(makeup.doubts);
   const auto wishes = std::bit_cast<Levels>(wishedLevels(subject.wishes));
   for (size_t i = 0; i < kLevels; ++i) {
-    sinceDoubt_[i] = doubts[i] != 0 ? 0 : std::min(sinceDoubt_[i] + 1, kDoubtLasts + 1);
-    const int32_t step = sinceDoubt_[i] <= kDoubtLasts ? kStepInDoubt : kStep;
+    doubtLasts_[i] = doubts[i] != 0 ? kDoubtLasts + 1 : std::max(doubtLasts_[i] - 1, 0);
+    const float step = doubtLasts_[i] > 0 ? kStepInDoubt : kStep;
     const bool atOnce = isNew || wishes[i] == 0 || std::abs(wishes[i] - wishes_[i]) > kMindChange;
     levels_[i] = atOnce ? goals[i] : stepTowards(goals[i], levels_[i], step);
   }

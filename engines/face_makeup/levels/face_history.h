@@ -23,7 +23,7 @@ class FaceHistory {
   int frames_ = 0;  // since the face appeared
   std::array<OutlinePoint, kFacePoints> landmarks_ = {};
   std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
-  std::array<int, kLevels> sinceDoubt_ = {};
+  std::array<int, kLevels> doubtLasts_ = {};  // frames
   std::array<bool, 5> openMouths_ = {true, false, true, false, true};
   std::array<bool, 10> hiddenMouths_ = {false, true, false, true, false, true, false, true, false, true};
 };

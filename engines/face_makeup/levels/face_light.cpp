@@ -1,20 +1,25 @@
+#include <optional>
+
 #include "engines/face_makeup/levels/face_view.h"
+#include "engines/face_makeup/levels/level_log.h"
 #include "engines/face_makeup/levels/light.h"
 #include "engines/face_makeup/levels/mouth.h"
+#include "engines/face_makeup/makeup_log.h"
 #include "face_model/face_luma.h"
 
 namespace kelo {
 namespace {
 
-// The middle luma of a square on the skin between two points of the contour and one of the features.
-float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature, float none) {
+// The middle luma of a square on the skin between two points of the contour and one of the features; none where too
+// little of it lies in the image.
+std::optional<float> lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature) {
   constexpr int kLeast = 8;
   const OutlinePoint edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
   const int x = edge.x + (feature.x - edge.x) / 3, y = edge.y + (feature.y - edge.y) / 3;
   const auto reach = static_cast<int>(0.75f * length(placeOf(a) - placeOf(b)));
   const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);
   const int top = std::max(y - reach, 0), bottom = std::min(y + reach, image.i32Height);
-  if (right - left < kLeast || bottom - top < kLeast) return none;
+  if (right - left < kLeast || bottom - top < kLeast) return {};
   const Plane pixels = plane(image).part(left, top, right - left, bottom - top);
   Histogram luma;
   for (int row = 0; row < pixels.height; ++row)
@@ -22,22 +27,23 @@ float lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePo
   return static_cast<float>(luma.median());
 }
 
-// Of the eyes that are open, clearly found and not full of reflections.
-float darkShareOfEyes(const VImage& image, const Face& face) {
+// Of the eyes that are open, clearly found and not full of reflections. A video's count only together, since one may
+// come and go.
+float darkShareOfEyes(const VImage& image, const Face& face, bool isVideo) {
   const FaceView view(face.outline(), image.i32Width, image.i32Height);
-  float sum = 0;
-  int eyes = 0;
+  List<float, 2> shares;
   for (const int eye : {0, 1}) {
     if (view.isClosed(eye) || face.confidence(kLeftEyePart + eye) < 0.7f) continue;
     const Histogram luma = lumaInside(image, partOf(face.outline(), eye == 0 ? kLeftEye : kRightEye));
     if (luma.count() == 0 || luma.shareBelow(211) <= 0.85f) continue;
-    sum += luma.shareBelow(100);
-    ++eyes;
+    shares.add(luma.shareBelow(100));
   }
-  return eyes == 0 ? 1 : sum / static_cast<float>(eyes);
+  if (shares.count == 2) return isVideo ? std::min(shares[0], shares[1]) : (shares[0] + shares[1]) / 2;
+  return shares.empty() || isVideo ? 1 : shares[0];
 }
 
 int lumaOfLips(const VImage& image, const Mask& lips) {
+  const LoggedStep step("CalcLipMidValue", "%s End, time=%.2f\n");
   constexpr int kSamples = 180, kCovered = 21, kDarkest = 140, kBrightest = 200;
   const VRECT& area = lips.area;
   Histogram luma;
@@ -67,15 +73,22 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   if (luma.count() == 0) return light;
   const auto mean = static_cast<float>(luma.mean());
   light.face = lightOn(luma);
-  light.darkEyes = darkShareOfEyes(image, face);
+  light.darkEyes = darkShareOfEyes(image, face, isVideo);
+  makeupLog.progress("CalcEyeDarkRatio: bIsVideo = %d, pfEyeDarkRatio = %f\n", isVideo, light.darkEyes);
   light.isMouthGapRed = isGapAsRedAsLips(image, landmarks);
   if (face.lips) light.lips = lumaOfLips(image, face.lips);
   if (isVideo) return light;
   constexpr int kSpots[][3] = {{2, 3, 64}, {15, 16, 73}, {83, 85, kChin}};
-  for (size_t i = 0; i < light.spots.size(); ++i) {
+  std::array<float, 3> spots;
+  for (size_t i = 0; i < spots.size(); ++i) {
     const auto& [a, b, feature] = kSpots[i];
-    light.spots[i] = lumaBetween(image, landmarks[a], landmarks[b], landmarks[feature], mean) + light.face - mean;
+    const std::optional<float> spot = lumaBetween(image, landmarks[a], landmarks[b], landmarks[feature]);
+    if (!spot) return light;
+    spots[i] = *spot + light.face - mean;
   }
+  light.spots = spots;
+  const auto& [left, right, chin] = spots;
+  makeupLog.progress("CalcLocalFaceYMid: plMidY[0] = %.0f, plMidY[1] = %.0f, plMidY[2] = %.0f\n", left, right, chin);
   return light;
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engines/face_makeup/frame.h"
+#include "engines/face_makeup/levels/hairline.h"
 #include "face_model/face_outline.h"
 
 namespace kelo {
@@ -10,9 +10,7 @@ namespace kelo {
 FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
     : landmarks_(landmarks), width_(frameWidth), height_(frameHeight) {
   constexpr float kLeast = 1e-3f;
-  const auto way = [&](int from, int to) { return placeOf(landmarks[to]) - placeOf(landmarks[from]); };
-  const auto distance = [&](int a, int b) { return length(way(a, b)); };
-
+  const auto distance = [&](int a, int b) { return length(placeOf(landmarks[b]) - placeOf(landmarks[a])); };
   const float left = distance(3, 64), right = distance(15, 73);
   frontal = std::min(left, right) / std::max({left, right, kLeast});
 
@@ -21,18 +19,27 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
   size = static_cast<float>(std::max(widthOf(face), 0)) / static_cast<float>(width_) *
          static_cast<float>(std::max(heightOf(face), 0)) / static_cast<float>(height_);
 
-  eyeOpenings = {distance(42, 48) / std::max(distance(39, 45), kLeast),
-                 distance(54, 60) / std::max(distance(51, 57), kLeast)};
-  freeIrises = {distance(42, 48) / std::max(distance(kLeftIris.first, kLeftIris.first + 2), kLeast),
-                distance(54, 60) / std::max(distance(kRightIris.first, kRightIris.first + 2), kLeast)};
-  // Seen along the way from the upper lid to the lower one, next to the corner.
+  // The rest is seen with the face upright.
+  const PointF up = wayUp(landmarks);
+  const auto x = [&](int point) { return up.x * placeOf(landmarks[point]).y - up.y * placeOf(landmarks[point]).x; };
+  const auto y = [&](int point) { return -up.x * placeOf(landmarks[point]).x - up.y * placeOf(landmarks[point]).y; };
+  const auto openingOf = [&](PointRange eye) {
+    const int corner = eye.first, other = eye.first + 6, upperLid = eye.first + 3, lowerLid = eye.first + 9;
+    float middle = 0;
+    for (int i = eye.first; i < eye.end; ++i) middle += x(i) / static_cast<float>(eye.end - eye.first);
+    const float half = std::max(std::abs(x(corner) - middle), std::abs(x(other) - middle));
+    return std::abs(y(lowerLid) - y(upperLid)) / std::max(2 * half, kLeast);
+  };
+  eyeOpenings = {openingOf(kLeftEye), openingOf(kRightEye)};
+  // The last two lie next to the corner.
   const auto isLifted = [&](int corner, int upper, int lower) {
-    const PointF down = way(upper, lower), toCorner = way(upper, corner);
-    return down.x * toCorner.x + down.y * toCorner.y < (down.x * down.x + down.y * down.y) / 15;
+    return y(corner) < y(upper) + (y(lower) - y(upper)) / 15;
   };
   isCornerLifted = {isLifted(39, 40, 50), isLifted(57, 56, 58)};
 
-  mouthGap = distance(89, 93) / std::max(distance(75, 81), kLeast);
+  const float gap = y(93) - y(89), lips = (y(89) - y(78) + y(84) - y(93)) / 2;
+  mouthGap = std::abs(gap) / std::max({std::abs(x(78) - x(75)), std::abs(x(81) - x(78)), kLeast});
+  lipGap = gap / (std::min(lips, (x(81) - x(75)) / 4.5f) + 1e-6f);
   isPlausible = framesItsFeatures(landmarks);
 }
 

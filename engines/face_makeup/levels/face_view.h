@@ -14,10 +14,10 @@ class FaceView {
 
   float frontal;                       // the narrower half of the face over the wider one: 1 from the front
   float size;                          // of the face from the eyes down, as a share of the frame
-  std::array<float, 2> eyeOpenings;    // height over width
-  std::array<float, 2> freeIrises;     // height of the eye over the width of its iris
+  std::array<float, 2> eyeOpenings;    // height over width, as if both halves were as wide as the wider one
   std::array<bool, 2> isCornerLifted;  // the outer corner of an eye lies as high as its upper lid
-  float mouthGap;                      // between the lips, as a share of the mouth's width
+  float mouthGap;                      // between the lips, as a share of the wider half of the mouth
+  float lipGap;                        // the same, as a share of a lip's thickness
   bool isPlausible;                    // eyes, nose and mouth lie inside the face
   bool isClosed(int eye) const { return eyeOpenings[eye] <= 0.15f; }
 

@@ -4,6 +4,7 @@
 
 #include "engines/face_makeup/levels/hairline.h"
 #include "engines/face_makeup/levels/level_log.h"
+#include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/point.h"
 
 namespace kelo {
@@ -21,18 +22,24 @@ LightShares MakeupLevels::sharedLight(const MakeupFrame& frame, int people) {
   LightShares best = {0, 0};
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     if (!frame.faces[i].wantsMakeup()) continue;
-    const auto [gentle, strict] = sharesIn(i < light_.faces.size() ? light_.faces[i].face : FaceLight().face);
+    const auto [gentle, strict] = sharesIn(i < light_.faces.size() ? light_.faces[i] : FaceLight());
     best = {std::max(best.gentle, gentle), std::max(best.strict, strict)};
   }
   LightShares shared = best;
   if (lastPeople_ > 0 && people > 0 && people != lastPeople_)
     shared = {(3 * lastBest_.gentle + best.gentle) / 4, (3 * lastBest_.strict + best.strict) / 4};
+  makeupLog.progress("CalcFaceZoom, plFaceNumReal[0] = %d, plFaceNumReal[1] = %d\n", lastPeople_, people);
+  makeupLog.progress(
+      "CalcFaceZoom, pfFaceZoomMax[0] = %f, pfFaceZoomMax[1] = %f, pfMergeFaceZoomMax[0] = %f, pfMergeFaceZoomMax[1] = "
+      "%f\n",
+      lastBest_.gentle, best.gentle, lastBest_.strict, best.strict);
   lastBest_ = best;
   lastPeople_ = people;
   return shared;
 }
 
 std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
+  const LoggedStep step("GetFacePoints");
   const VImage& image = frame.image;
   const auto isSeen = [](const MakeupSubject& subject) { return subject.face.hasIrises(); };
   const auto people = static_cast<int>(std::ranges::count_if(frame.faces, isSeen));
@@ -51,17 +58,20 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
     const BearableMakeup makeup = bearableMakeup(subject, view,
                                                  {.isVideo = frame.isVideo,
                                                   .isAlone = people == 1,
+                                                  .hasLipStatus = frame.hasLipStatus,
                                                   .lightKinds = frame.lightKinds,
                                                   .sceneShare = light_.share,
                                                   .softSceneShare = light_.softShare,
                                                   .light = light,
-                                                  .lightShares = frame.isVideo ? shared : sharesIn(light.face)});
+                                                  .lightShares = frame.isVideo ? shared : sharesIn(light)});
     fitted[i] = {.levels = makeup.levels,
                  .closedEyes = {view.isClosed(0), view.isClosed(1)},
-                 .hasOpenMouth = view.mouthGap > 0.05f,
-                 .isMouthBare = view.mouthGap > (light.isMouthGapRed ? 0.15f : 0.05f),
+                 .hasOpenMouth = frame.hasLipStatus ? view.mouthGap > 0.05f : view.lipGap > 0.27f,
+                 .isMouthBare = view.mouthGap > (light.isMouthGapRed ? 0.3f : 0.1f),
                  .hairline = hairlineOf(frame.skin, image, landmarks),
                  .lipLuma = light.lips};
+    const auto log = [&](LevelStage stage) { logLevels(stage, static_cast<int>(i), fitted[i].levels, subject.wishes); };
+    log(frame.isVideo ? LevelStage::kVideoIn : LevelStage::kPhoto);
     if (frame.isVideo) {
       const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
       fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
@@ -69,9 +79,9 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
       fitted[i].isMouthBare = fitted[i].hasOpenMouth;
       fitted[i].isMouthHidden = histories_[i].followHiddenMouth(subject.face.confidence(kLipsPart));
+      log(LevelStage::kVideoOut);
     }
-    logReasons(view, light);
-    logLevels(frame.isVideo, static_cast<int>(i), fitted[i].levels, subject.wishes);
+    logView(frame.isVideo, view, fitted[i].hasOpenMouth);
   }
   for (size_t i = fitted.size(); i < histories_.size(); ++i) histories_[i] = {};
   return fitted;

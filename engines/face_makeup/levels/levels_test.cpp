@@ -23,7 +23,7 @@ MATCHER(IsNear, "") { return std::abs(std::get<0>(arg) - std::get<1>(arg)) <= 1;
 
 struct Scene {
   explicit Scene(Portrait& portrait, bool isVideo = false) : image(portrait.nv21()) {
-    frame = {.image = *image, .isVideo = isVideo, .skin = {}, .lightKinds = {}, .faces = {}};
+    frame = {.image = *image, .isVideo = isVideo, .skin = {}, .lightKinds = {}, .hasLipStatus = true, .faces = {}};
     const VOUTLINES outlines = portrait.outlines();
     for (const Face& face : facesOf(&outlines)) frame.faces.push_back({.face = face, .wishes = kAll, .openMouth = {}});
   }
@@ -101,7 +101,15 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
          face.points[kLeftIris.first].x = face.points[kLeftPupil].x - 5 * opening / 4;
          face.points[kLeftIris.first + 2].x = face.points[kLeftPupil].x + 5 * opening / 4;
        },
-       {{0, &P::iEyelash, 30}, {0, &P::iEyelight, 0}}},
+       {}},
+      {"eye seen from its corner, open by 0.21 of twice its wider half",
+       [](Face& face) {
+         float middle = 0;
+         for (int i = 39; i < 51; ++i) middle += static_cast<float>(face.points[i].x) / 12;
+         const float half = static_cast<float>(face.points[39].x) - middle;
+         face.points[48].y = face.points[42].y + static_cast<int>(std::lround(0.42f * std::abs(half)));
+       },
+       {{0, &P::iIris, 50}, {0, &P::iEyelight, 50}}},
       {"dark lens",
        wears({0, 2}, 40),
        {{1, &P::iEyelash, 0},
@@ -155,12 +163,12 @@ TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
     EXPECT_GE(dark.left.*level, before.left.*level - 5);
     EXPECT_LT(dim.left.*level, before.left.*level * 3 / 4);
   }
-  // Pale irises are no reason to leave out anything but what lies on them.
+  // Eyes that are paler than they should be weaken all but their brightening.
   const MakeupLevelRecord pale = Scene(portrait).levelsInLight(
       [&](int luma, int x, int y) { return in(portrait.eyes, x, y) ? std::clamp(luma, 110, 190) : luma; });
-  EXPECT_LT(pale.left.iIris, before.left.iIris * 3 / 4);
-  for (const Level level : {&P::iBlush, &P::iLip, &P::iEyeline, &P::iEyeshadow})
-    EXPECT_EQ(pale.left.*level, before.left.*level);
+  for (const Level level : {&P::iBlush, &P::iLip, &P::iEyeline, &P::iEyeshadow, &P::iEyebrow, &P::iIris})
+    EXPECT_EQ(pale.left.*level, 50);
+  EXPECT_EQ(pale.left.iEyeBrighten, before.left.iEyeBrighten);
 }
 
 TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
@@ -210,6 +218,8 @@ TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   const MakeupLevelRecord left = scene.levels();
   EXPECT_EQ(left.left.iEyeshadow, 0);
   EXPECT_EQ(left.left.iBlush, 0);
+  scene.frame.hasLipStatus = false;
+  EXPECT_GT(scene.levels().left.iEyeshadow, 80);
 }
 
 TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
@@ -231,16 +241,49 @@ TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
   Scene scene(portrait);
   const auto at = [&](int a, int b) { return (scene.face().points[a].y + scene.face().points[b].y) / 2; };
   const int brows = at(21, 32), nose = at(68, 69) - brows;
-  const auto hairlineFor = [&](float height) {
-    std::vector<uint8_t> skin(300 * 330);
-    const auto end = static_cast<int>(static_cast<float>(brows) + height * static_cast<float>(nose)) / 2;
-    std::fill(skin.begin() + std::ptrdiff_t{300} * end, skin.end(), 255);
-    scene.frame.skin = {.samples = {skin.data(), 300, 330, 300}, .subject = 255};
-    return MakeupLevels().fit(scene.frame)[0].hairline;
+  for (const uint8_t onSkin : {0, 255}) {
+    const auto hairlineFor = [&](float height) {
+      std::vector<uint8_t> skin(300 * 330, static_cast<uint8_t>(255 - onSkin));
+      const auto end = static_cast<int>(static_cast<float>(brows) + height * static_cast<float>(nose)) / 2;
+      std::fill(skin.begin() + std::ptrdiff_t{300} * end, skin.end(), onSkin);
+      scene.frame.skin = {.samples = {skin.data(), 300, 330, 300}, .subject = onSkin};
+      return MakeupLevels().fit(scene.frame)[0].hairline;
+    };
+    EXPECT_FLOAT_EQ(hairlineFor(-0.5f), kUsualHairline);  // hair over the forehead
+    EXPECT_NEAR(hairlineFor(-0.65f), 0.65f, 0.03f);
+    EXPECT_NEAR(hairlineFor(-1.0f), 1.0f, 0.03f);
+  }
+}
+
+TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
+  Portrait portrait(600, 660);
+  Scene photo(portrait), video(portrait, true);
+  MakeupLevels levels;
+  const auto isOpen = [&](Scene& scene, float gap) {  // as a share of half the mouth's width
+    auto& points = scene.face().points;
+    const auto half = static_cast<float>(std::max(points[78].x - points[75].x, points[81].x - points[78].x));
+    constexpr int kFullLip = 20;
+    points[93].y = points[89].y + static_cast<int>(std::lround(gap * half));
+    points[78].y = points[89].y - kFullLip;
+    points[84].y = points[93].y + kFullLip;
+    return levels.fit(scene.frame)[0].hasOpenMouth;
   };
-  EXPECT_FLOAT_EQ(hairlineFor(-0.5f), kUsualHairline);  // hair over the forehead
-  EXPECT_NEAR(hairlineFor(-0.65f), 0.65f, 0.03f);
-  EXPECT_NEAR(hairlineFor(-1.0f), 1.0f, 0.03f);
+  constexpr float kClosed = 0, kSlight = 0.06f, kWide = 0.5f;
+  EXPECT_FALSE(isOpen(photo, kClosed));
+  EXPECT_TRUE(isOpen(photo, kSlight));
+  photo.frame.hasLipStatus = false;
+  EXPECT_FALSE(isOpen(photo, kSlight));
+  EXPECT_TRUE(isOpen(photo, kWide));
+
+  // Of a video, the caller's word counts, or most of the last five frames.
+  video.frame.faces[0].openMouth = false;
+  EXPECT_FALSE(isOpen(video, kWide));
+  video.frame.faces[0].openMouth = {};
+  video.frame.hasLipStatus = false;
+  for (int i = 0; i < 5; ++i) isOpen(video, kClosed);
+  EXPECT_FALSE(isOpen(video, kWide));
+  EXPECT_FALSE(isOpen(video, kWide));
+  EXPECT_TRUE(isOpen(video, kWide));
 }
 
 TEST(MakeupLevels, AMouthIsHiddenOnceTheFinderHasLostItForAWhile) {
@@ -280,7 +323,7 @@ TEST(MakeupLevels, OfAVideoChangeSmoothly) {
   };
   const Face clear = scene.face();
   const int whole = blush();
-  play(10);
+  play(2);
   // Turned to the side: down by three a frame.
   scene.face().points[64] = scene.face().points[3];
   const int first = blush(), second = blush();

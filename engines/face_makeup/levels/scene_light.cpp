@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "engines/face_makeup/levels/level_log.h"
 #include "engines/face_makeup/levels/light.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "face_model/painter.h"
@@ -76,6 +77,7 @@ float shareAt(const Histogram& picture) {
 
 // Both shares of a SceneLight.
 std::pair<float, float> sharesOf(const MakeupFrame& frame) {
+  const LoggedStep step("CalcLightRatios", "%s End,res=0,time=%.2f\n");
   const VImage& image = frame.image;
   const ConstPlane luma = plane(image);
   const SceneGrid grid(frame);
@@ -98,13 +100,30 @@ std::pair<float, float> sharesOf(const MakeupFrame& frame) {
   return {share, softShare};
 }
 
+void logFaces(const MakeupFrame& frame, const SceneLight& light) {
+  std::array<float, 3> luma = {}, sizes = {};
+  for (size_t i = 0; i < std::min(luma.size(), frame.faces.size()); ++i) {
+    const Face& face = frame.faces[i].face;
+    if (!face.hasIrises()) continue;
+    luma[i] = light.faces[i].face;
+    sizes[i] = FaceView(face.outline(), frame.image.i32Width, frame.image.i32Height).size;
+  }
+  makeupLog.progress(
+      "lFaceYMean0 = %.0f, lFaceYMean1 = %.0f, lFaceYMean2 = %.0f, fFaceRtRatio0 = %f, fFaceRtRatio1 = %f, "
+      "fFaceRtRatio2 "
+      "= %f\n",
+      luma[0], luma[1], luma[2], sizes[0], sizes[1], sizes[2]);
+}
+
 }  // namespace
 
 SceneLight measureLight(const MakeupFrame& frame) {
+  const LoggedStep step("GetLevelParams");
   SceneLight light;
   if (!frame.isVideo) std::tie(light.share, light.softShare) = sharesOf(frame);
   for (const MakeupSubject& subject : frame.faces)
     light.faces.push_back(subject.wantsMakeup() ? measureLight(frame.image, subject.face, frame.isVideo) : FaceLight());
+  logFaces(frame, light);
   return light;
 }
 
