@@ -56,13 +56,16 @@ std::unique_ptr<BeautyModule> BasicBeauty::make(void* pool) {
   return std::make_unique<BasicBeauty>(pool);
 }
 
-bool BasicBeauty::begin(const Portrait& portrait) {
+bool BasicBeauty::begin(Portrait& portrait) {
   if (portrait.faces().empty() || portrait.settings.basicBeautyNum < 1) return false;
   mEngine.settings = engineSettings(portrait.settings);
   return mEngine.hasWork(portrait.faces());
 }
 
 Status BasicBeauty::measure(Portrait& portrait) {
+  for (size_t i = 0; i < mEngine.settings.faces.size(); ++i)
+    if (portrait.hasBrightenedEyes[i])
+      mEngine.settings.faces[i].bEnableEyeShine = mEngine.settings.faces[i].bEnableIrisShine = 0;
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   mEngine.threads = portrait.threads;
@@ -77,9 +80,6 @@ Status BasicBeauty::measure(Portrait& portrait) {
 Status BasicBeauty::paint(Portrait& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-  for (size_t i = 0; i < mEngine.settings.faces.size(); ++i)
-    if (portrait.hasBrightenedEyes[i])
-      mEngine.settings.faces[i].bEnableEyeShine = mEngine.settings.faces[i].bEnableIrisShine = 0;
   return mEngine.process(image, image);
 }
 

@@ -13,7 +13,7 @@ class BasicBeauty : public BeautyModule {
 
   const char* name() const override { return "BasicBeauty"; }
   const char* dumpName() const override { return "beauty_basic"; }
-  bool begin(const Portrait& portrait) override;
+  bool begin(Portrait& portrait) override;
   Status measure(Portrait& portrait) override;
   Status paint(Portrait& portrait) override;
 

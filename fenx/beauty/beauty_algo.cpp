@@ -12,7 +12,7 @@ Status BeautyAlgo::onCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
-    if (auto module = kind.make(mAllocator.handle)) mModules.push_back(std::move(module));
+    if (auto module = kind.make(mAllocator.handle)) mRounds[kind.round].push_back(std::move(module));
   }
   return {};
 }
@@ -40,13 +40,16 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
   Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads};
-  std::vector<BeautyModule*> atWork;
-  for (const auto& module : mModules)
-    if (module->begin(portrait)) atWork.push_back(module.get());
-  if (atWork.empty()) return;
+  std::array<std::vector<BeautyModule*>, kBeautyRounds> atWork;
+  for (int round = 0; round < kBeautyRounds; ++round)
+    for (const auto& module : mRounds[round])
+      if (module->begin(portrait)) atWork[round].push_back(module.get());
+  for (const auto& modules : atWork) runRound(modules, portrait, steps);
+}
 
+void BeautyAlgo::runRound(std::span<BeautyModule* const> modules, Portrait& portrait, FrameSteps& steps) const {
   std::vector<BeautyModule*> painters;
-  for (BeautyModule* module : atWork) {
+  for (BeautyModule* module : modules) {
     const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");
     if (const Status status = steps.run([&] { return module->measure(portrait); }); status.ok())
       painters.push_back(module);
@@ -57,7 +60,7 @@ void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params
     const fenx::MethodTrace trace("virtual int ", module->name(), "::process(BeautyProcParam &)");
     if (const Status status = steps.run([&] { return module->paint(portrait); }); !status.ok())
       FENX_LOG(Error, "%s process failed, ret=%d", module->name(), fenxResultOf(status));
-    dump(module->dumpName(), picture);
+    dump(module->dumpName(), portrait.picture);
   }
 }
 

@@ -1,6 +1,7 @@
 // The beauty ability: runs its modules on a frame, then the skin tone.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -20,15 +21,16 @@ class BeautyAlgo : public AlgoInterface {
  private:
   Status onCreate(const KeloFenxCreateParam* param) override;
   Status onProcess(KeloFenxProcParam* param) override;
-  void onDestroy() override { mModules.clear(); }
+  void onDestroy() override { mRounds = {}; }
 
   Status retouch(const VImageF& frame, const KeloFenxBeautyParams& params);
   void runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps);
+  void runRound(std::span<BeautyModule* const> modules, Portrait& portrait, FrameSteps& steps) const;
   Status processLUT(Picture& picture, const KeloFenxBeautyParams& params);
   void dump(const char* name, Picture& picture) const;
 
   FenxContext& mContext;
-  std::vector<std::unique_ptr<BeautyModule>> mModules;
+  std::array<std::vector<std::unique_ptr<BeautyModule>>, kBeautyRounds> mRounds;
   SettingsFile mLut;  // the skin tone's tables
   FaceReconstruct mReconstruct;
   MakeupLook mLook;

@@ -184,8 +184,8 @@ TEST_F(BeautyTest, eyesThatMakeupBrightensAreLeftAlone) {
       Portrait portrait = {picture, *context_.vision, params_, reconstruct, look};
       BasicBeauty beauty(nullptr);
       ASSERT_TRUE(beauty.begin(portrait));
-      ASSERT_TRUE(beauty.measure(portrait).ok());
       portrait.hasBrightenedEyes[0] = hasBrightenedEyes;
+      ASSERT_TRUE(beauty.measure(portrait).ok());
       ASSERT_TRUE(beauty.paint(portrait).ok());
     }
     EXPECT_EQ(std::ranges::max(changes(image)) == 0, hasBrightenedEyes);

@@ -8,11 +8,11 @@
 namespace kelo {
 
 std::span<const BeautyModuleKind> beautyModules() {
-  static constexpr BeautyModuleKind kModules[] = {{kKFABasicBeauty, BasicBeauty::make},
-                                                  {kKFAShape, RezuruZazoda3R::make},
-                                                  {kKFAMakeup, Makeup::make},
-                                                  {kKFAMakeup, Dideze3D::make},
-                                                  {kKFAShape, Shape::make}};
+  static constexpr BeautyModuleKind kModules[] = {{kRetouchRound, kKFABasicBeauty, BasicBeauty::make},
+                                                  {kMakeoverRound, kKFAShape, RezuruZazoda3R::make},
+                                                  {kMakeoverRound, kKFAMakeup, Makeup::make},
+                                                  {kMakeoverRound, kKFAMakeup, Dideze3D::make},
+                                                  {kMakeoverRound, kKFAShape, Shape::make}};
   return kModules;
 }
 

@@ -1,6 +1,7 @@
 #include "fenx/beauty/dideze3d.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
@@ -14,27 +15,30 @@ bool asksForLayers(const KeloFenxMakeup& wishes) {
   return std::max({wishes.lightLip3D, wishes.lightFaceWhole3D, wishes.eyelash3D, wishes.warp3D}) > 0;
 }
 
-// Once for the whole process: a machine without a graphics processor doesn't get one.
+// A graphics processor that was there once stays; one that is missing may only be short of something.
 bool canPaint() {
-  static const bool can = OffscreenContext().create().ok();
-  return can;
+  static std::atomic<bool> could = false;
+  if (!could) could = OffscreenContext().create().ok();
+  return could;
 }
 
 }  // namespace
 
 std::unique_ptr<BeautyModule> Dideze3D::make(void* pool) { return std::make_unique<Dideze3D>(pool); }
 
-bool Dideze3D::begin(const Portrait& portrait) {
+bool Dideze3D::begin(Portrait& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   const int faces = std::min({static_cast<int>(portrait.faces().size()), wishes.makeupNum, kMaxFaceMeshes});
   const std::span given(wishes.makeup, static_cast<size_t>(std::max(faces, 0)));
   mWantsHeads = std::ranges::any_of(given, asksForLayers);
   mWantsArtwork = std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.warp3D > 0; });
-  return mWantsHeads || std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0; });
+  const auto brightensEyes = [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0 && canPaint(); };
+  std::ranges::transform(given, portrait.hasBrightenedEyes.begin(), brightensEyes);
+  return mWantsHeads || std::ranges::count(portrait.hasBrightenedEyes, true) > 0;
 }
 
 Status Dideze3D::measure(Portrait& portrait) {
-  takeTemplates(portrait.look);
+  KELO_RETURN_IF_ERROR(takeTemplates(portrait.look));
   mCovered = {};
   if (mWantsArtwork && mMakeup.has(MakeupPart::kArtwork))
     (void)portrait.reconstruct.process(portrait.faces(), portrait.picture.width(), portrait.picture.height(), mCovered,
@@ -45,22 +49,24 @@ Status Dideze3D::measure(Portrait& portrait) {
   mLevels = {};
   for (int i = 0; i < std::min(fitted.iCount, kMaxFaceMeshes); ++i) {
     mLevels[i] = *fitted.pEntries[i].pLevels;
-    const bool brightens = std::max(mLevels[i].left.iEyeBrighten, mLevels[i].right.iEyeBrighten) > 0;
-    portrait.hasBrightenedEyes[i] = brightens && canPaint();
+    if (!portrait.hasBrightenedEyes[i]) mLevels[i].left.iEyeBrighten = mLevels[i].right.iEyeBrighten = 0;
   }
   return {};
 }
 
-void Dideze3D::takeTemplates(const MakeupLook& look) {
-  if (mEdition == look.edition()) return;
+Status Dideze3D::takeTemplates(const MakeupLook& look) {
+  if (mEdition == look.edition()) return {};
+  mEdition = 0;
   mMakeup.clear();
   for (const TemplateSet& set : look.sets()) {
     const auto templates = set.templates();
     if (templates.empty() || templates[0].iIs3D != 1) continue;
-    if (const Status status = mMakeup.take(templates); !status.ok())
-      FENX_LOG(Error, "makeup in three dimensions can't be used, ret=%d", fenxResultOf(status));
+    const Status status = mMakeup.take(templates);
+    if (status == Cause::kNoMemory) return status;  // it may be there for the next frame
+    if (!status.ok()) FENX_LOG(Error, "makeup in three dimensions can't be used, ret=%d", fenxResultOf(status));
   }
   mEdition = look.edition();
+  return {};
 }
 
 Status Dideze3D::paint(Portrait& portrait) {

@@ -15,13 +15,13 @@ class Dideze3D : public BeautyModule {
 
   const char* name() const override { return "Dideze3D"; }
   const char* dumpName() const override { return "beauty_dideze3d"; }
-  bool begin(const Portrait& portrait) override;
+  bool begin(Portrait& portrait) override;
   // Follows what flat makeup has found out about the faces.
   Status measure(Portrait& portrait) override;
   Status paint(Portrait& portrait) override;
 
  private:
-  void takeTemplates(const MakeupLook& look);
+  Status takeTemplates(const MakeupLook& look);
 
   Makeup3D mMakeup;
   uint32_t mEdition = 0;  // of the look whose templates it has

@@ -43,9 +43,9 @@ class Dideze3DModuleTest : public ::testing::Test {
     std::vector<BeautyModule*> atWork;
     for (BeautyModule* module : std::initializer_list<BeautyModule*>{&flat_, &makeup_})
       if (module->begin(portrait)) atWork.push_back(module);
+    areEyesBrightened_ = portrait.hasBrightenedEyes[0];  // which others want to know before they measure
     for (BeautyModule* module : atWork) EXPECT_TRUE(module->measure(portrait).ok());
     for (BeautyModule* module : atWork) EXPECT_TRUE(module->paint(portrait).ok());
-    areEyesBrightened_ = portrait.hasBrightenedEyes[0];
   }
 
   // Around what differs.

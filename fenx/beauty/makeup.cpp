@@ -33,7 +33,7 @@ MakeupParam levelsOf(const KeloFenxMakeup& wishes) {
 
 std::unique_ptr<BeautyModule> Makeup::make(void* pool) { return std::make_unique<Makeup>(pool); }
 
-bool Makeup::begin(const Portrait& portrait) {
+bool Makeup::begin(Portrait& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   mEngine.wishes = {};
   const int given = std::clamp<int>(wishes.makeupNum, 0, kMadeUpFaces);

@@ -14,7 +14,7 @@ class Makeup : public BeautyModule {
 
   const char* name() const override { return "Makeup"; }
   const char* dumpName() const override { return "beauty_makeup"; }
-  bool begin(const Portrait& portrait) override;
+  bool begin(Portrait& portrait) override;
   // Leaves the levels that suit the faces, for makeup in three dimensions.
   Status measure(Portrait& portrait) override;
   Status paint(Portrait& portrait) override;

@@ -28,7 +28,7 @@ class FakeModule : public BeautyModule {
 
   const char* name() const override { return name_; }
   const char* dumpName() const override { return name_; }
-  bool begin(const Portrait&) override { return call(name_ + std::string(" begins")).ok(); }
+  bool begin(Portrait&) override { return call(name_ + std::string(" begins")).ok(); }
   Status measure(Portrait& portrait) override {
     findings_ = portrait.makeupLevels.iCount++;
     return call(name_ + std::string(" measures"));
@@ -46,7 +46,7 @@ std::unique_ptr<BeautyModule> make(void*) {
   return std::make_unique<FakeModule>(kText);
 }
 
-TEST(BeautyModules, allMeasureBeforeTheFirstPaints) {
+TEST(BeautyModules, allOfARoundMeasureBeforeTheFirstPaints) {
   testing::LogCapture log;
   testing::GuardedImage image(kPixelNV21, 16, 8);
   FenxContext context(nullptr);
@@ -65,8 +65,8 @@ TEST(BeautyModules, allMeasureBeforeTheFirstPaints) {
     return status;
   };
   EXPECT_TRUE(run().ok());
-  EXPECT_THAT(calls, ElementsAre("a begins", "b begins", "c begins", "a measures", "b measures", "c measures",
-                                 "a paints over 0", "b paints over 1", "c paints over 2"));
+  EXPECT_THAT(calls, ElementsAre("a begins", "b begins", "c begins", "a measures", "a paints over 0", "b measures",
+                                 "c measures", "b paints over 1", "c paints over 2"));
 
   results = {{"a begins", Cause::kInvalid}, {"b measures", Cause::kFailed}};
   EXPECT_TRUE(run().ok());
@@ -81,8 +81,10 @@ TEST(BeautyModules, allMeasureBeforeTheFirstPaints) {
 }  // namespace
 
 std::span<const BeautyModuleKind> beautyModules() {
-  static constexpr BeautyModuleKind kModules[] = {
-      {kKFABasicBeauty, make<'a'>}, {kKFAShape, make<'b'>}, {kKFAShape, make<'c'>}, {kKFAMakeup, make<'d'>}};
+  static constexpr BeautyModuleKind kModules[] = {{kRetouchRound, kKFABasicBeauty, make<'a'>},
+                                                  {kMakeoverRound, kKFAShape, make<'b'>},
+                                                  {kMakeoverRound, kKFAShape, make<'c'>},
+                                                  {kMakeoverRound, kKFAMakeup, make<'d'>}};
   return kModules;
 }
 

@@ -22,12 +22,11 @@ struct Portrait {
   MakeupLook& look;
   Threads threads = {};  // for every loop over this frame
 
-  // Findings. A module leaves them while it measures, for those after it in the table.
+  // Findings. A module leaves them while it measures, for those after it.
   FaceMeshes heads = {};  // of the first faces, in three dimensions
   bool headsSearched = false;
   MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
-  // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Only an engine that is sure of it
-  // says so.
+  // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Known before anybody measures.
   std::array<bool, kFenxBeautyFaces> hasBrightenedEyes = {};
 
   Faces faces() const { return vision.wantedFaces(); }

@@ -16,7 +16,7 @@ float shadowAt(int32_t level) { return along({{0, 0}, {50, 0.83f}, {100, 1}}, st
 
 std::unique_ptr<BeautyModule> RezuruZazoda3R::make(void*) { return std::make_unique<RezuruZazoda3R>(); }
 
-bool RezuruZazoda3R::begin(const Portrait& portrait) {
+bool RezuruZazoda3R::begin(Portrait& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   const int faces = std::min(static_cast<int>(portrait.faces().size()), std::min(wishes.shapeNum, kMaxFaceMeshes));
   mLevels = {};

@@ -14,7 +14,7 @@ class RezuruZazoda3R : public BeautyModule {
 
   const char* name() const override { return "RezuruZazoda3R"; }
   const char* dumpName() const override { return "beauty_rezuruzazoda3r"; }
-  bool begin(const Portrait& portrait) override;
+  bool begin(Portrait& portrait) override;
   Status measure(Portrait& portrait) override;
   Status paint(Portrait& portrait) override;
 

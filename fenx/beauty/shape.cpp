@@ -48,7 +48,7 @@ float meanWidth(Faces faces) {
 
 std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape>(); }
 
-bool Shape::begin(const Portrait& portrait) {
+bool Shape::begin(Portrait& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   mSettings = {};
   bool asksForAnything = false;

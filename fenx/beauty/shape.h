@@ -13,7 +13,7 @@ class Shape : public BeautyModule {
 
   const char* name() const override { return "Shape"; }
   const char* dumpName() const override { return "beauty_shape"; }
-  bool begin(const Portrait& portrait) override;
+  bool begin(Portrait& portrait) override;
   Status measure(Portrait& portrait) override;
   // Masks and outlines go with the faces.
   Status paint(Portrait& portrait) override;
