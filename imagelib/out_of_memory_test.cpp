@@ -91,6 +91,33 @@ TEST_F(OutOfMemory, Records) {
   });
 }
 
+// What failed has written nothing: a picture of several planes or channels isn't left half done.
+TEST_F(OutOfMemory, PicturesStayWhole) {
+  GuardedImage yuv(kPixelYV12, kWidth, kHeight), smallYuv(kPixelYV12, 40, 56);
+  yuv.fill(0, 1);
+  const struct {
+    const char* name;
+    GuardedImage& target;
+    std::function<int64_t()> run;
+  } cases[] = {
+      {"nearest", small_, [&] { return VImgResize(nullptr, frame_.get(), small_.get(), kResizeNearest); }},
+      {"bilinear", small_, [&] { return VImgResize(nullptr, frame_.get(), small_.get(), kResizeBilinear); }},
+      {"three planes", smallYuv, [&] { return VImgResize(nullptr, yuv.get(), smallYuv.get(), kResizeNearest); }},
+      {"three channels", rgb_, [&] { return VImgSmooth(nullptr, rgb_.get(), rgb_.get(), 3); }},
+  };
+  for (const auto& [name, target, run] : cases) {
+    SCOPED_TRACE(name);
+    OwnedImage before;
+    ASSERT_TRUE(before.create(nullptr, target->i32Width, target->i32Height, target->u32PixelArrayFormat).ok());
+    copyPlanes(*target, *before);
+    for (FailingMemory memory; memory.nextRound();) {
+      memory.during(run);
+      EXPECT_TRUE(!memory.hasFailed() || testing::samePicture(*before, *target));
+    }
+    EXPECT_FALSE(testing::samePicture(*before, *target));
+  }
+}
+
 TEST_F(OutOfMemory, Resize) {
   const VBLK* mask = mask_.get();
   VBLK* small = smallMask_.get();
@@ -206,11 +233,6 @@ TEST_F(OutOfMemory, Blend) {
        [&] {
          return VMergeImgTempl(nullptr, nullptr, frame_.get(), paint_.get(), nullptr, 1, 50, kMergeAlpha, out_.get(),
                                4);
-       }},
-      {"VImgRebuild",
-       [&] {
-         return VImgRebuild(nullptr, frame_.get(), quarter_.get(), quarter_.get(), 0, kResizeBilinear, out_.get(),
-                            nullptr);
        }},
       {"VImgRebuild, nearest",
        [&] {

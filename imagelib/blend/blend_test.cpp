@@ -467,7 +467,7 @@ TEST(TemplateMerge, hsvPullsOnlyBrightPixelsToTheMean) {
   EXPECT_EQ(mergeWhole(after, templ, kLevel, kMergeAlphaInHsv), 1);
 }
 
-TEST(BlockMerge, mixesThroughAMaskOfAnySize) {
+TEST(BlockMerge, mixesThroughAMaskOfAnyScale) {
   std::mt19937 random(5);
   for (const auto& [maskWidth, maskHeight] : {std::pair{11, 5}, {37, 21}, {50, 60}}) {
     GuardedBlock<uint8_t> base(37, 21), overlay(37, 21), out(37, 21), mask(maskWidth, maskHeight);
@@ -480,7 +480,8 @@ TEST(BlockMerge, mixesThroughAMaskOfAnySize) {
                 kOk);
       for (int y = 0; y < 21; ++y)
         for (int x = 0; x < 37; ++x) {
-          const int share = mask.at(x * ((maskWidth << 16) / 37) >> 16, y * ((maskHeight << 16) / 21) >> 16);
+          const int step = (maskWidth << 16) / 37;  // also from row to row, as strips are merged under a whole mask
+          const int share = mask.at(x * step >> 16, std::min(y * step >> 16, maskHeight - 1));
           const int mixed = ((255 - share) * base.at(x, y) + share * overlay.at(x, y) + 128) / 255;
           const bool isInside = !rect || (x >= 3 && x < 30 && y >= 2 && y < 19);
           ASSERT_EQ(out.at(x, y), isInside ? mixed : 0xCD) << x << ", " << y;
@@ -516,12 +517,8 @@ TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
     GuardedImage before(kPixelNV21, 48 / factor, 32 / factor), after(kPixelNV21, 48 / factor, 32 / factor, 3);
     GuardedImage enlargedBefore(kPixelNV21, 48, 32), enlargedAfter(kPixelNV21, 48, 32);
     for (GuardedImage* image : {&frame, &before, &after}) image->fillRandom(random);
-    int64_t done[2] = {};
-    VSTRIPSYNC sync = {done, 1, 2};
-    ASSERT_EQ(
-        VImgRebuild(nullptr, frame.get(), before.get(), after.get(), (32 - height) / factor, mode, out.get(), &sync),
-        kOk);
-    EXPECT_EQ(done[1], 1);
+    const int64_t lowRow = (32 - height) / factor;
+    ASSERT_EQ(VImgRebuild(nullptr, frame.get(), before.get(), after.get(), lowRow, mode, out.get(), nullptr), kOk);
     VImgResize(nullptr, before.get(), enlargedBefore.get(), mode);
     VImgResize(nullptr, after.get(), enlargedAfter.get(), mode);
     for (int i = 0; i < 2; ++i)
@@ -538,6 +535,17 @@ TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
         }
     EXPECT_TRUE(out.intact());
   }
+}
+
+TEST(Rebuild, readsTheRecordOfStripsOnlyWhereOthersMayWait) {
+  GuardedImage frame(kPixelNV21, 48, 32), out(kPixelNV21, 48, 32), half(kPixelNV21, 24, 16), quarter(kPixelNV21, 12, 8);
+  VSTRIPSYNC unread = {nullptr, 7, 0};
+  EXPECT_EQ(VImgRebuild(nullptr, frame.get(), quarter.get(), quarter.get(), 0, 1, frame.get(), &unread), kOk);
+  EXPECT_EQ(VImgRebuild(nullptr, frame.get(), half.get(), half.get(), 0, 1, out.get(), &unread), kOk);
+  int64_t done[2] = {};
+  VSTRIPSYNC sync = {done, 1, 2};
+  EXPECT_EQ(VImgRebuild(nullptr, frame.get(), half.get(), half.get(), 0, 1, frame.get(), &sync), kOk);
+  EXPECT_EQ(done[1], 1);
 }
 
 TEST(Rebuild, refusesWhatDoesntFit) {

@@ -15,12 +15,15 @@ void mergeRow(const uint8_t* below, const uint8_t* above, const uint8_t* shares,
     out[x] = static_cast<uint16_t>((255 - shares[x]) * below[x] + shares[x] * above[x] + 128) / 255;
 }
 
-void mergePart(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, const VRECT& part,
-               const Plane& out) {
-  const int64_t stepX = (int64_t{mask.width} << 16) / out.width, stepY = (int64_t{mask.height} << 16) / out.height;
+// Samples of a mask for each one of a block, times 65,536.
+int64_t stepOf(int mask, int block) { return (int64_t{mask} << 16) / block; }
+
+// Below the mask, its last row counts.
+void mergePart(const ConstPlane& below, const ConstPlane& above, const ConstPlane& mask, int64_t stepX, int64_t stepY,
+               const VRECT& part, const Plane& out) {
   std::array<uint8_t, 256> picked;
   for (int y = part.top; y < part.bottom; ++y) {
-    const uint8_t* shares = mask.row(static_cast<int>(y * stepY >> 16));
+    const uint8_t* shares = mask.row(static_cast<int>(std::min<int64_t>(y * stepY >> 16, mask.height - 1)));
     for (int left = part.left; left < part.right; left += static_cast<int>(picked.size())) {
       const int count = std::min(part.right - left, static_cast<int>(picked.size()));
       for (int i = 0; i < count; ++i) picked[i] = shares[(left + i) * stepX >> 16];
@@ -32,7 +35,9 @@ void mergePart(const ConstPlane& below, const ConstPlane& above, const ConstPlan
 }  // namespace
 
 void mergeThroughMask(ConstPlane below, ConstPlane above, ConstPlane mask, Plane out) {
-  if (out.width > 0) mergePart(below, above, mask, {0, 0, out.width, out.height}, out);
+  if (out.width < 1 || out.height < 1) return;
+  mergePart(below, above, mask, stepOf(mask.width, out.width), stepOf(mask.height, out.height),
+            {0, 0, out.width, out.height}, out);
 }
 
 }  // namespace kelo
@@ -63,7 +68,9 @@ int64_t VMergeBlkByMaskEx(const VBLK* base, const VBLK* overlay, VBLK* destinati
     return kOk;
   }
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
-  mergePart(plane(*base), plane(*overlay), plane(*mask), part, plane(*destination));
+  // Callers merge strips of a block under a mask that goes on below them: only the widths tell its scale.
+  const int64_t step = stepOf(mask->i32Width, width);
+  mergePart(plane(*base), plane(*overlay), plane(*mask), step, step, part, plane(*destination));
   return kOk;
 }
 

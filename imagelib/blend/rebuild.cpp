@@ -12,14 +12,19 @@ namespace {
 
 constexpr int kFactor = 4;
 
-// A row of the enlarged plane before its columns are enlarged, times 4. The last pixel comes twice.
+// Pieces of a row that are rebuilt at a time, in reduced samples: what they need fits the stack.
+constexpr int kPiece = 512;
+
+// `count` samples of a row of the enlarged plane from `left` on, before its columns are enlarged, times 4. The plane's
+// last pixel comes twice.
 template <int kChannels>
-void blendRows(ConstPlane low, int row, uint16_t* __restrict line) {
+void blendRows(ConstPlane low, int row, int left, int count, uint16_t* __restrict line) {
   const int upper = std::min(row / kFactor, low.height - 1), lower = std::min(upper + 1, low.height - 1);
   const int weight = row % kFactor;
-  const uint8_t *a = low.row(upper), *b = low.row(lower);
-  for (int x = 0; x < low.width; ++x) line[x] = static_cast<uint16_t>((kFactor - weight) * a[x] + weight * b[x]);
-  std::copy_n(line + low.width - kChannels, kChannels, line + low.width);
+  const uint8_t *a = low.row(upper) + left, *b = low.row(lower) + left;
+  const int known = std::min(count, low.width - left);
+  for (int x = 0; x < known; ++x) line[x] = static_cast<uint16_t>((kFactor - weight) * a[x] + weight * b[x]);
+  for (int x = known; x < count; ++x) line[x] = line[x - kChannels];
 }
 
 // What the edit adds to each sample of an enlarged row. The columns of both lines lie between their neighbours in
@@ -46,32 +51,27 @@ void addEdit(const uint8_t* source, const int16_t* __restrict edit, int samples,
 
 // `firstRow` is the enlarged row that the source begins at.
 template <int kChannels>
-Status rebuildPlane(Threads threads, ConstPlane source, ConstPlane before, ConstPlane after, int firstRow,
-                    Plane destination) {
-  return parallelRows(threads, source.height, 1, [&](int first, int end) -> Status {
-    const int64_t lineLength = int64_t{before.width} + kChannels;
-    const OwnedBuffer<uint16_t> lines(nullptr, 2 * lineLength, "VImageRebuild_Bilinear_NV21_NEON");
-    const OwnedBuffer<int16_t> edit(nullptr, source.width, "VImageRebuild_Bilinear_NV21_NEON");
-    if (!lines || !edit) return imageLog.allocationFailure(4 * lineLength + 2 * int64_t{source.width});
-    uint16_t *beforeLine = lines.get(), *afterLine = beforeLine + lineLength;
-    for (int y = first; y < end; ++y) {
-      blendRows<kChannels>(before, firstRow + y, beforeLine);
-      blendRows<kChannels>(after, firstRow + y, afterLine);
-      enlargeEdit<kChannels>(beforeLine, afterLine, before.width, edit.get());
-      addEdit(source.row(y), edit.get(), source.width, destination.row(y));
-    }
-    return {};
+void rebuildPlane(Threads threads, ConstPlane source, ConstPlane before, ConstPlane after, int firstRow,
+                  Plane destination) {
+  parallelRows(threads, source.height, 1, [&](int first, int end) {
+    uint16_t beforeLine[kPiece + kChannels], afterLine[kPiece + kChannels];
+    int16_t edit[kFactor * kPiece];
+    for (int y = first; y < end; ++y)
+      for (int left = 0; left < before.width; left += kPiece) {
+        const int count = std::min(before.width - left, kPiece);
+        blendRows<kChannels>(before, firstRow + y, left, count + kChannels, beforeLine);
+        blendRows<kChannels>(after, firstRow + y, left, count + kChannels, afterLine);
+        enlargeEdit<kChannels>(beforeLine, afterLine, count, edit);
+        addEdit(source.row(y) + kFactor * left, edit, kFactor * count, destination.row(y) + kFactor * left);
+      }
   });
 }
 
-Status rebuildFourfold(Threads threads, const VImage& source, const VImage& before, const VImage& after, int64_t lowRow,
-                       const VImage& destination) {
+void rebuildFourfold(Threads threads, const VImage& source, const VImage& before, const VImage& after, int64_t lowRow,
+                     const VImage& destination) {
   const int firstRow = kFactor * static_cast<int>(std::clamp<int64_t>(lowRow, 0, before.i32Height));
-  const Status status =
-      rebuildPlane<1>(threads, plane(source), plane(before), plane(after), firstRow, plane(destination));
-  KELO_RETURN_IF_ERROR(status);
-  return rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1), firstRow / 2,
-                         plane(destination, 1));
+  rebuildPlane<1>(threads, plane(source), plane(before), plane(after), firstRow, plane(destination));
+  rebuildPlane<2>(threads, plane(source, 1), plane(before, 1), plane(after, 1), firstRow / 2, plane(destination, 1));
 }
 
 Status rebuildAnyFactor(void* pool, Threads threads, const VImage& source, const VImage& before, const VImage& after,
@@ -103,6 +103,11 @@ Status rebuildAnyFactor(void* pool, Threads threads, const VImage& source, const
   return {};
 }
 
+bool isFourfold(const VImage& source, const VImage& before, uint32_t mode) {
+  return source.i32Width == kFactor * before.i32Width && mode == kResizeBilinear &&
+         source.u32PixelArrayFormat == kPixelNV21;
+}
+
 bool sameKind(const VImage& a, const VImage& b) {
   return a.i32Width == b.i32Width && a.i32Height == b.i32Height && a.u32PixelArrayFormat == b.u32PixelArrayFormat;
 }
@@ -118,9 +123,10 @@ Status rebuild(void* pool, Threads threads, const VImage& source, const VImage& 
                uint32_t mode, const VImage& destination) {
   if (!hasBlocks(source) || !hasBlocks(before)) return Cause::kInvalid;
   if (!sameKind(before, after) || !sameKind(source, destination)) return Cause::kInvalid;
-  if (source.i32Width == kFactor * before.i32Width && mode == kResizeBilinear &&
-      source.u32PixelArrayFormat == kPixelNV21)
-    return rebuildFourfold(threads, source, before, after, lowRow, destination);
+  if (isFourfold(source, before, mode)) {
+    rebuildFourfold(threads, source, before, after, lowRow, destination);
+    return {};
+  }
   if (source.i32Width < before.i32Width) return Cause::kInvalid;
   return rebuildAnyFactor(pool, threads, source, before, after, lowRow, mode, destination);
 }
@@ -129,13 +135,15 @@ Status rebuild(void* pool, Threads threads, const VImage& source, const VImage& 
 
 using namespace kelo;
 
-// A strip reads only its own rows of the frame, so none has to wait for its neighbours.
+// A strip reads only its own rows of the frame, so none has to wait for its neighbours. Callers fill the record of the
+// strips only for frames that are rebuilt in place by other factors than 4.
 int64_t VImgRebuild(void* pool, const VImage* source, const VImage* before, const VImage* after, int64_t lowRow,
                     uint32_t mode, VImage* destination, VSTRIPSYNC* sync) {
-  const StripWord word(sync);
-  if (!word.isValid()) return imageLog.failure("VImgRebuild", kInvalidValue);
   for (const VImage* image : {source, before, after, const_cast<const VImage*>(destination)})
     if (!image || !image->ppu8Plane[0]) return kNullArgument;
+  const bool hasStrips = source->ppu8Plane[0] == destination->ppu8Plane[0] && !isFourfold(*source, *before, mode);
+  const StripWord word(hasStrips ? sync : nullptr);
+  if (!word.isValid()) return imageLog.failure("VImgRebuild", kInvalidValue);
   return resultOf(rebuild(pool, {}, *source, *before, *after, saturate<int>(lowRow), mode, *destination));
 }
 

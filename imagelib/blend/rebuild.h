@@ -1,8 +1,6 @@
 // Carries an edit that was made on a reduced NV21 image to the full-size frame, which keeps its detail.
 #pragma once
 
-#include <atomic>
-
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/blend.h"
@@ -21,7 +19,7 @@ class StripWord {
   StripWord(const StripWord&) = delete;
   StripWord& operator=(const StripWord&) = delete;
   ~StripWord() {
-    if (sync_ && isValid()) std::atomic_ref(sync_->pi64Done[sync_->i64Index]).store(1);
+    if (sync_ && isValid()) __atomic_store_n(&sync_->pi64Done[sync_->i64Index], 1, __ATOMIC_SEQ_CST);
   }
 
   bool isValid() const { return !sync_ || (sync_->i64Index >= 0 && sync_->i64Index < sync_->i64Count); }

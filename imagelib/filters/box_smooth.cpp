@@ -205,9 +205,11 @@ int64_t VImgSmooth(void* pool, const VImage* source, VImage* destination, int64_
       (source->u32PixelArrayFormat != kPixelBGR && source->u32PixelArrayFormat != kPixelRGB))
     return kFormatMismatch;
 
-  OwnedBlock channel;  // of the source, so that the image may be smoothed in place
+  OwnedBlock channel;
+  OwnedImage smooth;  // the destination changes when all of it is there, and may be the source
   Status status = channel.create(pool, source->i32Width, source->i32Height);
-  const Plane from = plane(*source), to = plane(*destination), samples = plane(*channel);
+  if (status.ok()) status = smooth.create(pool, source->i32Width, source->i32Height, source->u32PixelArrayFormat);
+  const Plane from = plane(*source), to = plane(*smooth), samples = plane(*channel);
   for (int c = 0; c < kChannels && status.ok(); ++c) {
     for (int y = 0; y < samples.height; ++y)
       for (int x = 0; x < samples.width; ++x) samples.row(y)[x] = from.row(y)[kChannels * x + c];
@@ -216,5 +218,6 @@ int64_t VImgSmooth(void* pool, const VImage* source, VImage* destination, int64_
         to.row(y)[kChannels * x + c] = static_cast<uint8_t>(row.sums[x] / static_cast<uint32_t>(row.area(x)));
     });
   }
+  if (status.ok()) copyPlane(plane(*smooth), plane(*destination));
   return resultOf(status);
 }

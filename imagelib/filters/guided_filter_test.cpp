@@ -29,6 +29,20 @@ TEST(GuidedFilter, flatPlanesStayFlat) {
     }
 }
 
+TEST(GuidedFilter, wideWindowsDontDarken) {
+  for (const int radius : {11, 46, 180})
+    for (const uint32_t guide : {kPixelGray, kPixelBGR}) {
+      SCOPED_TRACE(::testing::Message() << "radius " << radius << ", guide " << guide);
+      GuardedImage picture(guide, 40, 32), image(kPixelGray, 40, 32), output(kPixelGray, 40, 32, 3);
+      picture.fill(0, 200);
+      image.fill(0, 200);
+      for (const auto filter : {vozkGuidedfilter, guideFilter_neon}) {
+        ASSERT_EQ(filter(picture.get(), image.get(), output.get(), radius, 1, 0, 0.01f), 0);
+        EXPECT_LE(testing::largestDifference(plane(*image), plane(*output)), 1);
+      }
+    }
+}
+
 using Grid = GuardedBlock<float>;
 
 // The middle of each block of factor x factor samples, rounded for its rows and again for their mean.

@@ -113,31 +113,57 @@ class LineResampler<Axis, Type, Channels> {
   ByteLine line_;
 };
 
-// Fills rows [firstRow, endRow) of the target; the widths of the planes count samples.
+// From one plane into another; their widths count samples. Has all memory from the start, so that an image of several
+// planes is resized as a whole or not at all.
+template <class Axis, class Type, class Channels>
+class BilinearResize {
+ public:
+  using Source = PlaneOf<const typename Type::Sample>;
+  using Target = PlaneOf<typename Type::Sample>;
+
+  BilinearResize(void* manager, Source source, Target target)
+      : source_(source),
+        target_(target),
+        lineLength_(target.width + int64_t{resampler_.kSlack}),
+        memory_(cvBuffer<Line>(manager, 2 * lineLength_, "resizeBilinear")),
+        isReady_(memory_ &&
+                 resampler_.create(manager, source.width / Channels::kSource, target.width / Channels::kTarget)) {}
+  explicit operator bool() const { return isReady_; }
+
+  // Rows [firstRow, endRow) of the target.
+  void fill(int firstRow, int endRow) const {
+    using Sum = typename Type::Sum;
+    constexpr int kBits = Axis::kWeightBits;
+    const Axis down(source_.height, target_.height);
+    const int width = target_.width;
+    LinePair<Line> lines(memory_.get(), memory_.get() + lineLength_);
+    for (int y = firstRow; y < endRow; ++y) {
+      const Tap tap = down(y);
+      lines.moveTo(tap.first, tap.second, [&](int row, Line* line) { resampler_.resample(source_.row(row), line); });
+      const Line *upper = lines.upper(), *lower = lines.lower();
+      const Sum lowerWeight = static_cast<Sum>(tap.weight), upperWeight = (Sum{1} << kBits) - lowerWeight;
+      typename Type::Sample* out = target_.row(y);
+      for (int x = 0; x < width; ++x)
+        out[x] = Type::template store<2 * kBits>(upper[x] * upperWeight + lower[x] * lowerWeight);
+    }
+  }
+
+ private:
+  using Line = typename Type::Line;
+  Source source_;
+  Target target_;
+  LineResampler<Axis, Type, Channels> resampler_;
+  int64_t lineLength_;
+  CvBuffer<Line> memory_;
+  bool isReady_;
+};
+
 template <class Axis, class Type, class Channels>
 Status resizeBilinear(void* manager, PlaneOf<const typename Type::Sample> source, PlaneOf<typename Type::Sample> target,
                       int firstRow, int endRow) {
-  using Line = typename Type::Line;
-  using Sum = typename Type::Sum;
-  constexpr int kBits = Axis::kWeightBits;
-
-  LineResampler<Axis, Type, Channels> resampler;
-  const int64_t lineLength = target.width + resampler.kSlack;
-  const CvBuffer<Line> memory = cvBuffer<Line>(manager, 2 * lineLength, "resizeBilinear");
-  if (!memory || !resampler.create(manager, source.width / Channels::kSource, target.width / Channels::kTarget))
-    return cvAllocationFailure();
-
-  const Axis down(source.height, target.height);
-  LinePair<Line> lines(memory.get(), memory.get() + lineLength);
-  for (int y = firstRow; y < endRow; ++y) {
-    const Tap tap = down(y);
-    lines.moveTo(tap.first, tap.second, [&](int row, Line* line) { resampler.resample(source.row(row), line); });
-    const Line *upper = lines.upper(), *lower = lines.lower();
-    const Sum lowerWeight = static_cast<Sum>(tap.weight), upperWeight = (Sum{1} << kBits) - lowerWeight;
-    typename Type::Sample* out = target.row(y);
-    for (int x = 0; x < target.width; ++x)
-      out[x] = Type::template store<2 * kBits>(upper[x] * upperWeight + lower[x] * lowerWeight);
-  }
+  const BilinearResize<Axis, Type, Channels> resize(manager, source, target);
+  if (!resize) return cvAllocationFailure();
+  resize.fill(firstRow, endRow);
   return {};
 }
 

@@ -129,7 +129,7 @@ Status resizeBlock(void* pool, ConstPlane source, Plane target, uint32_t mode) {
   if (source.width < 1 || source.height < 1 || target.width < 1 || target.height < 1) return Cause::kInvalid;
   switch (mode) {
     case kResizeNearest:
-      return pickFromCorner<uint8_t>(source, target, {source, target});
+      return pickAll(CornerPicker<uint8_t>(source, target, {source, target}));
     case kResizeBilinear:
       return resizeBilinear(source, target);
     case kResizeAreaMean:

@@ -112,10 +112,12 @@ Status resizeNV21(const VImage& source, const VImage& target) {
     halve<2>(chroma, targetChroma, 0, targetChroma.height);
     return {};
   }
-  const Status status =
-      resizeBilinear<CentreAxis, RoundedU8, SameChannels<1>>(nullptr, luma, targetLuma, 0, targetLuma.height);
-  KELO_RETURN_IF_ERROR(status);
-  return resizeBilinear<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, chroma, targetChroma, 0, targetChroma.height);
+  const BilinearResize<CentreAxis, RoundedU8, SameChannels<1>> ofLuma(nullptr, luma, targetLuma);
+  const BilinearResize<CentreAxis, RoundedU8, SameChannels<2>> ofChroma(nullptr, chroma, targetChroma);
+  if (!ofLuma || !ofChroma) return cvAllocationFailure();
+  ofLuma.fill(0, targetLuma.height);
+  ofChroma.fill(0, targetChroma.height);
+  return {};
 }
 
 }  // namespace kelo

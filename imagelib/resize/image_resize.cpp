@@ -15,28 +15,26 @@ Status resizeNearestNV21(const VImage& source, const VImage& target) {
   const ConstPlane luma = pixelPlane(source, 0, 0);
   const Plane targetLuma = pixelPlane(target, 0, 0);
   const Scale scale(luma, targetLuma);  // of chroma too
-  const Status status = pickFromCorner<uint8_t>(luma, targetLuma, scale);
-  return status.ok() ? pickFromCorner<BytePair>(pixelPlane(source, 1, 1), pixelPlane(target, 1, 1), scale) : status;
+  return pickAll(CornerPicker<uint8_t>(luma, targetLuma, scale),
+                 CornerPicker<BytePair>(pixelPlane(source, 1, 1), pixelPlane(target, 1, 1), scale));
 }
 
 Status resizeNearest(const VImage& source, const VImage& target) {
-  const auto resizePlane = [&]<class Pixel>(Pixel, int index, int shift) {
+  const auto picker = [&]<class Pixel>(Pixel, int index, int shift) {
     const ConstPlane from = pixelPlane(source, index, shift);
     const Plane to = pixelPlane(target, index, shift);
-    return pickFromCorner<Pixel>(from, to, {from, to});
+    return CornerPicker<Pixel>(from, to, {from, to});
   };
   switch (source.u32PixelArrayFormat) {
     case kPixelBGR:
     case kPixelRGB:
-      return resizePlane(BytePixel(), 0, 0);
+      return pickAll(picker(BytePixel(), 0, 0));
     case kPixelNV21:
       return target.i32Width < 1 || target.i32Height < 1 ? Cause::kInvalid : resizeNearestNV21(source, target);
     case kPixelYUV444:
     case kPixelYV12: {
       const int chromaShift = source.u32PixelArrayFormat == kPixelYV12 ? 1 : 0;
-      Status status = resizePlane(uint8_t(), 0, 0);
-      for (int i = 1; i < 3 && status.ok(); ++i) status = resizePlane(uint8_t(), i, chromaShift);
-      return status;
+      return pickAll(picker(uint8_t(), 0, 0), picker(uint8_t(), 1, chromaShift), picker(uint8_t(), 2, chromaShift));
     }
     default:
       return Cause::kInvalid;

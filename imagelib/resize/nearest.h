@@ -76,18 +76,45 @@ inline int pickedFrom(int position, float step, int count) {
   return std::min(static_cast<int>(static_cast<float>(position) * step), count - 1);
 }
 
+// Has all memory from the start, so that an image of several planes is resized as a whole or not at all.
 template <class Pixel>
-Status pickFromCorner(ConstPlane source, Plane target, Scale scale) {
-  if (target.width < 1 || target.height < 1 || source.width < 1 || source.height < 1) return {};
-  const OwnedBuffer<int32_t> columns(nullptr, target.width, "pickFromCorner");
-  if (!columns) return imageLog.allocationFailure(target.width);
-  for (int x = 0; x < target.width; ++x) columns[x] = pickedFrom(x, scale.x, source.width);
-  pickRows<Pixel>(source, target, columns.get(), 0, target.height,
-                  [&](int y) { return pickedFrom(y, scale.y, source.height); });
-  return {};
+class CornerPicker {
+ public:
+  CornerPicker(ConstPlane source, Plane target, Scale scale)
+      : source_(source),
+        target_(target),
+        scale_(scale),
+        isEmpty_(target.width < 1 || target.height < 1 || source.width < 1 || source.height < 1) {
+    if (isEmpty_) return;
+    columns_ = OwnedBuffer<int32_t>(nullptr, target.width, "pickFromCorner");
+    for (int x = 0; columns_ && x < target.width; ++x) columns_[x] = pickedFrom(x, scale.x, source.width);
+  }
+
+  Status status() const { return isEmpty_ || columns_ ? Status() : imageLog.allocationFailure(target_.width); }
+  void pick() const {
+    if (isEmpty_) return;
+    pickRows<Pixel>(source_, target_, columns_.get(), 0, target_.height,
+                    [&](int y) { return pickedFrom(y, scale_.y, source_.height); });
+  }
+
+ private:
+  ConstPlane source_;
+  Plane target_;
+  Scale scale_;
+  bool isEmpty_;
+  OwnedBuffer<int32_t> columns_;
+};
+
+// All of them, or none when memory runs out.
+template <class... Pixels>
+Status pickAll(const CornerPicker<Pixels>&... pickers) {
+  Status status;
+  ((status = status.ok() ? pickers.status() : status), ...);
+  if (status.ok()) (pickers.pick(), ...);
+  return status;
 }
 
-// The rows that pickFromCorner makes of a mask, one after the other.
+// The rows that a CornerPicker makes of a mask, one after the other.
 class PickedRows {
  public:
   PickedRows(ConstPlane mask, ConstPlane target) : mask_(mask), scale_(mask, target), columns_(target.width) {

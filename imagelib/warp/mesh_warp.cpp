@@ -169,9 +169,12 @@ int64_t warpAlone(void* pool, const WarpMesh& mesh, const VImage& source, const 
 
 }  // namespace
 
-int64_t WarpInTriSeries_SingleThread(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
-                                     int64_t pointCount, const uint32_t* triangles, int64_t triangleCount,
-                                     const VImage* source, VImage* destination) {
+int64_t WarpInTriSeries_SingleThread(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints, int64_t,
+                                     const uint32_t* triangles, int64_t triangleCount, const VImage* source,
+                                     VImage* destination) {
+  // Callers leave the count of points at 0: here the triangles alone say which there are.
+  const int64_t corners = 3 * std::max<int64_t>(triangleCount, 0);
+  const int64_t pointCount = corners > 0 ? int64_t{*std::max_element(triangles, triangles + corners)} + 1 : 0;
   return warpAlone(pool, {sourcePoints, destinationPoints, pointCount, triangles, triangleCount}, *source,
                    *destination);
 }

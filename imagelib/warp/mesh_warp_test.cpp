@@ -128,6 +128,14 @@ TEST(MeshWarp, LeavesOutTrianglesOnRequest) {
   }
 }
 
+TEST(MeshWarp, WarpsOnOneThreadWhateverTheCountOfPoints) {
+  OneTriangle mesh;
+  EXPECT_EQ(WarpInTriSeries_SingleThread(nullptr, mesh.from.data(), mesh.to.data(), 0, mesh.indices.data(), 1,
+                                         mesh.source.get(), mesh.target.get()),
+            0);
+  EXPECT_TRUE(mesh.isWarped());
+}
+
 TEST(MeshWarp, ReportsBadMeshes) {
   void* const tasks = ozkMultithreadInit(nullptr, 2);
   testing::LogCapture log;
