@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
 #include <new>
 
-#include "engines/face_makeup/frame.h"
+#include "engines/face_makeup/levels/hairline.h"
 #include "face_model/face_outline.h"
 #include "imagelib/warp/curve.h"
 
@@ -24,6 +23,11 @@ void appendBetween(AnchorPoints& anchors, OutlinePoint a, OutlinePoint b, int co
   for (int i = 1; i <= count; ++i)
     anchors.push_back(
         {(a.x * (count + 1 - i) + b.x * i) / (count + 1), (a.y * (count + 1 - i) + b.y * i) / (count + 1)});
+}
+
+// Without the mouth's corners.
+void appendInnerLip(AnchorPoints& anchors, OutlinePoints landmarks) {
+  for (const int point : {88, 89, 90, 92, 93, 94}) anchors.push_back(landmarks[point]);
 }
 
 // The corners of the box around some places, which is wider by these shares of its larger side.
@@ -48,31 +52,19 @@ AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint righ
 
 }  // namespace
 
-FaceAnchors::FaceAnchors(OutlinePoints landmarks, float hairline) : FaceAnchors(landmarks, PointF{0, -1}) {
-  const auto sum = [&](std::initializer_list<int> points) {
-    PointF total;
-    for (const int point : points) total = total + placeOf(landmarks_[point]);
-    return total;
-  };
-  const PointF up = sum({39, 45, 51, 57}) - sum({75, 78, 81, 84});
-  if (const float size = length(up); size > 0) up_ = up * (1 / size);
-  hairline_ = hairlineAt(hairline);
-}
-
-FaceAnchors FaceAnchors::ofStandardFace(OutlinePoints landmarks) {
-  FaceAnchors anchors(landmarks, PointF{0, -1});
-  anchors.hairline_ = anchors.hairlineAt(kUsualHairline);
-  return anchors;
+FaceAnchors::FaceAnchors(OutlinePoints landmarks, const Setting& setting, PointF up)
+    : landmarks_(landmarks), setting_(setting), up_(up) {}
+FaceAnchors::FaceAnchors(OutlinePoints landmarks, const Setting& setting)
+    : FaceAnchors(landmarks, setting, wayUp(landmarks)) {}
+FaceAnchors FaceAnchors::ofStandardFace(OutlinePoints landmarks, bool isVideo) {
+  return {landmarks, {.isVideo = isVideo}, {0, -1}};
 }
 
 OutlinePoint FaceAnchors::middle(int a, int b) const {
   return {(landmarks_[a].x + landmarks_[b].x + 1) >> 1, (landmarks_[a].y + landmarks_[b].y + 1) >> 1};
 }
-PointF FaceAnchors::upright(int landmark) const { return upright(landmarks_[landmark]); }
-PointF FaceAnchors::upright(OutlinePoint point) const {
-  const PointF p = placeOf(point);
-  return {-up_.y * p.x + up_.x * p.y, -up_.x * p.x - up_.y * p.y};
-}
+PointF FaceAnchors::upright(int landmark) const { return upright(placeOf(landmarks_[landmark])); }
+PointF FaceAnchors::upright(PointF p) const { return {-up_.y * p.x + up_.x * p.y, -up_.x * p.x - up_.y * p.y}; }
 OutlinePoint FaceAnchors::inPicture(PointF p) const {
   return pixelOf({-up_.y * p.x - up_.x * p.y, up_.x * p.x - up_.y * p.y});
 }
@@ -100,19 +92,20 @@ AnchorPoints FaceAnchors::brow(int side) const {
 EyeRing FaceAnchors::ringAround(int side, Reach reach) const {
   constexpr int kInnerCorners[] = {45, 51}, kUpperLids[] = {42, 54};
   constexpr float kNone = 1e-6f;
-  const PointRange eye = kEyes[side], brow = kBrows[side];
+  constexpr int kBrowEdges[2][6] = {{19, 24, 25, 26, 27, 28}, {29, 34, 35, 36, 37, 38}};  // the lower ones
+  const PointRange eye = kEyes[side];
   std::array<PointF, 12> places;
-  float middleX = 0, browTop = INFINITY;
+  float middleX = 0, browEdge = INFINITY;
   for (int i = 0; i < 12; ++i) {
     places[i] = upright(eye.first + i);
     middleX += places[i].x / 12;
   }
-  for (int i = brow.first; i < brow.end; ++i) browTop = std::min(browTop, upright(i).y);
+  for (const int point : kBrowEdges[side]) browEdge = std::min(browEdge, upright(point).y);
   // How far it may reach, in half widths of the eye: up to the bridge of the nose, and up to the brow.
   const PointF corner = upright(kInnerCorners[side]), other = upright(kInnerCorners[1 - side]);
   const float half = std::abs(corner.x - middleX) + kNone;
   const float toNose = std::min(std::abs(other.x - corner.x) * 2 / 3 / half, 10.0f);
-  const float toBrow = std::min(std::abs(1.4f * (upright(kUpperLids[side]).y - browTop)) / half, 10.0f);
+  const float toBrow = std::min(std::abs(1.4f * (upright(kUpperLids[side]).y - browEdge)) / half, 10.0f);
   float across = toNose, up = toBrow;
   if (reach != kWidest) {
     across = toNose > 1.1f ? 1.1f : 0.9f * toNose;
@@ -148,10 +141,16 @@ AnchorPoints FaceAnchors::eyelid(int side) const {
 
 AnchorPoints FaceAnchors::eyelight(int side) const {
   const OutlinePoints iris = landmarks_.subspan(kIrises[side], 3);
-  const PointF centre = placeOf(iris[1]), way = placeOf(iris[2]) - placeOf(iris[0]);
+  PointF centre = placeOf(iris[1]);
+  if (setting_.isVideo) {
+    const auto [upper, lower] = std::minmax(upright(placeOf(iris[0])).y, upright(placeOf(iris[2])).y);
+    const PointF place = upright(centre);
+    centre = placeOf(inPicture({place.x, (place.y + (2 * upper + lower) / 3) / 2}));
+  }
+  const PointF way = placeOf(iris[2]) - placeOf(iris[0]);
   const float radius = std::min(length(centre - placeOf(iris[0])), length(placeOf(iris[2]) - centre));
   const PointF aside = way * (radius / std::max(length(way), 1e-3f));
-  AnchorPoints anchors = irisCross(pixelOf(centre - aside), iris[1], pixelOf(centre + aside), radius);
+  AnchorPoints anchors = irisCross(pixelOf(centre - aside), pixelOf(centre), pixelOf(centre + aside), radius);
   append(anchors, partOf(landmarks_, kEyes[side]));
   append(anchors, iris);
   return anchors;
@@ -187,39 +186,69 @@ AnchorPoints FaceAnchors::cheeks(int) const {
   return anchors;
 }
 
+AnchorPoints FaceAnchors::outerLip() const {
+  AnchorPoints lip;
+  append(lip, partOf(landmarks_, kOuterLip));
+  if (!setting_.isMouthAtBorder) return lip;
+  constexpr int kFirst = kOuterLip.first, kLeft = 75, kRight = 81;
+  const auto x = [&](int point) { return upright(point).x; };
+  const auto move = [&](int point, float to) { lip[point - kFirst] = inPicture({to, upright(point).y}); };
+  const float left = std::min({x(76), x(77), x(85), x(86)}), right = std::max({x(79), x(80), x(82), x(83)});
+  move(76, std::min(x(76), x(77)));
+  move(86, std::min(x(85), x(86)));
+  move(80, std::max(x(79), x(80)));
+  move(82, std::max(x(82), x(83)));
+  move(kLeft, std::min(x(kLeft), left));
+  move(kRight, std::max(x(kRight), right));
+  return lip;
+}
+
 AnchorPoints FaceAnchors::mouth(int) const {
   AnchorPoints anchors;
   append(anchors, partOf(landmarks_, kOuterLip));
-  for (const int point : {88, 89, 90, 92, 93, 94}) anchors.push_back(landmarks_[point]);
+  appendInnerLip(anchors, landmarks_);
   return anchors;
 }
 
 AnchorPoints FaceAnchors::lips(int) const {
-  AnchorPoints anchors = mouth();
+  AnchorPoints anchors = outerLip();
+  const auto column = [&, lip = anchors](int landmark) { return upright(placeOf(lip[landmark - kOuterLip.first])).x; };
+  appendInnerLip(anchors, landmarks_);
   std::vector<PointF> places;
   for (int i = kOuterLip.first; i < kInnerLip.end; ++i) places.push_back(upright(i));
   const Corners box = boxAround(places, 0.2f, 0.2f);
-  for (const int below : {86, 84, 82}) anchors.push_back(inPicture({upright(below).x, box[1].y}));
-  for (const int above : {80, 78, 76}) anchors.push_back(inPicture({upright(above).x, box[0].y}));
+  for (const int below : {86, 84, 82}) anchors.push_back(inPicture({column(below), box[1].y}));
+  for (const int above : {80, 78, 76}) anchors.push_back(inPicture({column(above), box[0].y}));
   for (const PointF corner : box) anchors.push_back(inPicture(corner));
   return anchors;
 }
 
-AnchorPoints FaceAnchors::hairlineAt(float share) const {
-  const float brows = upright(21).y, height = std::abs(upright(68).y - brows);
-  const float middleX = (upright(24).x + upright(29).x) / 2;
-  const PointF left = upright(0), right = upright(18);
-  const float top = brows - share * height, aside = top + 0.05f * height;
-  const std::array<OutlinePoint, 5> line = {landmarks_[0], inPicture({(left.x + middleX) / 2, aside}),
-                                            inPicture({middleX, top}), inPicture({(middleX + right.x) / 2, aside}),
-                                            landmarks_[18]};
+AnchorPoints FaceAnchors::hairline() const {
+  const HairlineScale forehead = hairlineScale(landmarks_, up_);
+  const PointF top = upright(forehead.at(setting_.hairline)), aside = upright(forehead.at(setting_.hairline - 0.05f));
+  const auto between = [&](int end) { return inPicture({(upright(end).x + top.x) / 2, aside.y}); };
+  const std::array<OutlinePoint, 5> line = {landmarks_[0], between(0), inPicture(top), between(18), landmarks_[18]};
   std::array<OutlinePoint, 16> samples;
   if (!sampleCurve(nullptr, line, std::span<OutlinePoint>(samples)).ok()) throw std::bad_alloc();
   return {samples.begin() + 1, samples.end()};
 }
 
+// Along the bridge of the nose, which lies nearer to the side that is turned away.
+AnchorPoints FaceAnchors::noseLine() const {
+  constexpr float kNone = 1e-6f;
+  const float left = std::max(upright(68).x - upright(66).x, 0.0f);
+  const float right = std::max(upright(71).x - upright(69).x, 0.0f);
+  const float share = left / (right + kNone);
+  const auto between = [&](int a, int b) {
+    const PointF l = upright(a), r = upright(b);
+    return inPicture({(l.x + share * r.x) / (1 + share + kNone), (l.y + r.y) / 2});
+  };
+  return {between(64, 73), between(63, 74), landmarks_[kNoseRoot], between(65, 72)};
+}
+
 AnchorPoints FaceAnchors::wholeFace(int) const {
-  AnchorPoints anchors = hairline_;
+  const AnchorPoints hairline = this->hairline();
+  AnchorPoints anchors = hairline;
   append(anchors, partOf(landmarks_, kContour));
   anchors.push_back(landmarks_[19]);
   anchors.push_back(middle(25, 63));
@@ -230,12 +259,10 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
     anchors.push_back(landmarks_[point]);
   append(anchors, partOf(landmarks_, kNose));
   for (const int point : {75, 77, 78, 79, 81, 84}) anchors.push_back(landmarks_[point]);
-  // Along the bridge of the nose.
-  for (const auto& [a, b] : {std::pair(64, 73), std::pair(63, 74), std::pair(101, 101), std::pair(65, 72)})
-    anchors.push_back(middle(a, b));
+  if (!setting_.isVideo) append(anchors, noseLine());
 
   std::vector<PointF> places;
-  for (const OutlinePoint point : hairline_) places.push_back(upright(point));
+  for (const OutlinePoint point : hairline) places.push_back(upright(placeOf(point)));
   for (int i = 0; i < kContour.end; ++i) places.push_back(upright(i));
   AnchorPoints corners;
   for (const PointF corner : boxAround(places, 0.1f, 0.25f)) corners.push_back(inPicture(corner));

@@ -4,8 +4,7 @@
 #include <array>
 #include <vector>
 
-#include "imagelib/base/face.h"
-#include "imagelib/base/point.h"
+#include "engines/face_makeup/frame.h"
 
 namespace kelo {
 
@@ -14,10 +13,16 @@ using EyeRing = std::array<OutlinePoint, 12>;  // in the order of the outline
 
 class FaceAnchors {
  public:
-  // All 103 landmarks are needed. The hairline's height is measured as kUsualHairline.
-  FaceAnchors(OutlinePoints landmarks, float hairline);
+  struct Setting {
+    float hairline = kUsualHairline;
+    bool isVideo = false;          // irises lie a little higher, and the bridge of the nose has no points
+    bool isMouthAtBorder = false;  // its corners lie at least as far out as what is beside them
+  };
+
+  // All 103 landmarks are needed.
+  FaceAnchors(OutlinePoints landmarks, const Setting& setting);
   // Of a standard face, which stands upright whatever its landmarks say.
-  static FaceAnchors ofStandardFace(OutlinePoints landmarks);
+  static FaceAnchors ofStandardFace(OutlinePoints landmarks, bool isVideo);
 
   // Side 0 is the picture's left.
   AnchorPoints brow(int side) const;
@@ -35,18 +40,20 @@ class FaceAnchors {
   enum Reach { kClose, kWide, kWidest };
   using Corners = std::array<PointF, 4>;  // left top, left bottom, right bottom, right top
 
-  FaceAnchors(OutlinePoints landmarks, PointF up) : landmarks_(landmarks), up_(up) {}
+  FaceAnchors(OutlinePoints landmarks, const Setting& setting, PointF up);
 
   OutlinePoint middle(int a, int b) const;
   PointF upright(int landmark) const;
-  PointF upright(OutlinePoint point) const;
+  PointF upright(PointF place) const;
   OutlinePoint inPicture(PointF place) const;
   EyeRing ringAround(int side, Reach reach) const;
-  AnchorPoints hairlineAt(float share) const;
+  AnchorPoints hairline() const;
+  AnchorPoints noseLine() const;
+  AnchorPoints outerLip() const;
 
   OutlinePoints landmarks_;
+  Setting setting_;
   PointF up_;
-  AnchorPoints hairline_;
 };
 
 }  // namespace kelo

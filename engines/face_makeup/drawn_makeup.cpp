@@ -266,7 +266,7 @@ ColorTable lipstickTable(uint32_t color) {
 
 OwnedImage drawPart(const Design& design, const MakeupKind& kind, int part, const MakeupLook& look, uint32_t color) {
   const bool isLarge = design.type == kMakeupLipColor;
-  const VRECT& box = artworkSpace(kind, part, isLarge).box;
+  const VRECT& box = artworkSpace(kind, part, isLarge ? ArtworkUse::kLargeLips : ArtworkUse::kPhotos).box;
   OwnedImage image = testing::newImage(widthOf(box), heightOf(box), kPixelBGRA);
   const OwnedBlock coverage = testing::filledBlock(widthOf(box), heightOf(box), 0);
   design.draw({plane(*coverage), (isLarge ? kMakeupLipFace : *kind.face).exact, box, part, look});

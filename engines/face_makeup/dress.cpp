@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
+#include <cstring>
+#include <new>
+
+#include "engines/face_makeup/levels/face_view.h"
 
 namespace kelo {
 namespace {
@@ -19,40 +22,59 @@ bool foldsUpperLip(const AnchorPoints& lips) {
   return !liesBetween(12, 13, 2, 10) && !liesBetween(13, 14, 4, 8);
 }
 
+FaceAnchors anchorsOf(const MakeupFrame& frame, const MakeupSubject& subject, const FittedMakeup& fitted) {
+  const OutlinePoints landmarks = subject.face.outline();
+  const FaceView view(landmarks, frame.image.i32Width, frame.image.i32Height);
+  return {landmarks,
+          {.hairline = fitted.hairline,
+           .isVideo = frame.isVideo,
+           .isMouthAtBorder = view.distanceToBorder({kOuterLip.first, kInnerLip.end}) < 1}};
+}
+
 class Dresser {
  public:
-  Dresser(const MakeupSubject& subject, const FittedMakeup& fitted)
-      : subject_(subject), fitted_(fitted), anchors_(subject.face.outline(), fitted.hairline) {}
+  Dresser(const MakeupFrame& frame, const MakeupSubject& subject, const FittedMakeup& fitted)
+      : isVideo_(frame.isVideo), subject_(subject), fitted_(fitted), anchors_(anchorsOf(frame, subject, fitted)) {}
 
-  PlacedTemplate place(const StoredTemplate& templ, const MakeupKind& kind, int part, bool isLarge = false) const {
-    const ArtworkSpace& space = artworkSpace(kind, part, isLarge);
-    const bool isCovered = kind.type == kMakeupFaceshadow && fitted_.isMouthHidden;
-    return {&templ,        &kind,
-            &space,        isCovered ? &space.outsideMouth : &space.triangles,
-            part,          levelOf(kind, part),
-            space.anchors, (anchors_.*kind.anchors)(part)};
+  PlacedTemplate place(const StoredTemplate& templ, const MakeupKind& kind, int part) const {
+    return place(templ, kind, part, isVideo_ ? ArtworkUse::kVideos : ArtworkUse::kPhotos);
   }
 
   // Of a pair, one shows closed lips and one an open mouth, which a mask of the lips makes up for.
-  void addLips(std::span<const StoredTemplate> pair, const MakeupKind& kind, bool isVideo,
-               std::vector<PlacedTemplate>& worn) const {
+  void addLips(std::span<const StoredTemplate> pair, const MakeupKind& kind, std::vector<PlacedTemplate>& worn) const {
     const bool showsFirst = fitted_.hasOpenMouth && !subject_.face.lips;
     const bool isTinted = pair[0].mergeType == kMakeupMultiply || pair[0].mergeType == kMakeupDarken;
     const MakeupParam& levels = isTinted ? fitted_.levels.left : fitted_.levels.right;
     for (int i = 0; i < 2; ++i) {
-      worn.push_back(place(pair[i], kind, i, pair[1].isLarge));
+      worn.push_back(place(pair[i], kind, i, pair[1].isLarge ? ArtworkUse::kLargeLips : ArtworkUse::kPhotos));
       worn.back().level = (i == 0) == showsFirst ? levels.iLip : 0;
-      if (isVideo && foldsUpperLip(worn.back().to)) worn.back().triangles = &worn.back().space->lowerLip;
+      if (isVideo_ && foldsUpperLip(worn.back().to)) worn.back().triangles = &worn.back().space->lowerLip;
     }
   }
 
  private:
+  PlacedTemplate place(const StoredTemplate& templ, const MakeupKind& kind, int part, ArtworkUse use) const {
+    const ArtworkSpace& space = artworkSpace(kind, part, use);
+    const bool isCovered = kind.type == kMakeupFaceshadow && fitted_.isMouthHidden;
+    return {.templ = &templ,
+            .kind = &kind,
+            .space = &space,
+            .triangles = isCovered ? &space.outsideMouth : &space.triangles,
+            .part = part,
+            .level = levelOf(kind, part),
+            .from = space.anchors,
+            .to = (anchors_.*kind.anchors)(part),
+            .artwork = *templ.artwork,
+            .mirrored = {}};
+  }
+
   int levelOf(const MakeupKind& kind, int part) const {
     const auto& [left, right] = fitted_.levels;
     if (kind.type == kMakeupBling && part == 2) return right.iBlush;
     return (part == 0 ? left : right).*kind.level;
   }
 
+  const bool isVideo_;
   const MakeupSubject& subject_;
   const FittedMakeup& fitted_;
   const FaceAnchors anchors_;
@@ -64,22 +86,35 @@ float distanceTo(PointF a, PointF b, PointF point) {
   return std::abs(way.x * off.y - way.y * off.x) / std::max(length(way), 1e-3f);
 }
 
-// The mean row of the brightest part of a catch light.
+// The mean row of the brightest part of a catch light; 0 where a good part of it is as bright as any.
 int highlightRow(const VImage& artwork) {
   constexpr int kFaintest = 9;
   const Plane pixels = plane(artwork);
   std::array<int64_t, 256> histogram = {};
+  int64_t visible = 0;
   for (int y = 0; y < pixels.height; ++y)
-    for (int x = 3; x < pixels.width; x += 4) ++histogram[pixels.row(y)[x]];
-  int64_t visible = 0, brightest = 0;
-  for (int alpha = kFaintest; alpha < 256; ++alpha) visible += histogram[alpha];
-  int limit = 256;
-  while (limit > kFaintest && brightest < (3 * visible + 9) / 10) brightest += histogram[--limit];
-  int64_t rows = 0, count = 0;
+    for (int x = 3; x < pixels.width; x += 4) {
+      const uint8_t alpha = pixels.row(y)[x];
+      if (alpha >= kFaintest) ++histogram[alpha], ++visible;
+    }
+  int limit = 255;
+  for (int64_t brighter = histogram[limit]; brighter < 3 * visible / 10; brighter += histogram[limit]) --limit;
+  int64_t rows = 0, count = 1;
   for (int y = 0; y < pixels.height; ++y)
     for (int x = 3; x < pixels.width; x += 4)
-      if (pixels.row(y)[x] >= limit) rows += y, ++count;
-  return count > 0 ? static_cast<int>(rows / count) : 0;
+      if (pixels.row(y)[x] > limit) rows += y, ++count;
+  return static_cast<int>(rows / count);
+}
+
+void mirror(PlacedTemplate& placed) {
+  const VImage& artwork = placed.artwork;
+  if (!placed.mirrored.create(nullptr, artwork.i32Width, artwork.i32Height, kPixelBGRA).ok()) throw std::bad_alloc();
+  constexpr int kPixel = 4;
+  const Plane from = plane(artwork), to = plane(*placed.mirrored);
+  for (int y = 0; y < from.height; ++y)
+    for (int x = 0; x < from.width; x += kPixel)
+      std::memcpy(to.row(y) + from.width - kPixel - x, from.row(y) + x, kPixel);
+  placed.artwork = *placed.mirrored;
 }
 
 // Moves a pair of catch lights down where an upper lid comes close to the pupil, and to the other side of the pupils
@@ -105,56 +140,72 @@ void fitEyelights(std::span<PlacedTemplate> pair, const std::array<bool, 2>& clo
   int shift = 0;
   if (!closedEyes[0] && lowestLid < 0.25f) {
     const AnchorPoints& iris = pair[0].from;
-    const int above = iris[1].y - highlightRow(*pair[0].templ->artwork), radius = std::abs(iris[3].y - iris[1].y);
-    shift = std::clamp(above, 0, radius / 2);
-    if (lowestLid > 0.23f) shift /= 2;
-    if (highestLid < 0.12f) shift += radius / 4;
-  }
-  for (PlacedTemplate& eye : pair)
-    for (OutlinePoint& point : eye.from) {
-      point.y -= shift;
-      if (isTurned && !closedEyes[eye.part]) point.x = eye.templ->artwork->i32Width - 1 - point.x;
+    const int above = iris[1].y - highlightRow(pair[0].artwork), radius = std::abs(iris[3].y - iris[1].y);
+    if (above >= 0) {
+      shift = std::min(above, radius / 2);
+      if (lowestLid > 0.23f) shift /= 2;
+      if (highestLid < 0.12f) shift += radius / 4;
     }
+  }
+  for (PlacedTemplate& eye : pair) {
+    for (OutlinePoint& point : eye.from) point.y -= shift;
+    if (isTurned && !closedEyes[eye.part]) mirror(eye);
+  }
+}
+
+// Glitter comes in versions that take turns: in groups of templates, or below each other in the artwork of one group.
+void chooseGlitter(std::span<PlacedTemplate> worn, uint64_t frameNumber) {
+  const auto parts = static_cast<size_t>(worn[0].kind->parts);
+  const int versions = worn[0].templ->images;
+  const auto shown = static_cast<int>(frameNumber / worn[0].templ->loopFrames % versions);
+  for (size_t i = 0; i < worn.size(); ++i) {
+    PlacedTemplate& placed = worn[i];
+    if (worn.size() > parts) {
+      if (i / parts != static_cast<size_t>(shown)) placed.level = 0;
+      continue;
+    }
+    const int height = placed.artwork.i32Height / versions;
+    if (height < 1)
+      placed.level = 0;
+    else
+      placed.artwork = imagePart(placed.artwork, 0, shown * height, placed.artwork.i32Width, height);
+  }
 }
 
 // The templates that belong together, from the first on; none when some are missing.
 std::span<const StoredTemplate> groupAt(std::span<const StoredTemplate> templates, const MakeupKind& kind) {
-  const size_t size = size_t{1} * kind.parts * (kind.type == kMakeupBling ? templates[0].images : 1);
-  if (size > templates.size()) return {};
-  const auto group = templates.first(size);
-  return std::ranges::all_of(group, [&](const StoredTemplate& templ) { return templ.type == kind.type; })
-             ? group
-             : std::span<const StoredTemplate>();
+  const auto isOther = [&](const StoredTemplate& templ) { return templ.type != kind.type; };
+  const auto alike = static_cast<size_t>(std::ranges::find_if(templates, isOther) - templates.begin());
+  const auto parts = static_cast<size_t>(kind.parts);
+  if (alike < parts) return {};
+  const size_t withVersions = kind.type == kMakeupBling ? parts * templates[0].images : parts;
+  return templates.first(alike < withVersions ? parts : withVersions);
 }
 
 }  // namespace
 
-std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupSubject& subject,
-                                  const FittedMakeup& fitted, bool isVideo, uint64_t frameNumber) {
-  const Dresser dresser(subject, fitted);
+std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupFrame& frame,
+                                  const MakeupSubject& subject, const FittedMakeup& fitted, uint64_t frameNumber) {
+  const Dresser dresser(frame, subject, fitted);
   std::vector<PlacedTemplate> worn;
+  std::span<const StoredTemplate> lips;
   for (size_t i = 0; i < templates.size();) {
     const MakeupKind* kind = kindOf(templates[i].type);
     const auto group = kind && templates[i].enabled ? groupAt(templates.subspan(i), *kind) : templates.first(0);
     i += std::max<size_t>(group.size(), 1);
     if (group.empty()) continue;
-
-    const size_t first = worn.size();
     if (kind->type == kMakeupLipColor) {
-      dresser.addLips(group, *kind, isVideo, worn);
-    } else {
-      for (size_t k = 0; k < group.size(); ++k) {
-        const int part = static_cast<int>(k) % kind->parts;
-        worn.push_back(dresser.place(group[k], *kind, part));
-      }
+      if (lips.empty()) lips = group;
+      continue;
     }
-    if (kind->type == kMakeupEyelight && !isVideo) fitEyelights(std::span(worn).subspan(first), fitted.closedEyes);
-    if (kind->type == kMakeupBling) {
-      const uint64_t shown = frameNumber / group[0].loopFrames % group[0].images;
-      for (size_t k = 0; k < group.size(); ++k)
-        if (k / 3 != shown) worn[first + k].level = 0;
-    }
+    const size_t first = worn.size();
+    for (size_t k = 0; k < group.size(); ++k)
+      worn.push_back(dresser.place(group[k], *kind, static_cast<int>(k) % kind->parts));
+    const auto added = std::span(worn).subspan(first);
+    if (kind->type == kMakeupEyelight && !frame.isVideo) fitEyelights(added, fitted.closedEyes);
+    if (kind->type == kMakeupBling) chooseGlitter(added, frameNumber);
   }
+  if (!lips.empty()) dresser.addLips(lips, *kindOf(kMakeupLipColor), worn);
   return worn;
 }
 

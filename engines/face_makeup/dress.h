@@ -18,6 +18,8 @@ struct PlacedTemplate {
   int part = 0;
   int level = 0;  // 0: not to be seen
   AnchorPoints from, to;
+  VImage artwork = {};  // the template's own, a part of it, or this:
+  OwnedImage mirrored;
 };
 
 struct DressedFace {
@@ -26,8 +28,9 @@ struct DressedFace {
   std::vector<PlacedTemplate> worn;
 };
 
-// All templates that are enabled and complete, in their order. The frame's number says which glitter it shows.
-std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupSubject& subject,
-                                  const FittedMakeup& fitted, bool isVideo, uint64_t frameNumber);
+// All templates that are enabled and complete, in their order; lips come last, and have one pair only. The frame's
+// number says which glitter it shows.
+std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupFrame& frame,
+                                  const MakeupSubject& subject, const FittedMakeup& fitted, uint64_t frameNumber);
 
 }  // namespace kelo

@@ -11,11 +11,14 @@ using namespace kelo;
 
 namespace {
 
-// Far enough outside for a face that is cut off, and near enough to compute with.
+// Far enough outside for a face that is cut off, and near enough to compute with. A mask of lips that lies farther away
+// is none.
 void limitTo(const VImage& image, Face& face) {
   const int width = image.i32Width, height = image.i32Height;
   for (OutlinePoint& point : face.points)
     point = {std::clamp(point.x, 1 - width, 2 * width - 2), std::clamp(point.y, 1 - height, 2 * height - 2)};
+  const auto& [left, top, right, bottom] = face.lips.area;
+  if (left <= -width || right >= 2 * width || top <= -height || bottom >= 2 * height) face.lips = {};
 }
 
 bool isIn(const VImage& image, const Face& face) {
@@ -76,7 +79,12 @@ MakeupSubject MakeupEngine::subjectOf(const Face& face, int index, const VImage&
 }
 
 MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines) const {
-  MakeupFrame frame = {.image = image, .isVideo = isVideo, .skin = {}, .lightKinds = lightKinds, .faces = {}};
+  MakeupFrame frame = {.image = image,
+                       .isVideo = isVideo,
+                       .skin = {},
+                       .lightKinds = lightKinds,
+                       .hasLipStatus = findings_.openMouths[0].has_value(),
+                       .faces = {}};
   if (findings_.skin->pu8Data) frame.skin = maskOf(*findings_.skin);
   std::vector<Face> found(kMadeUpFaces);
   found.resize(static_cast<size_t>(readOutlines(outlines, found)));
@@ -86,13 +94,12 @@ MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines
     if (lips.mask->pu8Data) found[i].lips = {plane(*lips.mask), lips.area, 255};
     frame.faces.push_back(subjectOf(found[i], static_cast<int>(i), image));
     frame.faces.back().openMouth = findings_.openMouths[i];
-    frame.faces.back().hidesLips = findings_.lipsSearched && !found[i].lips;
+    frame.faces.back().hidesLips = findings_.lipsSearched && !frame.faces.back().face.lips;
   }
   return frame;
 }
 
 Status MakeupEngine::lookAtLight(const VImage& image, const VOUTLINES& outlines) {
-  if (areFindingsUsed_) nextFindings();
   return lookAtLight(frameOf(image, outlines));
 }
 
@@ -118,7 +125,6 @@ Status MakeupEngine::lookAtLight(MakeupFrame frame) {
 }
 
 void MakeupEngine::fit(int width, int height, const VOUTLINES& outlines) {
-  if (areFindingsUsed_) nextFindings();
   areFindingsUsed_ = true;
   fit(frameOf({.i32Width = width, .i32Height = height}, outlines));
 }
@@ -133,8 +139,8 @@ void MakeupEngine::fit(const MakeupFrame& frame) {
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     if (!frame.faces[i].wantsMakeup()) continue;
     levels[i] = fitted[i].levels;
-    faces.push_back({frame.faces[i].face, fitted[i],
-                     dress(wardrobe.templates(), frame.faces[i], fitted[i], isVideo, frameNumber_)});
+    faces.push_back(
+        {frame.faces[i].face, fitted[i], dress(wardrobe.templates(), frame, frame.faces[i], fitted[i], frameNumber_)});
   }
   handedOut = HandedOut(faces, areTemplatesNew_);
   if (isVideo) areTemplatesNew_ = false;
@@ -142,11 +148,12 @@ void MakeupEngine::fit(const MakeupFrame& frame) {
 }
 
 Status MakeupEngine::prepare(const VImage& photo, Faces people, const Mask& skin) {
-  MakeupFrame frame = {.image = photo, .isVideo = isVideo, .skin = skin, .lightKinds = lightKinds, .faces = {}};
+  MakeupFrame frame = {
+      .image = photo, .isVideo = isVideo, .skin = skin, .lightKinds = lightKinds, .hasLipStatus = true, .faces = {}};
   const bool lipsSearched = std::ranges::any_of(people, [](const Face& face) { return bool{face.lips}; });
   for (const Face& face : people.first(std::min<size_t>(people.size(), kMadeUpFaces))) {
     frame.faces.push_back(subjectOf(face, static_cast<int>(frame.faces.size()), photo));
-    frame.faces.back().hidesLips = lipsSearched && !face.lips;
+    frame.faces.back().hidesLips = lipsSearched && !frame.faces.back().face.lips;
   }
   KELO_RETURN_IF_ERROR(lookAtLight(frame));
   fit(frame);
@@ -181,10 +188,10 @@ Status MakeupEngine::paint(const VImage& source, const VImage& destination) cons
   return painted;
 }
 
-Status MakeupEngine::handOut(MakeupDeformOutput& output, const VImage& photo) {
+Status MakeupEngine::handOut(MakeupDeformOutput& output) {
   output = handedOut.output();
   // A video's artwork stays with its renderer from frame to frame.
   if (isVideo) return {};
-  const VImage image = photo.ppu8Plane[0] ? evenPart(photo) : VImage{.i32Width = width_, .i32Height = height_};
-  return handedOut.limit({.pool = pool, .threads = threads, .image = image, .skin = skin_}, faces);
+  const VImage size = {.i32Width = width_, .i32Height = height_};
+  return handedOut.limit({.pool = pool, .threads = threads, .image = size, .skin = skin_}, faces);
 }

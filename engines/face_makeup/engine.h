@@ -30,7 +30,8 @@ struct Findings {
 struct MakeupEngine {
   MakeupEngine(bool forVideo, void* memory) : isVideo(forVideo), pool(memory) {}
 
-  // For the next frame. A photo has nothing of the last one's; a video keeps what isn't found anew.
+  // For whoever found something. The first finding after a photo clears that photo's; a video keeps what isn't found
+  // anew.
   kelo::Findings& nextFindings();
   kelo::Status update(std::span<const MakeupTemplate> templates);
   // What makeup suits the faces of a frame: first comes how they are lit, which stays for the frames to come until
@@ -42,8 +43,8 @@ struct MakeupEngine {
   kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin);
   bool isSeen() const;  // whether there is anything to paint
   kelo::Status paint(const VImage& source, const VImage& destination) const;
-  // For another renderer. With the photo in NV21, where somebody has it, blush suits the skin below it.
-  kelo::Status handOut(MakeupDeformOutput& output, const VImage& photo = {});
+  // For another renderer.
+  kelo::Status handOut(MakeupDeformOutput& output);
 
   const bool isVideo;
   void* const pool;

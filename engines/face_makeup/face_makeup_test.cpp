@@ -51,33 +51,6 @@ TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   }
 }
 
-TEST(FaceMakeup, BlushSparesSkinThatIsRed) {
-  Portrait portrait(600, 660);
-  const VOUTLINES outlines = portrait.outlines();
-  // Below the outer half of each eye.
-  const auto cheek = [&](int eye) {
-    const int centreX = outlines.pptOutlines[2 * eye], centreY = outlines.pptOutlines[2 * eye + 1] + 80;
-    return [=](size_t i) {
-      return std::abs(static_cast<int>(i % 600) - centreX) < 30 && std::abs(static_cast<int>(i / 600) - centreY) < 30;
-    };
-  };
-  TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupBlush), kOk);
-  engine.wish(&MakeupParam::iBlush, 100);
-  const std::vector<int> usual = engine.paint(portrait);
-  const auto isRed = cheek(48);
-  for (size_t i = 0; i < usual.size(); ++i) {
-    uint8_t* pixel = plane(*portrait.rgb).row(static_cast<int>(i / 600)) + 3 * (i % 600);
-    if (!isRed(i)) continue;
-    pixel[0] = static_cast<uint8_t>(std::min(pixel[0] + 20, 255));  // as bright as before
-    pixel[1] = static_cast<uint8_t>(std::max(pixel[1] - 10, 0));
-  }
-  const std::vector<int> spared = engine.paint(portrait);
-  EXPECT_LT(sum(spared, isRed), sum(usual, isRed) * 3 / 4);
-  EXPECT_NEAR(static_cast<double>(sum(spared, cheek(60))), static_cast<double>(sum(usual, cheek(60))),
-              static_cast<double>(sum(usual, cheek(60))) / 10);
-}
-
 TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
   Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}, {{750, 200}, 180}});
   const auto ofFace = [](size_t face) { return [face](size_t i) { return i % 900 / 300 == face; }; };
@@ -191,7 +164,9 @@ TEST(FaceMakeup, LooksAtTheLightFirst) {
   EXPECT_LT(dimmed, usual / 2);
   EXPECT_EQ(KELOFM_PreCalcParams(engine, &*dim, &outlines), kOk);
   EXPECT_EQ(fit(0), dimmed);
-  EXPECT_EQ(fit(0), usual);  // the next photo
+  EXPECT_EQ(fit(0), dimmed);
+  EXPECT_EQ(KELOFM_SetSegmentParam(engine, nullptr), kNullArgument);  // what somebody finds is the next photo's
+  EXPECT_EQ(fit(0), usual);
   EXPECT_EQ(KELOFM_PreCalcParams(engine, &*dim, &outlines), kOk);
   EXPECT_EQ(fit(1), usual);
   EXPECT_EQ(KELOFM_PreMakeup(engine, &*bright, &outlines), kOk);

@@ -3,22 +3,20 @@
 #include <algorithm>
 #include <functional>
 
+#include "engines/face_makeup/lipstick.h"
+
 namespace kelo {
 namespace {
 
 int32_t (*pairs(AnchorPoints& points))[2] { return reinterpret_cast<int32_t(*)[2]>(points.data()); }
 
-// The artwork's own colour in the middle of the lower lip.
-uint32_t lipColor(const PlacedTemplate& placed) {
-  const VImage& artwork = *placed.templ->artwork;
-  const OutlinePoint inner = placed.from[16], outer = placed.from[9];
-  const int x = std::clamp((3 * inner.x + outer.x) / 4, 0, artwork.i32Width - 1);
-  const int y = std::clamp((3 * inner.y + outer.y) / 4, 0, artwork.i32Height - 1);
-  const uint8_t* pixel = plane(artwork).row(y) + 4 * x;
-  return uint32_t{pixel[0]} << 24 | uint32_t{pixel[1]} << 16 | uint32_t{pixel[2]} << 8 | pixel[3];
+// Their sides count; of others, renderers expect 0.
+bool hasSide(MakeupTemplateType type) {
+  return type == kMakeupEyelight || type == kMakeupIris || type == kMakeupIrisClip || type == kMakeupEyelightClip;
 }
 
-MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bool isNew) {
+MakeupDeformEntry entryOf(PlacedTemplate& placed, int lipLuma, bool isNew) {
+  static constexpr std::array<int32_t, MAKEUP_OPTION_LEVELS> kNoOptions = {};
   // Renderers take records that they may write to, but never do.
   auto& templ = const_cast<StoredTemplate&>(*placed.templ);
   auto& triangles = const_cast<MeshTriangles&>(*placed.triangles);
@@ -29,7 +27,7 @@ MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bo
                              .piTriIdx = reinterpret_cast<int32_t*>(triangles.data()),
                              .iTriNum = static_cast<int32_t>(triangles.size() / 3),
                              .iLevel = placed.level,
-                             .piOptLevel = templ.optionLevels.data(),
+                             .piOptLevel = const_cast<int32_t*>((isOnLips ? templ.optionLevels : kNoOptions).data()),
                              .iReserved = 0,
                              .iType = templ.type,
                              .iTemplChanged = isNew,
@@ -37,7 +35,9 @@ MakeupDeformEntry entryOf(PlacedTemplate& placed, const FittedMakeup& fitted, bo
                              .pDstPts = pairs(placed.to),
                              .pSrcPts = pairs(placed.from),
                              .iMergeType = templ.mergeType,
-                             .iSide = isOnLips ? fitted.lipLuma : placed.part,
+                             .iSide = isOnLips              ? lipLuma
+                                      : hasSide(templ.type) ? placed.part
+                                                            : 0,
                              .iLutEnable = templ.colorTable != nullptr,
                              .iTemplChanged2 = isNew,
                              .pLut = templ.colorTable ? templ.colorTable->data() : nullptr,
@@ -62,12 +62,15 @@ HandedOut::HandedOut(std::vector<DressedFace>& faces, bool areTemplatesNew) {
       record = {VBlk2Img(&block), {lips.area.left, lips.area.top, lips.area.right - 1, lips.area.bottom - 1}, 2};
     }
     ++faces_;
+    const int lipLuma = lips ? dressed.fitted.lipLuma : 0;
     for (PlacedTemplate& placed : dressed.worn) {
-      MakeupDeformEntry& entry = entries_.emplace_back(entryOf(placed, dressed.fitted, areTemplatesNew));
-      entry.pTemplImg = &artwork_.emplace_back(*placed.templ->artwork);
+      MakeupDeformEntry& entry = entries_.emplace_back(entryOf(placed, lipLuma, areTemplatesNew));
+      entry.pTemplImg = &artwork_.emplace_back(placed.artwork);
       // Both templates of the lips have the colour of the second.
-      if (placed.kind->type == kMakeupLipColor && placed.part == 1)
-        entry.uColor = (&entry)[-1].uColor = lipColor(placed);
+      if (placed.kind->type == kMakeupLipColor && placed.part == 1) {
+        const auto [blue, green, red, alpha] = lipColor(placed.artwork, placed.from);
+        entry.uColor = (&entry)[-1].uColor = uint32_t{blue} << 24 | uint32_t{green} << 16 | uint32_t{red} << 8 | alpha;
+      }
     }
   }
 }

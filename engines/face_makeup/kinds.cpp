@@ -173,10 +173,10 @@ bool isOnChin(std::span<const uint32_t> triangle) {
          std::ranges::any_of(triangle, [](uint32_t point) { return point >= kFirst && point <= kLast; });
 }
 
-ArtworkSpace makeSpace(const MakeupKind& kind, int part, bool isLarge) {
-  const MakeupFace& face = isLarge ? kMakeupLipFace : *kind.face;
+ArtworkSpace makeSpace(const MakeupKind& kind, int part, ArtworkUse use) {
+  const MakeupFace& face = use == ArtworkUse::kLargeLips ? kMakeupLipFace : *kind.face;
   ArtworkSpace space;
-  space.anchors = (FaceAnchors::ofStandardFace(face.outline).*kind.anchors)(part);
+  space.anchors = (FaceAnchors::ofStandardFace(face.outline, use == ArtworkUse::kVideos).*kind.anchors)(part);
   space.box = boxOf(space.anchors);
   ++space.box.right, ++space.box.bottom;
   for (OutlinePoint& point : space.anchors) point = {point.x - space.box.left, point.y - space.box.top};
@@ -196,17 +196,19 @@ const MakeupKind* kindOf(int32_t type) {
   return kind == std::end(kKinds) ? nullptr : kind;
 }
 
-const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, bool isLarge) {
+const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, ArtworkUse use) {
   constexpr int kMostParts = 3;
   static const std::vector<ArtworkSpace> spaces = [] {
     std::vector<ArtworkSpace> made;
-    for (const MakeupKind& row : kKinds)
-      for (int i = 0; i < kMostParts; ++i) made.push_back(makeSpace(row, std::min(i, row.parts - 1), false));
-    made.push_back(makeSpace(*kindOf(kMakeupLipColor), 0, true));
+    for (const ArtworkUse each : {ArtworkUse::kPhotos, ArtworkUse::kVideos})
+      for (const MakeupKind& row : kKinds)
+        for (int i = 0; i < kMostParts; ++i) made.push_back(makeSpace(row, std::min(i, row.parts - 1), each));
+    made.push_back(makeSpace(*kindOf(kMakeupLipColor), 0, ArtworkUse::kLargeLips));
     return made;
   }();
-  if (isLarge && kind.type == kMakeupLipColor) return spaces.back();
-  return spaces[(&kind - kKinds) * kMostParts + part];
+  if (use == ArtworkUse::kLargeLips) return spaces.back();
+  const int64_t row = (&kind - kKinds) + (use == ArtworkUse::kVideos ? std::ssize(kKinds) : 0);
+  return spaces[static_cast<size_t>(kMostParts * row + part)];
 }
 
 }  // namespace kelo

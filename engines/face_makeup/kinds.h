@@ -41,7 +41,7 @@ struct ArtworkSpace {
   MeshTriangles outsideMouth;
   MeshTriangles lowerLip;  // without those around the upper one
 };
-// `isLarge` asks for lips on the large canvas.
-const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, bool isLarge = false);
+enum class ArtworkUse { kPhotos, kVideos, kLargeLips };  // the last: lips on the large canvas
+const ArtworkSpace& artworkSpace(const MakeupKind& kind, int part, ArtworkUse use = ArtworkUse::kPhotos);
 
 }  // namespace kelo

@@ -20,7 +20,9 @@ class TestEngine {
   ~TestEngine() { KELOFM_ReleaseMakeupEngine(engine_); }
   operator MakeupEngine*() const { return engine_; }
 
+  // An iris with its clip.
   int64_t take(MakeupTemplateType type) {
+    if (type == kMakeupIris) (void)take(kMakeupIrisClip);
     DrawnMakeup makeup(type);
     return KELOFM_UpdateMakeupTemplate(engine_, makeup.templates().data(), size(makeup));
   }

@@ -4,11 +4,11 @@
 #include <optional>
 
 #include "engines/face_makeup/eye_reflections.h"
+#include "engines/face_makeup/lipstick.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "engines/face_makeup/merge_modes.h"
 #include "engines/face_makeup/recolor.h"
-#include "engines/face_makeup/red_skin.h"
-#include "engines/face_makeup/skin_holes.h"
+#include "engines/face_makeup/skin_ground.h"
 #include "face_model/painter.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/resize/mask_rows.h"
@@ -58,13 +58,6 @@ void fade(ConstPlane weights, const VImage& artwork) {
   }
 }
 
-// How much artwork covers.
-void readAlpha(const VImage& artwork, Plane alpha) {
-  const ConstPlane pixels = plane(artwork);
-  for (int y = 0; y < alpha.height; ++y)
-    for (int x = 0; x < alpha.width; ++x) alpha.row(y)[x] = pixels.row(y)[4 * x + 3];
-}
-
 class FacePainter {
  public:
   FacePainter(const Canvas& canvas, const DressedFace& dressed)
@@ -72,9 +65,8 @@ class FacePainter {
 
   // The clip may be null.
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
-    const ColorTable* table = placed.templ->colorTable.get();
     const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
-    if (!mode && !table) {
+    if (!mode) {
       makeupLog.error("%s, UnSupport MergeType !!!\n", __func__);
       return {};
     }
@@ -87,8 +79,7 @@ class FacePainter {
       fade(Plane(weights), *layer.artwork);
     }
     if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
-    if (placed.kind->type == kMakeupBlush) spareRedSkin(layer);
-    if (table) return tint(layer, placed, *table);
+    if (const ColorTable* table = placed.templ->colorTable.get()) return tint(layer, placed, *table);
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
     return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
                          canvas_.image);
@@ -100,11 +91,9 @@ class FacePainter {
     if (layer.width == 0 || !isLimited(placed)) return {};
     Weights weights(layer, 0);
     KELO_RETURN_IF_ERROR(weigh(placed, clip, layer, weights));
-    if (placed.kind->type == kMakeupBlush && canvas_.image.ppu8Plane[0])
-      KELO_RETURN_IF_ERROR(weighRedSkin(placed, layer, weights));
 
     // Back to where they lie on the artwork.
-    const VImage& artwork = *placed.templ->artwork;
+    const VImage& artwork = placed.artwork;
     AnchorPoints from = layer.anchors, to = placed.from;
     for (OutlinePoint& point : from) point = {point.x - layer.corner.x, point.y - layer.corner.y};
     for (OutlinePoint& point : to)
@@ -118,6 +107,7 @@ class FacePainter {
     KELO_RETURN_IF_ERROR(warpMesh(canvas_.pool, canvas_.threads, mesh, VBlk2Img(&block), *onArtwork));
     KELO_RETURN_IF_ERROR(limited.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelBGRA));
     copyPlanes(artwork, *limited);
+    if (isOnMask(placed)) spreadLipstick(*limited, placed.from);
     fade(plane(*onArtwork), *limited);
     return {};
   }
@@ -141,19 +131,28 @@ class FacePainter {
     return layer;
   }
 
-  // Lips that touch are painted as one: the line between them is never exact.
+  // Lips that somebody looked for are painted as far as they were found, whatever their landmarks say.
+  bool isOnMask(const PlacedTemplate& placed) const { return placed.kind->ground == Ground::kLips && face_.lips; }
+
   const MeshTriangles& trianglesOf(const PlacedTemplate& placed) const {
-    return placed.kind->ground == Ground::kLips && isMouthBare_ ? placed.space->outsideMouth : *placed.triangles;
+    const bool sparesTeeth = placed.kind->ground == Ground::kLips && isMouthBare_ && !face_.lips;
+    return sparesTeeth ? placed.space->outsideMouth : *placed.triangles;
   }
 
-  Status warp(const PlacedTemplate& placed, Layer& layer) const { return warp(placed, *placed.templ->artwork, layer); }
-  Status warp(const PlacedTemplate& placed, const VImage& artwork, Layer& layer) const {
-    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, layer.width, layer.height, artwork.u32PixelArrayFormat));
+  Status warp(const PlacedTemplate& placed, Layer& layer) const {
+    OwnedImage spread;
+    if (isOnMask(placed)) {
+      KELO_RETURN_IF_ERROR(spread.create(canvas_.pool, placed.artwork.i32Width, placed.artwork.i32Height, kPixelBGRA));
+      copyPlanes(placed.artwork, *spread);
+      spreadLipstick(*spread, placed.from);
+    }
+    KELO_RETURN_IF_ERROR(layer.artwork.create(canvas_.pool, layer.width, layer.height, kPixelBGRA));
     fillPlane(plane(*layer.artwork), 0);
     WarpMesh mesh(placed.from, layer.anchors, trianglesOf(placed));
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
-    return warpMesh(canvas_.pool, canvas_.threads, mesh, artwork, *layer.artwork);
+    return warpMesh(canvas_.pool, canvas_.threads, mesh, spread->ppu8Plane[0] ? *spread : placed.artwork,
+                    *layer.artwork);
   }
 
   bool isLimited(const PlacedTemplate& placed) const {
@@ -175,6 +174,7 @@ class FacePainter {
         if (canvas_.skin) {
           Weights skin = weightsOf(canvas_.skin, layer);
           KELO_RETURN_IF_ERROR(closeSkin(canvas_.pool, skin));
+          relax(skin, trustIn(canvas_.skin, canvas_.image, face_.outline()));
           kelo::intersect(weights, Plane(skin));
         }
         break;
@@ -205,39 +205,6 @@ class FacePainter {
                 weights);
     if (mask.subject == 0) invert(weights);
     return weights;
-  }
-
-  void spareRedSkin(const Layer& layer) const {
-    Weights blush(layer, 0);
-    readAlpha(*layer.artwork, blush);
-    kelo::spareRedSkin(canvas_.image, layer.corner, layer.scale, blush);
-    const Plane artwork = plane(*layer.artwork);
-    for (int y = 0; y < layer.height; ++y)
-      for (int x = 0; x < layer.width; ++x) artwork.row(y)[4 * x + 3] = Plane(blush).row(y)[x];
-  }
-
-  Status weighRedSkin(const PlacedTemplate& placed, Layer& layer, Plane weights) const {
-    const VImage& artwork = *placed.templ->artwork;
-    OwnedImage alpha;
-    KELO_RETURN_IF_ERROR(alpha.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
-    readAlpha(artwork, plane(*alpha));
-    KELO_RETURN_IF_ERROR(warp(placed, *alpha, layer));
-    const Plane blush = plane(*layer.artwork);
-    kelo::intersect(blush, weights);
-    Weights whole(layer, 0);
-    copyPlane<uint8_t>(blush, whole);
-    kelo::spareRedSkin(canvas_.image, layer.corner, layer.scale, blush);
-    for (int y = 0; y < layer.height; ++y) {
-      const uint8_t* __restrict before = Plane(whole).row(y);
-      const uint8_t* __restrict after = blush.row(y);
-      uint8_t* __restrict weight = weights.row(y);
-      for (int x = 0; x < layer.width; ++x) {
-        // As exact as between integers, for which there are no vectors.
-        const float share = static_cast<float>(weight[x] * after[x]) / static_cast<float>(std::max<int>(before[x], 1));
-        weight[x] = before[x] > 0 ? static_cast<uint8_t>(share) : weight[x];
-      }
-    }
-    return {};
   }
 
   // The clip is gray, and white where the iris may show.
@@ -304,24 +271,23 @@ const PlacedTemplate* clipOf(const PlacedTemplate& placed, std::span<const Place
   return clip == worn.end() ? nullptr : &*clip;
 }
 
-enum Turn { kIrises, kCatchLights, kOthers, kTurns };
-Turn turnOf(const PlacedTemplate& placed) {
-  if (placed.kind->ground != Ground::kEyeball) return kOthers;
-  return placed.kind->type == kMakeupIris ? kIrises : kCatchLights;
-}
-
 }  // namespace
 
 Status paint(const Canvas& canvas, const DressedFace& face) {
-  const auto& worn = face.worn;
   const FacePainter painter(canvas, face);
   Status firstFailure;
-  for (int turn = 0; turn < kTurns; ++turn)
-    for (const PlacedTemplate& placed : worn) {
-      if (placed.level < 1 || isClip(placed) || turnOf(placed) != turn) continue;
-      const Status status = painter.paint(placed, clipOf(placed, worn));
+  const auto paintAll = [&](bool areIrises) {
+    for (const PlacedTemplate& placed : face.worn) {
+      const bool isIris = placed.kind->type == kMakeupIris;
+      if (placed.level < 1 || isClip(placed) || isIris != areIrises) continue;
+      const PlacedTemplate* clip = clipOf(placed, face.worn);
+      if (isIris && !clip) continue;  // it would lie on the lids
+      const Status status = painter.paint(placed, clip);
       if (!status.ok() && firstFailure.ok()) firstFailure = makeupLog.failure("paint", status);
     }
+  };
+  paintAll(true);
+  paintAll(false);
   return firstFailure;
 }
 

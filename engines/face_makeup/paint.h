@@ -15,8 +15,8 @@ struct Canvas {
   Mask skin;          // of the whole frame; none where nobody looked
 };
 
-// Irises come first, then catch lights, so that lashes lie over both. Templates that can't be painted don't keep the
-// others away; the first failure is returned.
+// Irises come first, and only those with a clip; all else follows in its order. Templates that can't be painted don't
+// keep the others away; the first failure is returned.
 Status paint(const Canvas& canvas, const DressedFace& face);
 
 // A template's artwork without what `paint` would leave out, for renderers that lay it over the face themselves. None

@@ -1,11 +1,13 @@
 #include "engines/face_makeup/recolor.h"
 
+#include <algorithm>
+
 #include "imagelib/base/owned.h"
 
 namespace kelo {
 namespace {
 
-int coverage(const uint8_t* pixel) { return pixel[0] * pixel[3] / 255; }
+int coverage(const uint8_t* pixel) { return std::min(pixel[0], pixel[3]); }
 
 }  // namespace
 

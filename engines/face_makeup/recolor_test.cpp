@@ -18,10 +18,10 @@ constexpr ColorTable kRed = [] {
 struct Pixels {
   testing::GuardedImage image{kPixelNV21, 22, 10}, artwork{kPixelBGRA, 22, 10};
 
-  // Artwork of four columns: none by its alpha, none by its colour, half, all.
+  // Artwork of four columns: none by its alpha, none by its colour, half by both, all.
   Pixels() {
     image.fill(0, 120).fill(1, 128);
-    constexpr uint8_t kColumns[4][2] = {{255, 0}, {0, 255}, {255, 128}, {255, 255}};
+    constexpr uint8_t kColumns[4][2] = {{255, 0}, {0, 255}, {128, 128}, {255, 255}};
     for (int y = 0; y < 10; ++y)
       for (int x = 0; x < 22; ++x) {
         uint8_t* pixel = plane(*artwork).row(y) + 4 * x;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engines/face_makeup/kinds.h"
+#include "engines/face_makeup/makeup_log.h"
 #include "face_model/painter.h"
 
 namespace kelo {
@@ -82,10 +83,17 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
         set, [&](const MakeupTemplate& other) { return other.iType == templ.iType && isTooLarge(other); });
   };
   std::vector<StoredTemplate> added;
-  for (const MakeupTemplate& templ : set)
+  for (const MakeupTemplate& templ : set) {
+    const VImage& artwork = *templ.pTemplImg;
+    if (isTooLarge(templ))
+      makeupLog.error("%s, template %#x is too large: %d x %d !!!\n", __func__, templ.iType, artwork.i32Width,
+                      artwork.i32Height);
     if (!isLeftOut(templ)) KELO_RETURN_IF_ERROR(copyOf(templ, added.emplace_back()));
-  // An eyelight that brings no clip has the built-in one.
-  if (has(added, kMakeupEyelight) && !has(added, kMakeupEyelightClip)) {
+  }
+  if (added.empty()) return Cause::kInvalid;
+  // An eyelight without a clip has the built-in one.
+  const auto isKnown = [&](int32_t type) { return has(added, type) || has(templates_, type); };
+  if (isKnown(kMakeupEyelight) && !isKnown(kMakeupEyelightClip)) {
     for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(side, added.emplace_back()));
   }
 
@@ -94,8 +102,10 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
   const auto kept = templates_.size() - static_cast<size_t>(std::ranges::count_if(templates_, isReplaced));
   if (kept + added.size() > MAKEUP_MAX_TEMPLATES + kBuiltIn) return Cause::kInvalid;
   templates_.reserve(templates_.size() + added.size());
+  // What is new lies where the old one did, over and below the same makeup.
+  const auto place = std::ranges::find_if(templates_, isReplaced) - templates_.begin();
   std::erase_if(templates_, isReplaced);
-  std::ranges::move(added, std::back_inserter(templates_));
+  templates_.insert(templates_.begin() + place, std::move_iterator(added.begin()), std::move_iterator(added.end()));
   return {};
 }
 

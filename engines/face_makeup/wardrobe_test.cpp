@@ -49,7 +49,7 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   lips.templates()[0].pTemplImg = iris.templates()[1].pTemplImg = large.get();
   std::vector<MakeupTemplate> set = lips.templates();
   set.insert(set.end(), iris.templates().begin(), iris.templates().end());
-  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kInvalidValue);
   EXPECT_EQ(sum(engine.paint(portrait)), withLips);
   set.push_back(blush.templates()[0]);
   EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), static_cast<uint32_t>(set.size())), kOk);

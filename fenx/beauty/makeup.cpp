@@ -50,7 +50,7 @@ Status Makeup::measure(Portrait& portrait) {
   mEngine.threads = portrait.threads;
   KELO_RETURN_IF_ERROR(mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin)));
   KELOFM_GetLevelParamOutputArray(&mEngine, &portrait.makeupLevels);
-  return mEngine.handOut(mEntries, image);
+  return mEngine.handOut(mEntries);
 }
 
 Status Makeup::takeTemplates(Portrait& portrait) {

@@ -20,7 +20,7 @@ using testing::GuardedImage;
 constexpr char kLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_qise.fmd";
 constexpr char kCoveringLips[] = MAKEUP_SAMPLES "/kelo_fmTemplate_lipcolor_gangfeng.fmd";
 
-// Two people beside each other: one with a red cheek, one with an open mouth.
+// Two people beside each other, one with an open mouth.
 class MakeupTest : public ::testing::Test {
  protected:
   MakeupTest() {
@@ -46,16 +46,8 @@ class MakeupTest : public ::testing::Test {
                               .eyeBrow = MAKEUP_SAMPLES "/kelo_fmTemplate_eyebrow_qise.fmd"};
   }
 
-  GuardedImage photo() {
-    GuardedImage image = pair_.nv21();
-    const OutlinePoint eye = vision_.faces[0].points[48], jaw = vision_.faces[0].points[4];
-    for (int y = eye.y / 2; y < jaw.y / 2; ++y)
-      for (int x = jaw.x / 2; x < eye.x / 2; ++x) plane(*image, 1).row(y)[2 * x] += 15;
-    return image;
-  }
-
   GuardedImage paint() {
-    GuardedImage image = photo();
+    GuardedImage image = pair_.nv21();
     {
       Picture picture(VImage2VImageF(*image), heap_);
       Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
@@ -68,7 +60,7 @@ class MakeupTest : public ::testing::Test {
 
   // Of the left and of the right person, how many pixels have changed.
   std::array<int, 2> changes(GuardedImage image) {
-    GuardedImage before = photo();
+    GuardedImage before = pair_.nv21();
     std::array<int, 2> count = {};
     for (int y = 0; y < image->i32Height; ++y)
       for (int x = 0; x < image->i32Width; ++x)
@@ -98,7 +90,7 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   for (const char* lips : {kLips, kCoveringLips}) {
     SCOPED_TRACE(lips);
     wishes_.makeupTemplate.lipBeauty = lips;
-    GuardedImage bare = photo(), painted = paint();
+    GuardedImage bare = pair_.nv21(), painted = paint();
     EXPECT_EQ(log.count("without the phone's library"), 0);
     standins::failCalls("keloMakeupEffectInit");
     GuardedImage own = paint();
@@ -119,7 +111,7 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   face.confidences.count = 12;  // as the vision library has them with a head's top
   std::ranges::fill(face.confidences, 1.0f);
   face.confidences[kRightEyePart] = 0.25f;
-  GuardedImage image = photo();
+  GuardedImage image = pair_.nv21();
   Picture picture(VImage2VImageF(*image), heap_);
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
@@ -142,7 +134,7 @@ TEST_F(MakeupTest, eachFaceGetsItsOwnAndNothingOutlivesItsPhoto) {
 }
 
 TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
-  GuardedImage image = photo();
+  GuardedImage image = pair_.nv21();
   Picture picture(VImage2VImageF(*image), heap_);
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));

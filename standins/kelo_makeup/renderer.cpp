@@ -24,20 +24,17 @@ constexpr char kCalmEye[] =
 
 PointF middleOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
 
-// Irises come first, then what they mirror, so that lids and lashes lie over both. What cuts irises to their eyes has
-// been taken into account by the makeup engine.
-constexpr int kTurns = 3;
+// Irises come first. What cuts them to their eyes has been taken into account by the makeup engine.
+constexpr int kTurns = 2;
 int turnOf(const MakeupDeformEntry& entry) {
   switch (entry.iType) {
     case kMakeupIris:
       return 0;
-    case kMakeupEyelight:
-      return 1;
     case kMakeupIrisClip:
     case kMakeupEyelightClip:
       return kTurns;
     default:
-      return 2;
+      return 1;
   }
 }
 

@@ -1,5 +1,6 @@
 #include "engines/face_makeup/templates/stored_picture.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -28,6 +29,8 @@ void* resizePicture(void* memory, size_t size) {
 #define STBI_MAX_DIMENSIONS 4096
 #define STBI_ONLY_PNG
 #define STBI_ONLY_HDR
+#define STBI_ONLY_JPEG
+#define STBI_ONLY_BMP
 #define STBI_NO_STDIO
 #define STB_IMAGE_STATIC
 #define STB_IMAGE_IMPLEMENTATION
@@ -38,18 +41,6 @@ namespace {
 
 struct Free {
   void operator()(void* memory) const { free(memory); }
-};
-
-// What follows a picture's header is read only when the header suits.
-struct Picture {
-  explicit Picture(std::span<const uint8_t> bytes) : file(bytes.data()), size(static_cast<int>(bytes.size())) {
-    hasNoMemory = false;
-    if (!stbi_info_from_memory(file, size, &width, &height, &channels)) width = 0;
-  }
-
-  const uint8_t* file;
-  int size;
-  int width = 0, height = 0, channels = 0;
 };
 
 Status failure() { return hasNoMemory ? Cause::kNoMemory : Cause::kFailed; }
@@ -82,20 +73,26 @@ PictureSize canvasOf(const MakeupTemplate& templ) {
 }
 
 PictureSize sizeOfPng(std::span<const uint8_t> file) {
-  const Picture png(file);
-  return png.width > 0 ? PictureSize{png.width, png.height} : PictureSize{0, 0};
+  constexpr uint8_t kStart[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n', 0, 0, 0, 13, 'I', 'H', 'D', 'R'};
+  constexpr size_t kSize = sizeof kStart + 8;
+  if (file.size() < kSize || !std::ranges::equal(file.first(sizeof kStart), kStart)) return {0, 0};
+  const auto number = [&](size_t at) { return file[at] << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3]; };
+  const PictureSize size = {number(sizeof kStart), number(sizeof kStart + 4)};
+  return size.width > 0 && size.height > 0 ? size : PictureSize{0, 0};
 }
 
 Status readPng(std::span<const uint8_t> file, const VImage& image) {
-  Picture png(file);
-  if (png.width != image.i32Width || png.height != image.i32Height) return Cause::kFailed;
+  const PictureSize size = sizeOfPng(file);
+  if (size.width != image.i32Width || size.height != image.i32Height) return Cause::kFailed;
+  hasNoMemory = false;
+  int width, height, channels;
   const std::unique_ptr<uint8_t, Free> pixels(
-      stbi_load_from_memory(png.file, png.size, &png.width, &png.height, &png.channels, STBI_rgb_alpha));
+      stbi_load_from_memory(file.data(), static_cast<int>(file.size()), &width, &height, &channels, STBI_rgb_alpha));
   if (!pixels) return failure();
   const uint8_t* rgba = pixels.get();
-  for (int y = 0; y < png.height; ++y) {
+  for (int y = 0; y < height; ++y) {
     uint8_t* bgra = plane(image).row(y);
-    for (int x = 0; x < png.width; ++x, rgba += 4, bgra += 4) {
+    for (int x = 0; x < width; ++x, rgba += 4, bgra += 4) {
       bgra[0] = rgba[2];
       bgra[1] = rgba[1];
       bgra[2] = rgba[0];
@@ -121,13 +118,15 @@ Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloat
   KELO_RETURN_IF_ERROR(readFile(path, bytes));
   // Where a file ends early, the decoder would read zeros for ever; these make it give up.
   bytes.resize(bytes.size() + 64, 0xFF);
-  Picture light(bytes);
-  if (light.width < 1 || light.width > mostWidth || light.height < 1 || light.height > mostHeight ||
-      light.channels != 3)
-    return Cause::kFailed;
-  float* values = stbi_loadf_from_memory(light.file, light.size, &light.width, &light.height, &light.channels, 0);
+  const int size = static_cast<int>(bytes.size());
+  int width, height, channels;
+  hasNoMemory = false;
+  // What follows the header is read only when that suits.
+  if (!stbi_info_from_memory(bytes.data(), size, &width, &height, &channels) || hasNoMemory) return failure();
+  if (width < 1 || width > mostWidth || height < 1 || height > mostHeight || channels != 3) return Cause::kFailed;
+  float* values = stbi_loadf_from_memory(bytes.data(), size, &width, &height, &channels, 0);
   if (!values) return failure();
-  map = {light.channels, light.width, light.height, values};
+  map = {channels, width, height, values};
   return {};
 }
 

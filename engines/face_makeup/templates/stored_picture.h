@@ -25,7 +25,7 @@ Status readPng(std::span<const uint8_t> file, const VImage& image);
 // Into an empty image, which stays so after a failure; larger pictures are refused.
 Status loadPng(const char* path, int mostWidth, int mostHeight, VImage& image);
 
-// Light in three channels, from a Radiance file; larger pictures are refused. The values come from malloc.
+// Light in three channels, from a Radiance, JPEG or BMP file; larger pictures are refused. The values come from malloc.
 Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloatImage& map);
 
 }  // namespace kelo

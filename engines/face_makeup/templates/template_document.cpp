@@ -147,9 +147,10 @@ class LightReader {
       makeupLog.progress("json BaseColor failed! BaseColor Size = %d, != 3 or 4, init as 0", color.size());
   }
 
+  // It may be empty.
   Status readPath(const char* key, char* path) const {
     const std::string_view text = kind_[key].text();
-    if (text.empty() || text.size() >= MAKEUP_MAX_PATH) {
+    if (!text.data() || text.size() >= MAKEUP_MAX_PATH) {
       makeupLog.error(kNotFound, key);
       return Cause::kInvalid;
     }
@@ -165,6 +166,7 @@ class LightReader {
   }
   Status readTexture(const char* key, char* path, VImage* MakeupTemplate::*field) const {
     KELO_RETURN_IF_ERROR(readPath(key, path));
+    if (*path == 0) return {};
     const TextureField& texture = *std::ranges::find(kTextureFields, field, &TextureField::field);
     return withoutPicture(loadPng(path, texture.mostWidth, texture.mostHeight, *(t_.*field)), path);
   }

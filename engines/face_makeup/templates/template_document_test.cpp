@@ -128,6 +128,7 @@ TEST(TemplateDocument, DescribesFlatMakeup) {
 }
 
 TEST(TemplateDocument, MaterialComesFromItsFiles) {
+  EXPECT_EQ(ReadSet(with(kPbrLip, "n.png", "")).set.iTemplateNum, 1) << "no file is no damage";
   const FlatMakeup pictures;
   const ReadSet read(
       with(with(kPbrLip, "n.png", pictures.folder.file("right.v2.png")), "m.png", pictures.folder.file("large.png")));
@@ -138,8 +139,18 @@ TEST(TemplateDocument, MaterialComesFromItsFiles) {
   EXPECT_EQ(lip.pMaterial->ppu8Plane[0], nullptr);
 }
 
+// A pixel of blue 0, green 255 and red 255.
+std::string bitmap() {
+  const uint8_t bytes[58] = {'B', 'M', 58, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0, 40,
+                             0,   0,   0,  1, 0, 0, 0, 1, 0, 0, 0,  1, 0, 24};
+  std::string file(reinterpret_cast<const char*>(bytes), sizeof bytes);
+  file[55] = file[56] = '\xFF';
+  return file;
+}
+
 TEST(TemplateDocument, DamagedFlatMakeupIsLeftOut) {
   const FlatMakeup makeup;
+  std::ofstream(makeup.folder.file("artwork.bmp"), std::ios::binary) << bitmap();
   const std::string& text = makeup.text;
   const std::pair<std::string, int> damaged[] = {
       {with(text, "SCREEN", "screen"), 0},
@@ -148,6 +159,7 @@ TEST(TemplateDocument, DamagedFlatMakeupIsLeftOut) {
       {with(text, "\"TempNumberOther\": 1", "\"TempNumberOther\": 2"), 0},
       {with(text, "TempListOther", "Nothing"), 0},
       {with(text, "left.png", "missing.png"), 0},
+      {with(text, "left.png", "artwork.bmp"), 0},
       {with(text, "right.v2.png", "large.png"), 1},
       {with(text, "both.png", "large.png"), 0},
       {with(text, "\"Enable\"", "\"Is3D\": 1, \"Enable\""), 0},
@@ -192,6 +204,12 @@ TEST(TemplateDocument, SurroundingsComeFromTheirFiles) {
   ASSERT_EQ(light.iWidth, 2);
   EXPECT_EQ(std::vector(light.pfData, light.pfData + 6), (std::vector{1.0f, 0.5f, 0.0f, 0.0f, 0.0f, 2.0f}));
   EXPECT_EQ(read.set.pTemplates[0].pIblIrr->pfData, nullptr);
+
+  std::ofstream(folder.file("light.bmp"), std::ios::binary) << bitmap();
+  const ReadSet simple(with(text, "light.hdr", "light.bmp"));
+  const MakeupFloatImage& plain = *simple.set.pTemplates[0].pIblHdri;
+  ASSERT_EQ(plain.iWidth, 1);
+  EXPECT_EQ(std::vector(plain.pfData, plain.pfData + 3), (std::vector{1.0f, 1.0f, 0.0f}));
 
   for (testing::FailingMemory memory; memory.nextRound();) {
     MakeupTemplateSet set = {};

@@ -60,8 +60,7 @@ class TemplateReader {
     makeupLog.progress("%s Template version is: %.*s\n", kName, static_cast<int>(sizeof header.version),
                        header.version);
     begin();
-    for (uint32_t tag = 0; file_.read(tag).ok();) {
-      if (!templ_) return kDamaged;  // there is no room for more
+    for (uint32_t tag = 0; templ_ && file_.read(tag).ok();) {  // up to where there is no room for more
       if (tag == kTagEnd) {
         set_.finish();
         begin();
@@ -99,7 +98,7 @@ class TemplateReader {
       case kTagColorTable:
         return readColorTable();
       case kTagTriangles:
-        return readTriangles();
+        return readList(templ_->piTriangles, MAKEUP_MAX_TRIANGLES);
     }
     for (const auto& [known, field] : kNumberFields)
       if (tag == known) return readNumber(templ_->*field);
@@ -130,13 +129,6 @@ class TemplateReader {
   Status readList(T*& field, size_t size) {
     KELO_RETURN_IF_ERROR(allocate(field, size));
     return file_.read(field, size);
-  }
-
-  Status readTriangles() {
-    KELO_RETURN_IF_ERROR(readList(templ_->piTriangles, MAKEUP_MAX_TRIANGLES));
-    const int32_t* vertices = *templ_->piTriangles;
-    const bool fit = std::all_of(vertices, vertices + 3 * MAKEUP_MAX_TRIANGLES, [](int32_t v) { return v >= 0; });
-    return fit ? Cause::kNone : kDamaged;
   }
 
   Status readColorTable() {

@@ -38,10 +38,10 @@ class TemplateSet {
   MakeupTemplateSet set_ = {};
 };
 
-// Gives a template's field an empty list. One that it has already is as bad as no memory.
+// Gives a template's field an empty list. kFailed where it has one already: then its file is damaged.
 template <class T>
 Status allocate(T*& field, size_t count) {
-  if (field) return Cause::kNoMemory;
+  if (field) return Cause::kFailed;
   field = static_cast<T*>(calloc(count, sizeof(T)));
   return field ? Cause::kNone : Cause::kNoMemory;
 }

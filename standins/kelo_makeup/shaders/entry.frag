@@ -28,7 +28,7 @@ void main() {
   vec4 drawn = texture(artwork, textureCoordinate).bgra;
   vec2 at = floor(gl_FragCoord.xy - corner);
   vec4 texel = texelFetch(below, ivec2(at), 0);
-  float covered = hasTable ? drawn.a * drawn.b : drawn.a;
+  float covered = hasTable ? min(drawn.a, drawn.b) : drawn.a;
   if (covered <= 0.0) discard;
   vec3 color = hasTable ? recolored(texel.rgb, at) : merged(mode, texel.rgb, drawn.rgb);
   // Light that is laid over the lips later sees by the alpha where they are painted.
