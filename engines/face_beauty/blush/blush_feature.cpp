@@ -18,7 +18,7 @@ namespace {
 
 struct CheekBlush {
   CheekMask mask;
-  Yuv skin = {};
+  float light = 0;  // the luma of its skin
 };
 
 // Measures the skin under the mask. False when there is none.
@@ -32,7 +32,7 @@ bool measure(const VImage& image, CheekBlush& blush) {
                                 std::min(even(mask.i32Height * scale), image.i32Height - top));
   const std::optional<YuvBytes> median = medianColour(skin, plane(mask));
   if (!median) return false;
-  blush.skin = {static_cast<float>(median->y), static_cast<float>(median->u), static_cast<float>(median->v)};
+  blush.light = median->y;
   return true;
 }
 
@@ -46,33 +46,20 @@ float widthOf(OutlinePoints outline, Cheek cheek) {
 }
 
 // What a cheek gets of the level: less when it lies in the shade of the other one, or when the face is turned.
-float shareOf(const Yuv& skin, const Yuv& other, float turned) {
-  const float darker = std::clamp(other.y - skin.y, 0.0f, 70.0f);
+float shareOf(const CheekBlush& cheek, const CheekBlush& other, float turned) {
+  const float darker = std::clamp(other.light - cheek.light, 0.0f, 70.0f);
   return std::min(1 - darker / 100, turned);
-}
-
-// The skin's own colour with more red in it, so that it suits every skin.
-Bgr blushOn(const Yuv& skin) {
-  const Bgr color = toBgr(skin);
-  return {0.5f * color.b, 0.5f * color.g, 0.92f * color.r};
 }
 
 Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
   KELO_TIME_STAGE(imageLog, "    FaceBlush_new VMergeImgTempl()");
-  // Where the blush is strongest, of 255. Dark skin needs more of it to show as much.
-  const float opacity = 75 + std::max(150 - blush.skin.y, 0.0f);
-  const auto [b, g, r] = blushOn(blush.skin);
-  const std::array color = {toByte(b), toByte(g), toByte(r)};
+  // One colour, and where it is strongest, of 255. On dark skin it is as dark, and needs more to show as much.
+  constexpr Bgr kColor = {107, 91, 206};
+  constexpr float kOpacity = 33, kLightSkin = 150;
+  const float light = std::min(blush.light / kLightSkin, 1.0f);
+  const float opacity = kOpacity + (1 - light) * kLightSkin;
+  const std::array color = {toByte(light * kColor.b), toByte(light * kColor.g), toByte(light * kColor.r)};
   const auto& [corner, mask] = blush.mask.placed;
-  const ConstPlane luma = plane(image);
-  // Shine would turn lilac.
-  const auto shine = [&, scale = blush.mask.scale](int x, int y) {
-    constexpr float kGlaring = 45;  // above the skin's luma
-    const int column = std::min((corner.x + x) * scale, luma.width - 1);
-    const float above =
-        static_cast<float>(luma.row(std::min((corner.y + y) * scale, luma.height - 1))[column]) - blush.skin.y;
-    return std::clamp(above / kGlaring, 0.0f, 1.0f);
-  };
   OwnedImage paint;
   KELO_RETURN_IF_ERROR(paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA));
   for (int y = 0; y < mask->i32Height; ++y) {
@@ -80,7 +67,7 @@ Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
     uint8_t* pixel = plane(*paint).row(y);
     for (int x = 0; x < mask->i32Width; ++x, pixel += 4) {
       std::ranges::copy(color, pixel);
-      pixel[3] = toByte(opacity / 255 * cover[x] * (1 - shine(x, y)));
+      pixel[3] = toByte(opacity / 255 * cover[x]);
     }
   }
   return mergeTemplate(pool, {}, image, *paint, corner,
@@ -113,7 +100,7 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
   const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
   const float turned = narrow / std::max(wide, 1.0f);
   for (const Cheek cheek : kCheeks) {
-    const float share = shareOf(blushes[cheek].skin, blushes[1 - cheek].skin, turned);
+    const float share = shareOf(blushes[cheek], blushes[1 - cheek], turned);
     KELO_RETURN_IF_ERROR(blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image));
   }
   painted.finish();

@@ -4,6 +4,7 @@
 
 #include "engines/face_beauty/blush/blush_param.h"
 #include "engines/face_beauty/common/test_frame.h"
+#include "imagelib/color/color_model.h"
 #include "kelo/blend.h"
 
 namespace kelo {
@@ -38,7 +39,7 @@ TEST(Blush, reddensBothCheeksAndNothingElse) {
     const auto& points = frame.faces[0].points;
     const int top = points[42].y, bottom = points[84].y;
     for (const auto& [edge, nose] : {std::pair{3, 66}, {15, 71}})
-      EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 4);
+      EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 2);
     for (int y = 0; y < width; ++y)
       for (int x = 0; x < width; ++x) {
         if (frame.change(x, y) == 0 && redness(frame, x, y) == 0) continue;
@@ -46,6 +47,25 @@ TEST(Blush, reddensBothCheeksAndNothingElse) {
         ASSERT_FALSE(x > points[66].x && x < points[71].x) << "the nose at " << x << ", " << y;
       }
   }
+}
+
+TEST(Blush, isAThinCoatOfOneColour) {
+  Portrait portrait(600, 700);
+  TestFrame frame(portrait);
+  retouch(frame, kBlush);
+  int most = 0;
+  Yuv skin = {};
+  for (int y = 0; y < 700; y += 2)
+    for (int x = 0; x < 600; x += 2) {
+      if (redness(frame, x, y) <= most) continue;
+      most = redness(frame, x, y);
+      const uint8_t* chroma = plane(*frame.before, 1).row(y / 2) + x;
+      skin = {static_cast<float>(plane(*frame.before).row(y)[x]), static_cast<float>(chroma[1]),
+              static_cast<float>(chroma[0])};
+    }
+  const Bgr bare = toBgr(skin);
+  const auto coated = [](float from, float colour) { return from + std::min(colour - from, 0.0f) * 33 / 255; };
+  EXPECT_NEAR(most, toYuv({coated(bare.b, 107), coated(bare.g, 91), coated(bare.r, 206)}).v - skin.v, 1);
 }
 
 TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <vector>
 
 #include "engines/face_beauty/common/beauty_log.h"
@@ -24,17 +23,15 @@ void forMask(ConstPlane mask, Visit&& visit) {
       if (mask.row(y)[x]) visit(x, y, mask.row(y)[x]);
 }
 
-// In the light of light skin.
 Yuv colorAt(const CoarseFace& face, int x, int y) {
-  const auto chroma = [&](ConstPlane samples) { return (samples.row(y)[x] - 128.0f) * face.gain + 128; };
-  return {face.pixels.y.row(y)[x] * face.gain, chroma(face.pixels.u), chroma(face.pixels.v)};
+  const auto [luma, u, v] = face.pixels;
+  return {static_cast<float>(luma.row(y)[x]), static_cast<float>(u.row(y)[x]), static_cast<float>(v.row(y)[x])};
 }
 
 void setColor(const CoarseFace& face, int x, int y, const Yuv& color) {
-  const auto chroma = [&](float value) { return toByte((value - 128) / face.gain + 128); };
-  face.pixels.y.row(y)[x] = toByte(color.y / face.gain);
-  face.pixels.u.row(y)[x] = chroma(color.u);
-  face.pixels.v.row(y)[x] = chroma(color.v);
+  face.pixels.y.row(y)[x] = toByte(color.y);
+  face.pixels.u.row(y)[x] = toByte(color.u);
+  face.pixels.v.row(y)[x] = toByte(color.v);
 }
 
 // The mean skin under a mask, a little darker. None where it is all in the dark.
@@ -59,12 +56,11 @@ Bgr shadowOn(const Bgr& skin) {
   return {skin.b - deeper, skin.g - deeper, skin.r - 0.55f * deeper};
 }
 
-// Lifted towards white. Red, which is first to reach its end, is taken to be as strong as in light skin.
+// Lifted towards white, and brought nearer to it once more.
 Bgr highlightOn(const Bgr& skin) {
-  constexpr float kRedOfLuma = 1.2f;
-  const float luma = toYuv(skin).y;
-  const float lift = along({{140, 0.85f}, {150, 1}}, luma) * std::max(255 - kRedOfLuma * luma, 0.0f) * 7 / 6;
-  return {skin.b + lift, skin.g + lift, skin.r + lift};
+  const float lift = along({{140, 0.85f}, {150, 1}}, toYuv(skin).y) * (255 - std::max({skin.b, skin.g, skin.r}));
+  const auto lit = [=](float value) { return value + lift + (255 - value - lift) / 6; };
+  return {lit(skin.b), lit(skin.g), lit(skin.r)};
 }
 
 void followModel(const CoarseFace& face, float strength) {
@@ -78,55 +74,32 @@ void followModel(const CoarseFace& face, float strength) {
   });
 }
 
-void darken(const CoarseFace& face, float strength) {
-  const std::optional<Bgr> mean = meanUnder(face, face.masks[kShadow]);
-  if (!mean) return;
-  const Bgr shadow = shadowOn(*mean);
+void darken(const CoarseFace& face, const Bgr& shadow, float strength) {
   forMask(face.masks[kShadow], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
-    const float share =
-        strength * weight / 255 * along({{150, 0.5f}, {170, 1}, {180, 1}, {205, 0.6f}, {215, 0.3f}}, color.y);
+    const float share = strength * weight / 255 *
+                        along({{150, 0.5f}, {170, 1}, {180, 1}, {193, 0.89f}, {205, 0.6f}, {215, 0.3f}}, color.y);
     const Bgr skin = toBgr(color);
     const auto tinted = [=](float from, float to) { return from + share * std::min(to - from, 0.0f); };
     setColor(face, x, y, toYuv({tinted(skin.b, shadow.b), tinted(skin.g, shadow.g), tinted(skin.r, shadow.r)}));
   });
 }
 
-// Nothing gets more than the face's mean skin does, so that freckles keep their contrast.
-void lighten(const CoarseFace& face, float strength) {
-  const std::optional<Bgr> mean = meanUnder(face, face.masks[kHighlight]);
-  if (!mean) return;
-  const Bgr highlight = highlightOn(*mean);
+// What shines already stays as light as it is.
+void lighten(const CoarseFace& face, const Bgr& highlight, float strength) {
   forMask(face.masks[kHighlight], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
     const float share = strength * weight / 255 * along({{75, 0}, {85, 0.8f}, {150, 1}}, color.y);
     const Bgr skin = toBgr(color);
-    const auto tinted = [=](float from, float usual, float to) {
-      return from + share * std::clamp(to - from, 0.0f, to - usual);
-    };
+    const auto tinted = [=](float from, float to) { return from + share * std::max(to - from, 0.0f); };
     setColor(face, x, y,
-             toYuv({tinted(skin.b, mean->b, highlight.b), tinted(skin.g, mean->g, highlight.g),
-                    tinted(skin.r, mean->r, highlight.r)}));
+             toYuv({tinted(skin.b, highlight.b), tinted(skin.g, highlight.g), tinted(skin.r, highlight.r)}));
   });
 }
 
-// 255 on flat skin, 0 around edges.
-Status findFlatSkin(void* pool, Threads threads, ConstPlane level, Plane flat) {
-  constexpr int kRadius = 3;
-  Status status = smoothBox(pool, threads, level, flat, kRadius, Quotient::kRounded);
-  KELO_RETURN_IF_ERROR(status);
-  std::array<uint8_t, 256> ofContrast, ofMean;
-  for (int i = 0; i < 256; ++i) {
-    const auto value = static_cast<float>(i);
-    ofContrast[i] = toByte(255 - 5 * 255 * value / (value + 32));
-    ofMean[i] = toByte(along({{94, 0}, {179, 255}}, value));
-  }
-  for (int y = 0; y < level.height; ++y)
-    for (int x = 0; x < level.width; ++x) flat.row(y)[x] = ofContrast[std::abs(flat.row(y)[x] - level.row(y)[x])];
-  status = smoothBox(pool, threads, flat, flat, kRadius, Quotient::kRounded);
-  for (int y = 0; y < level.height; ++y)
-    for (int x = 0; x < level.width; ++x) flat.row(y)[x] = ofMean[flat.row(y)[x]];
-  return status;
+// From 255 at 0 towards 255 * (1 - steepness), with half of the way done at `half`.
+uint8_t falling(float value, float steepness, float half) {
+  return toByte(255 - steepness * 255 * value / (value + half));
 }
 
 }  // namespace
@@ -135,26 +108,52 @@ NoseLight noseLight(const CoarseFace& face) {
   constexpr int kRidge = 190;  // in the model's light
   float sum = 0, count = 0, ridgeSum = 0, ridgeCount = 0;
   forMask(face.masks[kModelRegion], [&](int x, int y, uint8_t) {
-    const float luma = colorAt(face, x, y).y;
+    const float luma = face.pixels.y.row(y)[x];
     sum += luma, ++count;
     if (face.masks[kModelLight].row(y)[x] >= kRidge) ridgeSum += luma, ++ridgeCount;
   });
-  return {sum / std::max(count, 1.0f), ridgeSum / std::max(ridgeCount, 1.0f)};
+  NoseLight light;
+  if (count > 0) light.whole = sum / count;
+  if (ridgeCount > 0) light.ridge = ridgeSum / ridgeCount;
+  return light;
 }
 
 void shade(const CoarseFace& face, const Shading& shading) {
   KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeTemplSL_Base");
+  const std::optional<Bgr> dim = meanUnder(face, face.masks[kShadow]), lit = meanUnder(face, face.masks[kHighlight]);
   if (shading.model > 0) followModel(face, shading.model);
-  if (shading.shadow > 0) darken(face, shading.shadow);
-  if (shading.highlight > 0) lighten(face, shading.highlight);
+  if (dim && shading.shadow > 0) darken(face, shadowOn(*dim), shading.shadow);
+  if (lit && shading.highlight > 0) lighten(face, highlightOn(*lit), shading.highlight);
 }
 
-Status calmDetail(void* pool, Threads threads, ConstPlane coarser, const VBLK& weights, float strength, Plane level) {
-  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeByModel_Laplacian");
-  OwnedBlock flat;
-  Status status = flat.create(pool, level.width, level.height);
-  if (status.ok()) status = findFlatSkin(pool, threads, level, plane(*flat));
+Status findFlatSkin(void* pool, Threads threads, ConstPlane luma, const VBLK& region, OwnedBlock& flat) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VFacialBlkEdgeProtect_Src");
+  constexpr int kRadius = 3;
+  OwnedBlock inRegion;
+  Status status = flat.create(pool, luma.width, luma.height);
+  if (status.ok()) status = inRegion.create(pool, luma.width, luma.height);
+  if (status.ok()) status = smoothBox(pool, threads, luma, plane(*flat), kRadius, Quotient::kRounded);
   KELO_RETURN_IF_ERROR(status);
+  std::array<uint8_t, 256> ofContrast, ofMean;
+  for (int i = 0; i < 256; ++i) {
+    const auto value = static_cast<float>(i);
+    ofContrast[i] = falling(value, 5, 32);
+    ofMean[i] = falling(falling(value, 2, 180), 2, 80);
+  }
+  const Plane weights = plane(*flat);
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x) weights.row(y)[x] = ofContrast[std::abs(weights.row(y)[x] - luma.row(y)[x])];
+  status = smoothBox(pool, threads, weights, weights, kRadius, Quotient::kRounded);
+  KELO_RETURN_IF_ERROR(status);
+  copyWeights(region, {.width = luma.width, .frameWidth = luma.width, .frameHeight = luma.height}, plane(*inRegion));
+  for (int y = 0; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x)
+      weights.row(y)[x] = static_cast<uint8_t>(ofMean[weights.row(y)[x]] * plane(*inRegion).row(y)[x] / 255);
+  return {};
+}
+
+void calmDetail(Threads threads, ConstPlane coarser, const VBLK& weights, float strength, Plane level) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeByModel_Laplacian");
   parallelRows(threads, level.height, 1, [&](int first, int end) {
     MaskRows rows(weights, {.width = level.width, .frameWidth = level.width, .frameHeight = level.height});
     std::vector<uint8_t> smooth(level.width);
@@ -162,15 +161,11 @@ Status calmDetail(void* pool, Threads threads, ConstPlane coarser, const VBLK& w
       const uint8_t* weight = rows.row(y);
       if (!weight) continue;
       expandRow(coarser, y, 0, level.width, smooth.data());
-      const uint8_t* isFlat = plane(*flat).row(y);
       uint8_t* row = level.row(y);
-      for (int x = 0; x < level.width; ++x) {
-        const float share = strength * static_cast<float>(weight[x] * isFlat[x]) / (255 * 255);
-        row[x] = toByte(row[x] + share * static_cast<float>(smooth[x] - row[x]));
-      }
+      for (int x = 0; x < level.width; ++x)
+        row[x] = toByte(row[x] + strength * weight[x] / 255 * static_cast<float>(smooth[x] - row[x]));
     }
   });
-  return {};
 }
 
 }  // namespace kelo

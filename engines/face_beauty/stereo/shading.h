@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "engines/face_beauty/stereo/stereo_masks.h"
 #include "imagelib/color/lab_planes.h"
@@ -12,7 +13,6 @@ namespace kelo {
 struct CoarseFace {
   YuvPlanes pixels;
   std::array<ConstPlane, kStereoMasks> masks;
-  float gain = 1;  // what its skin lacks to the light of light skin, for which all numbers are made
 };
 
 // Shares from 0 to 1.
@@ -21,16 +21,17 @@ struct Shading {
   float shadow = 0, highlight = 0;
 };
 
-// The mean luma of the nose, and of its ridge alone; 0 without any.
+// The mean luma of the nose, and of its ridge alone. Nothing where no skin is.
 struct NoseLight {
-  float whole = 0, ridge = 0;
+  std::optional<float> whole, ridge;
 };
 NoseLight noseLight(const CoarseFace& face);
 
 void shade(const CoarseFace& face, const Shading& shading);
 
-// Takes away some of the detail that a level has over the next coarser one, where the skin is flat. `strength` is for a
-// weight of 255.
-Status calmDetail(void* pool, Threads threads, ConstPlane coarser, const VBLK& weights, float strength, Plane level);
+// Where the region is flat skin, as opposed to edges: as large as the luma.
+Status findFlatSkin(void* pool, Threads threads, ConstPlane luma, const VBLK& region, OwnedBlock& flat);
+// Takes away some of the detail that a level has over the next coarser one. `strength` is for a weight of 255.
+void calmDetail(Threads threads, ConstPlane coarser, const VBLK& weights, float strength, Plane level);
 
 }  // namespace kelo

@@ -1,11 +1,11 @@
 #include "engines/face_beauty/stereo/stereo_feature.h"
 
 #include "engines/face_beauty/common/certainty.h"
-#include "engines/face_beauty/common/cheek_color.h"
 #include "engines/face_beauty/common/coarse_colors.h"
 #include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
 #include "engines/face_beauty/stereo/shading.h"
+#include "engines/face_beauty/stereo/stereo_param.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/level_curve.h"
@@ -14,17 +14,14 @@
 namespace kelo {
 namespace {
 
-struct StereoLevels {
-  int highlight, shadow;
+enum StereoTemplate { kLight, kShade };
 
-  bool any() const { return highlight > 0 || shadow > 0; }
-  bool areValid() const { return std::min(highlight, shadow) >= 0 && std::max(highlight, shadow) <= 100; }
-};
-
-// 0 where the face's own switch is off.
-StereoLevels levelsOf(const FaceBeautyParam& param) {
-  if (!param.bEnableFacialStereo) return {};
-  return {param.iFacialStereoLevel, param.iFacialStereoShadowLevel};
+// The levels that a caller gives a face take the place of the built-in ones.
+FacialStereoParam paramOf(const FaceBeautyParam& wanted) {
+  FacialStereoParam param = facialStereoParam();
+  param.mergeLevel = {};
+  if (wanted.bEnableFacialStereo) param.mergeLevel = {wanted.iFacialStereoLevel, wanted.iFacialStereoShadowLevel};
+  return param;
 }
 
 bool isUsable(const Face& face) {
@@ -60,19 +57,20 @@ struct StereoStrength {
 };
 
 // `nose` is its light before any shading.
-StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const StereoLevels& levels,
+StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const FacialStereoParam& param,
                            const NoseLight& nose) {
   const LightOnFace light = lightOnFace(frame.image, frame.mattedSkin.samples, face, clearnessOf(frame));
   const float yaw = face.pose[1];
-  const float lit = std::max(rising(nose.whole, 120, 0.125), 0.4f);
+  const float lit = nose.whole ? std::max(rising(*nose.whole, 120, 0.125), 0.4f) : 0;
   const float strength = std::min(strengthAt(face.confidence()), lit) *
                          std::min(light.clearness, clearnessAfterFlare(frame)) *
                          along({{20, 1}, {26, 0.85f}, {42, 0}}, std::abs(yaw));
   // A ridge that has turned into the shade isn't lit again.
   const float turned = along({{10, 0}, {20, 1}}, yaw);
-  const float ridge = 1 - turned + turned * along({{100, 0}, {150, 0.4f}, {160, 1}}, nose.ridge);
+  const float ridge = 1 - turned + turned * (nose.ridge ? along({{100, 0}, {150, 0.4f}, {160, 1}}, *nose.ridge) : 1);
 
-  const auto shadow = static_cast<float>(levels.shadow), highlight = static_cast<float>(levels.highlight);
+  const auto shadow = static_cast<float>(param.mergeLevel[kShade]);
+  const auto highlight = static_cast<float>(param.mergeLevel[kLight]);
   const float byShadow = along({{0, 0}, {30, 0.8f}, {40, 0.95f}, {50, 1}}, shadow);
   const float byHighlight = along({{0, 0}, {25, 0.8f}, {32, 0.94f}, {40, 1}}, highlight);
   return {.detail = strength * byShadow,
@@ -92,27 +90,25 @@ Status fitMasks(void* pool, const StereoMasks& masks, StereoMasks& fitted, Coars
   return {};
 }
 
-Status shadeFace(const BeautyFrame& frame, const Face& face, const StereoLevels& levels) {
+Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoParam& param) {
   constexpr float kDetail[] = {0.6f, 0.5f};  // at a half and a quarter of the size
-  constexpr float kLightSkin = 160, kMostGain = 4;
   const VRECT rect = rectOf(face, frame.image);
   const VImage picture = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
   StereoMasks masks, fitted;
+  OwnedBlock flat;
   CoarseColors colors;
   Status status =
       createStereoMasks(frame.pool, frame.threads, face, rect, frame.mattedSkin.samples, frame.image, masks);
   if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, 3);
   KELO_RETURN_IF_ERROR(status);
-  const float skin = toYuv(cheekColor(frame.image, face.outline())).y;
-  CoarseFace coarse = {.pixels = colors.pixels(),
-                       .gain = std::clamp(kLightSkin / std::max(skin, 1.0f), 1.0f, kMostGain)};
+  CoarseFace coarse = {.pixels = colors.pixels()};
   KELO_RETURN_IF_ERROR(fitMasks(frame.pool, masks, fitted, coarse));
+  KELO_RETURN_IF_ERROR(findFlatSkin(frame.pool, frame.threads, colors.luma(2), *masks[kModelRegion], flat));
 
-  const StereoStrength strength = strengthFor(frame, face, levels, noseLight(coarse));
-  for (int halvings = 1; halvings <= 2 && status.ok(); ++halvings)
-    status = calmDetail(frame.pool, frame.threads, colors.luma(halvings + 1), *masks[kModelRegion],
-                        kDetail[halvings - 1] * strength.detail, colors.luma(halvings));
-  KELO_RETURN_IF_ERROR(status);
+  const StereoStrength strength = strengthFor(frame, face, param, noseLight(coarse));
+  for (int halvings = 1; halvings <= 2; ++halvings)
+    calmDetail(frame.threads, colors.luma(halvings + 1), *flat, kDetail[halvings - 1] * strength.detail,
+               colors.luma(halvings));
   shade(coarse, strength.shading);
   PaintedPart painted;
   KELO_RETURN_IF_ERROR(painted.begin(frame.pool, picture));
@@ -129,23 +125,23 @@ bool isWanted(const BeautyFrame& frame) {
 Status process(const BeautyFrame& frame) {
   beautyLog.progress("\t%s Start! %s\n", "OZKFB_FacialStereoPyramid_Process", "OZK_FacialStereo2.0_1.0.5");
   const CallTimer timer(beautyLog, "OZKFB_FacialStereoPyramid_Process");
-  if (!frame.mattedSkin) return {};  // nobody knows what belongs to the person
+  if (!frame.mattedSkin) return Cause::kMissing;  // nobody knows what belongs to the person
   const auto faces = static_cast<int>(frame.faces.size());
   for (int i = 0; i < faces; ++i) {
-    const StereoLevels levels = levelsOf(frame.levels(i));
-    beautyLog.progress("\tFacialStereoHighLightLevel Enabled. facenum = %d, level = %d\n", i, levels.highlight);
-    beautyLog.progress("\tFacialStereoShadowLevel Enabled. facenum = %d, level = %d\n", i, levels.shadow);
-    if (!levels.areValid()) return Cause::kInvalid;
+    const FacialStereoParam param = paramOf(frame.levels(i));
+    beautyLog.progress("\tFacialStereoHighLightLevel Enabled. facenum = %d, level = %d\n", i, param.mergeLevel[kLight]);
+    beautyLog.progress("\tFacialStereoShadowLevel Enabled. facenum = %d, level = %d\n", i, param.mergeLevel[kShade]);
+    if (!param.areLevelsValid()) return Cause::kInvalid;
   }
   Status firstFailure;
   for (int i = 0; i < faces; ++i) {
-    const StereoLevels levels = levelsOf(frame.levels(i));
-    if (!levels.any()) continue;
+    const FacialStereoParam param = paramOf(frame.levels(i));
+    if (std::ranges::all_of(param.levels(), [](int level) { return level == 0; })) continue;
     if (!isUsable(frame.faces[i])) {
       logSkipped("OZKFB_FacialStereoPyramid_Process", i, frame.faces[i]);
       continue;
     }
-    const Status status = shadeFace(frame, frame.faces[i], levels);
+    const Status status = shadeFace(frame, frame.faces[i], param);
     if (firstFailure.ok()) firstFailure = status;
   }
   timer.end(resultOf(firstFailure));

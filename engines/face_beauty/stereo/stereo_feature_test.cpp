@@ -4,7 +4,10 @@
 
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
+#include "engines/face_beauty/stereo/stereo_masks.h"
+#include "engines/face_beauty/stereo/stereo_param.h"
 #include "face_model/standard_face.h"
+#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
@@ -49,8 +52,8 @@ TEST(FacialStereo, lightensRidgeAndChinAndDarkensTheNoseSides) {
     EXPECT_GT(lit.chin(), 4);
     EXPECT_LT(shaded.side(), -4);
     EXPECT_GE(shaded.chin(), -1);
-    EXPECT_GT(both.ridge(), 3);
-    EXPECT_LT(both.side(), -3);
+    EXPECT_GT(both.ridge(), 2);
+    EXPECT_LT(both.side(), -2);
   }
 }
 
@@ -100,9 +103,9 @@ TEST(FacialStereo, smoothsTheNoseAndNoCheek) {
   EXPECT_EQ(roughness(cheek, ridge.y - 20), before);
 }
 
-TEST(FacialStereo, growsWithTheLevelOnLightAndDarkSkin) {
+TEST(FacialStereo, growsWithTheLevelAndNotWithDarkness) {
   Portrait light(600, 700), dark(600, 700);
-  relight(dark, 45, 0, 600);
+  relight(dark, 75, 0, 600);
   int least = 0;
   for (const int level : {25, 50, 100}) {
     SCOPED_TRACE(level);
@@ -111,13 +114,23 @@ TEST(FacialStereo, growsWithTheLevelOnLightAndDarkSkin) {
       frame->retouch({.bEnableFacialStereo = 1, .iFacialStereoLevel = level, .iFacialStereoShadowLevel = level});
     const int contrast = onLight.ridge() - onLight.side();
     EXPECT_GT(contrast, least);
-    EXPECT_GE(onDark.ridge() - onDark.side(), contrast / 3);
-    const OutlinePoint nose = onDark.faces[0].points[kNoseTip];
-    for (int i = 0; i < 2; ++i) {
-      const int x = (nose.x & ~1) + i, y = nose.y / 2 - 10;
-      EXPECT_NEAR(plane(*onDark.image, 1).row(y)[x], plane(*onDark.before, 1).row(y)[x], 3) << "the colour stays";
-    }
+    EXPECT_GT(onDark.ridge() - onDark.side(), 0);
+    EXPECT_GE(onDark.side(), onLight.side()) << "as much shade at most";
     least = contrast;
+  }
+}
+
+TEST(FacialStereo, templatesAreAsStrongAsTheyShallBe) {
+  Portrait portrait(600, 700);
+  StereoFrame frame(portrait);
+  const OwnedBlock skin = testing::filledBlock(60, 70, 255);
+  StereoMasks masks;
+  ASSERT_TRUE(createStereoMasks(nullptr, {}, frame.faces[0], {0, 0, 600, 700}, plane(*skin), *frame.image, masks).ok());
+  for (const auto& [mask, strongest] : {std::pair(kelo::kShadow, 52), {kelo::kHighlight, 77}}) {
+    int most = 0;
+    for (int y = 0; y < masks[mask]->i32Height; ++y)
+      most = std::max<int>(most, *std::max_element(plane(*masks[mask]).row(y), plane(*masks[mask]).row(y) + 240));
+    EXPECT_NEAR(most, strongest, 2);
   }
 }
 
@@ -189,7 +202,6 @@ TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
     void (*change)(StereoFrame& frame);
   } cases[] = {{"no level", {.bEnableFacialStereo = 1}, [](StereoFrame&) {}},
                {"off", {.iFacialStereoLevel = 100}, [](StereoFrame&) {}},
-               {"nobody's skin", kBoth, [](StereoFrame& frame) { frame.skin = {}; }},
                {"doubtful", kBoth, [](StereoFrame& frame) { frame.faces[0].confidences[kWholeFace] = 0.44f; }},
                {"mouth outside", kBoth, [](StereoFrame& frame) { frame.faces[0].points[84].y = 699; }}};
   for (const auto& [what, levels, change] : cases) {
@@ -204,6 +216,21 @@ TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
     EXPECT_EQ(frame.run(kFacialStereoFeature), Status(Cause::kInvalid));
     EXPECT_EQ(frame.changes(0, 600), 0);
   }
+}
+
+TEST(FacialStereo, needsSkinOnTheNose) {
+  Portrait portrait(600, 700);
+  StereoFrame unknown(portrait), covered(portrait);
+  unknown.skin = {};
+  unknown.settings.faces.fill(kBoth);
+  EXPECT_EQ(unknown.run(kFacialStereoFeature), Status(Cause::kMissing));
+  EXPECT_EQ(unknown.changes(0, 600), 0);
+
+  const auto& points = covered.faces[0].points;
+  const int left = points[39].x, top = points[21].y - 40;
+  fillPlane(plane(*portrait.person).part(left, top, points[57].x - left, points[84].y - top), 0);
+  covered.retouch(kBoth);
+  EXPECT_EQ(covered.changes(0, 600), 0);
 }
 
 TEST(FacialStereo, eachFaceStandsForItself) {
@@ -239,6 +266,25 @@ TEST(FacialStereo, ofFacesOfEveryKindIsSafe) {
     frame.faces[0].landmarks = 0;
     frame.retouch(kBoth);
   }
+}
+
+TEST(FacialStereoParam, readsItsTemplatesAndTheirLevels) {
+  FacialStereoParam param = {2, {60, 60}};
+  EXPECT_TRUE(OZKFB_ParseFacialStereoJson("{}", param).ok());
+  for (const char* text : {"", R"({"FacialStereo": {"TemplNumber": 5}})",
+                           R"({"FacialStereo": {"TemplNumber": 1, "MergeType": ["screen"]}})",
+                           R"({"FacialStereo": {"ImgFormat": "NV12"}})"}) {
+    EXPECT_EQ(OZKFB_ParseFacialStereoJson(text, param), Status(Cause::kInvalid)) << text;
+    EXPECT_EQ(param.templNumber, 2);
+  }
+  EXPECT_TRUE(OZKFB_ParseFacialStereoJson(R"({"facialstereo": {"TemplNumber": 3, "MergeType": ["ALPHA", "SCREEN",
+                                              "AlphaWithMean"], "MergeLevel": [10, 101], "ImgFormat": "RGB"}})",
+                                          param)
+                  .ok());
+  EXPECT_EQ(param.mergeLevel, (std::array{10, 101, 0, 0}));
+  EXPECT_FALSE(param.areLevelsValid());
+  param.mergeLevel[1] = 100;
+  EXPECT_TRUE(param.areLevelsValid());
 }
 
 TEST(FacialStereo, reportsALackOfMemoryAndLeavesTheFace) {

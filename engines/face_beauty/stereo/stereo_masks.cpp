@@ -38,16 +38,16 @@ void drawModelRegion(Plane canvas) { fillSoftEllipse(canvas, {200, 218}, {0, 68}
 // Along both sides of the nose, up under the brows.
 void drawShadow(Plane canvas) {
   const Path side = {{166, 186}, {180, 192}, {187, 210}, {185, 232}, {178, 254}};
-  fillBoth(canvas, stroke(smoothCurve(side, false), {8, 16, 11, 11, 14}), 66);
+  fillBoth(canvas, stroke(smoothCurve(side, false), {8, 16, 11, 11, 14}), 52);
   feather(canvas, 7);
 }
 
 void drawHighlight(Plane canvas) {
-  fill(canvas, bridge({6, 11, 15}), 110);
-  fillBoth(canvas, stroke(smoothCurve({{122, 192}, {146, 186}, {166, 190}}, false), {2, 6, 2}), 70);   // over the eyes
-  fillBoth(canvas, stroke(smoothCurve({{112, 236}, {136, 244}, {160, 238}}, false), {8, 20, 8}), 85);  // the cheeks
-  fill(canvas, ellipse({200, 296}, {10, 0}, 4), 80);
-  fill(canvas, ellipse({200, 346}, {20, 0}, 10), 80);
+  fill(canvas, bridge({6, 11, 15}), 78);
+  fillBoth(canvas, stroke(smoothCurve({{122, 192}, {146, 186}, {166, 190}}, false), {2, 6, 2}), 50);   // over the eyes
+  fillBoth(canvas, stroke(smoothCurve({{112, 236}, {136, 244}, {160, 238}}, false), {8, 20, 8}), 60);  // the cheeks
+  fill(canvas, ellipse({200, 296}, {10, 0}, 4), 57);
+  fill(canvas, ellipse({200, 346}, {20, 0}, 10), 57);
   feather(canvas, 8);
 }
 
