@@ -3,16 +3,8 @@
 #include <algorithm>
 
 #include "gl_engines/rezuruzazoda3r/relight.h"
-#include "imagelib/base/level_curve.h"
 
 namespace kelo {
-namespace {
-
-// Half the level is to show already; above it, shade hardly grows.
-float lightAt(int32_t level) { return along({{0, 0}, {50, 0.7f}, {100, 1}}, static_cast<float>(level)); }
-float shadowAt(int32_t level) { return along({{0, 0}, {50, 0.83f}, {100, 1}}, static_cast<float>(level)); }
-
-}  // namespace
 
 std::unique_ptr<BeautyModule> RezuruZazoda3R::make(void*) { return std::make_unique<RezuruZazoda3R>(); }
 
@@ -21,7 +13,7 @@ bool RezuruZazoda3R::begin(Portrait& portrait) {
   const int faces = std::min(static_cast<int>(portrait.faces().size()), std::min(wishes.shapeNum, kMaxFaceMeshes));
   mLevels = {};
   for (int i = 0; i < faces; ++i)
-    mLevels[i] = {lightAt(wishes.shape[i].facialStereoLight), shadowAt(wishes.shape[i].facialStereoShadow)};
+    mLevels[i] = LightLevels::ofPercent(wishes.shape[i].facialStereoLight, wishes.shape[i].facialStereoShadow);
   return std::ranges::any_of(mLevels, &LightLevels::any);
 }
 
@@ -44,7 +36,7 @@ Status RezuruZazoda3R::paint(Portrait& portrait) {
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   GLContext gl(relightLog);
   const LitPeople people = {heads, portrait.picture.width(), portrait.picture.height(), portrait.vision.mask(kSegSkin)};
-  KELO_RETURN_IF_ERROR(relight(gl, frame->picture().texture(), people, frame->next()));
+  KELO_RETURN_IF_ERROR(relight(gl, frame->picture().texture(), {}, people, frame->next()));
   frame->takeNext();
   return {};
 }

@@ -8,23 +8,21 @@
 namespace kelo {
 namespace {
 
-constexpr char kConvert[] =
+constexpr char kCopy[] =
 #include "../framework/shaders/picture.glsl.inc"
-#include "shaders/convert.frag.inc"
+#include "shaders/copy.frag.inc"
     ;
 
 constexpr uint32_t kYuv = 1;  // an image type
 
-Status convert(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
-  GLProgram* convert = gl.fetchGLProgram({kQuadVertexShader, kConvert, colors.defines, colors.extensions});
-  if (!convert) return Cause::kFailed;
-  convert->use();
-  convert->set("picture", picture);
-  convert->set("externalSize", sizeOf(picture));
-  if (colors.chroma) convert->set("chroma", colors.chroma);
+Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
+  GLProgram* copy = gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
+  if (!copy) return Cause::kFailed;
+  copy->use();
+  copy->set("picture", picture);
   target.bind();
   gl.drawQuad();
-  return gl.status("convert");
+  return gl.status("copy");
 }
 
 // In the pixels of another picture.
@@ -38,7 +36,7 @@ Face scaled(Face face, PointF from, const ConstPlane& to) {
 
 }  // namespace
 
-Status RelightEngine::light(const TextureView& picture, const Framebuffer& target) {
+Status RelightEngine::light(const TextureView& picture, const RelightColors& colors, const Framebuffer& target) {
   const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
   std::vector<LitHead> lit;
   for (size_t i = 0; i < std::min(faces.size(), heads.size()); ++i) {
@@ -49,42 +47,37 @@ Status RelightEngine::light(const TextureView& picture, const Framebuffer& targe
   }
   const LitPeople people = {lit, static_cast<int>(headsIn.x), static_cast<int>(headsIn.y),
                             gpu->settings.frameType == 0 ? mask : Mask()};
-  return relight(gpu->gl, picture, people, target);
+  return relight(gpu->gl, picture, colors, people, target);
 }
 
 Status RelightEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
   const auto& [inputType, outputType, from, to, frameType] = gpu->settings;
-  const TextureView& size = target.texture();
-  const FramebufferKind kind = {.width = size.width,
-                                .height = size.height,
-                                .format = static_cast<GLenum>(gpu->settings.hasHalfFloats() ? GL_RGBA16F : GL_RGBA8)};
-  TextureView picture = input;
-  LentFramebuffer converted, lit;
-  const bool isFit = input.id != size.id && input.width == size.width && input.height == size.height;
-  if (!isFit || inputType == kYuv || from != kInTexture) {
-    PictureColors colors(static_cast<int32_t>(from), kInTexture);
-    if (inputType == kYuv || from == kInYuvBuffer) colors.define("CONVERT", "rgbOf");
-    if (inputType == kYuv && chroma) {
-      colors.chroma = chroma;
-      colors.define("CHROMA", "ar");
-    }
-    converted = gpu->gl.fetchFramebuffer(kind);
-    if (!converted) return Cause::kFailed;
-    KELO_RETURN_IF_ERROR(convert(gpu->gl, input, colors, *converted));
-    picture = converted->texture();
+  const TextureView& output = target.texture();
+  RelightColors colors = {.channels = PictureColors(static_cast<int32_t>(from), kInTexture),
+                          .readsYuv = inputType == kYuv || from == kInYuvBuffer,
+                          .writesYuv = outputType == kYuv || to == kInYuvBuffer};
+  if (inputType == kYuv && chroma) {
+    colors.channels.chroma = chroma;
+    colors.channels.define("CHROMA", "ar");
   }
-  if (outputType == kYuv || to != kInTexture) {
-    PictureColors colors(kInTexture, static_cast<int32_t>(to));
-    colors.define("CONVERT", "yuvOf");
-    if (outputType == kYuv && to == kInYuvBuffer) colors.define("WRITTEN", "rbg");
-    lit = gpu->gl.fetchFramebuffer(kind);
-    if (!lit) return Cause::kFailed;
-    KELO_RETURN_IF_ERROR(light(picture, *lit));
-    KELO_RETURN_IF_ERROR(convert(gpu->gl, lit->texture(), colors, target));
-  } else {
-    KELO_RETURN_IF_ERROR(light(picture, target));
+  // A shared buffer can't be read again, and nothing can be drawn from itself.
+  LentFramebuffer own;
+  if (to != kInTexture || input.id == output.id) {
+    own = gpu->gl.fetchFramebuffer(
+        {.width = output.width,
+         .height = output.height,
+         .format = static_cast<GLenum>(gpu->settings.hasHalfFloats() ? GL_RGBA16F : GL_RGBA8)});
+    if (!own) return Cause::kFailed;
   }
-  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit ? lit->texture() : size, TextureColors::kRGB, *second));
+  const Framebuffer& lit = own ? *own : target;
+  KELO_RETURN_IF_ERROR(light(input, colors, lit));
+  if (own) {
+    PictureColors written(kInTexture, static_cast<int32_t>(to));
+    if (outputType == kYuv && to == kInYuvBuffer) written.define("WRITTEN", "rbg");
+    KELO_RETURN_IF_ERROR(copy(gpu->gl, lit.texture(), written, target));
+  }
+  const TextureColors kind = colors.writesYuv ? TextureColors::kYUV : TextureColors::kRGB;
+  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit.texture(), kind, *second));
   if (to == kInYuvBuffer) glFinish();  // others read the buffer without GL
   return {};
 }

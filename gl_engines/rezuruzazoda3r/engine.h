@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "gl_engines/framework/picture_colors.h"
 #include "gl_engines/rezuruzazoda3r/relight.h"
 #include "kelo/rezuruzazoda3r.h"
 
@@ -42,7 +41,7 @@ struct RelightEngine {
   std::optional<OnGpu> gpu;
 
  private:
-  Status light(const TextureView& picture, const Framebuffer& target);
+  Status light(const TextureView& picture, const RelightColors& colors, const Framebuffer& target);
 };
 
 }  // namespace kelo

@@ -68,8 +68,7 @@ bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
   std::ranges::copy(record.fProjection, head.projection.begin());
   std::ranges::copy(record.fImageTransform, head.imageTransform.begin());
   return record.iVertexNum == kVertices && record.iTriangleNum == kTriangles &&
-         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head) &&
-         copyItems(record.pNormals, kVertices, kVertices, head.normals) &&
+         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head) && record.pNormals &&
          copyItems(record.pTextureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
          copyItems(record.pVertices, kVertices, kVertices, head.vertices);
 }

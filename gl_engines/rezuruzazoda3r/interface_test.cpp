@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <ranges>
 #include <vector>
 
 #include "face_model/head_mesh.h"
@@ -137,9 +138,9 @@ TEST_F(RelightEngineTest, lightAndShadowLieWhereTheyBelongAndTurnWithTheHead) {
     const auto change = [&](const Pixels& result, PointF canvas) {
       return *result.at(head.placeOf(canvas)) - picture.bytes[0];
     };
-    EXPECT_GT(change(lit, kForehead), 15) << angle;
-    EXPECT_GT(change(lit, kRidge), 15) << angle;
-    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -7) << angle;  // it may be hidden
+    EXPECT_GT(change(lit, kForehead), 8) << angle;
+    EXPECT_GT(change(lit, kRidge), 8) << angle;
+    EXPECT_LT(change(shaded, kJaw), angle > 0 ? 1 : -4) << angle;  // it may be hidden
     for (const PointF place : {kEye, kLips}) {
       EXPECT_NEAR(change(lit, place), 0, 1) << angle;
       EXPECT_NEAR(change(shaded, place), 0, 1) << angle;
@@ -150,7 +151,8 @@ TEST_F(RelightEngineTest, lightAndShadowLieWhereTheyBelongAndTurnWithTheHead) {
 
 TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   Pixels picture(kSkin);
-  for (size_t i = 0; i < picture.bytes.size(); ++i) picture.bytes[i] = static_cast<uint8_t>(i * i / 7);
+  for (size_t i = 0; i < picture.bytes.size(); ++i)
+    picture.bytes[i] = static_cast<uint8_t>(i % 4 == 3 ? 255 : i * i / 7);
   TurnedHead head(0);
   EXPECT_EQ(light(picture, head, {0, 0}).bytes, picture.bytes);
   const Pixels most = light(picture, head, {100, 0});
@@ -162,61 +164,40 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   EXPECT_EQ(lightAsSet(picture, head).bytes, picture.bytes);
 }
 
-TEST_F(RelightEngineTest, reflectionsOfAFlashDontShineMore) {
+TEST_F(RelightEngineTest, allChannelsGetTheirShareOfLightAndShade) {
   TurnedHead head(0);
-  const PointF forehead = head.placeOf(kForehead);
-  Pixels picture({120, 85, 70, 255});
-  const auto litForehead = [&] {
-    std::vector<uint8_t> luma;
-    for (size_t i = 0; i < picture.bytes.size(); i += 4) luma.push_back(picture.bytes[i + 1]);
-    skin_.assign(luma.size(), 255);
-    Rezuruzazoda3R_SetExternalData(engine_, luma.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_LUMA);
-    return *light(picture, head, {100, 0}).at(forehead) - *picture.at(forehead);
+  const auto changes = [&](const std::array<uint8_t, 4>& color, REZURUZAZODA3R_FACE_LEVEL level, PointF canvas) {
+    const uint8_t* changed = light(Pixels(color), head, level).at(head.placeOf(canvas));
+    return std::array{changed[0] - color[0], changed[1] - color[1], changed[2] - color[2]};
   };
-  set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 1);
-  const int dull = litForehead();
-  EXPECT_GT(dull, 10);
-  uint8_t* centre = &picture.bytes[picture.at(forehead) - picture.bytes.data()];
-  for (int y = -6; y <= 6; ++y) std::fill_n(centre + 4 * (y * kWidth - 6), 4 * 13, uint8_t{160});
-  for (const uint32_t frameType : {0, 1}) {
-    set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, frameType);
-    EXPECT_LT(litForehead(), dull / 2) << frameType;
+  const auto most = [&](uint32_t level) {
+    return std::ranges::max(light(Pixels({127, 127, 127, 0}), head, {level, 0}).bytes |
+                            std::views::filter([](uint8_t v) { return v < 255; })) -
+           127;
+  };
+  EXPECT_NEAR(most(100), 23, 3) << "where the face looks at the viewer";
+  EXPECT_NEAR(most(50), most(100) / 2, 1);
+  for (const std::array<uint8_t, 4> color : {kSkin, {220, 160, 110, 255}, {110, 150, 60, 255}}) {
+    const auto lit = changes(color, {100, 0}, kRidge), shaded = changes(color, {0, 100}, kJaw);
+    EXPECT_GT(lit[0], 5);
+    EXPECT_LT(shaded[0], -5);
+    for (const int i : {1, 2}) {
+      const float first = static_cast<float>(color[0]) / 255, other = static_cast<float>(color[i]) / 255;
+      const float more = (std::sqrt(other) - other) / (std::sqrt(first) - first);
+      const float deeper = (other - other * other) / (first - first * first);
+      EXPECT_NEAR(static_cast<float>(lit[i]), static_cast<float>(lit[0]) * more, 2) << int{color[0]} << " " << i;
+      EXPECT_NEAR(static_cast<float>(shaded[i]), static_cast<float>(shaded[0]) * deeper, 2)
+          << int{color[0]} << " " << i;
+    }
   }
 }
 
-TEST_F(RelightEngineTest, shadeKeepsTheHueOfSkinAndDeepensIt) {
-  TurnedHead head(0);
-  for (const std::array<uint8_t, 4> skin : {kSkin, {200, 130, 145, 255}, {110, 75, 50, 255}}) {
-    const Pixels shaded = light(Pixels(skin), head, {0, 100});
-    const uint8_t* jaw = shaded.at(head.placeOf(kJaw));
-    const auto hue = [](const uint8_t* c) { return static_cast<float>(c[1] - c[2]) / static_cast<float>(c[0]); };
-    const auto depth = [](const uint8_t* c) {
-      return 1 - static_cast<float>(c[1] + c[2]) / static_cast<float>(2 * c[0]);
-    };
-    EXPECT_LT(jaw[0], skin[0] - 5) << int{skin[0]};
-    EXPECT_NEAR(hue(jaw), hue(skin.data()), 0.02f) << int{skin[0]};
-    EXPECT_GT(depth(jaw), depth(skin.data()) + 0.01f) << int{skin[0]};
-    EXPECT_LT(depth(jaw), depth(skin.data()) + 0.06f) << int{skin[0]};
+TEST_F(RelightEngineTest, lightDarkensNothing) {
+  TurnedHead head(0.9f);
+  for (const std::array<uint8_t, 4> dark : {std::array<uint8_t, 4>{70, 45, 35, 255}, {30, 20, 16, 255}}) {
+    const Pixels lit = light(Pixels(dark), head, {100, 0});
+    for (size_t i = 0; i < lit.bytes.size(); ++i) ASSERT_GE(lit.bytes[i], dark[i % 4]) << i / 4;
   }
-}
-
-TEST_F(RelightEngineTest, shadeStaysAwayFromTheLitSide) {
-  TurnedHead head(0);
-  Pixels picture({120, 85, 70, 255});
-  for (size_t i = 0; i < picture.bytes.size(); ++i)
-    if (i % (4 * kWidth) >= 2 * kWidth && i % 4 != 3) picture.bytes[i] = static_cast<uint8_t>(picture.bytes[i] * 3 / 2);
-  std::vector<uint8_t> luma;
-  for (size_t i = 0; i < picture.bytes.size(); i += 4) luma.push_back(picture.bytes[i + 1]);
-  skin_.assign(luma.size(), 255);
-  set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, 1);
-  Rezuruzazoda3R_SetExternalData(engine_, luma.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_LUMA);
-  const Pixels shaded = light(picture, head, {0, 100});
-  const auto loss = [&](PointF canvas) {
-    const PointF place = head.placeOf(canvas);
-    return 1 - static_cast<float>(*shaded.at(place)) / static_cast<float>(*picture.at(place));
-  };
-  EXPECT_GT(loss(kJaw), 0.05f);
-  EXPECT_LT(loss({400 - kJaw.x, kJaw.y}), 0.5f * loss(kJaw));
 }
 
 TEST_F(RelightEngineTest, shadeLeavesNoRimAndRunsOutBesideTheHead) {
@@ -231,7 +212,7 @@ TEST_F(RelightEngineTest, shadeLeavesNoRimAndRunsOutBesideTheHead) {
     for (int i = 0; i < HeadMesh::kVertices; ++i)
       if (const PointF at = head.placeOf(i); std::abs(at.y - row) < 2) end = std::max(end, side * at.x);
     const auto loss = [&](float beyond) { return kSkin[0] - *shaded.at({side * (end + beyond), row}); };
-    EXPECT_GT(loss(-3), 15) << angle;
+    EXPECT_GT(loss(-3), 10) << angle;
     for (int beyond = -3; beyond < 12; ++beyond)
       EXPECT_LE(loss(static_cast<float>(beyond)) - loss(static_cast<float>(beyond + 1)), 8) << angle << " " << beyond;
     EXPECT_EQ(loss(12), 0) << angle;
@@ -254,7 +235,7 @@ TEST_F(RelightEngineTest, poresKeepTheirContrastAndGreyPicturesTheirGrey) {
 TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {
   TurnedHead head(0);
   const Pixels lit = light(Pixels(kSkin), head, {100, 0}, 2);
-  EXPECT_GT(*lit.at(head.placeOf(kForehead) * 0.5f), kSkin[0] + 10);
+  EXPECT_GT(*lit.at(head.placeOf(kForehead) * 0.5f), kSkin[0] + 6);
   EXPECT_NEAR(*lit.at(head.placeOf(kEye) * 0.5f), kSkin[0], 2);
 }
 
@@ -269,10 +250,10 @@ TEST_F(RelightEngineTest, onlySkinIsLit) {
     set(REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, type);
     const Pixels lit = light(picture, head, {100, 0});
     EXPECT_EQ(*lit.at(forehead), kSkin[0]) << type;
-    EXPECT_GT(*lit.at(ridge), kSkin[0] + 10) << type;
+    EXPECT_GT(*lit.at(ridge), kSkin[0] + 6) << type;
   }
   set(REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, 1);  // whose mask isn't used
-  EXPECT_GT(*light(picture, head, {100, 0}).at(forehead), kSkin[0] + 10);
+  EXPECT_GT(*light(picture, head, {100, 0}).at(forehead), kSkin[0] + 6);
 }
 
 TEST_F(RelightEngineTest, theCamerasTexturesAreLitToo) {
@@ -284,7 +265,7 @@ TEST_F(RelightEngineTest, theCamerasTexturesAreLitToo) {
   input_ = input.id();
   set(REZURUZAZODA3R_PARAM_KEY_INPUT_ION, 2);
   const Pixels lit = light(picture, head, {100, 0});
-  EXPECT_GT(*lit.at(head.placeOf(kForehead)), kSkin[0] + 10);
+  EXPECT_GT(*lit.at(head.placeOf(kForehead)), kSkin[0] + 6);
   EXPECT_NEAR(*lit.at(head.placeOf(kEye)), kSkin[0], 1);
   EXPECT_EQ(lit.bytes[4 * kWidth * 5], 20);
 }
@@ -318,6 +299,20 @@ TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
   EXPECT_NEAR(luma[3], yuv[0], 1);
   EXPECT_NEAR(vu[0], yuv[2], 1);
   EXPECT_NEAR(vu[1], yuv[1], 1);
+}
+
+TEST_F(RelightEngineTest, onlyTheChangeReachesLumaAndChroma) {
+  TurnedHead head(0);
+  set(REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, 1);
+  set(REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, 1);
+  const Pixels beyondRgb({200, 20, 240, 255});
+  EXPECT_EQ(light(beyondRgb, head, {}).bytes, beyondRgb.bytes);
+  const Pixels grey({127, 128, 128, 255}), lit = light(grey, head, {100, 0});
+  const uint8_t* ridge = lit.at(head.placeOf(kRidge));
+  EXPECT_GT(ridge[0], 140);
+  EXPECT_NEAR(ridge[1], 128, 1);
+  EXPECT_NEAR(ridge[2], 128, 1);
+  EXPECT_TRUE(std::equal(lit.bytes.begin(), lit.bytes.begin() + 4 * kWidth * 10, grey.bytes.begin()));
 }
 
 TEST_F(RelightEngineTest, badCallsAreRefused) {

@@ -1,5 +1,6 @@
 #include "gl_engines/rezuruzazoda3r/light_fit.h"
 
+#include <array>
 #include <cmath>
 
 #include "face_model/skin_luma.h"
@@ -52,9 +53,7 @@ LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
   const float bright = along({{152, 0}, {170, 1}}, darkest) / (1 + 60 * std::exp(1 - 20 * frontal));
   const float flat = 0.5f * bright * along({{8, 1}, {12, 0}}, contrast);
   const float lit = 0.6f + 0.4f * rising(mean, 90, 1.0f / 8);  // dark skin is no dark photo
-  LightLevels suitable = {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
-  if (sum > 0) suitable.skin = sum / parts / 255;
-  return suitable;
+  return {lit * (1 - flat), (0.25f + 0.75f * lit) * (1 - 0.8f * flat)};
 }
 
 }  // namespace
@@ -66,10 +65,30 @@ LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, cons
   const float aside = 0.26f * rising(frontal, 11.0f / 45, -45);
   LightLevels suitable = {1, 1};
   if (luma.data && skin) suitable = suitableOn(face, SkinLuma(luma, skin), frontal);
-  const float light = wanted.light > 0 ? std::min(wanted.light + aside, 1.0f) : 0;
+  const float light = wanted.light > 0 ? wanted.light + aside : 0;
   suitable.light *= light * sure;
   suitable.shadow *= wanted.shadow * sure * ahead;
   return suitable;
+}
+
+std::optional<float> darkLevelFactor(const Face& face, ConstPlane luma, const Mask& skin) {
+  if (!face.hasOutline() || !luma.data || !skin) return {};
+  std::array<int, 256> counts = {};
+  int all = 0;
+  SkinLuma(luma, skin).forSkin(boxOf(face.outline()), 256, [&](uint8_t value) { ++counts[value], ++all; });
+  if (all == 0) return 0;
+  const int few = all / 200;  // so many may be lashes
+  int darkest = 0;
+  for (int below = counts[0]; few > 0 && below < few; below += counts[darkest]) ++darkest;
+  constexpr int kDark = 60;
+  constexpr float kOpen = 0.07f;  // height by width, in squares
+  const auto opening = [&](int first) {
+    const float height = length(at(face, first + 3) - at(face, first + 9));
+    const float width = length(at(face, first) - at(face, first + 6));
+    return width > 0 ? height * height / (width * width) : 0;
+  };
+  if (darkest <= kDark || std::min(opening(kLeftEye.first), opening(kRightEye.first)) <= kOpen) return {};
+  return along({{65, 1}, {78, 0.45f}, {88, 0}}, static_cast<float>(darkest));
 }
 
 }  // namespace kelo

@@ -2,17 +2,17 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
 #include "imagelib/base/face.h"
 #include "imagelib/base/mask.h"
 
 namespace kelo {
 
-// All from 0 to 1.
+// Shares of full strength.
 struct LightLevels {
   float light = 0;
   float shadow = 0;
-  float skin = 0;  // how bright the face's skin is, 0 where nobody knows
 
   LightLevels() = default;
   LightLevels(float ofLight, float ofShadow) : light(ofLight), shadow(ofShadow) {}
@@ -28,5 +28,9 @@ struct LightLevels {
 // Less than is wanted where the skin lies in the dark, or is bright and flat; less shadow and more light on a face that
 // is turned away. The luma and the mask cover the photo; without them, only the face's outline counts.
 LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, const Mask& skin);
+
+// The share of an effect on dark places that suits a face, by its darkest skin: the brighter that is, the less. Nothing
+// where it is dark enough, or the eyes are all but closed.
+std::optional<float> darkLevelFactor(const Face& face, ConstPlane luma, const Mask& skin);
 
 }  // namespace kelo

@@ -44,6 +44,21 @@ TEST_F(LightFitTest, theSkinSaysHowMuchSuits) {
   }
 }
 
+TEST_F(LightFitTest, darkPlacesGetLessWhereSkinIsBright) {
+  const std::vector<uint8_t> skin(kStandardWidth * kStandardHeight, 255);
+  std::vector<uint8_t> photo(skin.size());
+  const auto factor = [&](uint8_t darkest) {
+    for (size_t i = 0; i < photo.size(); ++i) photo[i] = i % 50 == 0 ? darkest : i % 1000 == 1 ? 0 : 180;
+    return darkLevelFactor(face_, {photo.data(), kStandardWidth, kStandardHeight, kStandardWidth},
+                           {.samples = {skin.data(), kStandardWidth, kStandardHeight, kStandardWidth}, .subject = 255});
+  };
+  EXPECT_FALSE(factor(60));
+  EXPECT_NEAR(factor(78).value(), 0.45f, 0.01f);
+  EXPECT_EQ(factor(90), 0);
+  for (int i = kLeftEye.first; i < kLeftEye.end; ++i) face_.points[i].y = face_.points[kLeftEye.first].y;
+  EXPECT_FALSE(factor(90)) << "a closed eye";
+}
+
 TEST_F(LightFitTest, doubtfulAndTurnedFacesGetLess) {
   const auto fitted = [&](LightLevels wanted) { return fitLight(wanted, face_, {}, {}); };
   EXPECT_NEAR(fitted({0.5f, 0.5f}).light, 0.5f, 0.01f);
@@ -55,6 +70,7 @@ TEST_F(LightFitTest, doubtfulAndTurnedFacesGetLess) {
   face_.points[1] = face_.points[64];  // one half is out of sight
   EXPECT_NEAR(fitted({0.5f, 1}).light, 0.76f, 0.01f);
   EXPECT_NEAR(fitted({0.5f, 1}).shadow, 0.405f, 0.01f);
+  EXPECT_NEAR(fitted({1, 1}).light, 1.26f, 0.01f) << "more than from the front";
   EXPECT_EQ(fitted({0, 1}).light, 0);
   face_.landmarks = 0;
   EXPECT_FALSE(fitted({1, 1}).any());

@@ -12,19 +12,10 @@ namespace {
 PointF mirrored(PointF point) { return {kStandardWidth - point.x, point.y}; }
 
 // Draws a shape on both sides of the face.
-void fillBoth(Plane canvas, Path shape, uint8_t value) {
+void fillBoth(Plane canvas, Path shape, uint8_t value = 255) {
   fill(canvas, shape, value);
   std::ranges::transform(shape, shape.begin(), mirrored);
   fill(canvas, shape, value);
-}
-
-void glow(Plane canvas, PointF centre, PointF halfAxis, float halfAcross, uint8_t value) {
-  fillSoftEllipse(canvas, centre, halfAxis, halfAcross, value);
-}
-
-void glowBoth(Plane canvas, PointF centre, PointF halfAxis, float halfAcross, uint8_t value) {
-  glow(canvas, centre, halfAxis, halfAcross, value);
-  glow(canvas, mirrored(centre), {-halfAxis.x, halfAxis.y}, halfAcross, value);
 }
 
 Path softStroke(const Path& points, std::initializer_list<float> widths) {
@@ -43,13 +34,14 @@ void spareEyesAndLips(Plane canvas) {
 
 // Heads end at about the 50th row, foreheads sometimes above it: light has to run out before.
 void drawLight(Plane canvas) {
-  glow(canvas, {200, 225}, {0, 170}, 125, 110);
-  glow(canvas, {200, 145}, {125, 0}, 88, 120);
-  feather(canvas, 14);
-  glowBoth(canvas, {144, 244}, {66, 12}, 50, 190);  // the cheekbones
-  glow(canvas, {200, 350}, {44, 0}, 30, 150);
-  fill(canvas, softStroke({{200, 150}, {200, 220}, {200, 262}}, {12, 14, 18}), 200);
-  feather(canvas, 12);
+  fill(canvas, ellipse({200, 215}, {0, 140}, 96), 110);
+  feather(canvas, 22);
+  fill(canvas, ellipse({200, 136}, {80, 0}, 44));
+  fillBoth(canvas, ellipse({143, 248}, {34, -7}, 21));  // the cheekbones
+  fill(canvas, ellipse({200, 350}, {32, 0}, 16));
+  feather(canvas, 20);
+  fill(canvas, softStroke({{200, 140}, {200, 220}, {200, 264}}, {24, 24, 34}));
+  feather(canvas, 9);
   spareEyesAndLips(canvas);
 }
 

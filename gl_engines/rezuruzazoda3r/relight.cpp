@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "face_model/head_mesh.h"
 #include "gl_engines/rezuruzazoda3r/light_template.h"
 
 namespace kelo {
@@ -14,99 +15,108 @@ constexpr char kLight[] =
 #include "shaders/light.frag.inc"
     ;
 constexpr char kRelight[] =
+#include "../framework/shaders/picture.glsl.inc"
 #include "shaders/relight.frag.inc"
     ;
 constexpr char kShrink[] =
+#include "../framework/shaders/picture.glsl.inc"
 #include "shaders/shrink.frag.inc"
     ;
 
-// At full strength. Skin of a middle luma gets about 30 levels lighter where it stands out, and 20 darker along the
-// jaw.
-constexpr float kMostLight = 1.1f, kMostShadow = 0.2f;
-
-// Light is smooth, and so needs few pixels.
-class Field {
- public:
-  explicit Field(const LitPeople& people) : people_(people) {
-    constexpr float kFaceWidth = 200, kMostSide = 1024;
-    if (people.heads.empty()) return;
-    faceWidth_ = std::max(std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth, 1.0f);
-    scale_ = std::min(
-        {kFaceWidth / faceWidth_, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f});
-  }
-
-  FramebufferKind kind(bool hasDepth) const {
-    return {.width = side(people_.width), .height = side(people_.height), .format = GL_RGBA16F, .hasDepth = hasDepth};
-  }
-  // In its own pixels.
-  int ofFace(float share) const { return std::max(static_cast<int>(share * faceWidth_ * scale_), 1); }
-
- private:
-  int side(int size) const { return std::max(static_cast<int>(static_cast<float>(size) * scale_), 1); }
-
-  const LitPeople& people_;
-  float faceWidth_ = 0, scale_ = 0;  // of the smallest face
-};
-
-Status smoothColors(GLContext& gl, const TextureView& picture, const Field& field, LentFramebuffer& colors) {
-  GLProgram* shrink = gl.fetchGLProgram({kQuadVertexShader, kShrink});
-  colors = gl.fetchFramebuffer(field.kind(false));
-  if (!shrink || !colors) return Cause::kFailed;
-  colors->bind();
-  shrink->use();
-  shrink->set("picture", picture);
-  const PointF size = sizeOf(colors->texture());
-  shrink->set("pixel", PointF{1 / size.x, 1 / size.y});
-  gl.drawQuad();
-  return gl.smooth(field.ofFace(0.015f), colors);
+FramebufferKind smaller(int width, int height, float scale) {
+  const auto side = [=](int size) { return std::max(static_cast<int>(static_cast<float>(size) * scale), 1); };
+  return {.width = side(width), .height = side(height), .format = GL_RGBA16F};
 }
 
-// How much lighter or darker each place of them is to be.
-Status drawFaces(GLContext& gl, const LitPeople& people, const Field& field, LentFramebuffer& faces) {
+float widthOfSmallest(const LitPeople& people) {
+  return std::max(std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth, 1.0f);
+}
+
+// The same texts for all passes that read the picture.
+GLProgram* startOnPicture(GLContext& gl, const char* shader, const TextureView& picture, const PictureColors& colors) {
+  GLProgram* program = gl.fetchGLProgram({kQuadVertexShader, shader, colors.defines, colors.extensions});
+  if (!program) return nullptr;
+  program->use();
+  program->set("picture", picture);
+  program->set("externalSize", sizeOf(picture));
+  if (colors.chroma) program->set("chroma", colors.chroma);
+  return program;
+}
+
+Status shrinkColors(GLContext& gl, const TextureView& picture, const PictureColors& colors, const LitPeople& people,
+                    const TextureView& target, LentFramebuffer& small) {
+  constexpr float kLargeFace = 1024;
+  const float faceWidth = widthOfSmallest(people) * static_cast<float>(target.width) / static_cast<float>(people.width);
+  small = gl.fetchFramebuffer(smaller(target.width, target.height, faceWidth < kLargeFace ? 0.5f : 0.3f));
+  GLProgram* shrink = startOnPicture(gl, kShrink, picture, colors);
+  if (!shrink || !small) return Cause::kFailed;
+  const PointF size = sizeOf(small->texture());
+  shrink->set("pixel", PointF{1 / size.x, 1 / size.y});
+  small->bind();
+  gl.drawQuad();
+  return {};
+}
+
+// How much lighter and darker each place of them is to be: smooth, and so with few pixels.
+Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces) {
+  constexpr float kFaceWidth = 200, kMostSide = 1024;
+  const float faceWidth = widthOfSmallest(people);
+  const float scale =
+      std::min({kFaceWidth / faceWidth, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f});
+  FramebufferKind kind = smaller(people.width, people.height, scale);
+  kind.hasDepth = true;
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
-  faces = gl.fetchFramebuffer(field.kind(true));
+  faces = gl.fetchFramebuffer(kind);
   if (!light || !faces) return Cause::kFailed;
   faces->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  if (people.heads.empty()) return {};
 
   const Texture marks(LightTemplate::kWidth, GL_RG8, lightTemplate().rows());
   glEnable(GL_DEPTH_TEST);
   light->use();
   light->set("marks", marks);
-  for (const auto& [head, faceWidth, levels] : people.heads) {
+  for (const auto& [head, ownWidth, levels] : people.heads) {
+    constexpr float kMostLight = 0.5f, kMostShadow = 0.35f;
     light->setHead(*head, {.width = people.width, .height = people.height});
     light->set("light", kMostLight * levels.light);
     light->set("shadow", kMostShadow * levels.shadow);
-    light->set("skin", levels.skin);
     const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
-                                  {"normal", &head->normals.data()->x, 3},
+                                  {"normal", &standardHead().normals.data()->x, 3},
                                   {"onFace", &head->textureCoordinates.data()->x, 2}};
     gl.drawTriangles(*light, inputs, static_cast<int>(head->vertices.size()), head->head);
   }
   glDisable(GL_DEPTH_TEST);
   // Where the nose of a turned head ends before the cheek behind it, and where heads end.
-  for (int i = 0; i < 2; ++i) KELO_RETURN_IF_ERROR(gl.smooth(field.ofFace(0.03f), faces));
+  const int reach = std::max(static_cast<int>(0.02f * faceWidth * scale), 1);
+  for (int i = 0; i < 2; ++i) KELO_RETURN_IF_ERROR(gl.smooth(reach, faces));
   return {};
 }
 
 }  // namespace
 
-Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target) {
-  const Field field(people);
-  LentFramebuffer colors, faces;
-  KELO_RETURN_IF_ERROR(smoothColors(gl, picture, field, colors));
-  KELO_RETURN_IF_ERROR(drawFaces(gl, people, field, faces));
-  GLProgram* relight = gl.fetchGLProgram({kQuadVertexShader, kRelight});
-  if (!relight) return Cause::kFailed;
-  constexpr uint8_t kSkinAllOver[] = {255};
+Status relight(GLContext& gl, const TextureView& picture, RelightColors colors, const LitPeople& people,
+               const Framebuffer& target) {
+  PictureColors& channels = colors.channels;
+  channels.define("AS_RGB(x)", colors.readsYuv ? "rgbOf(x)" : "(x)");
+  channels.define("AS_READ(x)", colors.readsYuv ? "yuvChangeOf(x)" : "(x)");
+  if (colors.readsYuv != colors.writesYuv) channels.define("CONVERT", colors.readsYuv ? "rgbOf" : "yuvOf");
+  const TextureView& result = target.texture();
+  if (picture.width == result.width && picture.height == result.height) channels.define("SAME_SIZE");
+
+  constexpr uint8_t kSkinAllOver[] = {255}, kNothing[4] = {};
+  const Texture none(1, GL_RGBA8, {kNothing, 4, 1, 4});
+  LentFramebuffer small, faces;
+  if (!people.heads.empty()) {
+    KELO_RETURN_IF_ERROR(shrinkColors(gl, picture, channels, people, result, small));
+    KELO_RETURN_IF_ERROR(drawFaces(gl, people, faces));
+  }
   const Mask skin = people.skin ? people.skin : Mask{.samples = {kSkinAllOver, 1, 1, 1}, .subject = 255};
   const Texture mask(skin.samples.width, GL_R8, skin.samples);
-  relight->use();
-  relight->set("picture", picture);
-  relight->set("colors", colors->texture());
-  relight->set("faces", faces->texture());
+  GLProgram* relight = startOnPicture(gl, kRelight, picture, channels);
+  if (!relight) return Cause::kFailed;
+  relight->set("colors", small ? small->texture() : *none);
+  relight->set("faces", faces ? faces->texture() : *none);
   // Where a mask says how far skin goes, shade runs out beyond the edge of the head.
   relight->set("edge", people.skin ? 0.0f : 0.5f);
   relight->set("skin", mask);

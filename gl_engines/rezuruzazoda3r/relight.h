@@ -4,7 +4,7 @@
 #include <span>
 
 #include "face_model/face_mesh.h"
-#include "gl_engines/framework/gl_context.h"
+#include "gl_engines/framework/picture_colors.h"
 #include "gl_engines/rezuruzazoda3r/light_fit.h"
 #include "imagelib/base/mask.h"
 
@@ -24,7 +24,14 @@ struct LitPeople {
   Mask skin;          // covers the picture; without it, the heads alone say where skin is
 };
 
-// Both textures are RGBA and of one size. kFailed, with a log line, where the graphics processor fails.
-Status relight(GLContext& gl, const TextureView& picture, const LitPeople& people, const Framebuffer& target);
+// How the picture's colours come and go.
+struct RelightColors {
+  PictureColors channels = {};
+  bool readsYuv = false, writesYuv = false;
+};
+
+// What gets neither light nor shadow keeps its colours. kFailed, with a log line, where the graphics processor fails.
+Status relight(GLContext& gl, const TextureView& picture, RelightColors colors, const LitPeople& people,
+               const Framebuffer& target);
 
 }  // namespace kelo

@@ -1,22 +1,34 @@
-// How much lighter and how much darker each place of a face is to be, how bright its skin is, and that it is a face.
+// What a lamp beside the camera adds to each place of a face, and how much darker it is to be.
 in vec3 outwards;
+in vec3 place;
 
-uniform sampler2D marks;  // where light and shadow belong on a face
+uniform sampler2D marks;  // where light and shade belong on a face
 uniform float light;
 uniform float shadow;
-uniform float skin;
 
-const vec3 kToLight = vec3(0.0, -0.45, -0.89);  // in front of the head, and above
+const vec3 kToLamp = vec3(0.0, -0.0995, 0.995);
+const vec3 kViewer = vec3(0.0, 0.0, 3.0);
+
+// Cook and Torrance's light from white, half rough skin, with a little from all sides.
+float lightOn(vec3 normal) {
+  const float kPi = 3.14159265, kRoughness = 0.5, kMetallic = 0.1, kMirrored = mix(0.04, 1.0, kMetallic);
+  vec3 viewer = normalize(kViewer - place), between = normalize(viewer + kToLamp);
+  float toLamp = max(dot(normal, kToLamp), 0.0), toViewer = max(dot(normal, viewer), 0.0);
+  float toBetween = max(dot(normal, between), 0.0), apart = max(dot(between, viewer), 0.0);
+  const float kAlpha = kRoughness * kRoughness, kSquare = kAlpha * kAlpha;
+  float spread = toBetween * toBetween * (kSquare - 1.0) + 1.0;
+  float shine = kSquare / max(kPi * spread * spread, 0.001);
+  const float kHidden = (kRoughness + 1.0) * (kRoughness + 1.0) / 8.0;
+  float seen = toViewer / mix(toViewer, 1.0, kHidden) * toLamp / mix(toLamp, 1.0, kHidden);
+  float edge = kMirrored + (1.0 - kMirrored) * pow(1.0 - apart, 5.0);
+  float mirrored = shine * seen * edge / max(4.0 * toViewer * toLamp, 0.001);
+  return 0.03 + ((1.0 - edge) * (1.0 - kMetallic) / kPi + mirrored) * toLamp * toLamp;
+}
 
 void main() {
+  fragColor = vec4(0.0);
+  vec3 normal = normalize(outwards);
+  if (!(normal.z > 0.0)) return;  // open eyes show the back of the head; also where nobody knows
   vec2 mark = texture(marks, textureCoordinate).rg;
-  vec3 away = normalize(outwards);
-  float facing = dot(away, kToLight), seen = -away.z;
-  facing = facing > 0.0 ? facing : 0.0;  // also where nobody knows
-  seen = seen > 0.0 ? seen : 0.0;
-  // Foreheads often go on where a head that leans back ends.
-  float lighter = light * mark.r * facing * facing * smoothstep(0.3, 0.95, seen);
-  // Open eyes show the back of the head.
-  float darker = seen > 0.0 ? shadow * mark.g * (1.0 - 0.6 * facing) : 0.0;
-  fragColor = vec4(lighter, darker, skin, 1.0);
+  fragColor = vec4(light * mark.r * vec2(1.0, lightOn(normal)), shadow * mark.g, 1.0);
 }

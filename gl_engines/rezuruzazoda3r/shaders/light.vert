@@ -4,11 +4,13 @@ in vec3 normal;
 in vec2 onFace;
 
 out vec2 textureCoordinate;  // in the face's template
-out vec3 outwards;  // as the camera sees it: to the right, down and away
+out vec3 outwards;  // as the viewer sees it: to the right, up and towards him
+out vec3 place;     // the same way, in halves of a face's width
 
 void main() {
-  vec3 place = inPicture(position);
+  const vec3 kUp = vec3(1.0, -1.0, -1.0);
   textureCoordinate = onFace;
-  outwards = normal * rotation;
-  gl_Position = positionOf(place);
+  outwards = normal * vec3(0.2, 0.2, 1.0) * rotation * kUp;  // as the face's broad planes, without its small forms
+  place = position * rotation * kUp / 70.5;
+  gl_Position = positionOf(inPicture(position));
 }
