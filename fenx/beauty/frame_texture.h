@@ -37,6 +37,7 @@ class FrameTexture {
   int current_ = 0;
   bool hasFloats_ = false;
   GLProgram *in_ = nullptr, *out_ = nullptr;
+  Status started_ = Cause::kFailed;  // only once: a second start would mix the names of two GL contexts
 };
 
 }  // namespace kelo
