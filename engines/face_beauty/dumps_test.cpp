@@ -12,6 +12,7 @@
 namespace kelo {
 namespace {
 
+using ::testing::_;
 using ::testing::ElementsAre;
 
 template <class T>
@@ -23,12 +24,12 @@ std::vector<T> read(const std::string& path) {
   return values;
 }
 
-TEST(FaceBeautyDumps, picturesHaveNoGaps) {
+TEST(FaceBeautyDumps, picturesKeepTheirPitch) {
   const testing::TempFolder folder;
-  testing::GuardedImage image(kPixelNV21, 4, 2, 60);
+  testing::GuardedImage image(kPixelNV21, 4, 2, 2);
   image.fill(0, 1).fill(1, 2);
   dumpPicture(*image, folder.file("a"));
-  EXPECT_THAT(read<uint8_t>(folder.file("a_4X2.NV21")), ElementsAre(1, 1, 1, 1, 1, 1, 1, 1, 2, 2, 2, 2));
+  EXPECT_THAT(read<uint8_t>(folder.file("a_4X2.NV21")), ElementsAre(1, 1, 1, 1, _, _, 1, 1, 1, 1, 0, 0, 2, 2, 2, 2, 0, 0));
 }
 
 TEST(FaceBeautyDumps, facesComeWithWhatTheyHave) {
@@ -43,7 +44,7 @@ TEST(FaceBeautyDumps, facesComeWithWhatTheyHave) {
 
 TEST(FaceBeautyDumps, retouchedFacesComeWithTheirPlaces) {
   const testing::TempFolder folder;
-  testing::GuardedImage picture(kPixelNV21, 4, 2), other(kPixelGray, 4, 2);
+  testing::GuardedImage picture(kPixelNV21, 4, 2, 0), other(kPixelGray, 4, 2, 0);
   const FBGtrParam param = {.bEnable = 1,
                             .nFace = 2,
                             .rtFaces = {{1, 2, 3, 4}, {5, 6, 7, 8}},

@@ -17,7 +17,7 @@ TEST(DumpPhoto, writesFilesForTheCameraAlone) {
   engine.faces = {standardFace(), standardFace()};
   engine.rects.resize(3);
   const testing::TempFolder folder;
-  testing::GuardedImage image(kPixelNV21, 64, 48);
+  testing::GuardedImage image(kPixelNV21, 64, 48, 0);
   dumpPhoto(engine, *image, folder.file("1"));
   using std::filesystem::perms;
   const auto outlines = 4 + 4 + 2 * 103 * 8 + 4 + 2 * 4 + 4 + 2 * 3 * 4 + 4;

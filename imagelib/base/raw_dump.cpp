@@ -4,6 +4,7 @@
 #include <sys/time.h>
 
 #include <ctime>
+#include <vector>
 
 #include "imagelib/base/plane.h"
 
@@ -70,7 +71,9 @@ std::string dumpRaw(const VImage& image, const std::string& base) {
   DumpFile file(path);
   for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i) {
     const Plane pixels = plane(image, i);
-    for (int y = 0; y < pixels.height; ++y) file.write(pixels.row(y), pixels.width);
+    const std::vector<uint8_t> lastGap(pixels.pitch - pixels.width);  // the image may end before its own
+    file.write(pixels.data, pixels.pitch * pixels.height - std::ssize(lastGap));
+    file.write(lastGap.data(), std::ssize(lastGap));
   }
   return file ? path : "";
 }

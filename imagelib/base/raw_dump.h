@@ -36,7 +36,7 @@ std::string newDumpBase(const std::string& folder);
 // The same for engines that count the time in seconds and microseconds.
 std::string newSecondsDumpBase(const std::string& folder);
 
-// Grey, BGR, NV21 and BGRA images become "<base>_<width>X<height>.Gray" and the like, without gaps between the rows.
+// Grey, BGR, NV21 and BGRA images become "<base>_<width>X<height>.Gray" and the like, each row as long as its pitch.
 // Returns the path; empty when nothing was written.
 std::string dumpRaw(const VImage& image, const std::string& base);
 
