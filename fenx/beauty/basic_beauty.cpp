@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engines/skin_color/common/interface.h"
+#include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
 
 namespace kelo {
@@ -80,7 +81,9 @@ Status BasicBeauty::measure(Portrait& portrait) {
 Status BasicBeauty::paint(Portrait& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-  return mEngine.process(image, image);
+  const Status status = mEngine.process(image, image);
+  dumpImageIfEnabled("basicbeauty", image, portrait.isDumped);
+  return status;
 }
 
 }  // namespace kelo

@@ -31,15 +31,17 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
   FrameSteps steps;
   Picture picture(frame, mAllocator);
   runModules(picture, params, steps);
-  if (params.basicBeautyNum < 1) return steps.result();
-  if (const Status status = steps.run([&] { return processLUT(picture, params); }); !status.ok())
-    FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
-  dump("beauty_lut", picture);
+  if (params.basicBeautyNum > 0) {
+    if (const Status status = steps.run([&] { return processLUT(picture, params); }); !status.ok())
+      FENX_LOG(Error, "processLUT failed, ret=%d", fenxResultOf(status));
+    dump("beauty_lut", picture);
+  }
+  (void)steps.run([&] { return picture.finish(); });
   return steps.result();
 }
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
-  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads};
+  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads, mDumpEnable};
   std::array<std::vector<BeautyModule*>, kBeautyRounds> atWork;
   for (int round = 0; round < kBeautyRounds; ++round)
     for (const auto& module : mRounds[round])
@@ -70,7 +72,7 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
   const KeloFenxBufferData tables = mLut.read(params.lut);
   FENX_CHECK_OR_RETURN(tables.data && tables.size > 0, Cause::kInvalid);
   VImage image;
-  KELO_RETURN_IF_ERROR(picture.pixels(image));
+  KELO_RETURN_IF_ERROR(picture.allBits(image));
   return BeautyLUT::process(tables, image, params.skinWhiten, params.skinColor);
 }
 

@@ -1,17 +1,42 @@
 #include "fenx/beauty/beauty_algo.h"
 
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 
 #include <fstream>
 
+#include "fenx/base/debug_dumps.h"
+#include "fenx/base/debugger.h"
+#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/basic_beauty.h"
 #include "fenx/beauty/settings_file.h"
 #include "fenx/beauty/skin_tone.h"
 #include "imagelib/outline/outline_record.h"
+#include "phone/ct_lut.h"
+#include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
 #include "testing/temp_folder.h"
+
+// What the colour tables' library is asked for.
+static int smoothedTables = 0;
+static uint32_t recolouredFormat = 0;
+
+template <class Function>
+static Function* next(const char* name) {
+  return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+
+int32_t OZKCT_LUT_smooth(const VImage* a, const VImage* b, VImage* out, float weight, float scale) {
+  ++smoothedTables;
+  return next<decltype(OZKCT_LUT_smooth)>("OZKCT_LUT_smooth")(a, b, out, weight, scale);
+}
+
+int32_t OZKCT_LUT_process(const VImage* table, const VImage* source, VImage* target) {
+  recolouredFormat = source->u32PixelArrayFormat;
+  return next<decltype(OZKCT_LUT_process)>("OZKCT_LUT_process")(table, source, target);
+}
 
 namespace kelo {
 namespace {
@@ -107,6 +132,39 @@ TEST_F(BeautyTest, framesKeepTheirFormat) {
   swapPairs();
   EXPECT_TRUE(testing::samePixels(plane(*nv21, 0), plane(*nv12, 0)));
   EXPECT_TRUE(testing::samePixels(plane(*nv21, 1), plane(*nv12, 1)));
+  EXPECT_EQ(recolouredFormat, kPixelNV21);
+
+  // The finer steps of ten bits are for the colour tables, too.
+  GuardedImage ten(kPixelP010, nv21->i32Width, nv21->i32Height), eight(kPixelNV21, nv21->i32Width, nv21->i32Height);
+  testing::copyPicture(*portrait_.nv21(), *ten);
+  ASSERT_TRUE(run(algo, *ten).ok());
+  EXPECT_EQ(recolouredFormat, kPixelP010);
+  testing::copyPicture(*ten, *eight);
+  EXPECT_TRUE(testing::samePixels(plane(*nv21, 0), plane(*eight, 0)));
+  EXPECT_TRUE(testing::samePixels(plane(*nv21, 1), plane(*eight, 1)));
+}
+
+TEST_F(BeautyTest, dumpsShowEveryStep) {
+  const testing::TempFolder folder;
+  const auto switchDumps = [](const char* level) {
+    setSystemProperty(kDumpKey, level);
+    oqe::DefaultEx::getDebugger()->setDumpEnable(kDumpKey);
+  };
+  switchDumps("2");
+  oqe::DefaultEx::getDebugger()->setDumpPath(kDumpKey, folder.path().c_str());
+  oqe::DefaultEx::getDebugger()->setDumpFilePrefix(kDumpKey, "p");
+  BeautyAlgo algo(nullptr, context_);
+  ASSERT_TRUE(algo.create(&create_).ok());
+  params_.basicBeauty[0] = {.eyeShine = 100};
+  GuardedImage image = portrait_.nv21();
+  ASSERT_TRUE(run(algo, *image).ok());
+  switchDumps(nullptr);
+  std::vector<std::string> steps;
+  for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+    steps.push_back(file.path().filename().string());
+  EXPECT_THAT(steps, ::testing::UnorderedElementsAre("p_beauty_src_300x400.nv21", "p_basicbeauty_300x400.nv21",
+                                                     "p_beauty_basic_300x400.nv21", "p_beauty_lut_300x400.nv21",
+                                                     "p_beauty_dst_300x400.nv21"));
 }
 
 TEST_F(BeautyTest, tellsTheCallerOfEachFrame) {
@@ -216,6 +274,14 @@ TEST(SkinTone, levelsLeadFromNeutralToTheTables) {
     EXPECT_TRUE(BeautyLUT::process(tables, *gray, whiten, color).ok());
     return std::pair(plane(*gray, 0).row(0)[0], plane(*gray, 1).row(0)[0]);  // luma, V
   };
+  const auto tablesFor = [&](int whiten, int color) {
+    smoothedTables = 0;
+    toned(whiten, color);
+    return smoothedTables;
+  };
+  EXPECT_EQ(tablesFor(5, 50), 1);
+  EXPECT_EQ(tablesFor(4, 43), 1);
+  EXPECT_EQ(tablesFor(5, 57), 2);
   EXPECT_NEAR(toned(5, 50).first, 120, 1);
   EXPECT_GT(toned(50, 50).first, 125);
   EXPECT_GT(toned(100, 50).first, toned(50, 50).first);

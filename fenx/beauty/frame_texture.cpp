@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
@@ -53,7 +54,8 @@ Status FrameTexture::start(const VImage& frame) {
 
 Status FrameTexture::load(const VImage& frame) {
   const fenx::ScopeTrace trace(fenx::kTraceKey, "YUV_TO_RGBA");
-  if (!in_ || !out_) KELO_RETURN_IF_ERROR(start(frame));
+  if (!offscreen_) started_ = start(frame);
+  KELO_RETURN_IF_ERROR(started_);
   luma_ = Texture(frame.i32Width, hasTenBits(frame) ? GL_R16UI : GL_R8, plane(frame));
   chroma_ = Texture(frame.i32Width / 2, hasTenBits(frame) ? GL_RG16UI : GL_RG8, plane(frame, 1));
   in_->use();
@@ -66,10 +68,12 @@ Status FrameTexture::load(const VImage& frame) {
 
 Status FrameTexture::store(const VImage& frame) {
   const fenx::ScopeTrace trace(fenx::kTraceKey, "RGBA_TO_YUV");
+  (void)gl_->status("paint");  // what went wrong there doesn't hinder the way back
   const Plane luma = plane(frame), chroma = plane(frame, 1);
   const int texels = (luma.width + kBytesOfTexel - 1) / kBytesOfTexel, rows = luma.height + chroma.height;
-  const LentFramebuffer planes = gl_->fetchFramebuffer({.width = texels, .height = rows});
-  if (!planes) return Cause::kFailed;
+  // Both planes in turn: together they would be higher than the frame, which may be as high as textures can be.
+  const LentFramebuffer packed = gl_->fetchFramebuffer({.width = texels, .height = luma.height});
+  if (!packed) return Cause::kFailed;
   FenxImage bytes;
   KELO_RETURN_IF_ERROR(bytes.create(&allocator_, texels * kBytesOfTexel, rows, kPixelGray));
 
@@ -79,10 +83,14 @@ Status FrameTexture::store(const VImage& frame) {
   out_->set("picture", picture().texture());
   // How far a texture's samples may lie beside: half a step of bytes; half floats may also be cut off.
   out_->set("tolerance", hasTenBits(frame) ? 1.02f / 2048 : 0.51f / 255);
-  planes->bind();
-  gl_->drawQuad();
+  packed->bind();
   glPixelStorei(GL_PACK_ROW_LENGTH, static_cast<GLint>(bytes->stride[0]) / kBytesOfTexel);
-  glReadPixels(0, 0, texels, rows, GL_RGBA, GL_UNSIGNED_BYTE, bytes->data[0]);
+  for (const auto& [top, height] : {std::pair(0, luma.height), std::pair(luma.height, chroma.height)}) {
+    out_->set("top", top);
+    glViewport(0, 0, texels, height);
+    gl_->drawQuad();
+    glReadPixels(0, 0, texels, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes->data[0] + int64_t{bytes->stride[0]} * top);
+  }
   glPixelStorei(GL_PACK_ROW_LENGTH, 0);
   KELO_RETURN_IF_ERROR(gl_->status("store"));
 

@@ -4,7 +4,10 @@
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/picture.h"
+#include "imagelib/base/exception_guard.h"
+#include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
+#include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
@@ -70,6 +73,60 @@ TEST_F(PictureOnGpu, whatNobodyPaintsKeepsItsBytes) {
     }
     EXPECT_TRUE(testing::samePicture(*frame, *before));
   }
+}
+
+TEST_F(PictureOnGpu, whatWasPaintedComesBackThoughALaterStepFailed) {
+  testing::LogCapture log;
+  GuardedImage frame(kPixelNV21, 16, 8);
+  frame.fill(0, 90);
+  Picture picture(VImage2VImageF(*frame), heap_);
+  FrameTexture* texture = nullptr;
+  ASSERT_TRUE(picture.texture(texture).ok());
+  paintGray(texture->picture(), 0.2f);
+  glEnable(GL_TEXTURE_2D);  // which this kind of GL doesn't have
+  EXPECT_TRUE(picture.finish().ok());
+  EXPECT_EQ(plane(*frame).row(0)[0], 51);
+}
+
+TEST_F(PictureOnGpu, framesMayBeAsHighAsTextures) {
+  GLint most = 0;
+  {
+    OffscreenContext context;
+    ASSERT_TRUE(context.create().ok());
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &most);
+  }
+  GuardedImage frame(kPixelNV21, 8, most);
+  frame.fill(0, 90).fill(1, 128);
+  {
+    Picture picture(VImage2VImageF(*frame), heap_);
+    FrameTexture* texture = nullptr;
+    ASSERT_TRUE(picture.texture(texture).ok());
+    paintGray(texture->picture(), 0.2f);
+    EXPECT_TRUE(picture.finish().ok());
+  }
+  EXPECT_EQ(plane(*frame).row(most - 1)[0], 51);
+  EXPECT_EQ(plane(*frame).row(most - 1)[7], 90);
+}
+
+TEST_F(PictureOnGpu, aLackOfMemoryIsToldAndLeavesTheFrameWhole) {
+  GuardedImage frame(kPixelP010, 16, 8), before(kPixelP010, 16, 8);
+  frame.fillRandom(random_);
+  copyPlanes(*frame, *before);
+  int shortages = 0;
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    copyPlanes(*before, *frame);
+    {
+      Picture picture(VImage2VImageF(*frame), heap_);
+      FrameTexture* texture = nullptr;
+      ASSERT_TRUE(picture.texture(texture).ok());
+      paintGray(texture->picture(), 0.2f);
+      const Status status = memory.during([&] { return guarded([&] { return picture.finish(); }); });
+      EXPECT_EQ(status, memory.hasFailed() ? Status(Cause::kNoMemory) : Status());
+    }
+    EXPECT_EQ(testing::samePicture(*frame, *before), memory.hasFailed());
+    shortages += memory.hasFailed();
+  }
+  EXPECT_GT(shortages, 0);
 }
 
 }  // namespace

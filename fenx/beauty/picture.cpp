@@ -6,6 +6,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 
@@ -61,8 +62,14 @@ Picture::Picture(const VImageF& frame, oqe::MemAlloctor& allocator)
 }
 
 Picture::~Picture() {
-  if (isTextureValid_) (void)unload();
+  (void)guarded([&] { return finish(); });
+}
+
+Status Picture::finish() {
+  const Status status = isTextureValid_ ? unload() : Status();
   if (nv21_.ppu8Plane[0]) fromNv21(nv21_, frame_);
+  nv21_ = {};
+  return status;
 }
 
 Status Picture::pixels(VImage& nv21) {
@@ -72,12 +79,22 @@ Status Picture::pixels(VImage& nv21) {
   return {};
 }
 
+Status Picture::allBits(VImage& image) {
+  if (frame_.u32PixelArrayFormat != kPixelP010) return pixels(image);
+  KELO_RETURN_IF_ERROR(finish());
+  image = frame_;
+  return {};
+}
+
 Status Picture::texture(FrameTexture*& texture) {
   if (!isTextureValid_) {
     if (!nv21_.ppu8Plane[0]) KELO_RETURN_IF_ERROR(convert());
     if (frame_.u32PixelArrayFormat == kPixelP010) fromNv21(nv21_, frame_);
     if (!texture_) texture_.emplace(allocator_);
-    KELO_RETURN_IF_ERROR(texture_->load(loaded()));
+    if (const Status status = texture_->load(loaded()); !status.ok()) {
+      texture_.reset();  // what has half begun is of no use to the next one
+      return status;
+    }
     isTextureValid_ = true;
   }
   texture = &*texture_;

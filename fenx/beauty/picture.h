@@ -17,7 +17,7 @@ class Picture {
  public:
   // The allocator is for what has no place in the frame itself.
   Picture(const VImageF& frame, oqe::MemAlloctor& allocator);
-  ~Picture();  // The frame gets its changes in its own format.
+  ~Picture();
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
 
@@ -25,9 +25,15 @@ class Picture {
   int height() const { return frame_.i32Height; }
   // NV21, whatever the frame is. kUnsupported where it has no colours, or more than can be given back.
   Status pixels(VImage& nv21);
+  // The same for whoever can use all bits of a P010 frame, which comes as it is.
+  Status allBits(VImage& image);
   // On the graphics processor, in a GL context that is current from now on until the picture goes. A frame that nobody
   // wants there never goes there.
   Status texture(FrameTexture*& texture);
+
+  // The frame gets its changes in its own format. It does so in the end anyway, but then nobody hears of a failure,
+  // which leaves it without what was painted on the graphics processor since it was last read back.
+  Status finish();
 
  private:
   Status convert();

@@ -20,7 +20,8 @@ struct Portrait {
   const KeloFenxBeautyParams& settings;
   FaceReconstruct& reconstruct;
   MakeupLook& look;
-  Threads threads = {};  // for every loop over this frame
+  Threads threads = {};   // for every loop over this frame
+  bool isDumped = false;  // whether modules write what they make into files
 
   // Findings. A module leaves them while it measures, for those after it.
   FaceMeshes heads = {};  // of the first faces, in three dimensions

@@ -48,20 +48,23 @@ Status BeautyLUT::process(const KeloFenxBufferData& lut, VImage& image, int whit
     return table(const_cast<uint8_t*>(lut.data) + which * kLutTableBytes);  // the library only reads it
   };
   const VImage neutral = fileTable(kNeutral);
-  // Each work table goes from the neutral one towards one of the file's, as far as its level says.
   std::vector<uint8_t> work(3 * kLutTableBytes);
-  VImage whitening = table(work.data()), tint = table(work.data() + kLutTableBytes),
-         both = table(work.data() + 2 * kLutTableBytes);
+  const auto workTable = [&](int which) { return table(work.data() + which * kLutTableBytes); };
+  VImage whitening = neutral, tint = neutral, both = workTable(0);
+  // From the neutral table towards another one of the file, as far as a level says.
   const auto smooth = [&](VImage& out, int towards, float neutralShare, float scale) {
     const VImage end = fileTable(towards);
     return answerOf("OZKCT_LUT_smooth", OZKCT_LUT_smooth(&neutral, &end, &out, neutralShare, scale));
   };
-  const auto above = [](int level, int first) { return static_cast<float>(std::clamp(level, first, 100) - first); };
+  const auto above = [](int level, int first) { return static_cast<float>(std::min(level, 100) - first); };
 
-  Status status = smooth(whitening, kWhite, 1 - above(whiten, kLeastWhitening) / 95.0f, 1);
-  KELO_RETURN_IF_ERROR(status);
-  status = color <= kFirstCool ? smooth(tint, kCool, static_cast<float>(std::max(color, 0)) / 43.0f, 43)
-                               : smooth(tint, kWarm, 1 - above(color, kFirstWarm) / 43.0f, 1);
+  Status status;
+  if (whiten >= kLeastWhitening)
+    status = smooth(whitening = workTable(1), kWhite, 1 - above(whiten, kLeastWhitening) / 95.0f, 1);
+  if (status.ok() && color <= kFirstCool)
+    status = smooth(tint = workTable(2), kCool, static_cast<float>(std::max(color, 0)) / 43.0f, 43);
+  if (status.ok() && color >= kFirstWarm)
+    status = smooth(tint = workTable(2), kWarm, 1 - above(color, kFirstWarm) / 43.0f, 1);
   if (status.ok()) status = answerOf("OZKCT_LUT_merge", OZKCT_LUT_merge(&whitening, &tint, &both));
   if (status.ok()) status = answerOf("OZKCT_LUT_process", OZKCT_LUT_process(&both, &image, &image));
   return status;

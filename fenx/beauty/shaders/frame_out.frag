@@ -1,6 +1,7 @@
 // The planes of the frame, one below the other, four bytes to a pixel. What is as it came keeps its bytes.
 uniform sampler2D picture;
 uniform float tolerance;  // how far a colour may lie from itself after its way through a texture
+uniform int top;          // the first row that is drawn
 
 ivec2 inFrame(ivec2 pixel) { return min(pixel, textureSize(luma, 0) - 1); }
 
@@ -75,7 +76,7 @@ vec4 chromaBytes(ivec2 texel) {
 #endif
 
 void main() {
-  ivec2 texel = ivec2(gl_FragCoord.xy);
+  ivec2 texel = ivec2(gl_FragCoord.xy) + ivec2(0, top);
   int rows = textureSize(luma, 0).y;
   fragColor = texel.y < rows ? lumaBytes(texel) : chromaBytes(texel - ivec2(0, rows));
 }
