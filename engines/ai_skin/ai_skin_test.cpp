@@ -90,8 +90,8 @@ TEST(AISkin, failuresAreReported) {
   failZorpAt(nullptr);
 
   Photo lost("/does/not/exist");
-  EXPECT_NE(keloAISkinProcess(lost.frame.get(), lost.engine), 0);
-  EXPECT_NE(keloAISkinSyncState(lost.engine), 0);
+  EXPECT_EQ(keloAISkinProcess(lost.frame.get(), lost.engine), 0);
+  EXPECT_EQ(keloAISkinSyncState(lost.engine), 2) << "its models are read beside the client's work";
 
   Photo twice(models.path());
   EXPECT_EQ(keloAISkinProcess(twice.frame.get(), twice.engine), 0);
@@ -183,21 +183,41 @@ TEST(AISkin, manyEnginesLeaveNothing) {
   EXPECT_LT(threads(), threadsBefore + 10) << "those that have ended may take a moment to go";
 }
 
-TEST(AISkin, theSoftenMayWaitBeforeTheClientHasBegun) {
+TEST(AISkin, photosWithoutAClearFaceHaveCodesOfTheirOwn) {
+  const TestModels models;
+  GuardedImage frame = people().nv21();
+  const VFACES boxes = people().faces();
+  VOUTLINES outlines = people().outlines();
+  std::vector<float> doubts(outlines.iFacesNum * outlines.iConfidNum, 0.6f);
+  outlines.pOutConfidence = doubts.data();
+  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
+  for (const auto& [faces, prepared, processed] : {std::array{2, 0, -2}, {0, 2, 2}})
+    for (const bool isEarly : {false, true}) {
+      AISkinEngine* engine = nullptr;
+      ASSERT_EQ(keloAISkinCreateEngine(&engine), 0);
+      outlines.iFacesNum = faces;
+      ASSERT_EQ(keloAISkinSetParam(&boxes, &outlines, nullptr, frame.get(), &param, engine), 0);
+      EXPECT_EQ(isEarly ? keloAISkinNetInit(frame.get(), engine) : prepared, prepared);
+      EXPECT_EQ(keloAISkinProcess(frame.get(), engine), processed);
+      EXPECT_EQ(keloAISkinSyncState(engine), -5);
+      keloAISkinReleaseEngine(&engine);
+    }
+}
+
+// As long as its networks are on their way. Nobody waits for a client that has not begun.
+TEST(AISkin, theSoftenWaitsForTheClient) {
   const TestModels models;
   Photo photo(models.path());
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(keloAISkinSyncState(photo.engine), -5);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+  EXPECT_EQ(keloAISkinNetInit(photo.frame.get(), photo.engine), 0);
   std::thread client([&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(keloAISkinProcess(photo.frame.get(), photo.engine), 0);
   });
   EXPECT_EQ(keloAISkinSyncState(photo.engine), 0);
   client.join();
-
-  Photo empty("/does/not/exist");  // nobody waits for a client that has failed
-  EXPECT_NE(keloAISkinNetInit(empty.frame.get(), empty.engine), 0);
-  const auto start = std::chrono::steady_clock::now();
-  EXPECT_EQ(keloAISkinSyncState(empty.engine), -5);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
 }
 
 TEST(ChooseFaces, findsTheirPlaceAndTheirNetwork) {
@@ -239,6 +259,8 @@ TEST(ChooseFaces, takesTheClearestOrTheLargest) {
   std::vector<Face> boxes(8);
   for (int i = 0; i < 8; ++i) boxes[i].box = {10, 10, 150 + 10 * i, 150};
   EXPECT_EQ(chosen(boxes), (std::vector{7, 6, 5, 4, 3}));
+  boxes[0].box = {10, 10, 830, 100};
+  EXPECT_EQ(chosen(boxes), (std::vector{7, 6, 5, 4})) << "nobody takes the place of a face that is too flat";
 }
 
 }  // namespace

@@ -135,16 +135,20 @@ Status AISkinEngine::prepareLocked(const VImage& frame) {
   if (!enabled_) return Cause::kNoPixels;
   if (stage_ != Stage::kNew) return Cause::kWrongState;
   KELO_TIME_STAGE(aiSkinLog, "AISkin __VPreprocess");
-  stage_ = Stage::kPrepared;
   KELO_RETURN_IF_ERROR(checkFrame(frame));
+  if (faces_.empty()) return Cause::kInvalid;
   frameWidth_ = frame.i32Width, frameHeight_ = frame.i32Height;
   AISkinModelSizes sizes = {};
-  if (keloAISkinTextureGetModelSize(modelDirectory_.c_str(), &sizes) != 0) return Cause::kInvalid;
+  if (const int32_t result = keloAISkinTextureGetModelSize(modelDirectory_.c_str(), &sizes); result != 0) {
+    aiSkinLog.error("keloAISkinTextureGetModelSize error status = %d!\n", result);
+    sizes = {4, {256, 512, 768, 1024}};  // whoever loads the networks will say what is wrong
+  }
+  works_.clear();
   for (const NetFace& place :
        chooseFaces(faces_, frame.i32Width, frame.i32Height, {sizes.sizes, static_cast<size_t>(sizes.count)}))
     works_.push_back({place, {}, {}});
-  if (works_.empty()) return Cause::kNoPixels;
-  loading_ = inBackground("_syncConfigAISkinModel", [this] { return loadNetworks(); });
+  if (!works_.empty()) loading_ = inBackground("_syncConfigAISkinModel", [this] { return loadNetworks(); });
+  stage_ = Stage::kPrepared;
   return {};
 }
 
@@ -182,7 +186,7 @@ Status AISkinEngine::process(const VImage& frame) {
   Status status = guarded([&] { return stage_ == Stage::kNew ? prepareLocked(frame) : checkFrame(frame); });
   stage_ = Stage::kProcessed;  // whatever became of it: nobody has to wait any longer
   started_.notify_all();
-  if (status.ok() && !loading_.valid()) status = Cause::kNoPixels;
+  if (status.ok() && works_.empty()) status = aiSkinLog.allocationFailure(0);  // what clients know unclear faces by
   if (status.ok() && (frame.i32Width != frameWidth_ || frame.i32Height != frameHeight_)) status = Cause::kInvalid;
   for (size_t i = 0; i < works_.size() && status.ok(); ++i) status = makeInput(frame, works_[i]);
   KELO_RETURN_IF_ERROR(status);
@@ -209,13 +213,9 @@ Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
 Status AISkinEngine::finish() {
   constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
-  const auto hasNoFaces = [this] {
-    return (stage_ == Stage::kPrepared || stage_ == Stage::kProcessed) && works_.empty();
-  };
-  if (!enabled_) return Cause::kNoPixels;
-  if (!started_.wait_for(lock, kLongestWait, [&] { return stage_ >= Stage::kProcessed || hasNoFaces(); }))
+  if (!enabled_ || stage_ == Stage::kNew || works_.empty()) return Cause::kNoPixels;
+  if (!started_.wait_for(lock, kLongestWait, [this] { return stage_ >= Stage::kProcessed; }))
     aiSkinLog.error("keloAISkinSyncState Invalid Time !!! \n");
-  if (hasNoFaces()) return Cause::kNoPixels;
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
   stage_ = Stage::kFinished;
   const Status status = guarded([this] {

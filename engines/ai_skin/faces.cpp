@@ -69,10 +69,9 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
   std::ranges::stable_sort(order, std::greater<>(), importance);
 
   std::vector<NetFace> chosen;
-  for (const int i : order) {
+  for (const int i : std::span(order).first(std::min<size_t>(order.size(), kMostNetFaces))) {
     const Face& face = faces[i];
     const VRECT box = boxOfFace(face);
-    if (chosen.size() == kMostNetFaces) break;
     if (face.hasOutline() && face.confidence() <= kClear) {
       aiSkinLog.progress("current outline confidence = %f < %f\n", face.confidence(), kClear);
       continue;

@@ -18,8 +18,8 @@ struct NetFace {
   int netSize;      // pixels on each side
 };
 
-// The clearest faces, or the largest where nobody knows their outlines; doubtful and tiny ones are left out. Network
-// sizes are those that the phone has models for.
+// The clearest faces, or the largest where nobody knows their outlines. Doubtful and tiny ones among them are left out,
+// and no others take their place. Network sizes are those that the phone has models for.
 std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, std::span<const int> netSizes);
 
 }  // namespace kelo

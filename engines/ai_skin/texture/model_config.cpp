@@ -52,8 +52,9 @@ std::optional<ConfigFile> readConfigFile(const std::string& directory) {
 std::optional<std::vector<int>> sizesOf(JsonValue root) {
   std::vector<int> sizes;
   const JsonValue list = root["supp_resolution"];
-  if (list.size() < 1 || list.size() > kNetSizes) return refuse(kBadSizes);
-  for (int i = 0; i < list.size(); ++i) {
+  if (!list) return refuse(kBadFile);
+  if (list.size() < 1) return refuse(kBadSizes);
+  for (int i = 0; i < std::min(list.size(), kNetSizes); ++i) {
     sizes.push_back(list.item(i).number());
     if (netIndex(sizes.back()) < 0) return refuse(kBadSizes);
   }
@@ -124,10 +125,11 @@ std::optional<NetModel> readOlderModel(JsonValue node) {
   return model;
 }
 
-// Missing is as good as `otherwise`, if there is one.
-bool readChoice(JsonValue value, int choices, int otherwise, int& choice) {
+// Missing is as good as `otherwise`, if there is one. Null, or what is wrong.
+const char* readChoice(JsonValue value, int choices, int otherwise, int& choice) {
   choice = value ? value.number(-1) : otherwise;
-  return choice >= 0 && choice < choices;
+  if (choice >= 0 && choice < choices) return nullptr;
+  return value ? kBadDevice : kBadFile;
 }
 
 }  // namespace
@@ -141,9 +143,8 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   std::vector<const char*> versions = {"version_model", "version_platform"};
   if (file->isOlder) versions = {"version"};
   for (const char* key : versions) {
-    const std::string version(root[key].text());
-    if (version.empty()) return refuse(kBadFormat);
-    textureLog.progress("%s = %s \n", key, version.c_str());
+    if (!root[key]) return refuse(kBadFormat);
+    textureLog.progress("%s = %s \n", key, std::string(root[key].text()).c_str());
   }
   if (!root["release data"]) return refuse(kBadFile);
   if (root["mode_type"].number() != 0)
@@ -151,19 +152,20 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
 
   ModelConfig config;
   int device = 0, power = 0, frame = 0;
-  if (!readChoice(root["device"], 4, -1, device)) return refuse(kBadDevice);
+  if (const char* wrong = readChoice(root["device"], 4, -1, device)) return refuse(wrong);
   config.device = static_cast<NetDevice>(device);
   constexpr const char* kDevices[] = {"MTK", "SAMSUNG", "QCOM", "QCOM_HTA "};
   textureLog.progress("device = %d for %s\n", device, kDevices[device]);
   const int usualPower = !file->isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
-  if (!readChoice(root["power_mode"], 3, usualPower, power)) return refuse(kBadDevice);
+  if (const char* wrong = readChoice(root["power_mode"], 3, usualPower, power)) return refuse(wrong);
   config.power = static_cast<NetPower>(power);
   constexpr const char* kPowers[] = {"performance", "balance", "save"};
   textureLog.progress("powermode = %d for %s \n", power, kPowers[power]);
-  if (!file->isOlder && !readChoice(root["frame"], 2, 0, frame))
-    return refuse("AISkin.json file is invalide, frame is error!\n");
+  if (!file->isOlder) {
+    if (readChoice(root["frame"], 2, 0, frame)) return refuse("AISkin.json file is invalide, frame is error!\n");
+    textureLog.progress("%sframe = %d for %s \n", root["frame"] ? "" : " default ", frame, frame ? "brisal" : "zorp");
+  }
   config.needsOtherRuntime = frame == 1;
-  textureLog.progress("frame = %d for %s \n", frame, frame == 1 ? "brisal" : "zorp");
 
   const std::optional<std::vector<int>> sizes = sizesOf(root);
   if (!sizes) return {};

@@ -193,7 +193,6 @@ TEST(SkinTexture, damagedFilesAreRefused) {
       "{}",
       start + R"("supp_resolution": [300]})",
       start + R"("supp_resolution": [256]})",
-      start + R"("supp_resolution": [256, 256, 256, 256, 256]})",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "../x", )" + nodes + "}",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info": {}}})",
       start + R"("mode_type": 1, "supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", )" + nodes +
@@ -214,6 +213,21 @@ TEST(SkinTexture, damagedFilesAreRefused) {
   }
   const Handle nowhere("/does/not/exist");
   EXPECT_EQ(keloAISkinTextureInit(nowhere.handle), 2);
+}
+
+TEST(SkinTexture, readsNoMoreThanItNeeds) {
+  const TestModels models;
+  models.write("AISkin_config.json", R"({"version_model": "", "version_platform": "", "release data": 0,
+    "device": 2, "power_mode": 0, "supp_resolution": [256, 512, 256, 512, 300],
+    "model01": {"net_size": 256, "model_name": "skin256.model", "node_info":
+      {"input_node": "in", "output_node": "out", "out_scales": 1, "out_zeps": 0}},
+    "model02": {"net_size": 512, "model_name": "skin512.model", "node_info":
+      {"input_node": "in", "output_node": "out", "out_scales": 1, "out_zeps": 0}}})");
+  const Handle engine(models.path());
+  EXPECT_EQ(keloAISkinTextureInit(engine.handle), 0);
+  AISkinModelSizes sizes;
+  EXPECT_EQ(keloAISkinTextureGetModelSize(models.path(), &sizes), 0);
+  EXPECT_EQ(sizes.count, 4);
 }
 
 TEST(SkinTexture, readsOlderDescriptions) {
