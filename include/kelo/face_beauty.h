@@ -125,13 +125,13 @@ KELO_LAYOUT(sizeof(AdvancedSoftenParam) == 21 * 4);
 KELO_LAYOUT(offsetof(AdvancedSoftenParam, iSharpenLevel) == 14 * 4);
 
 typedef struct AdvancedDespotParam {
-  int32_t bEnAdvancedOption;  // 0: nothing else here counts
+  int32_t bEnAdvancedOption;  // 0: nothing else here counts but bOptPerformance
   int32_t bDespotProtectMustache;
   int32_t bDespotProtectTilak;
   int32_t bDespotDeBlackhead;
   int32_t bDespotDeBlacknevus;
-  int32_t bDespotProtectfreckle;  // without advanced options, a face with many freckles keeps them below level 100
-  int32_t bOptPerformance;
+  int32_t bDespotProtectfreckle;  // pale ones
+  int32_t bOptPerformance;  // of face 0, for all: spots that stand out less stay; with the advanced option, also faster
 } AdvancedDespotParam;
 KELO_LAYOUT(sizeof(AdvancedDespotParam) == 7 * 4);
 

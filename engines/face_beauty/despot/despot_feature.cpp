@@ -1,12 +1,9 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
 #include "engines/face_beauty/common/painted_part.h"
-#include "engines/face_beauty/despot/own_skin.h"
 #include "engines/face_beauty/despot/spot_detection.h"
-#include "engines/face_beauty/soften/masks/templates.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/point.h"
-#include "imagelib/masks/dilate.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -15,8 +12,9 @@ namespace {
 int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bottom - box.top); }
 int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
 
-bool isUsable(const Face& face) {
+bool getAvalidFace(const Face& face, int index) {
   constexpr int kSmallest = 100;
+  beautyLog.progress("%s: FaceID = %d, confidence = %f\n", __func__, index, face.confidence());
   return face.hasOutline() && face.confidence() > kDoubtfulFace && shorterSide(boxOf(face.outline())) >= kSmallest;
 }
 
@@ -35,12 +33,6 @@ ConstPlane partOf(ConstPlane mask, const VRECT& rect, const VImage& frame) {
   const auto y = [&](int place) { return static_cast<int>(int64_t{place} * mask.height / frame.i32Height); };
   const int left = x(rect.left), top = y(rect.top);
   return mask.part(left, top, std::max(x(rect.right) - left, 1), std::max(y(rect.bottom) - top, 1));
-}
-
-// Masks of people miss their edges by a little, and with them the spots that lie there.
-Status widen(void* pool, ConstPlane people, OwnedBlock& widened) {
-  const Status status = widened.create(pool, people.width, people.height);
-  return status.ok() ? dilate(pool, people, plane(*widened), std::max(people.height / 30, 1)) : status;
 }
 
 void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
@@ -110,15 +102,7 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
-  OwnedBlock people, ownSkin;
-  if (frame.skinSegment) {
-    KELO_RETURN_IF_ERROR(widen(frame.pool, partOf(frame.skinSegment.samples, rect, frame.image), people));
-    part.skin = plane(*people);
-  }
-  if (face.confidence() >= kClearFace) {
-    KELO_RETURN_IF_ERROR(findOwnSkin(frame.pool, frame.threads, part.image, rect, face, part.skin, ownSkin));
-    part.ownSkin = plane(*ownSkin);
-  }
+  if (frame.skinSegment) part.skin = partOf(frame.skinSegment.samples, rect, frame.image);
   FaceSpots spots;
   Status status = spot_detect(frame.pool, frame.threads, part, param, spots);
   if (status.ok()) status = protect(frame, spots.kept, rect);
@@ -139,24 +123,21 @@ bool isWanted(const BeautyFrame& frame) {
 }
 
 Status process(const BeautyFrame& frame) {
+  beautyLog.progress("\tDespot Enabled.\n");
   beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Despot_Process", "OZK_despot_2.0.1", "Aug 16 2024");
   const CallTimer timer(beautyLog, "OZKFB_Despot_Process");
   const BeautySettings& settings = *frame.settings;
-  const bool optPerformance =
-      settings.advancedDespot[0].bEnAdvancedOption && settings.advancedDespot[0].bOptPerformance;
   const bool repairs = !isRetouchedElsewhere(settings);
   Status firstFailure;
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     const FaceBeautyParam& levels = settings.faces[i];
     beautyLog.progress("\t   FaceID = %d , Despot Enable = %d ,level = %d\n", static_cast<int>(i), levels.bEnableDespot,
                        levels.iDespotLevel);
-    const DespotParam param = despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, optPerformance);
+    const DespotParam param =
+        despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, settings.advancedDespot[0]);
     if (i == 0 && !repairs) frame.findings->removesBlackHeads = param.bDespotDeBlackhead;
     if (!levels.bEnableDespot || (!repairs && !keepsMarks(param))) continue;
-    if (!isUsable(frame.faces[i])) {
-      logSkipped("getAvalidFace", static_cast<int>(i), frame.faces[i]);
-      continue;
-    }
+    if (!getAvalidFace(frame.faces[i], static_cast<int>(i))) continue;
     const Status status = despot(frame, frame.faces[i], param, repairs);
     if (!status.ok()) beautyLog.failure("despot_core", status);
     if (firstFailure.ok()) firstFailure = status;

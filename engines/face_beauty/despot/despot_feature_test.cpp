@@ -22,12 +22,16 @@ constexpr AdvancedDespotParam kKeepsAll = {.bEnAdvancedOption = 1,
                                            .bDespotDeBlacknevus = 0,
                                            .bDespotProtectfreckle = 1};
 
+constexpr SkinMark kNevi[] = {
+    {{150, 130}, 3, {70, 50, 45}, 1}, {{250, 132}, 2, {70, 50, 45}, 1}, {{130, 262}, 2.5f, {70, 50, 45}, 1}};
+
 // A portrait with nevi, freckles and stubble, before and after it got its blemishes.
 class Blemished {
  public:
-  explicit Blemished(bool hasStubble = true) : portrait_(900, 1000), painter_(portrait_) {
+  Blemished() : portrait_(900, 1000), painter_(portrait_) {
     painter_.paint(testing::freckles());
-    if (hasStubble) painter_.paint(testing::stubble());
+    painter_.paint(testing::stubble());
+    painter_.paint(kNevi);
     clean_ = std::make_unique<TestFrame>(portrait_);
     painter_.paint(testing::blemishes());
   }
@@ -56,9 +60,12 @@ class Blemished {
       for (int x = 0; x < frame.image->i32Width; ++x) {
         if (std::abs(frame.change(x, y)) <= largest) continue;
         const PointF pixel = {static_cast<float>(x), static_cast<float>(y)};
-        const bool isFar = std::ranges::none_of(testing::blemishes(), [&](const SkinMark& mark) {
-          return length(painter_.centreOf(mark) - pixel) < painter_.halfWidthOf(mark) + 10;
-        });
+        const auto isNear = [&](PointF place, float halfWidth) { return length(place - pixel) < halfWidth + 10; };
+        const auto isNearMark = [&](const SkinMark& mark) {
+          return isNear(painter_.centreOf(mark), painter_.halfWidthOf(mark));
+        };
+        const bool isFar = std::ranges::none_of(testing::blemishes(), isNearMark) &&
+                           std::ranges::none_of(portrait_.spots, [&](PointF spot) { return isNear(spot, 10); });
         if (isFar) largest = std::abs(frame.change(x, y));
       }
     return largest;
@@ -86,36 +93,37 @@ int changedPixels(TestFrame& frame, int left, int right) {
 
 TEST(Despot, removesBlemishesAndNothingElse) {
   Blemished face;
-  TestFrame untouched(face.portrait());
+  TestFrame untouched(face.portrait()), frame = face.retouched(kFull, {}), keeping = face.retouched(kFull, kKeepsAll);
   EXPECT_EQ(face.blemishesIn(untouched), 30);
-  TestFrame frame = face.retouched(kFull, kKeepsAll);
   EXPECT_LE(face.blemishesIn(frame), 3);
-  EXPECT_LE(face.changeElsewhere(frame), 20);
-  // Nevi are blemishes too when nobody wants to keep them.
-  TestFrame without = face.retouched(kFull, {});
-  EXPECT_LE(face.blemishesIn(without), 3);
-  for (int i = 0; i < 5; ++i) {
-    EXPECT_NEAR(changeAt(frame, face.portrait().spots[i]), 0, 3) << i;
-    EXPECT_GT(changeAt(without, face.portrait().spots[i]), 25) << i;
+  EXPECT_LE(face.changeElsewhere(keeping), 20);
+  // A nevus is a blemish too when nobody wants to keep it.
+  for (const SkinMark& nevus : kNevi) {
+    EXPECT_EQ(changeAt(keeping, face.painter().centreOf(nevus)), 0) << nevus.centre.x;
+    EXPECT_GT(changeAt(frame, face.painter().centreOf(nevus)), 50) << nevus.centre.x;
   }
 }
 
-// Or the face looks as if it wore a mask.
-TEST(Despot, reachesTheFacesEdgeAndTheNeck) {
+TEST(Despot, endsAtTheFacesRim) {
   Portrait portrait(900, 1000);
   const MarkPainter painter(portrait);
-  std::vector<SkinMark> marks;
+  constexpr PointF kMiddle = {200, 236};
+  const auto mark = [](PointF place) { return SkinMark{place, 2, {150, 100, 80}}; };
+  std::vector<SkinMark> onFace = {mark({200, 120}), mark({150, 130})}, beside;
   for (const int contour : {2, 4, 13, 15}) {
-    constexpr PointF kMiddle = {200, 236};
-    marks.push_back({kMiddle + (kStandardFace[contour] - kMiddle) * 0.975f, 2, {150, 100, 80}});
+    const PointF outwards = kStandardFace[contour] - kMiddle;
+    onFace.push_back(mark(kMiddle + outwards * 0.9f));
+    beside.push_back(mark(kMiddle + outwards));
   }
-  for (const PointF neck : {PointF{170, 392}, {200, 400}, {230, 392}}) marks.push_back({neck, 2, {150, 100, 80}});
-  painter.paint(marks);
+  for (const PointF neck : {PointF{170, 392}, {200, 400}, {230, 392}}) beside.push_back(mark(neck));
+  painter.paint(onFace);
+  painter.paint(beside);
   TestFrame frame(portrait);
-  frame.settings.faces.fill(kFull);
-  EXPECT_TRUE(frame.run(kDespotFeature).ok());
-  for (const SkinMark& mark : marks)
-    EXPECT_GT(changeAt(frame, painter.centreOf(mark)), 10) << mark.centre.x << ", " << mark.centre.y;
+  frame.retouch(kDespotFeature, kFull);
+  for (const SkinMark& spot : onFace)
+    EXPECT_GT(changeAt(frame, painter.centreOf(spot)), 10) << spot.centre.x << ", " << spot.centre.y;
+  for (const SkinMark& spot : beside)
+    EXPECT_EQ(changeAt(frame, painter.centreOf(spot)), 0) << spot.centre.x << ", " << spot.centre.y;
 }
 
 TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
@@ -129,62 +137,55 @@ TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
   }
 }
 
-// A face with 300 freckles and a mole.
-struct Freckled {
-  Freckled() : portrait(900, 1000), painter(portrait) {
-    for (int i = 0; i < 300; ++i) {
-      const float x = 100 + 7 * static_cast<float>(i % 10), y = 205 + 6 * static_cast<float>(i / 20);
-      const bool isDark = i / 10 % 4 < 2;
-      freckles.push_back({{i / 10 % 2 ? 400 - x : x, y}, 1.4f, isDark ? Colour{120, 80, 60} : Colour{180, 130, 105}});
-    }
-    painter.paint(freckles);
-    painter.paint({&mole, 1});
+TEST(Despot, ofFrecklesOnlyPaleOnesStayWhereTheCallerWantsThem) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  std::vector<SkinMark> pale, dark;
+  for (int i = 0; i < 100; ++i) {
+    const float x = 100 + 7 * static_cast<float>(i % 10), y = 205 + 7 * static_cast<float>(i / 10);
+    pale.push_back({{x, y}, 1.4f, {205, 160, 135}, 0.3f});
+    dark.push_back({{400 - x, y}, 1.4f, {120, 80, 60}});
   }
-  struct Result {
-    ptrdiff_t freckles;
-    bool mole;
-  };
-  Result removedAt(int level, const AdvancedDespotParam& advanced) {
+  painter.paint(pale);
+  painter.paint(dark);
+  ptrdiff_t paleGone[2], darkGone[2];
+  for (const int protects : {0, 1}) {
     TestFrame frame(portrait);
-    frame.settings.faces.fill({.bEnableDespot = 1, .iDespotLevel = level});
-    frame.settings.advancedDespot.fill(advanced);
-    EXPECT_TRUE(frame.run(kDespotFeature).ok());
-    const auto isGone = [&](const SkinMark& mark) { return changeAt(frame, painter.centreOf(mark)) > 10; };
-    return {std::ranges::count_if(freckles, isGone), isGone(mole)};
+    frame.settings.advancedDespot.fill(
+        {.bEnAdvancedOption = 1, .bDespotDeBlacknevus = 1, .bDespotProtectfreckle = protects});
+    frame.retouch(kDespotFeature, kFull);
+    const auto isGone = [&](const SkinMark& mark) { return changeAt(frame, painter.centreOf(mark)) > 3; };
+    paleGone[protects] = std::ranges::count_if(pale, isGone);
+    darkGone[protects] = std::ranges::count_if(dark, isGone);
   }
-
-  Portrait portrait;
-  const MarkPainter painter;
-  std::vector<SkinMark> freckles;
-  const SkinMark mole = {{200, 350}, 3, {90, 85, 85}};
-};
-
-TEST(Despot, aFreckledFaceKeepsAllFrecklesOrNone) {
-  Freckled face;
-  EXPECT_LT(face.removedAt(75, {}).freckles, 15);
-  EXPECT_GT(face.removedAt(100, {}).freckles, 240);
+  EXPECT_GT(paleGone[0], 2 * paleGone[1]);
+  EXPECT_GT(darkGone[0], 75);
+  EXPECT_EQ(darkGone[1], darkGone[0]);
 }
 
-TEST(Despot, ofFrecklesGoesByTheCallersOwnSwitchAtEveryLevel) {
-  Freckled face;
-  const AdvancedDespotParam removes = {.bEnAdvancedOption = 1, .bDespotDeBlacknevus = 1};
-  for (const int level : {95, 99, 100}) {
-    const auto [freckles, mole] = face.removedAt(level, removes);
-    EXPECT_GT(freckles, 200) << level;
-    EXPECT_TRUE(mole) << level;
-  }
+constexpr AdvancedDespotParam kInAHurry = {.bEnAdvancedOption = 1, .bDespotDeBlacknevus = 1, .bOptPerformance = 1};
+
+TEST(Despot, leavesOnlyLargeDarkBlemishesWhenItHurries) {
+  Blemished face;
+  TestFrame frame = face.retouched(kFull, kInAHurry);
+  EXPECT_LE(face.blemishesIn(frame), 10);
 }
 
-// It leaves large dark spots then, and is careful amid stubble.
-TEST(Despot, removesMostBlemishesWhenItHurries) {
-  int left[2];
+TEST(Despot, isGentleAmidStubbleWhenItHurries) {
+  int change[2];
   for (const bool hasStubble : {false, true}) {
-    Blemished face(hasStubble);
-    TestFrame frame = face.retouched(kFull, {.bEnAdvancedOption = 1, .bOptPerformance = 1});
-    left[hasStubble] = face.blemishesIn(frame);
+    Portrait portrait(900, 1000);
+    const MarkPainter painter(portrait);
+    const SkinMark pimple = {{150, 323}, 2, {180, 120, 100}};
+    if (hasStubble) painter.paint(testing::stubble());
+    painter.paint({&pimple, 1});
+    TestFrame frame(portrait);
+    frame.settings.advancedDespot.fill(kInAHurry);
+    frame.retouch(kDespotFeature, kFull);
+    change[hasStubble] = changeAt(frame, painter.centreOf(pimple));
   }
-  EXPECT_LE(left[0], 9);
-  EXPECT_GT(left[1], left[0]);
+  EXPECT_GT(change[1], 0);
+  EXPECT_GT(change[0], 2 * change[1]);
 }
 
 TEST(Despot, staysOnTheSkin) {
@@ -243,6 +244,8 @@ TEST(Despot, keepsAPaintedMarkBetweenTheBrows) {
 // Where faces were retouched elsewhere, despot only tells what that must not have touched.
 TEST(Despot, leavesRetouchedFacesButFindsTheirNevi) {
   Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  painter.paint(kNevi);
   for (const bool keeps : {false, true}) {
     TestFrame frame(portrait);
     frame.settings.retouchedFaces = {.bEnable = 1, .nFace = 1};
@@ -254,8 +257,10 @@ TEST(Despot, leavesRetouchedFacesButFindsTheirNevi) {
     ASSERT_EQ(frame.findings.spots->pu8Data != nullptr, keeps);
     if (!keeps) continue;
     const Plane marks = plane(*frame.findings.spots);
-    for (const PointF spot : portrait.spots)
-      EXPECT_EQ(marks.row(static_cast<int>(spot.y))[static_cast<int>(spot.x)], 255) << spot.x << ", " << spot.y;
+    for (const SkinMark& nevus : kNevi) {
+      const OutlinePoint centre = pixelOf(painter.centreOf(nevus));
+      EXPECT_EQ(marks.row(centre.y)[centre.x], 255) << nevus.centre.x;
+    }
     int64_t marked = 0;
     for (int y = 0; y < marks.height; ++y) marked += std::count(marks.row(y), marks.row(y) + marks.width, 255);
     EXPECT_LT(marked, 900 * 1000 / 100);

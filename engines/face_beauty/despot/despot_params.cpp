@@ -15,6 +15,7 @@ constexpr const char* kDocument = R"({"deSpot": {
   "bDespotDeBlackhead": true,
   "bDespotDeBlacknevus": true,
   "bDespotProtectfreckle": false,
+  "pyramidLevel": 3,
   "beardMapTh": 3,
   "beardRatioTh": 0.008,
   "spotMeanDifTh": [2, 2, 2],
@@ -28,16 +29,19 @@ constexpr const char* kDocument = R"({"deSpot": {
   "spotDtDiffStrongTh": [40, 40, 40],
   "spotDtDiffWeakTh": [2, 3, 2],
   "dimpleMinSize": 500,
+  "boxFilterR": 4,
   "diffBlurRadius": 2,
   "spotDilateR_Y": [3, 7, 9],
   "spotDilateR_UV": [2, 4, 5]}})";
 
+// For callers in a hurry: spots that stand out less stay.
 constexpr const char* kFastDocument = R"({"deSpot": {
   "bDespotProtectMustache": false,
   "bDespotProtectTilak": false,
   "bDespotDeBlackhead": true,
   "bDespotDeBlacknevus": true,
   "bDespotProtectfreckle": false,
+  "pyramidLevel": 3,
   "beardMapTh": 15,
   "beardRatioTh": 0.01,
   "spotMeanDifTh": [10, 10, 10],
@@ -51,6 +55,7 @@ constexpr const char* kFastDocument = R"({"deSpot": {
   "spotDtDiffStrongTh": [40, 40, 40],
   "spotDtDiffWeakTh": [10, 10, 10],
   "dimpleMinSize": 400,
+  "boxFilterR": 4,
   "diffBlurRadius": 2,
   "spotDilateR_Y": [9, 9, 9],
   "spotDilateR_UV": [5, 5, 5]}})";
@@ -66,6 +71,7 @@ constexpr std::pair<const char*, bool DespotParam::*> kSwitches[] = {
 constexpr std::pair<const char*, int32_t DespotParam::*> kNumbers[] = {
     {"nevusMinSize", &DespotParam::nevusMinSize},     {"nevusMeanDifTh", &DespotParam::nevusMeanDifTh},
     {"dimpleMinSize", &DespotParam::dimpleMinSize},   {"beardMapTh", &DespotParam::beardMapTh},
+    {"pyramidLevel", &DespotParam::pyramidLevel},     {"boxFilterR", &DespotParam::boxFilterR},
     {"diffBlurRadius", &DespotParam::diffBlurRadius},
 };
 
@@ -103,6 +109,8 @@ Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
   for (const auto& [key, member] : kRatios)
     if (!readRatios(section[key], read.*member)) return Cause::kInvalid;
   read.beardRatioTh = static_cast<float>(section["beardRatioTh"].real(read.beardRatioTh));
+  read.pyramidLevel = static_cast<int32_t>(std::clamp(static_cast<uint32_t>(read.pyramidLevel), 2u, 5u));
+  if (read.boxFilterR < 1 || read.boxFilterR > kLargestBoxRadius) return Cause::kInvalid;
   param = read;
   return {};
 }
@@ -115,15 +123,13 @@ void limitSpots(float confidence, DespotParam& param) {
   widest = std::max(static_cast<int32_t>(share * static_cast<float>(widest)), 4);
 }
 
-DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance) {
+DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, const AdvancedDespotParam& first) {
   static const DespotParam kThorough = builtInParam(OZKFB_ParseDespotJson, kDocument),
                            kFast = builtInParam(OZKFB_ParseDespotJson, kFastDocument);
-  DespotParam param = optPerformance ? kFast : kThorough;
-  param.bOptPerformance = optPerformance;
-  const bool leavesPaleSpots = level >= 0 && level < 100;
-  if (leavesPaleSpots)
+  DespotParam param = first.bOptPerformance ? kFast : kThorough;
+  param.bOptPerformance = first.bEnAdvancedOption && first.bOptPerformance == 1;
+  if (level >= 0 && level < 100)
     for (int32_t& threshold : param.spotMeanDifTh) threshold = (50 * (100 - level) + threshold * level) / 100;
-  param.sparesFreckledFaces = leavesPaleSpots && !advanced.bEnAdvancedOption;
   if (!advanced.bEnAdvancedOption) return param;
 
   const auto replace = [](bool& value, int32_t wanted) {

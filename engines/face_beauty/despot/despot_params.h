@@ -14,6 +14,8 @@ inline constexpr int kSpotClasses = 3;
 template <class T>
 using PerClass = std::array<T, kSpotClasses>;
 
+inline constexpr int kLargestBoxRadius = 63;
+
 struct DespotParam {
   bool bDespotProtectMustache = true;
   bool bDespotProtectTilak = false;
@@ -21,9 +23,9 @@ struct DespotParam {
   bool bDespotDeBlacknevus = true;
   bool bDespotProtectfreckle = false;
   bool bOptPerformance = false;  // one map of spots for all sizes
-  // Of many freckles only the darker ones would go below the full level, which leaves a patchy face: so all of them
-  // stay, unless the caller has said himself what shall become of them.
-  bool sparesFreckledFaces = false;
+
+  int32_t pyramidLevel = 4;  // in how many sizes the face is searched; the thorough search has a class for three
+  int32_t boxFilterR = 4;    // of the skin that a spot is compared with, at each size: up to kLargestBoxRadius
 
   // How much darker than the skin around it a pixel of a spot is, at least, and a spot as a whole.
   PerClass<int32_t> spotDtDiffWeakTh = {40, 40, 40};
@@ -56,7 +58,7 @@ inline constexpr float kDoubtfulFace = 0.05f;
 void limitSpots(float confidence, DespotParam& param);
 
 // The built-in parameters, with the switches that the caller set for a face, at its level from 0 to 100: a lower one
-// leaves the paler spots.
-DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, bool optPerformance);
+// leaves the paler spots. How quickly spots are found is the first face's choice for all.
+DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, const AdvancedDespotParam& first);
 
 }  // namespace kelo

@@ -1,6 +1,7 @@
 // What despot is made of, each against what it should be by definition.
 #include <gmock/gmock.h>
 
+#include <numeric>
 #include <queue>
 
 #include "engines/face_beauty/despot/convolution_pyramid.h"
@@ -8,6 +9,7 @@
 #include "engines/face_beauty/despot/spot_map.h"
 #include "engines/face_beauty/despot/spot_regions.h"
 #include "engines/face_beauty/despot/spot_repair.h"
+#include "imagelib/filters/pyramid.h"
 #include "testing/guarded_image.h"
 #include "testing/portrait.h"
 
@@ -17,35 +19,55 @@ namespace {
 using testing::GuardedBlock;
 
 TEST(DespotParams, aLowerLevelAsksForMoreContrast) {
-  EXPECT_EQ(despotParamFor({}, 100, false).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
-  EXPECT_EQ(despotParamFor({}, 99, false).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
-  EXPECT_EQ(despotParamFor({}, 50, false).spotMeanDifTh, (PerClass<int32_t>{26, 26, 26}));
-  EXPECT_EQ(despotParamFor({}, 0, false).spotMeanDifTh, (PerClass<int32_t>{50, 50, 50}));
-  EXPECT_EQ(despotParamFor({}, 50, true).spotMeanDifTh, (PerClass<int32_t>{30, 30, 30}));
+  EXPECT_EQ(despotParamFor({}, 100, {}).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
+  EXPECT_EQ(despotParamFor({}, 99, {}).spotMeanDifTh, (PerClass<int32_t>{2, 2, 2}));
+  EXPECT_EQ(despotParamFor({}, 50, {}).spotMeanDifTh, (PerClass<int32_t>{26, 26, 26}));
+  EXPECT_EQ(despotParamFor({}, 0, {}).spotMeanDifTh, (PerClass<int32_t>{50, 50, 50}));
+}
+
+TEST(DespotParams, theFirstFaceSaysForAllHowQuicklySpotsAreFound) {
+  const struct {
+    AdvancedDespotParam first;
+    int threshold;
+    bool fast;
+  } kCases[] = {{{}, 2, false},
+                {{.bOptPerformance = 1}, 10, false},
+                {{.bEnAdvancedOption = 1, .bOptPerformance = 1}, 10, true},
+                {{.bEnAdvancedOption = 1, .bOptPerformance = 2}, 10, false}};
+  for (const auto& [first, threshold, fast] : kCases) {
+    const DespotParam param = despotParamFor({.bEnAdvancedOption = 1, .bOptPerformance = 1}, 100, first);
+    EXPECT_EQ(param.spotMeanDifTh[0], threshold);
+    EXPECT_EQ(param.bOptPerformance, fast);
+  }
 }
 
 TEST(DespotParams, onlyRealSwitchesReplaceTheDocuments) {
   const AdvancedDespotParam advanced = {.bEnAdvancedOption = 1, .bDespotProtectTilak = 2, .bDespotProtectfreckle = 1};
-  EXPECT_FALSE(despotParamFor(advanced, 100, false).bDespotProtectTilak);
-  EXPECT_TRUE(despotParamFor(advanced, 100, false).bDespotProtectfreckle);
-  EXPECT_FALSE(despotParamFor(advanced, 100, false).bDespotDeBlacknevus);
+  EXPECT_FALSE(despotParamFor(advanced, 100, {}).bDespotProtectTilak);
+  EXPECT_TRUE(despotParamFor(advanced, 100, {}).bDespotProtectfreckle);
+  EXPECT_FALSE(despotParamFor(advanced, 100, {}).bDespotDeBlacknevus);
   AdvancedDespotParam off = advanced;
   off.bEnAdvancedOption = 0;
-  EXPECT_TRUE(despotParamFor(off, 100, false).bDespotDeBlacknevus);
+  EXPECT_TRUE(despotParamFor(off, 100, {}).bDespotDeBlacknevus);
 }
 
-TEST(DespotParams, refusesListsThatDontFit) {
+TEST(DespotParams, refusesWhatDoesntFit) {
   DespotParam param;
   param.nevusMinSize = 7;
   EXPECT_TRUE(OZKFB_ParseDespotJson("{}", param).ok());
-  for (const char* text :
-       {"", R"({"deSpot": {"spotMaxSize": [1, 2]}})", R"({"deSpot": {"spotWHRatio": [1, 2, 3, 4]}})"}) {
+  for (const char* text : {"", R"({"deSpot": {"spotMaxSize": [1, 2]}})", R"({"deSpot": {"spotWHRatio": [1, 2, 3, 4]}})",
+                           R"({"deSpot": {"boxFilterR": 64}})"}) {
     EXPECT_FALSE(OZKFB_ParseDespotJson(text, param).ok()) << text;
     EXPECT_EQ(param.nevusMinSize, 7);
   }
   EXPECT_TRUE(OZKFB_ParseDespotJson(R"({"deSpot": {"spotMaxSize": [1, 2, 3]}})", param).ok());
   EXPECT_EQ(param.spotMaxSize[1], 2);
   EXPECT_EQ(param.nevusMinSize, DespotParam().nevusMinSize);
+  for (const auto& [text, levels] : {std::pair("1", 2), {"3", 3}, {"9", 5}, {"-1", 5}}) {
+    const std::string document = std::string(R"({"deSpot": {"pyramidLevel": )") + text + "}}";
+    EXPECT_TRUE(OZKFB_ParseDespotJson(document.c_str(), param).ok());
+    EXPECT_EQ(param.pyramidLevel, levels) << text;
+  }
 }
 
 TEST(DespotParams, doubtfulFacesLoseOnlySmallSpots) {
@@ -57,23 +79,50 @@ TEST(DespotParams, doubtfulFacesLoseOnlySmallSpots) {
   }
 }
 
+GuardedBlock<uint8_t> randomSkin(int width, int height) {
+  std::mt19937 random(1);
+  GuardedBlock<uint8_t> skin(width, height);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) skin.at(x, y) = static_cast<uint8_t>(random() % 4 == 0 ? random() : 200);
+  return skin;
+}
+
 TEST(SpotMap, showsHowMuchDarkerAPixelIsThanItsSurroundings) {
-  GuardedBlock<uint8_t> skin(50, 40), difference(50, 40);
-  fillPlane(skin.plane(), 200);
-  skin.at(20, 20) = 100;
-  skin.at(30, 20) = 250;
-  for (const int radius : {3, 4}) {
-    const int area = (2 * radius + 1) * (2 * radius + 1);
+  const GuardedBlock<uint8_t> skin = randomSkin(150, 139);
+  GuardedBlock<uint8_t> difference(150, 139);
+  for (const int radius : {1, 3, 4, 9, kLargestBoxRadius}) {
     BoxFilterDiffData(skin.plane(), radius, difference.plane());
-    EXPECT_NEAR(difference.at(20, 20), 100 - 100 / area, 2);
-    for (int y = 0; y < 40; ++y)
-      for (int x = 0; x < 50; ++x) {
-        const bool isNear = std::abs(y - 20) <= radius && std::abs(x - 30) <= radius;
-        if (x == 20 && y == 20) continue;
-        ASSERT_LE(difference.at(x, y), isNear ? 50 / area + 1 : 0) << x << ", " << y;
-      }
     EXPECT_TRUE(difference.intact());
+    const int window = 2 * radius + 1;
+    const auto meanOfRow = [&](int x, int y) {
+      const uint8_t* first = skin.plane().row(y) + x - radius;
+      return std::accumulate(first, first + window, 0) / window;
+    };
+    for (int y = 0; y < 139; ++y)
+      for (int x = 0; x < 150; ++x) {
+        int sum = 0;
+        const bool isInside = std::min({x, y, 149 - x, 138 - y}) >= radius;
+        for (int v = y - radius; isInside && v <= y + radius; ++v) sum += meanOfRow(x, v);
+        ASSERT_EQ(difference.at(x, y), isInside ? std::max(sum / window - skin.at(x, y), 0) : 0) << x << ", " << y;
+      }
   }
+}
+
+// Each pixel between those of a coarser map is the mean of its neighbours, rounded down.
+TEST(SpotMap, doesntWidenSpots) {
+  const GuardedBlock<uint8_t> skin = randomSkin(64, 48);
+  GuardedBlock<uint8_t> half(32, 24), coarse(32, 24);
+  for (int y = 0; y < 24; ++y) reduceRow(skin.plane(), y, 0, 32, half.plane().row(y));
+  BoxFilterDiffData(half.plane(), 4, coarse.plane());
+  OwnedBlock map;
+  ASSERT_TRUE(generateSpotMap(nullptr, skin.plane(), 1, {}, map).ok());
+  for (int y = 0; y < 48; ++y)
+    for (int x = 0; x < 64; ++x) {
+      const int right = std::min((x + 1) / 2, 31), below = std::min((y + 1) / 2, 23);
+      const int sum =
+          coarse.at(x / 2, y / 2) + coarse.at(right, y / 2) + coarse.at(x / 2, below) + coarse.at(right, below);
+      ASSERT_EQ(plane(*map).row(y)[x], sum / 4) << x << ", " << y;
+    }
 }
 
 TEST(SpotMap, hasAClassForEachSize) {
@@ -83,7 +132,7 @@ TEST(SpotMap, hasAClassForEachSize) {
       for (int x = 0; x < 160; ++x)
         skin.at(x, y) = (x - 80) * (x - 80) + (y - 80) * (y - 80) <= radius * radius ? 150 : 200;
     PerClass<OwnedBlock> maps;
-    for (int i = 0; i < kSpotClasses; ++i) EXPECT_TRUE(generateSpotMap(nullptr, skin.plane(), i, maps[i]).ok());
+    for (int i = 0; i < kSpotClasses; ++i) EXPECT_TRUE(generateSpotMap(nullptr, skin.plane(), i, {}, maps[i]).ok());
     return std::array{plane(*maps[0]).row(80)[80], plane(*maps[1]).row(80)[80], plane(*maps[2]).row(80)[80]};
   };
   EXPECT_THAT(depths(2), ::testing::Each(::testing::Gt(20)));
@@ -138,23 +187,6 @@ TEST(SpotRegions, areThoseOfAFloodFill) {
   }
 }
 
-TEST(SpotRegions, tellLinesFromDiscsHoweverTheyLie) {
-  GuardedBlock<uint8_t> map(100, 60), texture(100, 60);
-  fillPlane(map.plane(), 0);
-  fillPlane(texture.plane(), 0);
-  for (int y = 0; y < 60; ++y)
-    for (int x = 0; x < 100; ++x) {
-      const bool inDisc = (x - 20) * (x - 20) + (y - 30) * (y - 30) <= 100, onLine = std::abs(x - y - 40) <= 2;
-      if (inDisc || onLine) map.at(x, y) = 50;
-    }
-  DespotLabelInfo labels = ozkConnectivityLabeling_despot(map.plane(), 9);
-  getSpotRect(map.plane(), map.plane(), texture.plane(), labels);
-  ASSERT_EQ(labels.regions.size(), 2u);
-  EXPECT_LT(labels.regions[0].slimness, 0.1f);
-  EXPECT_GT(labels.regions[1].slimness, 0.95f);
-  EXPECT_EQ(labels.regions[1].mean(), 50);
-}
-
 TEST(ConvolutionPyramid, fillsAHoleSmoothlyFromItsEdge) {
   ConvolutionPyramid pyramid;
   for (const auto& [width, height] : {std::pair(5, 4), {9, 30}, {100, 100}, {300, 180}}) {
@@ -195,8 +227,8 @@ struct SkinWithSpot {
   }
   // The luma and the chroma in the middle, afterwards.
   std::array<int, 3> repaired(bool gentle) {
-    const DespotSpotList list = {{{{40 - kRadius, 40 - kRadius, 41 + kRadius, 41 + kRadius}, gentle}}, mask.plane()};
-    EXPECT_TRUE(spot_repair(nullptr, {}, list, 1, despotParamFor({}, 100, false), *skin).ok());
+    const DespotSpotList list = {{{{40 - kRadius, 40 - kRadius, 40 + kRadius, 40 + kRadius}, gentle}}, mask.plane()};
+    EXPECT_TRUE(spot_repair(nullptr, {}, list, 1, despotParamFor({}, 100, {}), *skin).ok());
     EXPECT_TRUE(skin.intact());
     const uint8_t* pair = plane(*skin, 1).row(20) + 40;
     return {plane(*skin).row(40)[40], pair[0], pair[1]};
@@ -217,12 +249,6 @@ TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
   EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 150, 110)) << "a quarter of the luma";
   EXPECT_THAT(SkinWithSpot(220).repaired(false), near(220, 150, 110)) << "nothing gets darker";
   EXPECT_THAT(SkinWithSpot(60, 60).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
-
-  SkinWithSpot inSideLight(60);
-  for (int y = 0; y < SkinWithSpot::kSide; ++y)
-    for (int x = 0; x < SkinWithSpot::kSide; ++x)
-      if (!inSideLight.mask.at(x, y)) plane(*inSideLight.skin).row(y)[x] = static_cast<uint8_t>(96 + 2 * x);
-  EXPECT_THAT(inSideLight.repaired(false), near(176, 150, 110));
 }
 
 TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {

@@ -18,8 +18,7 @@ enum FaceZone : uint8_t {
   kMouthCorner = 107,
   kUpperLip = 115,
   kJaw = 119,
-  kNoseSide = 128,    // where glasses rest
-  kBesideFace = 200,  // skin around the face: ears and neck
+  kNoseSide = 128,  // where glasses rest
   kCheeks = 210,
   kForehead = 240,
   kTemple = 255,

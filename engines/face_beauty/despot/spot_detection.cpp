@@ -35,15 +35,6 @@ void keepSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zon
   for (int x = 0; x < width; ++x) zones[x] = skin[x] == 0 ? uint8_t{kOutsideFace} : zones[x];
 }
 
-// The skin of a clear face goes on beyond its outline, so its rim needs no protection: a spot amid edges stays anyway.
-void addOwnSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zones) {
-  constexpr uint8_t kClear = 128;
-  for (int x = 0; x < width; ++x) {
-    const bool isBeside = (zones[x] == kFaceRim) | ((zones[x] == kOutsideFace) & (skin[x] >= kClear));
-    zones[x] = isBeside ? uint8_t{kBesideFace} : zones[x];
-  }
-}
-
 Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) {
   const int width = face.image.i32Width * kWorkingHeight / face.image.i32Height / 4 * 4;
   Status status = luma.create(pool, width, kWorkingHeight);
@@ -64,14 +55,9 @@ class ZoneFinder {
   }
   void fill(int firstRow, int endRow) const {
     getBasicMask_despot(outline_, zones_, firstRow, endRow);
-    if (keepsSkin_) {
-      PickedRows skin(face_.skin, zones_);
-      for (int y = firstRow; y < endRow; ++y) keepSkin(skin.row(y), zones_.width, zones_.row(y));
-    }
-    if (face_.ownSkin.data) {
-      PickedRows ownSkin(face_.ownSkin, zones_);
-      for (int y = firstRow; y < endRow; ++y) addOwnSkin(ownSkin.row(y), zones_.width, zones_.row(y));
-    }
+    if (!keepsSkin_) return;
+    PickedRows skin(face_.skin, zones_);
+    for (int y = firstRow; y < endRow; ++y) keepSkin(skin.row(y), zones_.width, zones_.row(y));
   }
 
  private:
@@ -82,9 +68,10 @@ class ZoneFinder {
 };
 
 // The rest of what is measured, and the maps of spots.
-Status measure(void* pool, Threads threads, const DespotFace& face, bool fast, const WorkingFace& working,
-               FaceSpots& spots) {
+Status measure(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
+               const WorkingFace& working, FaceSpots& spots) {
   static constinit StageTotal kTotals[] = {StageTotal("        preProcess_4th"), StageTotal("        preProcess_3th")};
+  const bool fast = param.bOptPerformance;
   const StageTimer timer(beautyLog, kTotals[fast]);
   const ConstPlane luma = plane(*working.luma);
   const ZoneFinder zones(face, plane(*working.zones));
@@ -96,9 +83,9 @@ Status measure(void* pool, Threads threads, const DespotFace& face, bool fast, c
     else if (item == kTexture)
       BoxFilterDiffData(luma, 3, plane(*working.texture));
     else if (fast)
-      return generateSpotMap_opt(pool, luma, spots.masks[1]);
+      return generateSpotMap_opt(pool, luma, param, spots.masks[1]);
     else
-      return generateSpotMap(pool, luma, item - kMaps, spots.masks[item - kMaps]);
+      return generateSpotMap(pool, luma, item - kMaps, param, spots.masks[item - kMaps]);
     return {};
   });
 }
@@ -142,33 +129,17 @@ void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane
   }
 }
 
-// Compares a region with the pixels around it that belong to none.
-void lookAround(const DespotFace& face, ConstPlane texture, ConstPlane map, int threshold, DespotRegionStat& region) {
+// The share of textured pixels around a region, on skin that belongs to none.
+float roughnessAround(const DespotRegionStat& region, ConstPlane texture, ConstPlane map, int threshold) {
   constexpr int kReach = 3;
-  struct {
-    int count = 0, rough = 0, luma = 0, chroma = 0;
-  } sides[2];
-  const ConstPlane luma = plane(face.image), chroma = plane(face.image, 1);
-  for (int y = std::max(region.top - kReach, 0); y < std::min(region.bottom + kReach + 1, map.height); ++y) {
-    const int row = y * luma.height / map.height;
-    for (int x = std::max(region.left - kReach, 0); x < std::min(region.right + kReach + 1, map.width); ++x) {
-      const int column = x * luma.width / map.width;
-      const uint8_t* pair = chroma.row(row / 2) + column / 2 * 2;
-      auto& side = sides[map.row(y)[x] > threshold];
-      ++side.count;
-      side.rough += texture.row(y)[x] >= kTextured;
-      side.luma += luma.row(row)[column];
-      side.chroma += pair[0] + pair[1];
+  int count = 0, rough = 0;
+  for (int y = std::max(region.top - kReach, 0); y < std::min(region.bottom + kReach, map.height); ++y)
+    for (int x = std::max(region.left - kReach, 0); x < std::min(region.right + kReach, map.width); ++x) {
+      if (map.row(y)[x] > threshold) continue;
+      ++count;
+      rough += texture.row(y)[x] >= kTextured;
     }
-  }
-  const auto& [around, inside] = sides;
-  if (around.count == 0 || inside.count == 0) return;
-  const auto difference = [&](int from, int to) {
-    return static_cast<float>(to) / static_cast<float>(inside.count) -
-           static_cast<float>(from) / static_cast<float>(around.count);
-  };
-  region.roughAround = static_cast<float>(around.rough) / static_cast<float>(around.count);
-  region.redness = difference(around.chroma, inside.chroma) / std::max(-difference(around.luma, inside.luma), 1.0f);
+  return static_cast<float>(rough) / static_cast<float>(std::max(count, 1));
 }
 
 struct WeakSpots {
@@ -183,29 +154,14 @@ WeakSpots findWeakSpotRegion(const WorkingFace& face, int spotClass, const Despo
   return weak;
 }
 
-// Whether there are many dark spots where no beard grows.
-bool isFreckled(const WeakSpots& smallSpots, DespotParam param, bool glasses) {
-  constexpr int kClass = 1, kDark = 12, kMany = 60;
-  param.spotMeanDifTh[kClass] = kDark;
-  const auto isDarkFreckle = [&](const DespotRegionStat& region) {
-    return region.zone > param.protectValue[kClass] && region.zone != kBesideFace && !maybeBeard(region.zone) &&
-           isFreckle(region, kClass) && spotConfirm(region, kClass, param, glasses);
-  };
-  return std::ranges::count_if(smallSpots.labels.regions, isDarkFreckle) >= kMany;
-}
-
-DespotParam keepingFreckles(DespotParam param, const WeakSpots& smallSpots, bool glasses) {
-  if (param.sparesFreckledFaces && isFreckled(smallSpots, param, glasses)) param.bDespotProtectfreckle = true;
-  return param;
-}
-
-void decideFates(const DespotFace& face, ConstPlane texture, int spotClass, const DespotParam& param, ConstPlane map,
+void decideFates(ConstPlane texture, int spotClass, const DespotParam& param, bool glasses, ConstPlane map,
                  WeakSpots& weak) {
   const int threshold = param.spotDtDiffWeakTh[spotClass];
-  const bool protects = param.bDespotProtectMustache || param.bDespotProtectfreckle || !param.bDespotDeBlacknevus;
   for (DespotRegionStat& region : weak.labels.regions) {
-    if (protects && region.area <= param.spotMaxSize[spotClass]) lookAround(face, texture, map, threshold, region);
-    weak.fates.push_back(fateOf(region, spotClass, param, face.glasses));
+    const bool mayLieInBeard = param.bDespotProtectMustache && maybeBeard(region.zone);
+    if (mayLieInBeard && region.area <= param.spotMaxSize[spotClass])
+      region.roughAround = roughnessAround(region, texture, map, threshold);
+    weak.fates.push_back(fateOf(region, spotClass, param, glasses));
   }
 }
 
@@ -228,7 +184,7 @@ DespotSpotList listOf(const WeakSpots& weak, ConstPlane mask) {
     const DespotRegionStat& region = weak.labels.regions[i];
     if (isRepaired(weak.fates[i]))
       list.spots.push_back(
-          {{region.left, region.top, region.right + 1, region.bottom + 1}, weak.fates[i] == SpotFate::kRepairGently});
+          {{region.left, region.top, region.right, region.bottom}, weak.fates[i] == SpotFate::kRepairGently});
   }
   return list;
 }
@@ -260,11 +216,7 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
     const Plane map = plane(*spots.masks[i]);
     combineMask(working, hair, param.spotDtDiffWeakTh[i], map);
     weak[i] = findWeakSpotRegion(working, i, param, map);
-  });
-  const DespotParam judged = keepingFreckles(param, weak[1], face.glasses);
-  parallelFor(threads, kSpotClasses, [&](int i) {
-    const Plane map = plane(*spots.masks[i]);
-    decideFates(face, plane(*working.texture), i, judged, map, weak[i]);
+    decideFates(plane(*working.texture), i, param, face.glasses, map, weak[i]);
     keepRepaired(weak[i], i > 0, map);
   });
   for (int i = 0; i < kSpotClasses; ++i) {
@@ -311,7 +263,7 @@ Status spotDetectOpt(void* pool, const DespotFace& face, const DespotParam& para
   const bool hasBeard = generateBeardMap(working, param, texture);
 
   WeakSpots weak = findWeakSpotRegion(working, 1, param, map);
-  decideFates(face, texture, 1, keepingFreckles(param, weak, face.glasses), map, weak);
+  decideFates(texture, 1, param, face.glasses, map, weak);
   spareBeard(hasBeard, weak);
   keepRepaired(weak, false, map);
   WeakSpots strongest = {ozkConnectivityLabeling_despot(map, param.spotDtDiffStrongTh[0]), {}};
@@ -331,7 +283,7 @@ Status spot_detect(void* pool, Threads threads, const DespotFace& face, const De
   KELO_TIME_STAGE(beautyLog, "    spot_detect");
   WorkingFace working;
   KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
-  KELO_RETURN_IF_ERROR(measure(pool, threads, face, param.bOptPerformance, working, spots));
+  KELO_RETURN_IF_ERROR(measure(pool, threads, face, param, working, spots));
   return param.bOptPerformance ? spotDetectOpt(pool, face, param, working, spots)
                                : spotDetectThoroughly(pool, threads, face, param, working, spots);
 }

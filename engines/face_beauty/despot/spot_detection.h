@@ -13,7 +13,6 @@ struct DespotFace {
   VImage image;                       // NV21
   std::vector<OutlinePoint> outline;  // inside of it
   ConstPlane skin;                    // not 0 where there is skin, of any size; without samples when nobody knows
-  ConstPlane ownSkin;                 // that of a clear face, also on its neck, where half of the weight is left
   bool glasses;
 };
 

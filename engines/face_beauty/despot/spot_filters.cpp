@@ -20,8 +20,7 @@ bool hasContrast(const DespotRegionStat& region, int threshold) {
 
 bool hasShape(const DespotRegionStat& region, int spotClass, const DespotParam& param) {
   if (region.area > param.spotMaxSize[spotClass] || region.area < param.spotMinSize[spotClass]) return false;
-  if (region.shorter() < 1 || std::min(region.roundness(), region.slimness) < param.spotWHRatio[spotClass])
-    return false;
+  if (region.shorter() < 1 || region.roundness() < param.spotWHRatio[spotClass]) return false;
   const auto box = static_cast<float>(region.width() * region.height());
   return static_cast<float>(region.area) / box >= param.spotAreaRatio[spotClass];
 }
@@ -63,8 +62,6 @@ SpotFate fateInBeard(const DespotRegionStat& region, int spotClass) {
   return region.zone == kJaw ? SpotFate::kRepair : SpotFate::kRepairGently;
 }
 
-bool isInflamed(const DespotRegionStat& region) { return region.redness > 0.15f; }
-
 bool isNevus(const DespotRegionStat& region, int spotClass) {
   if (region.zone == kTemple) return false;
   const int width = region.width(), height = region.height();
@@ -84,15 +81,13 @@ bool isNevus(const DespotRegionStat& region, int spotClass) {
 
 bool isFreckle(const DespotRegionStat& region, int spotClass) {
   if (spotClass == 0) return region.zone < kForehead && region.shorter() >= 2;
-  constexpr int kLargest = 32;  // a few that touch
-  return region.longer() <= kLargest && region.roundness() >= 0.53f;
+  return region.longer() <= 20 && region.mean() <= 5.4f && region.roundness() >= 0.53f;
 }
 
 SpotFate fateOf(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses) {
   if (region.zone <= param.protectValue[spotClass]) return SpotFate::kLeave;
   if (param.bDespotProtectTilak && isTilak(region)) return SpotFate::kKeepTilak;
   if (!spotConfirm(region, spotClass, param, glasses)) return SpotFate::kLeave;
-  if (isInflamed(region)) return SpotFate::kRepair;
   SpotFate fate = SpotFate::kRepair;
   if (param.bDespotProtectMustache && maybeBeard(region.zone)) fate = fateInBeard(region, spotClass);
   if (!isRepaired(fate)) return fate;

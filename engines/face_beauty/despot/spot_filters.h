@@ -24,8 +24,6 @@ bool isTilak(const DespotRegionStat& region);
 bool spotConfirm(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses);
 // What becomes of a blemish in the beard.
 SpotFate fateInBeard(const DespotRegionStat& region, int spotClass);
-// Blood absorbs green light, the brown of nevi and freckles all of it.
-bool isInflamed(const DespotRegionStat& region);
 bool isNevus(const DespotRegionStat& region, int spotClass);
 bool isFreckle(const DespotRegionStat& region, int spotClass);
 

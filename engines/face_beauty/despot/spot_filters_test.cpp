@@ -7,7 +7,7 @@
 namespace kelo {
 namespace {
 
-const DespotParam kParam = despotParamFor({}, 100, false);
+const DespotParam kParam = despotParamFor({}, 100, {});
 
 // A round region with this many columns and rows, filled as a disc is.
 DespotRegionStat spot(int width, int height, int mean, int zone = kCheeks) {
@@ -35,7 +35,6 @@ TEST(SpotFilters, aBlemishHasContrastSizeAndShape) {
       {"wide, so it has to stand out more", spot(15, 15, 2), 1, false},
       {"a single row", spot(12, 1, 20), 1, false},
       {"a wrinkle", spot(30, 6, 20), 1, false},
-      {"a wrinkle that lies aslant", with(spot(20, 20, 20), [](auto& region) { region.slimness = 0.2f; }), 1, false},
       {"a frame around something", with(spot(20, 20, 20), [](auto& region) { region.area = 80; }), 1, false},
       {"larger than its class", spot(30, 30, 20), 1, false},
       {"a large black nevus", spot(20, 20, 60), 2, false},
@@ -100,13 +99,22 @@ TEST(SpotFilters, aNevusHasADarkCore) {
   EXPECT_FALSE(isNevus(dark(spot(8, 8, 20, kTemple), 4, 16), 1));
 }
 
+TEST(SpotFilters, aFreckleIsPaleSmallAndRound) {
+  EXPECT_TRUE(isFreckle(spot(21, 21, 5), 1));
+  EXPECT_FALSE(isFreckle(spot(21, 21, 6), 1));
+  EXPECT_FALSE(isFreckle(spot(22, 21, 5), 1));
+  EXPECT_FALSE(isFreckle(spot(21, 11, 5), 1));
+  EXPECT_TRUE(isFreckle(spot(3, 3, 20), 0));
+  EXPECT_FALSE(isFreckle(spot(3, 3, 20, kForehead), 0));
+}
+
 TEST(SpotFilters, switchesSayWhatStays) {
   DespotParam keeping = despotParamFor({.bEnAdvancedOption = 1,
                                         .bDespotProtectMustache = 1,
                                         .bDespotProtectTilak = 1,
                                         .bDespotDeBlackhead = 1,
                                         .bDespotProtectfreckle = 1},
-                                       100, false);
+                                       100, {});
   const DespotRegionStat nevus = with(spot(8, 8, 20), [](auto& region) { region.dark = 9, region.darkness = 150; });
   const struct {
     const char* what;
@@ -116,7 +124,7 @@ TEST(SpotFilters, switchesSayWhatStays) {
       {"a nevus", nevus, SpotFate::kKeepNevus, SpotFate::kRepair},
       {"a freckle", spot(6, 6, 4), SpotFate::kKeepFreckle, SpotFate::kRepair},
       {"a painted mark", spot(12, 12, 20, kBetweenBrows), SpotFate::kKeepTilak, SpotFate::kRepair},
-      {"a red pimple", with(nevus, [](auto& region) { region.redness = 0.4f; }), SpotFate::kRepair, SpotFate::kRepair},
+      {"a dark freckle", spot(6, 6, 6), SpotFate::kRepair, SpotFate::kRepair},
       {"a lash", spot(6, 6, 20, kFeature), SpotFate::kLeave, SpotFate::kLeave},
   };
   for (const auto& [what, region, kept, removed] : kCases) {

@@ -7,106 +7,119 @@
 namespace kelo {
 namespace {
 
-constexpr int kRadius = 4;  // of the skin around a spot, at the size of its class
+// Rounds means down, which keeps the noise of even skin below the thresholds.
+class Mean {
+ public:
+  explicit Mean(int count) : inverse_((1u << kShift) / static_cast<uint32_t>(count) + 1) {}
+  uint16_t operator()(uint16_t sum) const { return static_cast<uint16_t>(sum * inverse_ >> kShift); }
 
-// floor(sum / kWindow) for sums over kWindow bytes
-template <int kWindow>
-uint16_t meanOf(uint16_t sum) {
-  constexpr uint32_t kInverse = 65536 / kWindow + 1;
-  static_assert(255 * kWindow * (kInverse * kWindow - 65536) < 65536);
-  return static_cast<uint16_t>(sum * kInverse >> 16);
-}
-
-// Means of rows, then means of those. Both are rounded down, which keeps the noise of even skin below the thresholds.
-template <int kRadius>
-void subtractFromMean(ConstPlane source, Plane difference) {
-  constexpr int kWindow = 2 * kRadius + 1;
-  const int width = source.width - 2 * kRadius;
-  std::vector<uint16_t> memory((kWindow + 1) * size_t(width));
-  uint16_t* __restrict columns = memory.data();
-  const auto means = [&](int y) { return columns + (1 + y % kWindow) * ptrdiff_t{width}; };
-  const auto addRow = [&](int y) {
-    const uint8_t* __restrict in = source.row(y);
-    uint16_t* __restrict row = means(y);
-    for (int x = 0; x < width; ++x) {
-      uint16_t sum = 0;
-      for (int i = 0; i < kWindow; ++i) sum += in[x + i];
-      row[x] = meanOf<kWindow>(sum);
-      columns[x] += row[x];
-    }
-  };
-  for (int y = 0; y < 2 * kRadius; ++y) addRow(y);
-  for (int y = kRadius; y < source.height - kRadius; ++y) {
-    addRow(y + kRadius);
-    const uint8_t* __restrict in = source.row(y) + kRadius;
-    uint8_t* __restrict out = difference.row(y) + kRadius;
-    const uint16_t* __restrict leaving = means(y - kRadius);
-    for (int x = 0; x < width; ++x) {
-      const int above = meanOf<kWindow>(columns[x]) - in[x];
-      out[x] = static_cast<uint8_t>(std::max(above, 0));
-      columns[x] -= leaving[x];
-    }
-  }
-}
-
-Status enlarge(void* pool, ConstPlane coarse, OwnedBlock& fine) {
-  KELO_RETURN_IF_ERROR(fine.create(pool, 2 * coarse.width, 2 * coarse.height));
-  for (int y = 0; y < fine->i32Height; ++y) expandRow(coarse, y, 0, fine->i32Width, plane(*fine).row(y));
-  return {};
-}
+ private:
+  static constexpr int kShift = 24;
+  const uint32_t inverse_;
+};
 
 Status halve(void* pool, ConstPlane face, OwnedBlock& half) {
-  KELO_RETURN_IF_ERROR(half.create(pool, face.width / 2, face.height / 2));
+  KELO_RETURN_IF_ERROR(half.create(pool, (face.width + 1) / 2, (face.height + 1) / 2));
   for (int y = 0; y < half->i32Height; ++y) reduceRow(face, y, 0, half->i32Width, plane(*half).row(y));
   return {};
 }
 
-Status findSpots(void* pool, ConstPlane face, OwnedBlock& map) {
+// Values between those of the coarse map are rounded down, or each spot would grow by its rim.
+void enlarge(ConstPlane coarse, Plane fine) {
+  const int pairs = (fine.width - 1) / 2;  // that have a further one beside them
+  for (int y = 0; y < fine.height; ++y) {
+    const uint8_t *upper = coarse.row(y / 2), *lower = coarse.row(std::min((y + 1) / 2, coarse.height - 1));
+    uint8_t* __restrict out = fine.row(y);
+    for (int x = 0; x < pairs; ++x) {
+      const int here = upper[x] + lower[x], next = upper[x + 1] + lower[x + 1];
+      out[2 * x] = static_cast<uint8_t>(here >> 1);
+      out[2 * x + 1] = static_cast<uint8_t>((here + next) >> 2);
+    }
+    std::fill(out + 2 * pairs, out + fine.width, static_cast<uint8_t>((upper[pairs] + lower[pairs]) >> 1));
+  }
+}
+
+Status findSpots(void* pool, ConstPlane face, int radius, OwnedBlock& map) {
   KELO_RETURN_IF_ERROR(map.create(pool, face.width, face.height));
-  BoxFilterDiffData(face, kRadius, plane(*map));
+  BoxFilterDiffData(face, radius, plane(*map));
   return {};
 }
 
-// The spots of a coarser class, on the face at half its size.
-Status findInHalf(void* pool, ConstPlane half, int spotClass, OwnedBlock& map) {
-  if (spotClass == 1) return findSpots(pool, half, map);
-  OwnedBlock quarter, coarse;
-  Status status = halve(pool, half, quarter);
-  if (status.ok()) status = findSpots(pool, plane(*quarter), coarse);
-  return status.ok() ? enlarge(pool, plane(*coarse), map) : status;
+// The spots of a level of the pyramid and, added to them, of all coarser ones.
+Status foldSpots(void* pool, ConstPlane face, int level, const DespotParam& param, OwnedBlock& map) {
+  KELO_RETURN_IF_ERROR(findSpots(pool, face, param.boxFilterR, map));
+  if (level + 1 >= param.pyramidLevel) return {};
+  OwnedBlock half, coarse, enlarged;
+  Status status = halve(pool, face, half);
+  if (status.ok()) status = foldSpots(pool, plane(*half), level + 1, param, coarse);
+  if (status.ok()) status = enlarged.create(pool, face.width, face.height);
+  KELO_RETURN_IF_ERROR(status);
+  enlarge(plane(*coarse), plane(*enlarged));
+  const int weight = level == 1 ? 2 : 1;
+  for (int y = 0; y < face.height; ++y) {
+    const uint8_t* __restrict added = plane(*enlarged).row(y);
+    uint8_t* __restrict sum = plane(*map).row(y);
+    for (int x = 0; x < face.width; ++x) sum[x] = static_cast<uint8_t>(std::min(weight * sum[x] + added[x], 255));
+  }
+  return {};
 }
 
 }  // namespace
 
 void BoxFilterDiffData(ConstPlane source, int radius, Plane difference) {
-  const int right = difference.width - radius;
-  if (source.height <= 2 * radius || source.width <= 2 * radius) return fillPlane(difference, 0);
-  fillPlane(difference.rows(0, radius), 0);
-  fillPlane(difference.rows(difference.height - radius, difference.height), 0);
-  fillPlane(difference.part(0, 0, radius, difference.height), 0);
-  fillPlane(difference.part(right, 0, radius, difference.height), 0);
-  radius == 3 ? subtractFromMean<3>(source, difference) : subtractFromMean<4>(source, difference);
+  fillPlane(difference, 0);
+  const int window = 2 * radius + 1, width = source.width - 2 * radius;
+  if (width <= 0 || source.height < window) return;
+  const Mean mean(window);
+  std::vector<uint16_t> memory((window + 1) * size_t(width));  // means of rows, and their sums
+  uint16_t* __restrict columns = memory.data();
+  const auto means = [&](int y) { return columns + (1 + y % window) * ptrdiff_t{width}; };
+  const auto addRow = [&](int y) {
+    const uint8_t* __restrict in = source.row(y);
+    uint16_t* __restrict row = means(y);
+    std::fill_n(row, width, 0);
+    for (int i = 0; i < window; ++i)
+      for (int x = 0; x < width; ++x) row[x] += in[x + i];
+    for (int x = 0; x < width; ++x) {
+      row[x] = mean(row[x]);
+      columns[x] += row[x];
+    }
+  };
+  for (int y = 0; y < 2 * radius; ++y) addRow(y);
+  for (int y = radius; y < source.height - radius; ++y) {
+    addRow(y + radius);
+    const uint8_t* __restrict in = source.row(y) + radius;
+    uint8_t* __restrict out = difference.row(y) + radius;
+    const uint16_t* __restrict leaving = means(y - radius);
+    for (int x = 0; x < width; ++x) {
+      out[x] = static_cast<uint8_t>(std::max(mean(columns[x]) - in[x], 0));
+      columns[x] -= leaving[x];
+    }
+  }
 }
 
-Status generateSpotMap(void* pool, ConstPlane face, int spotClass, OwnedBlock& map) {
-  if (spotClass == 0) return findSpots(pool, face, map);
+Status generateSpotMap(void* pool, ConstPlane face, int spotClass, const DespotParam& param, OwnedBlock& map) {
+  if (spotClass == 0) return findSpots(pool, face, param.boxFilterR, map);
+  if (spotClass >= param.pyramidLevel) {
+    KELO_RETURN_IF_ERROR(map.create(pool, face.width, face.height));
+    fillPlane(plane(*map), 0);
+    return {};
+  }
   OwnedBlock half, coarse;
   Status status = halve(pool, face, half);
-  if (status.ok()) status = findInHalf(pool, plane(*half), spotClass, coarse);
-  return status.ok() ? enlarge(pool, plane(*coarse), map) : status;
+  if (status.ok()) status = generateSpotMap(pool, plane(*half), spotClass - 1, param, coarse);
+  if (status.ok()) status = map.create(pool, face.width, face.height);
+  if (status.ok()) enlarge(plane(*coarse), plane(*map));
+  return status;
 }
 
-Status generateSpotMap_opt(void* pool, ConstPlane face, OwnedBlock& map) {
-  OwnedBlock halfFace, smaller, wider;
-  Status status = halve(pool, face, halfFace);
-  if (status.ok()) status = findInHalf(pool, plane(*halfFace), 1, smaller);
-  if (status.ok()) status = findInHalf(pool, plane(*halfFace), 2, wider);
-  KELO_RETURN_IF_ERROR(status);
-  const Plane sum = plane(*smaller), added = plane(*wider);
-  for (int y = 0; y < sum.height; ++y)
-    for (int x = 0; x < sum.width; ++x)
-      sum.row(y)[x] = static_cast<uint8_t>(std::min(2 * sum.row(y)[x] + added.row(y)[x], 255));
-  return enlarge(pool, sum, map);
+Status generateSpotMap_opt(void* pool, ConstPlane face, const DespotParam& param, OwnedBlock& map) {
+  OwnedBlock half, coarse;
+  Status status = halve(pool, face, half);
+  if (status.ok()) status = foldSpots(pool, plane(*half), 1, param, coarse);
+  if (status.ok()) status = map.create(pool, face.width, face.height);
+  if (status.ok()) enlarge(plane(*coarse), plane(*map));
+  return status;
 }
 
 }  // namespace kelo

@@ -1,6 +1,8 @@
 #include "engines/face_beauty/despot/spot_patch.h"
 
+#include <algorithm>
 #include <numeric>
+#include <span>
 
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/summed_area.h"
@@ -21,46 +23,21 @@ class Dither {
   uint32_t state_;
 };
 
-float meanOf(std::span<const RingSample> samples) {
-  float sum = 0;
-  for (const RingSample& sample : samples) sum += sample.value;
-  return sum / static_cast<float>(samples.size());
+float meanOf(std::span<const float> samples) {
+  return std::accumulate(samples.begin(), samples.end(), 0.0f) / static_cast<float>(samples.size());
 }
 
-float varianceOf(std::span<const RingSample> samples) {
+float varianceOf(std::span<const float> samples) {
   const float mean = meanOf(samples);
   float squares = 0;
-  for (const RingSample& sample : samples) squares += (sample.value - mean) * (sample.value - mean);
+  for (const float sample : samples) squares += (sample - mean) * (sample - mean);
   return squares / static_cast<float>(samples.size());
 }
 
-// From the darkest fifth to the brightest one. Sorts the samples.
-float rangeOf(std::span<RingSample> samples) {
-  std::ranges::sort(samples, {}, &RingSample::value);
+// From the darkest fifth to the brightest one, of sorted samples.
+float rangeOf(std::span<const float> samples) {
   const size_t fifth = samples.size() / 5 + 1;
   return meanOf(samples.last(fifth)) - meanOf(samples.first(fifth));
-}
-
-// Leaves of each value what it differs from the plane that fits all of them best.
-void removeSlope(std::span<RingSample> samples) {
-  const auto count = static_cast<float>(samples.size());
-  const float mean = meanOf(samples);
-  PointF middle;
-  for (const RingSample& sample : samples) middle = middle + sample.place * (1 / count);
-  float xx = 0, xy = 0, yy = 0, xv = 0, yv = 0;
-  for (auto& [place, value] : samples) {
-    place = place - middle;
-    value -= mean;
-    xx += place.x * place.x;
-    xy += place.x * place.y;
-    yy += place.y * place.y;
-    xv += place.x * value;
-    yv += place.y * value;
-  }
-  const float determinant = xx * yy - xy * xy;
-  if (determinant < 1) return;  // all on one line
-  const PointF slope = {(xv * yy - yv * xy) / determinant, (yv * xx - xv * xy) / determinant};
-  for (auto& [place, value] : samples) value -= slope.x * place.x + slope.y * place.y;
 }
 
 }  // namespace
@@ -131,19 +108,16 @@ void SpotSolver::read(int channel, const SpotPatch& patch) {
   }
 }
 
-bool SpotSolver::isRingEven(int channel, int width) {
+bool SpotSolver::isRingEven(int channel) {
   ringSamples_.clear();
   for (size_t i = 0; i < ring_.size(); ++i)
-    if (ring_[i] != 0)
-      ringSamples_.push_back(
-          {{static_cast<float>(i % width), static_cast<float>(i / width)}, static_cast<float>(samples_[channel][i])});
+    if (ring_[i] != 0) ringSamples_.push_back(samples_[channel][i]);
   if (ringSamples_.empty()) return false;
   const float variance = varianceOf(ringSamples_);
   if (param_.bOptPerformance) return variance <= 330;
-  if (variance <= 480 && rangeOf(ringSamples_) <= 35) return true;
-  constexpr float kFine = 25;  // any edge that is refused above leaves more
-  removeSlope(ringSamples_);
-  return rangeOf(ringSamples_) <= kFine;
+  if (variance > 480) return false;
+  std::ranges::sort(ringSamples_);
+  return rangeOf(ringSamples_) <= 35;
 }
 
 void SpotSolver::findTexture(int channel, const SpotPatch& patch) {
@@ -196,7 +170,7 @@ bool SpotSolver::solve(const VRECT& spot, SpotPatch& patch) {
   findRegion(patch);
   for (int channel = 0; channel < skin_.channels; ++channel) {
     read(channel, patch);
-    if (!isRingEven(channel, patch.width())) return false;
+    if (!isRingEven(channel)) return false;
   }
   const int width = patch.width(), height = patch.height();
   weights_.resize(ring_.size());

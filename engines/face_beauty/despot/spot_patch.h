@@ -2,12 +2,10 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <vector>
 
 #include "engines/face_beauty/despot/convolution_pyramid.h"
 #include "engines/face_beauty/despot/despot_params.h"
-#include "imagelib/base/point.h"
 
 namespace kelo {
 
@@ -44,12 +42,6 @@ struct SpotPatch {
   int height() const { return rect.bottom - rect.top; }
 };
 
-// Of the skin around a spot.
-struct RingSample {
-  PointF place;
-  float value;
-};
-
 // Keeps its memory from spot to spot.
 class SpotSolver {
  public:
@@ -64,7 +56,7 @@ class SpotSolver {
   bool place(const VRECT& spot, SpotPatch& patch);
   void findRegion(SpotPatch& patch);
   void read(int channel, const SpotPatch& patch);
-  bool isRingEven(int channel, int width);
+  bool isRingEven(int channel);
   void findTexture(int channel, const SpotPatch& patch);
   void fill(int channel, SpotPatch& patch);
   void dilate(const std::vector<uint8_t>& mask, int width, int height, int radius, std::vector<uint8_t>& out);
@@ -81,7 +73,7 @@ class SpotSolver {
   std::vector<int> texture_;  // what fine detail adds to the smooth fill
   std::vector<float> ring_, weights_, values_;
 
-  std::vector<RingSample> ringSamples_;
+  std::vector<float> ringSamples_;  // of the skin around the spot, from dark to bright
   std::vector<uint32_t> sums_;
   ConvolutionPyramid pyramid_;
 };

@@ -1,7 +1,5 @@
 #include "engines/face_beauty/despot/spot_regions.h"
 
-#include <cmath>
-
 namespace kelo {
 namespace {
 
@@ -26,31 +24,6 @@ class Groups {
 
  private:
   std::vector<int> parents_;
-};
-
-int64_t squaresBelow(int64_t end) { return (end - 1) * end * (2 * end - 1) / 6; }
-
-// Of the pixels' places; they tell the width of a region from its length.
-struct Moments {
-  double x = 0, y = 0, xx = 0, xy = 0, yy = 0;
-
-  void add(const RegionRun& run) {
-    const int64_t count = run.end - run.first, columns = count * (run.first + run.end - 1) / 2;
-    x += static_cast<double>(columns);
-    y += static_cast<double>(count * run.y);
-    xx += static_cast<double>(squaresBelow(run.end) - squaresBelow(run.first));
-    xy += static_cast<double>(columns * run.y);
-    yy += static_cast<double>(count * run.y * run.y);
-  }
-  float slimness(int area) const {
-    // A pixel is a twelfth wide itself.
-    const double xVariance = xx / area - x * x / area / area + 1.0 / 12,
-                 yVariance = yy / area - y * y / area / area + 1.0 / 12;
-    const double covariance = xy / area - x * y / area / area;
-    const double mean = (xVariance + yVariance) / 2, difference = (xVariance - yVariance) / 2;
-    const double spread = std::sqrt(difference * difference + covariance * covariance);
-    return static_cast<float>(std::sqrt(std::max(mean - spread, 0.0) / (mean + spread)));
-  }
 };
 
 // The first sample above the threshold, or the end.
@@ -113,9 +86,7 @@ DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
 }
 
 void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels) {
-  std::vector<Moments> moments(labels.regions.size());
   for (const RegionRun& run : labels.runs) {
-    moments[run.region].add(run);
     const uint8_t *strength = map.row(run.y), *zone = zones.row(run.y), *detail = texture.row(run.y);
     DespotRegionStat found;
     for (int x = run.first; x < run.end; ++x) {
@@ -133,10 +104,6 @@ void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLab
     region.texture += found.texture;
     region.dark += found.dark;
     region.darkness += found.darkness;
-  }
-  for (size_t i = 0; i < moments.size(); ++i) {
-    DespotRegionStat& region = labels.regions[i];
-    if (region.shorter() > 0) region.slimness = moments[i].slimness(region.area);
   }
 }
 

@@ -20,9 +20,7 @@ struct DespotRegionStat {
   int zone = 255;  // the lowest FaceZone that it touches
   // Its pixels that stand out from fine texture, those that do so strongly, and how much the latter do.
   int texture = 0, dark = 0, darkness = 0;
-  float slimness = 1;     // how wide it is for its length, in whatever direction it lies; of more than one row and column
   float roughAround = 0;  // the share of textured pixels around it
-  float redness = 0;      // how much redder than its surroundings, for how much darker
   bool isHair = false;    // it has pixels of kHairStrength
 
   // From its first column or row to its last.

@@ -12,7 +12,7 @@ namespace kelo {
 // The spots of one class on a face.
 struct DespotSpotList {
   struct Spot {
-    VRECT rect;   // right and bottom lie outside
+    VRECT rect;   // from its first column and row to its last: a spot of one pixel has no size
     bool gentle;  // a quarter of the repair
   };
   std::vector<Spot> spots;
