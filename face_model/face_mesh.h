@@ -32,6 +32,8 @@ inline float length(Point3 a) { return std::sqrt(dot(a, a)); }
 using MeshTriangle = std::array<uint32_t, 3>;
 
 struct FaceMesh {
+  bool empty() const { return vertices.empty(); }
+
   std::vector<Point3> vertices;  // of the head, in its own space
   std::vector<Point3> normals;
   std::vector<PointF> textureCoordinates;

@@ -73,11 +73,10 @@ Status Dideze3D::paint(Portrait& portrait) {
   std::vector<MadeUpFace> faces;
   const FaceMeshes& heads = mCovered.count > 0 ? mCovered : portrait.heads;
   const Faces found = portrait.faces();
-  for (size_t i = 0; i < std::min(found.size(), mLevels.size()); ++i)
+  for (int i = 0; i < std::min<int>(static_cast<int>(found.size()), kMaxFaceMeshes); ++i)
     if (found[i].hasIrises())
-      faces.push_back({.outline = found[i].outline(),
-                       .head = static_cast<int>(i) < heads.count ? &heads[static_cast<int>(i)] : nullptr,
-                       .levels = mLevels[i]});
+      faces.push_back(
+          {.outline = found[i].outline(), .head = heads[i].empty() ? nullptr : &heads[i], .levels = mLevels[i]});
   if (!mMakeup.hasWork(faces)) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));

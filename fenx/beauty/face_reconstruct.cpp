@@ -1,7 +1,8 @@
 #include "fenx/beauty/face_reconstruct.h"
 
 #include <algorithm>
-#include <iterator>
+#include <array>
+#include <utility>
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
@@ -11,7 +12,7 @@
 namespace kelo {
 namespace {
 
-// All users know this one mesh, so that a head of another shape is of no use.
+// All users know this one mesh, so that a head of another shape is of no use. Lashes of another shape are left out.
 bool readHead(const OfraMesh& mesh, FaceMesh& head) {
   constexpr int kEyes = 52, kBorder = 94, kLashes = 306, kLashTriangles = 512;
   constexpr int kVertices = HeadMesh::kVertices;
@@ -22,24 +23,26 @@ bool readHead(const OfraMesh& mesh, FaceMesh& head) {
       copyTriangles(mesh.head, mesh.headNum, HeadMesh::kTriangles, kVertices, head.head) &&
       copyTriangles(mesh.border, mesh.borderNum, kBorder, kVertices + HeadMesh::kBorderVertices, head.border) &&
       copyTriangles(mesh.face, mesh.faceNum, HeadMesh::kFaceTriangles, kVertices, head.face) &&
-      copyTriangles(mesh.eyes, mesh.eyesNum, kEyes, kVertices, head.eyes) &&
-      copyItems(mesh.landmarks, mesh.landmarkNum, kFacePoints, head.landmarks) &&
-      copyItems(mesh.lashVertices, mesh.lashVertexNum, kLashes, head.lashes) &&
-      copyItems(mesh.lashTextureCoordinates, mesh.lashVertexNum, kLashes, head.lashTextureCoordinates) &&
-      copyTriangles(mesh.lashTriangles, mesh.lashTriangleNum, kLashTriangles, mesh.lashVertexNum, head.lashTriangles);
+      copyTriangles(mesh.eyes, mesh.eyesNum, kEyes, kVertices, head.eyes) && mesh.landmarkNum >= kFacePoints &&
+      copyItems(mesh.landmarks, kFacePoints, kFacePoints, head.landmarks);
+  if (!isWhole || !std::ranges::all_of(head.landmarks, [](int32_t at) { return at >= 0 && at < kVertices; }))
+    return false;
   head.rotation = {mesh.rotation[0], mesh.rotation[1], mesh.rotation[2]};
   head.translation = {mesh.translation[0], mesh.translation[1], mesh.translation[2]};
   std::ranges::copy(mesh.projection, head.projection.begin());
   std::ranges::copy(mesh.imageTransform, head.imageTransform.begin());
-  return isWhole &&
-         std::ranges::all_of(head.landmarks, [](int32_t vertex) { return vertex >= 0 && vertex < kVertices; });
+  if (mesh.lashVertexNum != kLashes || mesh.lashTriangleNum != kLashTriangles) return true;
+  return copyItems(mesh.lashVertices, kLashes, kLashes, head.lashes) &&
+         copyItems(mesh.lashTextureCoordinates, kLashes, kLashes, head.lashTextureCoordinates) &&
+         copyTriangles(mesh.lashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles);
 }
 
 OfraFace recordOf(const Face& face) {
+  constexpr int kMostConfidences = 10;
   OfraFace record = {.points = &face.points.begin()->x,
                      .pointNum = kFacePoints,
                      .confidences = face.confidences.begin(),
-                     .confidenceNum = face.confidences.count};
+                     .confidenceNum = std::min(face.confidences.count, kMostConfidences)};
   std::ranges::copy(face.pose, record.pose);
   return record;
 }
@@ -71,11 +74,13 @@ Status FaceReconstruct::start(int width, int height) {
 }
 
 Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& heads, OfraRebuildType type) {
-  heads.count = 0;
+  heads = {};
   OfraInput input = {};
-  for (const Face& face : faces) {
-    if (!face.hasIrises() || input.faceNum == OFRA_MAX_FACES) break;
-    input.faces[input.faceNum++] = recordOf(face);
+  std::array<int, OFRA_MAX_FACES> places = {};  // of the library's faces among all
+  for (int i = 0; i < std::min<int>(OFRA_MAX_FACES, static_cast<int>(faces.size())); ++i) {
+    if (!faces[i].hasIrises()) continue;
+    places[input.faceNum] = i;
+    input.faces[input.faceNum++] = recordOf(faces[i]);
   }
   if (input.faceNum == 0) return {};
   KELO_RETURN_IF_ERROR(start(width, height));
@@ -94,11 +99,13 @@ Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& 
     return Status::ofLibrary(result);
   }
   for (int i = 0; i < std::min(info.meshNum, input.faceNum); ++i) {
-    if (!info.meshes[i] || !readHead(*info.meshes[i], heads[i])) {
-      FENX_LOG(Error, "the mesh of face %d has another shape", i);
-      break;
+    FaceMesh head;
+    if (!info.meshes[i] || !readHead(*info.meshes[i], head)) {
+      FENX_LOG(Error, "the mesh of face %d has another shape", places[i]);
+      continue;
     }
-    heads.count = i + 1;
+    heads[places[i]] = std::move(head);
+    heads.count = places[i] + 1;
   }
   return {};
 }

@@ -28,7 +28,8 @@ class FaceReconstruct {
   FaceReconstruct(const FaceReconstruct&) = delete;
   FaceReconstruct& operator=(const FaceReconstruct&) = delete;
 
-  // Of the first faces. None of those whose outline nobody knows, nor of those after it.
+  // Of the first faces, each head at its face's place. It is empty where nobody knows the outline, or where the library
+  // gives something else than a head.
   Status process(Faces faces, int width, int height, FaceMeshes& heads, OfraRebuildType type = OFRA_REBUILD_HEADS);
 
  private:

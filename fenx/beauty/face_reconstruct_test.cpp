@@ -3,9 +3,33 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <string_view>
 
 #include "face_model/head_mesh.h"
 #include "face_model/standard_face.h"
+#include "testing/log_capture.h"
+
+// What the library gives goes through here.
+static decltype(&ofraGetCurrentMeshInfo) getMeshInfo;
+static void (*changeFirstHead)(OfraMesh&) = nullptr;
+
+static int32_t getChangedMeshInfo(void* engine, OfraMeshInfo* info) {
+  static OfraMesh first;
+  const int32_t result = getMeshInfo(engine, info);
+  if (!changeFirstHead) return result;
+  first = *info->meshes[0];
+  info->meshes[0] = &first;
+  changeFirstHead(first);
+  return result;
+}
+
+extern "C" void* __real_dlsym(void* library, const char* name);
+extern "C" void* __wrap_dlsym(void* library, const char* name) {
+  void* const symbol = __real_dlsym(library, name);
+  if (std::string_view(name) != "ofraGetCurrentMeshInfo") return symbol;
+  getMeshInfo = reinterpret_cast<decltype(getMeshInfo)>(symbol);
+  return reinterpret_cast<void*>(getChangedMeshInfo);
+}
 
 namespace kelo {
 namespace {
@@ -78,11 +102,41 @@ TEST(FaceReconstruct, skinAtAnOpenMouthGoesWithTheLips) {
   EXPECT_GT(seen, 3);
 }
 
-TEST(FaceReconstruct, facesWithoutAnOutlineEndTheList) {
+TEST(FaceReconstruct, headsKeepTheirFacesPlace) {
   FaceReconstruct reconstruct;
   FaceMeshes heads;
-  EXPECT_TRUE(reconstruct.process(std::vector{Face(), faceOf(0, 0, 1, {300, 300})}, kWidth, kHeight, heads).ok());
-  EXPECT_EQ(heads.count, 0);
+  const std::vector<Face> faces = {faceOf(0, 0, 1, {300, 300}), Face(), faceOf(0, 0, 1, {900, 300})};
+  ASSERT_TRUE(reconstruct.process(faces, kWidth, kHeight, heads).ok());
+  ASSERT_EQ(heads.count, 3);
+  EXPECT_FALSE(heads[0].empty());
+  EXPECT_TRUE(heads[1].empty());
+  EXPECT_NEAR(inPhoto(heads[2], heads[2].vertices[heads[2].landmarks[kNoseTip]]).x, 900, 20);
+
+  const testing::LogCapture log;
+  changeFirstHead = [](OfraMesh& head) { --head.vertexNum; };
+  ASSERT_TRUE(reconstruct.process(faces, kWidth, kHeight, heads).ok());
+  changeFirstHead = nullptr;
+  EXPECT_TRUE(heads[0].empty());
+  EXPECT_FALSE(heads[2].empty());
+}
+
+TEST(FaceReconstruct, headsMayHaveMoreThanIsNeededOfThem) {
+  changeFirstHead = [](OfraMesh& head) {
+    static std::vector<int32_t> landmarks;
+    landmarks.assign(head.landmarks, head.landmarks + head.landmarkNum);
+    landmarks.resize(110, -1);
+    head.landmarks = landmarks.data();
+    head.landmarkNum = 110;
+    head.lashVertexNum = 400;  // which nobody can draw
+  };
+  FaceReconstruct reconstruct;
+  FaceMeshes heads;
+  ASSERT_TRUE(reconstruct.process(std::vector{faceOf(0, 0, 1, {300, 300})}, kWidth, kHeight, heads).ok());
+  changeFirstHead = nullptr;
+  ASSERT_FALSE(heads[0].empty());
+  EXPECT_EQ(heads[0].landmarks.size(), size_t{kFacePoints});
+  EXPECT_TRUE(heads[0].lashes.empty());
+  EXPECT_TRUE(heads[0].lashTriangles.empty());
 }
 
 }  // namespace

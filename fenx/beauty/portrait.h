@@ -24,7 +24,7 @@ struct Portrait {
   bool isDumped = false;  // whether modules write what they make into files
 
   // Findings. A module leaves them while it measures, for those after it.
-  FaceMeshes heads = {};  // of the first faces, in three dimensions
+  FaceMeshes heads = {};  // of the first faces, in three dimensions; some may be empty
   bool headsSearched = false;
   MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
   // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Known before anybody measures.

@@ -22,15 +22,17 @@ Status RezuruZazoda3R::measure(Portrait& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   for (int i = 0; i < portrait.heads.count; ++i)
-    mLevels[i] = fitLight(mLevels[i], portrait.faces()[i], plane(image), portrait.vision.mask(kSegSkin));
+    if (!portrait.heads[i].empty())
+      mLevels[i] = fitLight(mLevels[i], portrait.faces()[i], plane(image), portrait.vision.mask(kSegSkin));
   return {};
 }
 
 Status RezuruZazoda3R::paint(Portrait& portrait) {
   std::vector<LitHead> heads;
   for (int i = 0; i < portrait.heads.count; ++i)
-    heads.push_back(
-        {&portrait.heads[i], static_cast<float>(widthOf(boxOf(portrait.faces()[i].outline()))), mLevels[i]});
+    if (!portrait.heads[i].empty())
+      heads.push_back(
+          {&portrait.heads[i], static_cast<float>(widthOf(boxOf(portrait.faces()[i].outline()))), mLevels[i]});
   if (std::ranges::none_of(heads, [](const LitHead& head) { return head.levels.any(); })) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
