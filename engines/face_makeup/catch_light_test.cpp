@@ -58,6 +58,31 @@ TEST(CatchLights, LieOnColouredIrises) {
   EXPECT_EQ(paint({kMakeupEyelight, kMakeupIris}), paint({kMakeupIris, kMakeupEyelight}));
 }
 
+TEST(CatchLights, ChangeSidesOnAFaceThatIsTurnedAway) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  // On which side of the left pupil the light lies.
+  const auto side = [&] {
+    TestEngine engine;
+    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
+    engine.wish(&MakeupParam::iEyelight, 100);
+    const std::vector<int> changes = engine.paint(portrait);
+    const int pupil = outlines.pptOutlines[2 * kLeftPupil];
+    int64_t moment = 0;
+    for (size_t i = 0; i < changes.size(); ++i)
+      if (const int x = static_cast<int>(i % 600); x < 300) moment += changes[i] * (x - pupil);
+    return moment;
+  };
+  EXPECT_LT(side(), 0);
+  const int32_t* corner = &outlines.pptOutlines[2 * kRightEye.first];
+  for (int point = 0; point < 3; ++point) {
+    int32_t* iris = &outlines.pptOutlines[2 * (kRightIris.first + point)];
+    iris[0] = corner[0] + 1 + 7 * point;
+    iris[1] = corner[1];
+  }
+  EXPECT_GT(side(), 0);
+}
+
 TEST(CatchLights, StayInTheOpenEyeOfAWink) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();

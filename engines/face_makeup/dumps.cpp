@@ -26,7 +26,7 @@ void write(DumpFile& file, Value... values) {
   (file.write(&values, 1), ...);
 }
 
-// The rows with the gaps between them, but for the last one's.
+// The rows with the gaps after them.
 void writePixels(DumpFile& file, const VImage& image) {
   if (!image.ppu8Plane[0]) return;
   const Plane pixels = plane(image);

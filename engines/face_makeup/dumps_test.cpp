@@ -4,6 +4,8 @@
 #include <fstream>
 
 #include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/engine.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/face_makeup.h"
 #include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
@@ -14,8 +16,16 @@ namespace {
 
 namespace fs = std::filesystem;
 
+int64_t prepareByRecords(MakeupEngine* engine, const VImage& image, const VOUTLINES& outlines) {
+  return KELOFM_PreMakeup(engine, &image, &outlines);
+}
+int64_t prepareByFaces(MakeupEngine* engine, const VImage& image, const VOUTLINES& outlines) {
+  return resultOf(engine->prepare(image, facesOf(&outlines), {}));
+}
+
 // What a frame's dumps are called, by the log.
-std::vector<fs::path> dumpedFiles(int64_t isVideo, const char* mode) {
+std::vector<fs::path> dumpedFiles(int64_t isVideo, const char* mode,
+                                  decltype(prepareByFaces)* prepare = prepareByRecords) {
   constexpr char kProperty[] = "camera.ozk.fb.in.dumpMakeup";
   testing::Portrait portrait(200, 220);
   const VOUTLINES outlines = portrait.outlines();
@@ -30,7 +40,8 @@ std::vector<fs::path> dumpedFiles(int64_t isVideo, const char* mode) {
   const testing::LogCapture log;
   const int32_t level = std::exchange(g_RI30_debug_level, 3);
   setSystemProperty(kProperty, mode);
-  EXPECT_EQ(KELOFM_PreMakeup(engine, image.get(), &outlines), kOk);
+  EXPECT_EQ(prepare(engine, *image, outlines), kOk);
+  EXPECT_EQ(log.count("KELOFM_PreMakeup End,res=0"), 1);
   setSystemProperty(kProperty, nullptr);
   g_RI30_debug_level = level;
   KELOFM_ReleaseMakeupEngine(engine);
@@ -43,18 +54,20 @@ std::vector<fs::path> dumpedFiles(int64_t isVideo, const char* mode) {
 }
 
 TEST(MakeupDumps, ShowTheFrameToItsOwnerAlone) {
-  const std::vector<fs::path> files = dumpedFiles(0, "2");
-  ASSERT_EQ(files.size(), 5u);
-  for (const fs::path& file : files) {
-    SCOPED_TRACE(file);
-    EXPECT_GT(fs::file_size(file), 0u);
-    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  for (const auto prepare : {prepareByRecords, prepareByFaces}) {
+    const std::vector<fs::path> files = dumpedFiles(0, "2", prepare);
+    ASSERT_EQ(files.size(), 5u);
+    for (const fs::path& file : files) {
+      SCOPED_TRACE(file);
+      EXPECT_GT(fs::file_size(file), 0u);
+      EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+    }
+    EXPECT_EQ(fs::file_size(files[0]), 208 * 220 * 3 / 2u) << "rows with what lies between them";
+    int32_t entries[4];  // faces, entries, and of the first its type and its switch
+    std::ifstream(files[2], std::ios::binary).read(reinterpret_cast<char*>(entries), sizeof entries);
+    EXPECT_EQ(std::vector(entries, entries + 4), (std::vector{1, 1, int{kMakeupBlush}, 1}));
+    for (const fs::path& file : files) fs::remove(file);
   }
-  EXPECT_EQ(fs::file_size(files[0]), 200 * 220 * 3 / 2u);
-  int32_t entries[4];  // faces, entries, and of the first its type and its switch
-  std::ifstream(files[2], std::ios::binary).read(reinterpret_cast<char*>(entries), sizeof entries);
-  EXPECT_EQ(std::vector(entries, entries + 4), (std::vector{1, 1, int{kMakeupBlush}, 1}));
-  for (const fs::path& file : files) fs::remove(file);
 }
 
 TEST(MakeupDumps, AreForPhotosOrVideosAsAsked) {

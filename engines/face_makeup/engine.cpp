@@ -104,60 +104,72 @@ Status MakeupEngine::lookAtLight(const VImage& image, const VOUTLINES& outlines)
 }
 
 Status MakeupEngine::lookAtLight(MakeupFrame frame) {
-  if (std::ranges::none_of(frame.faces, &MakeupSubject::wantsMakeup)) {
-    forgetLight();
+  return logged(kPassLines, "KELOFM_PreCalcParams", [&]() -> Status {
+    if (std::ranges::none_of(frame.faces, &MakeupSubject::wantsMakeup)) {
+      forgetLight();
+      return {};
+    }
+    OwnedImage converted;
+    const VImage& image = frame.image;
+    constexpr uint32_t kWithLuma[] = {kPixelNV12, kPixelNV21, kPixelYV12};
+    if (std::ranges::find(kWithLuma, image.u32PixelArrayFormat) == std::end(kWithLuma)) {
+      const VImage whole = evenPart(image);
+      KELO_RETURN_IF_ERROR(converted.create(pool, whole.i32Width, whole.i32Height, kPixelNV21));
+      const Status status = convertImage(whole, *converted);
+      if (!status.ok()) forgetLight();
+      if (status.cause == Cause::kUnsupported) return {};
+      KELO_RETURN_IF_ERROR(status);
+      frame.image = *converted;
+    }
+    fitter_.lookAtLight(frame);
     return {};
-  }
-  OwnedImage converted;
-  const VImage& image = frame.image;
-  constexpr uint32_t kWithLuma[] = {kPixelNV12, kPixelNV21, kPixelYV12};
-  if (std::ranges::find(kWithLuma, image.u32PixelArrayFormat) == std::end(kWithLuma)) {
-    const VImage whole = evenPart(image);
-    KELO_RETURN_IF_ERROR(converted.create(pool, whole.i32Width, whole.i32Height, kPixelNV21));
-    const Status status = convertImage(whole, *converted);
-    if (!status.ok()) forgetLight();
-    if (status.cause == Cause::kUnsupported) return {};
-    KELO_RETURN_IF_ERROR(status);
-    frame.image = *converted;
-  }
-  fitter_.lookAtLight(frame);
-  return {};
+  });
 }
 
-void MakeupEngine::fit(int width, int height, const VOUTLINES& outlines) {
+Status MakeupEngine::fit(const VImage& image, const VOUTLINES& outlines) {
   areFindingsUsed_ = true;
-  fit(frameOf({.i32Width = width, .i32Height = height}, outlines));
+  return fit(frameOf(image, outlines), outlines);
 }
 
-void MakeupEngine::fit(const MakeupFrame& frame) {
-  undress();
-  skin_ = frame.skin;
-  width_ = frame.image.i32Width;
-  height_ = frame.image.i32Height;
-  const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
-  levels = {};
-  for (size_t i = 0; i < frame.faces.size(); ++i) {
-    if (!frame.faces[i].wantsMakeup()) continue;
-    levels[i] = fitted[i].levels;
-    faces.push_back(
-        {frame.faces[i].face, fitted[i], dress(wardrobe.templates(), frame, frame.faces[i], fitted[i], frameNumber_)});
-  }
-  handedOut = HandedOut(faces, areTemplatesNew_);
-  if (isVideo) areTemplatesNew_ = false;
-  ++frameNumber_;
+Status MakeupEngine::fit(const MakeupFrame& frame, const VOUTLINES& outlines) {
+  constexpr StepLines kLines = {kPassLines.start, "%s End,res=%d,time=%.2fms,deformNum=%d\n"};
+  int32_t entries = 0;
+  const auto work = [&]() -> Status {
+    undress();
+    skin_ = frame.skin;
+    width_ = frame.image.i32Width;
+    height_ = frame.image.i32Height;
+    const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
+    levels = {};
+    for (size_t i = 0; i < frame.faces.size(); ++i) {
+      if (!frame.faces[i].wantsMakeup()) continue;
+      levels[i] = fitted[i].levels;
+      faces.push_back({frame.faces[i].face, fitted[i],
+                       dress(wardrobe.templates(), frame, frame.faces[i], fitted[i], frameNumber_)});
+    }
+    handedOut = HandedOut(faces, areTemplatesNew_);
+    if (isVideo) areTemplatesNew_ = false;
+    ++frameNumber_;
+    entries = handedOut.output().iEntryNum;
+    dumps_.follow(*this, frame.image, outlines);
+    return {};
+  };
+  return logged(kLines, "KELOFM_PreCalcPoints", work, entries);
 }
 
 Status MakeupEngine::prepare(const VImage& photo, Faces people, const Mask& skin) {
   MakeupFrame frame = {
       .image = photo, .isVideo = isVideo, .skin = skin, .lightKinds = lightKinds, .hasLipStatus = true, .faces = {}};
   const bool lipsSearched = std::ranges::any_of(people, [](const Face& face) { return bool{face.lips}; });
-  for (const Face& face : people.first(std::min<size_t>(people.size(), kMadeUpFaces))) {
+  people = people.first(std::min<size_t>(people.size(), kMadeUpFaces));
+  for (const Face& face : people) {
     frame.faces.push_back(subjectOf(face, static_cast<int>(frame.faces.size()), photo));
     frame.faces.back().hidesLips = lipsSearched && !frame.faces.back().face.lips;
   }
-  KELO_RETURN_IF_ERROR(lookAtLight(frame));
-  fit(frame);
-  return {};
+  return logged(kPassLines, "KELOFM_PreMakeup", [&]() -> Status {
+    KELO_RETURN_IF_ERROR(lookAtLight(frame));
+    return fit(frame, *OutlineRecord(people));
+  });
 }
 
 bool MakeupEngine::isSeen() const {

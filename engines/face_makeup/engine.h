@@ -35,10 +35,10 @@ struct MakeupEngine {
   kelo::Findings& nextFindings();
   kelo::Status update(std::span<const MakeupTemplate> templates);
   // What makeup suits the faces of a frame: first comes how they are lit, which stays for the frames to come until
-  // somebody looks again, or forgets it. To fit makeup only the frame's size is needed.
+  // somebody looks again, or forgets it. To fit makeup, the image may lack its planes.
   kelo::Status lookAtLight(const VImage& image, const VOUTLINES& outlines);
   void forgetLight() { fitter_.forgetLight(); }
-  void fit(int width, int height, const VOUTLINES& outlines);
+  kelo::Status fit(const VImage& image, const VOUTLINES& outlines);
   // Both at once for those who know their faces' eyes and lips. Masks are theirs, until the photo is painted.
   kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin);
   bool isSeen() const;  // whether there is anything to paint
@@ -59,13 +59,12 @@ struct MakeupEngine {
   std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levels = {};
   std::array<MakeupLevelEntry, kelo::kMadeUpFaces> levelEntries = {};
   std::array<int32_t, 10> noLevels = {};  // for the entries' reserved pointers
-  kelo::MakeupDumps dumps;
 
  private:
   kelo::MakeupSubject subjectOf(const kelo::Face& face, int index, const VImage& image) const;
   kelo::MakeupFrame frameOf(const VImage& image, const VOUTLINES& outlines) const;
   kelo::Status lookAtLight(kelo::MakeupFrame frame);
-  void fit(const kelo::MakeupFrame& frame);
+  kelo::Status fit(const kelo::MakeupFrame& frame, const VOUTLINES& outlines);
   void undress();
 
   kelo::Findings findings_;
@@ -75,4 +74,5 @@ struct MakeupEngine {
   kelo::Mask skin_;  // of the last frame, as its size
   int width_ = 0, height_ = 0;
   kelo::MakeupLevels fitter_;
+  kelo::MakeupDumps dumps_;
 };

@@ -269,6 +269,45 @@ TEST(FaceMakeup, BlushCoversWhatShines) {
   EXPECT_EQ(changeWith(12), changeWith(0));
 }
 
+TEST(FaceMakeup, AMaskThatMissesMostOfAFaceDoesNotLimitBlush) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto x = [&](int point) { return outlines.pptOutlines[2 * point]; };
+  const auto changesWith = [&](int end) {
+    TestEngine engine;
+    EXPECT_EQ(engine.take(kMakeupBlush), kOk);
+    engine.wish(&MakeupParam::iBlush, 100);
+    const OwnedBlock mask = testing::filledBlock(600, 660, 0);
+    for (int row = 0; row < 660; ++row) std::fill_n(plane(*mask).row(row), end, uint8_t{255});
+    const VImage skin = VBlk2Img(mask.get());
+    EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
+    const std::vector<int> changes = engine.paint(portrait);
+    EXPECT_EQ(engine.paint(portrait), changes) << "the same photo once more";
+    return sum(changes, [&](size_t i) { return static_cast<int>(i % 600) > x(57); });
+  };
+  const int64_t whole = changesWith(600);
+  EXPECT_GT(whole, 1000);
+  EXPECT_EQ(changesWith((2 * x(0) + x(18)) / 3), whole);
+  EXPECT_LT(changesWith((x(0) + 3 * x(18)) / 4), whole / 4);
+}
+
+TEST(FaceMakeup, LipstickFillsTheMaskOfLipsWhoseLandmarksAreOff) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  constexpr int kOff = 5;
+  for (const int point : {82, 83, 84, 85, 86}) outlines.pptOutlines[2 * point + 1] -= kOff;
+  const MakeupLipSegRecord lips = {VBlk2Img(portrait.lips.get()), {0, 0, 599, 659}, 0};
+  TestEngine engine;
+  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
+  engine.wish(&MakeupParam::iLip, 100);
+  ASSERT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
+  const std::vector<int> changes = engine.paint(portrait);
+  const auto isOnLips = in(portrait.lips);
+  int bare = 0;
+  for (size_t i = 0; i < changes.size(); ++i) bare += isOnLips(i) && changes[i] < 5;
+  EXPECT_EQ(bare, 0);
+}
+
 TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {
   for (const PointF centre : {PointF{10, 200}, PointF{395, 200}, PointF{200, 5}, PointF{200, 395}}) {
     Portrait portrait(400, 400, {{centre, 260}});

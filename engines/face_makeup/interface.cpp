@@ -5,7 +5,7 @@
 
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_log.h"
-#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/saturate.h"
 #include "phone/ozk_cv.h"
 
@@ -13,11 +13,21 @@ using namespace kelo;
 
 namespace {
 
+constexpr FBVersionInfo kVersion = {3, 1, 0, 0, "KELO_RareVuvaro3.1.0", "Jul 13 2026"};
 constexpr int kWorkers = 4, kFaceConfidences = 10, kMostEyePoints = 24;
 
 template <class Work>
 int64_t run(const char* function, const Work& work, std::source_location at = std::source_location::current()) {
-  return runExported(makeupLog, function, work, at);
+  return makeupLog.answer(function, guarded(work), at);
+}
+
+// What takes no time worth a note.
+template <class Work>
+int64_t take(const char* function, const Work& work, std::source_location at = std::source_location::current()) {
+  makeupLog.progress("%s Start\n", function);
+  const int64_t result = run(function, work, at);
+  if (result == kOk) makeupLog.progress("%s End\n", function);
+  return result;
 }
 
 bool hasServedCounts(const VOUTLINES& outlines) {
@@ -84,10 +94,7 @@ VOUTLINES served(const VOUTLINES& outlines) { return isServed(outlines) ? outlin
 
 }  // namespace
 
-const FBVersionInfo* KELOFM_GetMakeupVersion() {
-  static constexpr FBVersionInfo kVersion = {3, 1, 0, 0, "KELO_RareVuvaro3.1.0", "Jul 13 2026"};
-  return &kVersion;
-}
+const FBVersionInfo* KELOFM_GetMakeupVersion() { return &kVersion; }
 
 int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVideo) {
   return KELOFM_CreateMakeupEngine_EXT(engine, bIsVideo, nullptr);
@@ -96,7 +103,8 @@ int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVideo) {
 int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, void* pool) {
   if (!engine) return kNullArgument;
   *engine = nullptr;
-  return run(__func__, [&]() -> Status {
+  makeupLog.progress("%s Start\n", __func__);
+  const int64_t result = run(__func__, [&]() -> Status {
     auto made = std::make_unique<MakeupEngine>(bIsVideo != 0, pool);
     if (!made->isVideo) {
       made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
@@ -106,12 +114,16 @@ int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, v
     *engine = made.release();
     return {};
   });
+  makeupLog.progress("%s End, %d\n", __func__, static_cast<int>(bIsVideo));
+  return result;
 }
 
 int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine) {
   if (!engine) return kNullArgument;
-  delete engine;
-  return kOk;
+  return take(__func__, [&]() -> Status {
+    delete engine;
+    return {};
+  });
 }
 
 int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count) {
@@ -121,19 +133,25 @@ int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* 
     return makeupLog.failure(__func__, kInvalidValue);
   }
   if (count == 0) return kOk;
-  return run(__func__, [&]() -> Status {
+  constexpr StepLines kLines = {"%s Start\n", "%s End,res=%d,time=%.2fms,defomNum=%d\n"};
+  int32_t stored = 0;
+  const auto update = [&]() -> Status {
     if (templates->iIs3D == 1) {
       if (templates->iIs3DLight == kMakeupPhongLight || templates->iIs3DLight == kMakeupPBRLight)
         engine->lightKinds[templates->iIs3DLight - kMakeupPhongLight] = lightKind(templates->iType);
       return {};
     }
     if (!templates->pTemplImg || !templates->pTemplImg->ppu8Plane[0]) return Cause::kMissing;
-    return engine->update({templates, count});
-  });
+    const Status status = engine->update({templates, count});
+    stored = static_cast<int32_t>(engine->wardrobe.templates().size());
+    return status;
+  };
+  return run(__func__, [&, name = __func__] { return logged(kLines, name, update, stored); });
 }
 
 int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy) {
   if (!engine || !isHeavy) return kNullArgument;
+  makeupLog.progress("%s Start\n", __func__);
   const auto templates = engine->wardrobe.templates();
   *isHeavy = std::ranges::any_of(templates, &StoredTemplate::isHeavy);
   makeupLog.progress("%s End, lTemplateNum=%d, IsHeavyMakeup=%d\n", __func__, static_cast<int>(templates.size()),
@@ -154,8 +172,8 @@ int64_t KELOFM_SetParam(MakeupEngine* engine, const MakeupParam* param, int32_t 
 
 int64_t KELOFM_SetSegmentParam(MakeupEngine* engine, const VImage* skin) {
   if (!engine) return kNullArgument;
-  if (engine->isVideo) return kOk;
-  return run(__func__, [&]() -> Status {
+  return take(__func__, [&]() -> Status {
+    if (engine->isVideo) return {};
     Findings& findings = engine->nextFindings();
     findings.skin.release();
     if (!skin || !skin->ppu8Plane[0]) return Cause::kMissing;
@@ -165,7 +183,7 @@ int64_t KELOFM_SetSegmentParam(MakeupEngine* engine, const VImage* skin) {
 
 int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds, const MakeupLRotRecord* glasses) {
   if (!engine) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  return take(__func__, [&]() -> Status {
     Findings& findings = engine->nextFindings();
     findings.glasses = {};
     if (engine->isVideo) return Cause::kInvalid;
@@ -185,7 +203,7 @@ int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds,
 
 int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipStatus* status) {
   if (!engine) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  return take(__func__, [&]() -> Status {
     Findings& findings = engine->nextFindings();
     findings.openMouths = {};
     if (!outlines || !status) return Cause::kMissing;
@@ -197,13 +215,13 @@ int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, con
 
 int64_t KELOFM_SetLipSegParam(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips) {
   if (!engine) return kNullArgument;
-  return run(__func__, [&] { return takeLips(*engine, outlines, lips); });
+  return take(__func__, [&] { return takeLips(*engine, outlines, lips); });
 }
 
 int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines, const MakeupLipSegRecord* lips,
                                  int32_t width, int32_t height) {
   if (!engine) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  return take(__func__, [&]() -> Status {
     KELO_RETURN_IF_ERROR(takeLips(*engine, outlines, lips));
     if (width > 0 && height > 0) return {};
     engine->nextFindings().lips = {};
@@ -213,9 +231,12 @@ int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines
 
 int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
   if (!engine || !image || !outlines) return kNullArgument;
-  // Where the light can't be seen, makeup is fitted without.
-  if (KELOFM_PreCalcParams(engine, image, outlines) == kOutOfMemory) return kOutOfMemory;
-  return KELOFM_PreCalcPoints(engine, image->i32Width, image->i32Height, outlines, 0, image);
+  const auto work = [&]() -> Status {
+    // Where the light can't be seen, makeup is fitted without.
+    if (KELOFM_PreCalcParams(engine, image, outlines) == kOutOfMemory) return Cause::kNoMemory;
+    return Status::ofLibrary(KELOFM_PreCalcPoints(engine, image->i32Width, image->i32Height, outlines, 0, image));
+  };
+  return resultOf(logged(kPassLines, __func__, work));
 }
 
 int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
@@ -233,17 +254,17 @@ int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height
   return run(__func__, [&]() -> Status {
     if (width < 1 || height < 1) return Cause::kInvalid;
     if (resetsLight) engine->forgetLight();
-    engine->fit(width, height, served(*outlines));
-    engine->dumps.follow(*engine, image ? *image : VImage(), *outlines);
-    return {};
+    const bool isWhole = image && image->i32Width == width && image->i32Height == height;
+    return engine->fit(isWhole ? *image : VImage{.i32Width = width, .i32Height = height}, served(*outlines));
   });
 }
 
 int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* destination) {
   if (!engine || !source || !destination) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  return run(__func__, [&, name = __func__]() -> Status {
     if (!hasPixels(*source) || !hasPixels(*destination)) return Cause::kNoPixels;
-    return engine->paint(*source, *destination);
+    makeupLog.progress("%s Start! w=%d, h=%d, %s.\n", name, source->i32Width, source->i32Height, kVersion.name);
+    return logged({nullptr, kPaintLines.end}, name, [&] { return engine->paint(*source, *destination); });
   });
 }
 

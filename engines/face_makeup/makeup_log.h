@@ -1,9 +1,34 @@
 #pragma once
 
+#include <chrono>
+
 #include "imagelib/base/log.h"
 
 namespace kelo {
 
 inline constexpr EngineLog makeupLog("RareVuvaro");
+
+// What the log says around a step. The end gets its name, its result where that counts, the milliseconds and a number.
+struct StepLines {
+  const char* start;  // may be null
+  const char* end;
+  bool hasResult = true;
+};
+inline constexpr StepLines kPassLines = {"%s start!!!\n", "%s End,res=%d,time=%.2fms\n"},
+                           kPaintLines = {"%s Start!\n", "%s End! res=%d, time=%.2fms\n"},
+                           kPartLines = {"%s Start!\n", "%s End! time=%.2fms\n", false};
+
+template <class Work>
+Status logged(const StepLines& lines, const char* name, const Work& work, const int32_t& number = 0) {
+  const auto start = std::chrono::steady_clock::now();
+  if (lines.start) makeupLog.progress(lines.start, name);
+  const Status status = work();
+  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  if (lines.hasResult)
+    makeupLog.progress(lines.end, name, static_cast<int>(resultOf(status)), time.count(), number);
+  else
+    makeupLog.progress(lines.end, name, time.count());
+  return status;
+}
 
 }  // namespace kelo

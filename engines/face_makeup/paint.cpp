@@ -67,7 +67,7 @@ class FacePainter {
   Status paint(const PlacedTemplate& placed, const PlacedTemplate* clip) const {
     const std::optional<uint32_t> mode = mergeModeOf(placed.templ->mergeType);
     if (!mode) {
-      makeupLog.error("%s, UnSupport MergeType !!!\n", __func__);
+      makeupLog.error("%s, UnSupport MergeType !!!\n", "_GetMergeType");
       return {};
     }
     Layer layer = layerOf(placed);
@@ -79,10 +79,13 @@ class FacePainter {
       fade(Plane(weights), *layer.artwork);
     }
     if (placed.kind->type == kMakeupEyelight) calmEye(placed, layer);
-    if (const ColorTable* table = placed.templ->colorTable.get()) return tint(layer, placed, *table);
+    if (const ColorTable* table = placed.templ->colorTable.get())
+      return logged(kPartLines, "LutProcessCore", [&] { return tint(layer, placed, *table); });
     const TemplateMerge merge = {*mode, placed.level, layer.scale};
-    return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
-                         canvas_.image);
+    return logged(kPartLines, "VMergeImgTempl", [&] {
+      return mergeTemplate(canvas_.pool, canvas_.threads, canvas_.image, *layer.artwork, layer.corner, merge,
+                           canvas_.image);
+    });
   }
 
   // The artwork without what wouldn't be painted. None where all of it would be.
@@ -151,8 +154,10 @@ class FacePainter {
     WarpMesh mesh(placed.from, layer.anchors, trianglesOf(placed));
     mesh.corner = layer.corner;
     mesh.withoutFlipped = true;
-    return warpMesh(canvas_.pool, canvas_.threads, mesh, spread->ppu8Plane[0] ? *spread : placed.artwork,
-                    *layer.artwork);
+    return logged(kPartLines, "CreateWarpedImgByTriSeries", [&] {
+      return warpMesh(canvas_.pool, canvas_.threads, mesh, spread->ppu8Plane[0] ? *spread : placed.artwork,
+                      *layer.artwork);
+    });
   }
 
   bool isLimited(const PlacedTemplate& placed) const {
@@ -282,7 +287,8 @@ Status paint(const Canvas& canvas, const DressedFace& face) {
       if (placed.level < 1 || isClip(placed) || isIris != areIrises) continue;
       const PlacedTemplate* clip = clipOf(placed, face.worn);
       if (isIris && !clip) continue;  // it would lie on the lids
-      const Status status = painter.paint(placed, clip);
+      const Status status =
+          logged(kPaintLines, "KELOFM_ProcessOneTemplate", [&] { return painter.paint(placed, clip); });
       if (!status.ok() && firstFailure.ok()) firstFailure = makeupLog.failure("paint", status);
     }
   };

@@ -5,6 +5,7 @@
 #include "engines/face_makeup/makeup_test.h"
 #include "engines/face_makeup/templates/template_set.h"
 #include "engines/face_makeup/templates/template_writer.h"
+#include "testing/new_image.h"
 #include "testing/temp_folder.h"
 
 namespace kelo {
@@ -58,6 +59,44 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   const int64_t withBlush = sum(engine.paint(portrait));
   EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
   EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
+}
+
+TEST(Wardrobe, ACallersClipStaysWhenTheEyelightComesLater) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  TestEngine engine;
+  DrawnMakeup clip(kMakeupIrisClip);
+  for (MakeupTemplate& templ : clip.templates()) templ.iType = kMakeupEyelightClip, templ.uColor = 77;
+  ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, clip.templates().data(), 2), kOk);
+  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+  engine.wish(&MakeupParam::iEyelight, 100);
+  ASSERT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+  const MakeupDeformOutput output = engine.output();
+  ASSERT_EQ(output.iEntryNum, 4);
+  EXPECT_EQ(output.pEntries[0].uColor, 77u);
+}
+
+TEST(Wardrobe, VersionsOfGlitterTakeTurnsInOneArtwork) {
+  Portrait portrait(600, 660);
+  DrawnMakeup glitter(kMakeupBling);
+  std::vector<OwnedImage> stacked;
+  for (MakeupTemplate& templ : glitter.templates()) {
+    const VImage& drawn = *templ.pTemplImg;
+    VImage& both = *stacked.emplace_back(testing::newImage(drawn.i32Width, 2 * drawn.i32Height, kPixelBGRA));
+    fillPlane(plane(both), 0);
+    copyPlanes(drawn, imagePart(both, 0, 0, drawn.i32Width, drawn.i32Height));
+  }
+  for (size_t i = 0; i < stacked.size(); ++i) {
+    glitter.templates()[i].pTemplImg = stacked[i].get();
+    glitter.templates()[i].iImgNum = 2;
+  }
+  TestEngine engine;
+  ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, glitter.templates().data(), 3), kOk);
+  engine.wish(&MakeupParam::iBling, 100);
+  const int64_t first = sum(engine.paint(portrait));
+  EXPECT_GT(first, 500);
+  EXPECT_EQ(sum(engine.paint(portrait)), 0);
+  EXPECT_EQ(sum(engine.paint(portrait)), first);
 }
 
 TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {

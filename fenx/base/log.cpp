@@ -34,7 +34,9 @@ int32_t Default::logger(int32_t priority, const char* tag, const char* format, .
 
 }  // namespace oqe
 
-bool kelo::isLogged(int32_t priority) { return 7 - priority <= std::atomic_ref(oqe::Default::getDebugger()->logLevel); }
+int32_t kelo::logLevel() { return std::atomic_ref(oqe::Default::getDebugger()->logLevel); }
+
+bool kelo::isLogged(int32_t priority) { return 7 - priority <= logLevel(); }
 
 int32_t kelo::setLogLevel(int32_t level) {
   oqe::Debugger settings;

@@ -25,6 +25,7 @@ namespace kelo {
 // Sets the level of the default debugger and of the engines, where the property vendor.kelo.fenx.log_level wins, and
 // returns what it is now. Other threads may log meanwhile.
 int32_t setLogLevel(int32_t level);
+int32_t logLevel();
 
 // Whether the default debugger's level lets a priority through.
 bool isLogged(int32_t priority);

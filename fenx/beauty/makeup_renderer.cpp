@@ -17,9 +17,8 @@ MakeupRenderer::~MakeupRenderer() {
 }
 
 Status MakeupRenderer::start(int width, int height) {
-  constexpr int32_t kLogLevel = 4;
   const KeloMakeupEngineParam param = {
-      .width = width, .height = height, .logLevel = kLogLevel, .usesCallersContext = 1};
+      .width = width, .height = height, .logLevel = logLevel(), .usesCallersContext = 1};
   if (const int32_t result = library_.keloMakeupEngineCreate(&engine_, &param)) {
     FENX_LOG(Error, "keloMakeupEngineCreate ret=%d", result);
     engine_ = nullptr;
@@ -35,7 +34,10 @@ Status MakeupRenderer::start(int width, int height) {
   return {};
 }
 
-Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, const FrameTexture& frame) {
+Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, FrameTexture& frame) {
+  // The library paints in place, and may fail in the middle of it.
+  const Framebuffer& bare = frame.next();
+  copy(frame.picture(), frame.picture().whole(), bare, bare.whole());
   library_.keloMakeupEffectSetParam(engine_, KELO_MAKEUP_ENTRIES, &makeup, sizeof makeup);
   const KeloMakeupTexture texture = {
       frame.picture().texture().id,
@@ -43,6 +45,7 @@ Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, const FrameTextur
   const KeloMakeupProcessParam param = {.formats = kTextures, .source = &texture, .target = &texture};
   const int32_t result = library_.keloMakeupEffectProcess(engine_, KELO_MAKEUP_FACES_EFFECT, &param);
   if (result == 0) return {};
+  frame.takeNext();
   FENX_LOG(Error, "keloMakeupEffectProcess EFFECT_RAREVUVARO ret=%d", result);
   return Status::ofLibrary(result);
 }

@@ -28,7 +28,8 @@ class MakeupRenderer {
   MakeupRenderer& operator=(const MakeupRenderer&) = delete;
 
   Status start(int width, int height);
-  Status paint(const MakeupDeformOutput& makeup, const FrameTexture& frame);
+  // The frame stays as it is where this fails.
+  Status paint(const MakeupDeformOutput& makeup, FrameTexture& frame);
 
  private:
   const MakeupLibrary& library_;

@@ -106,6 +106,20 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
+TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
+  GuardedImage image = pair_.nv21();
+  standins::failCalls("keloMakeupEffectProcess");
+  {
+    Picture picture(VImage2VImageF(*image), heap_);
+    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    ASSERT_TRUE(makeup_.begin(portrait));
+    ASSERT_TRUE(makeup_.measure(portrait).ok());
+    EXPECT_FALSE(makeup_.paint(portrait).ok());
+  }
+  standins::failCalls("");
+  EXPECT_EQ(changes(std::move(image)), (std::array{0, 0}));
+}
+
 TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   Face& face = vision_.faces[0];
   face.confidences.count = 12;  // as the vision library has them with a head's top

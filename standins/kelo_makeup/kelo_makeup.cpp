@@ -70,15 +70,16 @@ int32_t keloMakeupEffectSetParam(void* engine, int32_t key, const void* value, u
 }
 
 int32_t keloMakeupEffectProcess(void* handle, int32_t effect, const KeloMakeupProcessParam* param) {
-  if (!noteCall("keloMakeupEffectProcess %d", effect)) return kForcedFailure;
+  const bool fails = !noteCall("keloMakeupEffectProcess %d", effect);
   if (!isServed(*param)) return kBadArgument;
   Engine& engine = *static_cast<Engine*>(handle);
   const TextureView picture = {param->target->id, engine.width, engine.height};
-  const std::span entries(engine.makeup.pEntries, static_cast<size_t>(engine.makeup.iEntryNum));
+  std::span entries(engine.makeup.pEntries, static_cast<size_t>(engine.makeup.iEntryNum));
+  if (fails) entries = entries.first(entries.size() / 2);  // in the middle of its work
   const Status status = guarded([&] {
     const SavedState callers;
     return engine.renderer.paint(entries, picture,
                                  param->target->type == KELO_MAKEUP_HALF_FLOATS ? GL_RGBA16F : GL_RGBA8);
   });
-  return status.ok() ? 0 : kFailed;
+  return fails ? kForcedFailure : status.ok() ? 0 : kFailed;
 }
