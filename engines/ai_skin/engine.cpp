@@ -75,6 +75,7 @@ void releaseAISkin(AISkinEngine** callersPointer) {
   if (!engine) return;
   userLeft.wait(lock, [&] { return engine->users_ == 0; });
   lock.unlock();
+  aiSkinLog.progress("AISkin keloAISkinReleaseEngine  pAIModelHandle addr = %p", static_cast<void*>(engine->texture_));
   delete engine;
 }
 
@@ -88,6 +89,7 @@ AISkinEngine::~AISkinEngine() {
 
 Status AISkinEngine::open() {
   texture_ = keloAISkinTextureCreate();
+  aiSkinLog.progress("AISkin pAIModelHandle addr = %p", static_cast<void*>(texture_));
   return texture_ ? Status() : Cause::kUnsupported;
 }
 
@@ -107,6 +109,7 @@ Status AISkinEngine::setParam(const AISkinParam& param, std::vector<Face> faces)
   turnsFaces_ = param.bRotateEnabled != 0;
   convertsColors_ = param.isNeedImageTrans != 0;
   modelDirectory_ = param.pszModelPath[0] ? param.pszModelPath[0] : "";
+  aiSkinLog.progress("AISkin pParam->pszModelPath[%d]    = %s", 0, modelDirectory_.c_str());
   faces_ = std::move(faces);
   return {};
 }
@@ -147,7 +150,10 @@ Status AISkinEngine::prepareLocked(const VImage& frame) {
   for (const NetFace& place :
        chooseFaces(faces_, frame.i32Width, frame.i32Height, {sizes.sizes, static_cast<size_t>(sizes.count)}))
     works_.push_back({place, {}, {}});
-  if (!works_.empty()) loading_ = inBackground("_syncConfigAISkinModel", [this] { return loadNetworks(); });
+  if (!works_.empty()) {
+    loading_ = inBackground("_syncConfigAISkinModel", [this] { return loadNetworks(); });
+    aiSkinLog.progress("AISkin enable aiskin model init async !!\n");
+  }
   stage_ = Stage::kPrepared;
   return {};
 }
@@ -161,6 +167,11 @@ Status AISkinEngine::makeInput(const VImage& frame, FaceWork& work) const {
   KELO_TIME_STAGE(aiSkinLog, "AISkin __VProcFaceByAISkin1");
   const auto& [face, rect, turn, size] = work.place;
   if (!convertsColors_) return Cause::kUnsupported;  // the network takes nothing but BGR
+  aiSkinLog.progress("AISkin imgCrop pimgSrc->ppu8Plane[0]=%p, W=%d, H=%d, Pitch=%d \n", frame.ppu8Plane[0],
+                     frame.i32Width, frame.i32Height, frame.pi32Pitch[0]);
+  aiSkinLog.progress("AISkin imgCrop imgCrop.ppu8Plane[0]=%p, rtL=%d, rtR=%d, rtT=%d, rtB=%d \n",
+                     imagePart(frame, rect.left, rect.top, widthOf(rect), heightOf(rect)).ppu8Plane[0], rect.left,
+                     rect.right, rect.top, rect.bottom);
   OwnedImage small, upright;
   Status status = makeFacePicture(nullptr, frame, rect, size, size, small);
   if (status.ok() && turnsFaces_ && turn != kRotateNone) {
@@ -211,6 +222,12 @@ Status AISkinEngine::takeResult(const VImage& output, FaceWork& work) const {
 }
 
 Status AISkinEngine::finish() {
+  constexpr const char* kCall = "keloAISkinSyncState";
+  aiSkinLog.progress("AISkin call %s", kCall);
+  return runCall(kCall, [this] { return takeResults(); });
+}
+
+Status AISkinEngine::takeResults() {
   constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
   if (!enabled_ || stage_ == Stage::kNew || works_.empty()) return Cause::kNoPixels;
@@ -219,7 +236,10 @@ Status AISkinEngine::finish() {
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
   stage_ = Stage::kFinished;
   const Status status = guarded([this] {
-    KELO_RETURN_IF_ERROR(running_.get());
+    aiSkinLog.progress("vthreadpool_sync_task AIProc  start !!! \n");
+    const Status ended = running_.get();
+    aiSkinLog.progress("vthreadpool_sync_task AIProc  end   !!! \n");
+    KELO_RETURN_IF_ERROR(ended);
     for (size_t i = 0; i < works_.size(); ++i) KELO_RETURN_IF_ERROR(takeResult(outputs_.imgs[i], works_[i]));
     return Status();
   });

@@ -72,6 +72,7 @@ struct AISkinEngine {
   kelo::Status runNetwork();
   kelo::Status makeInput(const VImage& frame, FaceWork& work) const;
   kelo::Status takeResult(const VImage& output, FaceWork& work) const;
+  kelo::Status takeResults();
 
   int users_ = 0;
 

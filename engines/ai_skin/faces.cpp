@@ -68,6 +68,8 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
   std::iota(order.begin(), order.end(), 0);
   std::ranges::stable_sort(order, std::greater<>(), importance);
 
+  if (std::ranges::any_of(netSizes, [](int size) { return size > kLargestNet; }))
+    aiSkinLog.progress("Max NetSize is limited to %d \n", kLargestNet);
   std::vector<NetFace> chosen;
   for (const int i : std::span(order).first(std::min<size_t>(order.size(), kMostNetFaces))) {
     const Face& face = faces[i];

@@ -1,6 +1,5 @@
 // The engine's exported functions.
 #include <algorithm>
-#include <chrono>
 #include <new>
 
 #include "engines/ai_skin/engine.h"
@@ -14,17 +13,6 @@ namespace {
 
 constexpr int64_t kNoRuntime = 6;
 constexpr int kMostFaces = 8;
-
-// Does the work of an exported function, and logs how it ended.
-template <class Work>
-int64_t run(const char* function, Work&& work) {
-  const ProbeSection section(function);
-  const auto start = std::chrono::steady_clock::now();
-  const int64_t result = aiSkinLog.answer(function, guarded(work));
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  aiSkinLog.progress("AISkin %s    End! res = %d, time = %.2fms\n", function, static_cast<int>(result), time.count());
-  return result;
-}
 
 // Faces as they come, with everything inside the frame.
 std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, const VImage& frame) {
@@ -76,19 +64,17 @@ int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*
 int64_t keloAISkinNetInit(const VImage* frame, AISkinEngine* engine) {
   aiSkinLog.progress("AISkin call %s ", __func__);
   if (!engine || !frame || !frame->ppu8Plane[0]) return kNullArgument;
-  return run(__func__, [&] { return AISkinUse(engine)->prepare(*frame); });
+  return resultOf(runCall(__func__, [&] { return AISkinUse(engine)->prepare(*frame); }));
 }
 
 int64_t keloAISkinProcess(const VImage* frame, AISkinEngine* engine) {
   aiSkinLog.progress("AISkin call %s description:%s", __func__, keloGetAISkinVersion()->name);
   if (!engine || !frame || !frame->ppu8Plane[0]) return kNullArgument;
-  return run(__func__, [&] { return AISkinUse(engine)->process(*frame); });
+  return resultOf(runCall(__func__, [&] { return AISkinUse(engine)->process(*frame); }));
 }
 
 int64_t keloAISkinSyncState(AISkinEngine* engine) {
-  aiSkinLog.progress("AISkin call %s", __func__);
-  if (!engine) return kNullArgument;
-  return run(__func__, [&] { return AISkinUse(engine)->finish(); });
+  return engine ? resultOf(AISkinUse(engine)->finish()) : kNullArgument;
 }
 
 int64_t keloAISkinReleaseEngine(AISkinEngine** engine) {

@@ -24,7 +24,7 @@ std::unique_ptr<SkinNetwork> SkinNetwork::load(const NetModel& model, int size, 
   std::unique_ptr<SkinNetwork> network(new SkinNetwork(model, size, device));
   const char* failed = network->open(power);
   if (!failed) return network;
-  textureLog.error("%s error !! \n", failed);
+  textureLog.progress("%s error !! \n", failed);
   return nullptr;
 }
 
@@ -48,6 +48,7 @@ bool SkinNetwork::hasSize(const void* tensor) const {
 const char* SkinNetwork::open(NetPower power) {
   if (!(net_ = zorpNetCreate())) return "zorpNetCreate";
   const auto [mode, frequencyPercent] = kPowerSettings[static_cast<int>(power)];
+  textureLog.progress("zorp_powermode=%d \n", static_cast<int>(power));
   zorpNetSetPowerMode(net_, mode);
   zorpNetSetFrequencyHint(net_, frequencyPercent);
   zorpNetSetInferenceType(net_, kInferenceTypes[static_cast<int>(device_)]);
@@ -60,7 +61,8 @@ const char* SkinNetwork::open(NetPower power) {
   if (zorpNetUnloadModel(net_) != 0) textureLog.progress("NetUnloadModel warning: ret change to 0 !! \n");
   if (!(sessionOutput_ = zorpSessionGetOutputTensor(session_, model_.output.c_str()))) return "GetOutputTensor";
   if (!hasSize(sessionInput_) || !hasSize(sessionOutput_)) return "ModelSize";
-  if (!(input_ = hostTensorLike(sessionInput_)) || !(output_ = hostTensorLike(sessionOutput_))) return "TensorCreate";
+  if (!(input_ = hostTensorLike(sessionInput_))) return "TensorCreate";
+  if (!(output_ = hostTensorLike(sessionOutput_))) return "OutputTensorCreate";
   return nullptr;
 }
 
@@ -92,6 +94,7 @@ const char* SkinNetwork::runOnce(const uint8_t* input, uint8_t* output) {
     std::transform(static_cast<const float*>(out), static_cast<const float*>(out) + count, output, toByte);
     return nullptr;
   }
+  textureLog.progress("scale = %f, zeps = %d\n", model_.scale, model_.zeroPoint);
   std::array<uint8_t, 256> values;
   for (int i = 0; i < 256; ++i) values[i] = toByte(model_.scale * static_cast<float>(model_.zeroPoint + i));
   std::transform(static_cast<const uint8_t*>(out), static_cast<const uint8_t*>(out) + count, output,

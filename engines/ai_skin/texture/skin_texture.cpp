@@ -93,7 +93,7 @@ int32_t AISkinTextureHandle::load() {
 int32_t AISkinTextureHandle::retouch(const VImage& picture, int index, VImage& result) {
   SkinNetwork* network = networks[netIndex(picture.i32Width)].get();
   if (!network || needsOtherRuntime) {
-    textureLog.error("[ERROR] input parameter error!\n");
+    textureLog.error(network ? "ForwardProc_brisal handle or pdata error\n" : "[ERROR] input parameter error!\n");
     return kNetworkFailed;
   }
   std::vector<uint8_t>& pixels = results[index];
@@ -170,9 +170,14 @@ int32_t keloAISkinTextureSetParam(AISkinTextureHandle* handle, int32_t id, const
 int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
   if (!handle) return kRefused;
   if (handle->initialised) return kOk;
-  const int32_t result = codeOf(kNotLoaded, [=] { return handle->load(); });
+  constexpr int32_t kNoMemory = -1;
+  int32_t result = codeOf(kNoMemory, [=] { return handle->load(); });
   handle->initialised = result == kOk;
   if (handle->initialised) return result;
+  if (result == kNoMemory) {
+    textureLog.error("AISkin Init OutOfMemory!\n");
+    result = kNotLoaded;
+  }
   textureLog.error("AISkin Init Faild!\n");
   handle->networks = {};
   return result;
@@ -180,20 +185,17 @@ int32_t keloAISkinTextureInit(AISkinTextureHandle* handle) {
 
 int32_t keloAISkinTextureProcess(AISkinTextureHandle* handle, const AISkinImageList* inputImgList,
                                  AISkinImageList* imgAISkinList, AISkinImageList* imgDespotList) {
-  if (!handle || !inputImgList || !imgAISkinList) {
-    textureLog.error("[ERROR] input handle or images list pointer is null!\n");
+  const auto refuse = [](const char* why) {
+    textureLog.error("[ERROR] %s!\n", why);
     return kRefused;
-  }
-  if (!handle->initialised) {
-    textureLog.error("[ERROR] The aiskin handle has not been initialized!\n");
-    return kRefused;
-  }
+  };
+  if (!handle || !inputImgList) return refuse("input handle or images list pointer is null");
   const int count = inputImgList->imgsNum;
   if (count < 0 || count > AISKIN_MAX_FACES ||
-      !std::all_of(inputImgList->imgs, inputImgList->imgs + count, isNetPicture)) {
-    textureLog.error("[ERROR] input images list parameter error!\n");
-    return kRefused;
-  }
+      !std::all_of(inputImgList->imgs, inputImgList->imgs + count, isNetPicture))
+    return refuse("input images list parameter error");
+  if (!handle->initialised) return refuse("The aiskin handle has not been initialized");
+  if (!imgAISkinList) return refuse("input result images list pointrt must be null");
   *imgAISkinList = {};
   if (imgDespotList) *imgDespotList = {};
   imgAISkinList->imgsNum = count;

@@ -112,10 +112,10 @@ bool isWanted(const BeautyFrame& frame) {
 }
 
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\t%s Start! %s, w=%d,h=%d,fmt=%0x\n", "FaceBlush_new", "OZK_FaceBlush_1.0.7",
-                     frame.image.i32Width, frame.image.i32Height, frame.image.u32PixelArrayFormat);
-  const CallTimer timer(beautyLog, "FaceBlush_new");
   beautyLog.progress("\tBlush Enabled. level = %d\n", frame.levels(0).iBlushLevel);
+  imageLog.progress("\t%s Start! %s, w=%d,h=%d,fmt=%0x\n", "FaceBlush_new", "OZK_FaceBlush_1.0.7", frame.image.i32Width,
+                    frame.image.i32Height, frame.image.u32PixelArrayFormat);
+  const CallTimer timer(imageLog, "FaceBlush_new");
   // Against the light, cheeks lie in the shade.
   const float light = frame.skinColor ? std::clamp(frame.skinColor->fBackLightZoom, 0.0f, 1.0f) : 1;
   const float level = light * static_cast<float>(std::clamp(frame.levels(0).iBlushLevel, 0, 100));

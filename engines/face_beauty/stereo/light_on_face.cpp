@@ -26,6 +26,7 @@ bool areEyesOpen(const Face& face) {
 
 // Pupils, brows and nostrils are dark in a clear view.
 float clearnessOf(const SkinLuma& skin, const Face& face, float ofPhoto) {
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_UpdateClarityZoom");
   constexpr int kGrid = 400, kDarkest = 200;  // one in so many pixels
   std::array<int, 256> histogram = {};
   int count = 0;

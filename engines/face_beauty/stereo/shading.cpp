@@ -64,6 +64,7 @@ Bgr highlightOn(const Bgr& skin) {
 }
 
 void followModel(const CoarseFace& face, float strength) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_VMergeByModel_Base");
   const ConstPlane light = face.masks[kModelLight];
   forMask(face.masks[kModelRegion], [&](int x, int y, uint8_t weight) {
     Yuv color = colorAt(face, x, y);
@@ -75,6 +76,7 @@ void followModel(const CoarseFace& face, float strength) {
 }
 
 void darken(const CoarseFace& face, const Bgr& shadow, float strength) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_MergeImg_RGB_S");
   forMask(face.masks[kShadow], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
     const float share = strength * weight / 255 *
@@ -87,6 +89,7 @@ void darken(const CoarseFace& face, const Bgr& shadow, float strength) {
 
 // What shines already stays as light as it is.
 void lighten(const CoarseFace& face, const Bgr& highlight, float strength) {
+  KELO_TIME_STAGE(beautyLog, "_FacialMerge_ROI_MergeImg_RGB_L");
   forMask(face.masks[kHighlight], [&](int x, int y, uint8_t weight) {
     const Yuv color = colorAt(face, x, y);
     const float share = strength * weight / 255 * along({{75, 0}, {85, 0.8f}, {150, 1}}, color.y);
@@ -105,6 +108,7 @@ uint8_t falling(float value, float steepness, float half) {
 }  // namespace
 
 NoseLight noseLight(const CoarseFace& face) {
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_GetFacialAdaptiveZoom");
   constexpr int kRidge = 190;  // in the model's light
   float sum = 0, count = 0, ridgeSum = 0, ridgeCount = 0;
   forMask(face.masks[kModelRegion], [&](int x, int y, uint8_t) {

@@ -9,6 +9,7 @@
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/level_curve.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -25,6 +26,7 @@ FacialStereoParam paramOf(const FaceBeautyParam& wanted) {
 }
 
 bool isUsable(const Face& face) {
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_IsOutlineVaild");
   constexpr int kSmallest = 128;
   constexpr float kDoubtful = 0.45f;
   if (!face.hasOutline() || face.confidence() < kDoubtful) return false;
@@ -106,6 +108,7 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoP
   KELO_RETURN_IF_ERROR(findFlatSkin(frame.pool, frame.threads, colors.luma(2), *masks[kModelRegion], flat));
 
   const StereoStrength strength = strengthFor(frame, face, param, noseLight(coarse));
+  KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_FacialMerge_MultiThread");
   for (int halvings = 1; halvings <= 2; ++halvings)
     calmDetail(frame.threads, colors.luma(halvings + 1), *flat, kDetail[halvings - 1] * strength.detail,
                colors.luma(halvings));
@@ -126,6 +129,10 @@ Status process(const BeautyFrame& frame) {
   beautyLog.progress("\t%s Start! %s\n", "OZKFB_FacialStereoPyramid_Process", "OZK_FacialStereo2.0_1.0.5");
   const CallTimer timer(beautyLog, "OZKFB_FacialStereoPyramid_Process");
   if (!frame.mattedSkin) return Cause::kMissing;  // nobody knows what belongs to the person
+  if (std::ranges::none_of(frame.faces, &Face::hasOutline)) {
+    beautyLog.progress("no Oulines ! FacialStereo is invalid!\n");
+    return {};
+  }
   const auto faces = static_cast<int>(frame.faces.size());
   for (int i = 0; i < faces; ++i) {
     const FacialStereoParam param = paramOf(frame.levels(i));

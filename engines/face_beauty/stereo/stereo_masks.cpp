@@ -99,6 +99,10 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
   copyWeights(skin, {scaled(rect.left), scaled(rect.top), kMaskWidth, scaled(frame.i32Width), scaled(frame.i32Height)},
               plane(*onSkin));
   return parallelFor(threads, kStereoMasks, [&](int i) {
+    static constinit StageTotal totals[kStereoMasks] = {
+        StageTotal("FacialStereoPyramid_VGetModelMask"), StageTotal("FacialStereoPyramid_VGetRegionMask"),
+        StageTotal("FacialStereoPyramid_VGetSTempl"), StageTotal("FacialStereoPyramid_VGetLTempl")};
+    const StageTimer timer(beautyLog, totals[i]);
     KELO_RETURN_IF_ERROR(masks[i].create(pool, kMaskWidth, height));
     const Plane mask = plane(*masks[i]);
     KELO_RETURN_IF_ERROR(templates[i].layInto(pool, places, mask));

@@ -72,6 +72,8 @@ Mask maskOf(const VImage* image) {
   return {.samples = plane(gray), .subject = 255};
 }
 
+bool isOfCamera(uint32_t format) { return format == kPixelNV12 || format == kPixelNV21 || format == kPixelYV12; }
+
 Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view) {
   if (!hasPixels(frame)) return Cause::kMissing;
   view = evenPart(frame);

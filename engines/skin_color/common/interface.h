@@ -26,6 +26,9 @@ Status segmentSkin(const VImage& frame, const VOUTLINES* outlines, int side, Own
 // A caller's mask, which is the first plane of an image of any format; without samples when there is none.
 Mask maskOf(const VImage* image);
 
+// Whether cameras deliver frames in this format. The log tells of others.
+bool isOfCamera(uint32_t format);
+
 // An NV21 view of a frame: the frame itself, or `converted` where it has another format. An odd last row or column is
 // left out.
 Status viewAsNv21(const VImage& frame, OwnedImage& converted, VImage& view);

@@ -167,6 +167,7 @@ Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHe
   Status status = smoothBox(pool, {}, plane(*scratch), plane(*band), kBandWidth, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
   body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, skinByColour, *scratch, *band));
+  KELO_TIME_STAGE(imageLog, "_____VBlkSmooth");
   return smoothBox(pool, {}, plane(*body.mask), plane(*body.mask), kSoftness, Quotient::kStepped);
 }
 

@@ -72,17 +72,21 @@ SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
   return {scaled(face.points[0]), scaled(face.points[17])};
 }
 
-// Where the correction works: on the caller's skin and on all that has its colour, but not on brows, eyes and lips.
-// Previews take the caller's skin alone.
-Status makeSkinMask(const SkinScene& scene, SmallFrame& small) {
+// Adds all that has the colour of skin to what the caller says, if he says anything.
+Status addSkinByColour(bool isGiven, SmallFrame& small) {
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VSkinMask_Bayes_YUV");
+  OwnedBlock coloured;
+  KELO_RETURN_IF_ERROR(coloured.create(nullptr, small.skin->i32Width, small.skin->i32Height));
+  KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*coloured)));
+  fuse({.mask = std::move(coloured)}, isGiven ? Fuse::kMax : Fuse::kReplace, plane(*small.skin));
+  return {};
+}
+
+// Where the correction works, which isn't on brows, eyes and lips. Previews take the caller's skin alone.
+Status makeSkinMask(const SkinScene& scene, SmallFrame& small) {
+  if (!scene.skin || !scene.isPreview) KELO_RETURN_IF_ERROR(addSkinByColour(bool{scene.skin}, small));
+  KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VBlkSmooth");
   const Plane skin = plane(*small.skin);
-  if (!scene.skin || !scene.isPreview) {
-    OwnedBlock coloured;
-    KELO_RETURN_IF_ERROR(coloured.create(nullptr, skin.width, skin.height));
-    KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*coloured)));
-    fuse({.mask = std::move(coloured)}, scene.skin ? Fuse::kMax : Fuse::kReplace, skin);
-  }
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(smoothBox(nullptr, {}, skin, skin, kSoftness, Quotient::kStepped));
   return leaveOutFeatures(nullptr, scene.faces, scene.image.i32Width, scene.image.i32Height, skin);
@@ -117,6 +121,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
   skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
   if (!isPreview) measureLumaEnds(plane(*small.image), skin);
   if (!isPreview && !faces.empty()) {
+    KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->_UpdateHSVZoomForBackLight");
     const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
     skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
     skin.certainty *= skin.fBackLightZoom;
@@ -131,6 +136,8 @@ Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin
   skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.fLevelFactor = 1}};
   if (scene.faces.empty() && !scene.skin) return Cause::kInvalid;
   if (!scene.faces.empty() && std::ranges::none_of(scene.faces, &Face::hasOutline)) return Cause::kInvalid;
+  if (scene.isPreview && !isOfCamera(scene.image.u32PixelArrayFormat))
+    imageLog.error("Input image's format is WRONG!!!");
   OwnedImage converted;
   VImage nv21;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));

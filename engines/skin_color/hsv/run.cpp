@@ -103,6 +103,7 @@ Status correctFrame(const HsvSkin& skin, const SkinColorParam& wanted, const VIm
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(*before, *after);
   tune(skin, wanted, isPreview, *after);
+  KELO_TIME_STAGE(imageLog, "_Pyramid_HSV-->VImgRebuild");
   Plane vu = plane(frame, 1);
   // All of them are made before any pixel changes: nothing is left half done when memory runs out.
   Change luma(plane(*before), plane(*after), plane(frame), 1);

@@ -8,6 +8,7 @@
 #include "engines/skin_color/lab/test_picture.h"
 #include "kelo/skin_color_lab.h"
 #include "testing/failing_memory.h"
+#include "testing/log_capture.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
@@ -311,6 +312,20 @@ TEST(Interface, refusesWhatItCannotMeasure) {
   ASSERT_EQ(OSCHLAB_GetSkinSegMask(handle, image, &outlines, &skin), 0);
   EXPECT_EQ(skin.i32Width, 320);
   EXPECT_EQ(skin.u32PixelArrayFormat, kPixelGray);
+  OSCHLAB_Release(handle);
+}
+
+TEST(Interface, tellsOfFramesThatNoCameraDelivers) {
+  Portrait portrait(300, 320);
+  testing::GuardedImage nv21 = portrait.nv21();
+  const VOUTLINES outlines = portrait.outlines();
+  SkinColorLabHandle* handle = nullptr;
+  ASSERT_EQ(OSCHLAB_Create(&handle, 0), 0);
+  for (const VImage* image : {nv21.get(), portrait.rgb.get()}) {
+    const testing::LogCapture log;
+    EXPECT_EQ(OSCHLAB_Preprocess(handle, image, &outlines, nullptr, nullptr), 0);
+    EXPECT_EQ(log.count("Input image's format is WRONG!!"), image != nv21.get());
+  }
   OSCHLAB_Release(handle);
 }
 

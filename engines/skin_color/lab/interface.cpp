@@ -105,7 +105,7 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
                            const VImage* mask, const VFACES* faces) {
   if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
   logStart(skinColorLog, __func__, *image, outlines, mask);
-  const CallTimer timer(skinColorLog, __func__);
+  const CallTimer timer(skinColorLog, handle->preview ? __func__ : "capture OSCHLAB_Preprocess");
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
     const int landmarks = outlines->iOutlineNumOneFace;

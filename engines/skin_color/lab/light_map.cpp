@@ -40,6 +40,7 @@ bool isFace(const Face& face) { return face.hasOutline() && framesItsFeatures(fa
 
 // A pixel on two faces belongs to the one that weighs more there.
 void add(const PlacedMask& light, const PlacedMask& weight, float zoom, ConstPlane most, SkinLightMap& map) {
+  KELO_TIME_STAGE(skinColorLog, "__SkinColorLabProcess__FuseWarpTempl");
   const Plane mapLight = plane(*map.light), mapWeight = plane(*map.weight);
   const auto [left, top] = weight.corner;
   const int endX = std::min(left + weight.mask->i32Width, mapLight.width);

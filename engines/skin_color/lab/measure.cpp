@@ -39,6 +39,7 @@ int64_t scaled(int64_t level, float factor) {
 
 // How much of the way by which a tone curve brightens the skin is left until the wanted brightness.
 float wayLeft(const SkinColorLabFaceState& face, int64_t level, float wantedValue) {
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_UpdateZoomByParamLAB");
   const float way = ToneCurve(face, level)(face.fSkinL) - face.fSkinL;
   return way > 0 ? std::clamp((100 * wantedValue - face.fSkinL) / way, 0.0f, 1.0f) : 0;
 }
@@ -131,11 +132,20 @@ Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, C
     state.lToneLevel = scaled(levels.lightness, way);
   }
   skin.count = static_cast<int32_t>(count);
+  skinColorLog.progress("%s i32InsSegNum = %d\n", "OSCHLAB_PreprocessMultifaces", skin.count);
   return {};
+}
+
+// Small faces bear less.
+float sizeFactorOf(const SkinScene& scene, const SkinColorParam& wanted) {
+  if (wanted.bEnableHsvDistanceAdjust != 1) return 1;
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->VAdjustLevelByFaceProportion");
+  return VAdjustLevelByFaceProportion(scene.image.i32Width, scene.image.i32Height, scene.faces, kSkinColorProportion);
 }
 
 Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin) {
   if (scene.faces.empty()) return Cause::kInvalid;
+  if (!isOfCamera(scene.image.u32PixelArrayFormat)) skinColorLog.error("Input image's format is WRONG!!");
   Frame frame = {.faces = scene.faces, .isPreview = scene.isPreview};
   OwnedImage converted;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, frame.image));
@@ -143,10 +153,8 @@ Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, L
   KELO_RETURN_IF_ERROR(scene.people.data && frame.outlines() > 0 ? measureEach(frame, wanted, scene.people, skin)
                                                                  : measureAsOne(frame, wanted[0], skin));
 
-  const float sizeFactor =
-      wanted[0].bEnableHsvDistanceAdjust == 1
-          ? VAdjustLevelByFaceProportion(scene.image.i32Width, scene.image.i32Height, scene.faces, kSkinColorProportion)
-          : 1;
+  const float sizeFactor = sizeFactorOf(scene, wanted[0]);
+  KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_getABTarget");
   for (int i = 0; i < skin.count; ++i) {
     SkinColorLabFaceState& state = skin.states[i];
     state.lLightMapLevel = scaled(state.lLightMapLevel, sizeFactor);
