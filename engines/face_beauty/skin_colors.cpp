@@ -1,8 +1,10 @@
 #include "engines/face_beauty/skin_colors.h"
 
 #include "engines/face_beauty/common/beauty_log.h"
+#include "engines/skin_color/common/interface.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
+#include "imagelib/base/call_timer.h"
 
 namespace kelo {
 
@@ -10,12 +12,17 @@ Status SkinColors::measure(const BeautySettings& settings, const VImage& image, 
   clear();
   const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
   const SkinScene scene = {image, faces, skin.segment(), skin.instances()};
+  const EngineLog& log = inLab ? beautyLog : imageLog;
+  const char* function = inLab ? "OSCHLAB_Preprocess" : "OSCH_Preprocess";
+  logStart(log, function, scene, inLab ? "inValid" : "= null");
+  const CallTimer timer(log, function);
   const Status status =
       inLab ? measureSkin(scene, settings.skinColors, lab_) : measureSkin(scene, settings.skinColors[0], hsv_);
   if (status.ok())
     measured_ = inLab ? kLab : kHsv;
   else
-    beautyLog.failure(inLab ? "OSCHLAB_Preprocess" : "OSCH_Preprocess", status);
+    log.failure(function, status);
+  timer.end(resultOf(status));
   return status == Cause::kNoMemory ? status : Status();
 }
 

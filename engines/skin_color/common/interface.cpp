@@ -9,17 +9,14 @@
 
 namespace kelo {
 
-void logStart(const EngineLog& log, const char* function, const VImage& image, const VOUTLINES* outlines,
-              const VImage* mask) {
-  log.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x, face num=%d, outline Pts=%d ", function, image.i32Width,
-               image.i32Height, image.u32PixelArrayFormat, outlines ? outlines->iFacesNum : 0,
-               outlines ? outlines->iOutlineNumOneFace : 0);
-  if (!mask)
-    log.progress("\tpmskFace = null\n");
-  else if (!mask->ppu8Plane[0])
-    log.progress("\tpmskFace inValid\n");
+void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask) {
+  log.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x, face num=%d, outline Pts=%d ", function, scene.image.i32Width,
+               scene.image.i32Height, scene.image.u32PixelArrayFormat, static_cast<int>(scene.faces.size()),
+               scene.faces.empty() ? 0 : scene.faces[0].landmarks);
+  if (scene.skin)
+    log.progress("\tpmskFace w=%d, h=%d\n", scene.skin.samples.width, scene.skin.samples.height);
   else
-    log.progress("\tpmskFace w=%d, h=%d\n", mask->i32Width, mask->i32Height);
+    log.progress("\tpmskFace %s\n", noMask);
 }
 
 SkinColorParam withinRange(SkinColorParam given) {

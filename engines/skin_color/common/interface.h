@@ -1,6 +1,7 @@
 // What the exported functions of both engines do alike.
 #pragma once
 
+#include "engines/skin_color/skin_color.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/mask.h"
 #include "imagelib/base/owned.h"
@@ -9,9 +10,8 @@
 
 namespace kelo {
 
-// What a caller wants to have measured.
-void logStart(const EngineLog& log, const char* function, const VImage& image, const VOUTLINES* outlines,
-              const VImage* mask);
+// What is going to be measured, and in which words a missing mask is told.
+void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask);
 
 // Targets and levels as far as they have a meaning: 0 to 1, and 0 to 100.
 SkinColorParam withinRange(SkinColorParam given);

@@ -112,16 +112,16 @@ int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
   constexpr int kMostPoints = 120;
   if (!handle || !image) return kNullArgument;
-  logStart(imageLog, __func__, *image, outlines, mask);
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0 && outlines->iOutlineNumOneFace > kMostPoints)
     return kTooManyPoints;
   return run(__func__, [&] {
     const std::vector<Face> faces = facesInside(outlines, *image);
-    const Mask skin = maskOf(mask);
+    const SkinScene scene = {*image, faces, maskOf(mask)};
+    logStart(imageLog, "OSCH_Preprocess", scene, "= null");
     // What the photo before was corrected by is no wish for this one.
-    return handle->preview ? handle->preview->measure(*image, faces, skin)
-                           : measureSkin({*image, faces, skin}, kSkinColorDefaults, handle->photo);
+    return handle->preview ? handle->preview->measure(*image, faces, scene.skin)
+                           : measureSkin(scene, kSkinColorDefaults, handle->photo);
   });
 }
 

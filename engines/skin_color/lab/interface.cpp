@@ -104,7 +104,6 @@ int32_t OSCHLAB_GetSkinSegMask(SkinColorLabHandle* handle, const VImage* image, 
 int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, const VOUTLINES* outlines,
                            const VImage* mask, const VFACES* faces) {
   if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
-  logStart(skinColorLog, __func__, *image, outlines, mask);
   const CallTimer timer(skinColorLog, handle->preview ? __func__ : "capture OSCHLAB_Preprocess");
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
@@ -115,9 +114,11 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   const Status status = guarded([&] {
     const auto records = std::make_unique<FaceRecords>();
     const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
+    const SkinScene scene = {*image, found, maskOf(mask)};
+    logStart(skinColorLog, "OSCHLAB_Preprocess", scene, "inValid");
     if (handle->preview) return handle->preview->measure(*image, found);
     LabSkin photo;
-    return measureSkin({*image, found, maskOf(mask)}, {&kSkinColorLabDefaults, 1}, photo);
+    return measureSkin(scene, {&kSkinColorLabDefaults, 1}, photo);
   });
   return static_cast<int32_t>(timer.end(skinColorLog.answer(__func__, status)));
 }
