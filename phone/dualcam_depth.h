@@ -23,7 +23,7 @@ class DualCamText {
 
  private:
   const char* text_;
-  uint64_t reserved_[2] = {};
+  [[maybe_unused]] uint64_t reserved_[2] = {};
 };
 #endif
 

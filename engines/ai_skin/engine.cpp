@@ -5,6 +5,7 @@
 #include <chrono>
 
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/shared_word.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/threads/probe_section.h"
@@ -58,7 +59,7 @@ AISkinUse::AISkinUse(AISkinEngine* engine) : AISkinUse(&engine) {}
 
 AISkinUse::AISkinUse(AISkinEngine** callersPointer) {
   const std::lock_guard lock(usersMutex);
-  engine_ = callersPointer ? std::atomic_ref(*callersPointer).load() : nullptr;
+  engine_ = callersPointer ? loadShared(*callersPointer) : nullptr;
   if (engine_) ++engine_->users_;
 }
 
@@ -71,7 +72,7 @@ AISkinUse::~AISkinUse() {
 
 void releaseAISkin(AISkinEngine** callersPointer) {
   std::unique_lock lock(usersMutex);
-  AISkinEngine* engine = std::atomic_ref(*callersPointer).exchange(nullptr);
+  AISkinEngine* engine = exchangeShared<AISkinEngine*>(*callersPointer, nullptr);
   if (!engine) return;
   userLeft.wait(lock, [&] { return engine->users_ == 0; });
   lock.unlock();

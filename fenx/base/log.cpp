@@ -1,10 +1,10 @@
 #include "fenx/base/log.h"
 
-#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
 #include "engines/face_lrot/lrot_log.h"
+#include "imagelib/base/shared_word.h"
 
 namespace oqe {
 namespace {
@@ -34,14 +34,14 @@ int32_t Default::logger(int32_t priority, const char* tag, const char* format, .
 
 }  // namespace oqe
 
-int32_t kelo::logLevel() { return std::atomic_ref(oqe::Default::getDebugger()->logLevel); }
+int32_t kelo::logLevel() { return loadShared(oqe::Default::getDebugger()->logLevel); }
 
 bool kelo::isLogged(int32_t priority) { return 7 - priority <= logLevel(); }
 
 int32_t kelo::setLogLevel(int32_t level) {
   oqe::Debugger settings;
   settings.setLogLevel(level, "vendor.kelo.fenx.log_level");
-  std::atomic_ref(oqe::Default::getDebugger()->logLevel) = settings.logLevel;
+  storeShared(oqe::Default::getDebugger()->logLevel, settings.logLevel);
   setEngineLogLevel(settings.logLevel);
   setLrotLogLevel(settings.logLevel);
   return settings.logLevel;

@@ -38,7 +38,8 @@ bool dumpMesh(const std::string& path, std::span<const Point3> vertices, std::sp
     text << '\n';
   }
   DumpFile file(path);
-  file.write(text.view().data(), std::ssize(text.view()));
+  const std::string written = text.str();
+  file.write(written.data(), std::ssize(written));
   return static_cast<bool>(file);
 }
 

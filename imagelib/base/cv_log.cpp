@@ -1,10 +1,10 @@
 #include "imagelib/base/cv_log.h"
 
-#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 #include <string_view>
 
+#include "imagelib/base/shared_word.h"
 #include "imagelib/base/source_name.h"
 #include "kelo/image.h"
 #include "phone/log_wrapper.h"
@@ -12,7 +12,7 @@
 namespace kelo {
 
 void cvPrint(LogPriority priority, const char* format, ...) {
-  if (std::atomic_ref(g_RI30_debug_level).load(std::memory_order_relaxed) < kLogFailures) return;
+  if (loadShared(g_RI30_debug_level) < kLogFailures) return;
   char line[1024];
   va_list arguments;
   va_start(arguments, format);

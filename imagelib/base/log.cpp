@@ -1,10 +1,10 @@
 #include "imagelib/base/log.h"
 
-#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/shared_word.h"
 #include "kelo/image.h"
 #include "phone/log_wrapper.h"
 
@@ -13,7 +13,7 @@ int32_t g_RI30_debug_level = 1;
 namespace kelo {
 namespace {
 
-bool reaches(int32_t& level, LogLevel from) { return std::atomic_ref(level).load(std::memory_order_relaxed) >= from; }
+bool reaches(const int32_t& level, LogLevel from) { return loadShared(level) >= from; }
 
 void print(int32_t& level, LogLevel from, LogPriority priority, const char* tag, const char* format,
            va_list arguments) {
@@ -25,7 +25,7 @@ void print(int32_t& level, LogLevel from, LogPriority priority, const char* tag,
 
 }  // namespace
 
-void setEngineLogLevel(int32_t level) { std::atomic_ref(g_RI30_debug_level).store(level, std::memory_order_relaxed); }
+void setEngineLogLevel(int32_t level) { storeShared(g_RI30_debug_level, level); }
 
 void EngineLog::error(const char* format, ...) const {
   va_list arguments;

@@ -4,13 +4,14 @@
 #include <array>
 
 #include "imagelib/base/result.h"
+#include "imagelib/base/vector_loop.h"
 #include "kelo/blend.h"
 
 namespace kelo {
 namespace {
 
 void mergeRow(const uint8_t* below, const uint8_t* above, const uint8_t* shares, int count, uint8_t* out) {
-#pragma GCC ivdep  // the output may be an input, but then each sample is read just before it is written
+  KELO_VECTOR_LOOP
   for (int x = 0; x < count; ++x)
     out[x] = static_cast<uint16_t>((255 - shares[x]) * below[x] + shares[x] * above[x] + 128) / 255;
 }

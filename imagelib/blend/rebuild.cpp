@@ -5,6 +5,7 @@
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/vector_loop.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
@@ -45,7 +46,7 @@ void enlargeEdit(const uint16_t* __restrict before, const uint16_t* __restrict a
 }
 
 void addEdit(const uint8_t* source, const int16_t* __restrict edit, int samples, uint8_t* out) {
-#pragma GCC ivdep
+  KELO_VECTOR_LOOP
   for (int x = 0; x < samples; ++x) out[x] = saturateU8(source[x] + edit[x]);
 }
 

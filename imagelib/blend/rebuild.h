@@ -1,6 +1,7 @@
 // Carries an edit that was made on a reduced NV21 image to the full-size frame, which keeps its detail.
 #pragma once
 
+#include "imagelib/base/shared_word.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/blend.h"
@@ -19,7 +20,7 @@ class StripWord {
   StripWord(const StripWord&) = delete;
   StripWord& operator=(const StripWord&) = delete;
   ~StripWord() {
-    if (sync_ && isValid()) __atomic_store_n(&sync_->pi64Done[sync_->i64Index], 1, __ATOMIC_SEQ_CST);
+    if (sync_ && isValid()) storeShared(sync_->pi64Done[sync_->i64Index], int64_t{1});
   }
 
   bool isValid() const { return !sync_ || (sync_->i64Index >= 0 && sync_->i64Index < sync_->i64Count); }

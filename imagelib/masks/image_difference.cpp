@@ -3,6 +3,7 @@
 #include "imagelib/base/plane.h"
 #include "imagelib/base/result.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/vector_loop.h"
 #include "kelo/color.h"
 #include "kelo/masks.h"
 
@@ -24,7 +25,7 @@ void combinePlanes(PlaneOf<A> a, PlaneOf<B> b, PlaneOf<Out> out, Combine combine
     const A* first = a.row(y);
     const B* second = b.row(y);
     Out* target = out.row(y);
-#pragma GCC ivdep
+    KELO_VECTOR_LOOP
     for (int x = 0; x < out.width; ++x) target[x] = combine(first[x], second[x]);
   }
 }

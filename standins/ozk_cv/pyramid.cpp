@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "imagelib/base/vector_loop.h"
 #include "phone/ozk_cv.h"
 
 namespace {
@@ -34,7 +35,7 @@ int32_t ozkSynthesisBlockExp(const ozkImage* detail, int64_t, int64_t size, cons
       out[x] = static_cast<uint8_t>(std::clamp(expanded + static_cast<int8_t>(in[x]), 0, 255));
     };
     const int inner = std::min(width / 2, lastColumn);
-#pragma GCC ivdep  // the output may be the detail, but then each sample is read just before it is written
+    KELO_VECTOR_LOOP
     for (int x = 0; x < inner; ++x) {
       rebuild(2 * x, x, x);
       rebuild(2 * x + 1, x, x + 1);

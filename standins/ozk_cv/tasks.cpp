@@ -14,7 +14,15 @@ namespace {
 class TaskPool {
  public:
   explicit TaskPool(int threads) {
-    for (int i = 0; i < threads; ++i) workers_.emplace_back([this](std::stop_token stop) { work(stop); });
+    for (int i = 0; i < threads; ++i) workers_.emplace_back([this] { work(); });
+  }
+  ~TaskPool() {
+    {
+      const std::lock_guard guard(lock_);
+      ends_ = true;
+    }
+    added_.notify_all();
+    for (std::thread& worker : workers_) worker.join();
   }
 
   int32_t add(ozkTaskFunction* function, void* argument) {
@@ -41,9 +49,13 @@ class TaskPool {
     void* argument;
   };
 
-  void work(std::stop_token stop) {
+  void work() {
     std::unique_lock guard(lock_);
-    while (added_.wait(guard, stop, [this] { return !waiting_.empty(); })) run(waiting_.begin(), guard);
+    while (true) {
+      added_.wait(guard, [this] { return ends_ || !waiting_.empty(); });
+      if (waiting_.empty()) return;
+      run(waiting_.begin(), guard);
+    }
   }
 
   void run(std::deque<Task>::iterator place, std::unique_lock<std::mutex>& guard) {
@@ -57,12 +69,12 @@ class TaskPool {
   }
 
   std::mutex lock_;
-  std::condition_variable_any added_;
-  std::condition_variable finished_;
+  std::condition_variable added_, finished_;
   std::deque<Task> waiting_;
   std::set<int32_t> unfinished_;
   int32_t lastId_ = -1;
-  std::vector<std::jthread> workers_;  // last, so that it ends before what it uses
+  bool ends_ = false;
+  std::vector<std::thread> workers_;
 };
 
 }  // namespace

@@ -11,8 +11,7 @@
 #include "standins/zapt/script.h"
 
 // The records of one answer and everything that they point to.
-class ZAPTResult {
- public:
+struct ZAPTResult {
   const void* record(uint32_t identifier) const {
     const auto found = records_.find(identifier);
     return found == records_.end() ? nullptr : found->second;
