@@ -34,19 +34,6 @@ class FaceAxes {
   float size_;
 };
 
-// Between the middles of four pixels. Beside the picture its edge goes on.
-float sample(const ConstPlane& plane, PointF p) {
-  const float x = std::clamp(p.x - 0.5f, 0.0f, static_cast<float>(plane.width - 1));
-  const float y = std::clamp(p.y - 0.5f, 0.0f, static_cast<float>(plane.height - 1));
-  const int left = static_cast<int>(x), top = static_cast<int>(y);
-  const int right = std::min(left + 1, plane.width - 1), bottom = std::min(top + 1, plane.height - 1);
-  const float aside = x - static_cast<float>(left), down = y - static_cast<float>(top);
-  const auto inRow = [&](const uint8_t* row) {
-    return static_cast<float>(row[left]) * (1 - aside) + static_cast<float>(row[right]) * aside;
-  };
-  return inRow(plane.row(top)) * (1 - down) + inRow(plane.row(bottom)) * down;
-}
-
 // The height of a line that leads from left to right.
 float heightAt(std::span<const PointF> line, float x) {
   size_t i = 1;
@@ -343,7 +330,35 @@ float roughnessBelow(const ConstPlane& luma, const FaceAxes& axes, PointF eye) {
   return *middle * static_cast<float>(changes.size()) / std::max(total, 1.0f);
 }
 
+// Whether what should be a cheek goes on beyond the face's contour.
+bool isCheekMissing(const UprightFrame& frame, const FaceAxes& axes, const OutlinePoints& outline, bool isRight) {
+  constexpr float kAlike = 15;
+  const auto differenceOf = [&](PointF a, PointF b) {
+    float difference = 0;
+    for (const float down : {-3.0f, 0.0f, 3.0f}) {
+      const PointF inside = axes.inPicture(a + PointF{0, down}), outside = axes.inPicture(b + PointF{0, down});
+      for (const auto& [plane, weight] : {std::pair{frame.luma(), 1.0f}, {frame.blue(), 2.0f}, {frame.red(), 2.0f}})
+        difference += weight * std::abs(sample(plane, inside) - sample(plane, outside)) / 3;
+    }
+    return difference;
+  };
+  int alike = 0, places = 0;
+  for (int i = 1; i <= 5; ++i) {
+    const PointF edge = axes.onFace(outline[isRight ? kContour.end - 1 - i : i]);
+    for (const float aside : {8.0f, 16.0f, 24.0f}) {
+      alike += differenceOf(edge - PointF{aside, 0}, edge + PointF{aside, 0}) < kAlike;
+      ++places;
+    }
+  }
+  return 5 * alike > 4 * places;
+}
+
 }  // namespace
+
+bool isHalfAFace(const UprightFrame& frame, const OutlinePoints& outline) {
+  const FaceAxes axes(outline);
+  return isCheekMissing(frame, axes, outline, false) != isCheekMissing(frame, axes, outline, true);
+}
 
 std::array<bool, 2> coveredEyes(const UprightFrame& frame, const OutlinePoints& outline) {
   constexpr float kSmooth = 0.01f, kCovered = 3.5f;  // beards and freckles make less than twice the difference

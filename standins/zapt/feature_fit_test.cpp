@@ -80,6 +80,14 @@ TEST(FeatureFit, AFaceWithoutExtentStaysAsItIs) {
   for (const PointF p : point) EXPECT_EQ(length(p), 0);
 }
 
+TEST(FeatureFit, AFaceThatEndsBesideItsNoseIsHalfAFace) {
+  testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
+  const OutlinePoints outline = landmarksOf(portrait);
+  EXPECT_FALSE(isHalfAFace(frameOf(*portrait.rgb), outline));
+  for (int y = 0; y < 900; ++y) std::fill_n(plane(*portrait.rgb).row(y), 3 * 400, 200);
+  EXPECT_TRUE(isHalfAFace(frameOf(*portrait.rgb), outline));
+}
+
 TEST(FeatureFit, TellsWhichEyeHairHidesFromFrecklesEverywhere) {
   testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
   OutlinePoints outline = landmarksOf(portrait);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "standins/zapt/feature_fit.h"
+#include "standins/zapt/tilted_faces.h"
 
 namespace kelo::zapt {
 namespace {
@@ -57,10 +58,13 @@ Scene* Observer::look(const ZAPTFrame& frame) {
   if (!upright) return nullptr;
   if (upright == frame_) return &scene_;
 
+  std::vector<FoundFace> people = finder_.find(upright->luma());
+  if (people.empty()) people = findTilted(finder_, upright->luma());
   std::vector<UprightFace> faces;
   std::vector<OutlinePoints> outlines;
-  for (const FoundFace& found : finder_.find(upright->luma())) {
+  for (const FoundFace& found : people) {
     OutlinePoints outline = outlineThrough(found.landmarks);
+    if (isHalfAFace(*upright, outline)) continue;
     fitFeatures(*upright, outline);
     outlines.push_back(outline);
     faces.push_back({found.box, std::min(0.6f + 0.4f * found.score, 1.0f), coveredEyes(*upright, outline), outline,

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
+#include <numbers>
 
+#include "imagelib/base/point.h"
 #include "standins/zapt/caller.h"
 #include "testing/new_image.h"
 #include "tools/picture.h"
@@ -22,6 +25,32 @@ OwnedImage lyingPhoto() {
       std::copy_n(plane(*upright).row(x) + 3 * (upright->i32Width - 1 - y), 3, plane(*lying).row(y) + 3 * x);
   return lying;
 }
+
+// The photo turned clockwise about its middle; its corners are cut off.
+struct Turned {
+  explicit Turned(float degrees)
+      : across{std::cos(degrees * std::numbers::pi_v<float> / 180),
+               std::sin(degrees * std::numbers::pi_v<float> / 180)} {
+    const OwnedImage upright = photo();
+    picture = testing::newImage(upright->i32Width, upright->i32Height, kPixelRGB);
+    middle = PointF{static_cast<float>(upright->i32Width), static_cast<float>(upright->i32Height)} * 0.5f;
+    for (int y = 0; y < picture->i32Height; ++y)
+      for (int x = 0; x < picture->i32Width; ++x) {
+        const PointF way = PointF{static_cast<float>(x), static_cast<float>(y)} - middle;
+        const PointF from = middle + PointF{way.x * across.x + way.y * across.y, way.y * across.x - way.x * across.y};
+        const int column = std::clamp(static_cast<int>(from.x), 0, upright->i32Width - 1);
+        const int row = std::clamp(static_cast<int>(from.y), 0, upright->i32Height - 1);
+        std::copy_n(plane(*upright).row(row) + 3 * column, 3, plane(*picture).row(y) + 3 * x);
+      }
+  }
+  PointF at(PointF place) const {
+    const PointF way = place - middle;
+    return middle + PointF{way.x * across.x - way.y * across.y, way.y * across.x + way.x * across.y};
+  }
+
+  PointF across, middle;
+  OwnedImage picture;
+};
 
 // The photo beside its mirror image.
 OwnedImage twoPeople() {
@@ -81,6 +110,23 @@ TEST(ZaptPhoto, LandmarksSitOnTheFeatures) {
     const ZAPTPose& pose = caller.poses(faces)->objPoses[0];
     EXPECT_NEAR((pose.roll - rotation + 540) % 360 - 180, 0, 6);
     EXPECT_NEAR(pose.yaw, 0, 15);
+  }
+}
+
+TEST(ZaptPhoto, FindsTiltedHeads) {
+  Caller caller;
+  for (const float degrees : {-45.0f, 45.0f}) {
+    SCOPED_TRACE(degrees);
+    const Turned turned(degrees);
+    caller.show(*turned.picture);
+    const std::vector<VRECT> faces = caller.boxes(kZAPTObjectFace);
+    ASSERT_EQ(faces.size(), 1u);
+    const ZAPTOutline& outline = caller.outlines(faces)->objPtses[0];
+    for (const Place& place : kPlaces) {
+      const PointF expected = turned.at({place.x, place.y});
+      EXPECT_NEAR(outline.points[place.point].x, expected.x, 4) << place.name;
+      EXPECT_NEAR(outline.points[place.point].y, expected.y, 4) << place.name;
+    }
   }
 }
 

@@ -13,8 +13,8 @@ namespace {
 constexpr std::array<PointRange, 11> kParts = {kContour,  kLeftBrow, kRightBrow, kLeftEye, kRightEye, kNose,
                                                kOuterLip, kLeftIris, kRightIris, kSkull,   kHairEdge};
 
-// A part that the frame cuts off, or that a turned head hides, is less certain.
-std::vector<float> confidencesOf(const UprightFace& face, const Pose& pose, const UprightView& view) {
+// A part that the frame cuts off or hair hides is less certain.
+std::vector<float> confidencesOf(const UprightFace& face, const UprightView& view) {
   const auto isInside = [&](PointF p) {
     return p.x >= 0 && p.y >= 0 && p.x < static_cast<float>(view.width()) && p.y < static_cast<float>(view.height());
   };
@@ -24,9 +24,6 @@ std::vector<float> confidencesOf(const UprightFace& face, const Pose& pose, cons
     const auto inside = std::count_if(begin + part.first, begin + part.end, isInside);
     confidences.push_back(face.confidence * static_cast<float>(inside) / static_cast<float>(part.end - part.first));
   }
-  constexpr float kHidingYaw = 40;  // degrees
-  if (std::abs(pose.yaw) > kHidingYaw)
-    for (const int part : {2, 4, 8}) confidences[part + (pose.yaw > 0)] *= 0.5f;
   for (const int eye : {0, 1})
     if (face.coveredEyes[eye])
       for (const int part : {2, 4, 8}) confidences[part + eye] *= 0.3f;
@@ -62,7 +59,7 @@ Scene::Scene(const UprightView& view, const std::vector<UprightFace>& upright, F
     SceneFace face;
     face.box = view.toFrame(found.box);
     face.pose = poseOf(found.outline);
-    face.confidences = confidencesOf(found, face.pose, view);
+    face.confidences = confidencesOf(found, view);
     face.pose.roll += static_cast<float>(rotation_);
     for (const PointF point : found.outline) face.outline.push_back(view.toFrame(point) - PointF{0.5f, 0.5f});
     face.attributes = found.attributes;

@@ -100,6 +100,18 @@ VRECT boxOf(PointF a, PointF b) {
 
 }  // namespace
 
+float sample(const ConstPlane& plane, PointF p) {
+  const float x = std::clamp(p.x - 0.5f, 0.0f, static_cast<float>(plane.width - 1));
+  const float y = std::clamp(p.y - 0.5f, 0.0f, static_cast<float>(plane.height - 1));
+  const int left = static_cast<int>(x), top = static_cast<int>(y);
+  const int right = std::min(left + 1, plane.width - 1), bottom = std::min(top + 1, plane.height - 1);
+  const float aside = x - static_cast<float>(left), down = y - static_cast<float>(top);
+  const auto inRow = [&](const uint8_t* row) {
+    return static_cast<float>(row[left]) * (1 - aside) + static_cast<float>(row[right]) * aside;
+  };
+  return inRow(plane.row(top)) * (1 - down) + inRow(plane.row(bottom)) * down;
+}
+
 int sumOfBlock(const ConstPlane& plane, int x, int y, int size) {
   int sum = 0;
   for (int row = 0; row < size; ++row)

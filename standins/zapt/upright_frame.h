@@ -61,6 +61,8 @@ class UprightFrame {
   Samples red_;
 };
 
+// Between the middles of four pixels. Beside the picture its edge goes on.
+float sample(const ConstPlane& plane, PointF place);
 // Of the samples in square (x, y) of those that a plane is divided into.
 int sumOfBlock(const ConstPlane& plane, int x, int y, int size);
 
