@@ -7,7 +7,6 @@
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
-#include "imagelib/outline/outline_record.h"
 #include "imagelib/threads/frame_threads.h"
 #include "imagelib/threads/probe_section.h"
 
@@ -98,11 +97,7 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
   if (callersEyes.wereSearched()) callersEyes.writeTo(kept);
   const bool mayGrow = turnsIntoNv21(image.u32PixelArrayFormat);
   margins_ = FrameMargins(image.i32Width, image.i32Height, mayGrow ? kept : Faces());
-  for (Face& face : kept) {
-    if (face.hasOutline() && isHardlySeen(face, image.i32Width, image.i32Height))
-      std::ranges::fill(face.confidences, 0.0f);
-    face = inside(margins_.moved(face), margins_.wideWidth(), margins_.wideHeight());
-  }
+  for (Face& face : kept) face = margins_.placed(face);
   return margins_.any() && isSeen ? margins_.widen(pool, evenPart(image), widened) : Status();
 }
 

@@ -6,6 +6,7 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/filters/box_sums.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 namespace {
@@ -38,18 +39,19 @@ void mirrorAround(const VRECT& part, int bytes, Plane plane) {
 
 }  // namespace
 
-bool isHardlySeen(const Face& face, int frameWidth, int frameHeight) {
+bool FrameMargins::isHardlySeen(const Face& face) const {
   const VRECT box = boxOf(face.outline());
   const auto length = [](double from, double to) { return to - from; };  // places may be anywhere
-  const double width = length(std::max(box.left, 0), std::min(box.right, frameWidth));
-  const double height = length(std::max(box.top, 0), std::min(box.bottom, frameHeight));
+  const double width = length(std::max(box.left, 0), std::min(box.right, width_));
+  const double height = length(std::max(box.top, 0), std::min(box.bottom, height_));
   return std::min(width, height) <= 0 ||
          5 * width * height < 2 * length(box.left, box.right) * length(box.top, box.bottom);
 }
 
 FrameMargins::FrameMargins(int frameWidth, int frameHeight, Faces faces) : width_(frameWidth), height_(frameHeight) {
+  if (std::min(frameWidth, frameHeight) < 2) return;  // too small to be mirrored, once its sides are even
   for (const Face& face : faces) {
-    if (!face.hasOutline() || isHardlySeen(face, frameWidth, frameHeight)) continue;
+    if (!face.hasOutline() || isHardlySeen(face)) continue;
     const VRECT box = boxOf(face.outline());
     const auto widen = [size = largerSide(box)](int& margin, int reach) {
       margin = std::max(margin, marginFor(reach, size));
@@ -79,6 +81,12 @@ Face FrameMargins::moved(Face face) const {
     move(rect->right, rect->bottom);
   }
   return face;
+}
+
+Face FrameMargins::placed(const Face& face) const {
+  const auto even = [](int side) { return std::max(side & ~1, 1); };  // no feature sees a last odd row or column
+  const bool isHeld = face.hasOutline() && isHardlySeen(face);
+  return inside(moved(isHeld ? inside(face, width_, height_) : face), even(wideWidth()), even(wideHeight()));
 }
 
 Status FrameMargins::widen(void* pool, const VImage& frame, OwnedImage& wide) const {

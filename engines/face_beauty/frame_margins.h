@@ -1,14 +1,12 @@
 // Faces that a frame cuts off. The frame grows by its own mirror image until it holds them whole: so what is seen of
-// them is retouched like everybody else, and no feature has to know that a part is missing.
+// them is retouched like everybody else, and no feature has to know that a part is missing. Only of faces that are
+// hardly seen nobody can tell how they go on: their points are held to the frame.
 #pragma once
 
 #include "imagelib/base/face.h"
 #include "imagelib/base/owned.h"
 
 namespace kelo {
-
-// Whether the frame shows so little of a face that nobody can tell how it goes on.
-bool isHardlySeen(const Face& face, int frameWidth, int frameHeight);
 
 class FrameMargins {
  public:
@@ -23,7 +21,7 @@ class FrameMargins {
   // Where the frame lies inside of its margins.
   OutlinePoint corner() const { return {left_, top_}; }
   VImage frameIn(const VImage& wide) const;
-  Face moved(Face face) const;
+  Face placed(const Face& face) const;
 
   // An image of even sides as NV21, with its margins; without any, it is only converted.
   Status widen(void* pool, const VImage& frame, OwnedImage& wide) const;
@@ -31,6 +29,9 @@ class FrameMargins {
   Status widen(void* pool, OwnedBlock& mask) const;
 
  private:
+  bool isHardlySeen(const Face& face) const;
+  Face moved(Face face) const;
+
   int width_ = 0, height_ = 0;                       // of the frame
   int left_ = 0, top_ = 0, right_ = 0, bottom_ = 0;  // even, so that chroma fits
 };

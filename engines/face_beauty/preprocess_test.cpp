@@ -104,7 +104,19 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));
   EXPECT_EQ(found[0].confidences.count, 32);
   EXPECT_EQ(found[1].confidences.count, 32);
-  EXPECT_EQ(found[1].confidence(), 0) << "hardly seen";
+  EXPECT_EQ(found[1].confidence(), 40);
+}
+
+TEST_F(PreProcess, takesFramesThatAreTooNarrowToBeMirrored) {
+  for (const auto& [width, height] : {std::pair(1, 40), {40, 1}, {1, 1}}) {
+    GuardedImage image(kPixelNV21, width, height);
+    std::vector<int32_t> points(2 * 103);
+    for (int i = 0; i < 103; ++i) points[2 * i] = i % (width + 2), points[2 * i + 1] = i % (height + 2);
+    const VFACES faces = {};
+    const VOUTLINES outlines = {points.data(), 103, 1};
+    EXPECT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+    EXPECT_EQ(engine.frame().faces.size(), 1u);
+  }
 }
 
 TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
@@ -120,8 +132,10 @@ TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
   const BeautyFrame frame = engine.frame();
   EXPECT_GT(frame.corner.x, 0) << "for the first face";
   EXPECT_LT(frame.corner.x, 60);
-  EXPECT_EQ(frame.faces[1].confidence(), 0) << "hardly seen";
-  EXPECT_GE(frame.faces[1].box.right, 319);
+  const Face& held = frame.faces[1];
+  EXPECT_EQ(held.points[0], frame.corner);
+  EXPECT_EQ(held.points[1], (OutlinePoint{frame.corner.x + 319, frame.corner.y + 159}));
+  EXPECT_EQ(held.box.right, frame.corner.x + 319);
 }
 
 TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {

@@ -260,14 +260,18 @@ TEST(FaceBeautyProcess, skinFromElsewhereFindsItsPlaceOnACutOffFace) {
       ASSERT_NEAR(plane(*cut.after).row(y)[x], plane(*cut.before).row(y)[x], 8) << x << ", " << y;
 }
 
-TEST(FaceBeautyProcess, aFaceThatIsHardlySeenStays) {
-  Portrait portrait(1200, 1400);
+TEST(FaceBeautyProcess, aFaceIsRetouchedHoweverLittleOfItIsSeen) {
+  Portrait portrait(1200, 1400, {{{550, 700}, 700}});
   const int32_t* points = portrait.outlines().pptOutlines;
-  Cut cut(portrait, {points[2 * 12] & ~1, 0, 1200, 1400});
+  Cut corner(portrait, {points[2 * 81] & ~1, 0, 1200, 1400});
+  corner.retouch({.bEnableDespot = 1, .iDespotLevel = 100});
+  EXPECT_GT(corner.change(corner.part), 500);
+
+  Cut nothing(portrait, {(points[2 * 18] & ~1) + 10, 0, 1200, 1400});
   for (const auto& [feature, levels] : kEveryFeature) {
     if (levels.bEnableSkinSoften) continue;  // which goes by the skin
-    cut.retouch(levels);
-    EXPECT_EQ(cut.change(cut.part), 0) << feature;
+    nothing.retouch(levels);
+    EXPECT_EQ(nothing.change(nothing.part), 0) << feature;
   }
 }
 
