@@ -188,7 +188,13 @@ TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
     EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
     engine.wish(&MakeupParam::iLip, 100);
     EXPECT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
-    return engine.paint(portrait)[1200 * y + x];
+    const int change = engine.paint(portrait)[1200 * y + x];
+    // Other renderers would show a hole there as a pale line.
+    const MakeupDeformEntry& entry = engine.output().pEntries[1];
+    const int32_t *upper = entry.pSrcPts[13], *lower = entry.pSrcPts[16];
+    const uint8_t* row = plane(*entry.pTemplImg).row((upper[1] + lower[1]) / 2);
+    EXPECT_GT(row[4 * upper[0] + 3], 50);
+    return change;
   };
   EXPECT_GT(changeBetweenLips(), 5);
   for (const int lower : {92, 93, 94}) points[2 * lower + 1] += 60;

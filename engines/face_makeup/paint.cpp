@@ -103,14 +103,18 @@ class FacePainter {
       point = {std::clamp(point.x, 0, artwork.i32Width - 1), std::clamp(point.y, 0, artwork.i32Height - 1)};
     OwnedImage onArtwork;
     KELO_RETURN_IF_ERROR(onArtwork.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
-    fillPlane(plane(*onArtwork), 0);
+    // Where lips touch, what lies between them has no place in the picture, but shines through from beside.
+    fillPlane(plane(*onArtwork), placed.kind->ground == Ground::kLips && !sparesTeeth(placed) ? 255 : 0);
     const VBLK block = {weights.samples.data(), weights.width, weights.width, weights.height};
     WarpMesh mesh(from, to, trianglesOf(placed));
     mesh.withoutFlipped = true;
     KELO_RETURN_IF_ERROR(warpMesh(canvas_.pool, canvas_.threads, mesh, VBlk2Img(&block), *onArtwork));
     KELO_RETURN_IF_ERROR(limited.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelBGRA));
     copyPlanes(artwork, *limited);
-    if (isOnMask(placed)) spreadLipstick(*limited, placed.from);
+    if (isOnMask(placed)) {
+      spreadLipstick(*limited, placed.from);
+      feather(plane(*onArtwork), 1);  // the picture is finer, and would show steps
+    }
     fade(plane(*onArtwork), *limited);
     return {};
   }
@@ -137,9 +141,11 @@ class FacePainter {
   // Lips that somebody looked for are painted as far as they were found, whatever their landmarks say.
   bool isOnMask(const PlacedTemplate& placed) const { return placed.kind->ground == Ground::kLips && face_.lips; }
 
+  bool sparesTeeth(const PlacedTemplate& placed) const {
+    return placed.kind->ground == Ground::kLips && isMouthBare_ && !face_.lips;
+  }
   const MeshTriangles& trianglesOf(const PlacedTemplate& placed) const {
-    const bool sparesTeeth = placed.kind->ground == Ground::kLips && isMouthBare_ && !face_.lips;
-    return sparesTeeth ? placed.space->outsideMouth : *placed.triangles;
+    return sparesTeeth(placed) ? placed.space->outsideMouth : *placed.triangles;
   }
 
   Status warp(const PlacedTemplate& placed, Layer& layer) const {
