@@ -66,13 +66,16 @@ void TavrinGlutils::DumpSampleFbo(SampleFramebuffer* framebuffer, const char* na
 void TavrinGlutils::DumpSampleTex(SampleTexture* texture, const char* name) { dumpTexture(*texture, kRgba, name); }
 
 void TavrinGlutils::DumpFace3D(TAVRIN_OFRA_MESH* head, const char* name) {
-  if (head->iModelVerticesNum != HeadMesh::kVertices) return;
+  constexpr int kExpandedVertices = HeadMesh::kVertices + HeadMesh::kBorderVertices;  // up to the picture's border
+  const int count = head->iModelVerticesNum;
+  if (count != HeadMesh::kVertices && count != kExpandedVertices) return;
   (void)guarded([&]() -> Status {
     std::vector<Point3> vertices, normals;
     std::vector<MeshTriangle> triangles;
-    copyItems(head->pVertices, HeadMesh::kVertices, HeadMesh::kVertices, vertices);
-    copyItems(head->pNormals, HeadMesh::kVertices, HeadMesh::kVertices, normals);
-    copyItems(head->pTriangles, head->iModelTriangleNum, HeadMesh::kTriangles, triangles);
+    copyItems(head->pVertices, count, count, vertices);
+    if (copyItems(head->pNormals, HeadMesh::kVertices, HeadMesh::kVertices, normals)) normals.resize(vertices.size());
+    constexpr int kBorderTriangles = HeadMesh::kRim + HeadMesh::kBorderVertices;
+    copyItems(head->pTriangles, head->iModelTriangleNum, HeadMesh::kTriangles + kBorderTriangles, triangles);
     dumpMesh(std::string(name) + ".obj", vertices, normals, {}, triangles);
     return {};
   });
