@@ -38,12 +38,6 @@ ShapeLevels levelsOf(const KeloFenxShape& given) {
 
 FineMesh meshOf(const WarpGrid& grid) { return {grid.from, grid.to, grid.triangles}; }
 
-float meanWidth(Faces faces) {
-  float sum = 0;
-  for (const Face& face : faces) sum += static_cast<float>(widthOf(face.box));
-  return sum / static_cast<float>(faces.size());
-}
-
 }  // namespace
 
 std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape>(); }
@@ -93,11 +87,9 @@ Status Shape::paint(Portrait& portrait) {
 std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
   std::vector<ReshapedHead> heads;
   if (!mProfile.any()) return heads;
-  for (int i = 0; i < portrait.heads.count; ++i) {
-    const OutlinePoints outline = portrait.faces()[i].outline();
-    heads.push_back({&portrait.heads[i], reshapedHead(portrait.heads[i], outline, mProfile, true),
-                     static_cast<float>(widthOf(boxOf(outline)))});
-  }
+  for (int i = 0; i < portrait.heads.count; ++i)
+    if (const FaceMesh& head = portrait.heads[i]; !head.empty())
+      heads.push_back({&head, reshapedHead(head, portrait.faces()[i].outline(), mProfile, true)});
   return heads;
 }
 
@@ -107,8 +99,9 @@ Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads
   const FineMesh mesh = mPhoto.grid ? meshOf(*mPhoto.grid) : FineMesh();
   GLContext gl(kLog);
   const TextureView& picture = frame->picture().texture();
-  PictureWarp warp(gl, sizeOf(picture), mesh);
-  warp.sharpen(meanWidth(portrait.faces()));
+  const PointF size = sizeOf(picture);
+  PictureWarp warp(gl, {size, meanShare(portrait.faces(), size)}, mesh);
+  warp.sharpenSmallFaces();
   if (!heads.empty()) KELO_RETURN_IF_ERROR(warp.move(heads));
   KELO_RETURN_IF_ERROR(warp.draw(picture, frame->next()));
   frame->takeNext();

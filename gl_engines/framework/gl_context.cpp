@@ -81,11 +81,11 @@ void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexIn
   drawTriangles(program, inputs, vertices, indices);
 }
 
-Status GLContext::smooth(int reach, LentFramebuffer& picture) {
+Status GLContext::smooth(int reach, LentFramebuffer& picture, float pixelsApart) {
   GLProgram* mean = fetchGLProgram({kQuadVertexShader, kMean});
   if (!mean) return Cause::kFailed;
   const PointF size = sizeOf(picture->texture());
-  for (const PointF stride : {PointF{1 / size.x, 0}, PointF{0, 1 / size.y}}) {
+  for (const PointF stride : {PointF{pixelsApart / size.x, 0}, PointF{0, pixelsApart / size.y}}) {
     LentFramebuffer smoothed = fetchFramebuffer(
         {.width = picture->texture().width, .height = picture->texture().height, .format = GL_RGBA16F});
     if (!smoothed) return Cause::kFailed;

@@ -68,8 +68,8 @@ class GLContext {
   // Of a head.
   void drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
                      std::span<const MeshTriangle> triangles);
-  // Replaces a picture by its means over squares, which reach so many pixels to each side.
-  Status smooth(int reach, LentFramebuffer& picture);
+  // Replaces a picture by its means over squares, which reach so many samples to each side. Those may lie apart.
+  Status smooth(int reach, LentFramebuffer& picture, float pixelsApart = 1);
 
   // Failed when something since the last look did.
   Status status(const char* work, std::source_location at = std::source_location::current()) const;

@@ -87,14 +87,16 @@ int32_t keloTavrinFilterRotateWarpPnt(TavrinFilter* engine, TAVRIN_WARP_PNT* mes
   if (!engine || !mesh || !mesh->pSourcePoints || !mesh->pTargetPoints) return kTavrinNoRecord;
   if (width < 1 || height < 1) return kTavrinBadValue;
   const auto right = static_cast<float>(width - 1), bottom = static_cast<float>(height - 1);
+  const bool liesOnItsSide = rotation == 90 || rotation == 270;  // once it is turned
+  const float lastColumn = liesOnItsSide ? bottom : right, lastRow = liesOnItsSide ? right : bottom;
   for (float* points : {mesh->pSourcePoints, mesh->pTargetPoints})
     for (int32_t i = 0; i < mesh->iPtNumOneFace; ++i, points += 2) {
       float &x = points[0], &y = points[1];
       if (rotation == 90) std::tie(x, y) = std::pair(bottom - y, x);
       if (rotation == 180) std::tie(x, y) = std::pair(right - x, bottom - y);
       if (rotation == 270) std::tie(x, y) = std::pair(y, right - x);
-      if (mirror == 0 || mirror == 180) x = std::max(right - x, 0.0f);
-      if (mirror == 90 || mirror == 270) y = std::max(bottom - y, 0.0f);
+      if (mirror == 0 || mirror == 180) x = std::max(lastColumn - x, 0.0f);
+      if (mirror == 90 || mirror == 270) y = std::max(lastRow - y, 0.0f);
     }
   return kTavrinOk;
 }

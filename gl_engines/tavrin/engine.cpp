@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <tuple>
 
+#include "gl_engines/framework/scaled.h"
 #include "gl_engines/tavrin/shine_points.h"
 
 namespace kelo {
 namespace {
 
 // How the frame comes and goes.
-PictureColors colorsOf(const TavrinSettings& settings, const TavrinFrame& frame) {
+PictureColors colorsOf(const TavrinSettings& settings, const TavrinTextures& textures) {
   const auto& [input, output, from, to] =
       std::tie(settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation);
   const bool isYuv = input != TAVRIN_IMAGE_RGBA, becomesYuv = output != TAVRIN_IMAGE_RGBA;
@@ -18,13 +19,16 @@ PictureColors colorsOf(const TavrinSettings& settings, const TavrinFrame& frame)
   if (isYuv && !becomesYuv) colors.define("CONVERT", "rgbOf");
   if (!isYuv && becomesYuv) colors.define("CONVERT", "yuvOf");
   if (to == TAVRIN_LOCATION_YUV_BUFFER && output == TAVRIN_IMAGE_YUV) colors.define("WRITTEN", "rbg");
-  if (frame.chroma && isYuv) {
-    colors.chroma = frame.chroma;
-    colors.define("CHROMA", input == TAVRIN_IMAGE_NV12 ? "ra" : "ar");
+  const bool addsDetails = textures.smallBefore && textures.smallAfter;
+  if (textures.chroma && isYuv) {
+    colors.chroma = textures.chroma;
+    // Whoever gives the small pictures holds pairs in red and green, others in luminance and alpha.
+    const bool isNv12 = input == TAVRIN_IMAGE_NV12;
+    colors.define("CHROMA", addsDetails ? (isNv12 ? "rg" : "gr") : (isNv12 ? "ra" : "ar"));
   }
-  if (frame.smallBefore && frame.smallAfter) {
-    colors.smallBefore = frame.smallBefore;
-    colors.smallAfter = frame.smallAfter;
+  if (addsDetails) {
+    colors.smallBefore = textures.smallBefore;
+    colors.smallAfter = textures.smallAfter;
     constexpr int kLumaOnly = 1;
     colors.define("DETAILS", settings.lutType != kLumaOnly ? "" : isYuv ? "lumaInYuv" : "lumaInRgb");
   }
@@ -59,12 +63,11 @@ std::vector<ReshapedHead> TavrinEngine::reshapedHeads(const std::vector<FaceMesh
   std::vector<ReshapedHead> reshaped;
   if (!levels.any()) return reshaped;
   for (size_t i = 0; i < std::min(heads.size(), faces.size()); ++i)
-    reshaped.push_back(
-        {&heads[i], reshapedHead(heads[i], faces[i].face.outline(), levels, settings.isPhoto != 0), faces[i].width});
+    reshaped.push_back({&heads[i], reshapedHead(heads[i], faces[i].outline(), levels, settings.isPhoto != 0)});
   return reshaped;
 }
 
-Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input, const Framebuffer& target,
+Status TavrinEngine::process(TavrinFrame given, const TextureView& input, const Framebuffer& target,
                              const Framebuffer* second) {
   for (size_t i = 0; i < companions.size(); ++i) companions[i] = BentData(given.companions[i]);
   shinePoints = BentData(given.shinePoints);
@@ -79,21 +82,20 @@ Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input,
     movingFaces = readFaces(given.deformation);
   }
   const std::vector<FineMesh> moving(movingFaces.begin(), movingFaces.end());
+  for (FaceMesh& head : given.heads) place(head, Scale(given.headsFrame, size));
   const std::vector<ReshapedHead> heads = reshapedHeads(given.heads);
 
   GLContext& gl = gpu->gl;
-  PictureWarp warp(gl, size, mesh);
+  PictureWarp warp(gl, {size, faceShare, settings.isPhoto != 0}, mesh);
   if (!heads.empty() || !moving.empty()) KELO_RETURN_IF_ERROR(warp.move(heads, moving));
   if (settings.isPhoto) {
     for (BentData& companion : companions) KELO_RETURN_IF_ERROR(bend(gl, warp, companion));
     if (!shinePoints.bytes.empty() && !moveShinePoints(mesh, size, shinePoints.bytes).ok())
       tavrinLog.error("the shine points stay where they are");
-    float widths = 0;
-    for (const KnownFace& face : faces) widths += face.width / static_cast<float>(faces.size());
-    if (!faces.empty()) warp.sharpen(widths);
+    warp.sharpenSmallFaces();
   }
 
-  KELO_RETURN_IF_ERROR(warp.draw(input, target, colorsOf(settings, given)));
+  KELO_RETURN_IF_ERROR(warp.draw(input, target, colorsOf(settings, textures)));
   const bool isBuffer = settings.outputLocation == TAVRIN_LOCATION_YUV_BUFFER;
   if (second) {
     LentFramebuffer readable;  // as shared buffers aren't
@@ -102,7 +104,7 @@ Status TavrinEngine::process(const TavrinFrame& given, const TextureView& input,
       if (!readable) return Cause::kFailed;
       TavrinSettings toTexture = settings;
       toTexture.outputLocation = TAVRIN_LOCATION_TEXTURE;
-      KELO_RETURN_IF_ERROR(warp.draw(input, *readable, colorsOf(toTexture, given)));
+      KELO_RETURN_IF_ERROR(warp.draw(input, *readable, colorsOf(toTexture, textures)));
     }
     const TextureColors colors = settings.outputType == TAVRIN_IMAGE_RGBA ? TextureColors::kRGB : TextureColors::kYUV;
     KELO_RETURN_IF_ERROR(packNv21(gl, readable ? readable->texture() : target.texture(), colors, *second));

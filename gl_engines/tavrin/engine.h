@@ -34,7 +34,7 @@ struct TavrinFrame {
   TAVRIN_DCMesh lens = {};
   TAVRIN_DEFORM_PNT deformation = {};
   std::vector<FaceMesh> heads;  // in the order of the outlines
-  TextureView chroma, smallBefore, smallAfter;
+  PointF headsFrame = {};       // the size of the picture in which they lie
   std::array<ExternalData, 2> companions;
   ExternalData shinePoints;
 };
@@ -47,11 +47,12 @@ struct BentData {
   explicit BentData(const ExternalData& given = {});
 };
 
+// These stay until they are replaced.
+struct TavrinTextures {
+  TextureView chroma, smallBefore, smallAfter;
+};
+
 struct TavrinEngine {
-  struct KnownFace {
-    Face face;  // with points inside the frame
-    float width;
-  };
   // All that belongs to one GL context of the caller.
   struct OnGpu {
     GLContext gl{tavrinLog};
@@ -59,12 +60,13 @@ struct TavrinEngine {
   };
 
   // `second` gets the picture as NV21; it may be null.
-  Status process(const TavrinFrame& given, const TextureView& input, const Framebuffer& target,
-                 const Framebuffer* second);
+  Status process(TavrinFrame given, const TextureView& input, const Framebuffer& target, const Framebuffer* second);
 
   TavrinSettings settings;
   TavrinFrame frame;  // the next one
-  std::vector<KnownFace> faces;
+  TavrinTextures textures;
+  std::vector<Face> faces;                // with points inside their frame
+  float faceShare = 0;                    // of it that a face's box covers
   std::optional<OutlineRecord> outlines;  // of these faces, as the caller gets them back
   std::array<BentData, 2> companions;
   BentData shinePoints;

@@ -135,6 +135,10 @@ int TavrinFilterInterface::release() {
   tavrinLog.progress("TavrinFilterInterface::release \n");
   engine_->gpu.reset();
   engine_->frame = {};
+  engine_->textures = {};
+  engine_->faces.clear();
+  engine_->faceShare = 0;
+  engine_->outlines.reset();
   return kTavrinOk;
 }
 
@@ -183,19 +187,18 @@ int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines
     TAVRIN_OUTLINE_OUTPUT record = *outlines;
     record.iFacesNum = nFaceNum;
     std::array<Face, TAVRIN_MAX_FACES> read;
-    const int count = readOutlines(record, read);
+    const Faces given(read.begin(), static_cast<size_t>(readOutlines(record, read)));
+    engine_->faceShare = meanShare(given, {static_cast<float>(nWidth), static_cast<float>(nHeight)});
     engine_->faces.clear();
-    std::vector<Face> inFrame;
-    for (const Face& face : std::span(read).first(count)) {
+    for (const Face& face : given) {
       if (!face.hasOutline()) {
         tavrinLog.error("Fail to TavrinFilterInterface::setFaceOutlines, wrong iOutlinesNum=%d, while min = %d \n",
                         record.iOutlineNumOneFace, kFacePoints);
         break;
       }
-      inFrame.push_back(inside(face, saturate<int>(int64_t{nWidth} + 1), saturate<int>(int64_t{nHeight} + 1)));
-      engine_->faces.push_back({inFrame.back(), static_cast<float>(widthOf(boxOf(face.outline())))});
+      engine_->faces.push_back(inside(face, saturate<int>(int64_t{nWidth} + 1), saturate<int>(int64_t{nHeight} + 1)));
     }
-    engine_->outlines.emplace(inFrame);
+    engine_->outlines.emplace(engine_->faces);
     return {};
   }));
 }
@@ -213,6 +216,7 @@ int TavrinFilterInterface::setFace3D(const TAVRIN_OFRA_MESH* heads, int nFaceNum
     return kTavrinBadValue;
   }
   return tavrinResultOf(guarded([&]() -> Status {
+    engine_->frame.headsFrame = {static_cast<float>(nWidth), static_cast<float>(nHeight)};
     std::vector<FaceMesh>& read = engine_->frame.heads;
     read.clear();
     for (int i = 0; i < std::min<int>(nFaceNum, TAVRIN_MAX_FACES); ++i)
@@ -249,15 +253,15 @@ int TavrinFilterInterface::setExternalTexture(SampleTexture texture, _TavrinExte
     case 0:  // the input itself, which comes with the frame
       return kTavrinOk;
     case TAVRIN_DATA_CHROMA_TEXTURE:
-      engine_->frame.chroma = view;
+      engine_->textures.chroma = view;
       return kTavrinOk;
     case TAVRIN_DATA_SMALL_SOURCE:
     case TAVRIN_DATA_SMALL_SOURCE_2:
-      engine_->frame.smallBefore = view;
+      engine_->textures.smallBefore = view;
       return kTavrinOk;
     case TAVRIN_DATA_SMALL_RESULT:
     case TAVRIN_DATA_SMALL_RESULT_2:
-      engine_->frame.smallAfter = view;
+      engine_->textures.smallAfter = view;
       return kTavrinOk;
     default:
       return wrongType("setExternalTexture", type);
@@ -298,7 +302,7 @@ int TavrinFilterInterface::getExternalBuffer(unsigned char* data, int iBufferSiz
 
 int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, SampleFramebuffer second) {
   if (!engine_->gpu) return kTavrinGpuFailed;
-  const TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
+  TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
   const TavrinSettings& settings = engine_->settings;
   TextureView picture = {input.textureID, input.nWidth, input.nHeight};
   if (!checkSizes(tavrinLog, "TavrinFilterInterface", picture, {0, output.nWidth, output.nHeight}))
@@ -317,7 +321,7 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
     KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation, target));
     if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, TAVRIN_LOCATION_TEXTURE, packed));
     if (settings.inputLocation != TAVRIN_LOCATION_TEXTURE) picture.target = GL_TEXTURE_EXTERNAL_OES;
-    KELO_RETURN_IF_ERROR(engine_->process(given, picture, target, second.fbo ? &packed : nullptr));
+    KELO_RETURN_IF_ERROR(engine_->process(std::move(given), picture, target, second.fbo ? &packed : nullptr));
     output.fbo = target.id();
     return {};
   }));

@@ -282,6 +282,9 @@ TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
   ASSERT_TRUE(output.create({.width = kWidth, .height = kHeight}).ok());
   ASSERT_TRUE(packed.create({.width = kWidth / 2, .height = kHeight}).ok());
 
+  const Texture redGreen(kWidth / 2, GL_RG8, ConstPlane{pairs.data(), kWidth, kHeight / 2, kWidth});
+  const Texture small(1, GL_RGBA8, ConstPlane{std::array<uint8_t, 4>{90, 90, 90, 255}.data(), 4, 1, 4});
+
   struct Case {
     int input, output;
     std::array<int, 3> color;
@@ -300,7 +303,20 @@ TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
     ASSERT_EQ(engine.run(input, target, {packed.id(), kWidth / 2, kHeight, packed.texture().id}), 0);
     EXPECT_NE(target.fbo, 0u);
     TavrinGlutils::readFramebuffer(result_.bytes.data(), target.fbo, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE);
+    const Pixels first = result_;
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(result_.at(100, 100)[i], color[i], 2) << from << " " << to << " " << i;
+
+    const auto runAgain = [&] {
+      ASSERT_EQ(engine.run(input, target, {packed.id(), kWidth / 2, kHeight, packed.texture().id}), 0);
+      TavrinGlutils::readFramebuffer(result_.bytes.data(), target.fbo, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE);
+      EXPECT_EQ(result_.bytes, first.bytes) << from << " " << to;
+    };
+    runAgain();  // with the textures of the last frame
+    engine.setExternalTexture({kWidth / 2, kHeight / 2, redGreen->id}, TAVRIN_DATA_CHROMA_TEXTURE);
+    for (const auto type : {TAVRIN_DATA_SMALL_SOURCE, TAVRIN_DATA_SMALL_RESULT})
+      engine.setExternalTexture({1, 1, small->id}, type);
+    runAgain();
+    for (const auto type : {TAVRIN_DATA_SMALL_SOURCE, TAVRIN_DATA_SMALL_RESULT}) engine.setExternalTexture({}, type);
   }
   // NV21 beside each other, of the last picture.
   std::vector<uint8_t> nv21(4 * kWidth / 2 * kHeight);
@@ -391,12 +407,19 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
     outline.push_back(120 - static_cast<int>(kScale * at.y));
   }
   const TAVRIN_OUTLINE_OUTPUT outlines = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};
-  EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outlines, 1, kWidth, kHeight), 0);
+  TAVRIN_FB_FACEOUTLINES known;
+  int scale = 1;  // of the picture that the head was measured in
+  const auto giveHead = [&] {
+    EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outlines, 1, kWidth, kHeight), 0);
+    ASSERT_EQ(keloTavrinFilterGetFaceOutlineRlt(engine_, &known), 0);
+    EXPECT_EQ(known.iFacesNum, 1);
+    EXPECT_TRUE(std::equal(outline.begin(), outline.end(), known.pptOutlines));
+    EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, scale * kWidth, scale * kHeight), 0);
+  };
   // How far a landmark moves to the right, which is where the face looks.
   const auto moveOf = [&](int landmark, std::array<int32_t, 3> levels) {
     keloTavrinFilterSetParam(engine_, TAVRIN_PARAM_KEY_FACE3D_LEVELS, levels.data());
     Pixels picture = pictureWithSpot(outline[2 * landmark], outline[2 * landmark + 1]);
-    const auto giveHead = [&] { EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, kWidth, kHeight), 0); };
     EXPECT_EQ(process(picture, result_, giveHead), 0);
     EXPECT_TRUE(std::equal(picture.bytes.begin(), picture.bytes.begin() + 4 * kWidth * 10, result_.bytes.begin()));
     return spotIn(result_).x - spotIn(picture).x;
@@ -405,15 +428,16 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
   EXPECT_GT(nose, 1.5f);
   EXPECT_GT(moveOf(kChin, {0, 0, 100}), 1);
   EXPECT_LT(moveOf(kChin, {0, 0, -100}), -1);
+  scale = 2;
+  for (float& value : record.fExtraMatrix) value *= 2;
+  EXPECT_NEAR(moveOf(kNoseTip, {100, 0, 0}), nose, 0.01f);
   set(TAVRIN_PARAM_KEY_FRAME_TYPE, 0);
   const float inPreview = moveOf(kNoseTip, {100, 0, 0});
   EXPECT_GT(inPreview, 0.4f * nose);
   EXPECT_LT(inPreview, 0.8f * nose);
 
-  TAVRIN_FB_FACEOUTLINES known;
   ASSERT_EQ(keloTavrinFilterGetFaceOutlineRlt(engine_, &known), 0);
-  EXPECT_EQ(known.iFacesNum, 1);
-  EXPECT_TRUE(std::equal(outline.begin(), outline.end(), known.pptOutlines));
+  EXPECT_EQ(known.iFacesNum, 0) << "they go with their GL context";
   const testing::LogCapture log;
   record.iModelVerticesNum = 3000;
   EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, kWidth, kHeight), 2);
@@ -447,7 +471,8 @@ TEST_F(TavrinEngineTest, meshesTurnWithTheirFrame) {
                                                 {270, 1, {10, 189}},
                                                 {0, 0, {189, 10}},
                                                 {0, 1, {10, 10}},
-                                                {90, 90, {89, 89}}}) {
+                                                {90, 90, {89, 189}},
+                                                {270, 0, {89, 189}}}) {
     float from[] = {10, 10}, to[] = {10, 10};
     TAVRIN_WARP_PNT mesh = {.pSourcePoints = from, .pTargetPoints = to, .iPtNumOneFace = 1};
     ASSERT_EQ(keloTavrinFilterRotateWarpPnt(engine_, &mesh, rotation, mirror, 200, 100), 0);

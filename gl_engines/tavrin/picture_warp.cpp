@@ -23,13 +23,6 @@ constexpr char kWarp[] =
 #include "shaders/warp.frag.inc"
     ;
 
-constexpr float kFieldSide = 512;  // the shorter one, at most
-
-float widthOf(std::span<const PointF> points) {
-  const auto [left, right] = std::ranges::minmax(points, {}, &PointF::x);
-  return right.x - left.x;
-}
-
 int pointCount(const FineMesh& mesh) { return static_cast<int>(mesh.from.size()); }
 
 std::array<VertexInput, 2> inputsOf(const FineMesh& mesh) {
@@ -38,19 +31,29 @@ std::array<VertexInput, 2> inputsOf(const FineMesh& mesh) {
 
 }  // namespace
 
-float PictureWarp::fieldPixels(float pixels) const {
-  return pixels * std::min(kFieldSide / std::min(size_.x, size_.y), 1.0f);
+float meanShare(Faces faces, PointF frameSize) {
+  float sum = 0;
+  int count = 0;
+  for (const Face& face : faces.first(std::min<size_t>(faces.size(), kMaxFaceMeshes))) {
+    if (!face.hasOutline()) continue;
+    const VRECT box = boxOf(face.outline());
+    sum += (static_cast<float>(box.right) - static_cast<float>(box.left)) / frameSize.x *
+           (static_cast<float>(box.bottom) - static_cast<float>(box.top)) / frameSize.y;
+    ++count;
+  }
+  return count > 0 ? sum / static_cast<float>(count) : 0;
 }
 
-void PictureWarp::sharpen(float faceWidth) {
-  const float share = faceWidth / std::sqrt(size_.x * size_.y);
-  sharpness_ = 0.7f * std::clamp(1 - 3 * share, 0.0f, 0.25f);
-}
+void PictureWarp::sharpenSmallFaces() { sharpness_ = 1 - 3 * std::sqrt(frame_.faceShare) > 0.4f ? 0.175f : 0; }
 
 Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces) {
-  const auto side = [&](float size) { return std::max(static_cast<int>(fieldPixels(size)), 1); };
-  shifts_ =
-      gl_.fetchFramebuffer({.width = side(size_.x), .height = side(size_.y), .format = GL_RGBA16F, .hasDepth = true});
+  const float scale = (frame_.isPhoto ? 512.0f : 360.0f) / std::min(frame_.size.x, frame_.size.y);
+  const auto side = [&](float size) {
+    constexpr float kMost = 2048;  // which every processor has
+    return static_cast<int>(std::lround(std::clamp(size * scale, 1.0f, kMost)));
+  };
+  shifts_ = gl_.fetchFramebuffer(
+      {.width = side(frame_.size.x), .height = side(frame_.size.y), .format = GL_RGBA16F, .hasDepth = true});
   if (!shifts_) return Cause::kFailed;
   shifts_->bind();
   glClearColor(0, 0, 0, 0);
@@ -59,22 +62,32 @@ Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const Fi
   Status status = drawHeads(heads);
   if (status.ok()) status = drawFaces(faces);
   glDisable(GL_DEPTH_TEST);
-  KELO_RETURN_IF_ERROR(status);
+  return status.ok() ? smoothShifts() : status;
+}
 
-  float widest = 0;
-  for (const ReshapedHead& head : heads) widest = std::max(widest, head.faceWidth);
-  for (const FineMesh& face : faces) widest = std::max(widest, widthOf(face.to));
-  // So that the picture doesn't tear between a profile and what lies behind it.
-  constexpr float kSoftEdge = 0.04f;
-  return gl_.smooth(std::max(static_cast<int>(std::lround(kSoftEdge * fieldPixels(widest))), 1), shifts_);
+// So that the picture doesn't tear between a profile and what lies behind it.
+Status PictureWarp::smoothShifts() {
+  const PointF field = sizeOf(shifts_->texture());
+  const float faceSide = std::sqrt(frame_.faceShare * field.x * field.y);
+  const auto smooth = [&](float reach, float apart) {
+    return gl_.smooth(static_cast<int>(std::lround(reach)), shifts_, apart);
+  };
+  if (frame_.isPhoto) {
+    const float size = std::clamp(faceSide / 170, 0.5f, 2.0f);
+    KELO_RETURN_IF_ERROR(smooth(3 * size, 2));
+    return smooth(6 * size, 2);
+  }
+  const float size = faceSide > 0 ? std::clamp(faceSide / 120, 0.5f, 1.5f) : 1;
+  KELO_RETURN_IF_ERROR(smooth(1, 2 * size));
+  return smooth(2 * size, 2 * size);
 }
 
 Status PictureWarp::drawHeads(std::span<const ReshapedHead> heads) {
   GLProgram* shift = gl_.fetchGLProgram({kHeadShiftVertex, kShift});
   if (!shift) return Cause::kFailed;
   shift->use();
-  const TextureView picture = {.width = static_cast<int>(size_.x), .height = static_cast<int>(size_.y)};
-  for (const auto& [head, vertices, faceWidth] : heads) {
+  const TextureView picture = {.width = static_cast<int>(frame_.size.x), .height = static_cast<int>(frame_.size.y)};
+  for (const auto& [head, vertices] : heads) {
     shift->setHead(*head, picture);
     const VertexInput inputs[] = {{"before", &head->vertices.data()->x, 3}, {"after", &vertices.data()->x, 3}};
     gl_.drawTriangles(*shift, inputs, static_cast<int>(vertices.size()), head->head);
@@ -88,7 +101,7 @@ Status PictureWarp::drawFaces(std::span<const FineMesh> faces) {
   GLProgram* shift = gl_.fetchGLProgram({kFaceShiftVertex, kShift});
   if (!shift) return Cause::kFailed;
   shift->use();
-  shift->set("pictureSize", size_);
+  shift->set("pictureSize", frame_.size);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE);
   for (const FineMesh& face : faces) {
@@ -110,7 +123,7 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   }
   if (!warp) return Cause::kFailed;
 
-  const PointF last = {size_.x - 1, size_.y - 1};
+  const PointF last = {frame_.size.x - 1, frame_.size.y - 1};
   const PointF corners[] = {{0, 0}, {last.x, 0}, {0, last.y}, last};
   constexpr uint32_t kWhole[] = {0, 1, 2, 1, 3, 2};
   const FineMesh& mesh = mesh_.triangles.empty() ? FineMesh{corners, corners, kWhole} : mesh_;
@@ -121,7 +134,7 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   if (colors.smallBefore) warp->set("smallBefore", colors.smallBefore);
   if (colors.smallAfter) warp->set("smallAfter", colors.smallAfter);
   warp->set("shifts", shifts_->texture());
-  warp->set("pictureSize", size_);
+  warp->set("pictureSize", frame_.size);
   warp->set("sharpness", sharpness_);
   target.bind();
   gl_.drawTriangles(*warp, inputsOf(mesh), pointCount(mesh), mesh.triangles);

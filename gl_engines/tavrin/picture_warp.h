@@ -15,17 +15,25 @@ namespace kelo {
 struct ReshapedHead {
   const FaceMesh* head;
   std::vector<Point3> vertices;  // as they are to be
-  float faceWidth;               // in pixels
 };
+
+struct WarpedFrame {
+  PointF size;          // in whose pixels all places are
+  float faceShare = 0;  // how much of it a face's box covers, in the mean
+  bool isPhoto = true;  // or a preview, whose faces move less smoothly
+};
+
+// Of the first faces, those that profiles are known of.
+float meanShare(Faces faces, PointF frameSize);
 
 // All of it fails with a log line where the graphics processor does.
 class PictureWarp {
  public:
-  // Of a picture of this size, in whose pixels all places are. Without a mesh it stays as it is.
-  PictureWarp(GLContext& gl, PointF size, const FineMesh& mesh) : gl_(gl), size_(size), mesh_(mesh) {}
+  // Without a mesh the picture stays as it is.
+  PictureWarp(GLContext& gl, const WarpedFrame& frame, const FineMesh& mesh) : gl_(gl), frame_(frame), mesh_(mesh) {}
 
-  // Of the faces' mean width depends how much is sharpened: small ones lose more of their detail when they move.
-  void sharpen(float faceWidth);
+  // What is drawn from now on, where it moves: small faces would lose too much of their detail.
+  void sharpenSmallFaces();
   // Besides the mesh.
   Status move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces = {});
 
@@ -33,12 +41,12 @@ class PictureWarp {
   Status draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors = {});
 
  private:
-  float fieldPixels(float pixels) const;
   Status drawHeads(std::span<const ReshapedHead> heads);
   Status drawFaces(std::span<const FineMesh> faces);
+  Status smoothShifts();
 
   GLContext& gl_;
-  const PointF size_;
+  const WarpedFrame frame_;
   const FineMesh mesh_;
   LentFramebuffer shifts_;  // how far each place moves besides the mesh
   float sharpness_ = 0;

@@ -29,15 +29,23 @@ class GlutilsTest : public ::testing::Test {
 };
 
 TEST_F(GlutilsTest, pixelsComeBackFromTheirTexture) {
-  constexpr int kWidth = 5, kHeight = 3, kStride = 3 * kWidth + 2;  // no multiple of a pixel
-  uint8_t pixels[kStride * kHeight];
+  constexpr int kWidth = 5, kHeight = 3;
+  uint8_t pixels[(3 * kWidth + 3) * kHeight];
   for (size_t i = 0; i < sizeof pixels; ++i) pixels[i] = static_cast<uint8_t>(7 * i);
-  SampleTexture texture = {kWidth, kHeight,
-                           TavrinGlutils::createTexture2D(pixels, kWidth, kHeight, GL_RGB, 3 * kWidth)};
-  const std::unique_ptr<uint8_t[]> read(TavrinGlutils::readTexture(texture, GL_RGB, GL_UNSIGNED_BYTE));
-  ASSERT_TRUE(read);
-  for (int i = 0; i < kWidth * kHeight; ++i)
-    for (int channel = 0; channel < 3; ++channel) EXPECT_EQ(read[4 * i + channel], pixels[3 * i + channel]);
+  SampleTexture texture = {kWidth, kHeight, TavrinGlutils::createTexture2D(kWidth, kHeight, GL_RGB)};
+  const auto expectPixels = [&](int stride) {
+    const std::unique_ptr<uint8_t[]> read(TavrinGlutils::readTexture(texture, GL_RGB, GL_UNSIGNED_BYTE));
+    ASSERT_TRUE(read);
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < 3 * kWidth; ++x)
+        ASSERT_EQ(read[4 * (y * kWidth + x / 3) + x % 3], pixels[y * stride + x]) << stride << ": " << x << ", " << y;
+  };
+  for (const int stride : {3 * kWidth, 3 * kWidth + 1, 3 * kWidth + 2, 3 * kWidth + 3}) {  // most end within a pixel
+    TavrinGlutils::updateTexture2D(texture.textureID, pixels, kWidth, kHeight, GL_RGB, stride);
+    expectPixels(stride);
+    texture.textureID = TavrinGlutils::createTexture2D(pixels, kWidth, kHeight, GL_RGB, stride);
+    expectPixels(stride);
+  }
 }
 
 TEST_F(GlutilsTest, whatCannotBeDrawnIntoIsRefusedAndNothingStaysBound) {
@@ -105,6 +113,19 @@ TEST_F(GlutilsTest, dumpsHoldAllPixels) {
   EXPECT_EQ(std::ranges::count(lines, '\n'), kelo::HeadMesh::kVertices + kelo::HeadMesh::kTriangles);
   const std::string corner = std::to_string(head.head.back()[2]);
   EXPECT_TRUE(lines.ends_with(" " + corner + "//" + corner + "\n"));
+
+  // With the border around it.
+  std::vector<kelo::Point3> vertices = head.vertices;
+  std::vector<kelo::MeshTriangle> triangles = head.head;
+  vertices.resize(vertices.size() + kelo::HeadMesh::kBorderVertices);
+  triangles.insert(triangles.end(), head.border.begin(), head.border.end());
+  mesh.pVertices = &vertices[0].x;
+  mesh.pTriangles = triangles[0].data();
+  mesh.iModelVerticesNum = 3152;
+  mesh.iModelTriangleNum = 6214;
+  TavrinGlutils::DumpFace3D(&mesh, name.c_str());
+  std::ifstream expanded(name + ".obj");
+  EXPECT_EQ(std::count(std::istreambuf_iterator<char>(expanded), {}, '\n'), 3152 + 6214);
 
   GuardedImage image(kPixelNV21, 10, 6, 2);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 0);

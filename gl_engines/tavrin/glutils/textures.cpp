@@ -33,18 +33,17 @@ GLuint newTexture(GLenum target) {
   return texture;
 }
 
-// How rows lie in memory, while an upload lasts.
-class UnpackedRows {
- public:
-  UnpackedRows(const PixelKind& kind, int stride) {
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, stride / kind.bytes);
-  }
-  ~UnpackedRows() {
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-  }
-};
+// Into the texture that is bound. A stride of 0 means rows without gaps.
+void fill(const PixelKind& kind, const uint8_t* pixels, int width, int height, int stride) {
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  // OpenGL counts strides in pixels; rows that end within one go up one by one.
+  const int rows = stride % kind.bytes == 0 ? height : 1;
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, stride / kind.bytes);
+  for (int y = 0; y < height; y += rows)
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, y, width, rows, kind.format, GL_UNSIGNED_BYTE, pixels + int64_t{stride} * y);
+  glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+}
 
 }  // namespace
 
@@ -53,8 +52,8 @@ namespace tavrin {
 uint32_t TavrinGlutils::createTexture2D(const uint8_t* pixels, int width, int height, uint32_t format, int stride) {
   const GLuint texture = newTexture(GL_TEXTURE_2D);
   if (const PixelKind* kind = kindOf(format)) {
-    const UnpackedRows rows(*kind, stride);
-    glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), width, height, 0, format, GL_UNSIGNED_BYTE, pixels);
+    glTexImage2D(GL_TEXTURE_2D, 0, static_cast<GLint>(format), width, height, 0, format, GL_UNSIGNED_BYTE, nullptr);
+    if (pixels) fill(*kind, pixels, width, height, stride);
     checkGL(tavrinLog, __func__);
   } else {
     tavrinLog.error("Fail to TavrinGlutils::createTexture2D : wrong type");
@@ -86,17 +85,17 @@ void TavrinGlutils::updateTexture2D(uint32_t texture, const uint8_t* pixels, int
     return;
   }
   glBindTexture(GL_TEXTURE_2D, texture);
-  const UnpackedRows rows(*kind, stride);
-  glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, format, GL_UNSIGNED_BYTE, pixels);
+  fill(*kind, pixels, width, height, stride);
   checkGL(tavrinLog, __func__);
 }
 
 uint32_t TavrinGlutils::createTexture3D(const uint8_t* pixels, int width, int height, int depth, uint32_t format) {
   const GLuint texture = newTexture(GL_TEXTURE_3D);
   if (format == GL_RGB || format == GL_RGBA) {
-    const UnpackedRows rows(*kindOf(format), 0);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glTexImage3D(GL_TEXTURE_3D, 0, static_cast<GLint>(format), width, height, depth, 0, format, GL_UNSIGNED_BYTE,
                  pixels);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     checkGL(tavrinLog, __func__);
   } else {
     tavrinLog.error("Fail to TavrinGlutils::createTexture3D : wrong type");

@@ -1,0 +1,31 @@
+// What was found in a picture of another size than the one that is drawn on.
+#pragma once
+
+#include <algorithm>
+
+#include "face_model/face_mesh.h"
+#include "imagelib/base/face.h"
+
+namespace kelo {
+
+// From the size of one picture to that of another.
+struct Scale {
+  float x = 1, y = 1;
+
+  Scale(PointF from, PointF to) : x(to.x / from.x), y(to.y / from.y) {}
+};
+
+inline Face scaled(Face face, Scale scale) {
+  const auto place = [](int32_t coordinate, float factor) {
+    constexpr float kFarthest = 1 << 20;  // beyond every picture
+    return static_cast<int32_t>(std::clamp(static_cast<float>(coordinate) * factor, -kFarthest, kFarthest));
+  };
+  for (OutlinePoint& point : face.points) point = {place(point.x, scale.x), place(point.y, scale.y)};
+  return face;
+}
+
+inline void place(FaceMesh& head, Scale scale) {
+  for (size_t i = 0; i < head.imageTransform.size(); ++i) head.imageTransform[i] *= i < 3 ? scale.x : scale.y;
+}
+
+}  // namespace kelo
