@@ -231,7 +231,7 @@ Status AISkinEngine::finish() {
 Status AISkinEngine::takeResults() {
   constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
-  if (!enabled_ || stage_ == Stage::kNew || works_.empty()) return Cause::kNoPixels;
+  if (!enabled_ || works_.empty()) return Cause::kNoPixels;
   if (!started_.wait_for(lock, kLongestWait, [this] { return stage_ >= Stage::kProcessed; }))
     aiSkinLog.error("keloAISkinSyncState Invalid Time !!! \n");
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;

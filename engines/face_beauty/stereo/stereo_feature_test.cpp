@@ -57,6 +57,16 @@ TEST(FacialStereo, lightensRidgeAndChinAndDarkensTheNoseSides) {
   }
 }
 
+TEST(FacialStereo, lightLeavesNothingDarker) {
+  Portrait shiny(600, 700);
+  relight(shiny, 125, 290, 310);
+  StereoFrame frame(shiny);
+  frame.retouch(kHighlight);
+  EXPECT_GT(frame.changes(0, 600), 1000);
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 600; ++x) ASSERT_GE(frame.change(x, y), -1) << x << ", " << y;
+}
+
 TEST(FacialStereo, leavesAllButTheFaceAlone) {
   Portrait portrait(600, 700);
   StereoFrame frame(portrait);
