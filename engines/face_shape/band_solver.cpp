@@ -16,21 +16,38 @@ constexpr double kSmallest = 1e-30;
 BandSolver::BandSolver(int size, int width)
     : size_(size), stride_((width / kLanes + 1) * kLanes), entries_(static_cast<size_t>(size + stride_) * stride_) {}
 
+// Several columns at once, so that what they do to the later ones takes one pass. Everything is still subtracted in the
+// order of the columns.
 bool BandSolver::factorize() {
-  std::vector<double> copy(static_cast<size_t>(stride_ + kLanes));  // of a column, with zeros behind it
-  for (int index = 0; index < size_; ++index) {
-    double* const pivot = column(index);
-    if (!(pivot[0] > 0)) return false;
-    for (int i = 1; i < stride_; ++i) copy[i] = std::abs(pivot[i]) < kSmallest ? 0 : pivot[i];
-    const double scale = 1 / pivot[0];
-    for (int i = 1; i < stride_; ++i) pivot[i] = copy[i] * scale;
-    for (int below = 1; below < stride_; ++below) {
-      const double factor = pivot[below];
-      if (factor == 0) continue;
-      double* __restrict later = column(index + below);
-      const double* __restrict rest = &copy[below];
-      for (int i = 0; i < stride_ - below; i += kLanes)
-        for (int lane = 0; lane < kLanes; ++lane) later[i + lane] -= factor * rest[i + lane];
+  constexpr int kAtOnce = 4;
+  const size_t length = static_cast<size_t>(stride_ + kLanes + kAtOnce);  // of a column, with zeros behind it
+  std::vector<double> copies(kAtOnce * length);
+  for (int first = 0; first < size_; first += kAtOnce) {
+    const int count = std::min(kAtOnce, size_ - first);
+    for (int k = 0; k < count; ++k) {
+      double* const pivot = column(first + k);
+      for (int before = 0; before < k; ++before) {
+        const int step = k - before;
+        const double factor = column(first + before)[step];
+        const double* const rest = &copies[before * length + step];
+        for (int i = 0; i < stride_ - step; ++i) pivot[i] -= factor * rest[i];
+      }
+      if (!(pivot[0] > 0)) return false;
+      double* const copy = &copies[k * length];
+      for (int i = 1; i < stride_; ++i) copy[i] = std::abs(pivot[i]) < kSmallest ? 0 : pivot[i];
+      const double scale = 1 / pivot[0];
+      for (int i = 1; i < stride_; ++i) pivot[i] = copy[i] * scale;
+    }
+    if (count < kAtOnce) break;
+    for (int below = kAtOnce; below < stride_ + kAtOnce - 1; ++below) {
+      const auto factor = [&](int k) { return below - k < stride_ ? column(first + k)[below - k] : 0; };
+      const auto rest = [&](int k) { return &copies[k * length + static_cast<size_t>(std::min(below - k, stride_))]; };
+      const double f0 = factor(0), f1 = factor(1), f2 = factor(2), f3 = factor(3);
+      const double* __restrict r0 = rest(0), * __restrict r1 = rest(1), * __restrict r2 = rest(2), * __restrict r3 = rest(3);
+      double* __restrict later = column(first + below);
+      for (int i = 0; i < stride_ - (below - kAtOnce + 1); i += kLanes)
+        for (int lane = i; lane < i + kLanes; ++lane)
+          later[lane] = later[lane] - f0 * r0[lane] - f1 * r1[lane] - f2 * r2[lane] - f3 * r3[lane];
     }
   }
   return true;

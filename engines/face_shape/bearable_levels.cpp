@@ -36,43 +36,54 @@ void dropDoubtful(ShapeLevels& levels, OutlinePoints outline) {
   }
 }
 
+// How sure it is that a head is one and lies where its outline says.
+float certaintyOf(const Face& face) {
+  float sum = 0.3f * (face.confidence(kWholeFace) + face.confidence(kContourPart));
+  for (const int part : {kLeftEyePart, kRightEyePart, kNosePart, kLipsPart}) sum += 0.1f * face.confidence(part);
+  return rising(sum, 0.7, 10);
+}
+
 }  // namespace
 
-ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const ShapeFrame& frame) {
+ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const ShapeFrame& frame, bool amongOthers) {
   using L = ShapeLevels;
   ShapeLevels levels = shaped.levels;
   const OutlinePoints outline = shaped.face.outline();
   const float aside = turn.aside(), thirds = turn.thirds;
   const float loss = frame.isVideo || frame.straightBackground ? 0.2f : 0.4f;
-  const float byNod = 1 - loss * along({{1.2f, 0.04f}, {1.9f, 0.5f}, {2.6f, 0.96f}}, thirds);
-  const float byTurn = 1 - loss * along({{1, 0.23f}, {4, 0.5f}, {9, 0.9f}}, aside);
+  const auto left = [&](float turned, float middle, float steepness) {
+    return 1 - loss * rising(turned, middle, steepness);
+  };
+  const float byNod = left(thirds, 1.9f, 4.5f), byTurn = left(aside, 4, 0.4f);
+  const float share = frame.isVideo ? std::min(1.1f * std::min(byTurn, byNod), 1.0f) : std::min(byTurn, byNod);
   scale(levels,
         {&L::faceCut, &L::faceThin, &L::wholeFaceThin, &L::distortCorrect, &L::bigSmallFace, &L::shortFace,
-         &L::chinLong, &L::foreHead, &L::noseLong, &L::mouthShape, &L::philtrum, &L::eyeBig, &L::eyeDist},
-        std::min(byTurn, byNod));
-  // A nose seen from the side shows its other half.
-  levels.noseThin *=
-      std::min(along({{1.3f, 1}, {2, 0.75f}, {3, 0.45f}}, aside), along({{1, 1}, {2, 0.8f}, {3.2f, 0.6f}}, thirds));
+         &L::chinLong, &L::foreHead, &L::noseLong},
+        share);
   if (frame.isVideo) {
+    levels.noseThin *= share;
     levels.bigSmallFace = levels.symmetric = 0;
     return levels;
   }
 
-  if (frame.straightBackground) {
-    // The eyes of a small face have few of the grid's nodes, which lose a part of their growth.
-    const float size = length(placeOf(outline[kChin]) - placeOf(outline[kNoseRoot]));
-    levels.eyeBig *= along({{0.085f, 2}, {0.14f, 1.4f}, {0.21f, 1.2f}, {0.34f, 1}},
-                           size / static_cast<float>(std::max(frame.width, frame.height)));
-  }
+  scale(levels, {&L::mouthShape, &L::philtrum}, share);
+  scale(levels, {&L::eyeBig, &L::eyeDist}, std::min(left(aside, 3, 0.4f), byNod));
+  // A nose seen from the side shows its other half.
+  if (frame.straightBackground)
+    levels.noseThin *= std::min(1.1f - 0.7f * rising(aside, 2, 2.5), 1 - 0.4f * rising(thirds, 2, 2.5));
 
   // Both sides can only be compared from the front, and when the frame shows them.
   const VRECT box = boxOf(outline);
   const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;
   levels.bigSmallFace *= isWhole ? along({{1.3f, 1}, {1.8f, 0.2f}, {2.2f, 0}}, aside) : 0;
   levels.symmetric *= isWhole ? along({{1.1f, 1}, {1.5f, 0}}, aside) : 0;
-  const float certainty = along({{0.4f, 0}, {0.7f, 0.5f}, {0.9f, 1}}, shaped.face.confidence());
-  scale(levels, {&L::symmetric, &L::smallHead}, certainty);
-  if (!frame.straightBackground) dropDoubtful(levels, outline);
+  scale(levels, {&L::symmetric, &L::smallHead}, certaintyOf(shaped.face));
+  if (frame.straightBackground) return levels;
+
+  dropDoubtful(levels, outline);
+  if (amongOthers)
+    for (const Level level : {&L::faceThin, &L::wholeFaceThin})
+      levels.*level = std::min(levels.*level, (levels.*level + 50) / 2);
   return levels;
 }
 

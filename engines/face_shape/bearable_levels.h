@@ -6,7 +6,8 @@
 
 namespace kelo {
 
-// Faces seen from the side or from above take less than others, and so do parts whose outline can't be right.
-ShapeLevels bearableLevels(const ShapedFace& face, const FaceTurn& turn, const ShapeFrame& frame);
+// Faces seen from the side or from above take less than others, and so do parts whose outline can't be right. Among
+// other faces, thin ones bend what stands behind them.
+ShapeLevels bearableLevels(const ShapedFace& face, const FaceTurn& turn, const ShapeFrame& frame, bool amongOthers);
 
 }  // namespace kelo

@@ -12,16 +12,19 @@
 
 namespace kelo {
 
+// Of a triangle's corner at a place inside: a little below 0, so that rounding leaves no gaps between triangles.
+inline constexpr float kLeastShare = -1e-3f;
+inline constexpr float kFarFromHead = 1000;
+
 // A mesh of triangles whose corners move. All points lie inside the frame.
 struct Deformation {
   std::vector<PointF> from, to;  // as many
   // Triples of indices into both, which live as long as the library. Where two cover a place, the first one counts.
   std::span<const uint32_t> triangles;
-  // So many points, from the first on, lie on the head itself: between them nothing gives way to what lies around it.
-  int headPoints = 0;
+  // How far each point lies from the head, whose edge is at 1: what lies within gives way to nothing around it.
+  // Triangles with a point that is far away have no part in it.
+  std::vector<float> distances;
 
-  // Where the triangle that starts at this index takes a place; nothing for one outside of it.
-  std::optional<PointF> moved(size_t triangle, PointF place) const;
   // Where something in the picture goes; nothing when no triangle covers it.
   std::optional<PointF> moved(PointF place) const;
   PointF operator()(PointF place) const { return moved(place).value_or(place); }

@@ -15,7 +15,7 @@ float shareInside(float from, float to, float last) {
 
 }  // namespace
 
-PointF FrameBounds::clamped(PointF place) const {
+PointF FrameBounds::inside(PointF place) const {
   return {std::clamp(place.x, 0.0f, right_), std::clamp(place.y, 0.0f, bottom_)};
 }
 
@@ -23,8 +23,8 @@ PointF FrameBounds::middleOf(std::span<const PointF> places) const {
   PointF sum;
   int count = 0;
   for (const PointF place : places) {
-    const PointF inside = clamped(place);
-    if (inside.x != place.x || inside.y != place.y) continue;
+    const PointF nearest = inside(place);
+    if (nearest.x != place.x || nearest.y != place.y) continue;
     sum = sum + place;
     ++count;
   }
@@ -33,14 +33,14 @@ PointF FrameBounds::middleOf(std::span<const PointF> places) const {
 
 void FrameBounds::add(Deformation& deformation, PointF centre, PointF from, PointF to) const {
   const float share = std::min(shareInside(centre.x, from.x, right_), shareInside(centre.y, from.y, bottom_));
-  const PointF inside = clamped(centre + (from - centre) * share);
+  const PointF start = inside(centre + (from - centre) * share);
 
   PointF move = to - from;
-  const float room = std::min({inside.x, inside.y, right_ - inside.x, bottom_ - inside.y}) / 2;
+  const float room = std::min({start.x, start.y, right_ - start.x, bottom_ - start.y}) / 2;
   const float distance = length(move);
   if (distance > room) move = move * (room / distance);
-  deformation.from.push_back(inside);
-  deformation.to.push_back(inside + move);
+  deformation.from.push_back(start);
+  deformation.to.push_back(start + move);
 }
 
 void FrameBounds::addCorners(Deformation& deformation, const Upright& face, bool ofFrame) const {

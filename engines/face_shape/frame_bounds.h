@@ -12,6 +12,9 @@ class FrameBounds {
 
   // The middle of those places that lie in the frame; the frame's own when none does.
   PointF middleOf(std::span<const PointF> places) const;
+  PointF inside(PointF place) const;
+  // Whether a place lies on the frame's border.
+  bool touch(PointF place) const { return place.x <= 0 || place.y <= 0 || place.x >= right_ || place.y >= bottom_; }
   // Adds a point of a mesh around `centre`, a place in the frame, and where it goes. The frame's border stays where it
   // is, and nothing folds over there. A point outside is drawn in towards the centre.
   void add(Deformation& deformation, PointF centre, PointF from, PointF to) const;
@@ -19,8 +22,6 @@ class FrameBounds {
   void addCorners(Deformation& deformation, const Upright& face, bool ofFrame) const;
 
  private:
-  PointF clamped(PointF place) const;
-
   float right_, bottom_;
 };
 

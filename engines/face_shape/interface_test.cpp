@@ -171,8 +171,23 @@ TEST(FaceShape, everyFaceHasItsOwnLevels) {
   EXPECT_GT(narrower(faces[2], moved[1]), 5);
 }
 
+TEST(FaceShape, othersStayWhereTheyAre) {
+  const auto shift = [](OutlinePoint place) {
+    const EngineOwner engine;
+    const FaceShapeParam thin = paramOf(&FaceShapeParam::wholeFaceThin, 150), nothing = {.bBackgroundCorrect = 1};
+    OFS_SetParam(engine, &thin, 0);
+    OFS_SetParam(engine, &nothing, 1);
+    const std::vector<Face> faces = {faceAt({100, 100}), faceAt(place)};
+    show(engine, faces);
+    EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
+    return std::abs(movedFaces(engine)[1].points[kNoseTip].x - faces[1].points[kNoseTip].x);
+  };
+  EXPECT_EQ(shift({700, 200}), 0);
+  EXPECT_GT(shift({380, 200}), 1) << "heads so close give way to each other";
+}
+
 TEST(FaceShape, strangersKeepTheirShape) {
-  const VRECT stranger = {820, 350, 1000, 600};
+  const VRECT stranger = {900, 350, 1080, 600};
   // How much wider or narrower it gets.
   const auto change = [&](const std::vector<VRECT>& strangers) {
     const EngineOwner engine;

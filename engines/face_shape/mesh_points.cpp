@@ -1,9 +1,10 @@
 #include "engines/face_shape/mesh_points.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
-#include "face_model/painter.h"
+#include "engines/face_shape/smooth_line.h"
 
 namespace kelo {
 namespace {
@@ -38,31 +39,40 @@ void closeLips(MeshPoints& points) {
   }
 }
 
-void addForehead(MeshPoints& points) {
-  const float brow = points[21].y;
-  const float height = points[68].y - (brow + points[32].y) / 2;
-  const float middle = (points[45].x + points[51].x + points[24].x + points[29].x) / 4;
+// The line over the forehead, from temple to temple, as high as the face's other parts suggest.
+void addForehead(MeshPoints& points, bool isVideo) {
   const PointF left = points[kContour.first], right = points[kContour.end - 1];
-  const Path arc = smoothCurve({left,
-                                {left.x, std::min(left.y - 0.1f * height, brow)},
-                                {(2 * left.x + middle) / 3, brow - 0.65f * height},
-                                {middle, brow - 0.8f * height},
-                                {(2 * right.x + middle) / 3, brow - 0.65f * height},
-                                {right.x, std::min(right.y - 0.1f * height, brow)},
-                                right},
-                               false);
-  const int count = kForehead.end - kForehead.first;
-  for (int i = 0; i < count; ++i) points[kForehead.first + i] = arc[(i + 1) * (arc.size() - 1) / (count + 1)];
+  std::array<PointF, kForehead.end - kForehead.first + 1> line;
+  if (isVideo) {
+    // The chin and the jaw mirrored at the line between the temples: they are steadier than brows.
+    const PointF middle = (left + right) * 0.5f;
+    const auto mirrored = [&](int i, float share) { return points[i] + (middle - points[i]) * share; };
+    sampleLine({left, mirrored(13, 1.85f), mirrored(kChin, 1.7f), mirrored(5, 1.85f), right}, line);
+  } else {
+    const float brow = points[21].y, nose = points[68].y;
+    const float ofLeft = std::abs(nose - brow), ofBoth = std::abs(nose - (brow + points[32].y) / 2);
+    const float middle = (points[45].x + points[51].x + points[24].x + points[29].x) / 4;
+    sampleLine({left,
+                {(2 * left.x + middle) / 3, brow - 0.65f * ofLeft},
+                {middle, brow - 0.8f * ofBoth},
+                {(2 * right.x + middle) / 3, brow - 0.65f * ofBoth},
+                right},
+               line);
+  }
+  std::copy(line.begin() + 1, line.end(), points.begin() + kForehead.first);
+  // It leaves the temples upright.
+  points[kForehead.first].x = (2 * left.x + line[2].x) / 3;
+  points[kForehead.end - 1].x = (2 * right.x + line[14].x) / 3;
 }
 
 }  // namespace
 
-MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers) {
+MeshPoints meshPointsOf(std::span<const PointF> outline, bool isVideo, bool amongOthers) {
   MeshPoints points;
   std::copy_n(outline.begin(), kFacePoints, points.begin());
   closeLips(points);
   encloseFeatures(points);
-  addForehead(points);
+  addForehead(points, isVideo);
 
   std::array<PointF, kInnerRing.end - kInnerRing.first> line;
   const auto forehead = std::copy_n(points.begin(), kContour.end, line.begin());
@@ -70,7 +80,7 @@ MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers) {
   PointF centre;
   for (const PointF& point : line) centre = centre + point * (1 / static_cast<float>(line.size()));
 
-  const float width = amongOthers ? 0.7f : 1.0f;
+  const float width = amongOthers && !isVideo ? 0.7f : 1.0f;
   for (size_t i = 0; i < line.size(); ++i) {
     const PointF way = (line[i] - centre) * width;
     // Hair lies over the forehead.

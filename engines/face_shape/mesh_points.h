@@ -11,7 +11,7 @@ namespace kelo {
 // All but the frame's corners.
 using MeshPoints = std::array<PointF, kFrameCorners.first>;
 
-// Of a face that stands upright. Among other faces, the rings are narrower.
-MeshPoints meshPointsOf(std::span<const PointF> outline, bool amongOthers);
+// Of a face that stands upright. Among other faces of a photo, the rings are narrower.
+MeshPoints meshPointsOf(std::span<const PointF> outline, bool isVideo, bool amongOthers);
 
 }  // namespace kelo

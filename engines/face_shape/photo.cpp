@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engines/face_shape/face_shape_log.h"
+#include "engines/face_shape/frame_bounds.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/image.h"
 #include "imagelib/warp/mesh_warp.h"
@@ -19,7 +20,36 @@ HeadShape unchangedHead(const VRECT& rect, int width, int height) {
   const float left = between(rect.left, rect.right, -0.1, width), right = between(rect.left, rect.right, 1.1, width);
   const float top = between(rect.top, rect.bottom, -0.5, height), bottom = between(rect.top, rect.bottom, 1.1, height);
   const std::vector<PointF> corners = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
-  return {.skull = {}, .face = {.from = corners, .to = corners, .triangles = kTriangles, .headPoints = 4}};
+  return {.skull = {}, .face = {.from = corners, .to = corners, .triangles = kTriangles, .distances = {0, 0, 0, 0}}};
+}
+
+// A head and what is close to it.
+struct Surroundings {
+  explicit Surroundings(const Deformation& head) : low(head.from[0]), high(low) {
+    for (size_t i = 0; i < head.from.size(); ++i) {
+      if (head.distances[i] >= kFarFromHead) continue;
+      const auto [x, y] = head.from[i];
+      low = {std::min(low.x, x), std::min(low.y, y)};
+      high = {std::max(high.x, x), std::max(high.y, y)};
+    }
+  }
+  bool overlap(const Surroundings& other) const {
+    return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
+  }
+
+  PointF low, high;
+};
+
+// Beside the frame's border or another head, the background has too little room to stretch around a head that stays.
+// Strangers at the border stay.
+void letCrowdedHeadsShift(std::span<HeadShape> heads, size_t strangers, int width, int height) {
+  const FrameBounds frame(width, height);
+  std::vector<Surroundings> all;
+  for (const HeadShape& head : heads) all.emplace_back(head.face);
+  for (size_t i = 0; i < heads.size(); ++i) {
+    heads[i].mayShift = i < heads.size() - strangers && (frame.touch(all[i].low) || frame.touch(all[i].high));
+    for (size_t other = 0; other < heads.size(); ++other) heads[i].mayShift |= other != i && all[i].overlap(all[other]);
+  }
 }
 
 // Lays the grid that carries all heads, those of strangers as well.
@@ -28,6 +58,7 @@ Status layGrid(Faces found, std::span<const VRECT> rects, Threads threads, Shape
   std::vector<HeadShape> heads = photo.heads;
   for (size_t i = 0; i < rects.size(); ++i)
     if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], photo.width, photo.height));
+  letCrowdedHeadsShift(heads, heads.size() - photo.heads.size(), photo.width, photo.height);
   WarpGrid grid(photo.width, photo.height);
   KELO_RETURN_IF_ERROR(carry(heads, threads, grid));
   photo.grid = std::move(grid);
@@ -38,7 +69,7 @@ Status layGrid(Faces found, std::span<const VRECT> rects, Threads threads, Shape
 
 PointF ShapedPhoto::operator()(PointF place) const {
   if (grid) return (*grid)(place);
-  for (const auto& [skull, face] : heads) place = face(skull(place));
+  for (const HeadShape& head : heads) place = head.face(head.skull(place));
   return place;
 }
 
@@ -63,8 +94,8 @@ Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, con
   if (source.i32Width != photo.width || source.i32Height != photo.height) return Cause::kInvalid;
   KELO_RETURN_IF_ERROR(copyPixels(source, target));
   const VImage* last = &source;
-  for (const auto& [skull, face] : photo.heads) {
-    for (const Deformation* part : {&skull, &face}) {
+  for (const HeadShape& head : photo.heads) {
+    for (const Deformation* part : {&head.skull, &head.face}) {
       if (part->triangles.empty()) continue;
       KELO_RETURN_IF_ERROR(warpMesh(nullptr, threads, FineMesh{part->from, part->to, part->triangles}, *last, target));
       last = &target;

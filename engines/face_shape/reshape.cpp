@@ -8,6 +8,7 @@
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
+#include "engines/face_shape/near_border.h"
 #include "engines/face_shape/upright.h"
 
 namespace kelo {
@@ -25,31 +26,33 @@ constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kN
 
 // Where features would turn a triangle over, as on heads that are seen from the side, its corners move more alike: just
 // so much that a part of its area is left.
-void unfold(const MeshPoints& from, ShapePoints& to) {
+void unfold(const FrameBounds& bounds, Deformation& deformation) {
   constexpr int kSweeps = 20;  // neighbours may be turned over by what helps a triangle
   constexpr float kLeastLeft = 0.05f;
+  const std::vector<PointF>& from = deformation.from;
+  std::vector<PointF>& to = deformation.to;
+  const auto stays = [&](uint32_t point) { return point >= kInnerRing.end || bounds.touch(from[point]); };
   bool isFolded = true;
   for (int sweep = 0; isFolded && sweep < kSweeps; ++sweep) {
     isFolded = false;
     for (size_t i = 0; i < std::size(kTriangles); i += 3) {
       const uint32_t* corners = &kTriangles[i];
       if (std::any_of(corners, corners + 3, [&](uint32_t corner) { return corner >= to.size(); })) continue;
-      std::array<PointF, 3> before, after, moves;
-      for (int k = 0; k < 3; ++k) {
-        before[k] = from[corners[k]];
-        after[k] = to[corners[k]];
-        moves[k] = after[k] - before[k];
-      }
-      const float area = doubleArea(before[0], before[1], before[2]);
-      const float left = doubleArea(after[0], after[1], after[2]);
+      const auto areaOf = [corners](const std::vector<PointF>& points) {
+        return doubleArea(points[corners[0]], points[corners[1]], points[corners[2]]);
+      };
+      const float area = areaOf(from), left = areaOf(to);
       if (area <= 0 || left >= kLeastLeft * area) continue;
       isFolded = true;
+      std::array<PointF, 3> moves;
+      for (int k = 0; k < 3; ++k) moves[k] = to[corners[k]] - from[corners[k]];
       // With a share of the moves, the area is area + share * slope + share^2 * square.
       const float square = doubleArea(moves[0], moves[1], moves[2]), slope = left - area - square;
       const float excess = (1 - kLeastLeft) * area;
       const float share = 2 * excess / (std::sqrt(std::max(0.0f, slope * slope - 4 * square * excess)) - slope);
-      const PointF mean = (moves[0] + moves[1] + moves[2]) * (1.0f / 3);
-      for (int k = 0; k < 3; ++k) to[corners[k]] = before[k] + mean + (moves[k] - mean) * share;
+      const bool isHeld = std::any_of(corners, corners + 3, stays);
+      const PointF mean = isHeld ? PointF() : (moves[0] + moves[1] + moves[2]) * (1.0f / 3);
+      for (int k = 0; k < 3; ++k) to[corners[k]] = bounds.inside(from[corners[k]] + mean + (moves[k] - mean) * share);
     }
   }
 }
@@ -58,22 +61,45 @@ void unfold(const MeshPoints& from, ShapePoints& to) {
 struct Company {
   bool isAlone = true;
   bool isFirst = true;
-  float largestHead = 0;  // of those that are to shrink
+  float largestHead = 1;  // area of the largest that is to shrink
 };
 
-float sizeOf(const Face& face) { return length(placeOf(face.points[kChin]) - placeOf(face.points[kNoseRoot])); }
+// Of the box around a face that stands upright.
+float areaOf(const Face& face) {
+  std::array<PointF, kFacePoints> outline;
+  std::ranges::transform(face.outline(), outline.begin(), placeOf);
+  std::ranges::transform(outline, outline.begin(), Upright(outline));
+  const auto [left, right] = std::ranges::minmax(outline, {}, &PointF::x);
+  const auto [top, bottom] = std::ranges::minmax(outline, {}, &PointF::y);
+  return (right.x - left.x) * (bottom.y - top.y);
+}
 
-// Small heads beside large ones keep their size, and so do those around which the frame has no room to follow.
-float shrinking(const Face& face, const Company& company, const MeshPoints& points, const Upright& upright,
-                const ShapeFrame& frame) {
-  float room = 1;
-  for (int i = kInnerRing.first; i < kInnerRing.end; ++i) {
-    const PointF ring = upright.inPicture(points[i]);
-    room = std::min(
-        {room, ring.x / frame.width, 1 - ring.x / frame.width, ring.y / frame.height, 1 - ring.y / frame.height});
-  }
-  return along({{-0.28f, 0}, {0.07f, 1}}, room) *
-         along({{0.55f, 0}, {0.7f, 0.1f}, {0.8f, 0.5f}, {0.9f, 1}}, sizeOf(face) / company.largestHead);
+// Between the brows, the eyes and the nose, and a little towards the side to which the face is turned.
+PointF headCentreOf(const UprightFace& face) {
+  const float cheeks = face.turn.cheeks, halfNose = (face[74].x - face[63].x) / 2;
+  const float aside = halfNose * (cheeks > 1 ? 1 - 1 / cheeks : cheeks - 1);
+  float height = 0;
+  for (int i = kLeftBrow.first; i < kNose.end; ++i)
+    if (i != 68 && i != 69) height += face[i].y / 54;
+  return {(face.middle(63, 74).x + aside + face.middle({kLeftBrow.first, 63}).x) / 2, height};
+}
+
+// Small heads beside large ones that shrink as well keep their size.
+float shrinking(float level, float shareOfLargest) {
+  const float softened = level > 50 ? 50 + 0.75f * (level - 50) : level;
+  return softened * rising(shareOfLargest, 0.625, 16);
+}
+
+// The head ends with its contour, and over the forehead where its hair does.
+std::vector<float> distancesFrom(const FaceTurn& turn) {
+  constexpr float kBesideTemples = 0.1f;  // shares of the way to the inner ring
+  const float hair = along({{1 / 1.4f, 0.4f}, {1 / 1.2f, 0.6f}, {1.2f, 0.6f}, {1.4f, 0.8f}}, turn.thirds);
+  std::vector<float> distances(kShapePoints, kFarFromHead);
+  std::fill_n(distances.begin(), kForehead.end, 0.0f);
+  constexpr int kOverForehead = kInnerRing.first + kContour.end;
+  distances[kInnerRing.first] = distances[kOverForehead - 1] = 1 / kBesideTemples;
+  std::fill(distances.begin() + kOverForehead, distances.begin() + kInnerRing.end, 1 / hair);
+  return distances;
 }
 
 Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Company& company) {
@@ -84,26 +110,38 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
   const Upright upright(outline);
   const FaceTurn turn(outline);
   std::ranges::transform(outline, outline.begin(), upright);
-  const MeshPoints points = meshPointsOf(outline, !company.isAlone && !frame.isVideo);
+  const MeshPoints points = meshPointsOf(outline, frame.isVideo, !company.isAlone);
+  MeshPoints from;
+  std::ranges::transform(points, from.begin(), [&](PointF point) { return upright.inPicture(point); });
 
-  ShapeLevels levels = bearableLevels(shaped, turn, frame);
-  if (levels.smallHead != 0) levels.smallHead *= shrinking(shaped.face, company, points, upright, frame);
-  UprightFace face = {{}, turn};
+  const NearBorder border(from, frame);
+  const float area = areaOf(shaped.face);
+  UprightFace face = {.points = {},
+                      .turn = turn,
+                      .frame = frame,
+                      .shareOfFrame = area / (static_cast<float>(frame.width) * static_cast<float>(frame.height)),
+                      .headCentre = {}};
   std::copy_n(points.begin(), face.points.size(), face.points.begin());
-  for (const ShapeFeature& feature : shapeFeatures()) {
-    const float level = levels.*feature.level;
-    if (level == 0) continue;
-    ShapePoints moved = face.points;
-    feature.move(face, level / kFullLevel * (frame.isVideo ? feature.inVideo : 1), moved);
-    face.points = moved;
-  }
-  unfold(points, face.points);
+  face.headCentre = upright(border.centreOfShrinking(upright.inPicture(headCentreOf(face))));
+  ShapeLevels levels = bearableLevels(shaped, turn, frame, !company.isAlone);
+  levels.smallHead = border.shrinking() * shrinking(levels.smallHead, area / company.largestHead);
 
-  Deformation deformation = {.triangles = kTriangles, .headPoints = kForehead.end};
-  for (size_t i = 0; i < points.size(); ++i) {
-    const PointF moved = i < face.points.size() ? face.points[i] : points[i];
-    bounds.add(deformation, centre, upright.inPicture(points[i]), upright.inPicture(moved));
-  }
+  const auto apply = [&](const ShapeFeature& feature) {
+    const float level = levels.*feature.level;
+    if (level == 0) return;
+    ShapePoints moved = face.points;
+    feature.move(face, level / kFullLevel, moved);
+    face.points = moved;
+  };
+  apply(shapeFeatures().front());
+  const ShapePoints shrunk = face.points;
+  for (const ShapeFeature& feature : shapeFeatures().subspan(1)) apply(feature);
+  border.weaken(shrunk, face.points);
+
+  Deformation deformation = {.triangles = kTriangles, .distances = distancesFrom(turn)};
+  for (size_t i = 0; i < points.size(); ++i)
+    bounds.add(deformation, centre, from[i], i < face.points.size() ? upright.inPicture(face.points[i]) : from[i]);
+  unfold(bounds, deformation);
   // Renderers draw one mesh over the other: only the first may cover the whole frame.
   bounds.addCorners(deformation, upright, company.isFirst);
   for (const int i : kCarriedPoints) deformation.to[i] = deformation(deformation.from[i]);
@@ -126,7 +164,7 @@ std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings)
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
   Company company = {.isAlone = faces.size() == 1};
   for (const auto& [face, levels] : faces)
-    if (levels.smallHead != 0) company.largestHead = std::max(company.largestHead, sizeOf(face));
+    if (levels.smallHead != 0) company.largestHead = std::max(company.largestHead, areaOf(face));
   std::vector<Deformation> deformations;
   for (const ShapedFace& face : faces) {
     deformations.push_back(reshape(face, frame, company));

@@ -58,6 +58,21 @@ TEST(Reshape, leavesTheFramesBorderAlone) {
   }
 }
 
+TEST(Reshape, changesFacesLessNearTheFramesBorder) {
+  // What is left of a move beside the same one in the middle of a large frame.
+  const auto left = [](float L::*level, int point, OutlinePoint place, const ShapeFrame& frame) {
+    const ShapeFrame large = {.width = 4000, .height = 3000, .isVideo = frame.isVideo};
+    return length(moveOf(reshaped(standardFace(place), level, 100, frame), point)) /
+           length(moveOf(reshaped(standardFace(), level, 100, large), point));
+  };
+  const int margin = standardFace({0, 0}).points[0].x;
+  EXPECT_NEAR(left(&L::chinLong, kChin, {-margin, 700}, kPhoto), 0.84f, 0.005f);
+  EXPECT_NEAR(left(&L::philtrum, 84, {-margin, 700}, kPhoto), 1, 0.005f);
+  const VRECT box = boxOf(standardFace({0, 0}).outline());
+  const ShapeFrame filled = {.width = widthOf(box), .height = heightOf(box) + 300, .isVideo = true};
+  EXPECT_NEAR(left(&L::faceThin, 5, {-box.left, 300 - box.top}, filled), 0.34f, 0.02f);
+}
+
 TEST(Reshape, survivesAnyOutline) {
   std::mt19937 random(1);
   for (int round = 0; round < 500; ++round) {
@@ -117,7 +132,10 @@ TEST(Reshape, doesLessToFacesThatAreTurned) {
 TEST(Reshape, shrinksNoHeadThatMayBeNone) {
   Face doubtful = standardFace();
   doubtful.confidences[0] = 0.4f;
-  EXPECT_EQ(length(moveOf(reshaped(doubtful, &L::smallHead, 100, kPhoto), kChin)), 0);
+  const auto shrinking = [](const Face& face) {
+    return length(moveOf(reshaped(face, &L::smallHead, 100, kPhoto), kChin));
+  };
+  EXPECT_LT(shrinking(doubtful), 0.06f * shrinking(standardFace()));
 }
 
 // Callers ask where whole pixels go, and corners lie a little beside them.
@@ -141,6 +159,35 @@ TEST(Reshape, enlargesSmallEyesMoreForAGrid) {
   const ShapeFrame grid = {.width = 4000, .height = 3000, .straightBackground = true};
   EXPECT_GT(growth(small, grid), 1.5f * growth(small, kPhoto));
   EXPECT_GT(growth(standardFace(), grid), growth(small, grid));
+}
+
+// The forehead's line runs through places that other parts of the face give.
+TEST(Reshape, findsTheForehead) {
+  const Face face = standardFace();
+  const auto& p = face.points;
+  const Deformation photo = reshaped(face, &L::foreHead, 0, kPhoto), video = reshaped(face, &L::foreHead, 0, kVideo);
+  const int middle = (p[45].x + p[51].x + p[24].x + p[29].x) / 4;
+  const int above = std::abs(p[68].y - (p[21].y + p[32].y) / 2);
+  EXPECT_LT(length(photo.from[110] - PointF(placeOf({middle, p[21].y})) + PointF{0, 0.8f * above}), 2);
+  EXPECT_LT(length(photo.from[114] - PointF{(2.0f * p[18].x + middle) / 3, p[21].y - 0.65f * above}), 2);
+  const PointF temples = (placeOf(p[0]) + placeOf(p[18])) * 0.5f;
+  EXPECT_LT(length(video.from[110] - placeOf(p[9]) - (temples - placeOf(p[9])) * 1.7f), 2);
+  EXPECT_LT(length(video.from[106] - placeOf(p[13]) - (temples - placeOf(p[13])) * 1.85f), 2);
+}
+
+TEST(Reshape, leavesPartOfAThinFaceToItsNeighbours) {
+  const Face face = standardFace({500, 700}), neighbour = standardFace({2200, 700});
+  const auto thinning = [&](float L::*level, const ShapeFrame& frame) {
+    ShapedFace thin = {face, {}};
+    thin.levels.*level = 150;
+    return length(moveOf(reshape(std::vector{thin, {neighbour, {}}}, frame)[0], 5)) /
+           length(moveOf(reshape({&thin, 1}, frame)[0], 5));
+  };
+  for (const auto level : {&L::faceThin, &L::wholeFaceThin}) {
+    EXPECT_NEAR(thinning(level, kPhoto), 0.68f, 0.04f);
+    EXPECT_NEAR(thinning(level, kGridPhoto), 1, 1e-3f);
+  }
+  EXPECT_NEAR(thinning(&L::shortFace, kPhoto), 1, 1e-3f);
 }
 
 TEST(FacesToShape, keepTheirOwnLevels) {

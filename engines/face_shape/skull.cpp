@@ -35,6 +35,9 @@ constexpr auto kTriangles = [] {
   return triangles;
 }();
 
+// Of the moving points, from either end to the middle.
+constexpr float kRise[] = {0.2f, 0.6f, 0.75f, 0.8f, 0.82f, 0.95f};
+
 // Low heads are raised, high ones are not.
 float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
   const Upright upright(outline);
@@ -42,7 +45,7 @@ float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
   float top = eyes;
   for (const OutlinePoint point : headTop) top = std::min(top, upright(placeOf(point)).y);
   const float above = std::max(eyes - top, 1.0f), below = upright(outline[kChin]).y - eyes;
-  return along({{0.7f, 0}, {0.8f, 0.1f}, {1, 0.5f}, {1.2f, 0.8f}, {1.5f, 1}}, below / above);
+  return along({{0.7f, 0}, {0.8f, 0.1f}, {1, 0.5f}, {1.2f, 0.8f}, {1.3f, 0.9f}, {1.5f, 1}}, below / above);
 }
 
 Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
@@ -52,19 +55,20 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
   std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
 
   const PointF centre = bounds.middleOf(outline), brows = outline[kNoseRoot];
-  const float strength = 0.2f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
-  Deformation deformation = {.triangles = kTriangles, .headPoints = kOutside};
+  const float strength = 0.144f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
+  Deformation deformation = {.triangles = kTriangles};
   const auto add = [&](PointF from, float share) {
     bounds.add(deformation, centre, from, from + (from - brows) * share);
   };
   const auto top = [&](int i) { return placeOf(headTop[kHairline + i]); };
   add(brows, 0);
-  for (int i = 1; i + 1 < kTop; ++i)
-    add(top(i), strength * along({{0, 0.2f}, {1, 0.6f}, {3, 0.8f}, {5, 0.95f}}, std::min(i, kTop - 1 - i) - 1));
+  for (int i = 1; i + 1 < kTop; ++i) add(top(i), strength * kRise[std::min(i, kTop - 1 - i) - 1]);
   add(top(0), 0);
   add(top(kTop - 1), 0);
   for (int i = 0; i < kHairline; ++i) add(placeOf(headTop[i]), 0);
+  deformation.distances.assign(deformation.from.size(), 0);
   for (int i = 0; i < kTop; ++i) add(top(i) * 2 - brows, 0);
+  deformation.distances.resize(deformation.from.size(), kFarFromHead);
   return deformation;
 }
 

@@ -16,7 +16,7 @@ namespace {
 // What pulls at a node, per square of a cell. Where something moves sideways, all above and below it goes with it, and
 // an upright line stays straight; where it moves up or down, its row does.
 constexpr double kAlongLine = 60, kAcrossLine = 1, kHead = 800, kBorder = 1e9;
-// What keeps a whole head in its place: little beside a border or another head, whose background would have to stretch.
+// What keeps a head that may shift in its place.
 constexpr double kPlace = 10;
 
 constexpr int kSamples = 4;  // along each side of a cell
@@ -55,14 +55,25 @@ void forEachSample(const Deformation& head, PointF cell, Use&& use) {
   const PointF step = cell * (1.0f / kSamples);
   for (size_t i = 0; i < head.triangles.size(); i += 3) {
     const auto corners = head.triangles.subspan(i, 3);
-    if (std::ranges::any_of(corners, [&](uint32_t point) { return static_cast<int>(point) >= head.headPoints; }))
-      continue;
-    const PointF a = head.from[corners[0]], b = head.from[corners[1]], c = head.from[corners[2]];
-    const auto [left, right] = std::minmax({a.x, b.x, c.x});
-    const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
+    if (std::ranges::any_of(corners, [&](uint32_t point) { return head.distances[point] >= kFarFromHead; })) continue;
+    const PointF a = head.from[corners[0]], toB = head.from[corners[1]] - a, toC = head.from[corners[2]] - a;
+    const float area = toB.x * toC.y - toB.y * toC.x;
+    if (area == 0) continue;
+    const PointF perX = PointF{toC.y, -toB.y} * (1 / area), perY = PointF{-toC.x, toB.x} * (1 / area);
+    std::array<PointF, 3> moves;
+    std::ranges::transform(corners, moves.begin(), [&](uint32_t point) { return head.to[point] - head.from[point]; });
+    const float distances[] = {head.distances[corners[0]], head.distances[corners[1]], head.distances[corners[2]]};
+
+    const auto [left, right] = std::minmax({a.x, a.x + toB.x, a.x + toC.x});
+    const auto [top, bottom] = std::minmax({a.y, a.y + toB.y, a.y + toC.y});
     for (float y = (std::floor(top / step.y) + 0.5f) * step.y; y <= bottom; y += step.y)
-      for (float x = (std::floor(left / step.x) + 0.5f) * step.x; x <= right; x += step.x)
-        if (const std::optional<PointF> moved = head.moved(i, {x, y})) use(PointF{x, y}, *moved);
+      for (float x = (std::floor(left / step.x) + 0.5f) * step.x; x <= right; x += step.x) {
+        const auto [ofB, ofC] = perX * (x - a.x) + perY * (y - a.y);  // what the corners have to say
+        const float ofA = 1 - ofB - ofC;
+        if (std::min({ofA, ofB, ofC}) < kLeastShare) continue;
+        if (distances[0] * ofA + distances[1] * ofB + distances[2] * ofC > 1) continue;
+        use(PointF{x, y}, PointF{x, y} + moves[0] * ofA + moves[1] * ofB + moves[2] * ofC);
+      }
   }
 }
 
@@ -74,7 +85,8 @@ void forEachSample(const HeadShape& head, PointF cell, Use&& use) {
   forEachSample(skullBack, cell, [&](PointF raised, PointF place) { use(place, head.face(raised)); });
 }
 
-// What the heads ask of the nodes, in the order of `Lines`: how far to go, and how much each head has to say.
+// What the heads ask of the nodes, in the order of `Lines`: how far to go, and how much each head that may shift has to
+// say.
 struct HeadPulls {
   HeadPulls(std::span<const HeadShape> heads, const WarpGrid& grid, const Lines& lines);
 
@@ -99,22 +111,24 @@ HeadPulls::HeadPulls(std::span<const HeadShape> heads, const WarpGrid& grid, con
     : steps{0, 1, lines.nodes, lines.nodes + 1},
       held(grid.from.size()),
       ofNodes(Eigen::MatrixX2d::Zero(std::ssize(grid.from), 2)),
-      ofHeads(Eigen::MatrixX2d::Zero(std::ssize(heads), 2)),
-      says(Eigen::MatrixXd::Zero(std::ssize(grid.from), std::ssize(heads))),
+      ofHeads(Eigen::MatrixX2d::Zero(std::ranges::count(heads, true, &HeadShape::mayShift), 2)),
+      says(Eigen::MatrixXd::Zero(std::ssize(grid.from), ofHeads.rows())),
       endLine(lines.count) {
-  for (int head = 0; head < std::ssize(heads); ++head) {
-    forEachSample(heads[head], grid.cell(), [&](PointF place, PointF moved) {
+  int shifting = 0;
+  for (const HeadShape& head : heads) {
+    forEachSample(head, grid.cell(), [&](PointF place, PointF moved) {
       const Eigen::RowVector2d pull = kSample * Eigen::RowVector2d(moved.x - place.x, moved.y - place.y);
-      ofHeads.row(head) += pull;
+      if (head.mayShift) ofHeads.row(shifting) += pull;
       const auto corners = grid.around(place);
       for (size_t i = 0; i < corners.size(); ++i) {
         const auto [corner, share] = corners[i];
         const int node = lines.numberOf(corner);
         ofNodes.row(node) += share * pull;
-        says(node, head) += kSample * share;
+        if (head.mayShift) says(node, shifting) += kSample * share;
         for (size_t j = 0; j <= i; ++j) hold(node, lines.numberOf(corners[j].node), kSample * share * corners[j].share);
       }
     });
+    shifting += head.mayShift;
   }
   while (firstLine < endLine - 1 && !reaches(lines, firstLine)) ++firstLine;
   while (firstLine < endLine - 1 && !reaches(lines, endLine - 1)) --endLine;
@@ -150,19 +164,21 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
   freeLines.tie(after, count - nodes, solver);
   if (!solver.factorize()) return Cause::kFailed;
 
-  // Every node gives way to a shift of a head, and each head shifts to where the least gives way.
-  const auto says = heads.says.middleRows(first, count);
-  Eigen::VectorXd still = heads.ofNodes.col(axis).segment(first, count);
-  solver.solve(still.data());
-  Eigen::MatrixXd givingWay = says;
-  for (int head = 0; head < says.cols(); ++head) solver.solve(givingWay.col(head).data());
-  Eigen::MatrixXd effort = -says.transpose() * givingWay;
-  effort.diagonal() += says.colwise().sum().transpose();
-  effort.diagonal().array() += kPlace;
-  const Eigen::VectorXd shifts = effort.ldlt().solve(says.transpose() * still - heads.ofHeads.col(axis));
+  Eigen::VectorXd found = heads.ofNodes.col(axis).segment(first, count);
+  solver.solve(found.data());
+  if (heads.says.cols() > 0) {
+    // Every node gives way to a shift of a head, and each head shifts to where the least gives way.
+    const auto says = heads.says.middleRows(first, count);
+    Eigen::MatrixXd givingWay = says;
+    for (int head = 0; head < says.cols(); ++head) solver.solve(givingWay.col(head).data());
+    Eigen::MatrixXd effort = -says.transpose() * givingWay;
+    effort.diagonal() += says.colwise().sum().transpose();
+    effort.diagonal().array() += kPlace;
+    found += givingWay * effort.ldlt().solve(says.transpose() * found - heads.ofHeads.col(axis));
+  }
 
-  moves = Eigen::VectorXd::Zero(heads.says.rows());
-  moves.segment(first, count) = still + givingWay * shifts;
+  moves = Eigen::VectorXd::Zero(heads.ofNodes.rows());
+  moves.segment(first, count) = found;
   freeLines.follow(&moves[first], before, -nodes);
   freeLines.follow(&moves[first + count - nodes], after, nodes);
   return {};

@@ -12,9 +12,10 @@ namespace kelo {
 struct HeadShape {
   Deformation skull;  // comes first; most have none
   Deformation face;
+  bool mayShift = false;  // a little, as a whole: where the background would have to stretch too much
 };
 
-// Makes a grid that nothing moves yet carry the heads: each gets its shape, and may shift a little as a whole.
+// Makes a grid that nothing moves yet carry the heads: each gets its shape.
 // Everything else follows so that upright and level lines stay straight. What lies on the frame's border stays on it.
 Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid);
 

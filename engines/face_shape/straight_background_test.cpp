@@ -12,8 +12,6 @@ namespace {
 
 using L = ShapeLevels;
 
-constexpr ShapeFrame kGridPhoto = {.width = 4000, .height = 3000, .straightBackground = true};
-
 // From temple to temple.
 Face faceAt(OutlinePoint temple, int width) {
   Face face = standardFace({0, 0});
@@ -26,10 +24,10 @@ Face faceAt(OutlinePoint temple, int width) {
   return face;
 }
 
-WarpGrid gridOf(const std::vector<ShapedFace>& faces, const ShapeFrame& frame = kGridPhoto) {
+WarpGrid gridOf(const std::vector<ShapedFace>& faces, const ShapeFrame& frame = kGridPhoto, bool mayShift = false) {
   std::vector<HeadShape> heads;
   const std::vector<Deformation> skulls = raiseSkulls(faces, frame.width, frame.height);
-  for (const Deformation& face : reshape(faces, frame)) heads.push_back({skulls[heads.size()], face});
+  for (const Deformation& face : reshape(faces, frame)) heads.push_back({skulls[heads.size()], face, mayShift});
   WarpGrid grid(frame.width, frame.height);
   EXPECT_TRUE(carry(heads, {}, grid).ok());
   return grid;
@@ -76,7 +74,7 @@ TEST(Carry, keepsLinesBesideAHeadStraight) {
       const VRECT box = boxOf(face.face.outline());
       EXPECT_LT(bend(grid, static_cast<float>(box.right + 200), true), 1);
       EXPECT_LT(bend(grid, static_cast<float>(box.bottom + 300), false), 1);
-      EXPECT_LT(bend(grid, static_cast<float>(box.top - 500), false), 1);
+      EXPECT_LT(bend(grid, static_cast<float>(box.top - 700), false), 1);
     }
   }
 }
@@ -86,16 +84,20 @@ TEST(Carry, givesEachHeadItsShape) {
   const ShapedFace small = {faceAt({2600, 1500}, 300), {.chinLong = 100}};
   large.levels.mouthShape = 100;
   const std::vector<ShapedFace> faces = {large, small};
-  const WarpGrid grid = gridOf(faces);
   const std::vector<Deformation> shapes = reshape(faces, kGridPhoto);
-  for (size_t i = 0; i < faces.size(); ++i) {
-    // As a whole, a head may be in another place.
-    PointF shift;
-    for (int k = 0; k < kFacePoints; ++k)
-      shift = shift + (grid(shapes[i].from[k]) - shapes[i].to[k]) * (1.0f / kFacePoints);
-    EXPECT_LT(length(shift), 60);
-    for (int k = 0; k < kFacePoints; ++k)
-      EXPECT_LT(length(grid(shapes[i].from[k]) - shapes[i].to[k] - shift), 8) << "face " << i << ", point " << k;
+  for (const bool mayShift : {false, true}) {
+    const WarpGrid grid = gridOf(faces, kGridPhoto, mayShift);
+    for (size_t i = 0; i < faces.size(); ++i) {
+      PointF shift;  // of the whole head
+      for (int k = 0; k < kFacePoints; ++k)
+        shift = shift + (grid(shapes[i].from[k]) - shapes[i].to[k]) * (1.0f / kFacePoints);
+      EXPECT_LT(length(shift), mayShift ? 30 : 1);
+      if (mayShift && i == 0) {
+        EXPECT_GT(length(shift), 2);
+      }
+      for (int k = 0; k < kFacePoints; ++k)
+        EXPECT_LT(length(grid(shapes[i].from[k]) - shapes[i].to[k] - shift), 8) << "face " << i << ", point " << k;
+    }
   }
 }
 

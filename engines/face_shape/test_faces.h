@@ -9,6 +9,7 @@
 namespace kelo {
 
 inline constexpr ShapeFrame kPhoto = {.width = 4000, .height = 3000};
+inline constexpr ShapeFrame kGridPhoto = {.width = 4000, .height = 3000, .straightBackground = true};
 inline constexpr ShapeFrame kVideo = {.width = 4000, .height = 3000, .isVideo = true};
 
 // From the front. The place is that of the left top of its canvas, 1200 x 1680 pixels.

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "engines/face_shape/deformation.h"
-#include "engines/face_shape/settings.h"
+#include "engines/face_shape/reshape.h"
 #include "engines/face_shape/upright.h"
 #include "imagelib/base/level_curve.h"
 
@@ -16,40 +16,42 @@ namespace kelo {
 using ShapePoints = std::array<PointF, kInnerRing.end>;
 // Contour and forehead with all that they enclose.
 inline constexpr PointRange kInsideRings = {0, kForehead.end};
+inline constexpr PointRange kMouth = {kOuterLip.first, kInnerLip.end};
 
 // A face as earlier features left it.
 struct UprightFace {
   ShapePoints points;
   FaceTurn turn;
+  ShapeFrame frame;
+  float shareOfFrame;  // that its outline's box covers
+  PointF headCentre;   // towards which the head shrinks
 
   const PointF& operator[](int i) const { return points[i]; }
   PointF middle(int a, int b) const { return (points[a] + points[b]) * 0.5f; }
   PointF middle(PointRange range) const;  // the mean
   float width() const { return std::max(points[kContour.end - 1].x - points[kContour.first].x, 0.0f); }
-  // How much of a sideways move a point of the contour takes. From the side, a cheek that is turned away is a line that
-  // hardly moves.
-  float breadthAt(int contourPoint) const;
+  // How much more a feature does in a video.
+  float inVideo(float factor) const { return frame.isVideo ? factor : 1; }
 };
 
 struct ShapeFeature {
   float ShapeLevels::*level;
-  // At a strength of 1, points go all the way; features that go both ways take a negative strength too. Writes only
-  // what moves.
+  // The strength is 1 at the full level; features that go both ways take a negative one too. Writes only what moves.
   void (*move)(const UprightFace& face, float strength, ShapePoints& moved);
-  float inVideo = 1;  // how much stronger it is there
 };
 
-// All features, in the order in which they work on a face.
+// All features, in the order in which they work on a face. The first one makes the head smaller.
 std::span<const ShapeFeature> shapeFeatures();
 
 // Each feature stands in a file with its neighbours on the face.
 using MovePoints = void(const UprightFace& face, float strength, ShapePoints& moved);
-MovePoints shrinkHead, shrinkFace, shrinkFeatures;                                      // size.cpp
-MovePoints cutJaw, thinFace, shortenFace, lengthenChin, thinCheekbones, raiseForehead;  // contour.cpp
-MovePoints enlargeEyes, spreadEyes;                                                     // eyes.cpp
-MovePoints thinNose, lengthenNose, raiseNoseBridge;                                     // nose.cpp
-MovePoints enlargeMouth, liftMouth;                                                     // mouth.cpp
-MovePoints evenOutHalves, evenOutFeatures;                                              // symmetry.cpp
+MovePoints shrinkHead, shrinkFace, shrinkFeatures;                              // size.cpp
+MovePoints cutJaw;                                                              // jaw.cpp
+MovePoints thinFace, shortenFace, lengthenChin, thinCheekbones, raiseForehead;  // contour.cpp
+MovePoints enlargeEyes, spreadEyes;                                             // eyes.cpp
+MovePoints thinNose, lengthenNose, raiseNoseBridge;                             // nose.cpp
+MovePoints enlargeMouth, liftMouth;                                             // mouth.cpp
+MovePoints evenOutHalves, evenOutFeatures;                                      // symmetry.cpp
 
 // Points of the contour between the nearer temple and this one, up to 9 at the chin.
 inline int fromTemple(int contourPoint) { return std::min(contourPoint, kContour.end - 1 - contourPoint); }

@@ -1,21 +1,31 @@
+#include <cmath>
+
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
-namespace {
-
-constexpr PointRange kMouth = {kOuterLip.first, kInnerLip.end};
-
-}  // namespace
 
 void enlargeMouth(const UprightFace& face, float strength, ShapePoints& moved) {
-  pull(face, kMouth, face.middle(kMouth), {-0.27f * strength, -0.27f * strength}, moved);
+  const PointF middle = face.middle(kMouth);
+  const float more = strength * face.inVideo(1.2f);
+  if (strength < 0) return pull(face, kMouth, middle, {-0.2f * more, -0.2f * more}, moved);
+
+  const float width = std::abs(face[75].x - face[81].x);
+  const float jaw = std::abs(face[14].x - face[4].x + face[13].x - face[5].x) / 4 + 1e-3f;
+  const float most = 0.22f * more * (1 - 0.2f * rising(width / jaw, 0.95, 12));  // wide ones grow less
+  for (int i = kMouth.first; i < kMouth.end; ++i) {
+    const bool isLowerLip = (i >= 82 && i <= 86) || i >= 92;
+    const bool isCorner = i <= 76 || (i >= 80 && i <= 82) || i == 86 || i == 87 || i == 91;
+    const float share = most * (isLowerLip ? 0.6f : 1) * (isCorner ? 0.7f : 1);
+    pull(face, {i, i + 1}, middle, {-0.9f * share, -share}, moved);
+  }
 }
 
 void liftMouth(const UprightFace& face, float strength, ShapePoints& moved) {
   const float toNose = face.middle(77, 79).y - face.middle(68, 69).y;
-  const float toChin = face[kChin].y - face[84].y;
-  const float way = 0.35f * strength * toNose;
-  shift(face, kMouth, {0, std::min(-way, 0.5f * toChin)}, moved);
+  const float toChin = (face[kChin].y + face.middle(8, 10).y) / 2 - (face[84].y + face.middle(83, 85).y) / 2;
+  const float most = 0.2f * face.inVideo(1.2f) * toNose;
+  const bool hasRoom = strength > 0 || most <= 0.5f * toChin;
+  shift(face, kMouth, {0, -strength * (hasRoom ? most : 0.5f * toChin)}, moved);
 }
 
 }  // namespace kelo

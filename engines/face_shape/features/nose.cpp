@@ -1,30 +1,52 @@
+#include <cmath>
+
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
+
 void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
+  const float bridge = 0.25f * face.inVideo(1.2f) * strength;
   // The nostrils' wings come in further, though less so at high levels.
-  const float bridge = 0.28f * strength;
   const float wings = bridge * (1.7f - std::clamp(1.2f * strength - 0.2f, 0.0f, 0.7f));
-  const float middle = face.middle(68, 69).x;
   for (int i = kNose.first; i < kNose.end; ++i) {
     const bool isWing = i >= 66 && i <= 71;
-    moved[i].x = face[i].x + (middle - face[i].x) * (isWing ? wings : bridge);
+    moved[i].x = face[i].x + (face[i < 69 ? 68 : 69].x - face[i].x) * (isWing ? wings : bridge);
   }
 }
 
 void lengthenNose(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float root = face.middle(63, 74).y;
-  for (int i = kNose.first; i < kNose.end; ++i)
-    moved[i].y = face[i].y + 0.2f * strength * std::max(face[i].y - root, 0.0f);
+  const float height = std::abs(face.middle(64, 73).y - face.middle(68, 69).y);
+  const float share = (strength > 0 ? 0.1f : 0.09f) * strength * face.inVideo(1.2f);
+  shift(face, {64, 74}, {0, share * height}, moved);
 }
 
 void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved) {
-  for (int i = kNose.first; i <= 66; ++i) {
-    const int other = kNose.first + kNose.end - 1 - i;
-    const float width = face[other].x - face[i].x;
-    const float share = strength * along({{63, 0.18f}, {65, 0.18f}, {66, 0.05f}}, i);
-    moved[i] = face[i] + PointF{width * share, -width * share};
-    moved[other] = face[other] + PointF{-width * share, -width * share};
+  const auto widthAt = [&](int i) { return std::abs(face[137 - i].x - face[i].x); };
+  const float width = (widthAt(63) + widthAt(64) + widthAt(65) + widthAt(66)) / 4;
+  const float between = std::abs(face[45].x - face[51].x) / std::max(width, 1e-3f);  // the eyes
+  const float cheeks = face.turn.cheeks, aside = face.turn.aside();
+  float slimness = 0.1104f * std::clamp(between - 0.4f, 0.95f, 1.5f);
+  if (!face.frame.isVideo && aside >= 3) slimness = 0.06624f;
+
+  // How far the left and the right edge go, in shares of the bridge's width: sideways and up, at its top and below.
+  PointF shares[4] = {{0.27f, 0.25f}, {0.23f, 0.2f}, {0.23f, 0.2f}, {0.13f, 0.11f}};
+  float left = along({{0.95f, 1}, {1.05f, 0.8f}}, cheeks), right = 1.8f - left;
+  float most = slimness * (1 + 2.6f * (aside - 1));
+  if (aside > 1.5f) {
+    // The edge that is turned away comes forward on heads that are seen from the side.
+    const float away = 2 - 4 * rising(aside, 2.5, 0.8), near = 0.8f - 0.56f * rising(aside, 5, 0.4);
+    left = cheeks < 1 ? away : near;
+    right = cheeks < 1 ? near : away;
+    most = slimness * (0.8f - 0.4f * rising(aside, 4, 0.8));
+    shares[0] = {1.15f, 1.15f};
+    shares[1] = shares[2] = {0.9f, 0.9f};
+    shares[3] = {0.55f, 0.44f};
+  }
+  for (int i = 0; i < 4; ++i) {
+    const int edge = kNose.first + i, other = kNose.end - 1 - i;
+    const PointF way = shares[i] * (most * strength * widthAt(edge));
+    moved[edge] = face[edge] + PointF{left * way.x, -std::abs(left) * way.y};
+    moved[other] = face[other] + PointF{-right * way.x, -std::abs(right) * way.y};
   }
 }
 

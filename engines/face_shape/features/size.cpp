@@ -1,40 +1,93 @@
 // Features that make the head, the face or what is in it smaller.
+#include <cmath>
+
 #include "engines/face_shape/features/feature.h"
 
 namespace kelo {
+namespace {
+
+// From 1 to 1.3: how broad the nose is for its face.
+float breadthOfNose(const UprightFace& face) {
+  const auto widthOf = [&](int left, int right) { return std::abs(face[right].x - face[left].x); };
+  const float nose = (widthOf(64, 73) + widthOf(65, 72) + widthOf(66, 71) + widthOf(67, 70)) / 4;
+  const float cheeks = (widthOf(1, 17) + widthOf(2, 16) + widthOf(3, 15)) / 3;
+  return std::clamp(0.8f + rising(5 * nose / std::max(cheeks, 1e-3f), 1.26, 10), 1.0f, 1.3f);
+}
+
+// By how much the parts of a face shrink.
+struct PartShares {
+  float eyes, nose, noseHeight, mouth;
+};
+
+// Brows and eyes keep their size and come closer to the face's middle.
+void shrinkParts(const UprightFace& face, const PartShares& shares, float breadth, ShapePoints& moved) {
+  const PointF centre = face.middle(kInsideRings);
+  const PointF eyes = {shares.eyes, 0.8f * shares.eyes};
+  pull(face, {kLeftBrow.first, kRightBrow.end}, centre, eyes, moved);
+  for (const PointRange& eye : {kLeftEye, kRightEye}) pullWhole(face, eye, centre, eyes, moved);
+
+  const float size = 0.6f + 0.4f * rising(face.shareOfFrame, 0.07, 100);  // less in small faces
+  const float broader = std::min(static_cast<float>(std::pow(double{breadth}, 1.6)), 1.3f);
+  const float across = size * broader * broader, upright = size * breadth * breadth;
+  pull(face, kNose, centre, {shares.nose * across, shares.noseHeight * across}, moved);
+  pull(face, kMouth, centre, {0.9f * shares.mouth * across, 0.6f * shares.mouth * upright}, moved);
+}
+
+}  // namespace
 
 void shrinkHead(const UprightFace& face, float strength, ShapePoints& moved) {
-  // From the eyes, so that the chin and the top of the head come closer together.
-  const PointF eyes = face.middle({kLeftBrow.first, kRightEye.end});
   const float share = 0.1f * strength;
-  pull(face, kInsideRings, eyes, {share, share}, moved);
-  pull(face, kInnerRing, eyes, {share / 2, share / 2}, moved);
+  pull(face, kInsideRings, face.headCentre, {share, share}, moved);
+  pull(face, kInnerRing, face.headCentre, {share / 2, share / 2}, moved);
 }
 
 void shrinkFace(const UprightFace& face, float strength, ShapePoints& moved) {
-  const PointF centre = face.middle(kInsideRings);
   // From the side, a face is narrow already.
-  const float share = strength / face.turn.aside();
-  // Low levels slim the jaw first.
-  const float jaw = 0.18f - 0.06f * strength;
+  const bool isVideo = face.frame.isVideo;
+  const float aside = face.turn.aside(), narrowness = isVideo ? std::sqrt(aside) : aside;
+  const float temple = 0.05f * strength / narrowness, jaw = 0.095f * strength / narrowness;
+
+  const auto squareOf = [&](int left, int right) {
+    const float width = face[right].x - face[left].x;
+    return width * width + 1e-3f;
+  };
+  const float cheeks = squareOf(1, 17) + squareOf(2, 16);
+  const float toNose = std::abs(face[kChin].y - face[68].y), toBrows = std::abs(face[68].y - face[21].y);
+  const bool isUsual = !isVideo && aside <= 1.6f && cheeks < 3.2f * squareOf(5, 13) &&
+                       std::max(toNose, toBrows) <= 1.6f * std::min(toNose, toBrows);
+  // The jaw is first to get thinner, and most where it is broad.
+  const float first = 1 - rising(strength * kFullLevel, 50, 0.2), later = 1 - first;
+  const float ofUsual = isUsual ? first / 2 : 0;
+  const float broad = 1 / std::clamp((3.4f - cheeks / (squareOf(7, 11) + squareOf(6, 12))) * 1.2f + 1, 0.8f, 1.0f);
+  const float shares[] = {(1 - ofUsual) * (jaw + temple) / 2,
+                          later * (2 * jaw + temple) / 3 + (first - ofUsual) * (3 * jaw + temple) / 3,
+                          later * (3 * jaw + temple) / 4 + (first - ofUsual) * (3 * jaw + temple) / 3,
+                          (1 + ofUsual) * (2 * jaw + temple) / 3,
+                          (1 + ofUsual) * (later + first * broad) * jaw,
+                          (1 + ofUsual) * (later + first * broad) * jaw,
+                          (1 + ofUsual) * jaw};
+  const PointF centre = face.middle(kInsideRings);
   for (int i = kContour.first; i < kContour.end; ++i) {
-    const float way = share * along({{0, 0.04f}, {2, 0.1f}, {4, jaw}, {8, jaw}, {9, 0.8f * jaw}}, fromTemple(i));
-    pull(face, {i, i + 1}, centre, {way, way}, moved);
+    const float share = shares[std::min(fromTemple(i), 6)];
+    pull(face, {i, i + 1}, centre, {share, i == kChin ? 0.8f * share : share}, moved);
   }
-  pull(face, kForehead, centre, {0.04f * share, 0.04f * share}, moved);
-  for (const PointRange& part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye})
-    pullWhole(face, part, centre, {0.045f * share, 0.036f * share}, moved);
-  pull(face, kNose, centre, {0.025f * share, 0.019f * share}, moved);
-  pull(face, {kOuterLip.first, kInnerLip.end}, centre, {0.11f * share, 0.055f * share}, moved);
+  // The forehead, from a temple to its middle.
+  static constexpr PointF kForeheadShares[] = {{1, 0.75f},   {1, 0.75f},   {1, 0.75f}, {0.75f, 0.6f},
+                                               {0.5f, 0.5f}, {0.5f, 0.5f}, {1, 0.8f},  {1, 0.8f}};
+  for (int i = kForehead.first; i < kForehead.end; ++i)
+    pull(face, {i, i + 1}, centre, kForeheadShares[std::min(i - kForehead.first, kForehead.end - 1 - i)] * temple,
+         moved);
+
+  const float inside = strength / (isVideo ? 1 : aside), nose = (isVideo ? 0.05f : 0.025f) * inside;
+  shrinkParts(face, {.eyes = 0.045f * inside, .nose = nose, .noseHeight = 0.75f * nose, .mouth = 0.095f * inside},
+              isVideo || aside >= 2 ? 1 : breadthOfNose(face), moved);
 }
 
 void shrinkFeatures(const UprightFace& face, float strength, ShapePoints& moved) {
-  const PointF centre = face.middle(kInsideRings);
-  const float share = strength / face.turn.aside();
-  for (const PointRange& part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye})
-    pullWhole(face, part, centre, {0.08f * share, 0.08f * share}, moved);
-  pull(face, kNose, centre, {0.12f * share, 0.12f * share}, moved);
-  pull(face, {kOuterLip.first, kInnerLip.end}, centre, {0.1f * share, 0.1f * share}, moved);
+  const float share = face.frame.isVideo ? 1.2f * strength : strength / face.turn.aside();
+  shrinkParts(face,
+              {.eyes = 0.015f * share, .nose = 0.02f * share, .noseHeight = 0.012f * share, .mouth = 0.025f * share},
+              face.turn.aside() >= 2 ? 1 : breadthOfNose(face), moved);
 }
 
 }  // namespace kelo
