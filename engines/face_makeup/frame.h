@@ -36,7 +36,7 @@ struct MakeupSubject {
 struct MakeupFrame {
   VImage image = {};  // its size counts; its planes may be missing
   bool isVideo = false;
-  Mask skin;
+  Mask skin, people;
   std::array<int32_t, 2> lightKinds = {};  // what plain and physically based light falls on: 0 faces, 1 eyes, 2 lips
   // Whether the caller looks if mouths are open. For those who don't, nothing gets weaker near the frame's border.
   bool hasLipStatus = false;

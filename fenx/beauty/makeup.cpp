@@ -48,7 +48,8 @@ Status Makeup::measure(Portrait& portrait) {
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   if (portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
   mEngine.threads = portrait.threads;
-  KELO_RETURN_IF_ERROR(mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin)));
+  KELO_RETURN_IF_ERROR(
+      mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin), portrait.vision.mask(kSegBody)));
   KELOFM_GetLevelParamOutputArray(&mEngine, &portrait.makeupLevels);
   return mEngine.handOut(mEntries);
 }

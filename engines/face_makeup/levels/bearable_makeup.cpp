@@ -103,7 +103,7 @@ class Limiter {
   float isInFrame(PointRange part) const {
     return !given_.hasLipStatus || view_.distanceToBorder(part) > 0.08f ? 1 : 0;
   }
-  float isUncovered(int eye) const { return isBehindDarkLens(face_.glasses, eye) ? 0 : 1; }
+  float isUncovered(int eye) const { return given_.hiddenEyes[eye] || isBehindDarkLens(face_.glasses, eye) ? 0 : 1; }
   float lineShare(int eye) const {
     if (!isPhoto_) return 1;
     const auto& lifted = view_.isCornerLifted;
@@ -123,7 +123,8 @@ class Limiter {
     const float scene = given_.sceneShare, softScene = given_.softSceneShare;
     const float certainty = certainty_[kLeftEyePart + eye];
     const float seen = std::min(isUncovered(eye), isInFrame(kEyes[eye])), open = view_.isClosed(eye) ? 0 : 1;
-    limit(eye, &P::iEyebrow, certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, isInFrame(kBrows[eye])});
+    const float brow = given_.hiddenEyes[eye] ? 0 : isInFrame(kBrows[eye]);
+    limit(eye, &P::iEyebrow, certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, brow});
     limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
 
     const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});

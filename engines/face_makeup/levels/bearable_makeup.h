@@ -19,6 +19,7 @@ struct MakeupConditions {
   bool hasLipStatus = false;          // as of a MakeupFrame
   std::array<int32_t, 2> lightKinds;  // as of a MakeupFrame
   float sceneShare = 1, softSceneShare = 1;
+  std::array<bool, 2> hiddenEyes = {};  // by the head
   FaceLight light;
   LightShares lightShares;
 };

@@ -4,6 +4,7 @@
 
 #include "engines/face_makeup/levels/hairline.h"
 #include "engines/face_makeup/levels/level_log.h"
+#include "engines/face_makeup/levels/silhouette.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/point.h"
 
@@ -62,6 +63,7 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
                                                   .lightKinds = frame.lightKinds,
                                                   .sceneShare = light_.share,
                                                   .softSceneShare = light_.softShare,
+                                                  .hiddenEyes = eyesBesideHead(frame.people, image, landmarks),
                                                   .light = light,
                                                   .lightShares = frame.isVideo ? shared : sharesIn(light)});
     fitted[i] = {.levels = makeup.levels,

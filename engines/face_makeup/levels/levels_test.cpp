@@ -222,6 +222,21 @@ TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   EXPECT_GT(scene.levels().left.iEyeshadow, 80);
 }
 
+TEST(MakeupLevels, LeaveOutAnEyeThatLiesBesideThePerson) {
+  Portrait portrait(600, 660);
+  const MakeupLevelRecord before = Scene(portrait).levels();
+  Scene scene(portrait);
+  std::vector<uint8_t> person(60 * 66, 255);
+  scene.frame.people = {.samples = {person.data(), 60, 66, 60}, .subject = 0};
+  expectOnly({}, before, scene.levels());  // it can't be seen anywhere
+  for (int y = 0; y < 66; ++y) std::fill_n(&person[60 * y + 30], 30, 0);
+  const MakeupLevelRecord levels = scene.levels();
+  for (const Level level : {&P::iEyebrow, &P::iEyelash, &P::iEyelash3D, &P::iEyeline, &P::iEyeshadow, &P::iEyelight}) {
+    EXPECT_EQ(levels.left.*level, 0);
+    EXPECT_EQ(levels.right.*level, before.right.*level);
+  }
+}
+
 TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
   Portrait portrait(600, 660);
   Scene scene(portrait);
