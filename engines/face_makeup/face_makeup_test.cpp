@@ -312,6 +312,13 @@ TEST(FaceMakeup, LipstickFillsTheMaskOfLipsWhoseLandmarksAreOff) {
   int bare = 0;
   for (size_t i = 0; i < changes.size(); ++i) bare += isOnLips(i) && changes[i] < 5;
   EXPECT_EQ(bare, 0);
+
+  // A mask that ends in the middle of the lips doesn't go on beside its area.
+  const OwnedBlock half = testing::filledBlock(10, 10, 255);
+  const int end = outlines.pptOutlines[2 * 78];
+  const MakeupLipSegRecord left = {VBlk2Img(half.get()), {0, 0, end, 659}, 0};
+  ASSERT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &left), kOk);
+  EXPECT_EQ(sum(engine.paint(portrait), [=](size_t i) { return static_cast<int>(i % 600) > end + 1; }), 0);
 }
 
 TEST(FaceMakeup, AFaceCutByTheEdgeIsPaintedAsFarAsItIsSeen) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "face_model/painter.h"
 #include "imagelib/base/plane.h"
 
 namespace kelo {
@@ -13,6 +12,12 @@ std::array<uint8_t, 4> lipColor(const VImage& artwork, const AnchorPoints& ancho
   const int y = std::clamp((3 * inner.y + outer.y) / 4, 0, artwork.i32Height - 1);
   const uint8_t* pixel = plane(artwork).row(y) + 4 * x;
   return {pixel[0], pixel[1], pixel[2], pixel[3]};
+}
+
+Path betweenLips(const AnchorPoints& anchors) {
+  Path edge;
+  for (const int point : {0, 12, 13, 14, 6, 15, 16, 17}) edge.push_back(placeOf(anchors[point]));
+  return edge;
 }
 
 void spreadLipstick(const VImage& artwork, const AnchorPoints& anchors) {

@@ -103,8 +103,9 @@ class FacePainter {
       point = {std::clamp(point.x, 0, artwork.i32Width - 1), std::clamp(point.y, 0, artwork.i32Height - 1)};
     OwnedImage onArtwork;
     KELO_RETURN_IF_ERROR(onArtwork.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
+    fillPlane(plane(*onArtwork), 0);
     // Where lips touch, what lies between them has no place in the picture, but shines through from beside.
-    fillPlane(plane(*onArtwork), placed.kind->ground == Ground::kLips && !sparesTeeth(placed) ? 255 : 0);
+    if (placed.kind->ground == Ground::kLips && !sparesTeeth(placed)) fill(plane(*onArtwork), betweenLips(placed.from));
     const VBLK block = {weights.samples.data(), weights.width, weights.width, weights.height};
     WarpMesh mesh(from, to, trianglesOf(placed));
     mesh.withoutFlipped = true;
@@ -204,17 +205,26 @@ class FacePainter {
     fill(weights, smoothCurve(path));
   }
 
+  // Beside its area a mask has nothing, but skin may go on beyond the frame.
   Weights weightsOf(const Mask& mask, const Layer& layer) const {
-    const VRECT area = mask.coversFrame() ? VRECT{0, 0, canvas_.image.i32Width, canvas_.image.i32Height} : mask.area;
+    const VRECT frame = {0, 0, canvas_.image.i32Width, canvas_.image.i32Height};
+    const VRECT area = mask.coversFrame() ? frame : mask.area;
+    const int left = area.left / layer.scale - layer.corner.x, right = area.right / layer.scale - layer.corner.x;
+    const int top = area.top / layer.scale - layer.corner.y, bottom = area.bottom / layer.scale - layer.corner.y;
+    VRECT covered = {0, 0, layer.width, layer.height};
+    if (!mask.coversFrame())
+      covered = {std::clamp(left, 0, layer.width), std::clamp(top, 0, layer.height), std::clamp(right, 0, layer.width),
+                 std::clamp(bottom, 0, layer.height)};
     Weights weights(layer, 0);
+    const Plane part = Plane(weights).part(covered.left, covered.top, widthOf(covered), heightOf(covered));
     copyWeights(mask.samples,
-                {.left = layer.corner.x - area.left / layer.scale,
-                 .top = layer.corner.y - area.top / layer.scale,
-                 .width = layer.width,
-                 .frameWidth = std::max(widthOf(area) / layer.scale, 1),
-                 .frameHeight = std::max(heightOf(area) / layer.scale, 1)},
-                weights);
-    if (mask.subject == 0) invert(weights);
+                {.left = covered.left - left,
+                 .top = covered.top - top,
+                 .width = part.width,
+                 .frameWidth = std::max(right - left, 1),
+                 .frameHeight = std::max(bottom - top, 1)},
+                part);
+    if (mask.subject == 0) invert(part);
     return weights;
   }
 
