@@ -4,7 +4,7 @@
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
-#include "imagelib/base/exception_guard.h"
+#include "imagelib/base/call_timer.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/threads/frame_threads.h"
@@ -29,8 +29,24 @@ Status checkImages(const VImage& source, const VImage& target) {
   return {};
 }
 
+// What is asked for at all. Each feature logs the levels of the faces itself.
+void logWishes(const BeautyFrame& frame) {
+  constexpr std::pair<int32_t FaceBeautyParam::*, const char*> kSwitches[] = {
+      {&FaceBeautyParam::bEnableSkinSoften, "\tSkinSoften Enabled.\n"},
+      {&FaceBeautyParam::bEnableDespot, "\tDespot Enabled.\n"},
+      {&FaceBeautyParam::bEnableEyeShine, "\tEyeShine Enabled\n"},
+      {&FaceBeautyParam::bEnableIrisShine, "\tIrisShine Enabled\n"},
+      {&FaceBeautyParam::bEnableLipBeauty, "\tLipBeauty Enabled.\n"}};
+  for (const auto& [bEnable, line] : kSwitches)
+    if (frame.enabled(bEnable)) beautyLog.progress("%s", line);
+  if (frame.enabled(&FaceBeautyParam::bEnableSkinSoften)) return;
+  beautyLog.progress("SkinSoften Closed!\n ");
+  if (frame.settings->skinColors[0].bEnabled) beautyLog.progress("\tSkin Color Enabled \n");
+}
+
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
+  logWishes(frame);
   const FrameThreads workers(threads);
   BeautyFindings findings;
   frame.threads = workers;
@@ -102,6 +118,9 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
 }
 
 Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs) {
+  constexpr const char* kStage = "OZKFB_PreProcess --- guideMatting and LRot";
+  beautyLog.progress("\t%s Start!\n", kStage);
+  const CallTimer timer(beautyLog, kStage);
   const std::span<Face> faces(faces_.begin(), faces_.end());
   const FrameThreads workers(needs != 0 ? threads : Threads());
   Status shortage;
@@ -129,6 +148,7 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
     measure();  // without them
   }
   check("SkinColors", measured);
+  timer.end();
   return shortage;
 }
 
@@ -146,6 +166,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
   }
   const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs);
   if (dumpsImage) {
+    beautyLog.progress("szFilePath  = %s", dumpBase.c_str());
+    beautyLog.progress("szParamPath = %s", (dumpBase + ".txt").c_str());
     dumpPicture(image, dumpBase + "_ImgIn");
     dumpMask(skin_.segment(), dumpBase + "_SkinSegment");
     dumpMask(skin_.matted(), dumpBase + "_SkinMatted");

@@ -31,6 +31,15 @@ Mask peopleMask(const VImage& mask, bool inverted) {
   return {.samples = plane(gray), .subject = inverted ? uint8_t{0} : uint8_t{255}};
 }
 
+// Does the work of a function whose last line in the log tells no result.
+template <class Work>
+int64_t runTimed(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
+  const CallTimer timer(beautyLog, function);
+  const int64_t result = beautyLog.answer(function, guarded(work), at);
+  timer.end();
+  return result;
+}
+
 }  // namespace
 
 const FBVersionInfo* OZKFB_GetVersion() { return &kVersion; }
@@ -83,7 +92,7 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   const bool usesMask = allowed.bUsingSkinSegment && mask;
   const bool searchesEyes = allowed.bEnableLRot1 || allowed.bEnableLRot2;
   const uint32_t needs = searchesEyes ? kNeedsEverything : kNeedsEverything & ~kNeedsEyeRegions;
-  return runExported(beautyLog, __func__, [&] {
+  return runTimed(__func__, [&] {
     auto records = std::make_unique<std::array<Face, FB_MAX_FACES>>();
     const auto count = static_cast<size_t>(readFaces(*faces, *outlines, *records));
     return engine->prepare(*image, Faces(*records).first(count),
@@ -103,7 +112,7 @@ int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const 
     return kNullArgument;
   }
   const ProbeSection section(__func__);
-  const int64_t result = runExported(beautyLog, __func__, [&] { return engine->callersEyes.find(*image, *outlines); });
+  const int64_t result = runTimed(__func__, [&] { return engine->callersEyes.find(*image, *outlines); });
   if (result == kOk)
     engine->callersEyes.handOut(*silkworm, *glasses);
   else
@@ -113,8 +122,9 @@ int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* image, const 
 
 int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void*, const void* mask) {
   if (!engine || !image || !mask) return kNullArgument;
+  const CallTimer timer(beautyLog, __func__);
   beautyLog.error("don't supported Get skinSegment. User need pass skinsegment mask to OZKFB_PreProcess!\n");
-  return kOk;
+  return timer.end(kOk);
 }
 
 int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* output) {

@@ -11,9 +11,17 @@ using namespace kelo;
 
 namespace {
 
-void logFields(const char* setter, std::initializer_list<std::pair<const char*, double>> fields) {
+using Fields = std::initializer_list<std::pair<const char*, double>>;
+
+void logFields(const char* setter, Fields fields) {
   beautyLog.progress("    %s \n", setter);
   for (const auto& [name, value] : fields) beautyLog.progress("    pParam %-24s = %.7g\n", name, value);
+}
+
+void logFieldsOfFace(const char* setter, int face, Fields fields) {
+  beautyLog.progress("    %s \n", setter);
+  for (const auto& [name, value] : fields)
+    beautyLog.progress("    pParam  FaceID: %d, %-23s = %.7g\n", face, name, value);
 }
 
 // A face below 0 stands for all of them, and one that doesn't exist for none.
@@ -49,12 +57,12 @@ int64_t OZKFB_SetParam(FaceBeautyEngine* engine, const FaceBeautyParam* param) {
 int64_t OZKFB_SetParam_EXT(FaceBeautyEngine* engine, const FaceBeautyParam* param, int32_t face) {
   if (!engine || !param) return kNullArgument;
   setFace(engine->settings.faces, face, *param);
-  logFields(__func__, {{"FaceID", face},
-                       {"iSkinSoftLevel", param->iSkinSoftLevel},
-                       {"iAISkinFullFusionTag", param->iAISkinFullFusionTag},
-                       {"iDespotLevel", param->iDespotLevel},
-                       {"iFacialStereoLevel", param->iFacialStereoLevel},
-                       {"iFacialStereoShadowLevel", param->iFacialStereoShadowLevel}});
+  logFieldsOfFace(__func__, face,
+                  {{"iSkinSoftLevel", param->iSkinSoftLevel},
+                   {"iAISkinFullFusionTag", param->iAISkinFullFusionTag},
+                   {"iDespotLevel", param->iDespotLevel},
+                   {"iFacialStereoLevel", param->iFacialStereoLevel},
+                   {"iFacialStereoShadowLevel", param->iFacialStereoShadowLevel}});
   if (param->bEnableSkinWhite) beautyLog.error("\tSkinWhite is invalid!\n");
   if (param->bEnableSkinColor) beautyLog.error("\tSkinColor is invalid!\n");
   return kOk;
@@ -73,6 +81,7 @@ int64_t OZKFB_SetColorParam_EXT(FaceBeautyEngine* engine, const SkinColorParam* 
   if (face >= FB_MAX_FACES) return kOk;
   engine->settings.skinColors[std::max(face, 0)] = withinRange(*param);
   engine->settings.perFaceSkinColor = face > 0;
+  beautyLog.progress("    pHandle bEnabelMultiFaceSkinColor   = %d\n", engine->settings.perFaceSkinColor);
   return kOk;
 }
 
@@ -114,14 +123,14 @@ int64_t OZKFB_SetAdvancedDespotParam(FaceBeautyEngine* engine, const AdvancedDes
 int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const AdvancedDespotParam* param, int32_t face) {
   if (!engine || !param) return kNullArgument;
   setFace(engine->settings.advancedDespot, face, *param);
-  logFields(__func__, {{"FaceID", face},
-                       {"bEnAdvancedOption", param->bEnAdvancedOption},
-                       {"bDespotProtectMustache", param->bDespotProtectMustache},
-                       {"bDespotProtectTilak", param->bDespotProtectTilak},
-                       {"bDespotDeBlackhead", param->bDespotDeBlackhead},
-                       {"bDespotDeBlacknevus", param->bDespotDeBlacknevus},
-                       {"bDespotProtectfreckle", param->bDespotProtectfreckle},
-                       {"bOptPerformance", param->bOptPerformance}});
+  logFieldsOfFace(__func__, face,
+                  {{"bEnAdvancedOption", param->bEnAdvancedOption},
+                   {"bDespotProtectMustache", param->bDespotProtectMustache},
+                   {"bDespotProtectTilak", param->bDespotProtectTilak},
+                   {"bDespotDeBlackhead", param->bDespotDeBlackhead},
+                   {"bDespotDeBlacknevus", param->bDespotDeBlacknevus},
+                   {"bDespotProtectfreckle", param->bDespotProtectfreckle},
+                   {"bOptPerformance", param->bOptPerformance}});
   return kOk;
 }
 
@@ -145,6 +154,6 @@ int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
 int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin) {
   if (!engine || !aiSkin || !*aiSkin) return kNullArgument;
   engine->settings.aiSkin = aiSkin;
-  logFields(__func__, {});
+  beautyLog.progress("    call %s \n", __func__);
   return kOk;
 }

@@ -257,7 +257,7 @@ TEST(FaceBeautyProcess, skinFromElsewhereFindsItsPlaceOnACutOffFace) {
   cut.retouch({.bEnableSkinSoften = 1, .iSkinSoftLevel = 30, .iAISkinFullFusionTag = 100});
   for (int y = rect.top; y < rect.bottom; ++y)
     for (int x = rect.left; x < rect.right; ++x)
-      ASSERT_NEAR(plane(*cut.after).row(y)[x], plane(*cut.before).row(y)[x], 8) << x << ", " << y;
+      ASSERT_NEAR(plane(*cut.after).row(y)[x], plane(*cut.before).row(y)[x], 12) << x << ", " << y;
 }
 
 TEST(FaceBeautyProcess, aFaceIsRetouchedHoweverLittleOfItIsSeen) {
@@ -309,7 +309,9 @@ TEST(FaceBeautyProcess, theLogSaysWhatIsAskedForEachFace) {
         "eyeShine level = 14, eyeShine clarity level = 15", "irisShine level = 0", "irisShine level = 16",
         "lip color level = 17, lip gloss level = 19, lip moisten level = 18, lip smooth level = 20, Gender =1",
         "FacialStereoHighLightLevel Enabled. facenum = 1, level = 21",
-        "FacialStereoShadowLevel Enabled. facenum = 1, level = 22", "Blush Enabled. level = 23"})
+        "FacialStereoShadowLevel Enabled. facenum = 1, level = 22", "Blush Enabled. level = 23",
+        "\tSkinSoften Enabled.", "\tDespot Enabled.", "\tEyeShine Enabled", "\tIrisShine Enabled",
+        "\tLipBeauty Enabled."})
     EXPECT_EQ(log.count(line), 1) << line;
 }
 

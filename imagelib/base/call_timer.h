@@ -16,12 +16,17 @@ class CallTimer {
 
   // Returns the result: `return timer.end(result)`.
   int64_t end(int64_t result) const {
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start_;
-    log_.progress("\t%s End! res=%d, time=%.2fms\n", function_, static_cast<int>(result), time.count());
+    log_.progress("\t%s End! res=%d, time=%.2fms\n", function_, static_cast<int>(result), milliseconds());
     return result;
   }
+  // For what ends the same way whatever came of it.
+  void end() const { log_.progress("\t%s End! time = %.2fms\n", function_, milliseconds()); }
 
  private:
+  double milliseconds() const {
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
+  }
+
   const EngineLog& log_;
   const char* function_;
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();

@@ -123,7 +123,6 @@ bool isWanted(const BeautyFrame& frame) {
 }
 
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\tDespot Enabled.\n");
   beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Despot_Process", "OZK_despot_2.0.1", "Aug 16 2024");
   const CallTimer timer(beautyLog, "OZKFB_Despot_Process");
   const BeautySettings& settings = *frame.settings;

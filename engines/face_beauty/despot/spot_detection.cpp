@@ -36,6 +36,7 @@ void keepSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zon
 }
 
 Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) {
+  KELO_TIME_STAGE(beautyLog, "        VBlkResize");
   const int width = face.image.i32Width * kWorkingHeight / face.image.i32Height / 4 * 4;
   Status status = luma.create(pool, width, kWorkingHeight);
   if (status.ok()) status = zones.create(pool, width, kWorkingHeight);
@@ -110,6 +111,7 @@ int hairThreshold(const WorkingFace& face) {
 
 // Clears what can't be a spot, and joins strands of hair to regions that are known as such.
 void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane map) {
+  KELO_TIME_STAGE(beautyLog, "        combineMask_MThred");
   const int left = std::min(kBorder, map.width), right = std::max(map.width - kBorder, left);
   for (int y = 0; y < map.height; ++y) {
     uint8_t* row = map.row(y);
@@ -156,6 +158,7 @@ WeakSpots findWeakSpotRegion(const WorkingFace& face, int spotClass, const Despo
 
 void decideFates(ConstPlane texture, int spotClass, const DespotParam& param, bool glasses, ConstPlane map,
                  WeakSpots& weak) {
+  KELO_TIME_STAGE(beautyLog, "            spotConfirm");
   const int threshold = param.spotDtDiffWeakTh[spotClass];
   for (DespotRegionStat& region : weak.labels.regions) {
     const bool mayLieInBeard = param.bDespotProtectMustache && maybeBeard(region.zone);
@@ -167,6 +170,7 @@ void decideFates(ConstPlane texture, int spotClass, const DespotParam& param, bo
 
 // Keeps the pixels of repaired regions: their values, or 255 for each.
 void keepRepaired(const WeakSpots& weak, bool binary, Plane map) {
+  KELO_TIME_STAGE(beautyLog, "            getRealSpotRegion");
   std::vector<uint8_t> kept(map.width);
   auto run = weak.labels.runs.begin();
   for (int y = 0; y < map.height; ++y) {

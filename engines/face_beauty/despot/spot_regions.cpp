@@ -1,5 +1,8 @@
 #include "engines/face_beauty/despot/spot_regions.h"
 
+#include "engines/face_beauty/common/beauty_log.h"
+#include "imagelib/base/stage_timer.h"
+
 namespace kelo {
 namespace {
 
@@ -50,6 +53,7 @@ void addRuns(const uint8_t* row, int y, int width, int threshold, std::vector<Re
 }  // namespace
 
 DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
+  KELO_TIME_STAGE(beautyLog, "            ozkConnectivityLabeling");
   DespotLabelInfo labels;
   std::vector<RegionRun>& runs = labels.runs;
   Groups groups;
@@ -86,6 +90,7 @@ DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
 }
 
 void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels) {
+  KELO_TIME_STAGE(beautyLog, "            getSpotRect_1");
   for (const RegionRun& run : labels.runs) {
     const uint8_t *strength = map.row(run.y), *zone = zones.row(run.y), *detail = texture.row(run.y);
     DespotRegionStat found;
