@@ -63,14 +63,11 @@ class BandWorker final : public SoftenWorker {
   Status filterNonLocal(int level, const LevelWindow& window, const NonLocalMeans& how) override {
     const Plane block = luma_.block(level), pixels = luma_.window(level, window).pixels;
     const int left = window.margin, top = place_.firstRow(level, window);
-    OwnedBlock weights, before;
+    OwnedBlock weights;
     KELO_RETURN_IF_ERROR(weights.create(frame_.pool(), pixels.width, pixels.height));
-    KELO_RETURN_IF_ERROR(before.create(frame_.pool(), pixels.width, pixels.height));
     copyWeights(frame_.skinMask(level), window, plane(*weights));
-    copyPlane<uint8_t>(pixels, plane(*before));
-    KELO_RETURN_IF_ERROR(kelo::filterNonLocal(
-        frame_.pool(), {}, block, {left, top, left + pixels.width, top + pixels.height}, how, weights.get()));
-    return keepTexture(frame_.pool(), plane(*before), pixels, frame_.keptTexture(level));
+    return kelo::filterNonLocal(frame_.pool(), {}, block, {left, top, left + pixels.width, top + pixels.height}, how,
+                                weights.get());
   }
   Status filterGuided(int level, const LevelWindow& window, const GuidedFilter& how) override {
     return changeSkin(level, window,
@@ -88,7 +85,6 @@ class BandWorker final : public SoftenWorker {
     copy.pixels = plane(*memory);
     copyPlane<uint8_t>(window.pixels, copy.pixels);
     KELO_RETURN_IF_ERROR(change(copy));
-    KELO_RETURN_IF_ERROR(keepTexture(frame_.pool(), window.pixels, copy.pixels, frame_.keptTexture(level)));
     VBlendBlkByMask(copy.pixels, frame_.skinMask(level), window);
     return {};
   }

@@ -193,29 +193,26 @@ SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanc
   return param;
 }
 
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize) {
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height) {
   constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
-  const int levels = param.customPyramid;
-  const auto levelsFor = [levels](int side) {
-    const int size = static_cast<int>(std::log2(side) + 0.5);
-    return std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
-  };
-  constexpr int kPortrait = 3;  // how many faces high a portrait is; in wider scenes the face counts
-  const int frameLevels = levelsFor(std::min(width, height));
-  param.customPyramid = std::min(levelsFor(kPortrait * std::max(faceSize, 1)), frameLevels);
+  const int levels = param.customPyramid, size = static_cast<int>(std::log2(std::min(width, height)) + 0.5);
+  param.customPyramid = std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
   const int dropped = std::max(levels - param.customPyramid, 0);
   const auto shift = [dropped](auto& list) {
     std::shift_left(list.begin(), list.end(), dropped);
     std::fill(list.end() - dropped, list.end(), typename std::remove_reference_t<decltype(list)>::value_type{});
   };
   shift(param.filterType);
-  for (const auto& [key, list] : kLists)
-    if (list != &SkinSoftenParam::sharpenLevel && list != &SkinSoftenParam::radius) shift(param.*list);
+  constexpr Levels SkinSoftenParam::*kShifted[] = {
+      &SkinSoftenParam::softenLevel,    &SkinSoftenParam::noiseLevel,        &SkinSoftenParam::guideLevel,
+      &SkinSoftenParam::guideRadius,    &SkinSoftenParam::deColorBlockLevel, &SkinSoftenParam::deColorBlockRadius,
+      &SkinSoftenParam::addtextureLevel};
+  for (const auto list : kShifted) shift(param.*list);
 
-  if (frameLevels < 4) param.bUsingAddTexture = false;
-  if (param.customPyramid < 4) param.bUsingDeCoarseTex = false;
-  param.bSkinColorInSoften = frameLevels > 2;
+  if (param.customPyramid < 4) param.bUsingAddTexture = param.bUsingDeCoarseTex = false;
   if (param.customPyramid == 3) param.deColorBlockLevel[0] = param.deColorBlockLevel[1] = 0;
+  param.bSkinColorInSoften = param.customPyramid > 2;
+  if (!param.bSkinColorInSoften) param.bUsingDeColorBlock = false;
 }
 
 }  // namespace kelo

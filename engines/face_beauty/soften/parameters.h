@@ -15,8 +15,7 @@ inline constexpr int kHighestSoftenLevel = 150;
 // The parameters of a level from 0 to the highest, changed as the advanced settings say.
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced);
 
-// Fits the parameters to a frame and the size of its largest face: smaller ones have fewer pyramid levels and leave the
-// finest out. Whether there are skin colours and added texture is up to the frame alone.
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height, int faceSize);
+// Fits the parameters to a frame: smaller ones have fewer pyramid levels and leave the finest out.
+void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height);
 
 }  // namespace kelo

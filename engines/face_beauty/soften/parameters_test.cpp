@@ -23,8 +23,8 @@ TEST(SoftenParameters, followTheLevel) {
   for (const int side : {300, 600, 1000, 2000, 4000})
     for (int level = 10; level <= 150; level += 10) {
       SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain), more = FuseSkinSoftenParam(level, kPlain);
-      OZKCSS_AdaptParam(less, side, side, side);
-      OZKCSS_AdaptParam(more, side, side, side);
+      OZKCSS_AdaptParam(less, side, side);
+      OZKCSS_AdaptParam(more, side, side);
       for (int i = 0; i < more.customPyramid; ++i) {
         EXPECT_GE(more.softenLevel[i], less.softenLevel[i]) << side << ", " << level;
         EXPECT_GE(more.guideLevel[i], less.guideLevel[i]) << side << ", " << level;
@@ -34,26 +34,28 @@ TEST(SoftenParameters, followTheLevel) {
 
 TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
   const SkinSoftenParam full = FuseSkinSoftenParam(50, kPlain);
-  SkinSoftenParam small = full;
-  OZKCSS_AdaptParam(small, 1920, 1080, 800);
-  EXPECT_EQ(small.customPyramid, 3);
-  EXPECT_EQ(small.guideLevel[0], full.guideLevel[2]);
-  EXPECT_EQ(small.deColorBlockLevel[2], full.deColorBlockLevel[4]);
-  EXPECT_EQ(small.deColorBlockLevel[1], 0);
-  EXPECT_FALSE(small.bUsingAddTexture);
-}
-
-TEST(SoftenParameters, colourAndAddedTextureAreUpToTheFrameAlone) {
   const struct {
-    int width, height, face;
-    bool hasColour, hasTexture;
-  } cases[] = {{4000, 3000, 100, true, true}, {1920, 1080, 900, true, false}, {600, 600, 500, false, false}};
+    int width, height, levels;
+    bool hasTexture, hasColour;
+  } cases[] = {{4000, 3000, 5, true, true},
+               {2000, 2600, 4, true, true},
+               {1920, 1080, 3, false, true},
+               {724, 900, 2, false, false},
+               {50, 50, 2, false, false}};
   for (const auto& c : cases) {
-    SkinSoftenParam param = FuseSkinSoftenParam(50, kPlain);
-    param.bUsingAddTexture = true;
-    OZKCSS_AdaptParam(param, c.width, c.height, c.face);
-    EXPECT_EQ(param.bSkinColorInSoften, c.hasColour) << c.width;
+    SkinSoftenParam param = full;
+    param.bUsingAddTexture = param.bUsingDeCoarseTex = true;
+    OZKCSS_AdaptParam(param, c.width, c.height);
+    ASSERT_EQ(param.customPyramid, c.levels) << c.width;
+    const int dropped = full.customPyramid - c.levels;
+    for (int i = 0; i < c.levels; ++i) {
+      EXPECT_EQ(param.guideLevel[i], full.guideLevel[i + dropped]) << c.width << ", " << i;
+      EXPECT_EQ(param.cfLevel[i], full.cfLevel[i]) << "always on the same level";
+    }
     EXPECT_EQ(param.bUsingAddTexture, c.hasTexture) << c.width;
+    EXPECT_EQ(param.bUsingDeCoarseTex, c.hasTexture) << c.width;
+    EXPECT_EQ(param.bSkinColorInSoften, c.hasColour) << c.width;
+    EXPECT_EQ(param.bUsingDeColorBlock, c.hasColour) << c.width;
   }
 }
 

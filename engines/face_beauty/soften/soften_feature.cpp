@@ -21,7 +21,6 @@ namespace kelo {
 namespace {
 
 constexpr int kSmallestSide = 16;
-constexpr float kPores = 1 / 130.0f;  // of a face's size
 
 int levelOf(const BeautyFrame& frame, int index) {
   const FaceBeautyParam& param = frame.levels(index);
@@ -64,7 +63,7 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   }
   const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
   SkinSoftenParam param = FuseSkinSoftenParam(level, softens ? frame.settings->advancedSoften : AdvancedSoftenParam{});
-  OZKCSS_AdaptParam(param, width, height, largestFace(frame.faces));
+  OZKCSS_AdaptParam(param, width, height);
   param.faceSoftenLevel = levels;
   for (size_t i = 0; i < levels.size(); ++i) {
     constexpr int kUsualFusion = 30;
@@ -135,8 +134,7 @@ Status soften(const BeautyFrame& beauty) {
   if (frame.param.bEnableGpuPro) SkinSoftenCL::shared();  // builds its program while the masks are made
   stage.next("VGetCurrentMask");
   KELO_RETURN_IF_ERROR(makeSkinMasks(frame));
-  frame.curves = measureLightCurves(image, *frame.masks.mskCF);
-  frame.pores = static_cast<float>(largestFace(beauty.faces)) * kPores;
+  KELO_RETURN_IF_ERROR(measureLightCurves(image, *frame.masks.mskCF, frame.curves));
   stage.next("SkinColorParamPre");
   SoftenColors colors;
   KELO_RETURN_IF_ERROR(colors.prepare(frame));

@@ -26,9 +26,9 @@ bool evensTexture(const SkinSoftenParam& param, int level) {
   return level == kTextureLevel && param.bUsingDeCoarseTex;
 }
 
-LevelWindow lightWindow(const SoftenFrame& frame, int level, const LevelWindow& own) {
+LevelWindow lightWindow(const LevelWindow& own) {
   constexpr int kReach = 12;  // rows of the neighbours that count
-  return own.withRows(kReach + KeptTexture::reach(frame.keptTexture(level)));
+  return own.withRows(kReach);
 }
 
 LevelWindow colorWindow(const SkinSoftenParam& param, int level, const LevelWindow& own) {
@@ -56,7 +56,7 @@ std::optional<GuidedFilter> guidedFilter(const SkinSoftenParam& param, int level
   if (radius < 1 || strength < 1) return {};
   constexpr int kSmallest = 33;  // sides of windows that are worth a coarser filter
   const bool isSmall = radius < 3 || std::min(own.pixels.width, own.pixels.height) < kSmallest;
-  return GuidedFilter{2 * radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
+  return GuidedFilter{radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
 }
 
 }  // namespace
@@ -72,16 +72,15 @@ Status runStages(const SoftenFrame& frame, const SoftenColors& colors, const Ban
   }
   for (int i = coarsest; i >= 0; --i) {
     const LevelWindow own = place.window(i);
-    const int keptTexture = KeptTexture::reach(frame.keptTexture(i));
     if (i < coarsest) KELO_RETURN_IF_ERROR(worker.update(i));
-    if (evensTexture(param, i)) KELO_RETURN_IF_ERROR(worker.evenTexture(i, lightWindow(frame, i, own)));
+    if (evensTexture(param, i)) KELO_RETURN_IF_ERROR(worker.evenTexture(i, lightWindow(own)));
     if (const int strength = param.cfLevel[i]; strength > 0)
-      KELO_RETURN_IF_ERROR(worker.evenSpots(i, lightWindow(frame, i, own), strength));
+      KELO_RETURN_IF_ERROR(worker.evenSpots(i, lightWindow(own), strength));
     if (colors.levels() >> i & 1) KELO_RETURN_IF_ERROR(worker.correctColors(i, colorWindow(param, i, own)));
     if (const std::optional<NonLocalMeans> how = nonLocalFilter(param, i))
-      KELO_RETURN_IF_ERROR(worker.filterNonLocal(i, own.withRows(keptTexture, how->blockSize), *how));
+      KELO_RETURN_IF_ERROR(worker.filterNonLocal(i, own.withRows(0, how->blockSize), *how));
     if (const std::optional<GuidedFilter> how = guidedFilter(param, i, own))
-      KELO_RETURN_IF_ERROR(worker.filterGuided(i, own.withRows(param.guideRadius[i] + keptTexture, how->factor), *how));
+      KELO_RETURN_IF_ERROR(worker.filterGuided(i, own.withRows(param.guideRadius[i], how->factor), *how));
   }
   return {};
 }

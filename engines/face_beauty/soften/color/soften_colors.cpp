@@ -5,12 +5,12 @@
 
 #include "engines/face_beauty/soften/color/body_in_lab.h"
 #include "engines/face_beauty/soften/color/skin_outside.h"
-#include "engines/face_beauty/soften/light/texture.h"
 #include "engines/skin_color/consistency/body_tuning.h"
 #include "engines/skin_color/hsv/tuning.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
 #include "imagelib/base/stage_timer.h"
+#include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 namespace {
@@ -29,17 +29,19 @@ class Change {
   YuvPlanes before() const { return planesOf(before_); }
   YuvPlanes after() const { return planesOf(after_); }
 
-  // Weakens large changes of colour: what is so far from its target is seldom skin.
-  void fadeLarge() const {
+  // Takes changes over as far as the mask says, and the large ones less: what is so far from its target is seldom skin.
+  void fade(const VBLK& mask, const FramePart& place) const {
     constexpr std::array<float, 16> kKept = {1,     1,     1,     1,     0.98f, 0.92f, 0.84f,  0.73f,
                                              0.61f, 0.49f, 0.38f, 0.28f, 0.2f,  0.14f, 0.089f, 0.056f};
     constexpr int kStep = 2;  // levels of chroma from one share to the next
     const YuvPlanes from = before(), to = after();
-    for (int y = 0; y < from.y.height; ++y)
+    MaskRows rows(mask, place);
+    for (int y = 0; y < from.y.height; ++y) {
+      const uint8_t* weights = rows.row(y);
       for (int x = 0; x < from.y.width; ++x) {
         const int change = std::abs(to.u.row(y)[x] - from.u.row(y)[x]) + std::abs(to.v.row(y)[x] - from.v.row(y)[x]);
-        const size_t place = change / kStep;
-        const float kept = place < kKept.size() ? kKept[place] : 0;
+        const size_t step = change / kStep;
+        const float kept = weights && step < kKept.size() ? kKept[step] * static_cast<float>(weights[x]) / 255 : 0;
         if (kept == 1) continue;
         for (const Plane YuvPlanes::*plane : {&YuvPlanes::y, &YuvPlanes::u, &YuvPlanes::v}) {
           const uint8_t was = (from.*plane).row(y)[x];
@@ -47,6 +49,7 @@ class Change {
           is = static_cast<uint8_t>(static_cast<float>(was) + kept * static_cast<float>(is - was) + 0.5f);
         }
       }
+    }
   }
 
   void applyTo(const YuvPlanes& planes) const {
@@ -201,10 +204,10 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
   if (correctsSkin(level)) {
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
     const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
-    VTuneHSVImg(tuning, place, luma, frame.masks.mskSkinColorL.get(), hsv);
+    VTuneHSVImg(tuning, place, luma, nullptr, hsv);
   }
   const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
-  return blotches ? evenBlotches(frame.pool(), place, *blotchMask_, *blotches, hsv) : Status();
+  return blotches ? evenBlotches(frame.pool(), place, *frame.masks.mskDecolor, *blotches, hsv) : Status();
 }
 
 Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
@@ -222,7 +225,7 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
     VHsv2YuvImg_neon(hsv, change.before());
     status = correct(frame, level, place, planes.y, hsv);
     VHsv2YuvImg_neon(hsv, change.after());
-    change.fadeLarge();
+    change.fade(*frame.masks.mskSkinColorL, place);
   } else {
     const LabPlanes lab = {colors[0], colors[1], colors[2]};
     colorTransform_yuv2LAB_opt(planes, lab);
@@ -230,8 +233,6 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
     status = correct(frame, level, place, lab);
     colorTransform_LAB2yuv_opt(lab, change.after());
   }
-  if (status.ok() && evensLightOnly(frame.param, level))
-    status = keepTexture(frame.pool(), change.before().y, change.after().y, frame.keptTexture(level));
   if (status.ok()) change.applyTo(planes);
   return status;
 }

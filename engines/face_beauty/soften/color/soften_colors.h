@@ -36,11 +36,6 @@ class SoftenColors {
   bool changesSkin(const SkinSoftenParam& param, int level) const {
     return correctsSkin(level) || blotchFilter(param, level);
   }
-  // Whether the luma changes by no more than its blotches, so that its texture can be kept.
-  bool evensLightOnly(const SkinSoftenParam& param, int level) const {
-    const std::optional<BlotchFilter> blotches = blotchFilter(param, level);
-    return blotches && blotches->withLight && inLab() && !correctsSkin(level);
-  }
   const VBLK& blotchMask() const { return *blotchMask_; }
   const OwnedBlock& bodyMask() const { return body_.mask; }
 

@@ -7,7 +7,7 @@
 
 namespace kelo {
 
-// Weights from 0 to 255 over the whole frame, in the size of the coarsest pyramid level. Those that nobody needs have
+// Weights from 0 to 255 over the whole frame, all of one size. Those that nobody needs have
 // no samples.
 struct SkinMaskSet {
   OwnedBlock mskSkin;          // of the two finest levels
@@ -41,13 +41,10 @@ struct SoftenFrame {
   SkinSoftenParam param;
   SkinMaskSet masks;
   LightCurves curves;
-  float pores = 0;  // the size up to which texture stays, in pixels
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
-  const VBLK& skinMask(int level) const { return level < param.customPyramid / 2 ? *masks.mskSkin : *masks.mskSkinL; }
-  // The size up to which texture stays, in pixels of a level.
-  int keptTexture(int level) const { return static_cast<int>(pores / static_cast<float>(1 << level) + 0.5f); }
+  const VBLK& skinMask(int level) const { return level <= 1 ? *masks.mskSkin : *masks.mskSkinL; }
 };
 
 // A part of the frame at the size of one pyramid level.

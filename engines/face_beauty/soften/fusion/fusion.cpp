@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engines/ai_skin/engine.h"
+#include "engines/face_beauty/soften/common/face_room.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
@@ -43,13 +44,9 @@ VRECT fusedPart(const Face& face, const VRECT& rect) {
   constexpr float kClear = 0.5f;
   if (face.confidence() < kClear || !face.hasOutline()) return rect;
   const VRECT box = boxOf(face.outline());
-  const float upright = std::min(std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90, 1.0f);
-  const auto room = [](float share, int size) {
-    return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
-  };
-  const int aside = room(1 - upright, widthOf(box)), above = room(upright, heightOf(box));
-  const VRECT part = {std::max(box.left - aside, rect.left), std::max(box.top - above, rect.top),
-                      std::min(box.right + aside, rect.right), std::min(box.bottom + above, rect.bottom)};
+  const FaceRoom room(face, box);
+  const VRECT part = {std::max(box.left - room.aside, rect.left), std::max(box.top - room.above, rect.top),
+                      std::min(box.right + room.aside, rect.right), std::min(box.bottom + room.above, rect.bottom)};
   return widthOf(part) > 0 && heightOf(part) > 0 ? part : rect;  // an outline somewhere else says nothing
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <thread>
 
 #include "engines/ai_skin/test_models.h"
@@ -30,10 +31,10 @@ AISkinEngine* startNetwork(Portrait& portrait, const VImage& frame, const TestMo
   return engine;
 }
 
-// Of luma, between two columns.
-int largestChange(TestFrame& test, int left, int right) {
+// Of luma, between two columns and above a row.
+int largestChange(TestFrame& test, int left, int right, int bottom = INT_MAX) {
   int largest = 0;
-  for (int y = 0; y < test.image->i32Height; ++y)
+  for (int y = 0; y < std::min(test.image->i32Height, bottom); ++y)
     for (int x = left; x < right; ++x) largest = std::max(largest, std::abs(test.change(x, y)));
   return largest;
 }
@@ -204,7 +205,9 @@ TEST(Fusion, aFaceThatIsNotToBeSoftenedStaysAsItIs) {
     test.settings.retouchedFaces.sortID[i] = i;
   }
   ASSERT_TRUE(test.run(kSoftenFeature).ok());
-  EXPECT_LE(largestChange(test, 0, 400), 2);
+  const auto& points = test.faces[0].points;
+  const int neck = points[kChin].y + (points[kChin].y - points[kNoseTip].y) / 2;
+  EXPECT_LE(largestChange(test, 0, 400, neck), 2);
   EXPECT_GE(largestChange(test, 400, 800), 7);
 }
 

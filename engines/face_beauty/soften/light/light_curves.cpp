@@ -4,11 +4,10 @@
 
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/plane.h"
-#include "imagelib/base/point.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/masks/mask_bounds.h"
 #include "imagelib/resize/mask_rows.h"
-#include "kelo/curves.h"
+#include "imagelib/warp/curve.h"
 
 namespace kelo {
 namespace {
@@ -21,9 +20,10 @@ ToneCurve unchanged() {
   return curve;
 }
 
-ToneCurve towards(int from, int to) {
-  if (from <= 0 || from >= kWhite) return unchanged();
-  return toneCurve({{0, 0}, {from, std::min(to, kWhite)}, {kWhite, kWhite}});
+Status towards(int from, int to, ToneCurve& curve) {
+  curve = unchanged();
+  return from <= 0 || from >= kWhite ? Status()
+                                     : toneCurve({{0, 0}, {from, std::min(to, kWhite)}, {kWhite, kWhite}}, curve);
 }
 
 // 0 in deep shadow and glaring light, 1 in between.
@@ -38,14 +38,11 @@ float weightOf(int luma) {
 
 }  // namespace
 
-ToneCurve toneCurve(std::initializer_list<ControlPoint> points) {
+Status toneCurve(std::initializer_list<OutlinePoint> points, ToneCurve& curve) {
   std::array<PointF, 256> samples;
-  if (CurveByPointsF(nullptr, &points.begin()->x, static_cast<int64_t>(points.size()), &samples[0].x, samples.size()) !=
-      kOk)
-    return unchanged();
+  KELO_RETURN_IF_ERROR(sampleCurve(nullptr, {points.begin(), points.size()}, samples));
   const auto [lastX, lastY] = points.end()[-1];  // isn't among the samples
   const PointF last = {static_cast<float>(lastX), static_cast<float>(lastY)};
-  ToneCurve curve;
   size_t next = 0;
   for (int i = 0; i <= kWhite; ++i) {
     const auto level = static_cast<float>(i);
@@ -57,10 +54,10 @@ ToneCurve toneCurve(std::initializer_list<ControlPoint> points) {
       curve[i] = from.y + (to.y - from.y) * (level - from.x) / (to.x - from.x);
     }
   }
-  return curve;
+  return {};
 }
 
-LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
+Status measureLightCurves(const VImage& frame, const VBLK& mask, LightCurves& curves) {
   KELO_TIME_STAGE(beautyLog, "GenLightCurve time is ");
   constexpr int kStep = 8, kNearlyFull = 201;
   const Plane luma = plane(frame);
@@ -74,7 +71,8 @@ LightCurves measureLightCurves(const VImage& frame, const VBLK& mask) {
       for (int x = 0; x < count; ++x)
         if (weight[x] >= kNearlyFull) skin.add(luma.row(y)[left + x * kStep]);
   const int middle = skin.fromBelow(0.55);
-  return {towards(skin.fromBelow(0.3), middle), towards(skin.fromBelow(0.7), middle)};
+  KELO_RETURN_IF_ERROR(towards(skin.fromBelow(0.3), middle, curves.brightening));
+  return towards(skin.fromBelow(0.7), middle, curves.darkening);
 }
 
 void VUpdataMskByLight(const VImage& frame, const VBLK& mask) {

@@ -10,9 +10,15 @@ namespace {
 
 using testing::filledBlock;
 
+ToneCurve curveThrough(std::initializer_list<OutlinePoint> points) {
+  ToneCurve curve;
+  EXPECT_TRUE(toneCurve(points, curve).ok());
+  return curve;
+}
+
 TEST(ToneCurve, goesThroughItsPoints) {
-  const ToneCurve identity = toneCurve({{0, 0}, {128, 128}, {255, 255}}),
-                  lifted = toneCurve({{0, 0}, {100, 120}, {255, 255}});
+  const ToneCurve identity = curveThrough({{0, 0}, {128, 128}, {255, 255}}),
+                  lifted = curveThrough({{0, 0}, {100, 120}, {255, 255}});
   for (int i = 0; i < 256; ++i) EXPECT_NEAR(identity[i], i, 0.01f);
   EXPECT_NEAR(lifted[100], 120, 0.5f);
   for (int i = 1; i < 256; ++i) EXPECT_GE(lifted[i], lifted[i - 1]);
@@ -31,7 +37,8 @@ TEST(Spots, fadeIntoTheSkinAroundThem) {
   };
   draw(20, 132), draw(50, 148), draw(80, 100);  // the last is a feature of the face
   const LevelWindow window = {.pixels = plane(*pixels), .frameWidth = kSide, .frameHeight = kSide};
-  const LightCurves curves = {toneCurve({{0, 0}, {130, 145}, {255, 255}}), toneCurve({{0, 0}, {155, 140}, {255, 255}})};
+  const LightCurves curves = {curveThrough({{0, 0}, {130, 145}, {255, 255}}),
+                              curveThrough({{0, 0}, {155, 140}, {255, 255}})};
   ASSERT_TRUE(CFLightCurvePorcess(nullptr, window, *mask, *mask, curves, 100).ok());
   const uint8_t* row = plane(*pixels).row(43);
   EXPECT_GE(row[23], 134);
@@ -64,21 +71,6 @@ TEST(EdgeProtection, keepsEffectsAwayFromEdges) {
   const uint8_t* row = plane(*flat).row(20);
   for (const int x : {45, 49, 50, 54}) EXPECT_EQ(row[x], 0) << x;
   for (const int x : {20, 40, 60, 80}) EXPECT_GT(row[x], 250) << x;
-}
-
-TEST(KeptTexture, staysWhileBroadChangesDo) {
-  constexpr int kSide = 80, kSize = 2;
-  const OwnedBlock before = filledBlock(kSide, kSide, 120), changed = filledBlock(kSide, kSide, 120);
-  for (int y = 0; y < kSide; ++y)
-    for (int x = 0; x < kSide; ++x) {
-      plane(*before).row(y)[x] = (x + y) % 2 ? 130 : 110;
-      if (x >= kSide / 2) plane(*changed).row(y)[x] = 140;
-    }
-  ASSERT_TRUE(keepTexture(nullptr, plane(*before), plane(*changed), kSize).ok());
-  const uint8_t* row = plane(*changed).row(40);
-  EXPECT_NEAR(row[21] - row[20], 20, 2) << "the pattern was smoothed";
-  EXPECT_NEAR(row[61] - row[60], 20, 2);
-  EXPECT_GT(row[60] - row[20], 18) << "the light was changed";
 }
 
 TEST(CoarseTexture, goesWhereTheSkinIs) {

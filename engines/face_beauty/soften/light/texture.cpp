@@ -80,24 +80,6 @@ int TextureDeDirt::operator()(int detail, float weight, int x, int y) const {
   return static_cast<int>(std::lround((1 - share) * pressed + share * grain));
 }
 
-Status keepTexture(void* pool, const ConstPlane& before, const Plane& changed, int size) {
-  if (size < 1) return {};
-  constexpr int kSame = 128;
-  const auto forPixels = [&](auto&& body) {
-    for (int y = 0; y < before.height; ++y) {
-      const uint8_t* __restrict from = before.row(y);
-      uint8_t* __restrict to = changed.row(y);
-      for (int x = 0, width = before.width; x < width; ++x)
-        to[x] = static_cast<uint8_t>(std::clamp(body(from[x], to[x]), 0, 255));
-    }
-  };
-  forPixels([](int from, int to) { return (to - from) * KeptTexture::kPercent / 100 + kSame; });
-  for (int i = 0; i < KeptTexture::kPasses; ++i)
-    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, changed, changed, size, Quotient::kRounded));
-  forPixels([](int from, int difference) { return from + difference - kSame; });
-  return {};
-}
-
 Status VCreateEdgeProtect_U8(void* pool, ConstPlane luma, OwnedBlock& flat) {
   constexpr uint8_t kFlatness[] = {255, 216, 180, 145, 113, 82, 53, 26};  // by the difference to the neighbourhood
   Status status = flat.create(pool, luma.width, luma.height);

@@ -1,4 +1,4 @@
-// Texture of the skin: coarse one is evened out, and what has become too smooth gets some back.
+// Texture of the skin: coarse one is evened out, and what has become too smooth gets some grain.
 #pragma once
 
 #include "engines/face_beauty/soften/common/soften_frame.h"
@@ -25,14 +25,5 @@ class TextureDeDirt {
 
 // 255 where the luma is flat, 0 along edges.
 Status VCreateEdgeProtect_U8(void* pool, ConstPlane luma, OwnedBlock& flat);
-
-// How texture is kept, by whichever processor: the change is smoothed. As that weakens it at the size of blotches, too,
-// it is strengthened before.
-struct KeptTexture {
-  static constexpr int kPasses = 2, kPercent = 150;
-  static constexpr int reach(int size) { return kPasses * size; }  // of the neighbours that count
-};
-// Takes back what a change did to texture up to a size, in pixels.
-Status keepTexture(void* pool, const ConstPlane& before, const Plane& changed, int size);
 
 }  // namespace kelo

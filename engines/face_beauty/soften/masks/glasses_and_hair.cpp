@@ -6,6 +6,8 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engines/face_beauty/soften/common/face_room.h"
+#include "engines/face_beauty/soften/light/flat_areas.h"
 #include "face_model/painter.h"
 #include "imagelib/base/histogram.h"
 #include "imagelib/filters/box_smooth.h"
@@ -13,48 +15,6 @@
 
 namespace kelo {
 namespace {
-
-// Of a sample that differs so much from its neighbourhood, and of a place with so many of those.
-uint8_t flatnessOf(int difference) {
-  constexpr int kNoise = 16;
-  constexpr uint8_t kFalling[] = {223, 195, 170, 148, 128, 109, 93, 78, 64, 51, 40, 29, 19, 9};
-  if (difference < kNoise) return 255;
-  return difference < kNoise + static_cast<int>(std::size(kFalling)) ? kFalling[difference - kNoise] : 0;
-}
-uint8_t clearlyFlat(int flatness) {
-  constexpr int kTextured = 226;
-  constexpr uint8_t kRising[] = {24,  46,  66,  84,  101, 117, 131, 145, 157, 169,
-                                 180, 190, 200, 209, 217, 226, 233, 240, 247, 254};
-  if (flatness < kTextured) return 0;
-  return flatness < kTextured + static_cast<int>(std::size(kRising)) ? kRising[flatness - kTextured] : 255;
-}
-
-using Levels = std::array<uint8_t, 256>;
-
-template <class LevelOf>
-Levels levelsBy(LevelOf levelOf) {
-  Levels levels;
-  for (int i = 0; i < 256; ++i) levels[i] = levelOf(i);
-  return levels;
-}
-
-// Turns the means around each sample of luma into 255 on smooth areas, 0 on edges and texture.
-Status findFlatAreas(void* pool, const ConstPlane& luma, float sensitivity, const Plane& flat) {
-  const Levels flatness = levelsBy(
-      [=](int difference) { return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(difference))); });
-  static const Levels clear = levelsBy(clearlyFlat);
-  for (int y = 0; y < flat.height; ++y)
-    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = flatness[std::abs(flat.row(y)[x] - luma.row(y)[x])];
-  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded));
-  for (int y = 0; y < flat.height; ++y)
-    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = clear[flat.row(y)[x]];
-  return smoothBox(pool, {}, flat, flat, 2, Quotient::kRounded);
-}
-Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat) {
-  constexpr int kRadius = 3;
-  const Status status = smoothBox(pool, {}, luma, flat, kRadius, Quotient::kRounded);
-  return status.ok() ? findFlatAreas(pool, luma, 1, flat) : status;
-}
 
 using Rims = std::array<Path, 2>;  // empty where there is no glass
 
@@ -125,17 +85,18 @@ void lower(const VRECT& rect, const ConstPlane& values, const VImage& frame, con
 
 }  // namespace
 
-void removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
+Status removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(frameWidth),
                         static_cast<float>(mask.height) / static_cast<float>(frameHeight)};
   for (const Face& face : faces) {
     if (!wearsGlasses(face)) continue;
     OwnedBlock rims;
-    if (!rims.create(pool, mask.width, mask.height).ok()) return;
+    KELO_RETURN_IF_ERROR(rims.create(pool, mask.width, mask.height));
     fillPlane(plane(*rims), 255);
     drawRims(rimsOf(face, scale), 1.2f, plane(*rims));
     intersect(mask, plane(*rims));
   }
+  return {};
 }
 
 Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mask) {
@@ -184,14 +145,9 @@ Status findSmoothParts(void* pool, const VImage& frame, const Face& face, Smooth
   constexpr int kSide = 512;  // at which textures are judged
   constexpr float kClear = 0.5f;
   if (face.confidence() < kClear || !face.hasOutline()) return {};
-  // Most room along the face's own height, where hair and neck are.
-  const float upright = std::abs(std::abs(std::abs(face.pose[0]) - 180) - 90) / 90;
   const VRECT box = boxOf(face.outline());
-  const auto room = [](float share, int size) {
-    return static_cast<int>((std::sqrt(share) * 0.4f + 0.05f) * static_cast<float>(size));
-  };
-  const VRECT area = widened(box, room(1 - upright, box.right - box.left), room(upright, box.bottom - box.top),
-                             frame.i32Width, frame.i32Height);
+  const FaceRoom room(face, box);
+  const VRECT area = widened(box, room.aside, room.above, frame.i32Width, frame.i32Height);
   if (area.left >= area.right || area.top >= area.bottom) return {};
   OwnedBlock luma;
   Status status = shrink(pool, frame, area, kSide, kSide, luma);

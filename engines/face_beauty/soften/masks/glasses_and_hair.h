@@ -7,7 +7,7 @@
 namespace kelo {
 
 // Clears the rims of glasses, and the bridge between them.
-void removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
+Status removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
 // Lowers the mask around the rims only where the frame has edges there.
 Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mask);
 

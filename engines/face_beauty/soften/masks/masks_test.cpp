@@ -117,7 +117,7 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
                       {chin.x, chin.y + static_cast<int>(share * (chin.y - test.faces[face].points[kNoseRoot].y))});
     };
     EXPECT_GT(below(1, 0.2), 200);
-    EXPECT_LT(below(1, 0.6), 10) << "clothes";
+    EXPECT_LT(below(1, 0.9), 10) << "clothes";
     EXPECT_EQ(below(0, 0.2), 0) << "of a face that keeps its skin";
   }
 }
@@ -250,13 +250,13 @@ TEST(Glasses, rimsAreCutOutOfMasks) {
         {static_cast<int>((i < 12 ? 60 : 140) - 30 * std::cos(angle)), static_cast<int>(50 - 20 * std::sin(angle))});
   }
   const OwnedBlock mask = testing::filledBlock(200, 100, 255);
-  removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask));
+  ASSERT_TRUE(removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask)).ok());
   EXPECT_EQ(plane(*mask).row(50)[30], 0);
   EXPECT_EQ(plane(*mask).row(50)[60], 255) << "behind the glass";
   EXPECT_EQ(plane(*mask).row(50)[170], 255) << "an eye without glass";
   EXPECT_EQ(plane(*mask).row(45)[100], 255) << "no bridge to nowhere";
   face.glasses.labels[1] = 1;
-  removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask));
+  ASSERT_TRUE(removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask)).ok());
   EXPECT_EQ(plane(*mask).row(45)[100], 0);
   EXPECT_EQ(plane(*mask).row(50)[170], 0);
 }

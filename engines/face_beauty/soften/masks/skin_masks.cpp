@@ -19,6 +19,7 @@
 #include "imagelib/masks/bayes_skin.h"
 #include "imagelib/masks/dilate.h"
 #include "imagelib/masks/mask_bounds.h"
+#include "imagelib/outline/face_skin_mask.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
@@ -26,16 +27,23 @@ namespace {
 
 constexpr int kFarthest = 10;  // a face's size is so many times the largest radius of a filter
 
+// A frame without a clear face has a mask all the same, but nothing serves when memory runs out.
+Status unlessForMemory(Status status) { return status == Cause::kNoMemory ? status : Status(); }
+
 // What the builders of single masks read. All masks stand for the whole frame, but skin is only in a part of it.
 struct Scene {
   SoftenFrame& frame;
   int width, height;                   // of the masks
   VRECT part = {0, 0, width, height};  // of them, outside of which the skin's are 0
   FramePreview preview = {};
-  OwnedBlock people = {};  // their mask, or without one all that has the colour of skin
-  OwnedBlock tones = {};   // what of it has the colour of the faces' skin
-  OwnedBlock skin = {};    // what of that is surely skin
-  PlacedMask neck = {};    // of it, necks and ears, each as much as its face is softened
+  bool knowsPeople = false;                // by a mask of them
+  OwnedBlock people = {};                  // that mask, or without one all that has the colour of skin
+  OwnedBlock tones = {};                   // what of it has the colour of the faces' skin
+  OwnedBlock skin = {};                    // of people, all that may be softened
+  PlacedMask neck = {};                    // of skin that is surely some, necks and ears
+  PlacedMask contours = {};                // of people, what lies inside their faces' contours
+  OwnedBlock shares = {};                  // of the strongest face's soften, at each place; none when all want as much
+  std::vector<SmoothParts> textures = {};  // of each face and its surroundings
 
   void* pool() const { return frame.pool(); }
   Faces faces() const { return frame.beauty.faces; }
@@ -70,8 +78,9 @@ struct Scene {
     return status;
   }
   // Keeps of the mask what the template has on the faces, or all of it where the template is full outside.
-  void limit(const FaceTemplate& face, const OwnedBlock& mask) const {
-    (void)face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMin, plane(*mask), kClearFace);
+  Status limit(const FaceTemplate& face, const OwnedBlock& mask) const {
+    return unlessForMemory(
+        face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMin, plane(*mask), kClearFace));
   }
   // The template alone; kInvalid without a clear face.
   Status draw(const FaceTemplate& face, OwnedBlock& mask) const {
@@ -79,20 +88,21 @@ struct Scene {
     fillPlane(plane(*mask), 0);
     return face.layOver(pool(), faces(), image().i32Width, image().i32Height, Fuse::kMax, plane(*mask), kClearFace);
   }
-  // On one face alone; without a mask when it isn't clear.
-  Status lay(const FaceTemplate& face, size_t index, PlacedMask& out) const {
-    if (faces()[index].confidence() < kClearFace) return {};
-    const Status status =
-        face.lay(pool(), faces()[index], image().i32Width, image().i32Height, {nullptr, width, height, 0}, out);
-    return status == Cause::kNoMemory ? status : Status();
-  }
   Status drawOn(const OwnedBlock& shown, const FaceTemplate& face, OwnedBlock& mask) const {
-    if (draw(face, mask).cause == Cause::kNoMemory) return Cause::kNoMemory;
+    KELO_RETURN_IF_ERROR(unlessForMemory(draw(face, mask)));
     intersect(plane(*mask), plane(*shown));
     return {};
   }
-  void withoutGlasses(const OwnedBlock& mask) const {
-    removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
+  Status withoutGlasses(const OwnedBlock& mask) const {
+    return removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
+  }
+  // As much as each place gets of the strongest face's soften.
+  void share(const OwnedBlock& mask) const {
+    if (!shares->pu8Data) return;
+    const Plane weights = plane(*mask), parts = plane(*shares);
+    for (int y = 0; y < weights.height; ++y)
+      for (int x = 0; x < weights.width; ++x)
+        weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * parts.row(y)[x] / 255);
   }
   Status smooth(const Plane& mask, int radius) const {
     return smoothBox(pool(), {}, mask, mask, radius, Quotient::kRounded);
@@ -128,16 +138,26 @@ void stayNearFaces(const Scene& scene, const Plane& skin) {
     }
 }
 
-// What the frame shows of people: by their mask, or by the colour of skin alone. Only near faces it may be skin.
+// A mask may miss parts of its faces.
+Status repairByFaces(const Scene& scene, OwnedBlock& mask) {
+  constexpr int kSoftness = 3;
+  if (scene.faces().empty()) return {};
+  KELO_RETURN_IF_ERROR(unlessForMemory(fadeFromFaces(scene.pool(), scene.image(), scene.faces(), *mask)));
+  return scene.smooth(plane(*mask), kSoftness);
+}
+
+// What the frame shows of people: by their mask, or by the colour of skin alone, which is some only near faces.
 Status findPeople(Scene& scene) {
   const BeautyFrame& beauty = scene.frame.beauty;
   SkinMaskSet& masks = scene.frame.masks;
   const bool adjustsDistance =
       scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
   const Mask& segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
+  scene.knowsPeople = static_cast<bool>(segment);
   Status status = scene.create(scene.people);
   if (status.ok() && segment) {
     status = resizeBlock(scene.pool(), segment.samples, plane(*scene.people), kResizeBilinear);
+    if (status.ok() && adjustsDistance) status = repairByFaces(scene, scene.people);
     if (status.ok()) status = scene.copy(scene.people, masks.mskSkinSeg);
   }
   const bool comparesBody = beauty.settings->skinConsistency.bEnabledSkinConsistency != 0;
@@ -150,7 +170,7 @@ Status findPeople(Scene& scene) {
     scene.frame.param.bUsingDeColorBlock = false;
   }
   if (status.ok()) status = scene.copy(scene.people, scene.skin);
-  if (status.ok()) stayNearFaces(scene, plane(*scene.skin));
+  if (status.ok() && !segment) stayNearFaces(scene, plane(*scene.skin));
   return status;
 }
 
@@ -162,41 +182,38 @@ void changeWeights(const Plane& weights, Change&& change) {
       weight = static_cast<uint8_t>(change(weight));
 }
 
-// What a face that wants less than the strongest one leaves of a weight.
-class FaceLevels {
- public:
-  explicit FaceLevels(const SoftenFrame& frame)
-      : levels_(frame.param.faceSoftenLevel), highest_(*std::ranges::max_element(levels_)) {}
-
-  bool isHighest(size_t face) const { return levels_[face] == highest_; }
-  int missing(size_t face, int weight) const {
-    return isHighest(face) ? 0 : weight * (highest_ - levels_[face]) / highest_;
-  }
-
- private:
-  const std::array<int32_t, FB_MAX_FACES>& levels_;
-  const int highest_;
-};
-
-// Over each face, less where it wants less than the strongest.
-Status layByLevel(const Scene& scene, const FaceTemplate& templ, Plane target) {
-  const FaceLevels levels(scene.frame);
-  for (size_t i = 0; i < scene.faces().size(); ++i) {
+// A face that wants less than the strongest gets less, and so do its neck and ears. What the strongest hide of them is
+// theirs.
+Status drawShares(Scene& scene) {
+  const auto& levels = scene.frame.param.faceSoftenLevel;
+  const int highest = *std::ranges::max_element(levels), faces = static_cast<int>(scene.faces().size());
+  if (std::all_of(levels.begin(), levels.begin() + faces, [=](int level) { return level == highest; })) return {};
+  KELO_RETURN_IF_ERROR(scene.create(scene.shares));
+  const Plane shares = plane(*scene.shares);
+  fillPlane(shares, 255);
+  const auto lay = [&](int face, const FaceTemplate& part, Fuse how) -> Status {
+    if (scene.faces()[face].confidence() < kClearFace) return {};
+    const VImage& image = scene.image();
     PlacedMask placed;
-    KELO_RETURN_IF_ERROR(scene.lay(templ, i, placed));
-    changeWeights(plane(*placed.mask), [&](int weight) { return weight - levels.missing(i, weight); });
-    fuse(placed, Fuse::kMax, target);
-  }
+    KELO_RETURN_IF_ERROR(
+        unlessForMemory(part.lay(scene.pool(), scene.faces()[face], image.i32Width, image.i32Height, shares, placed)));
+    if (how == Fuse::kMin)
+      changeWeights(plane(*placed.mask), [&](int weight) { return 255 - weight * (highest - levels[face]) / highest; });
+    fuse(placed, how, shares);
+    return {};
+  };
+  for (int i = 0; i < faces; ++i)
+    for (const FaceTemplate* part : {&headTemplate(), &neckTemplate()})
+      if (levels[i] < highest) KELO_RETURN_IF_ERROR(lay(i, *part, Fuse::kMin));
+  for (int i = 0; i < faces; ++i)
+    if (levels[i] == highest) KELO_RETURN_IF_ERROR(lay(i, diffFaceTemplate(), Fuse::kMax));
   return {};
 }
 
 // Where faces have their necks and ears.
 Status drawNecks(const Scene& scene, OwnedBlock& necks) {
-  KELO_RETURN_IF_ERROR(scene.create(necks));
-  fillPlane(plane(*necks), 0);
-  KELO_RETURN_IF_ERROR(layByLevel(scene, neckTemplate(), plane(*necks)));
-  scene.limit(besideFaceTemplate(), necks);  // one face may hide another's neck
-  return {};
+  KELO_RETURN_IF_ERROR(unlessForMemory(scene.draw(neckTemplate(), necks)));
+  return scene.limit(besideFaceTemplate(), necks);
 }
 
 // Only what is surely skin counts there, since hair and clothes are near.
@@ -212,45 +229,62 @@ Status findNecks(Scene& scene, const OwnedBlock& drawn) {
   return {};
 }
 
-// What is skin: of people, that with the colour of their faces, where the frame is calm.
-Status findSkin(Scene& scene) {
-  KELO_TIME_STAGE(beautyLog, "Get skin Mask");
-  const Threads threads = scene.frame.beauty.threads;
-  const VImage& image = scene.image();
-  const Faces faces = scene.faces();
-  OwnedBlock necks;
-  std::vector<SmoothParts> parts(faces.size());
-  Status status = parallelFor(threads, static_cast<int>(faces.size()) + 2, [&](int i) {
-    if (i == 0) return findPeople(scene);
-    return i == 1 ? drawNecks(scene, necks) : findSmoothParts(scene.pool(), image, faces[i - 2], parts[i - 2]);
-  });
-  KELO_RETURN_IF_ERROR(status);
-
-  const Plane skin = plane(*scene.skin);
-  scene.narrow(scene.skin);
-  status = scene.preview.create(scene.pool(), threads, image, scene.width, scene.height, scene.part);
-  if (status.ok())
-    status = keepSkinTones(scene.pool(), scene.preview, faces, image.i32Width, image.i32Height, skin, threads);
-  if (status.ok()) status = scene.copy(scene.skin, scene.tones);
-  KELO_RETURN_IF_ERROR(status);
-  scene.narrow(scene.skin);
-  status = keepCalmAreas(scene.pool(), scene.at(scene.preview.luma()), std::max(scene.largestFace() / 40, 1),
-                         scene.at(skin));
-  KELO_RETURN_IF_ERROR(status);
-  for (const SmoothParts& around : parts) removeHairByDiff(around, image, skin);
-  return findNecks(scene, necks);
+void removeHair(const Scene& scene, const OwnedBlock& mask) {
+  for (const SmoothParts& around : scene.textures) removeHairByDiff(around, scene.image(), plane(*mask));
 }
 
-// Faces that want less than the strongest get less.
-Status weighFaces(const Scene& scene, std::initializer_list<const OwnedBlock*> masks) {
-  const FaceLevels levels(scene.frame);
-  for (size_t i = 0; i < scene.faces().size(); ++i) {
-    if (levels.isHighest(i)) continue;
-    PlacedMask oval;
-    KELO_RETURN_IF_ERROR(scene.lay(diffFaceTemplate(), i, oval));
-    changeWeights(plane(*oval.mask), [&](int weight) { return 255 - levels.missing(i, weight); });
-    for (const OwnedBlock* mask : masks) fuse(oval, Fuse::kMin, plane(**mask));
+// Of people, that with the colour of their faces, where the frame is calm.
+Status keepSurelySkin(Scene& scene) {
+  const VImage& image = scene.image();
+  const Threads threads = scene.frame.beauty.threads;
+  const Plane skin = plane(*scene.skin);
+  scene.narrow(scene.skin);
+  KELO_RETURN_IF_ERROR(scene.preview.create(scene.pool(), threads, image, scene.width, scene.height, scene.part));
+  KELO_RETURN_IF_ERROR(
+      keepSkinTones(scene.pool(), scene.preview, scene.faces(), image.i32Width, image.i32Height, skin, threads));
+  KELO_RETURN_IF_ERROR(scene.copy(scene.skin, scene.tones));
+  scene.narrow(scene.skin);
+  KELO_RETURN_IF_ERROR(keepCalmAreas(scene.pool(), scene.at(scene.preview.luma()),
+                                     std::max(scene.largestFace() / 40, 1), scene.at(skin)));
+  removeHair(scene, scene.skin);
+  return {};
+}
+
+// A mask of people says what is skin inside the faces' contours, whatever lies on it; elsewhere people have hair and
+// clothes. Without a mask, only faces and necks are skin for sure.
+Status findSkin(Scene& scene) {
+  KELO_TIME_STAGE(beautyLog, "Get skin Mask");
+  const Faces faces = scene.faces();
+  OwnedBlock necks;
+  scene.textures.resize(faces.size());
+  constexpr int kOthers = 4;
+  Status status = parallelFor(scene.frame.beauty.threads, static_cast<int>(faces.size()) + kOthers, [&](int i) {
+    switch (i) {
+      case 0:
+        return findPeople(scene);
+      case 1:
+        return drawNecks(scene, necks);
+      case 2:
+        return drawShares(scene);
+      case 3:
+        return unlessForMemory(scene.draw(diffFaceTemplate(), scene.contours.mask));
+      default:
+        return findSmoothParts(scene.pool(), scene.image(), faces[i - kOthers], scene.textures[i - kOthers]);
+    }
+  });
+  if (status.ok()) status = keepSurelySkin(scene);
+  if (status.ok()) status = findNecks(scene, necks);
+  KELO_RETURN_IF_ERROR(status);
+  if (scene.knowsPeople) {
+    intersect(plane(*scene.contours.mask), plane(*scene.people));
+    fuse(scene.contours, Fuse::kMax, plane(*scene.skin));
+    scene.narrow(scene.skin);
+    return {};
   }
+  OwnedBlock onFaces;
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, insideTemplate(), onFaces));
+  std::swap(scene.skin, onFaces);
+  fuse(scene.neck, Fuse::kMax, plane(*scene.skin));
   return {};
 }
 
@@ -277,38 +311,50 @@ Status addNeckToFusion(const Scene& scene) {
   const BeautySettings& settings = *scene.frame.beauty.settings;
   if (settings.retouchedFaces.bEnable != 1 && !settings.aiSkin) return {};
   OwnedBlock skin, head;
-  Status status = closeTones(scene, skin);
-  if (status.ok()) status = scene.create(head);
-  KELO_RETURN_IF_ERROR(status);
-  fillPlane(plane(*head), 0);
-  KELO_RETURN_IF_ERROR(layByLevel(scene, headTemplate(), plane(*head)));
-  intersect(plane(*head), plane(*skin));
-  scene.limit(skinColorTemplate(), head);
+  KELO_RETURN_IF_ERROR(closeTones(scene, skin));
+  KELO_RETURN_IF_ERROR(scene.drawOn(skin, headTemplate(), head));
+  KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), head));
   fuse({.mask = std::move(head)}, Fuse::kMax, plane(*scene.frame.masks.mskFusion));
+  return {};
+}
+
+// Inside contours that is the soften's skin. Elsewhere, and without a mask of people, its tests would cut out the spots
+// that are to go.
+Status makeFusionMask(const Scene& scene) {
+  const SkinMaskSet& masks = scene.frame.masks;
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.people, wholeSkinTemplate(), scene.frame.masks.mskFusion));
+  KELO_RETURN_IF_ERROR(addNeckToFusion(scene));
+  const Plane fusion = plane(*masks.mskFusion), skin = plane(*masks.mskSkin), inside = plane(*scene.contours.mask);
+  fuse(scene.neck, Fuse::kMax, fusion);
+  if (!scene.knowsPeople) return {};
+  for (int y = 0; y < fusion.height; ++y)
+    for (int x = 0; x < fusion.width; ++x) {
+      const int share = inside.row(y)[x];
+      fusion.row(y)[x] = static_cast<uint8_t>((share * skin.row(y)[x] + (255 - share) * fusion.row(y)[x]) / 255);
+    }
   return {};
 }
 
 Status makeLevelMasks(Scene& scene) {
   KELO_TIME_STAGE(beautyLog, "update skin mask");
   SkinMaskSet& masks = scene.frame.masks;
-  Status status = scene.drawOn(scene.people, wholeSkinTemplate(), masks.mskFusion);
-  if (status.ok()) status = addNeckToFusion(scene);
-  if (status.ok()) status = scene.drawOn(scene.skin, skinTemplate(), masks.mskSkin);
-  if (status.ok()) status = scene.drawOn(scene.skin, lowFreqTemplate(), masks.mskSkinL);
-  KELO_RETURN_IF_ERROR(status);
-  for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL})
-    fuse(scene.neck, Fuse::kMax, plane(**mask));
+  for (const auto& [mask, face] : {std::pair(&masks.mskSkin, &skinTemplate()), {&masks.mskSkinL, &lowFreqTemplate()}}) {
+    KELO_RETURN_IF_ERROR(scene.copy(scene.skin, *mask));
+    KELO_RETURN_IF_ERROR(scene.limit(*face, *mask));
+  }
+  KELO_RETURN_IF_ERROR(makeFusionMask(scene));
   weighByLuma(scene, scene.frame.param.noiseLut, masks.mskSkinL);
-  status = removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL));
-  if (status.ok()) status = scene.copy(masks.mskSkin, masks.mskSkinForAI);
-  return status.ok() ? weighFaces(scene, {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL}) : status;
+  KELO_RETURN_IF_ERROR(removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL)));
+  KELO_RETURN_IF_ERROR(scene.copy(masks.mskSkin, masks.mskSkinForAI));
+  for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL}) scene.share(*mask);
+  return {};
 }
 
 Status makeSpotMask(Scene& scene) {
   KELO_TIME_STAGE(beautyLog, "Get CF mask");
   SkinMaskSet& masks = scene.frame.masks;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, cfTemplate(), masks.mskCF));
-  scene.withoutGlasses(masks.mskCF);
+  KELO_RETURN_IF_ERROR(scene.withoutGlasses(masks.mskCF));
   KELO_RETURN_IF_ERROR(scene.copy(masks.mskCF, masks.mskCFInside));
   return VBlkErode(scene.pool(), scene.at(masks.mskCFInside));
 }
@@ -343,7 +389,7 @@ Status fillHoles(const Scene& scene, const OwnedBlock& mask) {
   KELO_RETURN_IF_ERROR(status);
   changeWeights(scene.at(around), [](int weight) { return along({{80, 0}, {128, 255}}, static_cast<float>(weight)); });
   intersect(plane(*closed), plane(*around));
-  scene.limit(skinAndNoseTemplate(), closed);
+  KELO_RETURN_IF_ERROR(scene.limit(skinAndNoseTemplate(), closed));
   fuse({.mask = std::move(closed)}, Fuse::kMax, plane(*mask));
   return {};
 }
@@ -365,8 +411,8 @@ Status makeColorMasks(Scene& scene) {
     changeWeights(scene.at(masks.mskSkinColor),
                   [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
-  scene.limit(skinColorTemplate(), masks.mskSkinColor);
-  status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
+  status = scene.limit(skinColorTemplate(), masks.mskSkinColor);
+  if (status.ok()) status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
   KELO_RETURN_IF_ERROR(status);
   weighByLuma(scene, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
   constexpr int kSoftness = 3;
@@ -380,7 +426,8 @@ Status makeBlotchMask(Scene& scene) {
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, decolorTemplate(), mask));
   fuse(scene.neck, Fuse::kMax, plane(*mask));
-  KELO_RETURN_IF_ERROR(weighFaces(scene, {&mask}));
+  removeHair(scene, mask);
+  scene.share(mask);
   return scene.smooth(mask, kSoftness);
 }
 
@@ -389,8 +436,8 @@ Status makeEffectMask(const Scene& scene, const FaceTemplate& face, bool SkinSof
   if (!(scene.frame.param.*effect)) return {};
   const Status status = scene.draw(face, mask);
   scene.frame.param.*effect = status.ok();
-  if (!status.ok()) return status.cause == Cause::kNoMemory ? status : Status();
-  scene.withoutGlasses(mask);
+  if (!status.ok()) return unlessForMemory(status);
+  KELO_RETURN_IF_ERROR(scene.withoutGlasses(mask));
   return scene.smooth(plane(*mask), 1);
 }
 
@@ -411,6 +458,20 @@ Status makeTextureMasks(Scene& scene) {
   return {};
 }
 
+// Full up to most of its radius; spots that overlap add up.
+void addSpot(const Plane& mask, PointF middle, float radius) {
+  constexpr float kEdge = 0.2f;
+  const auto first = [](float place) { return std::max(static_cast<int>(place), 0); };
+  const auto end = [](float place, int size) { return std::min(static_cast<int>(place) + 1, size); };
+  for (int y = first(middle.y - radius); y < end(middle.y + radius, mask.height); ++y)
+    for (int x = first(middle.x - radius); x < end(middle.x + radius, mask.width); ++x) {
+      const float distance = length(PointF{static_cast<float>(x), static_cast<float>(y)} - middle) / radius;
+      const float missing = 1 - std::clamp((1 - distance) / kEdge, 0.0f, 1.0f);
+      uint8_t& weight = mask.row(y)[x];
+      weight = static_cast<uint8_t>(std::min(weight + 255 * (1 - missing * missing), 255.0f));
+    }
+}
+
 // Soft spots beside nose, mouth, eyes and brows of a face that is alone. Only colours in Lab ask for them.
 Status makeBrightenMask(Scene& scene) {
   constexpr int kPlaces[] = {66, 71, 75, 81, 45, 51, 24, 29};
@@ -429,7 +490,7 @@ Status makeBrightenMask(Scene& scene) {
                   static_cast<float>(face.points[point].y) * scale.y};
   };
   const float radius = length(at(17) - at(1)) / 10;
-  for (const int place : kPlaces) fillSoftEllipse(plane(*mask), at(place), {radius, 0}, radius);
+  for (const int place : kPlaces) addSpot(plane(*mask), at(place), radius);
   constexpr int kSoftness = 5;
   const Status status = scene.smooth(mask, kSoftness);
   intersect(plane(*mask), plane(*scene.skin));
@@ -441,10 +502,14 @@ Status makeBrightenMask(Scene& scene) {
 Status makeSkinMasks(SoftenFrame& frame) {
   KELO_TIME_STAGE(beautyLog, "VGetCurrentMask");
   const VImage& image = frame.image();
-  constexpr int kLongestSide = 1024;
-  int shift = frame.param.customPyramid - 2;
-  while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide) ++shift;
-  Scene scene = {.frame = frame, .width = image.i32Width >> shift, .height = image.i32Height >> shift};
+  Scene scene = {.frame = frame, .width = image.i32Width, .height = image.i32Height};
+  constexpr int kLongestSide = 1024, kFace = 120, kCoarsest = 3;
+  int shift = 0;
+  while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide ||
+         (shift < kCoarsest && scene.largestFace() >> shift >= 2 * kFace))
+    ++shift;
+  scene.width >>= shift, scene.height >>= shift;
+  scene.part = {0, 0, scene.width, scene.height};
   KELO_RETURN_IF_ERROR(findSkin(scene));
   constexpr std::array kBuilders = {makeColorMasks, makeLevelMasks,   makeSpotMask,  // the longest first
                                     makeBlotchMask, makeTextureMasks, makeBrightenMask};

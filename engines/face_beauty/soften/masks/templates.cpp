@@ -24,12 +24,6 @@ Path scaledFace(float share) {
 // Without its edge, where light would spill over hair and background.
 Path faceInside() { return scaledFace(0.92f); }
 
-void drawFace(Plane canvas, const FeatureRims& rims, int softness) {
-  fill(canvas, faceInside());
-  fillFeatures(canvas, rims);
-  feather(canvas, softness);
-}
-
 void drawNose(Plane canvas, uint8_t value) {
   constexpr PointF kMiddle = {200, 240};
   fill(canvas, ellipse(kMiddle, {0, 42}, 26), value);
@@ -55,22 +49,32 @@ void drawBesideFace(Plane canvas) {
 }  // namespace
 
 const FaceTemplate& skinTemplate() {
-  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
-    drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4);
+  static const FaceTemplate face({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
+    drawAllButFeatures(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 4);
   });
   return face;
 }
 
 const FaceTemplate& lowFreqTemplate() {
+  static const FaceTemplate face({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
+    drawAllButFeatures(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6);
+  });
+  return face;
+}
+
+const FaceTemplate& insideTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
-    drawFace(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6);
+    fill(canvas, faceInside());
+    feather(canvas, 4);
   });
   return face;
 }
 
 const FaceTemplate& skinAndNoseTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
-    drawFace(canvas, {.brows = 10, .eyes = 10, .lips = 10, .nostrils = 0}, 4);
+    fill(canvas, faceInside());
+    fillFeatures(canvas, {.brows = 10, .eyes = 10, .lips = 10, .nostrils = 0});
+    feather(canvas, 4);
   });
   return face;
 }
@@ -167,7 +171,9 @@ const FaceTemplate& diffFaceTemplate() {
 
 const FaceTemplate& detailWeightTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox({0.2f, 0.2f, 0.6f, 0.6f})}, [](Plane canvas) {
-    drawFace(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9}, 5);
+    fill(canvas, faceInside());
+    fillFeatures(canvas, {.brows = 10, .eyes = 13, .lips = 10, .nostrils = 9});
+    feather(canvas, 5);
   });
   return face;
 }

@@ -105,7 +105,7 @@ class SoftenPart final : public SoftenWorker {
 
   Status filterNonLocal(int level, const LevelWindow& window, const NonLocalMeans& how) override {
     kelo::filterNonLocal(commands_, luma_[level], cornerOf(level, window), weightsOf(commands_, skinAt(level), window),
-                         how, frame_.keptTexture(level));
+                         how);
     return commands_.status();
   }
   Status filterGuided(int level, const LevelWindow& window, const GuidedFilter& how) override {
@@ -152,8 +152,6 @@ class SoftenPart final : public SoftenWorker {
       evenBlotches(commands_, weightsOf(commands_, mask, window), *blotches, lab);
     }
     const YuvCL after = toYuv(commands_, lab);
-    if (colors_.evensLightOnly(frame_.param, level))
-      keepTexture(commands_, before.y, {}, after.y, frame_.keptTexture(level));
     applyChange(commands_, before, after, yuv);
   }
 
@@ -178,7 +176,6 @@ class SoftenPart final : public SoftenWorker {
     const PointCL corner = cornerOf(level, window);
     commands_.copy(luma, corner, copy, {});
     change(copy);
-    keepTexture(commands_, luma, corner, copy, frame_.keptTexture(level));
     commands_.run("mask_blend", copy, copy, weightsOf(commands_, skinAt(level), window), luma, corner);
     return commands_.status();
   }

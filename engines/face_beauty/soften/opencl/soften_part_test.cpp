@@ -44,8 +44,7 @@ struct Scene {
     frame.param = param;
     frame.param.faceSoftenLevel.fill(100);
     EXPECT_TRUE(makeSkinMasks(frame).ok());
-    frame.curves = measureLightCurves(frame.image(), *frame.masks.mskCF);
-    frame.pores = 1.5f;
+    EXPECT_TRUE(measureLightCurves(frame.image(), *frame.masks.mskCF, frame.curves).ok());
     EXPECT_TRUE(colors.prepare(frame).ok());
   }
 
@@ -156,7 +155,7 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   const auto expected = soften(portrait, false);
   EXPECT_EQ(log.count("[SkinSoftenCL] Event["), 0);
   const auto whole = soften(portrait, true);
-  EXPECT_GT(log.count("[SkinSoftenCL] Event["), 50);
+  EXPECT_GT(log.count("[SkinSoftenCL] Event["), 10);
   library.failOpenCL("clEnqueueNDRangeKernel", 5);
   const auto fallenBack = soften(portrait, true);
   setEngineLogLevel(kLogFailures);

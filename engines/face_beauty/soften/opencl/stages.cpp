@@ -72,22 +72,13 @@ void filterGuided(CommandsCL& commands, const ImageCL& plane, const GuidedFilter
 }
 
 void filterNonLocal(CommandsCL& commands, const ImageCL& plane, PointCL corner, const ImageCL& weights,
-                    const NonLocalMeans& filter, int keptTexture) {
+                    const NonLocalMeans& filter) {
   const ImageCL result = commands.create(SamplesCL::kBytes, weights.width, weights.height);
   const int radius = filter.search == NonLocalMeans::Search::kAll ? filter.radius : -1;
   const auto side = static_cast<size_t>(filter.blockSize);
   commands.runInGroups({side, side}, "nl_filter", result, plane, corner, weights, result, radius, filter.distanceScale,
                        256 - filter.keep * 256 / 100);
-  keepTexture(commands, plane, corner, result, keptTexture);
   commands.copy(result, {}, plane, corner);
-}
-
-void keepTexture(CommandsCL& commands, const ImageCL& level, PointCL corner, const ImageCL& changed, int size) {
-  if (size < 1) return;
-  const ImageCL change = commands.create(SamplesCL::kBytes, changed.width, changed.height);
-  commands.run("change_of", change, level, corner, changed, KeptTexture::kPercent, change);
-  for (int i = 0; i < KeptTexture::kPasses; ++i) smoothBox(commands, change, size);
-  commands.run("change_on", changed, level, corner, change, changed);
 }
 
 }  // namespace kelo

@@ -32,11 +32,8 @@ void evenSpots(CommandsCL& commands, const LevelWindow& window, const ImageCL& l
 
 void filterGuided(CommandsCL& commands, const ImageCL& plane, const GuidedFilter& filter);
 
-// A part of the plane that starts at the corner and is as large as its weights. Texture up to a size stays.
+// A part of the plane that starts at the corner and is as large as its weights.
 void filterNonLocal(CommandsCL& commands, const ImageCL& plane, PointCL corner, const ImageCL& weights,
-                    const NonLocalMeans& filter, int keptTexture = 0);
-
-// Takes back what a change to a part of the level did to texture up to a size.
-void keepTexture(CommandsCL& commands, const ImageCL& level, PointCL corner, const ImageCL& changed, int size);
+                    const NonLocalMeans& filter);
 
 }  // namespace kelo

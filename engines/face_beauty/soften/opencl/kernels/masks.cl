@@ -46,16 +46,3 @@ kernel void box_mean(read_only image2d_t sums, write_only image2d_t means, int r
   const uint area = (end.x - first.x) * (end.y - first.y);
   write_imageui(means, pixel, sample((sum + area / 2) / area));
 }
-
-// What a change did to the part of a level that starts at `corner`, in percent of it and around 128; and that put on it
-// again.
-kernel void change_of(read_only image2d_t level, int2 corner, read_only image2d_t changed, int percent,
-                      write_only image2d_t change) {
-  PIXEL_OF(change);
-  write_imageui(change, pixel, sample((at(changed, pixel) - at(level, corner + pixel)) * percent / 100 + 128));
-}
-
-kernel void change_on(read_only image2d_t level, int2 corner, read_only image2d_t change, write_only image2d_t changed) {
-  PIXEL_OF(changed);
-  write_imageui(changed, pixel, sample(at(level, corner + pixel) + at(change, pixel) - 128));
-}
