@@ -6,6 +6,7 @@
 
 #include "engines/ai_skin/engine.h"
 #include "engines/face_beauty/soften/common/face_room.h"
+#include "engines/face_beauty/soften/light/flat_areas.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
@@ -88,6 +89,7 @@ class Fusion {
     if (status.ok()) status = alignLight();
     if (status.ok()) status = makeMask();
     if (status.ok()) status = weigh(strength);
+    if (status.ok()) status = findLostDetail();
     if (status.ok()) status = write();
     return status;
   }
@@ -211,7 +213,25 @@ class Fusion {
       weights[x] = std::min<uint8_t>(weights[x], 255 - row[int64_t{x} * widthOf(face_.rect) / width_]);
   }
 
-  // The frame takes over what has changed; its own detail beyond the picture's size stays on top.
+  // What a small picture can't show, as the rest of a spot that is gone, goes with the skin that was replaced. On edges
+  // and texture it stays.
+  Status findLostDetail() {
+    static const std::array<uint8_t, 256> replaced = [] {  // only by nearly full weights
+      std::array<uint8_t, 256> table;
+      for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(std::pow(i / 255.0, 8) * 255 + 0.5);
+      return table;
+    }();
+    KELO_RETURN_IF_ERROR(lost_.create(frame_.pool(), width_, height_));
+    KELO_RETURN_IF_ERROR(findFlatAreas(frame_.pool(), plane(*skin_), plane(*lost_)));
+    forRows(height_, [&](int y) {
+      const uint8_t* weights = plane(*weights_).row(y);
+      uint8_t* row = plane(*lost_).row(y);
+      for (int x = 0; x < width_; ++x) row[x] = std::min(row[x], replaced[weights[x]]);
+    });
+    return {};
+  }
+
+  // The frame takes over what has changed; the rest of its own detail beyond the picture's size stays on top.
   Status write() const {
     const VRECT& rect = face_.rect;
     const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
@@ -222,25 +242,34 @@ class Fusion {
   // Chroma has two channels, each with one sample for 2 x 2 pixels.
   template <int kChannels>
   Status addChanges(const ConstPlane& from, const ConstPlane& to, const Plane& target) const {
-    using Lines = std::array<uint8_t*, kChannels>;
+    constexpr int kSources = kChannels, kLost = 2 * kChannels;  // behind the changes
+    using Lines = std::array<uint8_t*, kLost + 1>;
     constexpr int kNoChange = 128;
     const EnlargedSize size = {from.width / kChannels, from.height, target.width / kChannels, target.height};
     const auto findChange = [&](int y, const Lines& lines) {
-      const uint8_t *before = from.row(y), *after = to.row(y), *weights = plane(*weights_).row(y * kChannels);
-      for (int x = 0; x < size.width; ++x)
+      const uint8_t *before = from.row(y), *after = to.row(y), *weights = plane(*weights_).row(y * kChannels),
+                    *lost = plane(*lost_).row(y * kChannels);
+      for (int x = 0; x < size.width; ++x) {
         for (int i = 0; i < kChannels; ++i) {
-          const int change = (after[kChannels * x + i] - before[kChannels * x + i]) * weights[kChannels * x];
+          const uint8_t source = before[kChannels * x + i];
+          const int change = (after[kChannels * x + i] - source) * weights[kChannels * x];
           lines[i][x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
+          lines[kSources + i][x] = source;
         }
+        lines[kLost][x] = lost[kChannels * x];
+      }
     };
     const auto add = [&](int y, const Lines& lines) {
       uint8_t* row = target.row(y);
       for (int x = 0; x < size.fullWidth; ++x)
-        for (int i = 0; i < kChannels; ++i)
-          row[kChannels * x + i] = saturateU8(row[kChannels * x + i] + lines[i][x] - kNoChange);
+        for (int i = 0; i < kChannels; ++i) {
+          uint8_t& value = row[kChannels * x + i];
+          const int detail = value - lines[kSources + i][x];
+          value = saturateU8(value + lines[i][x] - kNoChange - detail * lines[kLost][x] / 256);
+        }
     };
     return parallelRows(frame_.beauty.threads, target.height, 1, [&](int first, int end) -> Status {
-      if (enlargeRows<uint8_t, kChannels>(size, first, end, "FusionProcess", findChange, add)) return {};
+      if (enlargeRows<uint8_t, kLost + 1>(size, first, end, "FusionProcess", findChange, add)) return {};
       return Cause::kNoMemory;
     });
   }
@@ -250,6 +279,7 @@ class Fusion {
   const int width_, height_;
   OwnedImage source_, skin_;
   OwnedBlock mask_, weights_;
+  OwnedBlock lost_;  // how much of the frame's own detail goes
 };
 
 // Brows and eyes, and what lies above them, keep half of the soften.

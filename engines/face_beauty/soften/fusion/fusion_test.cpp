@@ -103,6 +103,32 @@ TEST(Fusion, blemishesThatTheRetouchedFaceLacksAreGone) {
     EXPECT_NEAR(plane(*scene.test.image).row(y)[x], plane(*clean).row(y)[x], 4) << x << ", " << y;
 }
 
+// A pimple is only partly there in a picture of a quarter of the face's size; the rest of it goes too. Features keep
+// all.
+TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
+  constexpr int kScale = 4, kRadius = 4, kDepth = 58;
+  Portrait portrait(1200, 1400);
+  Scene scene(portrait, 0);
+  const auto& points = scene.test.faces[0].points;
+  const OutlinePoint pimple = {points[41].x, points[66].y};
+  const VRECT rect = {100, 200, 1100, 1200};
+  testing::GuardedImage small(kPixelNV21, widthOf(rect) / kScale, heightOf(rect) / kScale, 0);
+  OwnedImage clean;
+  ASSERT_TRUE(makeFacePicture(nullptr, *scene.test.image, rect, small->i32Width, small->i32Height, clean).ok());
+  copyPlanes(*clean, *small);
+  const Plane luma = plane(*scene.test.image);
+  const int skin = luma.row(pimple.y)[pimple.x];
+  for (int y = -kRadius; y <= kRadius; ++y)
+    for (int x = -kRadius; x <= kRadius; ++x)
+      if (x * x + y * y <= kRadius * kRadius) luma.row(pimple.y + y)[pimple.x + x] -= kDepth;
+  const OutlinePoint lash = points[96];
+  const int eye = luma.row(lash.y)[lash.x];
+  const RetouchedFace face = {.rect = rect, .skin = *small};
+  ASSERT_TRUE(fuseFaces(scene.frame, {&face, 1}).ok());
+  EXPECT_NEAR(luma.row(pimple.y)[pimple.x], skin, 7);
+  EXPECT_EQ(luma.row(lash.y)[lash.x], eye);
+}
+
 TEST(Fusion, showsNoEdgeAndKeepsSpots) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 10);
@@ -167,14 +193,14 @@ TEST(Fusion, anUnchangedPictureChangesNothing) {
   EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
 }
 
-TEST(Fusion, aNetworkThatChangesNothingGivesThePhotoBack) {
+TEST(Fusion, aNetworkThatChangesNothingGivesThePhotoBackButForItsFinestGrain) {
   const TestModels models(0);
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
   AISkinEngine* engine = startNetwork(portrait, *scene.test.image, models);
   scene.test.settings.aiSkin = &engine;
   ASSERT_TRUE(fuseRetouchedSkin(scene.frame).ok());
-  EXPECT_LE(largestChange(scene.test, 0, 600), 2);
+  EXPECT_LE(largestChange(scene.test, 0, 600), 6);
   keloAISkinReleaseEngine(&engine);
 }
 
