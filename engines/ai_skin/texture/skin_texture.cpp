@@ -43,6 +43,11 @@ bool isNetPicture(const VImage& image) {
          netIndex(image.i32Width) >= 0 && (pitch == 0 || pitch == 3 * image.i32Width);
 }
 
+void dump(const VImage& picture, const std::string& base) {
+  const std::string path = dumpRaw(picture, base);
+  if (!path.empty()) textureLog.progress("_imgSaveRawToFile = %s\n", path.c_str());
+}
+
 // The operation's own code, or another one when it was cut short.
 template <class Operation>
 int32_t codeOf(int32_t cutShort, Operation&& operation) {
@@ -103,9 +108,9 @@ int32_t AISkinTextureHandle::retouch(const VImage& picture, int index, VImage& r
   result.ppu8Plane[0] = pixels.data();
   result.pi32Pitch[0] = 3 * picture.i32Width;
   if (dumpBase.empty()) return kOk;
-  dumpRaw(picture, dumpBase + "_" + std::to_string(index) + "_in");
-  dumpRaw(network->rawOutput(), dumpBase + "_0_zorpout");
-  dumpRaw(result, dumpBase + "_" + std::to_string(index) + "_outSoftenDespty");
+  dump(picture, dumpBase + "_" + std::to_string(index) + "_in");
+  dump(network->rawOutput(), dumpBase + "_0_zorpout");
+  dump(result, dumpBase + "_" + std::to_string(index) + "_outSoftenDespty");
   return kOk;
 }
 
@@ -142,7 +147,9 @@ AISkinTextureHandle* keloAISkinTextureCreate() {
   std::unique_ptr<AISkinTextureHandle> handle;
   const Status status = guarded([&] {
     handle = std::make_unique<AISkinTextureHandle>();
-    if (intProperty("camera.ozk.aiskin.in.dump", 0) == 1) handle->dumpBase = newDumpBase("/data/misc/camera/AI_SKIN");
+    if (intProperty("camera.ozk.aiskin.in.dump", 0) != 1) return Status();
+    handle->dumpBase = newDumpBase("/data/misc/camera/AI_SKIN");
+    textureLog.progress("%s = %s\n", "vgetBasePath", handle->dumpBase.c_str());
     return Status();
   });
   return status.ok() ? handle.release() : nullptr;
