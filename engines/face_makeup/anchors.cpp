@@ -143,7 +143,7 @@ AnchorPoints FaceAnchors::eyelight(int side) const {
   const OutlinePoints iris = landmarks_.subspan(kIrises[side], 3);
   PointF centre = placeOf(iris[1]);
   if (setting_.isVideo) {
-    const auto [upper, lower] = std::minmax(upright(placeOf(iris[0])).y, upright(placeOf(iris[2])).y);
+    const auto [upper, lower] = std::minmax({upright(placeOf(iris[0])).y, upright(placeOf(iris[2])).y});
     const PointF place = upright(centre);
     centre = placeOf(inPicture({place.x, (place.y + (2 * upper + lower) / 3) / 2}));
   }

@@ -251,8 +251,7 @@ TEST(FaceMakeup, ContourOfAVideoLeavesAHiddenMouthAlone) {
   outlines.pOutConfidence[kLipsPart] = 0.5f;
   EXPECT_EQ(trianglesAfter(2), whole);
   const int rest = trianglesAfter(10);
-  EXPECT_LT(rest, whole);
-  EXPECT_GE(rest, whole - 8);
+  EXPECT_EQ(rest, whole - 6);
 }
 
 TEST(FaceMakeup, BlushCoversWhatShines) {

@@ -123,6 +123,21 @@ TEST(Placement, TellsSidesAndOptionsWhereTheyCount) {
   EXPECT_EQ(sides, 4);
 }
 
+TEST(Placement, AVideosCatchLightLiesHigherInTheIris) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const auto y = [&](int point) -> int32_t& { return outlines.pptOutlines[2 * (kLeftIris.first + point) + 1]; };
+  y(1) += 6;
+  for (const bool isVideo : {false, true}) {
+    TestEngine engine(isVideo);
+    ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
+    engine.wish(&MakeupParam::iEyelight, 100);
+    const Entries entries(engine, portrait);
+    const double between = (2.0 * std::min(y(0), y(2)) + std::max(y(0), y(2))) / 3;
+    EXPECT_NEAR(entries[0].pDstPts[1][1], isVideo ? (y(1) + between) / 2 : y(1), 1);
+  }
+}
+
 TEST(Placement, AVideosContourHasNoBridgeOfTheNose) {
   Portrait portrait(600, 660);
   for (const bool isVideo : {false, true}) {

@@ -19,7 +19,8 @@ MaskRows::MaskRows(ConstPlane mask, const FramePart& part)
   if (!across_.create(nullptr, width_, mask_.width > 1 ? 1 : 0, mask_.width)) throw std::bad_alloc();
   const CentreAxis axis(mask_.width, part.frameWidth);
   for (int x = 0; x < width_; ++x) {
-    const Tap tap = pairOf(axis(std::clamp(part.left + x * part.step, 0, part.frameWidth - 1)), mask_.width);
+    const int64_t place = part.left + int64_t{x} * part.step;  // callers may have any landmarks
+    const Tap tap = pairOf(axis(static_cast<int>(std::clamp<int64_t>(place, 0, part.frameWidth - 1))), mask_.width);
     across_.set(x, tap.first, tap.weight);
   }
   across_.prepare();
@@ -42,7 +43,8 @@ void MaskRows::enlarge(int maskRow, Line& line) {
 }
 
 const uint8_t* MaskRows::row(int y) {
-  const auto [upper, lower, weight] = down_(std::clamp(top_ + y, 0, frameHeight_ - 1));
+  const auto [upper, lower, weight] =
+      down_(static_cast<int>(std::clamp<int64_t>(int64_t{top_} + y, 0, frameHeight_ - 1)));
   lines_.moveTo(upper, lower, [this](int maskRow, Line* line) { enlarge(maskRow, *line); });
   if (lines_.upper()->isEmpty && lines_.lower()->isEmpty) return nullptr;
   uint8_t* __restrict out = row_.data();

@@ -28,6 +28,8 @@ TEST(MaskRows, rampsSmoothlyAndGoesOnBeyondTheFrame) {
 
   part.top = 0;
   EXPECT_FALSE(MaskRows(*mask, part).row(3)) << "nothing lies there";
+  part.left = part.top = INT32_MAX;
+  EXPECT_EQ(MaskRows(*mask, part).row(3)[99], 180);
 }
 
 TEST(MaskRows, areBilinearWhateverTheSizes) {

@@ -3,7 +3,7 @@
 //
 //   KELOFM_CreateMakeupEngine(&engine, 0);                    // for photos
 //   KELOFM_UpdateMakeupTemplate(engine, templates, count);    // again whenever one changes
-//   KELOFM_SetParam(engine, &levels, -1);                     // these for each photo; but for levels, nothing stays
+//   KELOFM_SetParam(engine, &levels, -1);                     // stays until it changes; these are for one photo:
 //   KELOFM_SetSegmentParam(engine, &skin);
 //   KELOFM_SetLRotParam(engine, &folds, &glasses);
 //   KELOFM_SetLipStatus(engine, &outlines, status);
@@ -70,7 +70,8 @@ KELO_API int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bI
 KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
 
 // A set takes the place of all templates of its types. A damaged set changes nothing, and neither do types with artwork
-// of more than 400 x 560 pixels. Of a set for three dimensions, only what its light falls on is kept.
+// of more than 400 x 560 pixels; 2 when nothing is left of it. Of a set for three dimensions, only what its light falls on
+// is kept.
 KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
 KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
 // Fills an empty set from a JSON text, which names the PNG files of its artwork. Kinds that are damaged are left out. The

@@ -147,17 +147,21 @@ class TemplateReader {
     return {};
   }
 
+  static Status damage(const char* format, int value, int expected = 0) {
+    char text[64];
+    snprintf(text, sizeof text, format, value, expected);
+    makeupLog.error("%s image %s !!!\n", kName, text);
+    return kDamaged;
+  }
+
   Status readImage(VImage*& field, int mostWidth, int mostHeight, bool isPng) {
     StoredImageHeader stored;
     KELO_RETURN_IF_ERROR(file_.read(stored));
     const auto [width, height, stride, format] = stored;
-    if (width < 1 || width > mostWidth || height < 1 || height > mostHeight || stride < width || stride > 4 * width ||
-        format != kPixelBGRA) {
-      makeupLog.error(
-          "%s image width = %d (max = %d) or height = %d (max = %d) or stride = %d or format = %d error !!!\n", kName,
-          width, mostWidth, height, mostHeight, stride, format);
-      return kDamaged;
-    }
+    if (width < 1 || width > mostWidth) return damage("width = %d error (max = %d, min = 0)", width, mostWidth);
+    if (height < 1 || height > mostHeight) return damage("height = %d error (max = %d, min = 0)", height, mostHeight);
+    if (stride < width || stride > 4 * width) return damage("stride = %d error", stride);
+    if (format != kPixelBGRA) return damage("format = %d error (format = %d)", format, kPixelBGRA);
     int32_t pngBytes = 0;
     if (isPng) KELO_RETURN_IF_ERROR(file_.read(pngBytes));
     std::span<const uint8_t> pixels;
@@ -195,13 +199,16 @@ class TemplateReader {
 Status readTemplates(std::span<const uint8_t> file, TemplateSet& templates) {
   TemplateSet read;
   KELO_RETURN_IF_ERROR(read.create());
-  KELO_RETURN_IF_ERROR(guarded([&] { return TemplateReader(file, read).read(); }));
+  constexpr StepLines kLines = {nullptr, "%s res=%d, timecost %8.3f ms\n"};
+  KELO_RETURN_IF_ERROR(
+      guarded([&] { return logged(kLines, __func__, [&] { return TemplateReader(file, read).read(); }); }));
   templates = std::move(read);
   return {};
 }
 
 Status readTemplateFile(const char* path, TemplateSet& templates) {
   if (!path) return Cause::kMissing;
+  makeupLog.progress("%s: %s\n", __func__, path);
   return guarded([&]() -> Status {
     std::vector<uint8_t> file;
     const Status status = readFile(path, file);
