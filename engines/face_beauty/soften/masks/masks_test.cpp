@@ -57,6 +57,57 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
   }
 }
 
+// A hand far from the face, and on the face a shadow with stubble. Without a mask of people nobody knows the hand.
+TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
+  Portrait portrait(1200, 1200, {{{300, 300}, 260}});
+  const auto points = TestFrame(portrait).faces[0].points;
+  const OutlinePoint cheek = {points[41].x, points[66].y}, hand = {1100, 1100};
+  const Plane pixels = plane(*portrait.rgb);
+  const std::array skin = {pixels.row(cheek.y)[3 * cheek.x], pixels.row(cheek.y)[3 * cheek.x + 1],
+                           pixels.row(cheek.y)[3 * cheek.x + 2]};
+  for (int y = -50; y <= 50; ++y)
+    for (int x = -50; x <= 50; ++x) {
+      std::ranges::copy(skin, pixels.row(hand.y + y) + 3 * (hand.x + x));
+      plane(*portrait.person).row(hand.y + y)[hand.x + x] = 255;
+    }
+  for (int y = -20; y <= 20; ++y)
+    for (int x = -20; x <= 20; ++x)
+      for (int i = 0; i < 3; ++i)
+        pixels.row(cheek.y + y)[3 * (cheek.x + x) + i] = static_cast<uint8_t>(skin[i] / ((x + 20) / 4 % 2 ? 2 : 5));
+  for (const bool segmented : {true, false}) {
+    TestFrame test(portrait);
+    test.settings.faces.fill({.iSkinSoftLevel = 100});
+    if (segmented) test.skin = maskOf(*portrait.person);
+    Masks masks(test);
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    const SkinMaskSet& set = masks.frame.masks;
+    for (const OwnedBlock* mask : {&set.mskSkin, &set.mskSkinL, &set.mskSkinColor}) {
+      EXPECT_EQ(masks.at(*mask, hand) > 240, segmented);
+      EXPECT_EQ(masks.at(*mask, cheek) > 240, segmented);
+      EXPECT_LT(masks.at(*mask, {300, 1100}), 10) << "clothes";
+    }
+    EXPECT_LT(masks.at(set.mskDecolor, cheek), 100) << "hair keeps its colour";
+  }
+}
+
+// As long as softening goes by the faces' distance.
+TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
+  Portrait portrait(800, 900);
+  const auto points = TestFrame(portrait).faces[0].points;
+  const Plane person = plane(*portrait.person);
+  for (int y = 0; y < person.height; ++y)
+    if (std::abs(y - points[66].y) > 30) std::fill_n(person.row(y), person.width, uint8_t{0});
+  for (const bool adjusts : {false, true}) {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    Masks masks(test);
+    masks.frame.param.bEnableDistanceAdjust = adjusts;
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    const OutlinePoint chin = {points[kChin].x, (points[84].y + points[kChin].y) / 2};
+    EXPECT_EQ(masks.at(masks.frame.masks.mskSkin, chin) > 150, adjusts);
+  }
+}
+
 TEST(SkinMasks, weighFacesByTheirLevels) {
   Portrait pair(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
   TestFrame test(pair);
@@ -176,6 +227,28 @@ TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
   EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, tip), 200);
   EXPECT_LT(masks.at(masks.frame.masks.mskSkin, tip), 50) << "only its colour changes";
+}
+
+// Beside nose, mouth and eyes, where faces have their shadows.
+TEST(SkinMasks, shadowsAreBrightenedInFull) {
+  Portrait portrait(800, 900);
+  for (const float certainty : {0.59f, 1.0f}) {
+    TestFrame test(portrait);
+    test.skin = maskOf(*portrait.person);
+    test.faces[0].confidences[kNosePart] = certainty;
+    const LabSkin skin;
+    Masks masks(test);
+    masks.beauty.skinColorLab = &skin;
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    const auto& points = test.faces[0].points;
+    const auto beside = [&](float share) {  // the nose, in widths of the face
+      const int distance = static_cast<int>(share * length(placeOf(points[17]) - placeOf(points[1])));
+      return masks.at(masks.frame.masks.mskBrighten, {points[66].x - distance, points[66].y});
+    };
+    EXPECT_EQ(beside(0) > 250, certainty == 1);
+    EXPECT_EQ(beside(0.05f) > 250, certainty == 1);
+    EXPECT_EQ(beside(0.17f), 0);
+  }
 }
 
 TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {

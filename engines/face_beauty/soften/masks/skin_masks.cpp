@@ -426,9 +426,10 @@ Status makeBlotchMask(Scene& scene) {
   constexpr int kSoftness = 3;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, decolorTemplate(), mask));
   fuse(scene.neck, Fuse::kMax, plane(*mask));
-  removeHair(scene, mask);
   scene.share(mask);
-  return scene.smooth(mask, kSoftness);
+  KELO_RETURN_IF_ERROR(scene.smooth(mask, kSoftness));
+  removeHair(scene, mask);
+  return {};
 }
 
 // Of an effect that works on faces alone: switched off when there is no clear one.
