@@ -23,7 +23,7 @@ namespace {
 
 // A friend should say that they look well, and not see why. Lips get their colour from the makeup.
 constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
-                                     .iDespotLevel = 60,
+                                     .iDespotLevel = 80,
                                      .bEnableSkinSoften = 1,
                                      .iSkinSoftLevel = 20,
                                      .bEnableDepouch = 1,
@@ -32,12 +32,9 @@ constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
                                      .iLipSmoothLevel = 30};
-// What belongs to a face stays.
-constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
-                                         .bDespotProtectMustache = 1,
-                                         .bDespotProtectTilak = 1,
-                                         .bDespotDeBlackhead = 1,
-                                         .bDespotProtectfreckle = 1};
+// What belongs to a face stays, freckles too: pale ones have too little contrast for this level, dark ones are nevi.
+constexpr AdvancedDespotParam kDespot = {
+    .bEnAdvancedOption = 1, .bDespotProtectMustache = 1, .bDespotProtectTilak = 1, .bDespotDeBlackhead = 1};
 // The skin keeps its own tone and only leaves the light's cast.
 constexpr KeloFenxSkinColor kSkinColor = {
     .enabled = 1, .skinColorMode = 1, .targetH = 60, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
@@ -58,7 +55,7 @@ void retouch(VImage& frame, const People& people) {
   check(OZKFB_CreateEngine(&created, 0), "the engine's creation");
   const std::unique_ptr<FaceBeautyEngine, decltype(&OZKFB_ReleaseEngine)> engine(created, OZKFB_ReleaseEngine);
   OZKFB_SetParam(created, &kLevels);
-  OZKFB_SetAdvancedDespotParam(created, &kDespot);
+  OZKFB_SetAdvancedDespotParam_EXT(created, &kDespot, -1);
   check(OZKFB_PreProcess(created, &frame, &rects, &*outlines, &option, &people.mask()), "the look at the faces");
   check(OZKFB_Process(created, &frame, &frame), "the retouch");
 }
