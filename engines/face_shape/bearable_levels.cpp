@@ -1,6 +1,7 @@
 #include "engines/face_shape/bearable_levels.h"
 
 #include "engines/face_shape/features/feature.h"
+#include "engines/face_shape/upright.h"
 #include "face_model/face_outline.h"
 
 namespace kelo {
@@ -45,10 +46,11 @@ float certaintyOf(const Face& face) {
 
 }  // namespace
 
-ShapeLevels bearableLevels(const ShapedFace& shaped, const FaceTurn& turn, const ShapeFrame& frame, bool amongOthers) {
+ShapeLevels bearableLevels(const ShapedFace& shaped, const ShapeFrame& frame, bool amongOthers) {
   using L = ShapeLevels;
   ShapeLevels levels = shaped.levels;
   const OutlinePoints outline = shaped.face.outline();
+  const FaceTurn turn(outlineOf(shaped.face));
   const float aside = turn.aside(), thirds = turn.thirds;
   const float loss = frame.isVideo || frame.straightBackground ? 0.2f : 0.4f;
   const auto left = [&](float turned, float middle, float steepness) {

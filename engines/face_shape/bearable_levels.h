@@ -2,12 +2,11 @@
 #pragma once
 
 #include "engines/face_shape/reshape.h"
-#include "engines/face_shape/upright.h"
 
 namespace kelo {
 
 // Faces seen from the side or from above take less than others, and so do parts whose outline can't be right. Among
 // other faces, thin ones bend what stands behind them.
-ShapeLevels bearableLevels(const ShapedFace& face, const FaceTurn& turn, const ShapeFrame& frame, bool amongOthers);
+ShapeLevels bearableLevels(const ShapedFace& face, const ShapeFrame& frame, bool amongOthers);
 
 }  // namespace kelo

@@ -33,13 +33,13 @@ void logGivenOutlines(const char* function, const VOUTLINES& outlines, int mode)
   logConfidences(outlines);
 }
 
-void logGivenFaces(const char* function, const VFACES& faces) {
-  shapeLog.progress("%s OFS_faceNum=%d\n", function, faces.iFaceNum);
-  for (int i = 0; i < faces.iFaceNum; ++i) {
-    const auto& [left, top, right, bottom] = faces.pRects[i];
+void logGivenFaces(const char* function, std::span<const VRECT> rects, std::span<const int32_t> angles) {
+  shapeLog.progress("%s OFS_faceNum=%d\n", function, static_cast<int>(rects.size()));
+  for (size_t i = 0; i < rects.size(); ++i) {
+    const auto& [left, top, right, bottom] = rects[i];
     shapeLog.progress(
-        "OFS_faceSeq=%d,OFS_faceAngles=%d, OFS_face_left=%d,OFS_face_right=%d,OFS_face_top=%d,OFS_face_bottom=%d\n", i,
-        faces.pFaceData0[i], left, right, top, bottom);
+        "OFS_faceSeq=%d,OFS_faceAngles=%d, OFS_face_left=%d,OFS_face_right=%d,OFS_face_top=%d,OFS_face_bottom=%d\n",
+        static_cast<int>(i), angles[i], left, right, top, bottom);
   }
 }
 

@@ -13,7 +13,7 @@ namespace {
 
 // They show people: nobody else may read them.
 TEST(DumpPhoto, writesFilesForTheCameraAlone) {
-  FaceShapeEngine engine(false, false);
+  FaceShapeEngine engine;
   engine.faces = {standardFace(), standardFace()};
   engine.rects.resize(3);
   const testing::TempFolder folder;

@@ -2,7 +2,41 @@
 
 #include <algorithm>
 
+#include "engines/face_shape/call_log.h"
+#include "engines/face_shape/dumps.h"
+#include "engines/face_shape/face_shape_log.h"
+
 using namespace kelo;
+
+void FaceShapeEngine::setFaces(Faces found) {
+  faces.assign(found.begin(), found.end());
+  const bool haveHeadTops = std::ranges::none_of(found, [](const Face& face) { return face.headTop().empty(); });
+  if (!haveHeadTops && shapeLog.printsProgress()) logGivenOutlines("OFS_SetFaceOutlines", *OutlineRecord(found), 1);
+}
+
+void FaceShapeEngine::setRects(std::span<const VRECT> found, std::span<const int32_t> angles) {
+  rects.assign(found.begin(), found.end());
+  if (!isVideo) logGivenFaces("OFS_SetFace", found, angles);
+}
+
+Status FaceShapeEngine::shape(int width, int height, Threads threads) {
+  const StepTimer timer;
+  const Status status = shapePhoto(faces, rects, settings, width, height, threads, photo);
+  shapeLog.progress("%s End! res=%d, time=%.2fms\n", "OFS_GetMesh", static_cast<int>(resultOf(status)),
+                    timer.milliseconds());
+  return status;
+}
+
+bool FaceShapeEngine::wantsDump() { return writesDumps_ = wantsDumps(writesDumps_); }
+
+void FaceShapeEngine::dump(const VImage& image) const { dumpPhoto(*this, image, newShapeDumpBase()); }
+
+WarpGrid* FaceShapeEngine::grid() {
+  if (!photo.grid) return nullptr;
+  shapeLog.progress("%s OFS_iPtNumOneFace=%d\n", "OFS_GetWarpPoint", static_cast<int>(photo.grid->from.size()));
+  shapeLog.progress("%s OFS_iTriNum=%d\n", "OFS_GetWarpPoint", static_cast<int>(photo.grid->triangles.size() / 3));
+  return &*photo.grid;
+}
 
 bool FaceShapeEngine::asksForAnything() const {
   return std::ranges::any_of(settings.faces, [](const auto& face) { return face.levels.any(); });

@@ -10,7 +10,19 @@
 #include "imagelib/outline/outline_record.h"
 
 struct FaceShapeEngine {
-  FaceShapeEngine(bool forVideo, bool fadesIn) : isVideo(forVideo), video(fadesIn) {}
+  // 0 stands for photos, all else for a video. These two show a feature's full strength in the first frame.
+  explicit FaceShapeEngine(int64_t bisVideo = 0) : isVideo(bisVideo != 0), video(bisVideo != 2 && bisVideo != 3) {}
+
+  // The road of a photo. Whoever has faces in the library's own form takes it from here, and logs and dumps like the
+  // callers of the exported functions.
+  void setLevels(const FaceShapeParam& param, int32_t face);  // -1 stands for all
+  void setFaces(kelo::Faces found);
+  void setRects(std::span<const VRECT> found, std::span<const int32_t> angles);
+  kelo::Status shape(int width, int height, kelo::Threads threads);
+  // Before the photo changes, when somebody wants files of it.
+  bool wantsDump();
+  void dump(const VImage& image) const;
+  kelo::WarpGrid* grid();  // null where the background may bend
 
   bool asksForAnything() const;
   // Callers tell of every frame of a video, and the log of few.
@@ -29,9 +41,9 @@ struct FaceShapeEngine {
   kelo::VideoShaper video;
   std::vector<kelo::Deformation> frame;                                  // the video's last one
   std::unique_ptr<void, int32_t (*)(void*)> tasks = {nullptr, nullptr};  // that warp photos
-  bool writesDumps = false;
 
  private:
+  bool writesDumps_ = false;
   std::optional<kelo::OutlineRecord> handedFaces_;
   std::vector<kelo::OutlinePoint> handedFrom_, handedTo_;
   std::vector<uint32_t> handedTriangles_;

@@ -5,10 +5,9 @@
 #include <source_location>
 
 #include "engines/face_shape/call_log.h"
-#include "engines/face_shape/dumps.h"
 #include "engines/face_shape/engine.h"
 #include "engines/face_shape/face_shape_log.h"
-#include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/plane.h"
 #include "phone/ozk_cv.h"
 
@@ -26,7 +25,7 @@ bool fitsFrame(int64_t width, int64_t height) {
 
 template <class Work>
 int64_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
-  return runExported(shapeLog, function, work, at);
+  return shapeLog.answer(function, guarded(work), at);
 }
 
 std::vector<Face> facesOf(const VOUTLINES& outlines, bool withHeadTop) {
@@ -53,16 +52,12 @@ const FBVersionInfo* OFS_GetVersion() {
 int64_t OFS_CreateEngine(FaceShapeEngine** engine, int64_t bisVideo) {
   if (!engine) return kNullArgument;
   *engine = nullptr;
-  // These show a feature's full strength in the first frame.
-  const bool fadesIn = bisVideo != 2 && bisVideo != 3;
-  std::unique_ptr<FaceShapeEngine> made(new (std::nothrow) FaceShapeEngine(bisVideo != 0, fadesIn));
+  FaceShapeEngine* const made = new (std::nothrow) FaceShapeEngine(bisVideo);
   if (!made) return resultOf(shapeLog.allocationFailure(1));
-  if (!made->isVideo) {
-    made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
-    if (!made->tasks) return shapeLog.failure(__func__, kInvalidValue);
-  }
-  *engine = made.release();
-  return kOk;
+  *engine = made;
+  if (made->isVideo) return kOk;
+  made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
+  return made->tasks ? kOk : shapeLog.failure(__func__, kInvalidValue);
 }
 
 int64_t OFS_ReleaseEngine(FaceShapeEngine* engine) {
@@ -75,8 +70,10 @@ int64_t OFS_ReleaseEngine(FaceShapeEngine* engine) {
 int64_t OFS_SetFaceOutlines(FaceShapeEngine* engine, const VOUTLINES* outlines, int32_t lOutlineMode) {
   if (!engine || !outlines) return kNullArgument;
   const bool withHeadTop = lOutlineMode == 1 && outlines->iOutlineNumOneFace == kHeadTop.end;
-  if (!withHeadTop) logOddCounts(__func__, *outlines);
-  if (engine->logsFrame()) logGivenOutlines(__func__, *outlines, lOutlineMode);
+  if (!withHeadTop) {
+    logOddCounts(__func__, *outlines);
+    if (engine->logsFrame()) logGivenOutlines(__func__, *outlines, lOutlineMode);
+  }
   return run(__func__, [&]() -> Status {
     engine->faces = facesOf(*outlines, withHeadTop);
     engine->hasPoses = outlines->pOutPose && outlines->iPoseNum > 0;
@@ -90,9 +87,9 @@ int64_t OFS_SetFace(FaceShapeEngine* engine, const VFACES* faces) {
     shapeLog.error("%s ERROR! OFS_faceNum=%d\n", __func__, faces->iFaceNum);
     return kNullArgument;
   }
-  if (!engine->isVideo) logGivenFaces(__func__, *faces);
   return run(__func__, [&]() -> Status {
-    engine->rects.assign(faces->pRects, faces->pRects + faces->iFaceNum);
+    const auto count = static_cast<size_t>(faces->iFaceNum);
+    engine->setRects({faces->pRects, count}, {faces->pFaceData0, count});
     return {};
   });
 }
@@ -106,11 +103,10 @@ int64_t OFS_GetMesh(FaceShapeEngine* engine, int64_t width, int64_t height) {
   if (engine->isVideo || !fitsFrame(width, height) || !engine->asksForAnything() ||
       !std::ranges::all_of(engine->faces, isComplete) || std::ranges::none_of(engine->faces, isSeen))
     return shapeLog.failure(__func__, kInvalidValue);
-  return run(__func__, [&] {
-    const Status status = shapePhoto(engine->faces, engine->rects, engine->settings, static_cast<int>(width),
-                                     static_cast<int>(height), {}, engine->photo);
-    return status == Cause::kUnsupported ? Status::ofLibrary(kTooSmall) : status;
-  });
+  const Status status = guarded([&] { return engine->shape(static_cast<int>(width), static_cast<int>(height), {}); });
+  const int64_t result = status == Cause::kUnsupported ? kTooSmall : resultOf(status);
+  if (result != kOk) shapeLog.error("GetMesh Failed! res=%ld\n,res", static_cast<long>(result));
+  return result;
 }
 
 int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output) {
@@ -123,8 +119,7 @@ int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output) {
     return kInvalidValue;
   }
   return run(__func__, [&]() -> Status {
-    engine->writesDumps = wantsDumps(engine->writesDumps);
-    if (engine->writesDumps) dumpPhoto(*engine, *input, newShapeDumpBase());
+    if (engine->wantsDump()) engine->dump(*input);
     if (engine->photo.grid) return {};  // the renderer's
     return warp(engine->photo, Threads::ofTaskPool(engine->tasks.get()), *input, *output);
   });
@@ -143,16 +138,14 @@ int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh) {
   if (!engine || !mesh) return kNullArgument;
   if (engine->photo.heads.empty()) return shapeLog.failure(__func__, kInvalidValue);
   *mesh = {};
-  if (!engine->photo.grid) return kOk;
-  WarpGrid& grid = *engine->photo.grid;
-  *mesh = {.pSourcePoints = &grid.from[0].x,
-           .pTargetPoints = &grid.to[0].x,
-           .iPtNumOneFace = static_cast<int32_t>(grid.from.size()),
-           .pTriangles = reinterpret_cast<int32_t*>(grid.triangles.data()),
-           .iTriNum = static_cast<int32_t>(grid.triangles.size() / 3),
+  WarpGrid* const grid = engine->grid();
+  if (!grid) return kOk;
+  *mesh = {.pSourcePoints = &grid->from[0].x,
+           .pTargetPoints = &grid->to[0].x,
+           .iPtNumOneFace = static_cast<int32_t>(grid->from.size()),
+           .pTriangles = reinterpret_cast<int32_t*>(grid->triangles.data()),
+           .iTriNum = static_cast<int32_t>(grid->triangles.size() / 3),
            .bReady = 1};
-  shapeLog.progress("%s OFS_iPtNumOneFace=%d\n", __func__, mesh->iPtNumOneFace);
-  shapeLog.progress("%s OFS_iTriNum=%d\n", __func__, mesh->iTriNum);
   return kOk;
 }
 
@@ -166,10 +159,14 @@ int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height,
   }
   shapeLog.progress("%s start! imgHeight = %d,imgWidth = %d\n", __func__, static_cast<int>(height),
                     static_cast<int>(width));
-  return run(__func__, [&]() -> Status {
+  const StepTimer timer;
+  const int64_t result = run(__func__, [&]() -> Status {
     engine->frame =
         engine->video.next(engine->faces, engine->settings, static_cast<int>(width), static_cast<int>(height));
     *deformation = engine->handOutFrame();
     return {};
   });
+  shapeLog.progress("%s End! res=%d,bVideo=%d, time=%.2fms\n", __func__, static_cast<int>(result), engine->isVideo,
+                    timer.milliseconds());
+  return result;
 }

@@ -1,4 +1,5 @@
 // The engine as its callers use it.
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -7,9 +8,16 @@
 #include "imagelib/base/log.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
+#include "phone/ozk_cv.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+
+static bool threadsFail = false;
+extern "C" void* ozkMultithreadInit(void* reserved, int32_t threads) {
+  if (threadsFail) return nullptr;
+  return reinterpret_cast<decltype(&ozkMultithreadInit)>(dlsym(RTLD_NEXT, "ozkMultithreadInit"))(reserved, threads);
+}
 
 namespace kelo {
 namespace {
@@ -422,6 +430,25 @@ TEST(FaceShape, outlinesFollowAnotherGrid) {
   for (int i = 0; i < kFacePoints; ++i) EXPECT_EQ(moved[1].points[i].x - partlyOutside.points[i].x, shift);
   grid.iRows = 1;
   EXPECT_EQ(OFS_WarpOutlines(engine, &grid, kWidth, kHeight), -4);
+}
+
+TEST(FaceShape, worksWithoutThreadsOfItsOwn) {
+  threadsFail = true;
+  FaceShapeEngine* engine = nullptr;
+  EXPECT_EQ(OFS_CreateEngine(&engine, 0), kInvalidValue);
+  threadsFail = false;
+  ASSERT_NE(engine, nullptr);
+  const FaceShapeParam param = paramOf(&FaceShapeParam::faceThin, 100, false);
+  OFS_SetParam(engine, &param, -1);
+  const std::vector<Face> faces = {faceAt({400, 200})};
+  show(engine, faces);
+  GuardedImage picture(kPixelGray, kWidth, kHeight), before(kPixelGray, kWidth, kHeight);
+  drawPoints(faces[0], picture);
+  copyPlanes(*picture, *before);
+  ASSERT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
+  EXPECT_EQ(OFS_Warp(engine, picture.get(), picture.get()), kOk);
+  EXPECT_FALSE(testing::samePixels(plane(*picture), plane(*before)));
+  EXPECT_EQ(OFS_ReleaseEngine(engine), kOk);
 }
 
 TEST(FaceShape, survivesALackOfMemory) {

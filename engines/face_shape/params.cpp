@@ -62,18 +62,21 @@ void log(const FaceShapeParam& p, bool isVideo, int face) {
 
 }  // namespace
 
+void FaceShapeEngine::setLevels(const FaceShapeParam& param, int32_t face) {
+  ShapeSettings::OneFace wished = {.fadeFrames = fadeFramesOf(param.iFadeFrames),
+                                   .straightBackground = param.bBackgroundCorrect != 0};
+  for (const Wish& wish : kWishes) wished.levels.*wish.level = levelOf(param.*wish.asked, wish.goesBothWays);
+  if (isVideo) wished.levels.higherCalva = 0;
+
+  if (face < 0)
+    settings.faces.fill(wished);
+  else
+    settings.faces[face] = wished;
+  if (logsFrame()) log(param, isVideo, face);
+}
+
 int64_t OFS_SetParam(FaceShapeEngine* engine, const FaceShapeParam* param, int32_t face) {
   if (!engine || !param || face < -1 || face >= OFS_MAX_FACES) return kNullArgument;
-  ShapeSettings::OneFace wished = {.fadeFrames = fadeFramesOf(param->iFadeFrames),
-                                   .straightBackground = param->bBackgroundCorrect != 0};
-  for (const Wish& wish : kWishes) wished.levels.*wish.level = levelOf(param->*wish.asked, wish.goesBothWays);
-  if (engine->isVideo) wished.levels.higherCalva = 0;
-
-  auto& faces = engine->settings.faces;
-  if (face < 0)
-    faces.fill(wished);
-  else
-    faces[face] = wished;
-  if (engine->logsFrame()) log(*param, engine->isVideo, face);
+  engine->setLevels(*param, face);
   return kOk;
 }

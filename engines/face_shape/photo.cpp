@@ -44,12 +44,15 @@ struct Surroundings {
 // Strangers at the border stay.
 void letCrowdedHeadsShift(std::span<HeadShape> heads, size_t strangers, int width, int height) {
   const FrameBounds frame(width, height);
+  bool isEdge = false;
   std::vector<Surroundings> all;
   for (const HeadShape& head : heads) all.emplace_back(head.face);
   for (size_t i = 0; i < heads.size(); ++i) {
     heads[i].mayShift = i < heads.size() - strangers && (frame.touch(all[i].low) || frame.touch(all[i].high));
+    isEdge |= heads[i].mayShift;
     for (size_t other = 0; other < heads.size(); ++other) heads[i].mayShift |= other != i && all[i].overlap(all[other]);
   }
+  shapeLog.progress("\tbIsEdge=%d, lOutlineNum=%d\n", isEdge, static_cast<int>(heads.size() - strangers));
 }
 
 // Lays the grid that carries all heads, those of strangers as well.
@@ -92,16 +95,20 @@ Status shapePhoto(Faces found, std::span<const VRECT> rects, const ShapeSettings
 
 Status warp(const ShapedPhoto& photo, Threads threads, const VImage& source, const VImage& target) {
   if (source.i32Width != photo.width || source.i32Height != photo.height) return Cause::kInvalid;
-  KELO_RETURN_IF_ERROR(copyPixels(source, target));
+  shapeLog.progress("\t%s Start! ImgW=%d, H=%d; PointsNum = %d\n", "DeformationProcess", photo.width, photo.height,
+                    kShapePoints);
+  const CallTimer timer(shapeLog, "DeformationProcess");
   const VImage* last = &source;
+  Status status = copyPixels(source, target);
   for (const HeadShape& head : photo.heads) {
     for (const Deformation* part : {&head.skull, &head.face}) {
-      if (part->triangles.empty()) continue;
-      KELO_RETURN_IF_ERROR(warpMesh(nullptr, threads, FineMesh{part->from, part->to, part->triangles}, *last, target));
+      if (!status.ok() || part->triangles.empty()) continue;
+      status = warpMesh(nullptr, threads, FineMesh{part->from, part->to, part->triangles}, *last, target);
       last = &target;
     }
   }
-  return {};
+  timer.end(resultOf(status));
+  return status;
 }
 
 }  // namespace kelo

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engines/face_shape/bearable_levels.h"
+#include "engines/face_shape/face_shape_log.h"
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
@@ -57,6 +58,10 @@ void unfold(const FrameBounds& bounds, Deformation& deformation) {
   }
 }
 
+void logEnd(const char* step, const ShapeFrame& frame, const StepTimer& timer) {
+  shapeLog.progress("\t%s End! lisVideo=%d, res=%d, time=%.2fms\n", step, frame.isVideo, 0, timer.milliseconds());
+}
+
 // What the other faces of a frame mean for one.
 struct Company {
   bool isAlone = true;
@@ -66,8 +71,7 @@ struct Company {
 
 // Of the box around a face that stands upright.
 float areaOf(const Face& face) {
-  std::array<PointF, kFacePoints> outline;
-  std::ranges::transform(face.outline(), outline.begin(), placeOf);
+  std::array outline = outlineOf(face);
   std::ranges::transform(outline, outline.begin(), Upright(outline));
   const auto [left, right] = std::ranges::minmax(outline, {}, &PointF::x);
   const auto [top, bottom] = std::ranges::minmax(outline, {}, &PointF::y);
@@ -102,9 +106,8 @@ std::vector<float> distancesFrom(const FaceTurn& turn) {
   return distances;
 }
 
-Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Company& company) {
-  std::array<PointF, kFacePoints> outline;
-  std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
+Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& frame, const Company& company) {
+  std::array outline = outlineOf(found);
   const FrameBounds bounds(frame.width, frame.height);
   const PointF centre = bounds.middleOf(outline);
   const Upright upright(outline);
@@ -115,7 +118,7 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
   std::ranges::transform(points, from.begin(), [&](PointF point) { return upright.inPicture(point); });
 
   const NearBorder border(from, frame);
-  const float area = areaOf(shaped.face);
+  const float area = areaOf(found);
   UprightFace face = {.points = {},
                       .turn = turn,
                       .frame = frame,
@@ -123,15 +126,16 @@ Deformation reshape(const ShapedFace& shaped, const ShapeFrame& frame, const Com
                       .headCentre = {}};
   std::copy_n(points.begin(), face.points.size(), face.points.begin());
   face.headCentre = upright(border.centreOfShrinking(upright.inPicture(headCentreOf(face))));
-  ShapeLevels levels = bearableLevels(shaped, turn, frame, !company.isAlone);
   levels.smallHead = border.shrinking() * shrinking(levels.smallHead, area / company.largestHead);
 
   const auto apply = [&](const ShapeFeature& feature) {
     const float level = levels.*feature.level;
     if (level == 0) return;
+    const StepTimer timer;
     ShapePoints moved = face.points;
     feature.move(face, level / kFullLevel, moved);
     face.points = moved;
+    if (feature.timedAs) logEnd(feature.timedAs, frame, timer);
   };
   apply(shapeFeatures().front());
   const ShapePoints shrunk = face.points;
@@ -162,14 +166,21 @@ std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings)
 }
 
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
+  const StepTimer timer;
   Company company = {.isAlone = faces.size() == 1};
-  for (const auto& [face, levels] : faces)
-    if (levels.smallHead != 0) company.largestHead = std::max(company.largestHead, areaOf(face));
-  std::vector<Deformation> deformations;
+  std::vector<ShapeLevels> levels;
   for (const ShapedFace& face : faces) {
-    deformations.push_back(reshape(face, frame, company));
+    levels.push_back(bearableLevels(face, frame, !company.isAlone));
+    if (levels.back().smallHead != 0) company.largestHead = std::max(company.largestHead, areaOf(face.face));
+  }
+  if (!frame.isVideo) logEnd("FS10UpdateLevel", frame, timer);
+
+  std::vector<Deformation> deformations;
+  for (size_t i = 0; i < faces.size(); ++i) {
+    deformations.push_back(reshape(faces[i].face, levels[i], frame, company));
     company.isFirst = false;
   }
+  logEnd("GetDeformPoint", frame, timer);
   return deformations;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engines/face_shape/face_shape_log.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/reshape.h"
 #include "engines/face_shape/upright.h"
@@ -51,8 +52,7 @@ float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
 Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
   const OutlinePoints headTop = shaped.face.headTop();
   if (headTop.empty() || shaped.levels.higherCalva == 0) return {};
-  std::array<PointF, kFacePoints> outline;
-  std::ranges::transform(shaped.face.outline(), outline.begin(), placeOf);
+  const std::array outline = outlineOf(shaped.face);
 
   const PointF centre = bounds.middleOf(outline), brows = outline[kNoseRoot];
   const float strength = 0.144f * shaped.levels.higherCalva / kFullLevel * lowness(outline, headTop);
@@ -75,9 +75,13 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
 }  // namespace
 
 std::vector<Deformation> raiseSkulls(std::span<const ShapedFace> faces, int width, int height) {
+  const StepTimer timer;
   const FrameBounds bounds(width, height);
   std::vector<Deformation> deformations(faces.size());
+  if (std::ranges::none_of(faces, [](const ShapedFace& face) { return face.levels.higherCalva != 0; }))
+    return deformations;
   for (size_t i = 0; i < std::min(faces.size(), kMostSkulls); ++i) deformations[i] = raise(faces[i], bounds);
+  shapeLog.progress("%s End! res=%d, time=%.2fms\n", "GetDeformPointCalva", 0, timer.milliseconds());
   return deformations;
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engines/face_shape/band_solver.h"
+#include "engines/face_shape/face_shape_log.h"
 #include "engines/face_shape/free_lines.h"
 
 namespace kelo {
@@ -158,11 +159,15 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
   const LineTies ties = lines.ties(axis == 0);
   const int nodes = lines.nodes, first = heads.firstLine * nodes, count = heads.endLine * nodes - first;
   const int before = heads.firstLine, after = lines.count - heads.endLine;
+  const StepTimer building;
   const FreeLines freeLines(nodes, std::max(before, after), ties);
   BandSolver solver = equationsOf(heads, lines, ties);
   freeLines.tie(before, 0, solver);
   freeLines.tie(after, count - nodes, solver);
+  shapeLog.progress("Martix Building time=%.2fms\n", building.milliseconds());
+  const StepTimer factorization;
   if (!solver.factorize()) return Cause::kFailed;
+  shapeLog.progress("Matrix factorization time=%.2fms\n", factorization.milliseconds());
 
   Eigen::VectorXd found = heads.ofNodes.col(axis).segment(first, count);
   solver.solve(found.data());
@@ -187,6 +192,7 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
 }  // namespace
 
 Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid) {
+  const StepTimer timer;
   const Lines lines(grid);
   const HeadPulls pulls(heads, grid, lines);
   KELO_RETURN_IF_ERROR(parallelFor(threads, 2, [&](int axis) -> Status {
@@ -203,6 +209,7 @@ Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid) 
     return {};
   }));
   grid.unfold();
+  shapeLog.progress("%s time=%.2fms\n", "FS10OptimizeMesh", timer.milliseconds());
   return {};
 }
 

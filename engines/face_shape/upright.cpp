@@ -1,7 +1,5 @@
 #include "engines/face_shape/upright.h"
 
-#include "imagelib/base/landmarks.h"
-
 namespace kelo {
 namespace {
 
@@ -12,6 +10,12 @@ PointF meanOf(std::span<const PointF> points, const int (&indices)[4]) {
 }
 
 }  // namespace
+
+std::array<PointF, kFacePoints> outlineOf(const Face& face) {
+  std::array<PointF, kFacePoints> outline;
+  std::ranges::transform(face.outline(), outline.begin(), placeOf);
+  return outline;
+}
 
 Upright::Upright(std::span<const PointF> outline) : mouth_(meanOf(outline, {75, 78, 81, 84})) {
   const PointF toEyes = meanOf(outline, {39, 45, 51, 57}) - mouth_;

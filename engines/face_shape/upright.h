@@ -2,11 +2,15 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <span>
 
-#include "imagelib/base/point.h"
+#include "imagelib/base/face.h"
 
 namespace kelo {
+
+// The landmarks of a face that has all of them.
+std::array<PointF, kFacePoints> outlineOf(const Face& face);
 
 // The view in which a face stands upright: from its mouth, the eyes lie straight above.
 class Upright {

@@ -15,7 +15,7 @@ OutlinePoint moved(const WarpGrid& grid, OutlinePoint point) { return pixelOf(gr
 
 void moveFace(const WarpGrid& grid, Face& face) {
   const VRECT box = face.box;
-  const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
+  const int x = std::midpoint(box.left, box.right), y = std::midpoint(box.top, box.bottom);
   face.box = {moved(grid, {box.left, y}).x, moved(grid, {x, box.top}).y, moved(grid, {box.right, y}).x,
               moved(grid, {x, box.bottom}).y};
   for (OutlinePoint& point : face.points) point = moved(grid, point);

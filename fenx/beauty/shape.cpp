@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engines/face_shape/call_log.h"
+#include "engines/face_shape/face_shape_log.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/beauty/moved_people.h"
@@ -12,28 +14,27 @@ namespace {
 
 constexpr EngineLog kLog("TAVRINFILTER");
 
-ShapeLevels levelsOf(const KeloFenxShape& given) {
-  static constexpr int32_t kMost = OFS_MAX_LEVEL;
-  const auto oneWay = [](int32_t level) { return static_cast<float>(std::clamp(level, 0, kMost)); };
-  const auto bothWays = [](int32_t level) { return static_cast<float>(std::clamp(level, -kMost, kMost)); };
-  return {.faceCut = oneWay(given.faceCut),
-          .faceThin = oneWay(given.faceThin),
-          .eyeBig = oneWay(given.eyeBig),
-          .eyeDist = bothWays(given.eyeDist),
-          .noseThin = oneWay(given.noseThin),
-          .noseLong = bothWays(given.noseLong),
-          .mouthShape = bothWays(given.mouthShape),
-          .chinLong = bothWays(given.chinLong),
-          .foreHead = bothWays(given.foreHead),
-          .bigSmallFace = oneWay(given.bigSmallFace),
-          .wholeFaceThin = oneWay(given.wholeFaceThin),
-          .distortCorrect = oneWay(given.distortCorrect),
-          .shortFace = oneWay(given.shortFace),
-          .cheekbones = oneWay(given.cheekbones),
-          .philtrum = bothWays(given.philtrum),
-          .symmetric = oneWay(given.symmetric),
-          .smallHead = oneWay(given.smallHead),
-          .higherCalva = oneWay(given.higherCalva)};
+FaceShapeParam paramOf(const KeloFenxShape& wishes) {
+  const auto level = [](int32_t value) { return FaceShapeLevel{.bEnabled = 1, .iLevel = value}; };
+  return {.faceCut = level(wishes.faceCut),
+          .faceThin = level(wishes.faceThin),
+          .eyeBig = level(wishes.eyeBig),
+          .eyeDist = level(wishes.eyeDist),
+          .noseThin = level(wishes.noseThin),
+          .noseLong = level(wishes.noseLong),
+          .mouthShape = level(wishes.mouthShape),
+          .chinLong = level(wishes.chinLong),
+          .foreHead = level(wishes.foreHead),
+          .bigSmallFace = level(wishes.bigSmallFace),
+          .wholeFaceThin = level(wishes.wholeFaceThin),
+          .distortCorrect = level(wishes.distortCorrect),
+          .shortFace = level(wishes.shortFace),
+          .cheekbones = level(wishes.cheekbones),
+          .philtrum = level(wishes.philtrum),
+          .symmetric = level(wishes.symmetric),
+          .smallHead = level(wishes.smallHead),
+          .bBackgroundCorrect = 1,
+          .higherCalva = level(wishes.higherCalva)};
 }
 
 FineMesh meshOf(const WarpGrid& grid) { return {grid.from, grid.to, grid.triangles}; }
@@ -44,44 +45,60 @@ std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape
 
 bool Shape::begin(Portrait& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
-  mSettings = {};
-  bool asksForAnything = false;
-  for (int i = 0; i < std::min<int>(wishes.shapeNum, OFS_MAX_FACES); ++i) {
-    mSettings.faces[i] = {.levels = levelsOf(wishes.shape[i]), .straightBackground = true};
-    asksForAnything |= mSettings.faces[i].levels.any();
-  }
+  const int faces = static_cast<int>(std::min<size_t>(portrait.faces().size(), OFS_MAX_FACES));
+  mEngine.settings = {};
+  for (int i = 0; i < std::min(wishes.shapeNum, faces); ++i) mEngine.setLevels(paramOf(wishes.shape[i]), i);
   mProfile = {wishes.noseHigh, wishes.mouthBulge, wishes.chin};
-  return !portrait.faces().empty() && (asksForAnything || mProfile.any());
+  return faces > 0 && (mEngine.asksForAnything() || mProfile.any());
 }
 
 Status Shape::measure(Portrait& portrait) {
+  if (mProfile.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
+  mEngine.photo = {};
+  if (!mEngine.asksForAnything()) return {};
   const Faces faces = portrait.faces();
   std::vector<VRECT> rects;
-  for (const Face& face : portrait.vision.faces) rects.push_back(face.box);
-  if (mProfile.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
-  return shapePhoto(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)), rects, mSettings,
-                    portrait.picture.width(), portrait.picture.height(), portrait.threads, mPhoto);
+  std::vector<int32_t> angles;
+  for (const Face& face : portrait.vision.faces) {
+    rects.push_back(face.box);
+    angles.push_back(saturate<int32_t>(face.pose[0]));
+  }
+  mEngine.setFaces(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)));
+  mEngine.setRects(rects, angles);
+  const Status status = mEngine.shape(portrait.picture.width(), portrait.picture.height(), portrait.threads);
+  if (!status.ok()) FENX_LOG(Error, "OFS_GetMesh failed, ret=%ld", static_cast<long>(resultOf(status)));
+  return status;
 }
 
 Status Shape::paint(Portrait& portrait) {
   const std::vector<ReshapedHead> heads = reshapedHeads(portrait);
-  if (heads.empty() && !mPhoto.grid) return {};
+  const WarpGrid* const grid = mEngine.grid();
+  if (heads.empty() && !grid) return {};
   const int width = portrait.picture.width(), height = portrait.picture.height();
   VImage image;
-  Status status = paintOnGpu(portrait, heads);
+  if (grid && mEngine.wantsDump()) {
+    KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
+    mEngine.dump(image);
+  }
+  Status status = paintOnGpu(portrait, heads, grid);
   // Some failures only show when the picture comes back.
   if (status.ok()) status = portrait.picture.pixels(image);
   if (status.ok()) {
     if (!heads.empty() && WarpGrid::check(width, height).ok())
       KELO_RETURN_IF_ERROR(movePeople(gridOf(heads, width, height), portrait.threads, width, portrait.vision));
   } else {
-    if (!mPhoto.grid) return status;
-    FENX_LOG(Warning, "faces are shaped without the graphics processor, ret=%d", fenxResultOf(status));
+    FENX_LOG(Error, "SideFaceDeform Process failed, ret=%d", fenxResultOf(status));
+    if (!grid) return status;
     // Of a picture that can't come back, the second try gives what went there.
     if (!portrait.picture.pixels(image).ok()) KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-    KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, meshOf(*mPhoto.grid), image, image));
+    KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, meshOf(*grid), image, image));
   }
-  return mPhoto.grid ? movePeople(*mPhoto.grid, portrait.threads, width, portrait.vision) : Status();
+  if (grid) {
+    KELO_RETURN_IF_ERROR(movePeople(*grid, portrait.threads, width, portrait.vision));
+    if (shapeLog.printsProgress()) logMovedOutlines("OFS_GetFaceOutlines", *OutlineRecord(portrait.faces()));
+  }
+  // The faces have their shape, but without memory they may lack their profiles.
+  return status == Cause::kNoMemory ? status : Status();
 }
 
 std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
@@ -93,10 +110,10 @@ std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
   return heads;
 }
 
-Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads) const {
+Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid) const {
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  const FineMesh mesh = mPhoto.grid ? meshOf(*mPhoto.grid) : FineMesh();
+  const FineMesh mesh = grid ? meshOf(*grid) : FineMesh();
   GLContext gl(kLog);
   const TextureView& picture = frame->picture().texture();
   const PointF size = sizeOf(picture);

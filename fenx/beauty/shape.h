@@ -1,7 +1,7 @@
 // Faces in another shape: slimmer, with larger eyes, a higher nose and more, before a background that stays straight.
 #pragma once
 
-#include "engines/face_shape/photo.h"
+#include "engines/face_shape/engine.h"
 #include "fenx/beauty/beauty_module.h"
 #include "gl_engines/tavrin/picture_warp.h"
 
@@ -20,11 +20,10 @@ class Shape : public BeautyModule {
 
  private:
   std::vector<ReshapedHead> reshapedHeads(const Portrait& portrait) const;
-  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads) const;
+  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid) const;
 
-  ShapeSettings mSettings;
+  FaceShapeEngine mEngine;
   ProfileLevels mProfile;
-  ShapedPhoto mPhoto;
 };
 
 }  // namespace kelo

@@ -8,6 +8,7 @@
 #include "face_model/head_mesh.h"
 #include "fenx/base/image_descriptor.h"
 #include "imagelib/outline/outline_record.h"
+#include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
 
@@ -15,6 +16,7 @@
 static struct {
   std::string_view call;
   int after = 0;  // that many times it works; below 0 once it has failed
+  GLenum error = GL_CONTEXT_LOST_KHR;
 } failing;
 
 static bool fails(const char* call) { return failing.call == call && failing.after >= 0 && failing.after-- == 0; }
@@ -37,7 +39,7 @@ CALL_UNLESS_IT_FAILS(void, glGetProgramiv, void(*c = GL_FALSE), (GLuint a, GLenu
 
 // Lost for good.
 extern "C" GLenum glGetError() {
-  if (fails("glGetError") || (failing.call == "glGetError" && failing.after < 0)) return GL_CONTEXT_LOST_KHR;
+  if (fails("glGetError") || (failing.call == "glGetError" && failing.after < 0)) return failing.error;
   return reinterpret_cast<decltype(&glGetError)>(dlsym(RTLD_NEXT, "glGetError"))();
 }
 
@@ -101,9 +103,23 @@ TEST_F(ShapeTest, settingsThatAskForNothingChangeNothing) {
   EXPECT_EQ(run(image), Cause::kMissing);
   wishes_.shape[1] = {.faceThin = 100};  // of a second person
   wishes_.shapeNum = 2;
-  GuardedImage before = portrait_.nv21();
-  EXPECT_TRUE(run(image).ok());
-  EXPECT_TRUE(testing::samePixels(plane(*image), plane(*before)));
+  EXPECT_EQ(run(image), Cause::kMissing);
+}
+
+// Whoever asks for a face's shape, the engine tells the same of it.
+TEST_F(ShapeTest, logsAndDumpsLikeTheEngine) {
+  wishes_.shape[0] = {.faceThin = 100};
+  GuardedImage image = portrait_.nv21();
+  setSystemProperty("camera.ozk.fb.in.dumpFaceshape", "2");
+  testing::LogCapture log;
+  setEngineLogLevel(kLogProgress);
+  ASSERT_TRUE(run(image).ok());
+  setEngineLogLevel(kLogFailures);
+  setSystemProperty("camera.ozk.fb.in.dumpFaceshape", nullptr);
+  for (const char* line : {"OFS_FTL=100,", "OFS_SetFaceOutlines OFS_faceNum=1", "OFS_SetFace OFS_faceNum=1",
+                           "OFS_GetMesh End! res=0", "OFS_GetWarpPoint OFS_iTriNum=", "OFS_GetFaceOutlines OFS_face=1",
+                           "_SaveFsParamInfo: path = /data/misc/camera/ozk_faceshape/"})
+    EXPECT_EQ(log.count(line), 1) << line;
 }
 
 TEST_F(ShapeTest, profilesOfHeadsThatLookAheadStayNatural) {
@@ -189,13 +205,20 @@ TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
       vision_ = before;
       GuardedImage image = portrait_.nv21();
       ASSERT_TRUE(run(image).ok());
-      if (log_.count("without the graphics processor") == 0) {  // it isn't called so often
+      if (log_.count("SideFaceDeform Process failed") == 0) {  // it isn't called so often
         EXPECT_GT(after, 0);
         break;
       }
       ASSERT_TRUE(testing::samePicture(*image, *slimmer));
       ASSERT_LT(after, 20);
     }
+
+  // With too little memory, callers have to know.
+  failing = {"glGetError", 0, GL_OUT_OF_MEMORY};
+  vision_ = before;
+  GuardedImage shaped = portrait_.nv21();
+  EXPECT_EQ(run(shaped), Cause::kNoMemory);
+  EXPECT_TRUE(testing::samePicture(*shaped, *slimmer));
 
   failing = {"eglCreateContext"};
   wishes_ = {.noseHigh = 100};

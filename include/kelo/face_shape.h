@@ -103,8 +103,8 @@ KELO_LAYOUT(offsetof(FaceShapeGridRecord, pSourceGrid) == 32);
 
 KELO_API const FBVersionInfo* OFS_GetVersion(void);
 
-// 0 stands for photos, all else for a video, whose features are there from the first frame on with 2 and 3. 2 when the
-// engine's threads can't be started. An engine that failed is null.
+// 0 stands for photos, all else for a video, whose features are there from the first frame on with 2 and 3. -2 leaves
+// null. 2 when the engine's threads can't be started: it works without them, and is to be released like any other.
 KELO_API int64_t OFS_CreateEngine(FaceShapeEngine** engine, int64_t bisVideo);
 KELO_API int64_t OFS_ReleaseEngine(FaceShapeEngine* engine);
 

@@ -356,12 +356,6 @@ double shareOf(const Feature& feature, const SlowFace& f) {
 
 double between(OutlinePoint a, OutlinePoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-std::vector<PointF> outlineOf(const Face& face) {
-  std::vector<PointF> outline;
-  for (const OutlinePoint point : face.outline()) outline.push_back(placeOf(point));
-  return outline;
-}
-
 SlowFace slowFaceOf(const Face& face, const Deformation& mesh, const ShapeFrame& frame) {
   const auto& p = face.points;
   const OutlinePoint brows = {(p[22].x + p[31].x) / 2, (p[22].y + p[31].y) / 2};

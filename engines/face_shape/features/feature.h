@@ -38,6 +38,7 @@ struct ShapeFeature {
   float ShapeLevels::*level;
   // The strength is 1 at the full level; features that go both ways take a negative one too. Writes only what moves.
   void (*move)(const UprightFace& face, float strength, ShapePoints& moved);
+  const char* timedAs = nullptr;  // in the log
 };
 
 // All features, in the order in which they work on a face. The first one makes the head smaller.

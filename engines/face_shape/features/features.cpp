@@ -5,11 +5,11 @@ namespace kelo {
 std::span<const ShapeFeature> shapeFeatures() {
   static constexpr ShapeFeature kFeatures[] = {
       {&ShapeLevels::smallHead, shrinkHead},
-      {&ShapeLevels::faceCut, cutJaw},
+      {&ShapeLevels::faceCut, cutJaw, "_CalcDeformPoint_faceCut"},
       {&ShapeLevels::faceThin, thinFace},
       {&ShapeLevels::wholeFaceThin, shrinkFace},
       {&ShapeLevels::distortCorrect, shrinkFeatures},
-      {&ShapeLevels::bigSmallFace, evenOutHalves},
+      {&ShapeLevels::bigSmallFace, evenOutHalves, "_CalcDeformPoint_BigSmallFace"},
       {&ShapeLevels::shortFace, shortenFace},
       {&ShapeLevels::eyeBig, enlargeEyes},
       {&ShapeLevels::eyeDist, spreadEyes},
