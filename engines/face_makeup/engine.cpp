@@ -157,23 +157,23 @@ Status MakeupEngine::fit(const MakeupFrame& frame, const VOUTLINES& outlines) {
   return logged(kLines, "KELOFM_PreCalcPoints", work, entries);
 }
 
-Status MakeupEngine::prepare(const VImage& photo, Faces faces, const Mask& skin, const Mask& people) {
+Status MakeupEngine::prepare(const VImage& photo, Faces people, const Mask& skin, const Mask& bodies) {
   MakeupFrame frame = {.image = photo,
                        .isVideo = isVideo,
                        .skin = skin,
-                       .people = people,
+                       .people = bodies,
                        .lightKinds = lightKinds,
                        .hasLipStatus = true,
                        .faces = {}};
-  const bool lipsSearched = std::ranges::any_of(faces, [](const Face& face) { return bool{face.lips}; });
-  faces = faces.first(std::min<size_t>(faces.size(), kMadeUpFaces));
-  for (const Face& face : faces) {
+  const bool lipsSearched = std::ranges::any_of(people, [](const Face& face) { return bool{face.lips}; });
+  people = people.first(std::min<size_t>(people.size(), kMadeUpFaces));
+  for (const Face& face : people) {
     frame.faces.push_back(subjectOf(face, static_cast<int>(frame.faces.size()), photo));
     frame.faces.back().hidesLips = lipsSearched && !frame.faces.back().face.lips;
   }
   return logged(kPassLines, "KELOFM_PreMakeup", [&]() -> Status {
     KELO_RETURN_IF_ERROR(lookAtLight(frame));
-    return fit(frame, *OutlineRecord(faces));
+    return fit(frame, *OutlineRecord(people));
   });
 }
 

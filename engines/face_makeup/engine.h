@@ -40,7 +40,7 @@ struct MakeupEngine {
   void forgetLight() { fitter_.forgetLight(); }
   kelo::Status fit(const VImage& image, const VOUTLINES& outlines);
   // Both at once for those who know their faces' eyes and lips. Masks are theirs, until the photo is painted.
-  kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin, const kelo::Mask& people = {});
+  kelo::Status prepare(const VImage& photo, kelo::Faces faces, const kelo::Mask& skin, const kelo::Mask& bodies = {});
   bool isSeen() const;  // whether there is anything to paint
   kelo::Status paint(const VImage& source, const VImage& destination) const;
   // For another renderer.
