@@ -70,15 +70,6 @@ const FaceTemplate& insideTemplate() {
   return face;
 }
 
-const FaceTemplate& skinAndNoseTemplate() {
-  static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
-    fill(canvas, faceInside());
-    fillFeatures(canvas, {.brows = 10, .eyes = 10, .lips = 10, .nostrils = 0});
-    feather(canvas, 4);
-  });
-  return face;
-}
-
 const FaceTemplate& wholeSkinTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceOval());

@@ -11,7 +11,6 @@ inline constexpr float kClearFace = 0.5f;
 const FaceTemplate& skinTemplate();          // everything but the features
 const FaceTemplate& lowFreqTemplate();       // the same, with more room around them
 const FaceTemplate& insideTemplate();        // the face without its edge
-const FaceTemplate& skinAndNoseTemplate();   // of that, everything but the features; the nose up to the nostrils
 const FaceTemplate& wholeSkinTemplate();     // up to their edges, and to the face's own
 const FaceTemplate& cfTemplate();            // the face's skin, the nose less
 const FaceTemplate& decolorTemplate();       // the face's skin without the nose
