@@ -1,12 +1,23 @@
 #include "fenx/beauty/beauty_algo.h"
 
 #include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/beauty/skin_tone.h"
 
 namespace kelo {
+namespace {
+
+std::string textOf(const ConstPlane& samples) {
+  VImage image = {kPixelGray, samples.width, samples.height};
+  image.ppu8Plane[0] = const_cast<uint8_t*>(samples.data);  // nobody writes there
+  image.pi32Pitch[0] = samples.pitch;
+  return oqe::imageToString(image);
+}
+
+}  // namespace
 
 Status BeautyAlgo::onCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
@@ -42,6 +53,9 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
   Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads, mDumpEnable};
+  for (int i = 0; i < static_cast<int>(portrait.faces().size()); ++i)
+    if (const Mask& lips = portrait.faces()[i].lips)
+      FENX_LOG(Debug, "lipSeg %d: %s", i, textOf(lips.samples).c_str());
   std::array<std::vector<BeautyModule*>, kBeautyRounds> atWork;
   for (int round = 0; round < kBeautyRounds; ++round)
     for (const auto& module : mRounds[round])
@@ -70,7 +84,10 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
   fenx::ScopeTrace trace(fenx::kTraceKey, "int BeautyAlgo::processLUT(KeloFenxProcParam *)");
   if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return {};
   const KeloFenxBufferData tables = mLut.read(params.lut);
-  FENX_CHECK_OR_RETURN(tables.data && tables.size > 0, Cause::kInvalid);
+  if (!tables.data || tables.size <= 0) {
+    FENX_LOG(Error, "mLutFileReader == nullptr || !mLutFileReader->getData() || mLutFileReader->getSize() <= 0");
+    return Cause::kInvalid;
+  }
   VImage image;
   KELO_RETURN_IF_ERROR(picture.allBits(image));
   return BeautyLUT::process(tables, image, params.skinWhiten, params.skinColor);

@@ -29,16 +29,30 @@ void copyRows(const ConstPlane& from, const Plane& to) {
   for (int y = 0; y < to.height; ++y) std::memcpy(to.row(y), from.row(y), static_cast<size_t>(to.width));
 }
 
+void logEglError(EGLint error) {
+  constexpr const char* kNames[] = {"EGL_SUCCESS",       "EGL_NOT_INITIALIZED",     "EGL_BAD_ACCESS",
+                                    "EGL_BAD_ALLOC",     "EGL_BAD_ATTRIBUTE",       "EGL_BAD_CONFIG",
+                                    "EGL_BAD_CONTEXT",   "EGL_BAD_CURRENT_SURFACE", "EGL_BAD_DISPLAY",
+                                    "EGL_BAD_MATCH",     "EGL_BAD_NATIVE_PIXMAP",   "EGL_BAD_NATIVE_WINDOW",
+                                    "EGL_BAD_PARAMETER", "EGL_BAD_SURFACE",         "EGL_CONTEXT_LOST"};
+  if (error >= EGL_SUCCESS && error <= EGL_CONTEXT_LOST)
+    FENX_LOG(Error, "CheckRGLStatus (%s)", kNames[error - EGL_SUCCESS]);
+  else
+    FENX_LOG(Error, "CheckEGLStatus (0x%x)", error);
+}
+
 }  // namespace
 
 Status FrameTexture::start(const VImage& frame) {
   if (frame.i32Width < 2 || frame.i32Height < 2) return Cause::kUnsupported;  // without chroma
   offscreen_.emplace();
   if (const Status status = offscreen_->create(); !status.ok()) {
-    FENX_LOG(Error, "CheckEGLStatus (0x%x)", offscreen_->error());
-    FENX_LOG(Error, "%s failed", offscreen_->failure());
+    logEglError(offscreen_->error());
+    FENX_LOG(Error, "%s", offscreen_->failure());
     return status;
   }
+  const auto [major, minor] = offscreen_->version();
+  FENX_LOG(Debug, "eglInitialize OK, EGL version %d.%d", major, minor);
   gl_.emplace(frameLog);
   hasFloats_ = hasTenBits(frame);
   const std::string defines = hasFloats_ ? "#define TEN_BITS\n" : "";

@@ -19,7 +19,7 @@ Status MakeupLook::read(const KeloFenxMakeupTemplate& files) {
     if (!state.path.empty()) {
       const Status status = readTemplateFile(paths[i], sets_[i]);
       if (status == Cause::kNoMemory) return status;  // it may be there for the next frame
-      if (!status.ok()) FENX_LOG(Error, "can't read makeup from %s, ret=%d", paths[i], fenxResultOf(status));
+      if (!status.ok()) FENX_LOG(Error, "beautyCreateMakeupTemplateFromFmd ret=%d", fenxResultOf(status));
     }
     states_[i] = state;
   }

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/log.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
 #include "testing/log_capture.h"
@@ -106,6 +107,15 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 
+TEST_F(MakeupTest, thePhonesLibraryLogsAsMuchAsOurs) {
+  const int32_t usual = logLevel();
+  setLogLevel(2);
+  (void)standins::takeCalls();
+  (void)paint();
+  EXPECT_THAT(standins::takeCalls(), ::testing::Contains("keloMakeupEngineCreate 1000x500 log 2"));
+  setLogLevel(usual);
+}
+
 TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
   GuardedImage image = pair_.nv21();
   standins::failCalls("keloMakeupEffectProcess");
@@ -180,9 +190,9 @@ TEST_F(MakeupTest, whatIsMissingLeavesTheRest) {
   const testing::MissingLibrary missing("libkelo_makeup.so");
   const std::array<int, 2> rest = changes(paint());
   EXPECT_GT(std::ranges::min(rest), 500);
-  EXPECT_EQ(log.count("can't read makeup from"), 2);
+  EXPECT_EQ(log.count("beautyCreateMakeupTemplateFromFmd ret="), 2);
   EXPECT_EQ(changes(paint()), rest);
-  EXPECT_EQ(log.count("can't read makeup from"), 2) << "read again";
+  EXPECT_EQ(log.count("beautyCreateMakeupTemplateFromFmd ret="), 2) << "read again";
 }
 
 }  // namespace

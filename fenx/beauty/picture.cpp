@@ -105,14 +105,17 @@ Status Picture::texture(FrameTexture*& texture) {
 Status Picture::unload() {
   isTextureValid_ = false;
   const Status status = texture_->store(loaded());
-  if (!status.ok()) FENX_LOG(Error, "the frame's texture can't be read, ret=%d", fenxResultOf(status));
+  if (!status.ok()) FENX_LOG(Error, "RGBA2OutputType failed ret = %d", fenxResultOf(status));
   if (frame_.u32PixelArrayFormat == kPixelP010) toNv21(frame_, nv21_);
   return status;
 }
 
 Status Picture::convert() {
   const uint32_t format = frame_.u32PixelArrayFormat;
-  if (!isServed(format)) return Cause::kUnsupported;
+  if (!isServed(format)) {
+    FENX_LOG(Error, "unsupport format %d", static_cast<int>(format));
+    return Cause::kUnsupported;
+  }
   VImage nv21 = frame_;
   nv21.u32PixelArrayFormat = kPixelNV21;
   if (format == kPixelYV12) {  // the luma stays where it is

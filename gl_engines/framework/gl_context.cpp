@@ -28,10 +28,12 @@ GLProgram* GLContext::fetchGLProgram(const ShaderTexts& texts) {
   if (const auto found = programs_.find(key); found != programs_.end()) return found->second.get();
   auto program = std::make_unique<GLProgram>();
   if (const std::string failure = program->build(texts); !failure.empty()) {
-    log_.error("a shader doesn't compile: %s", failure.c_str());
+    log_.error("%s \n", failure.c_str());
     return nullptr;
   }
-  return programs_.emplace(key, std::move(program)).first->second.get();
+  GLProgram* const made = programs_.emplace(key, std::move(program)).first->second.get();
+  if (programs_.size() > 50) log_.error("Warning GLContext::fetchGLProgram, m_mapProgram.size() > 50 \n");
+  return made;
 }
 
 LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
@@ -48,6 +50,8 @@ LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
     return {};
   }
   pool.push_back(std::move(pooled));
+  if (framebuffers_.size() > 20) log_.error("Warning GLContext::fetchFramebuffer, m_mapFramebuffer.size() > 20 \n");
+  if (pool.size() > 20) log_.error("Warning GLContext::fetchFramebuffer, fboVector->size() > 20 \n");
   return {&pool.back()->framebuffer, &pool.back()->isLent};
 }
 

@@ -3,6 +3,8 @@
 
 #include <EGL/egl.h>
 
+#include <utility>
+
 #include "imagelib/base/status.h"
 
 namespace kelo {
@@ -17,16 +19,18 @@ class OffscreenContext {
 
   // kFailed, with a reason for the log, where the machine has no graphics processor for us.
   Status create();
+  std::pair<EGLint, EGLint> version() const { return version_; }
   const char* failure() const { return failure_; }
   EGLint error() const { return error_; }
 
  private:
-  Status failed(const char* call);
+  Status failed(const char* reason);
 
   EGLDisplay display_ = EGL_NO_DISPLAY;
   EGLSurface surface_ = EGL_NO_SURFACE;
   EGLContext context_ = EGL_NO_CONTEXT;
-  const char* failure_ = "";  // the call that didn't work
+  std::pair<EGLint, EGLint> version_;
+  const char* failure_ = "";
   EGLint error_ = EGL_SUCCESS;
 
   struct {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace kelo {
 namespace {
@@ -65,13 +66,15 @@ std::string GLProgram::build(const ShaderTexts& texts) {
   const Shader vertex(GL_VERTEX_SHADER, kVersion + texts.defines + kVertexPrologue + texts.vertex);
   const Shader fragment(GL_FRAGMENT_SHADER,
                         kVersion + texts.extensions + texts.defines + kFragmentPrologue + texts.fragment);
-  for (const Shader* shader : {&vertex, &fragment})
-    if (std::string failure = shader->failure(); !failure.empty()) return failure;
+  for (const auto& [shader, name] : {std::pair(&vertex, "VERTEX"), std::pair(&fragment, "FRAGMENT")})
+    if (const std::string failure = shader->failure(); !failure.empty())
+      return std::string("ERROR::SHADER::") + name + "::COMPILATION_FAILED\n " + failure;
   id_ = glCreateProgram();
   glAttachShader(id_, vertex.id());
   glAttachShader(id_, fragment.id());
   glLinkProgram(id_);
-  return logOf(id_, GL_LINK_STATUS, glGetProgramiv, glGetProgramInfoLog);
+  const std::string failure = logOf(id_, GL_LINK_STATUS, glGetProgramiv, glGetProgramInfoLog);
+  return failure.empty() ? "" : "ERROR::SHADER::CONTEXT::LINKING_FAILED\n " + failure;
 }
 
 void GLProgram::setMatrix(const char* name, std::span<const float, 16> rows) const {

@@ -85,13 +85,13 @@ Status TavrinEngine::process(TavrinFrame given, const TextureView& input, const 
   for (FaceMesh& head : given.heads) place(head, Scale(given.headsFrame, size));
   const std::vector<ReshapedHead> heads = reshapedHeads(given.heads);
 
+  if (mesh.triangles.empty() && moving.empty() && heads.empty()) tavrinLog.progress("runpass\n");
   GLContext& gl = gpu->gl;
   PictureWarp warp(gl, {size, faceShare, settings.isPhoto != 0}, mesh);
   if (!heads.empty() || !moving.empty()) KELO_RETURN_IF_ERROR(warp.move(heads, moving));
   if (settings.isPhoto) {
     for (BentData& companion : companions) KELO_RETURN_IF_ERROR(bend(gl, warp, companion));
-    if (!shinePoints.bytes.empty() && !moveShinePoints(mesh, size, shinePoints.bytes).ok())
-      tavrinLog.error("the shine points stay where they are");
+    if (!shinePoints.bytes.empty()) (void)moveShinePoints(mesh, size, shinePoints.bytes);  // or they stay
     warp.sharpenSmallFaces();
   }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gl_engines/tavrin/tavrin_log.h"
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
@@ -62,6 +63,8 @@ Status readMesh(const TAVRIN_WARP_PNT& record, PointF size, GivenMesh& mesh) {
   const std::span corners(triangles, static_cast<size_t>(3 * triangleCount));
   if (!std::ranges::all_of(corners, [=](int32_t corner) { return corner >= 0 && corner < points; }))
     return Cause::kInvalid;
+  tavrinLog.progress("iPtNumOneFace=%d\n", points);
+  tavrinLog.progress("iTriNum=%d\n", triangleCount);
   mesh = {pointsOf(from, points), pointsOf(to, points), {corners.begin(), corners.end()}};
   stretch(mesh.from, size);
   stretch(mesh.to, size);

@@ -58,9 +58,15 @@ bool fitFrame(const void* record, int faces, int width, int height) {
 // All users know one mesh, so that a head of another shape is of no use.
 bool readHead(const TAVRIN_OFRA_MESH& record, FaceMesh& head) {
   constexpr int kVertices = HeadMesh::kVertices, kTriangles = HeadMesh::kTriangles;
+  const auto check = [](const char* name, int count, int wanted) {
+    if (count != wanted)
+      tavrinLog.error("Fail to TavrinFilterInterface::setFace3D, %s = %d, is not %d \n", name, count, wanted);
+    return count == wanted;
+  };
   std::ranges::copy(record.fProjection, head.projection.begin());
   std::ranges::copy(record.fExtraMatrix, head.imageTransform.begin());
-  return record.iModelVerticesNum == kVertices && record.iModelTriangleNum == kTriangles &&
+  return check("iModelVerticesNum", record.iModelVerticesNum, kVertices) &&
+         check("iModelTriangleNum", record.iModelTriangleNum, kTriangles) &&
          copyItems(record.pVertices, kVertices, kVertices, head.vertices) &&
          copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head);
 }
@@ -72,15 +78,18 @@ auto* companionOf(Items& companions, int type) {
   return type == TAVRIN_DATA_COMPANION_2 ? &companions[1] : nullptr;
 }
 
-int handOut(const char* function, const BentData& bent, uint8_t* data, const ExternalData& wanted) {
+int handOut(const char* function, int type, const BentData& bent, uint8_t* data, const ExternalData& wanted) {
   if (!data) {
     tavrinLog.error("%s fail! pData is null\n", function);
     return kTavrinOk;
   }
   if (bent.bytes.empty() || bent.width != wanted.width || bent.height != wanted.height ||
       bent.stride != wanted.stride) {
-    tavrinLog.error("%s fail! nWidth=%d,image.nWidth=%d,nHeight=%d, image.nHeight=%d, nStride=%d,image.nStride=%d\n",
-                    function, wanted.width, bent.width, wanted.height, bent.height, wanted.stride, bent.stride);
+    tavrinLog.error(
+        "%s fail! type=%d, image.pData=%p,nWidth=%d,image.nWidth=%d,nHeight=%d, image.nHeight=%d, "
+        "nStride=%d,image.nStride=%d\n",
+        function, type, static_cast<const void*>(bent.bytes.data()), wanted.width, bent.width, wanted.height,
+        bent.height, wanted.stride, bent.stride);
     return kTavrinBadValue;
   }
   std::ranges::copy(bent.bytes, data);
@@ -115,7 +124,7 @@ int TavrinFilterInterface::init(_TavrinFilterType type) {
     return kTavrinBadValue;
   }
   if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
-    tavrinLog.error("Fail to TavrinFilterInterface::init, please init in opengl context! ");
+    tavrinLog.error("Fail to TavrinFilterInterface::init, texWhite == 0, please init in opengl context! ");
     return kTavrinGpuFailed;
   }
   engine_->gpu.emplace();
@@ -183,6 +192,10 @@ int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines
                     __LINE__, nFaceNum, nWidth, nHeight, static_cast<const void*>(outlines));
     return kTavrinBadValue;
   }
+  if (nFaceNum > TAVRIN_MAX_FACES && !engine_->settings.isPhoto)
+    tavrinLog.error(
+        "Waring TavrinFilterInterface::setFaceOutlines, nFaceNum = %d, please confirm if preview outline num > 3 \n",
+        nFaceNum);
   return tavrinResultOf(guarded([&]() -> Status {
     TAVRIN_OUTLINE_OUTPUT record = *outlines;
     record.iFacesNum = nFaceNum;
@@ -221,7 +234,6 @@ int TavrinFilterInterface::setFace3D(const TAVRIN_OFRA_MESH* heads, int nFaceNum
     read.clear();
     for (int i = 0; i < std::min<int>(nFaceNum, TAVRIN_MAX_FACES); ++i)
       if (!readHead(heads[i], read.emplace_back())) {
-        tavrinLog.error("Fail to TavrinFilterInterface::setFace3D, head %d has another shape\n", i);
         read.pop_back();
         return Cause::kInvalid;
       }
@@ -285,7 +297,7 @@ int TavrinFilterInterface::getExternalData(unsigned char* data, int nWidth, int 
                                            _TavrinExternalDataType type) {
   const BentData* companion = companionOf(engine_->companions, type);
   if (!companion) return wrongType("getExternalData", type);
-  return handOut(__func__, *companion, data, {nullptr, nWidth, nHeight, nStride});
+  return handOut(__func__, type, *companion, data, {nullptr, nWidth, nHeight, nStride});
 }
 
 int TavrinFilterInterface::setExternalBuffer(unsigned char* data, int iBufferSize, _TavrinExternalBufferType type) {
@@ -297,7 +309,7 @@ int TavrinFilterInterface::setExternalBuffer(unsigned char* data, int iBufferSiz
 
 int TavrinFilterInterface::getExternalBuffer(unsigned char* data, int iBufferSize, _TavrinExternalBufferType type) {
   if (type != TAVRIN_BUFFER_SHINE_POINTS) return wrongType("getExternalBuffer", type);
-  return handOut(__func__, engine_->shinePoints, data, {nullptr, iBufferSize, 1, iBufferSize});
+  return handOut(__func__, type, engine_->shinePoints, data, {nullptr, iBufferSize, 1, iBufferSize});
 }
 
 int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, SampleFramebuffer second) {

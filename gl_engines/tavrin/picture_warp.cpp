@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gl_engines/tavrin/tavrin_log.h"
+
 namespace kelo {
 namespace {
 
@@ -44,7 +46,12 @@ float meanShare(Faces faces, PointF frameSize) {
   return count > 0 ? sum / static_cast<float>(count) : 0;
 }
 
-void PictureWarp::sharpenSmallFaces() { sharpness_ = 1 - 3 * std::sqrt(frame_.faceShare) > 0.4f ? 0.175f : 0; }
+void PictureWarp::sharpenSmallFaces() {
+  const float rest = std::max(1 - 3 * std::sqrt(frame_.faceShare), 0.0f);  // that faces leave of the picture
+  const float level = std::min(rest, 0.25f), threshold = std::min(rest, 0.5f);
+  tavrinLog.progress("m_fSharpLevel=%.2f,bEnableSharp=%d,m_fSharpThresh=%.2f\n", level, 1, threshold);
+  sharpness_ = threshold > 0.4f ? 0.7f * level : 0;
+}
 
 Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces) {
   const float scale = (frame_.isPhoto ? 512.0f : 360.0f) / std::min(frame_.size.x, frame_.size.y);

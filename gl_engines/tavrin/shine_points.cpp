@@ -31,7 +31,11 @@ size_t entryBytes(const Header& header) {
 
 Status moveShinePoints(const GivenMesh& mesh, PointF size, std::span<uint8_t> buffer) {
   Header header;
-  if (buffer.size() < sizeof header) return Cause::kInvalid;
+  const auto tooSmall = [] {
+    tavrinLog.error("OQEERR:convertShineMapData() brightSpotData is error!");
+    return Cause::kInvalid;
+  };
+  if (buffer.size() < sizeof header) return tooSmall();
   std::memcpy(&header, buffer.data(), sizeof header);
   const size_t entry = entryBytes(header);
   if (entry == 0) {
@@ -40,9 +44,13 @@ Status moveShinePoints(const GivenMesh& mesh, PointF size, std::span<uint8_t> bu
   }
   const auto& [major, minor, patch] = header.version;
   tavrinLog.progress("OQELOG:bright spot detect version:V%d.%d.%d\n", major, minor, patch);
+  tavrinLog.progress("ShinePointDataread:sceneFlag  %d!\n", header.scene);
+  tavrinLog.progress("ShinePointDataread:orientation %d!\n", header.orientation);
+  tavrinLog.progress("ShinePointDataread:shining_map width  %d!\n", header.mapWidth);
+  tavrinLog.progress("ShinePointDataread:shining_map.height  %d!\n", header.mapHeight);
   tavrinLog.progress("ShinePointDataread:numShinePoint  %d!\n", header.points);
   if (header.points < 0 || static_cast<size_t>(header.points) > (buffer.size() - sizeof header) / entry)
-    return Cause::kInvalid;
+    return tooSmall();
   for (int32_t i = 0; i < header.points; ++i) {
     uint8_t* const place = buffer.data() + sizeof header + static_cast<size_t>(i) * entry;
     ShinePoint point;

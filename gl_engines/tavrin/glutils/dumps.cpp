@@ -119,6 +119,8 @@ int TavrinGlutils::DumpFile(VImage* image, const char* path) {
       return kFileFailed;
     }
   }
+  tavrinLog.progress("_DumpFile end, saveFilename:%s, pData:%p, width:%d, height:%d", path,
+                     static_cast<void*>(image->ppu8Plane[0]), image->i32Width, image->i32Height);
   return 0;
 }
 

@@ -27,10 +27,11 @@ class KeptBinding {
   GLint before_ = 0;
 };
 
-bool isComplete(const char* function) {
-  if (glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE) return true;
-  tavrinLog.error("Error in %s: framebuffer is not complete! \n", function);
-  return false;
+bool isComplete() { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; }
+
+void logIncomplete(const char* function, GLuint fbo, GLuint texture, int width, int height) {
+  tavrinLog.error("Error in %s: framebuffer is not complete! fbo = %d, texture = %d, size = {%d, %d} \n", function, fbo,
+                  texture, width, height);
 }
 
 void drawIntoAll(int count) {
@@ -40,18 +41,15 @@ void drawIntoAll(int count) {
 }
 
 // To the framebuffer that is bound.
-bool attach(const char* function, GLenum target, GLuint texture, const uint32_t* more, int count) {
-  if (count > kMostMore) {
-    tavrinLog.error("Error in %s: %d textures are too many\n", function, count);
-    return false;
-  }
+bool attach(GLenum target, GLuint texture, const uint32_t* more, int count) {
+  if (count > kMostMore) return false;
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, target, texture, 0);
   if (more && count > 0) {
     for (int i = 0; i < count; ++i)
       glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1 + i, target, more[i], 0);
     drawIntoAll(count + 1);
   }
-  return isComplete(function);
+  return isComplete();
 }
 
 // Deleted again unless `fill` says that it is complete.
@@ -61,19 +59,17 @@ GLuint newFramebuffer(Fill&& fill) {
   GLuint fbo = 0;
   glGenFramebuffers(1, &fbo);
   glBindFramebuffer(GL_FRAMEBUFFER, fbo);
-  if (fill()) return fbo;
+  if (fill(fbo)) return fbo;
   glDeleteFramebuffers(1, &fbo);
   return 0;
 }
 
 bool bindTextures(GLuint fbo, GLenum target, GLuint texture, const uint32_t* more, int count) {
-  if (!fbo || (!texture && target == GL_TEXTURE_2D)) {
-    tavrinLog.error("Error in bindFramebuffer: fbo = %d, texture = %d! \n", fbo, texture);
-    return false;
-  }
   const KeptBinding binding;
   glBindFramebuffer(GL_FRAMEBUFFER, fbo);
-  return attach("bindFramebuffer", target, texture, more, count);
+  if (attach(target, texture, more, count)) return true;
+  tavrinLog.error("Error in bindFramebuffer: framebuffer is not complete! \n");
+  return false;
 }
 
 // Null where there is no memory, or no size.
@@ -94,22 +90,30 @@ void read(const char* function, void* pixels, GLuint fbo, int width, int height)
 namespace tavrin {
 
 uint32_t TavrinGlutils::createFramebuffer(uint32_t texture, int, int, uint32_t* more, int count) {
-  return newFramebuffer([&] { return attach("createFramebuffer", GL_TEXTURE_2D, texture, more, count); });
+  const GLuint fbo = newFramebuffer([&](GLuint) { return attach(GL_TEXTURE_2D, texture, more, count); });
+  if (!fbo) tavrinLog.error("Error in createFramebuffer: framebuffer is not complete! \n");
+  return fbo;
 }
 
-uint32_t TavrinGlutils::createFramebufferION(uint32_t texture, int, int, uint32_t* more, int count) {
-  return newFramebuffer([&] { return attach("createFramebufferION", GL_TEXTURE_EXTERNAL_OES, texture, more, count); });
+uint32_t TavrinGlutils::createFramebufferION(uint32_t texture, int width, int height, uint32_t* more, int count) {
+  return newFramebuffer([&](GLuint fbo) {
+    const bool isWhole = attach(GL_TEXTURE_EXTERNAL_OES, texture, more, count);
+    if (!isWhole) logIncomplete("createFramebufferION", fbo, texture, width, height);
+    return isWhole;
+  });
 }
 
 uint32_t TavrinGlutils::createFramebufferWithRenderbuffer(uint32_t texture, int width, int height,
                                                           uint32_t& renderbuffer, uint32_t* more, int count) {
   glGenRenderbuffers(1, &renderbuffer);
-  const GLuint fbo = newFramebuffer([&] {
+  const GLuint fbo = newFramebuffer([&](GLuint made) {
     glBindRenderbuffer(GL_RENDERBUFFER, renderbuffer);
     glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, width, height);
     glBindRenderbuffer(GL_RENDERBUFFER, 0);
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, renderbuffer);
-    return attach("createFramebuffer", GL_TEXTURE_2D, texture, more, count);
+    const bool isWhole = attach(GL_TEXTURE_2D, texture, more, count);
+    if (!isWhole) logIncomplete("createFramebuffer", made, texture, width, height);
+    return isWhole;
   });
   if (!fbo) {
     glDeleteRenderbuffers(1, &renderbuffer);
@@ -132,12 +136,17 @@ uint32_t TavrinGlutils::createFramebufferMultiSample(int width, int height, int 
   };
   glGenRenderbuffers(count, colors);
   if (depth) glGenRenderbuffers(1, depth);
-  const GLuint fbo = newFramebuffer([&] {
+  const GLuint fbo = newFramebuffer([&](GLuint made) {
     for (int i = 0; i < count; ++i) addBuffer(colors[i], GL_RGBA8, GL_COLOR_ATTACHMENT0 + i);
     drawIntoAll(count);
     if (depth) addBuffer(*depth, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
     glBindRenderbuffer(GL_RENDERBUFFER, 0);
-    return isComplete("createFramebuffer");
+    if (isComplete()) return true;
+    tavrinLog.error(
+        "Error in createFramebuffer: framebuffer is not complete! fbo = %d, rboDepth = %d, rboColor = %d, size = {%d, "
+        "%d} \n",
+        made, depth ? *depth : 0, count > 0 ? colors[0] : 0, width, height);
+    return false;
   });
   if (!fbo) {
     glDeleteRenderbuffers(count, colors);
@@ -148,11 +157,15 @@ uint32_t TavrinGlutils::createFramebufferMultiSample(int width, int height, int 
 }
 
 bool TavrinGlutils::bindFramebuffer(uint32_t fbo, uint32_t texture, uint32_t* more, int count) {
-  return bindTextures(fbo, GL_TEXTURE_2D, texture, more, count);
+  if (fbo && texture) return bindTextures(fbo, GL_TEXTURE_2D, texture, more, count);
+  tavrinLog.error("Error in bindFramebuffer: fbo = %d, texture = %d! \n", fbo, texture);
+  return false;
 }
 
 bool TavrinGlutils::bindFramebufferION(uint32_t fbo, uint32_t texture, uint32_t* more, int count) {
-  return bindTextures(fbo, GL_TEXTURE_EXTERNAL_OES, texture, more, count);
+  if (fbo) return bindTextures(fbo, GL_TEXTURE_EXTERNAL_OES, texture, more, count);
+  tavrinLog.error("Error in bindFramebuffer: fbo = %d! \n", fbo);
+  return false;
 }
 
 void TavrinGlutils::blitFramebuffer(SampleFramebuffer source, SampleFramebuffer destination, uint32_t filter) {
