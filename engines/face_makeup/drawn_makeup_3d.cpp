@@ -251,7 +251,7 @@ std::vector<float> drawSurroundings(int width, int height, bool isBlurred) {
       const float soft = isBlurred ? 0.25f : 0.04f;
       const float window = std::clamp((0.11f + soft / 2 - around) / soft, 0.0f, 1.0f) *
                            std::clamp((0.1f + soft / 2 - std::abs(up - 0.54f)) / soft, 0.0f, 1.0f);
-      const float light = isBlurred ? 0.5f + 0.3f * up + 0.4f * window : 0.08f * up + 3 * window;
+      const float light = isBlurred ? 0.5f + 0.3f * up + 0.4f * window : 0.2f + 0.5f * up + 3 * window;
       values.insert(values.end(), {light, 0.97f * light, 0.93f * light});
     }
   return values;
@@ -270,10 +270,10 @@ struct Design {
 
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
-    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.22f, 3, 1},
+    {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.5f, 3, 3},
     {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
-    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 12},
-    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x6E96E878, 0.1f, 0.7f, 0.5f, 0.4f, 5},
+    {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 9},
+    {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x5A82C899, 0.2f, 0.6f, 0.5f, 0.4f, 3.6f},
     {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC8D8FF48, 0, 0.8f, 0.5f, 0.6f, 13},
     {kMakeup3DWarp, kFaceSheet, 2.2f, drawLeaves, 0x4FA878},
 };
@@ -319,7 +319,7 @@ DrawnMakeup3D::DrawnMakeup3D(MakeupTemplateType type) {
   record_.pNormal = normals_.get();
   record_.pMaterial = material_.get();
   if (design.glitter > 0) {
-    glitterParams_ = {0, 9, 15, 0, 1.5f, 2};
+    glitterParams_ = {0, 6, 10, 0, 0.4f, 0.5f};
     glitter_ = testing::newImage(2, 2, kPixelBGRA);
     constexpr uint32_t kGrains[2][2] = {{0xFFFFF0DC, 0xFFFFDCC8}, {0xFFE6F0FF, 0xFFFFFFFF}};
     for (int y = 0; y < 2; ++y) std::memcpy(plane(*glitter_).row(y), kGrains[y], sizeof kGrains[y]);

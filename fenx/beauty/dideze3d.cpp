@@ -3,13 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
-#include "fenx/base/log.h"
-#include "fenx/base/result.h"
-
 namespace kelo {
 namespace {
-
-constexpr EngineLog kLog("Dideze3D");
 
 bool asksForLayers(const KeloFenxMakeup& wishes) {
   return std::max({wishes.lightLip3D, wishes.lightFaceWhole3D, wishes.eyelash3D, wishes.warp3D}) > 0;
@@ -61,9 +56,7 @@ Status Dideze3D::takeTemplates(const MakeupLook& look) {
   for (const TemplateSet& set : look.sets()) {
     const auto templates = set.templates();
     if (templates.empty() || templates[0].iIs3D != 1) continue;
-    const Status status = mMakeup.take(templates);
-    if (status == Cause::kNoMemory) return status;  // it may be there for the next frame
-    if (!status.ok()) FENX_LOG(Error, "makeup in three dimensions can't be used, ret=%d", fenxResultOf(status));
+    KELO_RETURN_IF_ERROR(mMakeup.take(templates));  // memory may be there for the next frame
   }
   mEdition = look.edition();
   return {};
@@ -75,13 +68,15 @@ Status Dideze3D::paint(Portrait& portrait) {
   const Faces found = portrait.faces();
   for (int i = 0; i < std::min<int>(static_cast<int>(found.size()), kMaxFaceMeshes); ++i)
     if (found[i].hasIrises())
-      faces.push_back(
-          {.outline = found[i].outline(), .head = heads[i].empty() ? nullptr : &heads[i], .levels = mLevels[i]});
+      faces.push_back({.outline = found[i].outline(),
+                       .head = heads[i].empty() ? nullptr : &heads[i],
+                       .levels = mLevels[i],
+                       .id = i});
   if (!mMakeup.hasWork(faces)) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  GLContext gl(kLog);
-  return mMakeup.paint(gl, frame->picture().texture(), TextureColors::kRGB, faces, portrait.vision.mask(kSegSkin));
+  MakeupSession session;
+  return mMakeup.paint(session, frame->picture().texture(), TextureColors::kRGB, faces, portrait.vision.mask(kSegSkin));
 }
 
 }  // namespace kelo

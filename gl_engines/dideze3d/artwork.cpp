@@ -25,46 +25,40 @@ class Uncovered {
     feather(canvas, 2);
   }
 
-  Texture texture() const {
+  ConstPlane onSheet() const {
     const ConstPlane canvas = {pixels_.data(), kStandardWidth, kStandardHeight, kStandardWidth};
     constexpr auto pixel = [](float value) { return static_cast<int>(value); };
     const auto& [corner, size] = kFaceSheet;
-    return Texture(pixel(size.x), GL_R8, canvas.part(pixel(corner.x), pixel(corner.y), pixel(size.x), pixel(size.y)));
+    return canvas.part(pixel(corner.x), pixel(corner.y), pixel(size.x), pixel(size.y));
   }
 
  private:
   std::vector<uint8_t> pixels_;
 };
 
-// A layer with the artwork; the texture lives as long as it.
-struct ArtworkLayer {
-  ArtworkLayer(MakeupCanvas& canvas, const FaceMesh& head, const Template3D& templ)
-      : program(canvas.startLayerOnHead(kArtwork, head)),
-        artwork(templ.artwork->i32Width, GL_RGBA8, plane(*templ.artwork)) {
-    if (!program) return;
-    program->set("artwork", artwork);
-    program->set("merge", templ.mergeType);
-  }
+GLProgram* startArtwork(MakeupCanvas& canvas, const FaceMesh& head, const Template3D& templ) {
+  GLProgram* program = canvas.startLayerOnHead(kArtwork, head);
+  if (!program) return nullptr;
+  program->set("artwork", canvas.textures().of(templ, templ.artwork));
+  program->set("merge", templ.mergeType);
+  return program;
+}
 
-  void setLevel(int32_t level) const { program->set("level", std::min(static_cast<float>(level) / 100, 1.0f)); }
-
-  GLProgram* const program;
-  const Texture artwork;
-};
+float shareOf(int32_t level) { return std::min(static_cast<float>(level) / 100, 1.0f); }
 
 }  // namespace
 
 Status paintArtwork(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
   if (face.levels.left.iWarp3D <= 0) return {};
   static const Uncovered uncovered;
-  const ArtworkLayer layer(canvas, *face.head, templ);
-  if (!layer.program) return Cause::kFailed;
-  const Texture region = uncovered.texture();
-  layer.program->set("region", region);
-  layer.program->set("isOnSkin", 1);
-  layer.setLevel(face.levels.left.iWarp3D);
+  GLProgram* layer = startArtwork(canvas, *face.head, templ);
+  if (!layer) return Cause::kFailed;
+  const ConstPlane region = uncovered.onSheet();
+  layer->set("region", canvas.textures().ofBuiltIn(region.width, GL_R8, region));
+  layer->set("isOnSkin", 1);
+  layer->set("level", shareOf(face.levels.left.iWarp3D));
   const std::vector<MeshTriangle>& triangles = templ.triangles.empty() ? face.head->face : templ.triangles;
-  canvas.drawOnHead(*layer.program, *face.head, headRegions().onFaceSheet, {}, triangles);
+  canvas.drawOnHead(*layer, *face.head, headRegions().onFaceSheet, {}, triangles);
   return {};
 }
 
@@ -72,17 +66,17 @@ Status paintLashes(MakeupCanvas& canvas, const MadeUpFace& face, const Template3
   const FaceMesh& head = *face.head;
   const std::array levels = {face.levels.left.iEyelash3D, face.levels.right.iEyelash3D};
   if (head.lashTriangles.size() < 2 || std::ranges::max(levels) <= 0) return {};
-  const ArtworkLayer layer(canvas, head, templ);
-  if (!layer.program) return Cause::kFailed;
-  layer.program->set("isOnSkin", 0);
+  GLProgram* layer = startArtwork(canvas, head, templ);
+  if (!layer) return Cause::kFailed;
+  layer->set("isOnSkin", 0);
   const std::span<const MeshTriangle> triangles = head.lashTriangles;
   const size_t half = triangles.size() / 2;
   const VertexInput inputs[] = {{"position", &head.lashes.data()->x, 3},
                                 {"onFace", &head.lashTextureCoordinates.data()->x, 2}};
   for (size_t eye = 0; eye < levels.size(); ++eye) {
     if (levels[eye] <= 0) continue;
-    layer.setLevel(levels[eye]);
-    canvas.draw(*layer.program, inputs, head.lashes.size(), triangles.subspan(eye * half, half));
+    layer->set("level", shareOf(levels[eye]));
+    canvas.draw(*layer, inputs, head.lashes.size(), triangles.subspan(eye * half, half));
   }
   return {};
 }

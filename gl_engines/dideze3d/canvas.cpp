@@ -34,23 +34,26 @@ VRECT areaAround(OutlinePoints outline, const TextureView& picture) {
 
 }  // namespace
 
-Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, const Mask& skin) {
+Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, const Mask& given) {
+  const Mask skin = isPreview_ ? Mask() : given;
   KELO_RETURN_IF_ERROR(picture_.attach(picture));
   format_ = formatOf(picture_);
+  colors_ = colors;
   if (colors == TextureColors::kYVU) defines_ = "#define YVU\n";
   if (colors == TextureColors::kYUV) defines_ = "#define YUV\n";
   constexpr uint8_t kSkinAllOver[] = {255};
   skin_ = Texture(skin ? skin.samples.width : 1, GL_R8, skin ? skin.samples : ConstPlane{kSkinAllOver, 1, 1, 1});
   skinValue_ = skin && skin.subject == 0 ? 0 : 1;
-  return gl_.status("open");
+  return session_.gl.status("open");
 }
 
 bool MakeupCanvas::startFace(const MadeUpFace& face) {
   area_ = areaAround(face.outline, picture_.texture());
   if (widthOf(area_) < 1 || heightOf(area_) < 1) return false;
   const FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
-  below_ = gl_.fetchFramebuffer(kind);
-  top_ = gl_.fetchFramebuffer({.width = kind.width, .height = kind.height, .format = format_, .hasDepth = true});
+  below_ = session_.gl.fetchFramebuffer(kind);
+  top_ =
+      session_.gl.fetchFramebuffer({.width = kind.width, .height = kind.height, .format = format_, .hasDepth = true});
   if (!below_ || !top_) return false;
   copy(picture_, area_, *top_, top_->whole());
   if (face.head) hideWhatLiesBehind(*face.head);
@@ -62,7 +65,31 @@ void MakeupCanvas::finishFace() {
   copy(*top_, top_->whole(), picture_, area_);
 }
 
+void MakeupCanvas::dump(const char* when, const char* layer) {
+  if (!dumps_) return;
+  std::string name = when;
+  name += layer;
+  copy(*top_, top_->whole(), picture_, area_);
+  dumps_.write(name, picture_.texture(), colors_);
+}
+
+void MakeupCanvas::dumpTemplate(const Template3D& templ) {
+  if (!dumps_) return;
+  const auto write = [&](const char* name, const OwnedImage& picture) {
+    dumps_.write(name, textures().of(templ, picture), TextureColors::kRGB);
+  };
+  if (templ.family == kMakeupNoLight) return write("mtl[0]", templ.artwork);
+  write("mtl", templ.material);
+  write("normal", templ.normals);
+}
+
+void MakeupCanvas::dumpHead(const MadeUpFace& face) const {
+  dumps_.write("mesh[" + std::to_string(face.id) + "]", *face.head);
+}
+
+// Also after a failure in between.
 void MakeupCanvas::ignoreDepth() {
+  glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDisable(GL_DEPTH_TEST);
   glDepthMask(GL_TRUE);
 }
@@ -74,7 +101,7 @@ void MakeupCanvas::bindTop() const {
 }
 
 void MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
-  GLProgram* program = gl_.fetchGLProgram({kOnHeadVertex, kNothing});
+  GLProgram* program = session_.gl.fetchGLProgram({kOnHeadVertex, kNothing});
   if (!program) return;
   bindTop();
   glClear(GL_DEPTH_BUFFER_BIT);
@@ -90,7 +117,7 @@ void MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
 
 GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragmentShader) {
   const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
-  GLProgram* program = gl_.fetchGLProgram({vertexShader, text.c_str(), defines_});
+  GLProgram* program = session_.gl.fetchGLProgram({vertexShader, text.c_str(), defines_});
   if (!program) return nullptr;
   copy(*top_, top_->whole(), *below_, below_->whole());
   bindTop();

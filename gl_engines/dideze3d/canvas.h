@@ -1,7 +1,8 @@
 // The picture that makeup is painted on, layer by layer. Each layer sees what lies below it.
 #pragma once
 
-#include "gl_engines/framework/picture_colors.h"
+#include "gl_engines/dideze3d/dumps.h"
+#include "gl_engines/dideze3d/makeup_session.h"
 #include "imagelib/base/face.h"
 #include "kelo/makeup_template.h"
 
@@ -11,16 +12,18 @@ struct MadeUpFace {
   OutlinePoints outline;           // all 103 points
   const FaceMesh* head = nullptr;  // null where nobody knows it: then only its eyes can be brightened
   MakeupLevelRecord levels = {};
+  int id = 0;  // for the log
 };
 
 class MakeupCanvas {
  public:
-  explicit MakeupCanvas(GLContext& gl) : gl_(gl) {}
+  MakeupCanvas(MakeupSession& session, bool isPreview, int frame)
+      : session_(session), isPreview_(isPreview), dumps_(isPreview, frame) {}
   ~MakeupCanvas() { ignoreDepth(); }
   MakeupCanvas(const MakeupCanvas&) = delete;
   MakeupCanvas& operator=(const MakeupCanvas&) = delete;
 
-  // Without a mask, everything counts as skin.
+  // Without a mask, and in previews, everything counts as skin.
   Status open(const TextureView& picture, TextureColors colors, const Mask& skin);
 
   // Layers go on this face until it is finished; only then does the picture change. The head's nose hides what lies
@@ -34,20 +37,32 @@ class MakeupCanvas {
   GLProgram* startLayerOnHead(const char* fragmentShader, const FaceMesh& head);
   void draw(const GLProgram& layer, std::span<const VertexInput> inputs, size_t vertices,
             std::span<const MeshTriangle> triangles) {
-    gl_.drawTriangles(layer, inputs, static_cast<int>(vertices), triangles);
+    session_.gl.drawTriangles(layer, inputs, static_cast<int>(vertices), triangles);
   }
   // For layers on a head. Its vertices have places on the sheet for the whole face, and on that for the layer's part.
   void drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
                   std::span<const PointF> onPart, std::span<const MeshTriangle> triangles);
+
+  TemplateTextures& textures() { return session_.templates; }
+  bool isPreview() const { return isPreview_; }
+
+  // Written if anybody asks for dumps: the picture before ("in_") and after a layer ("out_"), and what it is painted
+  // from.
+  void dump(const char* when, const char* layer);
+  void dumpTemplate(const Template3D& templ);
+  void dumpHead(const MadeUpFace& face) const;
 
  private:
   static void ignoreDepth();
   void hideWhatLiesBehind(const FaceMesh& head);
   void bindTop() const;
 
-  GLContext& gl_;
+  MakeupSession& session_;
+  const bool isPreview_;
+  const FrameDumps dumps_;
   Framebuffer picture_;
   GLenum format_ = GL_RGBA8;  // of its pixels
+  TextureColors colors_ = TextureColors::kRGB;
   std::string defines_;
   Texture skin_;
   float skinValue_ = 1;

@@ -1,6 +1,5 @@
 #include "gl_engines/dideze3d/dumps.h"
 
-#include "gl_engines/framework/dumps.h"
 #include "imagelib/base/raw_dump.h"
 
 namespace kelo {
@@ -21,6 +20,14 @@ void dumpPicture(const std::string& path, const TextureView& picture, TextureCol
 void dumpHead(const std::string& path, const FaceMesh& head) {
   dumpMesh(path + ".obj", head.vertices, head.normals, head.textureCoordinates, head.face);
   dumpMesh(path + "_lash.obj", head.lashes, {}, head.lashTextureCoordinates, head.lashTriangles);
+}
+
+void FrameDumps::write(const std::string& name, const TextureView& picture, TextureColors colors) const {
+  if (*this) dumpPicture(base_ + name + "_" + frame_, picture, colors);
+}
+
+void FrameDumps::write(const std::string& name, const FaceMesh& head) const {
+  if (*this) dumpHead(base_ + name + "_" + frame_, head);
 }
 
 }  // namespace kelo

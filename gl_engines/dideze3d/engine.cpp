@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "gl_engines/framework/scaled.h"
+
 using namespace kelo;
 
 namespace {
@@ -25,22 +27,23 @@ bool isUsable(const Face& face) {
 }  // namespace
 
 Status Dideze3DHandle::copy(const TextureView& from, const TextureView& to, const PictureColors& colors) {
-  GLProgram* program = session->gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
+  GLProgram* program = session->onGpu.gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
   Framebuffer target;
   if (!program || !target.attach(to).ok()) return Cause::kFailed;
   program->use();
   program->set("picture", from);
   target.bind();
-  session->gl.drawQuad();
-  return session->gl.status("copy");
+  session->onGpu.gl.drawQuad();
+  return session->onGpu.gl.status("copy");
 }
 
 // The input with the output's kind of colours.
 Status Dideze3DHandle::convert(const TextureView& input, const TextureView& output) {
   PictureColors colors(input.target == GL_TEXTURE_2D ? kInTexture : settings.inputLocation, kInTexture);
   const bool isSame = settings.inputType == settings.outputType;
-  colors.define("INPUT_OF(x)", isSame ? "(x)" : kChannels[settings.inputType].read);
-  colors.define("OUTPUT_OF(x)", isSame ? "(x)" : kChannels[settings.outputType].write);
+  const bool hasRgb = settings.inputType == DIDEZE3D_RGBA || settings.outputType == DIDEZE3D_RGBA;
+  colors.define("INPUT_OF(x)", isSame ? "(x)" : hasRgb ? kChannels[settings.inputType].read : "(x).rbg");
+  colors.define("OUTPUT_OF(x)", isSame || !hasRgb ? "(x)" : kChannels[settings.outputType].write);
   return copy(input, output, colors);
 }
 
@@ -68,22 +71,31 @@ MakeupLevelRecord Dideze3DHandle::levelsOf(int face) const {
 }
 
 Status Dideze3DHandle::makeUp(const TextureView& picture) {
+  auto& [onGpu, found, facesIn, heads, headsIn, skinMask] = *session;
+  const PointF size = sizeOf(picture);
+  std::array<Face, DIDEZE3D_MAX_FACES> outlined;
   std::vector<MadeUpFace> faces;
   for (int i = 0; i < DIDEZE3D_MAX_FACES; ++i) {
-    const bool hasOutline = i < session->faces.count && isUsable(session->faces[i]);
-    const std::optional<FaceMesh>& head = session->heads[i];
-    if (hasOutline || head)
-      faces.push_back({.outline = hasOutline ? session->faces[i].outline() : OutlinePoints(),
-                       .head = head ? &*head : nullptr,
-                       .levels = levelsOf(i)});
+    const bool hasOutline = i < found.count && isUsable(found[i]);
+    if (hasOutline) outlined[i] = scaled(found[i], {facesIn, size});
+    if (heads[i]) place(*heads[i], {headsIn, size});
+    if (hasOutline || heads[i])
+      faces.push_back({.outline = hasOutline ? outlined[i].outline() : OutlinePoints(),
+                       .head = heads[i] ? &*heads[i] : nullptr,
+                       .levels = levelsOf(i),
+                       .id = i});
   }
-  const Mask skin = {.samples = session->skin, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
-  return makeup.paint(session->gl, picture, static_cast<TextureColors>(settings.outputType), faces, skin,
+  headsIn = size;
+  const bool hasWork = makeup.hasWork(faces);
+  dideze3dLog.progress(hasWork ? "%s:FrameType = %d, 3D level > 0\n" : "%s:FrameType = %d, all level = 0\n", "run",
+                       settings.isPreview);
+  const Mask skin = {.samples = skinMask, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
+  return makeup.paint(onGpu, picture, static_cast<TextureColors>(settings.outputType), faces, skin,
                       settings.isPreview != 0);
 }
 
 Status Dideze3DHandle::process(const TextureView& input, const TextureView& output, const Framebuffer* second) {
-  GLContext& gl = session->gl;
+  GLContext& gl = session->onGpu.gl;
   LentFramebuffer own;  // makeup can't be laid over a shared buffer
   if (output.target == GL_TEXTURE_EXTERNAL_OES) {
     own = gl.fetchFramebuffer({.width = output.width, .height = output.height});

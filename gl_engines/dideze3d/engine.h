@@ -6,24 +6,19 @@
 
 #include "gl_engines/dideze3d/makeup_3d.h"
 #include "imagelib/base/face.h"
-#include "imagelib/base/log.h"
 #include "kelo/dideze3d.h"
-
-namespace kelo {
-
-inline constexpr EngineLog dideze3dLog("Dideze3D");
-
-}  // namespace kelo
 
 struct Dideze3DHandle {
   explicit Dideze3DHandle(void* pool) : makeup(pool) {}
 
   // From Init to Uninit, in one GL context of the caller.
   struct Session {
-    kelo::GLContext gl{kelo::dideze3dLog};
+    kelo::MakeupSession onGpu;
     kelo::List<kelo::Face, DIDEZE3D_MAX_FACES> faces;
+    kelo::PointF facesIn;                                                 // the size of the picture that has them
     std::array<std::optional<kelo::FaceMesh>, DIDEZE3D_MAX_FACES> heads;  // in the order of the faces
-    kelo::ConstPlane skin;                                                // the caller's
+    kelo::PointF headsIn;
+    kelo::ConstPlane skin;  // the caller's
   };
 
   struct Settings {

@@ -21,7 +21,6 @@ constexpr float kReach = 1.4f;  // where the effect ends, in sizes of the eye
 struct EyeMesh {
   std::array<PointF, 1 + 2 * kEdge> points;
   std::array<float, 1 + 2 * kEdge> shares;
-  float width;
 
   explicit EyeMesh(OutlinePoints edge) {
     PointF middle;
@@ -34,7 +33,6 @@ struct EyeMesh {
       points[1 + kEdge + i] = middle + (at - middle) * kReach;
       shares[1 + kEdge + i] = 0;
     }
-    width = length(points[1 + kEdge / 2] - points[1]);
   }
 };
 
@@ -61,7 +59,6 @@ Status brightenEyes(MakeupCanvas& canvas, const MadeUpFace& face) {
     GLProgram* brighten = canvas.startLayer(kEyeVertex, kBrighten);
     if (!brighten) return Cause::kFailed;
     brighten->set("level", std::min(static_cast<float>(level) / 100, 1.0f));
-    brighten->set("detail", std::max(eye.width / 40, 1.0f));
     const VertexInput inputs[] = {{"position", &eye.points.data()->x, 2}, {"share", eye.shares.data(), 1}};
     canvas.draw(*brighten, inputs, eye.points.size(), eyeTriangles());
   }

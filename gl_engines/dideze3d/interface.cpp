@@ -175,7 +175,9 @@ int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outline
   return run(__func__, [&]() -> Status {
     auto& faces = handle->session->faces;
     faces = {};
-    if (width >= 1 && height >= 1) faces.count = readOutlines(*outlines, faces.items);
+    if (width < 1 || height < 1) return {};
+    faces.count = readOutlines(*outlines, faces.items);
+    handle->session->facesIn = {static_cast<float>(width), static_cast<float>(height)};
     return {};
   });
 }
@@ -187,6 +189,7 @@ int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* hea
   return run(__func__, [&]() -> Status {
     handle->session->heads = {};
     if (width < 1 || height < 1) return {};
+    handle->session->headsIn = {static_cast<float>(width), static_cast<float>(height)};
     for (int i = 0; i < std::min(count, kMostFaces); ++i) {
       FaceMesh head;
       if (readHead(heads[i], head))
@@ -242,7 +245,7 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
   if (!handle) return kNullArgument;
   if (!handle->session) {
     dideze3dLog.error("%s, %d, MoldenFilterInterface is null", __func__, __LINE__);
-    return kOk;
+    return kGpuFailed;
   }
   return run(__func__, [&]() -> Status {
     TextureView source = {input.textureID, input.width, input.height};
@@ -253,7 +256,8 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
     const SavedState state;
     if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
     if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;
-    Framebuffer second;
+    Framebuffer callers, second;
+    if (output.fbo) KELO_RETURN_IF_ERROR(callers.borrow(output.fbo, target));  // it shows what is painted
     if (yuvOutput.fbo)
       KELO_RETURN_IF_ERROR(second.borrow(yuvOutput.fbo, {yuvOutput.textureID, yuvOutput.width, yuvOutput.height}));
     return handle->process(source, target, yuvOutput.fbo ? &second : nullptr);

@@ -66,12 +66,14 @@ class Dideze3DTest : public ::testing::Test {
     EXPECT_EQ(Dideze3D_SetParam(handle_, DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT, &output, 0), 0);
   }
 
-  void setFace(const DIDEZE3D_OFRA_MESH& mesh) {
-    VOUTLINES outlines = {.pptOutlines = &outline_.data()->x,
-                          .iOutlineNumOneFace = static_cast<int32_t>(outline_.size()),
-                          .iFacesNum = 1};
-    EXPECT_EQ(Dideze3D_SetFaceOutline(handle_, &outlines, kSceneWidth, kSceneHeight), 0);
-    EXPECT_EQ(Dideze3D_SetFace3D(handle_, &mesh, 1, kSceneWidth, kSceneHeight), 0);
+  // Measured in a picture that may be larger.
+  void setFace(const DIDEZE3D_OFRA_MESH& mesh, int scale = 1) {
+    std::vector<OutlinePoint> outline = outline_;
+    for (OutlinePoint& point : outline) point = {scale * point.x, scale * point.y};
+    VOUTLINES outlines = {
+        .pptOutlines = &outline.data()->x, .iOutlineNumOneFace = static_cast<int32_t>(outline.size()), .iFacesNum = 1};
+    EXPECT_EQ(Dideze3D_SetFaceOutline(handle_, &outlines, scale * kSceneWidth, scale * kSceneHeight), 0);
+    EXPECT_EQ(Dideze3D_SetFace3D(handle_, &mesh, 1, scale * kSceneWidth, scale * kSceneHeight), 0);
   }
 
   int32_t process() {
@@ -107,7 +109,7 @@ TEST_F(Dideze3DTest, valuesWithoutAMeaningAreRefused) {
   EXPECT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 5), 2);
   EXPECT_EQ(Dideze3D_UpdateTemplate(handle_, nullptr, 1), -1);
   EXPECT_EQ(Dideze3D_Uninit(handle_), -1) << "before Init";
-  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(process(), 4) << "before Init";
   EXPECT_EQ(outputAt(0)[0], 7);
 }
 
@@ -135,6 +137,45 @@ TEST_F(Dideze3DTest, aPictureOfItsOwnIsWrittenWithMakeupAndWithout) {
   EXPECT_GT(outputAt(kRightPupil)[0], kSceneColor + 5);
   EXPECT_EQ(outputAt(kRightPupil)[1], 128);
   EXPECT_EQ(outputAt(kNoseTip), (std::array<uint8_t, 4>{kSceneColor, 128, 128, kSceneColor}));
+}
+
+TEST_F(Dideze3DTest, facesMayBeKnownFromALargerPicture) {
+  testing::PlainTemplate templ(kMakeup3DWarp);
+  ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 1), 0);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  constexpr MakeupParam kBoth = {.iWarp3D = 100, .iEyeBrighten = 100};
+  setLevels(kBoth, kBoth);
+  DIDEZE3D_OFRA_MESH mesh = recordOf(head_);
+  for (float& value : mesh.imageTransform) value *= 3;
+  setFace(mesh, 3);
+  for (int frame = 0; frame < 2; ++frame) {
+    EXPECT_EQ(process(), 0);
+    EXPECT_GT(outputAt(kNoseTip)[0], 250) << frame;
+    EXPECT_GT(outputAt(kRightPupil)[1], kSceneColor + 5) << frame;
+  }
+}
+
+TEST_F(Dideze3DTest, chromaOnlyChangesItsOrder) {
+  const uint8_t strong[] = {200, 20, 240, 255};
+  input_ = Texture(1, GL_RGBA8, {strong, 4, 1, 4});
+  set(DIDEZE3D_PARAM_KEY_INPUT_TYPE, DIDEZE3D_YVU);
+  set(DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, DIDEZE3D_YUV);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kNoseTip), (std::array<uint8_t, 4>{200, 240, 20, 255}));
+}
+
+TEST_F(Dideze3DTest, theCallersFramebufferShowsTheResult) {
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  Framebuffer callers;
+  ASSERT_TRUE(callers.create({.width = kSceneWidth, .height = kSceneHeight}).ok());
+  EXPECT_EQ(Dideze3D_Process(handle_, {0, input_->id, kSceneWidth, kSceneHeight},
+                             {callers.id(), output_->id, kSceneWidth, kSceneHeight}, {}),
+            0);
+  uint8_t pixel[4] = {};
+  callers.bind();
+  glReadPixels(5, 5, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+  EXPECT_EQ(pixel[0], kSceneColor);
 }
 
 TEST_F(Dideze3DTest, theCamerasTexturesAreMadeUpToo) {

@@ -10,15 +10,13 @@ namespace {
 
 constexpr char kGloss[] =
 #include "shaders/light.glsl.inc"
+#include "shaders/light_glitter.glsl.inc"
 #include "shaders/light_gloss.frag.inc"
     ;
 constexpr char kPhysicalLight[] =
 #include "shaders/light.glsl.inc"
 #include "shaders/light_physical.frag.inc"
     ;
-
-constexpr float kGrain = 0.045f;  // of the skin, in widths of the face
-constexpr float kLeastGrain = 4;  // of glitter, in pixels
 
 // A part of the face that has a level of its own.
 struct Region {
@@ -44,33 +42,23 @@ std::vector<Region> regionsOf(const MadeUpFace& face, const Template3D& templ) {
   }
 }
 
-Texture textureOf(const OwnedImage& image) { return Texture(image->i32Width, GL_RGBA8, plane(*image)); }
-
-Texture textureOf(const LightMap& map) { return Texture(map.width, GL_R11F_G11F_B10F, map.rows()); }
-
-// The textures stay until the layer is drawn.
-std::vector<Texture> setGloss(GLProgram& layer, const Template3D& templ, float faceWidth) {
-  std::vector<Texture> textures;
+void setGloss(GLProgram& layer, const Template3D& templ, TemplateTextures& textures) {
   // A second light only counts for physical materials.
   const TemplateLight light = templ.lights.empty() ? TemplateLight() : templ.lights[0];
   ShaderVector shine;
-  std::ranges::transform(light.shine, light.color, shine.begin(), std::multiplies());
+  std::ranges::transform(light.shine, light.color, shine.begin(),
+                         [&](float part, float color) { return light.shineLevel * part * color; });
   layer.set("lightDirection", light.direction);
   layer.set("shine", shine);
   layer.set("shininess", light.shininess);
   layer.set("glitter", templ.glitterIntensity);
-  if (templ.glitterIntensity > 0) {
-    // Grains get no smaller than a few pixels.
-    const float finest = faceWidth / (2 * 10 * kLeastGrain);
-    layer.set("glitterScale", PointF{std::min(templ.glitterScale.x, finest), std::min(templ.glitterScale.y, finest)});
-    layer.set("glitterDepth", templ.glitterDepth);
-    layer.set("glitterColors", textures.emplace_back(textureOf(templ.glitterColors)));
-  }
-  return textures;
+  if (templ.glitterIntensity <= 0) return;
+  layer.set("glitterScale", templ.glitterScale);
+  layer.set("glitterDepth", templ.glitterDepth);
+  layer.set("glitterColors", textures.of(templ, templ.glitterColors));
 }
 
-std::vector<Texture> setPhysicalMaterial(GLProgram& layer, const Template3D& templ) {
-  std::vector<Texture> textures;
+void setPhysicalMaterial(GLProgram& layer, const Template3D& templ, TemplateTextures& textures) {
   layer.set("lights", templ.lights.count);
   for (int i = 0; i < templ.lights.count; ++i) {
     constexpr const char* kDirections[] = {"lightDirections[0]", "lightDirections[1]"};
@@ -83,20 +71,22 @@ std::vector<Texture> setPhysicalMaterial(GLProgram& layer, const Template3D& tem
   layer.set("metallic", templ.metallic);
   layer.set("roughness", templ.roughness);
   layer.set("reflectance", templ.reflectance);
+  layer.set("mirroredFromAllSides", textures.of(templ, templ.mirrored));
   layer.set("bumpLevel", templ.bumpLevel);
-  if (templ.bumpLevel > 0) layer.set("bumps", textures.emplace_back(textureOf(templ.bumps)));
+  if (templ.bumpLevel > 0) layer.set("bumps", textures.of(templ, templ.bumps));
   layer.set("surroundingsLevel", templ.surroundingsLevel);
-  if (templ.surroundingsLevel > 0) {
-    layer.set("surroundings", textures.emplace_back(textureOf(templ.surroundings)));
-    layer.set("irradiance", textures.emplace_back(textureOf(templ.irradiance)));
-  }
-  return textures;
+  if (templ.surroundingsLevel <= 0) return;
+  layer.set("surroundings", textures.of(templ, templ.surroundings));
+  layer.set("irradiance", textures.of(templ, templ.irradiance));
 }
 
-// From one landmark to another, in the photo.
-PointF between(const FaceMesh& head, int from, int to) {
-  const std::span<const int32_t> landmarks = standardHead().landmarks;
-  return inPhoto(head, head.vertices[landmarks[to]]) - inPhoto(head, head.vertices[landmarks[from]]);
+// What physical lips mirror stays on them: they turn less than the head, and only sideways.
+std::array<float, 9> turnOfLips(const FaceMesh& head) {
+  constexpr float kHalfTurn = 3.14159265f, kMost = 0.6f;
+  std::array<float, 9> rows = rotationOf({kHalfTurn, 0, std::clamp(0.7f * head.rotation.z, -kMost, kMost)});
+  constexpr float kUpright[] = {0, -1, 0};
+  std::ranges::copy(kUpright, rows.begin() + 3);
+  return rows;
 }
 
 }  // namespace
@@ -105,19 +95,16 @@ Status paintLight(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D
   const std::vector<Region> regions = regionsOf(face, templ);
   if (std::ranges::none_of(regions, [](const Region& region) { return region.level > 0; })) return {};
   const FaceMesh& head = *face.head;
-  const bool isPhysical = templ.family == kMakeupPBRLight;
-  const float faceWidth = length(between(head, kContour.first, kContour.end - 1));
+  const bool isPhysical = templ.family == kMakeupPBRLight, isOnLips = templ.part == MakeupPart::kLips;
   GLProgram* layer = canvas.startLayerOnHead(isPhysical ? kPhysicalLight : kGloss, head);
   if (!layer) return Cause::kFailed;
-  const Texture normals = textureOf(templ.normals), material = textureOf(templ.material);
-  const std::vector<Texture> more =
-      isPhysical ? setPhysicalMaterial(*layer, templ) : setGloss(*layer, templ, faceWidth);
-  layer->set("normals", normals);
-  layer->set("material", material);
-  layer->set("isOnLipstick", templ.part == MakeupPart::kLips);
+  TemplateTextures& textures = canvas.textures();
+  isPhysical ? setPhysicalMaterial(*layer, templ, textures) : setGloss(*layer, templ, textures);
+  if (isPhysical && isOnLips) layer->setMatrix("rotation", turnOfLips(head));
+  layer->set("normals", textures.of(templ, templ.normals));
+  layer->set("material", textures.of(templ, templ.material));
+  layer->set("isOnLipstick", isOnLips);
   layer->set("isOnSkin", templ.part == MakeupPart::kFace);
-  layer->set("mouth", between(head, kOuterLip.first, kOuterLip.first + 6));
-  layer->set("grain", kGrain * faceWidth);
   const std::span<const PointF> onFace = templ.usesOwnPlaces ? head.textureCoordinates : headRegions().onFaceSheet;
   for (const auto& [triangles, places, level] : regions) {
     if (level <= 0) continue;

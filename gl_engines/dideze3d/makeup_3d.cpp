@@ -5,10 +5,9 @@
 #include <iterator>
 
 #include "gl_engines/dideze3d/artwork.h"
-#include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/eye_brighten.h"
+#include "gl_engines/dideze3d/layer_log.h"
 #include "gl_engines/dideze3d/light.h"
-#include "gl_engines/framework/dumps.h"
 
 namespace kelo {
 namespace {
@@ -25,6 +24,27 @@ bool hasBrightEyes(const MadeUpFace& face) {
   return std::max(face.levels.left.iEyeBrighten, face.levels.right.iEyeBrighten) > 0;
 }
 
+// A kind of layer: all of one kind are painted before the next, whatever part of the face they are for.
+struct Layer {
+  const char* name;  // in dumps
+  Status (*paint)(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ);
+};
+constexpr Layer kLayers[] = {{"warp", paintArtwork}, {"pbr", paintLight}, {"phong", paintLight}, {"lash", paintLashes}};
+
+int layerOf(const Template3D& templ) {
+  if (templ.part == MakeupPart::kArtwork) return 0;
+  if (templ.part == MakeupPart::kLashes) return 3;
+  return templ.family == kMakeupPBRLight ? 1 : 2;
+}
+
+// Light on the face and on its lids has one place in each family.
+bool isReplacedBy(const Template3D& old, const Template3D& added) {
+  const auto isOnSkin = [](const Template3D& templ) {
+    return templ.part == MakeupPart::kFace || templ.part == MakeupPart::kLids;
+  };
+  return isOnSkin(old) ? isOnSkin(added) && old.family == added.family : old.part == added.part;
+}
+
 }  // namespace
 
 bool Makeup3D::has(MakeupPart part) const {
@@ -32,16 +52,23 @@ bool Makeup3D::has(MakeupPart part) const {
 }
 
 Status Makeup3D::take(std::span<const MakeupTemplate> set) {
-  std::vector<Template3D> added(set.size());
-  for (size_t i = 0; i < set.size(); ++i) KELO_RETURN_IF_ERROR(copyTemplate(pool_, set[i], added[i]));
+  std::vector<Template3D> added;
+  added.reserve(set.size());
+  for (const MakeupTemplate& given : set) {
+    Template3D& copy = added.emplace_back();
+    const Status status = copyTemplate(pool_, given, copy);
+    if (status == Cause::kNoMemory) return status;
+    if (status.ok()) continue;
+    dideze3dLog.failure("UpdateTemplate", status);
+    added.pop_back();
+  }
   templates_.reserve(templates_.size() + added.size());
   std::erase_if(templates_, [&](const Template3D& old) {
-    return std::ranges::find(added, old.part, &Template3D::part) != added.end();
+    return std::ranges::any_of(added, [&](const Template3D& templ) { return isReplacedBy(old, templ); });
   });
+  for (Template3D& templ : added) templ.id = ++taken_;
   std::ranges::move(added, std::back_inserter(templates_));
-  // Physically based light lies below the other kind.
-  std::ranges::stable_sort(
-      templates_, {}, [](const Template3D& templ) { return std::pair(templ.part, templ.family == kMakeupPhongLight); });
+  std::ranges::stable_sort(templates_, {}, layerOf);
   return {};
 }
 
@@ -53,44 +80,40 @@ bool Makeup3D::hasWork(std::span<const MadeUpFace> faces) const {
   return std::ranges::any_of(faces, [this](const MadeUpFace& face) { return wantsPaint(face); });
 }
 
-Status Makeup3D::paint(GLContext& gl, const TextureView& picture, TextureColors colors,
+Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, TextureColors colors,
                        std::span<const MadeUpFace> faces, const Mask& skin, bool isPreview) {
   if (!hasWork(faces)) return {};
-  const std::string dumps = dumpBase(isPreview), frame = std::to_string(frames_++);
-  if (!dumps.empty()) {
-    dumpPicture(dumps + "in_" + frame, picture, colors);
-    for (size_t i = 0; i < faces.size(); ++i)
-      if (faces[i].head) dumpHead(dumps + "mesh[" + std::to_string(i) + "]_" + frame, *faces[i].head);
-  }
-  const Status status = paintFaces(gl, picture, colors, faces, skin);
-  if (!dumps.empty()) dumpPicture(dumps + "out_" + frame, picture, colors);
-  return status;
-}
-
-Status Makeup3D::paintFaces(GLContext& gl, const TextureView& picture, TextureColors colors,
-                            std::span<const MadeUpFace> faces, const Mask& skin) const {
-  MakeupCanvas canvas(gl);
+  session.templates.keep(templates_);
+  MakeupCanvas canvas(session, isPreview, frames_++);
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, skin));
   for (const MadeUpFace& face : faces) {
     if (!wantsPaint(face) || !canvas.startFace(face)) continue;
-    KELO_RETURN_IF_ERROR(brightenEyes(canvas, face));
+    if (hasBrightEyes(face)) {
+      logEyes(face);
+      canvas.dump("in_", "eyebrighten");
+      KELO_RETURN_IF_ERROR(brightenEyes(canvas, face));
+      canvas.dump("out_", "eyebrighten");
+    }
     if (isMadeUp(face)) KELO_RETURN_IF_ERROR(paintHead(canvas, face));
     canvas.finishFace();
   }
-  return gl.status("paint");
+  return session.gl.status("paint");
 }
 
 // Artwork over a whole face takes the place of light on it.
 Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
   const bool hasArtwork = has(MakeupPart::kArtwork) && face.levels.left.iWarp3D > 0;
   for (const Template3D& templ : templates_) {
-    if (templ.part == MakeupPart::kArtwork)
-      KELO_RETURN_IF_ERROR(paintArtwork(canvas, face, templ));
-    else if (templ.part == MakeupPart::kLashes)
-      KELO_RETURN_IF_ERROR(paintLashes(canvas, face, templ));
-    else if (!hasArtwork)
-      KELO_RETURN_IF_ERROR(paintLight(canvas, face, templ));
+    if (hasArtwork && templ.family != kMakeupNoLight) continue;
+    const auto& [name, paintLayer] = kLayers[layerOf(templ)];
+    if (!canvas.textures().has(templ)) logTemplate(templ, canvas.textures());
+    logLayer(templ, face, canvas.isPreview());
+    canvas.dumpTemplate(templ);
+    canvas.dump("in_", name);
+    KELO_RETURN_IF_ERROR(paintLayer(canvas, face, templ));
+    canvas.dump("out_", name);
   }
+  canvas.dumpHead(face);
   return {};
 }
 

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "gl_engines/dideze3d/lip_blend.h"
 #include "gl_engines/dideze3d/test_scene.h"
+#include "imagelib/base/exception_guard.h"
+#include "testing/failing_memory.h"
+#include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
@@ -12,25 +16,24 @@ using testing::kSceneHeight;
 using testing::kSceneWidth;
 using testing::PlainTemplate;
 
-constexpr EngineLog testLog("TEST");
-
 class Makeup3DTest : public ::testing::Test {
  protected:
   void SetUp() override {
     ASSERT_TRUE(offscreen_.create().ok()) << offscreen_.failure();
+    session_.emplace();
+    clearPicture();
+  }
+  void clearPicture() {
     for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = i % 4 == 3 ? 255 : kSceneColor;
   }
 
   // Leaves the result in the pixels, and says where it differs from the plain picture.
   VRECT paint(const MakeupLevelRecord& levels) {
-    GLContext gl(testLog);
     const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
     const MadeUpFace face = {outline_, &head_, levels};
-    EXPECT_TRUE(makeup_.paint(gl, picture, TextureColors::kRGB, {&face, 1}, {}).ok());
-    Framebuffer result;
-    EXPECT_TRUE(result.attach(picture).ok());
-    result.bind();
-    glReadPixels(0, 0, kSceneWidth, kSceneHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels_.data());
+    const Mask skin = {.samples = {&skin_, 1, 1, 1}, .subject = 255};
+    EXPECT_TRUE(makeup_.paint(*session_, picture, TextureColors::kRGB, {&face, 1}, skin, isPreview_).ok());
+    read(picture);
     VRECT changed = {kSceneWidth, kSceneHeight, -1, -1};
     for (int y = 0; y < kSceneHeight; ++y)
       for (int x = 0; x < kSceneWidth; ++x) {
@@ -39,6 +42,13 @@ class Makeup3DTest : public ::testing::Test {
                    std::max(changed.bottom, y)};
       }
     return changed;
+  }
+
+  void read(const Texture& picture) {
+    Framebuffer result;
+    EXPECT_TRUE(result.attach(picture).ok());
+    result.bind();
+    glReadPixels(0, 0, kSceneWidth, kSceneHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels_.data());
   }
 
   std::span<uint8_t, 4> at(int x, int y) {
@@ -51,7 +61,10 @@ class Makeup3DTest : public ::testing::Test {
   }
 
   OffscreenContext offscreen_;
+  std::optional<MakeupSession> session_;
   Makeup3D makeup_;
+  uint8_t skin_ = 255;  // the mask's value all over the picture
+  bool isPreview_ = false;
   FaceMesh head_ = testing::sceneHead();
   std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
   std::vector<uint8_t> pixels_ = std::vector<uint8_t>(size_t{4} * kSceneWidth * kSceneHeight);
@@ -97,7 +110,7 @@ TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
   };
   for (const auto& [type, levels, part, margin] : kCases) {
     SCOPED_TRACE(type);
-    SetUp();
+    clearPicture();
     if (part.first == kOuterLip.first) {
       const VRECT bare = paint(levels);
       EXPECT_GT(bare.left, bare.right) << "lips shine where they are painted";
@@ -126,40 +139,76 @@ TEST_F(Makeup3DTest, glossNeedsLipstickAndKeepsItsMark) {
   EXPECT_EQ(lip[3], 0);
 }
 
-TEST_F(Makeup3DTest, skinShowsLightInItsOwnColourWhereItGetsSome) {
-  constexpr std::array<uint8_t, 4> kShadow = {26, 18, 14, 255}, kLit = {150, 110, 90, 255},
-                                   kAlmostWhite = {250, 240, 235, 255};
-  for (const MakeupTemplateType type : {kMakeup3DLightFaceWhole, kMakeup3DLightPBRFaceWhole}) {
-    SCOPED_TRACE(type);
-    makeup_.clear();
-    PlainTemplate templ(type);
-    ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
-    const auto lightOn = [&](const std::array<uint8_t, 4>& skin) {
-      for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = skin[i % 4];
-      paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
-      return at(kNoseTip);
-    };
-    EXPECT_LE(lightOn(kShadow)[0], kShadow[0] + 2);
-    EXPECT_LE(lightOn(kAlmostWhite)[2], kAlmostWhite[2] + 2);
-    const std::span<uint8_t, 4> lit = lightOn(kLit);
-    EXPECT_GT(lit[0], kLit[0] + 8);
-    EXPECT_GT(lit[0] - lit[2], kLit[0] - kLit[2]) << "it gets no paler";
+// At the tip of a nose that faces the viewer and the light.
+TEST_F(Makeup3DTest, glossAddsItsColourAndMaterialsCoverWithTheirs) {
+  constexpr std::array<uint8_t, 4> kSkin = {150, 110, 90, 255};
+  const auto painted = [&](const PlainTemplate& templ, int level) {
+    EXPECT_TRUE(makeup_.take({&templ.record, 1}).ok());
+    for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = kSkin[i % 4];
+    paint({.left = {.iLightFaceWhole3D = level}, .right = {.iFaceshadow = level}});
+    return at(kNoseTip);
+  };
+  PlainTemplate gloss(kMakeup3DLightFaceWhole);
+  float red[] = {255, 0, 0};
+  gloss.record.pfLightColor = red;
+  for (const int level : {50, 100}) {
+    const std::span<uint8_t, 4> lit = painted(gloss, level);
+    EXPECT_NEAR(lit[0], kSkin[0] + 0.2f * 255 * static_cast<float>(level) / 100, 2) << level;
+    EXPECT_EQ(lit[1], kSkin[1]);
+    EXPECT_EQ(lit[2], kSkin[2]);
   }
+  makeup_.clear();
+  PlainTemplate paintwork(kMakeup3DLightPBRFaceWhole);
+  paintwork.record.uColor = 0xFF000080;  // blue, half covering
+  paintwork.record.fReflectance = 0;
+  paintwork.record.fRoughness = 1;
+  const std::span<uint8_t, 4> covered = painted(paintwork, 100);
+  EXPECT_NEAR(covered[0], kSkin[0] / 2, 2);
+  EXPECT_NEAR(covered[1], kSkin[1] / 2, 2);
+  EXPECT_NEAR(covered[2], kSkin[2] / 2 + 0.5f * 1.2f * 0.5f * 255 / 3.14159f, 2);
 }
 
-TEST_F(Makeup3DTest, glossFollowsTheLightOnLips) {
-  PlainTemplate templ(kMakeup3DLightLip);
+TEST_F(Makeup3DTest, whatPhysicalLipsMirrorLeavesThemLess) {
+  const auto shineAt = [&](MakeupTemplateType type, float yaw) {
+    head_ = testing::sceneHead(yaw);
+    outline_ = testing::outlineOf(head_);
+    makeup_.clear();
+    PlainTemplate templ(type);
+    templ.record.fRoughness = 0.3f;
+    float shininess = 200;
+    templ.record.pfLightShininess = &shininess;
+    EXPECT_TRUE(makeup_.take({&templ.record, 1}).ok());
+    for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = i % 4 == 3 ? 0 : kSceneColor;
+    paint({.left = {.iLip = 100, .iLightLip3D = 100}, .right = {}});
+    constexpr int kLowerLip = 84;
+    return at(outline_[kLowerLip].x, outline_[kLowerLip].y - 3)[0] - kSceneColor;
+  };
+  EXPECT_GT(shineAt(kMakeup3DLightLip, 0), 15);
+  EXPECT_LT(shineAt(kMakeup3DLightLip, 0.6f), 2);
+  EXPECT_GT(shineAt(kMakeup3DLightPBRLip, 0), 20);
+  EXPECT_GT(shineAt(kMakeup3DLightPBRLip, 0.6f), 5);
+}
+
+TEST_F(Makeup3DTest, glitterTakesThePlaceOfGloss) {
+  PlainTemplate templ(kMakeup3DLightFaceWhole);
+  const OwnedImage white = testing::plainImage({255, 255, 255, 255});
+  const float params[] = {0, 3, 5, 0, 0.2f, 0.3f};
+  templ.record.fGlitterIntensity = 2;
+  templ.record.pfGlitterParams = const_cast<float*>(params);
+  templ.record.pGlitter = const_cast<VImage*>(white.get());
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
-  const OutlinePoint middle = outline_[84];
-  const int y = middle.y - 4, aside = 12;
-  for (int row = 0; row < kSceneHeight; ++row)
-    for (int x = 0; x < kSceneWidth; ++x) {
-      const std::span<uint8_t, 4> pixel = at(x, row);
-      std::ranges::fill(pixel.first<3>(), x < middle.x ? 100 : 140);
-      pixel[3] = 0;
+  paint({.left = {.iLightFaceWhole3D = 100}, .right = {}});
+  const VRECT cheek = boxAround({64, 74}, 10);
+  int plain = 0, sparks = 0;
+  for (int y = cheek.top; y < cheek.bottom; ++y)
+    for (int x = cheek.left; x < cheek.right; ++x) {
+      plain += at(x, y)[0] == kSceneColor;
+      sparks += at(x, y)[0] > kSceneColor + 40;
     }
-  paint({.left = {.iLip = 50, .iLightLip3D = 100}, .right = {}});
-  EXPECT_GT(at(middle.x + aside, y)[0] - 140, at(middle.x - aside, y)[0] - 100 + 4);
+  const int all = widthOf(cheek) * heightOf(cheek);
+  EXPECT_GT(plain, all / 4) << "bare skin between them";
+  EXPECT_GT(sparks, all / 100);
+  EXPECT_LT(sparks, all / 3);
 }
 
 TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
@@ -167,7 +216,7 @@ TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
     SCOPED_TRACE(type);
     std::array<int, 2> brightness = {};
     for (const int lights : {1, 2}) {
-      SetUp();
+      clearPicture();
       PlainTemplate templ(type);
       templ.record.iLightNum = lights;
       ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
@@ -185,7 +234,7 @@ TEST_F(Makeup3DTest, theNoseHidesWhatLiesBehindIt) {
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
   paint({.left = {.iLightFaceWhole3D = 100}, .right = {}});
   EXPECT_GT(at(kLeftEye.first + 3)[0], kSceneColor);
-  SetUp();
+  clearPicture();
   paint({.left = {}, .right = {.iLightFaceWhole3D = 100}});
   EXPECT_EQ(at(kRightEye.first + 3)[0], kSceneColor);
 }
@@ -200,6 +249,113 @@ TEST_F(Makeup3DTest, artworkSparesEyesAndTakesTheLightsPlace) {
   EXPECT_NEAR(at(kRightPupil)[0], kSceneColor, 12);
 }
 
+TEST_F(Makeup3DTest, artworkIsAsStrongAsTheMaskInPhotos) {
+  PlainTemplate artwork(kMakeup3DWarp);
+  ASSERT_TRUE(makeup_.take({&artwork.record, 1}).ok());
+  for (const uint8_t share : {0, 128, 180, 255}) {
+    skin_ = share;
+    clearPicture();
+    paint({.left = {.iWarp3D = 100}, .right = {}});
+    EXPECT_NEAR(at(kNoseTip)[1], kSceneColor * (255 - share) / 255, 2) << int{share};
+  }
+  skin_ = 0;
+  isPreview_ = true;
+  clearPicture();
+  paint({.left = {.iWarp3D = 100}, .right = {}});
+  EXPECT_LE(at(kNoseTip)[1], 2);
+}
+
+TEST_F(Makeup3DTest, eachFamilyHasOneLightOnSkinAndLipsKeepTheirs) {
+  const PlainTemplate face(kMakeup3DLightFaceWhole), lids(kMakeup3DLightEye), lips(kMakeup3DLightLip),
+      material(kMakeup3DLightPBRFaceWhole);
+  const MakeupTemplate both[] = {face.record, lids.record};
+  const auto take = [&](std::span<const MakeupTemplate> set) { ASSERT_TRUE(makeup_.take(set).ok()); };
+  take({&lips.record, 1});
+  take(both);
+  EXPECT_TRUE(makeup_.has(MakeupPart::kFace) && makeup_.has(MakeupPart::kLids)) << "in one set";
+  take({&material.record, 1});
+  take({&lids.record, 1});
+  EXPECT_TRUE(makeup_.has(MakeupPart::kFace)) << "of another family";
+  makeup_.clear();
+  take({&lips.record, 1});
+  take({&face.record, 1});
+  take({&lids.record, 1});
+  EXPECT_FALSE(makeup_.has(MakeupPart::kFace));
+  EXPECT_TRUE(makeup_.has(MakeupPart::kLips));
+}
+
+TEST_F(Makeup3DTest, materialsLieBelowGlossWhateverTheirPart) {
+  PlainTemplate gloss(kMakeup3DLightFaceWhole), lids(kMakeup3DLightPBREye);
+  lids.record.uColor = 0x000000FF;  // black, and nothing shines through
+  lids.record.fReflectance = 0;
+  ASSERT_TRUE(makeup_.take({&gloss.record, 1}).ok());
+  ASSERT_TRUE(makeup_.take({&lids.record, 1}).ok());
+  paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
+  EXPECT_GT(at(outline_[kLeftEye.first + 3].x, outline_[kLeftEye.first + 3].y - 4)[0], 20);
+}
+
+TEST_F(Makeup3DTest, texturesAreMadeOnceForATemplate) {
+  PlainTemplate artwork(kMakeup3DWarp), other(kMakeup3DWarp);
+  Template3D templ;
+  ASSERT_TRUE(copyTemplate(nullptr, artwork.record, templ).ok());
+  templ.id = 1;
+  TemplateTextures& textures = session_->templates;
+  const GLuint made = textures.of(templ, templ.artwork)->id;
+  textures.keep({&templ, 1});
+  EXPECT_EQ(textures.of(templ, templ.artwork)->id, made);
+  textures.keep({});
+  EXPECT_FALSE(textures.has(templ));
+
+  const OwnedImage green = testing::plainImage({0, 255, 0, 255});
+  other.record.pTemplImg = const_cast<VImage*>(green.get());
+  for (const MakeupTemplate& record : {artwork.record, other.record}) {
+    ASSERT_TRUE(makeup_.take({&record, 1}).ok());
+    paint({.left = {.iWarp3D = 100}, .right = {}});
+  }
+  EXPECT_EQ(at(kNoseTip)[1], 255) << "a new template has new ones";
+}
+
+TEST_F(Makeup3DTest, withoutMemoryThePictureStaysWhole) {
+  PlainTemplate light(kMakeup3DLightFaceWhole);
+  ASSERT_TRUE(makeup_.take({&light.record, 1}).ok());
+  const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
+  const MadeUpFace face = {outline_, &head_, {{.iLightFaceWhole3D = 100}, {}}};
+  for (testing::FailingMemory memory(5); memory.nextRound();) {
+    session_.emplace();
+    const Status status = memory.during([&] {
+      return guarded([&] { return makeup_.paint(*session_, picture, TextureColors::kRGB, {&face, 1}, {}); });
+    });
+    EXPECT_EQ(status.ok(), !memory.hasFailed());
+    GLboolean mask[4];
+    glGetBooleanv(GL_COLOR_WRITEMASK, mask);
+    EXPECT_TRUE(mask[0]);
+    EXPECT_FALSE(glIsEnabled(GL_DEPTH_TEST));
+    read(picture);
+    EXPECT_GE(at(kNoseTip)[0], kSceneColor);
+  }
+}
+
+TEST_F(Makeup3DTest, lipsBlendAsFarAsTheyArePainted) {
+  for (size_t i = 0; i < pixels_.size(); ++i) {
+    const size_t column = i / 4 % kSceneWidth;
+    pixels_[i] = i % 4 == 3 ? 0 : column / 4 % 2 ? 200 : 100;
+  }
+  const std::vector<uint8_t> before = pixels_;
+  const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
+  const MadeUpFace face = {outline_, &head_, {{.iLip = 100}, {.iFaceshadow = 100}}};
+  MakeupCanvas canvas(*session_, false, 0);
+  ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {}).ok());
+  ASSERT_TRUE(canvas.startFace(face));
+  EXPECT_TRUE(blendLips(canvas, face).ok());
+  canvas.finishFace();
+  read(picture);
+  constexpr int kLowerLip = 84;
+  const int y = outline_[kLowerLip].y - 4, x = outline_[kLowerLip].x / 8 * 8;
+  EXPECT_NEAR(at(x, y)[0], 125, 2) << "beside an edge";
+  EXPECT_EQ(at(x, y)[3], 0);
+  EXPECT_EQ(at(kNoseTip)[0], before[size_t{4} * (outline_[kNoseTip].y * kSceneWidth + outline_[kNoseTip].x)]);
+}
+
 TEST_F(Makeup3DTest, artworkFadesWhereTheFaceTurnsAway) {
   head_ = testing::sceneHead(0.9f);
   outline_ = testing::outlineOf(head_);
@@ -211,7 +367,7 @@ TEST_F(Makeup3DTest, artworkFadesWhereTheFaceTurnsAway) {
   EXPECT_LT(at(kFarTemple)[0], kSceneColor + 10);
 }
 
-TEST_F(Makeup3DTest, damagedTemplatesAreRefused) {
+TEST_F(Makeup3DTest, damagedTemplatesArePassedOver) {
   int32_t triangles[1][3] = {{0, 1, HeadMesh::kVertices}};
   const OwnedImage large = testing::plainImage({1, 2, 3, 4}, 1000, 600);
   VImage narrow = *testing::plainImage({1, 2, 3, 4});
@@ -230,15 +386,20 @@ TEST_F(Makeup3DTest, damagedTemplatesAreRefused) {
        [&](MakeupTemplate& t) { narrow.ppu8Plane[0] = nullptr, t.pMaterial = &narrow; }},
       {"flat makeup", kMakeupBlush, [&](MakeupTemplate&) {}},
   };
-  PlainTemplate whole(kMakeup3DLightPBRLip);
-  ASSERT_TRUE(makeup_.take({&whole.record, 1}).ok());
+  const PlainTemplate lips(kMakeup3DLightPBRLip);
   for (const auto& [name, type, damage] : kCases) {
+    const testing::LogCapture log;
+    makeup_.clear();
     PlainTemplate templ(type);
     damage(templ.record);
-    EXPECT_FALSE(makeup_.take({&templ.record, 1}).ok()) << name;
+    const MakeupTemplate set[] = {templ.record, lips.record};
+    EXPECT_TRUE(makeup_.take(set).ok()) << name;
+    EXPECT_TRUE(makeup_.has(MakeupPart::kLips)) << name;
+    EXPECT_EQ(log.count("UpdateTemplate"), 1) << name;
+    makeup_.clear();
+    EXPECT_TRUE(makeup_.take({set, 1}).ok());
+    EXPECT_FALSE(makeup_.has(MakeupPart::kLips) || makeup_.has(MakeupPart::kArtwork)) << name;
   }
-  EXPECT_TRUE(makeup_.has(MakeupPart::kLips));
-  EXPECT_FALSE(makeup_.has(MakeupPart::kArtwork));
 }
 
 }  // namespace

@@ -56,7 +56,8 @@ void copyLights(const MakeupTemplate& given, Template3D& copy) {
     TemplateLight& light = copy.lights[i];
     light = {.direction = vectorAt(given.pfLightDir, i),
              .color = vectorAt(given.pfLightColor, i, 1.0f / 255),
-             .shine = vectorAt(given.pfLightSpecVec3, i, given.pfLightSpecLevel ? given.pfLightSpecLevel[i] : 0),
+             .shine = vectorAt(given.pfLightSpecVec3, i),
+             .shineLevel = given.pfLightSpecLevel ? given.pfLightSpecLevel[i] : 0,
              .shininess = given.pfLightShininess ? std::max(given.pfLightShininess[i], 0.0f) : 0};
   }
 }
@@ -92,7 +93,8 @@ Status copyPhysicalMaterial(void* pool, const MakeupTemplate& given, Template3D&
   copy.baseColor = {byte(8), byte(16), byte(24), byte(0)};
   copy.materialLevel = given.fMtlLevel;
   copy.metallic = given.fMetallic;
-  copy.roughness = std::clamp(given.fRoughness, kSmoothest, 1.0f);
+  copy.roughness = std::min(std::max(kSmoothest, given.fRoughness), 1.0f);
+  copy.mirrored = mirroredFromAllSides(copy.roughness);
   copy.reflectance = given.fReflectance;
   if (given.fIblIntensity > kNone) {
     copy.surroundingsLevel = given.fIblIntensity;

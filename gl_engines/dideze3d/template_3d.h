@@ -5,13 +5,14 @@
 #include <vector>
 
 #include "face_model/face_mesh.h"
+#include "gl_engines/dideze3d/mirrored_light.h"
 #include "imagelib/base/list.h"
 #include "imagelib/base/owned.h"
 #include "kelo/makeup_template.h"
 
 namespace kelo {
 
-// What a template is for. A new one takes the place of all others for its part.
+// What a template is for.
 enum class MakeupPart { kFace, kLids, kLips, kArtwork, kLashes };
 
 // As shaders take them; the fourth value isn't used.
@@ -21,7 +22,7 @@ struct TemplateLight {
   ShaderVector direction;  // in which it shines: to the viewer's right, up and towards him
   ShaderVector color;      // from 0 to 1
   ShaderVector shine;      // how much of it a glossy place mirrors
-  float shininess;
+  float shineLevel, shininess;
 };
 
 // Three floats a pixel.
@@ -33,6 +34,7 @@ struct LightMap {
 };
 
 struct Template3D {
+  int id = 0;  // from 1 on, another one for each template
   MakeupPart part = MakeupPart::kFace;
   MakeupLightFamily family = kMakeupNoLight;
 
@@ -53,6 +55,7 @@ struct Template3D {
   // Physically based only.
   ShaderVector baseColor = {};
   float materialLevel = 0, metallic = 0, roughness = 0, reflectance = 0;
+  MirrorCurve mirrored = {};
   float bumpLevel = 0;
   OwnedImage bumps;
   float surroundingsLevel = 0;

@@ -42,6 +42,7 @@ Status Framebuffer::complete(int textures, bool hasDepth) {
   GLint before = 0;
   glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
   if (!id_) glGenFramebuffers(1, &id_);
+  if (!id_) return Cause::kNoMemory;  // 0 is the caller's window
   glBindFramebuffer(GL_FRAMEBUFFER, id_);
   std::array<GLenum, kMostTextures> drawn = {};
   for (int i = 0; i < textures; ++i) {

@@ -1,5 +1,7 @@
 #include "gl_engines/framework/gl_context.h"
 
+#include <new>
+
 #include "gl_engines/framework/checks.h"
 
 namespace kelo {
@@ -57,7 +59,12 @@ LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
 
 void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
                               std::span<const uint32_t> indices) {
-  while (buffers_.size() <= inputs.size()) glGenBuffers(1, &buffers_.emplace_back());
+  while (buffers_.size() <= inputs.size()) {
+    GLuint buffer = 0;
+    glGenBuffers(1, &buffer);
+    if (!buffer) throw std::bad_alloc();  // without one, the processor would read from the null pointer
+    buffers_.push_back(buffer);
+  }
   const GLuint* buffer = buffers_.data();
   for (const auto& [name, values, components] : inputs) {
     const GLint location = program.attribute(name);

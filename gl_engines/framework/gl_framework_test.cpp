@@ -1,6 +1,9 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
+#include <new>
 #include <vector>
 
 #include "gl_engines/framework/gl_context.h"
@@ -8,6 +11,28 @@
 #include "gl_engines/framework/saved_state.h"
 #include "gl_engines/framework/test_external_texture.h"
 #include "testing/log_capture.h"
+
+namespace {
+
+bool givesNames = true;
+
+// A driver without any names left leaves zeros.
+template <class Generate>
+void generate(const char* function, GLsizei count, GLuint* names) {
+  if (givesNames)
+    reinterpret_cast<Generate*>(dlsym(RTLD_NEXT, function))(count, names);
+  else
+    std::fill_n(names, count, 0);
+}
+
+}  // namespace
+
+void GL_APIENTRY glGenBuffers(GLsizei count, GLuint* names) {
+  generate<decltype(glGenBuffers)>("glGenBuffers", count, names);
+}
+void GL_APIENTRY glGenFramebuffers(GLsizei count, GLuint* names) {
+  generate<decltype(glGenFramebuffers)>("glGenFramebuffers", count, names);
+}
 
 namespace kelo {
 namespace {
@@ -93,6 +118,22 @@ TEST_F(GLFramework, whatCannotBeMadeIsReported) {
   glEnable(GL_RGBA);
   EXPECT_FALSE(gl_.status("test").ok());
   EXPECT_TRUE(gl_.status("test").ok()) << "an error is reported once";
+}
+
+TEST_F(GLFramework, driversWithoutNamesAreNoReasonToCrash) {
+  const GLProgram* program =
+      gl_.fetchGLProgram({"in vec2 position; void main() { gl_Position = vec4(position, 0, 1); }",
+                          "void main() { fragColor = vec4(1.0); }"});
+  ASSERT_TRUE(program);
+  const testing::LogCapture log;
+  const float points[6] = {};
+  const VertexInput inputs[] = {{"position", points, 2}};
+  constexpr uint32_t kTriangle[] = {0, 1, 2};
+  givesNames = false;
+  EXPECT_FALSE(gl_.fetchFramebuffer({.width = 8, .height = 8}));
+  EXPECT_THROW(gl_.drawTriangles(*program, inputs, 3, kTriangle), std::bad_alloc);
+  givesNames = true;
+  EXPECT_TRUE(gl_.fetchFramebuffer({.width = 8, .height = 8}));
 }
 
 TEST_F(GLFramework, theCallersContextAndStateComeBack) {

@@ -45,7 +45,9 @@ class Shader {
   const GLuint id_;
 };
 
-// Rodrigues' formula, for an axis whose length is the angle.
+}  // namespace
+
+// Rodrigues' formula.
 std::array<float, 9> rotationOf(Point3 axis) {
   const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
   if (angle < 1e-6f) return {1, 0, 0, 0, 1, 0, 0, 0, 1};
@@ -55,8 +57,6 @@ std::array<float, 9> rotationOf(Point3 axis) {
           rest * x * y + sine * z, cosine + rest * y * y,   rest * y * z - sine * x,
           rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
 }
-
-}  // namespace
 
 GLProgram::~GLProgram() {
   if (id_) glDeleteProgram(id_);

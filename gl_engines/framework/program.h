@@ -4,6 +4,7 @@
 
 #include <GLES3/gl31.h>
 
+#include <array>
 #include <compare>
 #include <map>
 #include <span>
@@ -14,6 +15,9 @@
 #include "imagelib/base/point.h"
 
 namespace kelo {
+
+// The rows of the matrix that turns around an axis, whose length is the angle in radians.
+std::array<float, 9> rotationOf(Point3 axis);
 
 struct ShaderTexts {
   const char* vertex;

@@ -1,9 +1,8 @@
 #include "gl_engines/rezuruzazoda3r/engine.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "imagelib/base/saturate.h"
+#include "gl_engines/framework/scaled.h"
 
 namespace kelo {
 namespace {
@@ -25,22 +24,14 @@ Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colo
   return gl.status("copy");
 }
 
-// In the pixels of another picture.
-Face scaled(Face face, PointF from, const ConstPlane& to) {
-  const PointF factor = {static_cast<float>(to.width) / from.x, static_cast<float>(to.height) / from.y};
-  for (OutlinePoint& point : face.points)
-    point = {saturate<int>(static_cast<float>(point.x) * factor.x),
-             saturate<int>(static_cast<float>(point.y) * factor.y)};
-  return face;
-}
-
 }  // namespace
 
 Status RelightEngine::light(const TextureView& picture, const RelightColors& colors, const Framebuffer& target) {
   const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
   std::vector<LitHead> lit;
   for (size_t i = 0; i < std::min(faces.size(), heads.size()); ++i) {
-    const Face face = luma.data ? scaled(faces[i], facesIn, luma) : faces[i];
+    const PointF size = {static_cast<float>(luma.width), static_cast<float>(luma.height)};
+    const Face face = luma.data ? scaled(faces[i], {facesIn, size}) : faces[i];
     const LightLevels fitted = fitLight(levels[i], face, luma, mask);
     const float width = static_cast<float>(widthOf(boxOf(faces[i].outline()))) * headsIn.x / facesIn.x;
     if (fitted.any() && !heads[i].vertices.empty()) lit.push_back({&heads[i], width, fitted});

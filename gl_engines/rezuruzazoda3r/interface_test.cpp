@@ -167,7 +167,8 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
 TEST_F(RelightEngineTest, allChannelsGetTheirShareOfLightAndShade) {
   TurnedHead head(0);
   const auto changes = [&](const std::array<uint8_t, 4>& color, REZURUZAZODA3R_FACE_LEVEL level, PointF canvas) {
-    const uint8_t* changed = light(Pixels(color), head, level).at(head.placeOf(canvas));
+    const Pixels result = light(Pixels(color), head, level);
+    const uint8_t* changed = result.at(head.placeOf(canvas));
     return std::array{changed[0] - color[0], changed[1] - color[1], changed[2] - color[2]};
   };
   const auto most = [&](uint32_t level) {

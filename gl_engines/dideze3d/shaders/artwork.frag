@@ -23,7 +23,7 @@ void main() {
   float share = level * drawn.a;
   // Hair and what turns away from the viewer stay bare.
   if (isOnSkin)
-    share *= smoothstep(0.5, 0.95, skinShare()) * smoothstep(0.25, 0.65, facing) * texture(region, textureCoordinate).r;
+    share *= skinShare() * smoothstep(0.25, 0.65, facing) * texture(region, textureCoordinate).r;
   if (share <= 0.0) discard;
   vec4 texel = texelBelow();
   vec3 color = colorOf(texel.rgb);

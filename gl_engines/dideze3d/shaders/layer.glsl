@@ -19,6 +19,22 @@ vec3 channelsOf(vec3 color) { return color; }
 
 vec4 texelBelow() { return texelFetch(below, ivec2(gl_FragCoord.xy), 0); }
 
+// Of what lies below, when it is shrunk to squares of 2 or 4 pixels and smoothly enlarged again.
+vec3 colorInSquares(float size) {
+  vec2 at = (corner + gl_FragCoord.xy) / size - 0.5, square = floor(at), part = at - square;
+  int taps = int(size) / 2;  // a side; each is the mean of 2 x 2 pixels
+  vec3 sum = vec3(0.0);
+  for (int i = 0; i < 4; ++i) {
+    vec2 next = vec2(i & 1, i >> 1), weight = mix(1.0 - part, part, next);
+    for (int tap = 0; tap < taps * taps; ++tap) {
+      vec2 inside = vec2(tap % taps, tap / taps) * 2.0 + 1.0;
+      vec2 place = (square + next) * size + inside - corner;
+      sum += weight.x * weight.y * texture(below, place / vec2(textureSize(below, 0))).rgb;
+    }
+  }
+  return colorOf(sum / float(taps * taps));
+}
+
 float skinShare() { return 1.0 - abs(skinValue - texture(skin, (corner + gl_FragCoord.xy) / pictureSize).r); }
 
 // The picture keeps its alpha, which says where lips are painted.

@@ -12,6 +12,7 @@ uniform sampler2D bumps;
 uniform float surroundingsLevel;
 uniform sampler2D surroundings;  // all around, the sky in the last rows
 uniform sampler2D irradiance;    // what falls on a place that looks there
+uniform sampler2D mirroredFromAllSides;  // by how much the place faces the viewer: if he looks along it, and on white
 
 const float kPi = 3.14159265;
 
@@ -25,14 +26,6 @@ vec3 withBumps(vec3 normal) {
   float size = inversesqrt(max(max(dot(right, right), dot(below, below)), 1e-20));
   vec3 bump = directionIn(texture(bumps, partCoordinate));
   return normalize(mix(normal, mat3(right * size, below * size, normal) * bump, bumpLevel));
-}
-
-// What the layer mirrors from all sides: in x for glancing light, in y in all. Fitted to the sum over all directions.
-vec2 mirroredFromAllSides(float facing) {
-  vec4 r = roughness * vec4(-1.0, -0.0275, -0.572, 0.022) + vec4(1.0, 0.0425, 1.04, -0.04);
-  float glancing = min(r.x * r.x, exp2(-9.28 * facing)) * r.x + r.y;
-  vec2 both = vec2(-1.04, 1.04) * glancing + r.zw;
-  return vec2(both.y, both.x + both.y);
 }
 
 vec2 inSurroundings(vec3 direction) {
@@ -57,16 +50,16 @@ vec3 fromLight(int i, vec3 normal, vec3 viewer, vec3 through, vec3 mirrored, vec
 
 void main() {
   vec4 texel = texelBelow();
-  float share = shareOf(texel), open = mix(1.0, texture(material, partCoordinate).b, materialLevel);
+  float share = shareOf(texel), open = mix(1.0, texture(material, partCoordinate).r, materialLevel);
   if (share <= 0.0 || open <= 0.0) discard;
   vec3 skinColor = colorOf(texel.rgb);
 
-  vec3 normal = withBumps(normalHere());
+  vec3 normal = withBumps(normalize(normalHere()));
   vec3 viewer = normalize(kViewer - place);
   float facing = min(abs(dot(normal, viewer)) + 1e-5, 1.0);
   vec3 through = (1.0 - metallic) * baseColor.rgb;
   vec3 mirrored = 0.16 * reflectance * reflectance * (1.0 - metallic) + baseColor.rgb * metallic;
-  vec2 allSides = mirroredFromAllSides(facing);
+  vec2 allSides = texture(mirroredFromAllSides, vec2(facing, 0.5)).rg;
   vec3 lostInside = 1.0 + mirrored * (1.0 / max(allSides.y, 1e-5) - 1.0);
 
   vec3 light = vec3(0.0);
@@ -78,15 +71,10 @@ void main() {
     float shown = clamp(pow(facing + open, exp2(-16.0 * roughness - 1.0)) - 1.0 + open, 0.0, 1.0);
     light += surroundingsLevel * (through * texture(irradiance, inSurroundings(normal)).rgb * open +
                                   mix(allSides.xxx, allSides.yyy, mirrored) * lostInside * shown *
-                                      texture(surroundings, inSurroundings(normalize(seen))).rgb);
+                                      texture(surroundings, inSurroundings(seen)).rgb);
   }
   light *= 1.2;
-  // On lips it adds to their colour, on the face to the skin's own; on lids it covers them as far as its colour does,
-  // and is as dark as they are.
-  if (isOnLipstick)
-    paint(texel, mix(skinColor, screen(skinColor, min(light, 1.0)), share));
-  else if (isOnSkin)
-    paint(texel, skinColor + share * baseColor.a * open * lumaOf(light) * sheenOf(skinColor));
-  else
-    paint(texel, mix(skinColor, 1.7 * lumaOf(skinColor) * light, share * baseColor.a * open));
+  // On lips it adds to their colour; skin it covers as far as its own colour does.
+  vec3 lit = isOnLipstick ? screen(skinColor, light) : light;
+  paint(texel, mix(skinColor, lit, isOnLipstick ? share : share * baseColor.a * open));
 }

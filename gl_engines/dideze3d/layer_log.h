@@ -1,0 +1,13 @@
+// What is painted on which face, and with what, for the log.
+#pragma once
+
+#include "gl_engines/dideze3d/canvas.h"
+
+namespace kelo {
+
+// When its textures are made.
+void logTemplate(const Template3D& templ, TemplateTextures& textures);
+void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview);
+void logEyes(const MadeUpFace& face);
+
+}  // namespace kelo
