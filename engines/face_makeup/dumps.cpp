@@ -13,10 +13,10 @@ namespace {
 
 constexpr char kFolder[] = "/tmp";
 
-DumpFile newFile(const std::string& path) {
-  makeupLog.progress("path = %s\n", path.c_str());
+DumpFile newFile(const char* function, const std::string& path) {
+  makeupLog.progress("%s: path = %s\n", function, path.c_str());
   DumpFile file(path);
-  if (!file) makeupLog.error("faild to open %s\n", path.c_str());
+  if (!file) makeupLog.error("%s: faild to open %s\n", function, path.c_str());
   return file;
 }
 
@@ -43,7 +43,7 @@ void writeArtwork(DumpFile& file, const VImage& image) {
 }
 
 void dumpEntries(const MakeupDeformOutput& output, const std::string& path) {
-  DumpFile file = newFile(path);
+  DumpFile file = newFile("_SaveDeformInfoToFile", path);
   write(file, output.iFaceNum, output.iEntryNum);
   for (const MakeupDeformEntry& entry : std::span(output.pEntries, static_cast<size_t>(output.iEntryNum))) {
     write(file, entry.iType, entry.iEnable, entry.uColor, entry.iTriNum);
@@ -66,7 +66,7 @@ void writeLevels(DumpFile& file, const MakeupParam& levels) {
 
 void dumpWishes(std::span<const MakeupParam> before, std::span<const MakeupParam> now,
                 std::span<const StoredTemplate> templates, const std::string& path) {
-  DumpFile file = newFile(path);
+  DumpFile file = newFile("_SaveInputInfoToFile", path);
   write(file, static_cast<int32_t>(templates.size()));
   for (size_t i = 0; i < now.size(); ++i) {
     writeLevels(file, before[i]);
@@ -79,7 +79,7 @@ void dumpWishes(std::span<const MakeupParam> before, std::span<const MakeupParam
 }
 
 void dumpLips(std::span<const MakeupLipSegRecord> lips, const std::string& path) {
-  DumpFile file = newFile(path);
+  DumpFile file = newFile("_SaveSegInfoToFile", path);
   for (const auto& [mask, box, status] : lips) {
     write(file, status, box.top, box.bottom, box.left, box.right, mask.u32PixelArrayFormat, mask.pi32Pitch[0],
           mask.i32Width, mask.i32Height);
@@ -103,10 +103,10 @@ void MakeupDumps::follow(MakeupEngine& engine, const VImage& image, const VOUTLI
     const std::string base =
         engine.isVideo ? std::string(kFolder) + "/Frame" + std::to_string(++videoFrames_) : newSecondsDumpBase(kFolder);
     if (image.u32PixelArrayFormat == kPixelNV21)
-      makeupLog.progress("path = %s\n", dumpRaw(image, base + "_ImgIn").c_str());
+      makeupLog.progress("_SaveImgRawToFile = %s\n", dumpRaw(image, base + "_ImgIn").c_str());
     const MakeupDeformOutput output = engine.handedOut.output();
     if (output.iEntryNum < 1) return {};
-    newFile(base + "_Outline.txt").write(outlines);
+    newFile("_SaveOutlineInfo", base + "_Outline.txt").write(outlines);
     dumpEntries(output, base + "_DeformInfo.txt");
     dumpWishes(before, engine.wishes, engine.wardrobe.templates(), base + "_InputInfo.txt");
     dumpLips({output.pLips, KELOFM_MAX_FACES}, base + "_SegInfo.txt");

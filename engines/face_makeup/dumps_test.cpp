@@ -48,8 +48,8 @@ std::vector<fs::path> dumpedFiles(int64_t isVideo, const char* mode,
 
   std::vector<fs::path> files;
   for (const auto& line : log.lines())
-    if (const size_t at = line.text.find("path = "); at != std::string::npos)
-      files.emplace_back(line.text.substr(at + 7, line.text.find_last_not_of('\n') - at - 6));
+    if (const size_t at = line.text.find(" = /tmp/"); at != std::string::npos)
+      files.emplace_back(line.text.substr(at + 3, line.text.find_last_not_of('\n') - at - 2));
   return files;
 }
 

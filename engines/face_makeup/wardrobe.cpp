@@ -94,6 +94,7 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
   // An eyelight without a clip has the built-in one.
   const auto isKnown = [&](int32_t type) { return has(added, type) || has(templates_, type); };
   if (isKnown(kMakeupEyelight) && !isKnown(kMakeupEyelightClip)) {
+    makeupLog.progress("%s lEyelightFlag = %d, lEyelightClipFlag = %d !!!\n", __func__, 1, 0);
     for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(side, added.emplace_back()));
   }
 

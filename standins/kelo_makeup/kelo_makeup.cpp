@@ -32,7 +32,8 @@ bool isServed(const KeloMakeupProcessParam& param) {
 }  // namespace
 
 int32_t keloMakeupEngineCreate(void** engine, const KeloMakeupEngineParam* param) {
-  if (!noteCall("keloMakeupEngineCreate %dx%d", param->width, param->height)) return kForcedFailure;
+  if (!noteCall("keloMakeupEngineCreate %dx%d log %d", param->width, param->height, param->logLevel))
+    return kForcedFailure;
   if (param->width < 1 || param->height < 1) return kBadArgument;
   *engine = new Engine(*param);
   return 0;
