@@ -6,14 +6,16 @@
 //     std::span(param.levels).first(param.count));
 //   }
 //
-// A field is false when the document has something there that doesn't fit.
+// It belongs into Param's own namespace. A field is false when the document has something there that doesn't fit.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <memory>
 #include <span>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "imagelib/base/json_document.h"
 #include "imagelib/base/status.h"
@@ -48,12 +50,20 @@ class ParamReader {
     text = section_[key].text(text);
     return true;
   }
-  bool list(const char* key, std::span<int32_t> values) { return !section_[key] || section_[key].read(values); }
+  // Lists may go on beyond what is asked for.
+  bool list(const char* key, std::span<int32_t> values) {
+    const JsonValue list = section_[key];
+    if (!list) return true;
+    std::vector<int32_t> all(list.size());
+    if (all.size() < values.size() || !list.read(all)) return false;
+    std::copy_n(all.begin(), values.size(), values.begin());
+    return true;
+  }
   template <class Value>
   bool names(const char* key, Names names, std::span<Value> values) {
     const JsonValue list = section_[key];
     if (!list) return true;
-    if (list.size() != static_cast<int>(values.size())) return false;
+    if (list.size() < static_cast<int>(values.size())) return false;
     for (size_t i = 0; i < values.size(); ++i)
       if (!find(list.item(static_cast<int>(i)), names, values[i])) return false;
     return true;

@@ -48,7 +48,7 @@ TEST(ParamDocument, whatIsMissingHasItsDefaultAndListsStay) {
   Param param = {.isOn = true, .count = 3, .path = "x"};
   EXPECT_TRUE(readParam(R"({"other": {}})", "some", param).ok());
   EXPECT_TRUE(param == (Param{.isOn = true, .count = 3, .path = "x"}));
-  EXPECT_TRUE(readParam(R"({"SOME": {"Levels": [9]}})", "some", param).ok());
+  EXPECT_TRUE(readParam(R"({"SOME": {"Levels": [9, 8]}})", "some", param).ok());
   EXPECT_TRUE(param ==
               (Param{.count = 1, .share = 0.5f, .filter = Filter::kNone, .path = "x", .levels = {9, 2, 3, 4}}));
 }

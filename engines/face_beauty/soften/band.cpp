@@ -97,8 +97,8 @@ class BandWorker final : public SoftenWorker {
 
 }  // namespace
 
-Status SoftenBand::soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect) {
-  const VImage& image = frame.image();
+Status SoftenBand::soften(const SoftenFrame& frame, const VImage& image, const SoftenColors& colors,
+                          const VRECT& rect) {
   const BandPlace place = {rect, image.i32Width, image.i32Height, frame.param.customPyramid};
   hasChroma_ = colors.levels() != 0;
   KELO_RETURN_IF_ERROR(luma_.read(frame.pool(), place, plane(image, 0), 1, 0));

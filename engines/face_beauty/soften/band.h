@@ -9,14 +9,12 @@ namespace kelo {
 // around it.
 class SoftenBand {
  public:
-  // Reads the frame, which must stay as it is until all bands have done so.
-  Status soften(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& rect);
+  // Reads the image, the frame's or one of its size, which must stay as it is until all bands have done so.
+  Status soften(const SoftenFrame& frame, const VImage& image, const SoftenColors& colors, const VRECT& rect);
   // Puts the result into the frame.
   void write(const VImage& image) const;
 
  private:
-  Status filter(const SoftenFrame& frame, int level);
-
   BandPlace place_ = {};
   bool hasChroma_ = false;
   BandPyramid luma_, u_, v_;

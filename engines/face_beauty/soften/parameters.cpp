@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "engines/face_beauty/common/built_in_param.h"
-#include "imagelib/base/json_document.h"
+#include "engines/face_beauty/soften/document.h"
 
 namespace kelo {
 namespace {
@@ -13,8 +12,20 @@ namespace {
 constexpr int kMiddleLevel = 50, kFullLevel = 100;
 
 constexpr const char* kMiddleDocument = R"({"skinSoften": {
+  "Enable": true,
+  "bUsingSkinMask": true,
+  "bUsingFacialMask": true,
+  "bUsingBackgroundMask": true,
   "bUsingDeColorBlock": true,
   "PressWhiteDotLevel": 100,
+  "uRadius": 7,
+  "uSoftenLevel": 50,
+  "vRadius": 7,
+  "vSoftenLevel": 50,
+  "ImgFormat": "NV21",
+  "keyPointNum": 4,
+  "keyPoint": [[0, 254], [179, 244], [208, 202], [255, 0]],
+  "MaxPyramid": 10,
   "customPyramid": 5,
   "filterType": ["NL_8", "SNL_8", "NL_8", "NL_4", "NL_4"],
   "noiseLevel": [0, 70, 0, 0, 0],
@@ -50,62 +61,6 @@ constexpr const char* kFullDocument = R"({"skinSoften": {
   "deColorBlockLevel": [0, 0, 0, 25, 25]}})";
 
 using Levels = SkinSoftenParam::PerLevel<int32_t>;
-
-constexpr std::pair<const char*, bool SkinSoftenParam::*> kSwitches[] = {
-    {"bUsingDeCoarseTex", &SkinSoftenParam::bUsingDeCoarseTex},
-    {"bUsingDeBlackHead", &SkinSoftenParam::bUsingDeBlackHead},
-    {"bUsingDeColorBlock", &SkinSoftenParam::bUsingDeColorBlock},
-    {"bUsingAddTexture", &SkinSoftenParam::bUsingAddTexture},
-    {"bEnableDistanceAdjust", &SkinSoftenParam::bEnableDistanceAdjust},
-    {"bEnableGpuPro", &SkinSoftenParam::bEnableGpuPro},
-};
-
-constexpr std::pair<const char*, Levels SkinSoftenParam::*> kLists[] = {
-    {"softenLevel", &SkinSoftenParam::softenLevel},
-    {"noiseLevel", &SkinSoftenParam::noiseLevel},
-    {"radius", &SkinSoftenParam::radius},
-    {"guideLevel", &SkinSoftenParam::guideLevel},
-    {"guideRadius", &SkinSoftenParam::guideRadius},
-    {"cfLevel", &SkinSoftenParam::cfLevel},
-    {"deColorBlockLevel", &SkinSoftenParam::deColorBlockLevel},
-    {"deColorBlockRadius", &SkinSoftenParam::deColorBlockRadius},
-    {"addtextureLevel", &SkinSoftenParam::addtextureLevel},
-    {"sharpenLevel", &SkinSoftenParam::sharpenLevel},
-};
-
-constexpr std::pair<const char*, SoftenFilter> kFilters[] = {{"NONE", SoftenFilter::kNone},
-                                                             {"NL_4", SoftenFilter::kNL4},
-                                                             {"NL_8", SoftenFilter::kNL8},
-                                                             {"SNL_4", SoftenFilter::kSNL4},
-                                                             {"SNL_8", SoftenFilter::kSNL8}};
-
-bool readFilters(JsonValue names, int levels, SkinSoftenParam::PerLevel<SoftenFilter>& filters) {
-  if (names.size() < levels) return false;
-  for (int i = 0; i < levels; ++i) {
-    const auto* known = std::ranges::find(kFilters, names.item(i).text(), [](auto& filter) { return filter.first; });
-    if (known == std::end(kFilters)) return false;
-    filters[i] = known->second;
-  }
-  return true;
-}
-
-bool readLevels(JsonValue section, SkinSoftenParam& param) {
-  param.customPyramid = section["customPyramid"].number(1);
-  if (param.customPyramid < 0 || param.customPyramid > kMaxPyramidLevels) return false;
-  if (section["filterType"] && !readFilters(section["filterType"], param.customPyramid, param.filterType)) return false;
-  for (const auto& [key, list] : kLists)
-    if (section[key] && !section[key].read(std::span(param.*list).first(param.customPyramid))) return false;
-  return true;
-}
-
-bool readNoiseLut(JsonValue list, std::array<uint8_t, 256>& lut) {
-  std::array<int32_t, 256> values;
-  if (!list) return true;
-  if (!list.read(values)) return false;
-  std::ranges::transform(values, lut.begin(),
-                         [](int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); });
-  return true;
-}
 
 bool isLevel(int value, int highest = 100) { return value >= 0 && value <= highest; }
 
@@ -152,21 +107,6 @@ void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) 
 }
 
 }  // namespace
-
-Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param) {
-  const JsonDocument document(text);
-  if (!document.root()) return Cause::kInvalid;
-  const JsonValue section = document.root()["skinSoften"];
-  if (!section) return {};
-
-  SkinSoftenParam read = param;
-  for (const auto& [key, value] : kSwitches) read.*value = section[key].number() != 0;
-  read.PressWhiteDotLevel = section["PressWhiteDotLevel"].number();
-  read.sharpenMode = section["sharpenMode"].number();
-  if (!readLevels(section, read) || !readNoiseLut(section["noiseLut"], read.noiseLut)) return Cause::kInvalid;
-  param = read;
-  return {};
-}
 
 SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced) {
   static const SkinSoftenParam atMiddle = builtInParam(OZKFB_ParseSkinSoftenJson, kMiddleDocument),

@@ -6,10 +6,6 @@
 
 namespace kelo {
 
-// Fills the record from a "skinSoften" document. A text without that section changes nothing; after an invalid value
-// the record is as it was.
-Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
-
 inline constexpr int kHighestSoftenLevel = 150;
 
 // The parameters of a level from 0 to the highest, changed as the advanced settings say.

@@ -1,5 +1,7 @@
 #include "engines/face_beauty/soften/parameters.h"
 
+#include "engines/face_beauty/soften/document.h"
+
 #include <gtest/gtest.h>
 
 #include "imagelib/base/result.h"
@@ -74,14 +76,39 @@ TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 100);
 }
 
-TEST(SoftenParameters, damagedDocumentsChangeNothing) {
+TEST(SoftenDocument, writesAllThatItReads) {
+  const SkinSoftenParam param = FuseSkinSoftenParam(80, {.bEnAdvancedOption = 1, .bEnableGPUProcess = 1});
+  const std::string document = OZKFB_WriteSkinSoftenJson(param);
+  SkinSoftenParam read;
+  ASSERT_TRUE(OZKFB_ParseSkinSoftenJson(document.c_str(), read).ok()) << document;
+  EXPECT_EQ(OZKFB_WriteSkinSoftenJson(read), document);
+  EXPECT_TRUE(read.bEnableGpuPro && read.bUsingSkinMask);
+  EXPECT_EQ(read.ImgFormat, SoftenFormat::kNV21);
+  EXPECT_EQ(read.filterType, param.filterType);
+  EXPECT_EQ(read.noiseLevel, param.noiseLevel);
+  EXPECT_EQ(read.noiseLut, param.noiseLut);
+  EXPECT_EQ(read.keyPoint[2], (std::array{208, 202})) << "is only carried along";
+}
+
+TEST(SoftenDocument, whatIsMissingIsOffAndListsStay) {
+  SkinSoftenParam param;
+  param.guideLevel = {5, 6};
+  ASSERT_TRUE(OZKFB_ParseSkinSoftenJson(R"({"skinSoften": {"softenLevel": [3, 4]}})", param).ok());
+  EXPECT_EQ(param.customPyramid, 1);
+  EXPECT_EQ(param.softenLevel[0] + param.softenLevel[1], 3) << "only of levels in use";
+  EXPECT_EQ(param.guideLevel[1], 6);
+  EXPECT_EQ(param.ImgFormat, SoftenFormat::kRGB);
+  EXPECT_FALSE(param.bUsingSkinMask || param.bUsingFacialMask || param.bUsingBackgroundMask);
+}
+
+TEST(SoftenDocument, damagedDocumentsChangeNothing) {
   SkinSoftenParam param = {.customPyramid = 7};
   EXPECT_TRUE(OZKFB_ParseSkinSoftenJson(R"({"other": 1})", param).ok());
   for (const char* text :
        {"", "{", R"({"skinSoften": {"customPyramid": 21}})", R"({"skinSoften": {"customPyramid": -1}})",
         R"({"skinSoften": {"customPyramid": 2, "filterType": ["NL_8", "nl_8"]}})",
         R"({"skinSoften": {"customPyramid": 3, "guideLevel": [1, 2]}})",
-        R"({"skinSoften": {"customPyramid": 1, "noiseLut": [1]}})"})
+        R"({"skinSoften": {"customPyramid": 1, "noiseLut": [1]}})", R"({"skinSoften": {"ImgFormat": "nv21"}})"})
     EXPECT_EQ(OZKFB_ParseSkinSoftenJson(text, param), Status(Cause::kInvalid)) << text;
   EXPECT_EQ(param.customPyramid, 7);
 }

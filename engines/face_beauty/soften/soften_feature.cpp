@@ -3,18 +3,16 @@
 #include <algorithm>
 
 #include "engines/ai_skin/engine.h"
-#include "engines/face_beauty/soften/band.h"
 #include "engines/face_beauty/soften/fusion/fusion.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/masks/templates.h"
-#include "engines/face_beauty/soften/opencl/soften_part.h"
+#include "engines/face_beauty/soften/opencl/skin_soften_cl.h"
 #include "engines/face_beauty/soften/parameters.h"
+#include "engines/face_beauty/soften/soften_image.h"
 #include "engines/skin_color/common/face_size.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/base/stage_timer.h"
-#include "imagelib/masks/mask_bounds.h"
 #include "imagelib/threads/probe_section.h"
 
 namespace kelo {
@@ -76,56 +74,6 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   return param;
 }
 
-// The rectangle outside of which nothing changes, in pixels of the frame.
-VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
-  const int width = frame.image().i32Width, height = frame.image().i32Height;
-  const auto& sharpens = frame.param.sharpenLevel;
-  if (colors.flare().strength > 0 || std::ranges::any_of(sharpens, [](int level) { return level > 0; }))
-    return {0, 0, width, height};
-  const SkinMaskSet& masks = frame.masks;
-  VRECT part = {width, height, 0, 0};
-  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
-    const VRECT box = boundsOf(plane(**mask), width, height);
-    if (box.left == box.right) continue;
-    part = {std::min(part.left, box.left), std::min(part.top, box.top), std::max(part.right, box.right),
-            std::max(part.bottom, box.bottom)};
-  }
-  return part;
-}
-
-// On the main processor, in bands side by side. The part's top edge is one of the coarsest level too.
-Status softenBands(const SoftenFrame& frame, const SoftenColors& colors, const VRECT& part) {
-  KELO_TIME_STAGE(beautyLog, "yuvSoften_MThread");
-  constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
-  const int granule = kRowsOfGranule << (frame.param.customPyramid - 1);
-  const int granules = (part.bottom - part.top + granule - 1) / granule;
-  const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
-  const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
-
-  std::vector<SoftenBand> bands(count);
-  const Status status = parallelFor(frame.beauty.threads, count, [&](int i) {
-    return bands[i].soften(frame, colors, {part.left, edge(i), part.right, edge(i + 1)});
-  });
-  KELO_RETURN_IF_ERROR(status);
-  parallelFor(frame.beauty.threads, count, [&](int i) { bands[i].write(frame.image()); });
-  return {};
-}
-
-Status softenParts(const SoftenFrame& frame, const SoftenColors& colors) {
-  VRECT part = changingPart(frame, colors);
-  if (part.left >= part.right) return {};
-  const int coarsePixel = 1 << (frame.param.customPyramid - 1);
-  part.left -= part.left % coarsePixel;
-  part.top -= part.top % coarsePixel;
-  part.right += part.right % 2, part.bottom += part.bottom % 2;
-  if (frame.param.bEnableGpuPro) {
-    beautyLog.progress("SkinSoften Enable GPU!\n");
-    if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
-    beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
-  }
-  return softenBands(frame, colors, part);
-}
-
 Status soften(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
@@ -143,7 +91,7 @@ Status soften(const BeautyFrame& beauty) {
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
   stage.next("VProCurrentSkinArea");
-  return softenParts(frame, colors);
+  return yuvSoften_CL(frame, colors);
 }
 
 Status process(const BeautyFrame& beauty) {

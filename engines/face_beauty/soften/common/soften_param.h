@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 #include "imagelib/base/status.h"
 #include "kelo/face_beauty.h"
@@ -12,6 +13,7 @@ namespace kelo {
 inline constexpr int kMaxPyramidLevels = 20;
 
 enum class SoftenFilter : uint8_t { kNone, kNL4, kNL8, kSNL4, kSNL8 };
+enum class SoftenFormat : uint8_t { kRGB, kNV21 };  // with RGB, each channel is softened by itself
 
 // Level 0 is the frame's own size, each further one half of that. Strengths are 0 to 100, and 0 leaves a stage out.
 struct SkinSoftenParam {
@@ -36,6 +38,11 @@ struct SkinSoftenParam {
 
   std::array<uint8_t, 256> noiseLut = {};  // how much of the effect a luma level gets
 
+  SoftenFormat ImgFormat = SoftenFormat::kNV21;
+
+  bool bUsingSkinMask = true;        // without it nothing is softened
+  bool bUsingFacialMask = true;      // whether only faces are skin where nobody knows the people: of several
+  bool bUsingBackgroundMask = true;  // and of one
   bool bUsingDeCoarseTex = false;
   bool bUsingDeBlackHead = false;
   bool bUsingDeColorBlock = false;
@@ -46,6 +53,14 @@ struct SkinSoftenParam {
 
   std::array<int32_t, FB_MAX_FACES> faceSoftenLevel = {};
   std::array<int32_t, FB_MAX_FACES> faceFullFusionLevel = {};  // of a face that the skin network retouched, 1 to 100
+
+  // What documents carry along for others.
+  bool Enable = false, bUsingUChannel = false, bUsingVChannel = false;
+  int32_t MaxPyramid = 0, uRadius = 0, vRadius = 0;
+  float uSoftenLevel = 0, vSoftenLevel = 0;
+  std::string FacialMaskPath, backgroundMaskPath;
+  int32_t keyPointNum = 0;
+  std::array<std::array<int32_t, 2>, 5> keyPoint = {};
 };
 
 }  // namespace kelo

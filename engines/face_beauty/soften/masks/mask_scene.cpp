@@ -143,6 +143,7 @@ Status findSkin(MaskScene& scene) {
     scene.narrow(scene.skin);
     return {};
   }
+  if (!scene.goesByFaces()) return {};
   OwnedBlock onFaces;
   KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, insideTemplate(), onFaces));
   std::swap(scene.skin, onFaces);

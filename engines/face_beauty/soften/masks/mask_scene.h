@@ -44,6 +44,12 @@ struct MaskScene {
   Faces faces() const { return frame.beauty.faces; }
   const VImage& image() const { return frame.image(); }
 
+  // Whether faces say what is skin.
+  bool goesByFaces() const {
+    const SkinSoftenParam& param = frame.param;
+    return knowsPeople || (faces().size() > 1 ? param.bUsingFacialMask : param.bUsingBackgroundMask);
+  }
+
   // What the part shows of a mask.
   Plane at(const Plane& mask) const {
     return mask.part(part.left, part.top, part.right - part.left, part.bottom - part.top);

@@ -108,6 +108,19 @@ TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
   }
 }
 
+TEST(SkinMasks, switchesSayWhetherThereAreAnyAndWhetherFacesLimitThem) {
+  Portrait portrait(800, 900);
+  for (const bool goesByFaces : {true, false}) {
+    TestFrame test(portrait);
+    Masks masks(test);
+    masks.frame.param.bUsingBackgroundMask = goesByFaces;
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    EXPECT_EQ(masks.at(masks.frame.masks.mskSkin, test.faces[0].points[81]) < 40, goesByFaces) << "a lip";
+    masks.frame.param.bUsingSkinMask = false;
+    EXPECT_EQ(makeSkinMasks(masks.frame), Status(Cause::kNoPixels));
+  }
+}
+
 TEST(SkinMasks, weighFacesByTheirLevels) {
   Portrait pair(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
   TestFrame test(pair);

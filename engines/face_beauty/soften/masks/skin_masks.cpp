@@ -67,7 +67,7 @@ Status makeLevelMasks(MaskScene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
   for (const auto& [mask, face] : {std::pair(&masks.mskSkin, &skinTemplate()), {&masks.mskSkinL, &lowFreqTemplate()}}) {
     KELO_RETURN_IF_ERROR(scene.copy(scene.skin, *mask));
-    KELO_RETURN_IF_ERROR(scene.limit(*face, *mask));
+    if (scene.goesByFaces()) KELO_RETURN_IF_ERROR(scene.limit(*face, *mask));
   }
   KELO_RETURN_IF_ERROR(makeFusionMask(scene));
   weighByLuma(scene, scene.frame.param.noiseLut, masks.mskSkinL);
@@ -212,6 +212,7 @@ Status makeBrightenMask(MaskScene& scene) {
 }  // namespace
 
 Status makeSkinMasks(SoftenFrame& frame) {
+  if (!frame.param.bUsingSkinMask) return Cause::kNoPixels;
   KELO_TIME_STAGE(beautyLog, "VGetCurrentMask");
   const VImage& image = frame.image();
   MaskScene scene = {.frame = frame, .width = image.i32Width, .height = image.i32Height};

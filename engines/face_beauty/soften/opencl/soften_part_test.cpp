@@ -87,7 +87,7 @@ TEST(SoftenPartCL, isWhatTheBandsAre) {
     const VRECT part = {32, 16, 290, 238};
     SoftenBand band;
     ASSERT_GT(one.colors.flare().strength, 0);
-    ASSERT_TRUE(band.soften(one.frame, one.colors, part).ok());
+    ASSERT_TRUE(band.soften(one.frame, one.frame.image(), one.colors, part).ok());
     band.write(one.frame.image());
     ASSERT_TRUE(SkinSoftenCL_process(SkinSoftenCL::shared(), other.frame, other.colors, part).ok());
     EXPECT_TRUE(other.picture.image.intact());

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "engines/face_beauty/soften/common/soften_param.h"
+
+namespace kelo {
+
+// Fills the record from a "skinSoften" document. A text without that section changes nothing; after an invalid value
+// the record is as it was.
+Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
+// Empty when memory runs out.
+std::string OZKFB_WriteSkinSoftenJson(const SkinSoftenParam& param);
+
+}  // namespace kelo
