@@ -125,6 +125,22 @@ TEST(SpotMap, doesntWidenSpots) {
     }
 }
 
+TEST(SpotMap, addsUpTheWiderClassesInAHurry) {
+  const GuardedBlock<uint8_t> skin = randomSkin(160, 96);
+  for (const int levels : {2, 3}) {
+    const DespotParam param = {.pyramidLevel = levels};
+    OwnedBlock sum, small, wide;
+    EXPECT_TRUE(generateSpotMap_opt(nullptr, skin.plane(), param, sum).ok());
+    EXPECT_TRUE(generateSpotMap(nullptr, skin.plane(), 1, param, small).ok());
+    EXPECT_TRUE(generateSpotMap(nullptr, skin.plane(), 2, param, wide).ok());
+    for (int y = 0; y < 96; y += 4)  // where no map lies between its pixels
+      for (int x = 0; x < 160; x += 4) {
+        const int first = plane(*small).row(y)[x], second = plane(*wide).row(y)[x];
+        ASSERT_EQ(plane(*sum).row(y)[x], std::min((levels - 1) * first + second, 255));
+      }
+  }
+}
+
 TEST(SpotMap, hasAClassForEachSize) {
   const auto depths = [](int radius) {
     GuardedBlock<uint8_t> skin(160, 160);
@@ -185,6 +201,17 @@ TEST(SpotRegions, areThoseOfAFloodFill) {
     for (const RegionRun& run : found.runs)
       for (int x = run.first; x < run.end; ++x) ASSERT_EQ(labels.at(x, run.y), run.region);
   }
+}
+
+TEST(SpotRegions, knowHowRoughTheSkinAroundThemIs) {
+  GuardedBlock<uint8_t> map(30, 30), texture(30, 30);
+  fillPlane(map.plane(), 0);
+  fillPlane(map.plane().part(10, 10, 8, 8), 50);
+  fillPlane(texture.plane(), kTextured - 1);
+  fillPlane(texture.plane().part(0, 0, 12, 30), kTextured);
+  const DespotLabelInfo labels = ozkConnectivityLabeling_despot(map.plane(), 9);
+  // Of 13 x 13 pixels, 64 are the spot's own.
+  EXPECT_FLOAT_EQ(roughnessAround(labels.regions[0], texture.plane(), map.plane(), 9), (5 * 13 - 2 * 8) / 105.0f);
 }
 
 TEST(ConvolutionPyramid, fillsAHoleSmoothlyFromItsEdge) {
@@ -248,7 +275,8 @@ TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
       ASSERT_NEAR(plane(*pimple.skin).row(y)[x], 180, 2) << "a rim is left at " << x << ", " << y;
   EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 150, 110)) << "a quarter of the luma";
   EXPECT_THAT(SkinWithSpot(220).repaired(false), near(220, 150, 110)) << "nothing gets darker";
-  EXPECT_THAT(SkinWithSpot(60, 60).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
+  for (const int step : {38, 60})
+    EXPECT_THAT(SkinWithSpot(60, step).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
 }
 
 TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {

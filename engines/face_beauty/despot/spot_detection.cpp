@@ -131,19 +131,6 @@ void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane
   }
 }
 
-// The share of textured pixels around a region, on skin that belongs to none.
-float roughnessAround(const DespotRegionStat& region, ConstPlane texture, ConstPlane map, int threshold) {
-  constexpr int kReach = 3;
-  int count = 0, rough = 0;
-  for (int y = std::max(region.top - kReach, 0); y < std::min(region.bottom + kReach, map.height); ++y)
-    for (int x = std::max(region.left - kReach, 0); x < std::min(region.right + kReach, map.width); ++x) {
-      if (map.row(y)[x] > threshold) continue;
-      ++count;
-      rough += texture.row(y)[x] >= kTextured;
-    }
-  return static_cast<float>(rough) / static_cast<float>(std::max(count, 1));
-}
-
 struct WeakSpots {
   DespotLabelInfo labels;
   std::vector<SpotFate> fates;  // of each region

@@ -50,4 +50,7 @@ DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold);
 // Adds what the map of spots, the zones and the texture say of the regions.
 void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels);
 
+// The share of textured pixels close around a region, among those that belong to none.
+float roughnessAround(const DespotRegionStat& region, ConstPlane texture, ConstPlane map, int threshold);
+
 }  // namespace kelo
