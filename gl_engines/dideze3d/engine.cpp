@@ -70,6 +70,17 @@ MakeupLevelRecord Dideze3DHandle::levelsOf(int face) const {
   return allowed;
 }
 
+void Dideze3DHandle::logLevels(std::span<const MadeUpFace> faces) const {
+  const auto asksFor = [&](auto level) {
+    return std::ranges::any_of(faces, [&](const MadeUpFace& face) { return wishes[face.id].*level > 0; });
+  };
+  using Wish = MakeupParam;
+  if (asksFor(&Wish::iWarp3D) || asksFor(&Wish::iLightFaceWhole3D) || asksFor(&Wish::iLightLip3D))
+    dideze3dLog.progress("%s:FrameType = %d, 3D level > 0\n", "run", settings.isPreview);
+  else if (!asksFor(&Wish::iEyeBrighten))
+    dideze3dLog.progress("%s:FrameType = %d, all level = 0\n", "run", settings.isPreview);
+}
+
 Status Dideze3DHandle::makeUp(const TextureView& picture) {
   auto& [onGpu, found, facesIn, heads, headsIn, skinMask] = *session;
   const PointF size = sizeOf(picture);
@@ -86,9 +97,7 @@ Status Dideze3DHandle::makeUp(const TextureView& picture) {
                        .id = i});
   }
   headsIn = size;
-  const bool hasWork = makeup.hasWork(faces);
-  dideze3dLog.progress(hasWork ? "%s:FrameType = %d, 3D level > 0\n" : "%s:FrameType = %d, all level = 0\n", "run",
-                       settings.isPreview);
+  logLevels(faces);
   const Mask skin = {.samples = skinMask, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
   return makeup.paint(onGpu, picture, static_cast<TextureColors>(settings.outputType), faces, skin,
                       settings.isPreview != 0);

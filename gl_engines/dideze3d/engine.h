@@ -40,6 +40,7 @@ struct Dideze3DHandle {
   std::optional<Session> session;
 
  private:
+  void logLevels(std::span<const kelo::MadeUpFace> faces) const;
   kelo::Status makeUp(const kelo::TextureView& picture);
   kelo::Status convert(const kelo::TextureView& input, const kelo::TextureView& output);
   kelo::Status write(const kelo::TextureView& picture, const kelo::TextureView& yuvBuffer);

@@ -101,10 +101,12 @@ const FBVersionInfo* Dideze3D_GetVersion() {
 
 Dideze3DHandle* Dideze3D_Create_EXT(void* pool) {
   Dideze3DHandle* handle = nullptr;
-  run(__func__, [&]() -> Status {
+  dideze3dLog.progress("%s Start\n", __func__);
+  const Status status = guarded([&]() -> Status {
     handle = new Dideze3DHandle(pool);
     return {};
   });
+  dideze3dLog.progress("%s End, res = %d\n", __func__, static_cast<int>(dideze3dLog.answer(__func__, status)));
   return handle;
 }
 
@@ -155,7 +157,10 @@ int32_t Dideze3D_Init(Dideze3DHandle* handle) {
                          settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation,
                          settings.isPreview);
     handle->session.reset();
-    if (eglGetCurrentContext() == EGL_NO_CONTEXT) return Cause::kFailed;
+    if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
+      dideze3dLog.error("Fail to MoldenFilterInterface::init, texWhite == 0, please init in opengl context! ");
+      return Cause::kFailed;
+    }
     handle->session.emplace();
     return {};
   });
@@ -253,6 +258,11 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
     if (!source || !target || !checkSizes(dideze3dLog, "MoldenFilterInterface", source, target)) return Cause::kInvalid;
     const int32_t inputLocation = handle->settings.inputLocation, outputLocation = handle->settings.outputLocation;
     if (outputLocation != kInTexture && outputLocation != kInYuvBuffer) return Cause::kInvalid;
+    dideze3dLog.progress(
+        "%s:FrameType = %d, outFbo = %d, inTextureID = %d, outTextureID = %d, inWidth = %d, inHeight = %d, outWidth = "
+        "%d, outHeight = %d, maskType = %d\n",
+        "run", handle->settings.isPreview, output.fbo, source.id, target.id, source.width, source.height, target.width,
+        target.height, handle->settings.isSkinBlack);
     const SavedState state;
     if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
     if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;

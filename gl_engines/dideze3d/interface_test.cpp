@@ -261,6 +261,25 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(Dideze3D_SetExternalData(handle_, mask.data(), 4, 4, 4, 2), 2);
 }
 
+TEST_F(Dideze3DTest, theLogSaysWhatIsPaintedOnWhom) {
+  testing::PlainTemplate templ(kMakeup3DWarp);
+  ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 1), 0);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  setFace(recordOf(head_));
+  const testing::LogCapture log;
+  Dideze3D_SetLogLevel(3);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(log.count("run:FrameType = 0, all level = 0"), 1);
+  constexpr MakeupParam kBoth = {.iWarp3D = 70, .iEyeBrighten = 30};
+  setLevels(kBoth, kBoth);
+  for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(process(), 0);
+  Dideze3D_SetLogLevel(1);
+  EXPECT_EQ(log.count("run:FrameType = 0, 3D level > 0"), 2);
+  EXPECT_EQ(log.count("EyeBrightenFilter: faceID = 0, iEyeBrightenLevel: left=30, right=30"), 2);
+  EXPECT_EQ(log.count("Dideze3DWarpFilter: faceID = 0, nativeFace3D.nFlag = 0, lFaceWhole3DLevel = 70"), 2);
+  EXPECT_EQ(log.count("uploadTemplateTex"), 1) << "its textures are made once";
+}
+
 TEST_F(Dideze3DTest, dumpsHoldPicturesAndMeshes) {
   EXPECT_EQ(dumpBase(false), "") << "nobody asks for them";
   const testing::TempFolder folder;

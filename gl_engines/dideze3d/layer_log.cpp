@@ -36,8 +36,10 @@ void logPhysicalMaterial(const Template3D& templ, TemplateTextures& textures) {
 
 }  // namespace
 
-void logTemplate(const Template3D& templ, TemplateTextures& textures) {
+void logTemplate(const Template3D& templ, int count, TemplateTextures& textures) {
   if (!dideze3dLog.printsProgress()) return;
+  dideze3dLog.progress("uploadTemplateTex: lTemplateNum = %d, type = %d, bTemplateChanged = %d, iIs3DLight = %d\n",
+                       count, templ.mergeType, 1, templ.family);
   if (templ.part == MakeupPart::kArtwork)
     dideze3dLog.progress("Dideze3DWarpFilter texTempl = %d, mergeType = %d\n", textures.of(templ, templ.artwork)->id,
                          templ.mergeType);

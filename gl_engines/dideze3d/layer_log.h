@@ -5,8 +5,8 @@
 
 namespace kelo {
 
-// When its textures are made.
-void logTemplate(const Template3D& templ, TemplateTextures& textures);
+// When its textures are made. `count` is the number of all templates.
+void logTemplate(const Template3D& templ, int count, TemplateTextures& textures);
 void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview);
 void logEyes(const MadeUpFace& face);
 

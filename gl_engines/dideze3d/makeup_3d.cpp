@@ -106,7 +106,7 @@ Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
   for (const Template3D& templ : templates_) {
     if (hasArtwork && templ.family != kMakeupNoLight) continue;
     const auto& [name, paintLayer] = kLayers[layerOf(templ)];
-    if (!canvas.textures().has(templ)) logTemplate(templ, canvas.textures());
+    if (!canvas.textures().has(templ)) logTemplate(templ, static_cast<int>(templates_.size()), canvas.textures());
     logLayer(templ, face, canvas.isPreview());
     canvas.dumpTemplate(templ);
     canvas.dump("in_", name);

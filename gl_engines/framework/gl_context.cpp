@@ -47,8 +47,8 @@ LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
     }
   auto pooled = std::make_unique<PooledFramebuffer>();
   if (!pooled->framebuffer.create(kind).ok()) {
-    log_.error("no framebuffer of %d x %d, format 0x%x, with %d textures", kind.width, kind.height, kind.format,
-               kind.textures);
+    log_.error("Error in createFramebuffer: framebuffer is not complete! fbo = %d, texture = %d, size = {%d, %d} \n",
+               pooled->framebuffer.id(), pooled->framebuffer.texture().id, kind.width, kind.height);
     return {};
   }
   pool.push_back(std::move(pooled));

@@ -116,7 +116,7 @@ int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
                         settings.frameType);
     engine->gpu.reset();
     if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
-      relightLog.error("Fail to MoldenFilterInterface::init, please init in opengl context! ");
+      relightLog.error("Fail to MoldenFilterInterface::init, texWhite == 0, please init in opengl context! ");
       return Cause::kFailed;
     }
     if (settings.outputLocation == kInExternalTexture) {
