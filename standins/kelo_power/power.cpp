@@ -1,4 +1,5 @@
 #include "phone/power.h"
+#include "standins/kelo_power/face_repair.h"
 #include "standins/kelo_power/power_calls.h"
 
 #include <algorithm>
@@ -15,6 +16,8 @@ namespace {
 
 constexpr int32_t kAborted = 7;
 constexpr int32_t kBadImage = 3;
+constexpr int32_t kNoMemory = 5;
+constexpr int kFoldsBesideMouth = 34;  // of a face's ratios
 
 std::mutex callsLock;
 std::vector<std::string> calls;
@@ -33,6 +36,7 @@ struct Retoucher {
   std::vector<PowerFace> faces;
   std::vector<int32_t> faceIds;  // of all faces, in the order of the tool's entries
   int32_t skinSoften = 0;
+  bool keepsMoles = true;
   std::atomic<bool> aborted = false;
 };
 
@@ -86,13 +90,27 @@ bool hasLuma(const VImage& image) {
          std::find(std::begin(kFormats), std::end(kFormats), image.u32PixelArrayFormat) != std::end(kFormats);
 }
 
-// levelOf(face) is the skin's level for a face.
-template <class LevelOf>
-int32_t retouch(Retoucher& retoucher, const VImage* images, LevelOf&& levelOf) {
-  if (!hasLuma(images[kPowerDestination])) return kBadImage;
+// What a face gets.
+struct Wishes {
+  FaceRepair repair;
+  int32_t skinSoften;
+};
+
+template <class WishesFor>
+int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFor) {
+  const VImage& image = images[kPowerDestination];
+  if (!hasLuma(image)) return kBadImage;
+  std::vector<Wishes> wishes;
+  std::vector<FaceRepair> repairs;
   for (const PowerFace& face : retoucher.faces) {
+    wishes.push_back(wishesFor(face));
+    repairs.push_back(wishes.back().repair);
+  }
+  if (retoucher.aborted) return kAborted;
+  if (!isTenBits(image) && !repairFaces(image, images[kPowerBody], repairs)) return kNoMemory;
+  for (const auto& [repair, skinSoften] : wishes) {
     if (retoucher.aborted) return kAborted;
-    smoothFace(images[kPowerDestination], face.faceRect, levelOf(face));
+    smoothFace(image, repair.face->faceRect, skinSoften);
   }
   return retoucher.aborted ? kAborted : 0;
 }
@@ -124,11 +142,15 @@ int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
     }
     case kPowerSkinSoften:
       retoucher.skinSoften = *static_cast<const int32_t*>(value);
-      [[fallthrough]];
+      break;
+    case kPowerMoleSwitch:
+      retoucher.keepsMoles = *static_cast<const int32_t*>(value) != 0;
+      break;
     default:
-      record("setParam 0x%x: %d", key, *static_cast<const int32_t*>(value));
-      return 0;
+      break;
   }
+  record("setParam 0x%x: %d", key, *static_cast<const int32_t*>(value));
+  return 0;
 }
 
 int32_t keloPowerGetParam(void*, uint32_t, void*) { return 0; }
@@ -144,7 +166,9 @@ int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
 int32_t keloPowerProcess(void* handle, const VImage* images) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   record("process");
-  return retouch(retoucher, images, [&](const PowerFace&) { return retoucher.skinSoften; });
+  return retouch(retoucher, images, [&](const PowerFace& face) {
+    return Wishes{{.face = &face, .removesMoles = !retoucher.keepsMoles}, retoucher.skinSoften};
+  });
 }
 
 int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* tool) {
@@ -153,7 +177,14 @@ int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* 
   return retouch(retoucher, images, [&](const PowerFace& face) {
     const auto found = std::find(retoucher.faceIds.begin(), retoucher.faceIds.end(), face.faceID);
     const auto index = found - retoucher.faceIds.begin();
-    return index < tool->count ? tool->entries[index].skinSoften : 0;
+    if (index >= tool->count) return Wishes{{.face = &face}, 0};
+    const PowerToolEntry& entry = tool->entries[index];
+    return Wishes{{.face = &face,
+                   .blemishes = entry.deblemish,
+                   .pouches = entry.depouch,
+                   .foldsBesideMouth = entry.faceRatios[kFoldsBesideMouth],
+                   .removesMoles = entry.moleRemoval != 0},
+                  entry.skinSoften};
   });
 }
 
