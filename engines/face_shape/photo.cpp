@@ -23,12 +23,11 @@ HeadShape unchangedHead(const VRECT& rect, int width, int height) {
   return {.skull = {}, .face = {.from = corners, .to = corners, .triangles = kTriangles, .distances = {0, 0, 0, 0}}};
 }
 
-// A head and what is close to it.
+// The box of a head with the ring around it.
 struct Surroundings {
   explicit Surroundings(const Deformation& head) : low(head.from[0]), high(low) {
-    for (size_t i = 0; i < head.from.size(); ++i) {
-      if (head.distances[i] >= kFarFromHead) continue;
-      const auto [x, y] = head.from[i];
+    const std::span points(head.from);
+    for (const auto [x, y] : points.first(std::min<size_t>(points.size(), kInnerRing.end))) {
       low = {std::min(low.x, x), std::min(low.y, y)};
       high = {std::max(high.x, x), std::max(high.y, y)};
     }

@@ -32,6 +32,11 @@ TEST(RaiseSkulls, liftsTheTopOfLowHeads) {
   EXPECT_GT(normal, 10);
   EXPECT_GT(low, normal);
   EXPECT_EQ(high, 0);
+
+  // Callers have stored levels for these amounts.
+  const ShapedFace lowest = faceWithSkull(300);
+  const float height = placeOf(lowest.face.points[kNoseRoot]).y - placeOf(lowest.face.headTop()[11 + 6]).y;
+  EXPECT_NEAR(rise(lowest), 0.096f * 0.95f * height, 0.5f);
 }
 
 TEST(RaiseSkulls, needsToKnowTheHeadsTop) {

@@ -101,6 +101,17 @@ TEST(Carry, givesEachHeadItsShape) {
   }
 }
 
+TEST(Carry, stretchesHairWithTheForehead) {
+  const ShapedFace face = {faceAt({1500, 1300}, 900), {.foreHead = 150}};
+  const Deformation shape = reshape({&face, 1}, kGridPhoto)[0];
+  const WarpGrid grid = gridOf({face});
+  const PointF forehead = shape.from[110], way = shape.from[144] - forehead;  // to the inner ring
+  for (const float share : {0.0f, 0.25f, 0.5f}) {
+    const PointF hair = forehead + way * share;
+    EXPECT_NEAR(grid(hair).y, shape(hair).y, 2) << share;
+  }
+}
+
 // A feature of a few cells doesn't depend on where the nodes happen to lie.
 TEST(Carry, enlargesSmallEyesSteadily) {
   for (const int width : {300, 660}) {
