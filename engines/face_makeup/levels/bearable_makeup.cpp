@@ -223,7 +223,11 @@ class Limiter {
 LightShares sharesIn(const FaceLight& light) {
   const float pale = along({{0.3f, 0.5f}, {0.4f, 1}}, light.darkEyes);
   const float gentle = along({{0, 0.2f}, {40, 0.5f}, {120, 0.8f}, {145, 1}, {165, 0.8f}, {255, 0.71f}}, light.face);
-  return {std::min(gentle, pale), std::min(strictShareIn(light.face), pale)};
+  const float strict = strictShareIn(light.face);
+  for (const float share : {gentle, strict})
+    makeupLog.progress("CalcFaceZoom: pfFaceZoom = %f, fFaceYMeanZoom = %f, fEyeDarkZoom = %f\n", std::min(share, pale),
+                       share, pale);
+  return {std::min(gentle, pale), std::min(strict, pale)};
 }
 
 MakeupLevelRecord wishedLevels(const MakeupParam& wishes) {

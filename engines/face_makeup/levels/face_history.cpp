@@ -4,6 +4,8 @@
 #include <bit>
 #include <cmath>
 
+#include "engines/face_makeup/makeup_log.h"
+
 namespace kelo {
 namespace {
 
@@ -30,13 +32,19 @@ int64_t countWith(bool now, std::array<bool, kFrames>& last) {
 
 }  // namespace
 
-MakeupLevelRecord FaceHistory::follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal) {
-  constexpr int kUnsteady = 3;            // frames until a new face is found reliably
-  constexpr float kJump = 150.0f / 1800;  // of the diagonal
+MakeupLevelRecord FaceHistory::follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup,
+                                      float diagonal) {
+  constexpr int kUnsteady = 3;  // frames until a new face is found reliably
+  constexpr float kDiagonal = 1800, kJump = 150;
   constexpr int kMindChange = 11, kDoubtLasts = 6;
   constexpr float kStep = 3, kStepInDoubt = 15;
   const OutlinePoints landmarks = subject.face.outline();
-  const bool isNew = frames_ < kUnsteady || meanWay(landmarks_, landmarks) > kJump * diagonal;
+  const float way = frames_ > 0 ? meanWay(landmarks_, landmarks) * kDiagonal / diagonal : 0;
+  const bool isNew = frames_ < kUnsteady || way > kJump;
+  makeupLog.progress(
+      "SmoothLevel: faceid = %d, pfOutlineDist = %f, bOutlineIsVldCur = %d, bOutlineIsVldPre = %d, "
+      "lPreIsResetZero = %d, lResetZeroCount = %d\n",
+      index, way, 1, frames_ > 0, isNew, frames_ < kUnsteady ? frames_ + 1 : 0);
   frames_ = std::min(frames_ + 1, kUnsteady);
   std::ranges::copy(landmarks, landmarks_.begin());
 

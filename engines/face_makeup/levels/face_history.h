@@ -10,8 +10,8 @@ namespace kelo {
 class FaceHistory {
  public:
   // Levels that follow those of the last frames in small steps; at once where the caller changes his mind, and where
-  // the face has just appeared or jumps. `diagonal` is the frame's.
-  MakeupLevelRecord follow(const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
+  // the face has just appeared or jumps. `diagonal` is the frame's; the log names the face by its index.
+  MakeupLevelRecord follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
   // Whether it was open in most of the last five frames.
   bool followMouth(bool isOpen);
   // Whether the finder was unsure of it in most of the last ten.

@@ -30,16 +30,24 @@ std::optional<float> lumaBetween(const VImage& image, OutlinePoint a, OutlinePoi
 // Of the eyes that are open, clearly found and not full of reflections. A video's count only together, since one may
 // come and go.
 float darkShareOfEyes(const VImage& image, const Face& face, bool isVideo) {
+  const LoggedStep step("CalcEyeDarkRatio", "%s End,res=0,time=%.2f\n");
   const FaceView view(face.outline(), image.i32Width, image.i32Height);
-  List<float, 2> shares;
+  std::array<float, 2> shares = {1, 1};
+  int eyes = 0;
   for (const int eye : {0, 1}) {
     if (view.isClosed(eye) || face.confidence(kLeftEyePart + eye) < 0.7f) continue;
     const Histogram luma = lumaInside(image, partOf(face.outline(), eye == 0 ? kLeftEye : kRightEye));
     if (luma.count() == 0 || luma.shareBelow(211) <= 0.85f) continue;
-    shares.add(luma.shareBelow(100));
+    shares[eye] = luma.shareBelow(100);
+    ++eyes;
   }
-  if (shares.count == 2) return isVideo ? std::min(shares[0], shares[1]) : (shares[0] + shares[1]) / 2;
-  return shares.empty() || isVideo ? 1 : shares[0];
+  const auto [left, right] = shares;
+  const float least = std::min(left, right);
+  const float dark = eyes == 2 ? (isVideo ? least : (left + right) / 2) : isVideo ? 1 : least;
+  makeupLog.progress(
+      "CalcEyeDarkRatio: bIsVideo = %d, pfEyeDarkRatio = %f, fEyeDarkRatio[0] = %f, fEyeDarkRatio[1] = %f\n", isVideo,
+      dark, left, right);
+  return dark;
 }
 
 int lumaOfLips(const VImage& image, const Mask& lips) {
@@ -74,7 +82,6 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   const auto mean = static_cast<float>(luma.mean());
   light.face = lightOn(luma);
   light.darkEyes = darkShareOfEyes(image, face, isVideo);
-  makeupLog.progress("CalcEyeDarkRatio: bIsVideo = %d, pfEyeDarkRatio = %f\n", isVideo, light.darkEyes);
   light.isMouthGapRed = isGapAsRedAsLips(image, landmarks);
   if (face.lips) light.lips = lumaOfLips(image, face.lips);
   if (isVideo) return light;

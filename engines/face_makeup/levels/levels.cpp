@@ -31,8 +31,8 @@ LightShares MakeupLevels::sharedLight(const MakeupFrame& frame, int people) {
     shared = {(3 * lastBest_.gentle + best.gentle) / 4, (3 * lastBest_.strict + best.strict) / 4};
   makeupLog.progress("CalcFaceZoom, plFaceNumReal[0] = %d, plFaceNumReal[1] = %d\n", lastPeople_, people);
   makeupLog.progress(
-      "CalcFaceZoom, pfFaceZoomMax[0] = %f, pfFaceZoomMax[1] = %f, pfMergeFaceZoomMax[0] = %f, pfMergeFaceZoomMax[1] = "
-      "%f\n",
+      "CalcFaceZoom, pfFaceZoomMax[0] = %f, pfFaceZoomMax[1] = %f, "
+      "pfMergeFaceZoomMax[0] = %f, pfMergeFaceZoomMax[1] = %f\n",
       lastBest_.gentle, best.gentle, lastBest_.strict, best.strict);
   lastBest_ = best;
   lastPeople_ = people;
@@ -76,7 +76,7 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
     log(frame.isVideo ? LevelStage::kVideoIn : LevelStage::kPhoto);
     if (frame.isVideo) {
       const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
-      fitted[i].levels = histories_[i].follow(subject, makeup, diagonal);
+      fitted[i].levels = histories_[i].follow(static_cast<int>(i), subject, makeup, diagonal);
       const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
       fitted[i].isMouthBare = fitted[i].hasOpenMouth;

@@ -110,8 +110,7 @@ void logFaces(const MakeupFrame& frame, const SceneLight& light) {
   }
   makeupLog.progress(
       "lFaceYMean0 = %.0f, lFaceYMean1 = %.0f, lFaceYMean2 = %.0f, fFaceRtRatio0 = %f, fFaceRtRatio1 = %f, "
-      "fFaceRtRatio2 "
-      "= %f\n",
+      "fFaceRtRatio2 = %f\n",
       luma[0], luma[1], luma[2], sizes[0], sizes[1], sizes[2]);
 }
 
