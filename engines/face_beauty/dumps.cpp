@@ -25,11 +25,6 @@ std::string newDumpBase() {
   return base;
 }
 
-void dumpPicture(const VImage& image, const std::string& base) {
-  const std::string path = dumpRaw(image, base);
-  if (!path.empty()) beautyLog.progress("_imgSaveRawToFile = %s\n", path.c_str());
-}
-
 void dumpMask(const Mask& mask, const std::string& base) {
   if (!mask) return;
   const auto& [samples, width, height, pitch] = mask.samples;

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "engines/face_beauty/common/picture_dump.h"
 #include "imagelib/base/face.h"
 #include "kelo/face_beauty.h"
 
@@ -15,7 +16,6 @@ bool processDumpsEnabled();  // the frame after each feature
 // How the paths of one image's dumps begin: a folder and the time.
 std::string newDumpBase();
 
-void dumpPicture(const VImage& image, const std::string& base);
 void dumpMask(const Mask& mask, const std::string& base);  // if there is one
 // Their number, rolls, rectangles, outlines, confidences and poses back to back, each list behind its length.
 void dumpFaces(Faces faces, const std::string& path);

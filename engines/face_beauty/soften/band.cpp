@@ -1,9 +1,13 @@
 #include "engines/face_beauty/soften/band.h"
 
+#include <deque>
+#include <string>
+
 #include "engines/face_beauty/soften/details.h"
 #include "engines/face_beauty/soften/light/spots.h"
 #include "engines/face_beauty/soften/light/texture.h"
 #include "engines/face_beauty/soften/stages.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
@@ -21,6 +25,20 @@ void VBlendBlkByMask(const Plane& changed, const VBLK& mask, const LevelWindow& 
       to[x] = static_cast<uint8_t>(((255 - weight[x]) * to[x] + weight[x] * from[x] + 127) / 255);
   }
 }
+
+// Of a stage, one for each pyramid level. The log counts them from 1.
+class LevelTotals {
+ public:
+  explicit LevelTotals(const char* stage) {
+    for (int i = 1; i <= kMaxPyramidLevels; ++i)
+      totals_.emplace_back(labels_.emplace_back(stage + std::to_string(i)).c_str());
+  }
+  StageTotal& operator[](int level) { return totals_[level]; }
+
+ private:
+  std::deque<std::string> labels_;
+  std::deque<StageTotal> totals_;
+};
 
 // The main processor.
 class BandWorker final : public SoftenWorker {
@@ -40,6 +58,8 @@ class BandWorker final : public SoftenWorker {
   Status addTexture(int level) override { return kelo::addTexture(frame_, level, luma_.detail(level)); }
 
   Status update(int level) override {
+    static LevelTotals totals("    Lumin  _VPySynthesisBlk_U8 pyramidLevel = ");
+    const StageTimer timer(beautyLog, totals[level]);
     luma_.update(level);
     if (colors_.levels() != 0 && level >= kChromaLevel) u_.update(level), v_.update(level);
     return {};
@@ -50,17 +70,22 @@ class BandWorker final : public SoftenWorker {
                              *frame_.masks.mskSkinQuality, frame_.param.noiseLut);
   }
   Status evenSpots(int level, const LevelWindow& window, int strength) override {
+    static LevelTotals totals("    CfFilter pyramidLevel = ");
+    const StageTimer timer(beautyLog, totals[level]);
     return changeSkin(level, window, [&](const LevelWindow& copy) {
       return CFLightCurvePorcess(frame_.pool(), copy, *frame_.masks.mskCF, *frame_.masks.mskCFInside, frame_.curves,
                                  strength);
     });
   }
   Status correctColors(int level, const LevelWindow& window) override {
+    KELO_TIME_STAGE(beautyLog, "    proColorBlock_neon end ");
     const auto pixels = [&](const BandPyramid& channel) { return channel.window(level, window).pixels; };
     return colors_.process(frame_, level, window, {pixels(luma_), pixels(u_), pixels(v_)});
   }
 
   Status filterNonLocal(int level, const LevelWindow& window, const NonLocalMeans& how) override {
+    static LevelTotals totals("    NLFilter pyramidLevel = ");
+    const StageTimer timer(beautyLog, totals[level]);
     const Plane block = luma_.block(level), pixels = luma_.window(level, window).pixels;
     const int left = window.margin, top = place_.firstRow(level, window);
     OwnedBlock weights;
@@ -70,6 +95,8 @@ class BandWorker final : public SoftenWorker {
                                 weights.get());
   }
   Status filterGuided(int level, const LevelWindow& window, const GuidedFilter& how) override {
+    static LevelTotals totals("    GuideFilter pyramidLevel = ");
+    const StageTimer timer(beautyLog, totals[level]);
     return changeSkin(level, window,
                       [&](const LevelWindow& copy) { return kelo::filterGuided({}, copy.pixels, copy.pixels, how); });
   }

@@ -13,6 +13,7 @@
 #include "engines/skin_color/common/face_size.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/threads/probe_section.h"
 
 namespace kelo {
@@ -99,7 +100,11 @@ Status process(const BeautyFrame& beauty) {
   const CallTimer timer(beautyLog, "OZKFB_SkinSoften:");
   const Status status = changesSkin(beauty) ? soften(beauty) : Status();
   timer.end(resultOf(status));
-  if (beauty.settings->aiSkin) keloAISkinReleaseEngine(beauty.settings->aiSkin);
+  if (beauty.settings->aiSkin) {
+    KELO_TIME_STAGE(beautyLog, "AIFusion_keloAISkinReleaseEngine");
+    keloAISkinReleaseEngine(beauty.settings->aiSkin);
+    beautyLog.progress("AIHandle Released !");
+  }
   return status;
 }
 

@@ -91,10 +91,10 @@ Status yuvSoften_CL(SoftenFrame& frame, const SoftenColors& colors) {
   part.right += part.right % 2, part.bottom += part.bottom % 2;
   if (frame.param.bEnableGpuPro) {
     beautyLog.progress("SkinSoften Enable GPU!\n");
-    if (frame.param.ImgFormat == SoftenFormat::kNV21 &&
-        SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok())
-      return {};
-    beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
+    if (frame.param.ImgFormat == SoftenFormat::kNV21) {
+      if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
+      beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
+    }
   }
   if (frame.param.ImgFormat == SoftenFormat::kRGB) return luminSoften_MThread(frame, part);
   KELO_TIME_STAGE(beautyLog, "yuvSoften_MThread");

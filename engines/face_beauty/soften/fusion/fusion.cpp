@@ -5,12 +5,12 @@
 #include <cmath>
 
 #include "engines/ai_skin/engine.h"
+#include "engines/face_beauty/common/picture_dump.h"
 #include "engines/face_beauty/soften/common/face_room.h"
 #include "engines/face_beauty/soften/light/flat_areas.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/base/raw_dump.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
@@ -96,8 +96,8 @@ class Fusion {
   void dump(int index) const {
     const std::string& base = frame_.beauty.dumps;
     if (base.empty()) return;
-    dumpRaw(*source_, base + "_OutAISrc_" + std::to_string(index));
-    dumpRaw(*skin_, base + "_OutAISub_" + std::to_string(index));
+    dumpPicture(*source_, base + "_OutAISrc_" + std::to_string(index));
+    dumpPicture(*skin_, base + "_OutAISub_" + std::to_string(index));
   }
   // 255 where the face's skin comes from elsewhere; covers the face's part of the frame.
   OwnedBlock takeMask() { return std::move(mask_); }
@@ -111,6 +111,7 @@ class Fusion {
   }
 
   Status read() {
+    KELO_TIME_STAGE(beautyLog, "_getEachFaceData");
     const Status status = skin_.create(frame_.pool(), width_, height_, kPixelNV21);
     KELO_RETURN_IF_ERROR(status);
     copyPlanes(face_.skin, *skin_);
@@ -143,6 +144,7 @@ class Fusion {
 
   // The frame's skin, faded out towards the edges of the fused part.
   Status makeMask() {
+    KELO_TIME_STAGE(beautyLog, "AIFusion_creatFusionMsk");
     constexpr float kFade = 0.1f;  // of the part's size
     const VImage& image = frame_.image();
     const VRECT rect = face_.rect, inner = fusedPart(frame_.beauty.faces[face_.face], rect);
@@ -175,6 +177,7 @@ class Fusion {
 
   // The mask, stronger where the picture differs and without the spots that are to stay.
   Status weigh(int strength) {
+    KELO_TIME_STAGE(beautyLog, "_UpdateFusionByDiffAndProtect");
     constexpr int kReach = 3, kHighResolution = 5001;
     OwnedBlock differences;
     Status status = differences.create(frame_.pool(), width_, height_);
@@ -190,7 +193,9 @@ class Fusion {
     KELO_RETURN_IF_ERROR(status);
 
     const VImage& image = frame_.image();
-    const int gain = std::min(image.i32Width, image.i32Height) >= kHighResolution ? 100 - strength : 200;
+    const bool isLarge = std::min(image.i32Width, image.i32Height) >= kHighResolution;
+    if (isLarge) beautyLog.progress("Image high pixel mode mask update ! \n");
+    const int gain = isLarge ? 100 - strength : 200;
     forRows(height_, [&](int y) {
       const uint8_t *mask = plane(*mask_).row(y), *difference = plane(*differences).row(y);
       uint8_t* row = plane(*weights_).row(y);
@@ -216,6 +221,7 @@ class Fusion {
   // What a small picture can't show, as the rest of a spot that is gone, goes with the skin that was replaced. On edges
   // and texture it stays.
   Status findLostDetail() {
+    KELO_TIME_STAGE(beautyLog, "_UpdateMskFusionByEdge");
     static const std::array<uint8_t, 256> replaced = [] {  // only by nearly full weights
       std::array<uint8_t, 256> table;
       for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(std::pow(i / 255.0, 8) * 255 + 0.5);
@@ -233,6 +239,7 @@ class Fusion {
 
   // The frame takes over what has changed; the rest of its own detail beyond the picture's size stays on top.
   Status write() const {
+    KELO_TIME_STAGE(beautyLog, "_FusionByMskAndResize");
     const VRECT& rect = face_.rect;
     const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
     const Status status = addChanges<1>(plane(*source_), plane(*skin_), plane(part));
@@ -334,14 +341,20 @@ Status fuseGivenSkin(SoftenFrame& frame) {
   if (hasRetouched == hasNetwork) return {};
   beautyLog.progress(hasNetwork ? " AISkin enable ! \n" : " GTR enable ! \n");
   if (hasNetwork) {
+    KELO_TIME_STAGE(beautyLog, "AIFusion_keloAISkinSyncState");
     KELO_RETURN_IF_ERROR(aiSkin->finish());
     faces = aiSkin->results();
     std::erase_if(faces, [&](const RetouchedFace& face) {
       return face.face >= static_cast<int>(frame.beauty.faces.size()) || !canCover(image, face.face, face.rect);
     });
   }
-  for (auto& [index, rect, skin, isOfNetwork] : faces)
+  for (auto& [index, rect, skin, isOfNetwork] : faces) {
     rect = {rect.left + left, rect.top + top, rect.right + left, rect.bottom + top};
+    beautyLog.progress(
+        "AIFusion Param id=%d, Format=%d, width=%d, height=%d, pitch0=%d, pitch1=%d, data0=%p, data1=%p \n", index,
+        static_cast<int>(skin.u32PixelArrayFormat), skin.i32Width, skin.i32Height, skin.pi32Pitch[0], skin.pi32Pitch[1],
+        static_cast<void*>(skin.ppu8Plane[0]), static_cast<void*>(skin.ppu8Plane[1]));
+  }
   return fuseFaces(frame, faces);
 }
 
@@ -364,13 +377,13 @@ std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& fr
 }
 
 Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
-  KELO_TIME_STAGE(beautyLog, "AIFusion_FusionProcess");
   const SkinSoftenParam& param = frame.param;
   const int highest = *std::ranges::max_element(param.faceSoftenLevel);
   if (highest < 1) return {};
   Status failure;
   std::vector<OwnedBlock> masks(faces.size());  // none for a face that isn't fused
   for (size_t i = 0; i < faces.size(); ++i) {
+    KELO_TIME_STAGE(beautyLog, "AIFusion_FusionProcess");
     const int full = std::max(param.faceFullFusionLevel[faces[i].face], 1);
     Fusion fusion(frame, faces[i]);
     const Status status = fusion.run(std::min(100 * highest / full, 100));
@@ -382,6 +395,7 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
   }
   if (std::ranges::none_of(masks, [](const OwnedBlock& mask) { return mask->pu8Data; })) return failure;
 
+  KELO_TIME_STAGE(beautyLog, "AIFusion_UpdateSoftenMsks");
   // Faces may overlap, so the masks stay whole until all are fused.
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!masks[i]->pu8Data) continue;
@@ -404,8 +418,9 @@ Status fuseRetouchedSkin(SoftenFrame& frame) {
   timer.end(resultOf(status));
   const std::string& dumps = frame.beauty.dumps;
   if (dumps.empty()) return status;
-  dumpRaw(frame.image(), dumps + "_OutAISkin_AfterAlpha");
-  if (frame.beauty.findings) dumpRaw(VBlk2Img(frame.beauty.findings->spots.get()), dumps + "_OutAISpot");
+  if (frame.beauty.findings) dumpPicture(VBlk2Img(frame.beauty.findings->spots.get()), dumps + "_OutAISpot");
+  dumpPicture(frame.image(), dumps + "_OutAISkin_AfterAlpha");
+  beautyLog.progress("AIFusion Dump Enable !");
   return status;
 }
 

@@ -14,7 +14,6 @@ namespace {
 // A mask may miss parts of its faces.
 Status repairByFaces(const MaskScene& scene, OwnedBlock& mask) {
   constexpr int kSoftness = 3;
-  if (scene.faces().empty()) return {};
   KELO_RETURN_IF_ERROR(unlessForMemory(fadeFromFaces(scene.pool(), scene.image(), scene.faces(), *mask)));
   return scene.smooth(plane(*mask), kSoftness);
 }

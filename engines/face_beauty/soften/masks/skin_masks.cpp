@@ -62,18 +62,28 @@ Status makeFusionMask(const MaskScene& scene) {
   return {};
 }
 
-Status makeLevelMasks(MaskScene& scene) {
+Status takeSkin(const MaskScene& scene, const FaceTemplate& face, OwnedBlock& mask) {
+  KELO_RETURN_IF_ERROR(scene.copy(scene.skin, mask));
+  return scene.goesByFaces() ? scene.limit(face, mask) : Status();
+}
+
+Status makeFineMasks(MaskScene& scene) {
   KELO_TIME_STAGE(beautyLog, "update skin mask");
   SkinMaskSet& masks = scene.frame.masks;
-  for (const auto& [mask, face] : {std::pair(&masks.mskSkin, &skinTemplate()), {&masks.mskSkinL, &lowFreqTemplate()}}) {
-    KELO_RETURN_IF_ERROR(scene.copy(scene.skin, *mask));
-    if (scene.goesByFaces()) KELO_RETURN_IF_ERROR(scene.limit(*face, *mask));
-  }
+  KELO_RETURN_IF_ERROR(takeSkin(scene, skinTemplate(), masks.mskSkin));
   KELO_RETURN_IF_ERROR(makeFusionMask(scene));
-  weighByLuma(scene, scene.frame.param.noiseLut, masks.mskSkinL);
-  KELO_RETURN_IF_ERROR(removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*masks.mskSkinL)));
   KELO_RETURN_IF_ERROR(scene.copy(masks.mskSkin, masks.mskSkinForAI));
-  for (const OwnedBlock* mask : {&masks.mskFusion, &masks.mskSkin, &masks.mskSkinL}) scene.share(*mask);
+  scene.share(masks.mskFusion), scene.share(masks.mskSkin);
+  return {};
+}
+
+Status makeCoarseMask(MaskScene& scene) {
+  KELO_TIME_STAGE(beautyLog, "update low freq skin mask");
+  OwnedBlock& mask = scene.frame.masks.mskSkinL;
+  KELO_RETURN_IF_ERROR(takeSkin(scene, lowFreqTemplate(), mask));
+  weighByLuma(scene, scene.frame.param.noiseLut, mask);
+  KELO_RETURN_IF_ERROR(removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*mask)));
+  scene.share(mask);
   return {};
 }
 
@@ -142,29 +152,35 @@ Status makeBlotchMask(MaskScene& scene) {
   return {};
 }
 
-// Of an effect that works on faces alone: switched off when there is no clear one.
-Status makeEffectMask(const MaskScene& scene, const FaceTemplate& face, bool SkinSoftenParam::*effect,
-                      OwnedBlock& mask) {
-  if (!(scene.frame.param.*effect)) return {};
-  const Status status = scene.draw(face, mask);
-  scene.frame.param.*effect = status.ok();
-  if (!status.ok()) return unlessForMemory(status);
-  KELO_RETURN_IF_ERROR(scene.withoutGlasses(mask));
-  return scene.smooth(plane(*mask), 1);
-}
-
+// Of effects that work on faces alone: each is switched off when there is no clear one.
 Status makeTextureMasks(MaskScene& scene) {
-  KELO_TIME_STAGE(beautyLog, "Get skin coarse texture mask");
+  struct Effect {
+    bool SkinSoftenParam::*isOn;
+    OwnedBlock SkinMaskSet::*mask;
+    const FaceTemplate& (*face)();
+    StageTotal time;
+  };
+  static constinit Effect effects[] = {
+      {&SkinSoftenParam::bUsingDeCoarseTex, &SkinMaskSet::mskSkinQuality, skinQualityTemplate,
+       StageTotal("Get skin coarse texture mask")},
+      {&SkinSoftenParam::bUsingDeBlackHead, &SkinMaskSet::mskBlackHead, blackHeadTemplate,
+       StageTotal("Get black head mask")},
+      {&SkinSoftenParam::bUsingAddTexture, &SkinMaskSet::mskDetailWeight, detailWeightTemplate,
+       StageTotal("_GetCurrentMask_Single AddTexture mask Warp")}};
   SkinSoftenParam& param = scene.frame.param;
   SkinMaskSet& masks = scene.frame.masks;
   if (scene.faces().size() != 1) param.bUsingAddTexture = false;
-  Status status =
-      makeEffectMask(scene, skinQualityTemplate(), &SkinSoftenParam::bUsingDeCoarseTex, masks.mskSkinQuality);
-  if (status.ok())
-    status = makeEffectMask(scene, blackHeadTemplate(), &SkinSoftenParam::bUsingDeBlackHead, masks.mskBlackHead);
-  if (status.ok())
-    status = makeEffectMask(scene, detailWeightTemplate(), &SkinSoftenParam::bUsingAddTexture, masks.mskDetailWeight);
-  if (!status.ok() || !param.bUsingAddTexture) return status;
+  for (auto& [isOn, maskOfEffect, face, time] : effects) {
+    if (!(param.*isOn)) continue;
+    const StageTimer timer(beautyLog, time);
+    OwnedBlock& mask = masks.*maskOfEffect;
+    const Status status = scene.draw(face(), mask);
+    param.*isOn = status.ok();
+    KELO_RETURN_IF_ERROR(unlessForMemory(status));
+    KELO_RETURN_IF_ERROR(scene.withoutGlasses(mask));
+    KELO_RETURN_IF_ERROR(scene.smooth(plane(*mask), 1));
+  }
+  if (!param.bUsingAddTexture) return {};
   intersect(plane(*masks.mskDetailWeight), plane(*scene.skin));
   VUpdataMskByLight(scene.image(), *masks.mskDetailWeight);
   return {};
@@ -224,7 +240,8 @@ Status makeSkinMasks(SoftenFrame& frame) {
   scene.width >>= shift, scene.height >>= shift;
   scene.part = {0, 0, scene.width, scene.height};
   KELO_RETURN_IF_ERROR(findSkin(scene));
-  constexpr std::array kBuilders = {makeColorMasks, makeLevelMasks,   makeSpotMask,  // the longest first
+  constexpr std::array kBuilders = {makeColorMasks, makeFineMasks,    makeCoarseMask,
+                                    makeSpotMask,  // the longest first
                                     makeBlotchMask, makeTextureMasks, makeBrightenMask};
   return parallelFor(frame.beauty.threads, static_cast<int>(kBuilders.size()),
                      [&](int i) { return kBuilders[i](scene); });
