@@ -29,7 +29,8 @@ TEST(FaceBeautyDumps, picturesKeepTheirPitch) {
   testing::GuardedImage image(kPixelNV21, 4, 2, 2);
   image.fill(0, 1).fill(1, 2);
   dumpPicture(*image, folder.file("a"));
-  EXPECT_THAT(read<uint8_t>(folder.file("a_4X2.NV21")), ElementsAre(1, 1, 1, 1, _, _, 1, 1, 1, 1, 0, 0, 2, 2, 2, 2, 0, 0));
+  EXPECT_THAT(read<uint8_t>(folder.file("a_4X2.NV21")),
+              ElementsAre(1, 1, 1, 1, _, _, 1, 1, 1, 1, 0, 0, 2, 2, 2, 2, 0, 0));
 }
 
 TEST(FaceBeautyDumps, facesComeWithWhatTheyHave) {
