@@ -1,14 +1,17 @@
 // fenx_tool IN OUT.png --params FILE.json [--config FILE]: processes a JPEG or PNG picture through the tool interface.
-// When anything in the settings isn't understood or changes nothing, it says what, writes no picture and fails.
+// What in the settings changed nothing, it says, with the errors that the library logged meanwhile. Settings that it
+// doesn't understand give no picture.
 #include <algorithm>
 #include <cstdio>
 #include <numeric>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "fenx/base/image_descriptor.h"
+#include "imagelib/base/log.h"
 #include "kelo/color.h"
 #include "kelo/fenx_agtool.h"
 #include "testing/guarded_image.h"
@@ -48,6 +51,7 @@ class Tool {
  public:
   explicit Tool(const std::string& configPath) {
     const AGToolConfig config = {.confPath = configPath.c_str(),
+                                 .logLevel = 1,  // errors
                                  .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
     if (const int32_t result = keloFenxAGToolInit(&handle_, &config))
       throw std::runtime_error(configPath + ": the library refuses it with " + std::to_string(result));
@@ -61,8 +65,16 @@ class Tool {
     if (const int32_t result = keloFenxAGToolProcess(handle_, images, settings.c_str()))
       throw std::runtime_error("the library fails with " + std::to_string(result));
   }
+  // All that the library has complained of.
+  std::set<std::string> errors() const {
+    std::set<std::string> errors;
+    for (const auto& [priority, tag, text] : log_.lines())
+      if (priority >= kLogError) errors.insert(text);
+    return errors;
+  }
 
  private:
+  testing::LogCapture log_;
   void* handle_ = nullptr;
 };
 
@@ -99,11 +111,10 @@ std::vector<size_t> idleWishes(Tool& tool, const Settings& settings, const VImag
   return idleWishes(tool, settings, wishes, picture);
 }
 
-// Says why the wishes changed nothing.
-[[noreturn]] void explain(const Settings& settings, const std::vector<size_t>& idle, const std::string& photo,
-                          const VImage& frame) {
+// Says what changed nothing, and why.
+std::string explain(const Tool& tool, const Settings& settings, const std::vector<size_t>& idle,
+                    const std::string& photo, const VImage& frame) {
   const People people(frame);
-  if (people.faces().empty()) throw std::runtime_error(photo + ": no face was found in it");
   std::vector<std::string> complaints;
   for (const Settings::Place& place : settings.facePlaces())
     if (std::ranges::none_of(people.faces(), [&](const Face& face) {
@@ -112,21 +123,24 @@ std::vector<size_t> idleWishes(Tool& tool, const Settings& settings, const VImag
         }))
       complaints.push_back(place.name + " meets no face in the photo");
   for (const size_t wish : idle) complaints.push_back(settings.wishes()[wish] + " changed nothing");
-  throw std::runtime_error(settings.lines(complaints));
+  std::string text = people.faces().empty() ? photo + ": no face was found in it\n" : "";
+  text += settings.lines(complaints) + "\n";
+  for (const std::string& error : tool.errors()) text += "  " + error + (error.ends_with('\n') ? "" : "\n");
+  return text;
 }
 
-void process(const Arguments& arguments) {
-  const testing::LogCapture quiet;
+// Returns what changed nothing, in lines.
+std::string process(const Arguments& arguments) {
   const Settings settings(arguments.params);
   const OwnedImage picture = readPicture(arguments.in);
   Tool tool(arguments.config);
   const OwnedImage frame = frameOf(*picture), result = frameOf(*picture);
-  if (const std::vector<size_t> idle = idleWishes(tool, settings, *picture); !idle.empty())
-    explain(settings, idle, arguments.in, *frame);
+  const std::vector<size_t> idle = idleWishes(tool, settings, *picture);
   tool.process(*frame, *result, settings.withWishes(settings.wishes().size()));
   VImage pixels = evenPart(*picture);
   VImgFmtTransfer(result.get(), &pixels);
   writePng(arguments.out, *picture);
+  return idle.empty() ? "" : explain(tool, settings, idle, arguments.in, *frame);
 }
 
 }  // namespace
@@ -134,7 +148,7 @@ void process(const Arguments& arguments) {
 
 int main(int argc, char** argv) {
   try {
-    kelo::process(kelo::parseArguments(argc, argv));
+    std::fputs(kelo::process(kelo::parseArguments(argc, argv)).c_str(), stderr);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -25,14 +25,14 @@ class FenxTool : public ::testing::Test {
     return path;
   }
 
-  // Returns what the tool complains of.
+  // Returns what the tool complains of. Without a picture, it has failed.
   std::string run(const std::string& arguments) {
     std::filesystem::remove(result_);
     FILE* tool = popen((std::string(FENX_TOOL " ") + arguments + " 2>&1 >/dev/null").c_str(), "r");
     std::string errors;
     for (std::array<char, 256> line; fgets(line.data(), line.size(), tool);) errors += line.data();
     const bool failed = pclose(tool) != 0;
-    EXPECT_NE(failed, errors.empty()) << errors;
+    EXPECT_TRUE(!failed || !errors.empty());
     EXPECT_NE(failed, std::filesystem::exists(result_));
     return errors;
   }
@@ -83,12 +83,13 @@ TEST_F(FenxTool, SaysWhatItDidNotUnderstand) {
   EXPECT_THAT(run(photo_ + " " + result_), HasSubstr("usage: "));
 }
 
-TEST_F(FenxTool, SaysWhatWasNotDone) {
+TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
   // Of two wishes for the only face, the second is for a face that isn't there.
   const std::string errors =
       process(settings(R"({"beautyParam": {"BeautyParams": [{"eyeShine": 80}, {"eyeShine": 70}]}})"));
   EXPECT_THAT(errors, HasSubstr("BeautyParams[1].eyeShine changed nothing"));
   EXPECT_THAT(errors, Not(HasSubstr("BeautyParams[0]")));
+  EXPECT_FALSE(testing::samePixels(plane(*readPicture(result_)), plane(*portrait_.rgb)));
   EXPECT_THAT(process(settings(R"({"beautyParam": {"BeautyParams": [
                 {"eyeShine": 80, "face": {"rect": {"x": 0, "y": 0, "width": 5, "height": 5}}}]}})")),
               HasSubstr("BeautyParams[0].face.rect meets no face in the photo"));
