@@ -271,7 +271,7 @@ struct Design {
 constexpr Design kDesigns[] = {
     {kMakeup3DLightLip, kLipSheet, 5, drawLips, 0xFFFFFF, 0.6f, 14, 0},
     {kMakeup3DLightEye, kLidSheet, 3.5f, drawLids, 0xFFEADC, 0.5f, 3, 3},
-    {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.25f, 2, 0},
+    {kMakeup3DLightFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFF2E6, 0.16f, 2, 0},
     {kMakeup3DLightPBRLip, kLipSheet, 5, drawLips, 0, 0, 0, 0, 0x080810FF, 0, 0.5f, 0.9f, 0.2f, 9},
     {kMakeup3DLightPBREye, kLidSheet, 3.5f, drawLids, 0xFFFFFF, 0, 0, 0, 0x5A82C899, 0.2f, 0.6f, 0.5f, 0.4f, 3.6f},
     {kMakeup3DLightPBRFaceWhole, kFaceSheet, 1.6f, drawFace, 0xFFFFFF, 0, 0, 0, 0xC8D8FF48, 0, 0.8f, 0.5f, 0.6f, 13},
