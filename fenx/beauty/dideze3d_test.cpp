@@ -2,10 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include <optional>
+
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/makeup.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
+#include "testing/failing_memory.h"
 #include "testing/portrait.h"
 
 namespace kelo {
@@ -41,7 +45,7 @@ class Dideze3DModuleTest : public ::testing::Test {
     Picture picture(VImage2VImageF(image), heap_);
     Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
     std::vector<BeautyModule*> atWork;
-    for (BeautyModule* module : std::initializer_list<BeautyModule*>{&flat_, &makeup_})
+    for (BeautyModule* module : std::initializer_list<BeautyModule*>{&flat_, &*makeup_})
       if (module->begin(portrait)) atWork.push_back(module);
     areEyesBrightened_ = portrait.hasBrightenedEyes[0];  // which others want to know before they measure
     for (BeautyModule* module : atWork) EXPECT_TRUE(module->measure(portrait).ok());
@@ -65,7 +69,7 @@ class Dideze3DModuleTest : public ::testing::Test {
   Vision vision_;
   KeloFenxBeautyParams wishes_ = {};
   Makeup flat_{nullptr};
-  Dideze3D makeup_{nullptr};
+  std::optional<Dideze3D> makeup_{std::in_place, nullptr};
   bool areEyesBrightened_ = false;
 };
 
@@ -109,6 +113,25 @@ TEST_F(Dideze3DModuleTest, artworkLiesOnHeadsOfItsOwn) {
   };
   EXPECT_THAT(heads({.lightFaceWhole3D = 100}), Not(Contains("ofraSetRebuildType 1")));
   EXPECT_THAT(heads({.warp3D = 100}), Contains("ofraSetRebuildType 1"));
+}
+
+TEST_F(Dideze3DModuleTest, aShortageCostsOnlyItsFrame) {
+  GuardedImage before = portrait_.nv21();
+  wishes_.makeup[0] = {.lightFaceWhole3D = 100};
+  GuardedImage expected = paint();
+  ASSERT_FALSE(testing::samePicture(*expected, *before));
+  int shortages = 0;
+  for (testing::FailingMemory memory(7); memory.nextRound();) {
+    makeup_.emplace(nullptr);  // without templates
+    GuardedImage image = portrait_.nv21();
+    Picture picture(VImage2VImageF(*image), heap_);
+    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    ASSERT_TRUE(makeup_->begin(portrait));
+    const Status status = memory.during([&] { return guarded([&] { return makeup_->measure(portrait); }); });
+    shortages += status == Cause::kNoMemory;
+    EXPECT_TRUE(testing::samePicture(*paint(), *expected));
+  }
+  EXPECT_GT(shortages, 0);
 }
 
 TEST_F(Dideze3DModuleTest, faceWithoutLevelsStaysAsItIs) {

@@ -1,5 +1,8 @@
 // Frames on their way to the graphics processor and back.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
@@ -8,6 +11,15 @@
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+
+static bool hasFramebuffers = true;
+
+void glGenFramebuffers(GLsizei count, GLuint* names) {
+  if (hasFramebuffers)
+    reinterpret_cast<decltype(&glGenFramebuffers)>(dlsym(RTLD_NEXT, "glGenFramebuffers"))(count, names);
+  else
+    std::fill_n(names, count, 0);
+}
 
 namespace kelo {
 namespace {
@@ -86,6 +98,22 @@ TEST_F(PictureOnGpu, whatWasPaintedComesBackThoughALaterStepFailed) {
   glEnable(GL_TEXTURE_2D);  // which this kind of GL doesn't have
   EXPECT_TRUE(picture.finish().ok());
   EXPECT_EQ(plane(*frame).row(0)[0], 51);
+}
+
+TEST_F(PictureOnGpu, aFailedStartIsNone) {
+  testing::LogCapture log;
+  GuardedImage frame(kPixelNV21, 16, 8);
+  frame.fill(0, 90);
+  Picture picture(VImage2VImageF(*frame), heap_);
+  FrameTexture* texture = nullptr;
+  hasFramebuffers = false;
+  EXPECT_FALSE(picture.texture(texture).ok());
+  hasFramebuffers = true;
+  ASSERT_TRUE(picture.texture(texture).ok());
+  paintGray(texture->picture(), 0.2f);
+  EXPECT_TRUE(picture.finish().ok());
+  EXPECT_EQ(plane(*frame).row(0)[0], 51);
+  EXPECT_EQ(plane(*frame).row(0)[15], 90);
 }
 
 TEST_F(PictureOnGpu, framesMayBeAsHighAsTextures) {
