@@ -167,10 +167,11 @@ KELO_API int32_t keloTavrinFilterSetCapWarpPnt(TavrinFilter* engine, const TAVRI
 KELO_API int32_t keloTavrinFilterRotateWarpPnt(TavrinFilter* engine, TAVRIN_WARP_PNT* mesh, int32_t rotation,
                                                int32_t mirror, int32_t width, int32_t height);
 
-// What else belongs to a frame. The bent companions and the moved shine points can be had after Process, in buffers of
-// the same size.
+// A texture stays until another one takes its place, or until Uninit.
 KELO_API int32_t keloTavrinFilterSetExternalTexture(TavrinFilter* engine, int32_t textureID, int32_t nWidth,
                                                     int32_t nHeight, TavrinExternalDataType type);
+// What else belongs to a frame. The bent companions and the moved shine points can be had after Process, in buffers of
+// the same size.
 KELO_API int32_t keloTavrinFilterSetExternalData(TavrinFilter* engine, uint8_t* data, int32_t nWidth, int32_t nHeight,
                                                  int32_t nStride, TavrinExternalDataType type);
 KELO_API int32_t keloTavrinFilterGetInternalData(TavrinFilter* engine, uint8_t* data, int32_t nWidth, int32_t nHeight,
