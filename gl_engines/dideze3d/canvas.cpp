@@ -47,17 +47,20 @@ Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, cons
   return session_.gl.status("open");
 }
 
-bool MakeupCanvas::startFace(const MadeUpFace& face) {
+bool MakeupCanvas::shows(const MadeUpFace& face) const {
+  const VRECT area = areaAround(face.outline, picture_.texture());
+  return widthOf(area) >= 1 && heightOf(area) >= 1;
+}
+
+Status MakeupCanvas::startFace(const MadeUpFace& face) {
   area_ = areaAround(face.outline, picture_.texture());
-  if (widthOf(area_) < 1 || heightOf(area_) < 1) return false;
-  const FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
+  FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
   below_ = session_.gl.fetchFramebuffer(kind);
-  top_ =
-      session_.gl.fetchFramebuffer({.width = kind.width, .height = kind.height, .format = format_, .hasDepth = true});
-  if (!below_ || !top_) return false;
+  kind.hasDepth = true;
+  top_ = session_.gl.fetchFramebuffer(kind);
+  if (!below_ || !top_) return Cause::kFailed;
   copy(picture_, area_, *top_, top_->whole());
-  if (face.head) hideWhatLiesBehind(*face.head);
-  return true;
+  return face.head ? hideWhatLiesBehind(*face.head) : Status();
 }
 
 void MakeupCanvas::finishFace() {
@@ -100,9 +103,9 @@ void MakeupCanvas::bindTop() const {
   glViewport(-area_.left, -area_.top, picture.width, picture.height);
 }
 
-void MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
+Status MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   GLProgram* program = session_.gl.fetchGLProgram({kOnHeadVertex, kNothing});
-  if (!program) return;
+  if (!program) return Cause::kFailed;
   bindTop();
   glClear(GL_DEPTH_BUFFER_BIT);
   program->use();
@@ -113,6 +116,7 @@ void MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   drawOnHead(*program, head, {}, {}, head.face);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDepthMask(GL_FALSE);  // layers don't hide each other
+  return {};
 }
 
 GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragmentShader) {

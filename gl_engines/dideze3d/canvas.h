@@ -26,9 +26,11 @@ class MakeupCanvas {
   // Without a mask, and in previews, everything counts as skin.
   Status open(const TextureView& picture, TextureColors colors, const Mask& skin);
 
+  // Whether any of a face lies in the picture.
+  bool shows(const MadeUpFace& face) const;
   // Layers go on this face until it is finished; only then does the picture change. The head's nose hides what lies
-  // behind it. False for a face outside of the picture.
-  bool startFace(const MadeUpFace& face);
+  // behind it.
+  Status startFace(const MadeUpFace& face);
   void finishFace();
 
   // The program of the next layer, in use, with all that layer.glsl declares. Null, with a log line, when it can't be
@@ -54,7 +56,7 @@ class MakeupCanvas {
 
  private:
   static void ignoreDepth();
-  void hideWhatLiesBehind(const FaceMesh& head);
+  Status hideWhatLiesBehind(const FaceMesh& head);
   void bindTop() const;
 
   MakeupSession& session_;

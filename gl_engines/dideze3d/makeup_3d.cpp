@@ -31,10 +31,10 @@ struct Layer {
 };
 constexpr Layer kLayers[] = {{"warp", paintArtwork}, {"pbr", paintLight}, {"phong", paintLight}, {"lash", paintLashes}};
 
-int layerOf(const Template3D& templ) {
-  if (templ.part == MakeupPart::kArtwork) return 0;
-  if (templ.part == MakeupPart::kLashes) return 3;
-  return templ.family == kMakeupPBRLight ? 1 : 2;
+const Layer* layerOf(const Template3D& templ) {
+  if (templ.part == MakeupPart::kArtwork) return &kLayers[0];
+  if (templ.part == MakeupPart::kLashes) return &kLayers[3];
+  return templ.family == kMakeupPBRLight ? &kLayers[1] : &kLayers[2];
 }
 
 // Light on the face and on its lids has one place in each family.
@@ -87,7 +87,8 @@ Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, Textu
   MakeupCanvas canvas(session, isPreview, frames_++);
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, skin));
   for (const MadeUpFace& face : faces) {
-    if (!wantsPaint(face) || !canvas.startFace(face)) continue;
+    if (!wantsPaint(face) || !canvas.shows(face)) continue;
+    KELO_RETURN_IF_ERROR(canvas.startFace(face));
     if (hasBrightEyes(face)) {
       logEyes(face);
       canvas.dump("in_", "eyebrighten");
@@ -105,7 +106,7 @@ Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
   const bool hasArtwork = has(MakeupPart::kArtwork) && face.levels.left.iWarp3D > 0;
   for (const Template3D& templ : templates_) {
     if (hasArtwork && templ.family != kMakeupNoLight) continue;
-    const auto& [name, paintLayer] = kLayers[layerOf(templ)];
+    const auto& [name, paintLayer] = *layerOf(templ);
     if (!canvas.textures().has(templ)) logTemplate(templ, static_cast<int>(templates_.size()), canvas.textures());
     logLayer(templ, face, canvas.isPreview());
     canvas.dumpTemplate(templ);

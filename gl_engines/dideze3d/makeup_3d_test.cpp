@@ -345,7 +345,7 @@ TEST_F(Makeup3DTest, lipsBlendAsFarAsTheyArePainted) {
   const MadeUpFace face = {outline_, &head_, {{.iLip = 100}, {.iFaceshadow = 100}}};
   MakeupCanvas canvas(*session_, false, 0);
   ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {}).ok());
-  ASSERT_TRUE(canvas.startFace(face));
+  ASSERT_TRUE(canvas.startFace(face).ok());
   EXPECT_TRUE(blendLips(canvas, face).ok());
   canvas.finishFace();
   read(picture);
