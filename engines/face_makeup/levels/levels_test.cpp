@@ -110,6 +110,11 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
          face.points[48].y = face.points[42].y + static_cast<int>(std::lround(0.42f * std::abs(half)));
        },
        {{0, &P::iIris, 50}, {0, &P::iEyelight, 50}}},
+      {"corner of an eye as high as its lid", [](Face& face) { face.points[39].y = face.points[40].y; },
+       onBothSides({&P::iEyeline}, 30)},
+      {"corner a little lower",
+       [](Face& face) { face.points[39].y = face.points[40].y + (face.points[50].y - face.points[40].y) / 4; },
+       {}},
       {"dark lens",
        wears({0, 2}, 40),
        {{1, &P::iEyelash, 0},
@@ -218,6 +223,11 @@ TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   const MakeupLevelRecord left = scene.levels();
   EXPECT_EQ(left.left.iEyeshadow, 0);
   EXPECT_EQ(left.left.iBlush, 0);
+  // Blush goes by the nose below the eyes.
+  int nose = 600;
+  for (int i = 64; i < 74; ++i) nose = std::min(nose, scene.face().points[i].x);
+  for (OutlinePoint& point : scene.face().points) point.x += 45 - nose;  // 2.4 of 32
+  EXPECT_NEAR(scene.levels().left.iBlush, 50, 1);
   scene.frame.hasLipStatus = false;
   EXPECT_GT(scene.levels().left.iEyeshadow, 80);
 }
