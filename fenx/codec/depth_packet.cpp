@@ -28,8 +28,11 @@ void logPacket(const DepthPacketMeta& meta, const char* label) {
     const VImageF& size = meta.*image.field;
     FENX_LOG(Debug, "%s：[w=%d, h=%d, fmt=%d]", image.name, size.width, size.height, static_cast<int>(size.format));
   }
-  FENX_LOG(Debug, "spotTemplet：[size=%zu]", meta.spotTemplet.size());
-  FENX_LOG(Debug, "spotData：[size=%zu]", meta.spotData.size());
+  const auto logData = [](const char* name, std::span<const uint8_t> data) {
+    FENX_LOG(Debug, "%s：[data=%p, size=%zu]", name, static_cast<const void*>(data.data()), data.size());
+  };
+  logData("spotTemplet", meta.spotTemplet);
+  logData("spotData", meta.spotData);
   FENX_LOG(Debug, "face.faceNum：%d", meta.face.faceNum);
   for (int i = 0; i < std::min(meta.face.faceNum, static_cast<int32_t>(std::size(meta.face.rect))); ++i) {
     const VRECT& rect = meta.face.rect[i];

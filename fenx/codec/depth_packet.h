@@ -114,7 +114,7 @@ class Reader {
   const DepthPacketMeta& meta() const { return meta_; }
 
  private:
-  Status decode(const StoredImage& stored, FenxImage& pixels, VImageF& image) const;
+  Status decode(const StoredImage& stored, int64_t& bytesLeft, FenxImage& pixels, VImageF& image) const;
 
   oqe::MemAlloctor* allocator_;
   DepthPacketMeta meta_;

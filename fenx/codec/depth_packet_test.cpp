@@ -85,6 +85,17 @@ TEST_F(DepthPacket, comesBackAsItWas) {
   }
 }
 
+TEST_F(DepthPacket, hasItsSectionsInOrder) {
+  meta_ = {};
+  const Packet packet = pack();
+  constexpr size_t kTable = 24, kSection = 28;
+  std::vector<int> keys;
+  for (size_t at = kTable; packet[at + 4] == 1; at += kSection) keys.push_back(packet[at]);
+  EXPECT_THAT(
+      keys, ElementsAre(2, 3, 4, 43, 35, 36, 40, 41, 42, 55, 57, 58, 59, 45, 39, 37, 38, 44, 49, 65, 53, 66, 50, 51, 52,
+                        54, 34, 75, 30, 31, 32, 33, 77, 78, 46, 47, 56, 76, 79, 80, 81, 82, 83, 84, 48, 60, 27));
+}
+
 TEST_F(DepthPacket, needsRoomForAllThatItHolds) {
   meta_ = {};
   Packet buffer(3000, 0xCD);
@@ -182,6 +193,40 @@ TEST_F(DepthPacket, ofEveryAgeIsRead) {
       ASSERT_TRUE(read.mask.data[0]);
       EXPECT_NEAR(read.mask.data[0][10 * read.mask.stride[0] + 20], 4 * 20 + 3 * 10, form == 1 ? 3 : 0);
     }
+}
+
+// Of 8 x 8 pixels, which come in the first scan.
+Packet jpegWithEmptyScans(int count) {
+  Packet file = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
+  const auto append = [&](const Packet& bytes) { file.insert(file.end(), bytes.begin(), bytes.end()); };
+  append(Packet(64, 1));                                      // quantisation
+  append({0xFF, 0xC2, 0, 11, 8, 0, 8, 0, 8, 1, 1, 0x11, 0});  // progressive
+  for (const uint8_t table : {0x00, 0x10}) {                  // a single code, for "nothing"
+    append({0xFF, 0xC4, 0, 20, table, 1});
+    append(Packet(16, 0));
+  }
+  append({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0, 0x7F});
+  while (count-- > 0) append({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0, 0x7F});
+  append({0xFF, 0xD9});
+  return file;
+}
+
+TEST_F(DepthPacket, canNotKeepAReaderBusy) {
+  GuardedImage mask(kPixelGray, 8, 8);
+  for (const int scans : {400, 600}) {
+    const OldPacket packet = oldPacket(6, 1, *mask, jpegWithEmptyScans(scans));
+    ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
+    EXPECT_EQ(reader_.decodeAll().ok(), scans == 400);
+  }
+}
+
+// Each of the two could do so alone.
+TEST_F(DepthPacket, canNotClaimMoreMemoryThanPhotosNeed) {
+  constexpr int kMostSide = 1 << 14;
+  OldPacket packet(6);
+  packet.set(8, 8).set(12, 8).setData(20, 16, {1}).set(24, kMostSide).set(28, kMostSide).setData(36, 32, {1});
+  ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
+  EXPECT_EQ(reader_.decodeAll(), kPacketDamaged);
 }
 
 TEST_F(DepthPacket, ofTheFirstVersionsMarksItsSpotData) {

@@ -27,7 +27,7 @@ Status jpegDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) 
       jpeg.tjDecompressHeader3(decoder, file.data(), file.size(), &width, &height, &subsampling, &colors) == 0 &&
       width == gray.width && height == gray.height &&
       jpeg.tjDecompress2(decoder, file.data(), file.size(), gray.data, width, static_cast<int>(gray.pitch), height,
-                         TJPF_GRAY, 0) == 0;
+                         TJPF_GRAY, TJFLAG_LIMITSCANS) == 0;
   jpeg.tjDestroy(decoder);
   return isDecoded ? Status() : Cause::kFailed;
 }

@@ -59,6 +59,8 @@ struct PacketNumber {
   uint8_t sinceVersion = 0;
 };
 
+// In the record's order. Those from this key on were added later: in a packet's table they follow the focus point.
+inline constexpr uint32_t kFirstLaterInteger = 77;
 inline constexpr PacketNumber<int32_t> kPacketIntegers[] = {
     {2, "sdkMajor", &DepthPacketMeta::sdkMajor, 140},
     {3, "sdkMinor", &DepthPacketMeta::sdkMinor, 144},
@@ -80,6 +82,8 @@ inline constexpr PacketNumber<int32_t> kPacketIntegers[] = {
     {44, "lensFlag", &DepthPacketMeta::lensFlag, 92},
     {49, "bokehRenderType", &DepthPacketMeta::bokehRenderType},
     {65, "bokehDofExpand", &DepthPacketMeta::bokehDofExpand},
+    {77, "bokehDofRange", &DepthPacketMeta::bokehDofRange},
+    {78, "bokehDofExpandVal", &DepthPacketMeta::bokehDofExpandVal},
     {53, "brightSpotMaskEnable", &DepthPacketMeta::brightSpotMaskEnable, 184},
     {66, "captureSceneType", &DepthPacketMeta::captureSceneType},
     {50, "galleryFlipFlag", &DepthPacketMeta::galleryFlipFlag},
@@ -90,8 +94,6 @@ inline constexpr PacketNumber<int32_t> kPacketIntegers[] = {
     {75, "focalLengthFromMono", &DepthPacketMeta::focalLengthFromMono},
     {30, "originImageWidth", &DepthPacketMeta::originImageWidth, 44},
     {31, "originImageHeight", &DepthPacketMeta::originImageHeight, 48},
-    {77, "bokehDofRange", &DepthPacketMeta::bokehDofRange},
-    {78, "bokehDofExpandVal", &DepthPacketMeta::bokehDofExpandVal},
 };
 
 inline constexpr PacketNumber<float> kPacketFloats[] = {

@@ -49,19 +49,21 @@ Status Reader::parse(Bytes packet) {
 }
 
 Status Reader::decodeAll() {
+  // For all images together, and more than those of the largest photos need: a file of few bytes can claim any size.
+  int64_t bytesLeft = 1 << 28;
   for (int i = 0; i < kPacketImages; ++i)
-    KELO_RETURN_IF_ERROR(decode(stored_[i], pixels_[i], meta_.*kPacketImageKeys[i].field));
+    KELO_RETURN_IF_ERROR(decode(stored_[i], bytesLeft, pixels_[i], meta_.*kPacketImageKeys[i].field));
   return {};
 }
 
-Status Reader::decode(const StoredImage& stored, FenxImage& pixels, VImageF& image) const {
-  // Beyond those of any frame.
-  constexpr int kLongestSide = 1 << 15;
-  constexpr int64_t kMostBytes = 1 << 28;
+Status Reader::decode(const StoredImage& stored, int64_t& bytesLeft, FenxImage& pixels, VImageF& image) const {
+  constexpr int kLongestSide = 1 << 15;  // beyond that of any frame
   if (stored.strips.empty() || std::ranges::any_of(stored.strips, &Bytes::empty)) return {};
   if (image.width < 1 || image.height < 1) return {};
+  if (std::max(image.width, image.height) > kLongestSide) return kPacketDamaged;
   const int64_t rowBytes = packetRowBytes(image);
-  if (std::max(image.width, image.height) > kLongestSide || rowBytes * image.height > kMostBytes) return kPacketDamaged;
+  bytesLeft -= rowBytes * image.height;
+  if (bytesLeft < 0) return kPacketDamaged;
 
   KELO_RETURN_IF_ERROR(pixels.create(allocator_, static_cast<int32_t>(rowBytes), image.height, kPixelGray));
   const Plane rows = {pixels->data[0], static_cast<int>(rowBytes), image.height,

@@ -2,6 +2,7 @@
 #include <bit>
 #include <vector>
 
+#include "fenx/base/log.h"
 #include "fenx/codec/packet_layout.h"
 #include "fenx/codec/png_codec.h"
 #include "imagelib/base/exception_guard.h"
@@ -33,6 +34,9 @@ class PacketWriter {
     const uint64_t used = head_.header.usedSize;
     const uint64_t offset = (used + kBlobAlignment - 1) / kBlobAlignment * kBlobAlignment;
     if (offset + bytes.size() > buffer_.size() || isFull()) return kPacketFull;
+    FENX_LOG(Debug, "key %d buffer %p offset %d write size %d bufferCap %d", static_cast<int>(key),
+             static_cast<void*>(buffer_.data()), static_cast<int>(offset), static_cast<int>(bytes.size()),
+             static_cast<int>(buffer_.size()));
     std::fill(buffer_.begin() + used, buffer_.begin() + offset, uint8_t{0});
     std::ranges::copy(bytes, buffer_.begin() + offset);
     add({key, 1, SectionType::kVTBytes, {static_cast<uint32_t>(bytes.size())}, 0, static_cast<uint32_t>(offset)});
@@ -107,9 +111,16 @@ Status putAll(DepthPacketMeta meta, PacketWriter& writer) {
   meta.sdkMajor = 6;
   meta.sdkMinor = 9;
   meta.sdkBuild = 29;
-  for (const auto& number : kPacketIntegers) KELO_RETURN_IF_ERROR(writer.putU32(number.key, meta.*number.field));
+  const auto putIntegers = [&](bool areLater) -> Status {
+    for (const auto& number : kPacketIntegers)
+      if ((number.key >= kFirstLaterInteger) == areLater)
+        KELO_RETURN_IF_ERROR(writer.putU32(number.key, meta.*number.field));
+    return {};
+  };
+  KELO_RETURN_IF_ERROR(putIntegers(false));
   KELO_RETURN_IF_ERROR(writer.putU32(kKeyFocusX, meta.focusPoint.x));
   KELO_RETURN_IF_ERROR(writer.putU32(kKeyFocusY, meta.focusPoint.y));
+  KELO_RETURN_IF_ERROR(putIntegers(true));
   for (const auto& number : kPacketFloats) KELO_RETURN_IF_ERROR(writer.putF32(number.key, meta.*number.field));
   KELO_RETURN_IF_ERROR(writer.putRect(kKeyAfFocusRect, meta.afFocusRect));
   KELO_RETURN_IF_ERROR(writer.putRect(kKeyMattingRegion, meta.mattingRegion));

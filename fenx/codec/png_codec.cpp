@@ -135,20 +135,30 @@ bool readRows(const Library& library, png_structp png, std::span<uint8_t> row, c
 Status pngEncodingToMemory(const ConstPlane& gray, std::vector<uint8_t>& file) {
   const fenx::ScopeTrace trace(fenx::kTraceKey, "pngEncodingToMemory");
   file.clear();
-  if (!gray.data || gray.width < 1 || gray.height < 1) return Cause::kInvalid;
+  if (!gray.data || gray.width < 1 || gray.height < 1) {
+    FENX_LOG(Error, "invalid parameter");
+    return Cause::kInvalid;
+  }
   const Library library;
   if (!library.isUsable()) return Cause::kFailed;
 
   png_structp png = library->png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, fail, warn);
-  if (!png) return Cause::kFailed;
+  if (!png) {
+    FENX_LOG(Error, "png_create_write_struct failed");
+    return Cause::kFailed;
+  }
   png_infop info = library->png_create_info_struct(png);
+  if (!info) FENX_LOG(Error, "png_create_info_struct failed");
   const bool isWritten = info && writeFile(library, png, info, gray, file);
   library->png_destroy_write_struct(&png, &info);
   return isWritten ? Status() : Cause::kFailed;
 }
 
 Status pngDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) {
-  if (file.size() < kSignature.size() || !gray.data) return Cause::kInvalid;
+  if (file.size() < kSignature.size() || !gray.data) {
+    FENX_LOG(Error, "invalid parameter");
+    return Cause::kInvalid;
+  }
   const Library library;
   if (!library.isUsable()) return Cause::kFailed;
 
@@ -161,7 +171,11 @@ Status pngDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) {
     }
   } const decoder = {library};
   Input input = {file, 0};
-  if (!decoder.info || !readHeader(library, decoder.png, decoder.info, input)) return Cause::kFailed;
+  if (!decoder.info) {
+    FENX_LOG(Error, "%s failed", decoder.png ? "png_create_info_struct" : "png_create_read_struct");
+    return Cause::kFailed;
+  }
+  if (!readHeader(library, decoder.png, decoder.info, input)) return Cause::kFailed;
 
   uint32_t width = 0, height = 0;
   int depth = 0, colors = 0, interlacing = 0;

@@ -43,8 +43,17 @@ class SectionTable {
 
   Bytes bytes(uint32_t key) const {
     const PacketSection* section = find(key);
-    if (!section || section->valueType != SectionType::kVTBytes) return {};
+    if (!section) return {};  // no packet has them all
+    if (section->valueType != SectionType::kVTBytes) {
+      FENX_LOG(Error, "findSection(key:%u) result=%p (!s || s->valueType != kVTBytes)", key,
+               static_cast<const void*>(section));
+      return {};
+    }
     const uint64_t length = section->value[0], end = section->dataOffset + length;
+    if (length == 0) {
+      FENX_LOG(Error, "len <= 0");
+      return {};
+    }
     if (end > packet_.size()) {
       FENX_LOG(Error, "off + (uint32_t)len > totalSize");
       return {};
