@@ -116,22 +116,4 @@ Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision&
   });
 }
 
-WarpGrid gridOf(std::span<const ReshapedHead> heads, int width, int height) {
-  WarpGrid grid(width, height);
-  std::vector<PointF> moves(grid.from.size());
-  for (const ReshapedHead& reshaped : heads)
-    for (size_t i = 0; i < reshaped.vertices.size(); ++i) {
-      const PointF from = inPhoto(*reshaped.head, reshaped.head->vertices[i]);
-      const PointF move = inPhoto(*reshaped.head, reshaped.vertices[i]) - from;
-      if (!(from.x >= 0 && from.y >= 0 && from.x < static_cast<float>(width) && from.y < static_cast<float>(height)))
-        continue;
-      // Vertices on the far side of a head hardly move.
-      for (const auto& [node, share] : grid.around(from))
-        if (share > 0 && length(move) > length(moves[node])) moves[node] = move;
-    }
-  std::ranges::transform(grid.from, moves, grid.to.begin(), std::plus());
-  grid.unfold();
-  return grid;
-}
-
 }  // namespace kelo

@@ -4,15 +4,11 @@
 
 #include "engines/face_shape/warp_grid.h"
 #include "fenx/base/vision.h"
-#include "gl_engines/tavrin/picture_warp.h"
 #include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
 // The grid is that of a frame of this width.
 Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision);
-
-// About how heads move in a frame whose profiles change.
-WarpGrid gridOf(std::span<const ReshapedHead> heads, int width, int height);
 
 }  // namespace kelo

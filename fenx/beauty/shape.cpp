@@ -74,18 +74,18 @@ Status Shape::paint(Portrait& portrait) {
   const std::vector<ReshapedHead> heads = reshapedHeads(portrait);
   const WarpGrid* const grid = mEngine.grid();
   if (heads.empty() && !grid) return {};
-  const int width = portrait.picture.width(), height = portrait.picture.height();
+  const int width = portrait.picture.width();
   VImage image;
   if (grid && mEngine.wantsDump()) {
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
     mEngine.dump(image);
   }
-  Status status = paintOnGpu(portrait, heads, grid);
+  std::optional<WarpGrid> profiles;
+  Status status = paintOnGpu(portrait, heads, grid, profiles);
   // Some failures only show when the picture comes back.
   if (status.ok()) status = portrait.picture.pixels(image);
   if (status.ok()) {
-    if (!heads.empty() && WarpGrid::check(width, height).ok())
-      KELO_RETURN_IF_ERROR(movePeople(gridOf(heads, width, height), portrait.threads, width, portrait.vision));
+    if (profiles) KELO_RETURN_IF_ERROR(movePeople(*profiles, portrait.threads, width, portrait.vision));
   } else {
     FENX_LOG(Error, "SideFaceDeform Process failed, ret=%d", fenxResultOf(status));
     if (!grid) return status;
@@ -110,7 +110,8 @@ std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
   return heads;
 }
 
-Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid) const {
+Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
+                         std::optional<WarpGrid>& profiles) const {
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   const FineMesh mesh = grid ? meshOf(*grid) : FineMesh();
@@ -119,7 +120,14 @@ Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads
   const PointF size = sizeOf(picture);
   PictureWarp warp(gl, {size, meanShare(portrait.faces(), size)}, mesh);
   warp.sharpenSmallFaces();
-  if (!heads.empty()) KELO_RETURN_IF_ERROR(warp.move(heads));
+  if (!heads.empty()) {
+    KELO_RETURN_IF_ERROR(warp.move(heads));
+    if (WarpGrid::check(picture.width, picture.height).ok()) {
+      profiles.emplace(picture.width, picture.height);
+      KELO_RETURN_IF_ERROR(warp.follow(profiles->from, profiles->to));
+      profiles->unfold();
+    }
+  }
   KELO_RETURN_IF_ERROR(warp.draw(picture, frame->next()));
   frame->takeNext();
   return {};

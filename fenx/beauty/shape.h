@@ -1,6 +1,8 @@
 // Faces in another shape: slimmer, with larger eyes, a higher nose and more, before a background that stays straight.
 #pragma once
 
+#include <optional>
+
 #include "engines/face_shape/engine.h"
 #include "fenx/beauty/beauty_module.h"
 #include "gl_engines/tavrin/picture_warp.h"
@@ -20,7 +22,9 @@ class Shape : public BeautyModule {
 
  private:
   std::vector<ReshapedHead> reshapedHeads(const Portrait& portrait) const;
-  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid) const;
+  // `profiles` tells where the heads' change has taken what lies around them.
+  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
+                    std::optional<WarpGrid>& profiles) const;
 
   FaceShapeEngine mEngine;
   ProfileLevels mProfile;

@@ -168,16 +168,21 @@ TEST_F(ShapeTest, masksFollowProfiles) {
   const HeadMesh& head = standardHead();
   for (int i = 0; i < kFacePoints; ++i) {
     const Point3 at = head.vertices[head.landmarks[i]];
-    face.points[i] = {static_cast<int>(300 + 2 * (0.6f * at.x + 0.8f * at.z)), static_cast<int>(400 - 2 * at.y)};
+    face.points[i] = {static_cast<int>(300 + 3 * (0.6f * at.x + 0.8f * at.z)), static_cast<int>(400 - 3 * at.y)};
   }
   wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100};
   const OutlinePoint tip = face.points[kNoseTip];
   for (int y = 0; y < 800; ++y)
     for (int x = 0; x < 600; ++x) plane(*portrait_.skin).row(y)[x] = x < tip.x ? 255 : 0;
-  GuardedImage image = portrait_.nv21();
+  GuardedImage image(kPixelNV21, 600, 800);
+  image.fill(1, 128);
+  copyPlane<uint8_t>(plane(*portrait_.skin), plane(*image));
   ASSERT_TRUE(run(image).ok());
-  EXPECT_GT(face.points[kNoseTip].x, tip.x + 4);
-  EXPECT_GT(coveredColumns(*portrait_.skin, tip.y), tip.x + 4);
+  const uint8_t* const row = plane(*image).row(tip.y);
+  const auto inPicture = static_cast<int>(std::count_if(row, row + 600, [](uint8_t value) { return value > 128; }));
+  EXPECT_GT(inPicture, tip.x + 4);
+  EXPECT_NEAR(face.points[kNoseTip].x, inPicture, 2);
+  EXPECT_NEAR(coveredColumns(*portrait_.skin, tip.y), inPicture, 2);
   EXPECT_EQ(coveredColumns(*portrait_.skin, 20), tip.x);
 }
 

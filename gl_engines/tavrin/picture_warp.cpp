@@ -119,6 +119,36 @@ Status PictureWarp::drawFaces(std::span<const FineMesh> faces) {
   return {};
 }
 
+Status PictureWarp::follow(std::span<const PointF> from, std::span<PointF> to) const {
+  const auto [id, width, height, target] = shifts_->texture();
+  std::vector<std::array<float, 4>> shifts(static_cast<size_t>(width) * static_cast<size_t>(height));
+  shifts_->bind();
+  glReadPixels(0, 0, width, height, GL_RGBA, GL_FLOAT, shifts.data());
+  KELO_RETURN_IF_ERROR(gl_.status("PictureWarp::follow"));
+
+  const PointF scale = {static_cast<float>(width) / frame_.size.x, static_cast<float>(height) / frame_.size.y};
+  const auto shiftAt = [&](PointF place) {
+    const float x = std::clamp((place.x + 0.5f) * scale.x - 0.5f, 0.0f, static_cast<float>(width - 1));
+    const float y = std::clamp((place.y + 0.5f) * scale.y - 0.5f, 0.0f, static_cast<float>(height - 1));
+    const int left = static_cast<int>(x), top = static_cast<int>(y);
+    const auto at = [&](int column, int row) {
+      const auto& shift = shifts[static_cast<size_t>(std::min(row, height - 1)) * width + std::min(column, width - 1)];
+      return PointF{shift[0], shift[1]};
+    };
+    const auto inRow = [&](int row) {
+      return at(left, row) + (at(left + 1, row) - at(left, row)) * (x - static_cast<float>(left));
+    };
+    return inRow(top) + (inRow(top + 1) - inRow(top)) * (y - static_cast<float>(top));
+  };
+  // Each place of the result says where its colours lay, so that the way back is found step by step.
+  constexpr int kSteps = 4;
+  for (size_t i = 0; i < from.size(); ++i) {
+    to[i] = from[i];
+    for (int step = 0; step < kSteps; ++step) to[i] = from[i] - shiftAt(to[i]);
+  }
+  return {};
+}
+
 Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors) {
   GLProgram* warp = gl_.fetchGLProgram({kWarpVertex, kWarp, colors.defines, colors.extensions});
   if (!shifts_) {  // nothing moves besides

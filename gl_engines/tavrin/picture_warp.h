@@ -37,6 +37,9 @@ class PictureWarp {
   // Besides the mesh.
   Status move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces = {});
 
+  // Where that has taken what lay at some places.
+  Status follow(std::span<const PointF> from, std::span<PointF> to) const;
+
   // The picture, or one that belongs to it and may have another size. The target has the size of what it is to show.
   Status draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors = {});
 
