@@ -47,14 +47,15 @@ float meanShare(Faces faces, PointF frameSize) {
 }
 
 void PictureWarp::sharpenSmallFaces() {
-  const float rest = std::max(1 - 3 * std::sqrt(frame_.faceShare), 0.0f);  // that faces leave of the picture
-  const float level = std::min(rest, 0.25f), threshold = std::min(rest, 0.5f);
+  const float room = std::max(1 - 3 * std::sqrt(frame_.faceShare), 0.0f);  // less around larger faces
+  const float level = std::min(room, 0.25f), threshold = std::min(room, 0.5f);
   tavrinLog.progress("m_fSharpLevel=%.2f,bEnableSharp=%d,m_fSharpThresh=%.2f\n", level, 1, threshold);
   sharpness_ = threshold > 0.4f ? 0.7f * level : 0;
 }
 
 Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const FineMesh> faces) {
-  const float scale = (frame_.isPhoto ? 512.0f : 360.0f) / std::min(frame_.size.x, frame_.size.y);
+  const float shorterSide = frame_.isPhoto ? 512 : 360;  // moves are smooth and need few pixels
+  const float scale = shorterSide / std::min(frame_.size.x, frame_.size.y);
   const auto side = [&](float size) {
     constexpr float kMost = 2048;  // which every processor has
     return static_cast<int>(std::lround(std::clamp(size * scale, 1.0f, kMost)));
