@@ -89,6 +89,40 @@ TEST_F(Makeup3DTest, eachEyeHasItsOwnLevel) {
   EXPECT_EQ(pupil[3], 255);
 }
 
+// By a picture's copies at half and a quarter of its size.
+TEST_F(Makeup3DTest, eyesGetClearerByWhatTheirCopiesLack) {
+  constexpr MakeupLevelRecord kEyes = {{.iEyeBrighten = 100}, {.iEyeBrighten = 100}};
+  const OutlinePoint pupil = outline_[kRightPupil];
+  const auto lumaAt = [](int x, int y) { return 90 + 12 * ((x / 3 + y / 5) % 4); };
+  const auto copyAt = [&](int size, int x, int y) {  // smooth between its pixels
+    const auto mean = [&](int column, int row) {
+      float sum = 0;
+      for (int i = 0; i < size * size; ++i)
+        sum += static_cast<float>(lumaAt(column * size + i % size, row * size + i / size));
+      return sum / static_cast<float>(size * size);
+    };
+    const auto at = [=](int pixel) { return (static_cast<float>(pixel) + 0.5f) / static_cast<float>(size) - 0.5f; };
+    const int column = static_cast<int>(at(x)), row = static_cast<int>(at(y));
+    const float right = at(x) - static_cast<float>(column), down = at(y) - static_cast<float>(row);
+    return std::lerp(std::lerp(mean(column, row), mean(column + 1, row), right),
+                     std::lerp(mean(column, row + 1), mean(column + 1, row + 1), right), down);
+  };
+  const auto gain = [](float difference, float middle) { return 1 / (1 + std::exp(-0.06f * (difference - middle))); };
+  for (int y = 0; y < kSceneHeight; ++y)
+    for (int x = 0; x < kSceneWidth; ++x) std::ranges::fill(at(x, y).first<3>(), static_cast<uint8_t>(lumaAt(x, y)));
+  paint(kEyes);
+  const std::vector<uint8_t> painted = pixels_;
+  for (const int x : {pupil.x - 2, pupil.x, pupil.x + 1}) {
+    const float near = copyAt(2, x, pupil.y), far = copyAt(4, x, pupil.y);
+    const float fine = static_cast<float>(lumaAt(x, pupil.y)) - near, coarse = near - far;
+    const float clear =
+        near + fine + (fine > 0 ? gain(fine, 20) * fine : 0) + (coarse < 0 ? 0.5f : 2 * gain(coarse, 2)) * coarse;
+    for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = static_cast<uint8_t>(clear + 0.5f);
+    paint(kEyes);
+    EXPECT_NEAR(painted[size_t{4} * (pupil.y * kSceneWidth + x)], at(x, pupil.y)[0], 2) << x;
+  }
+}
+
 TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
   constexpr MakeupParam kAll = {
       .iLip = 100, .iFaceshadow = 100, .iLightFaceWhole3D = 100, .iLightLip3D = 100, .iWarp3D = 100};
@@ -166,6 +200,10 @@ TEST_F(Makeup3DTest, glossAddsItsColourAndMaterialsCoverWithTheirs) {
   EXPECT_NEAR(covered[0], kSkin[0] / 2, 2);
   EXPECT_NEAR(covered[1], kSkin[1] / 2, 2);
   EXPECT_NEAR(covered[2], kSkin[2] / 2 + 0.5f * 1.2f * 0.5f * 255 / 3.14159f, 2);
+  const OwnedImage hidden = testing::plainImage({0, 255, 255, 255});  // from all light
+  paintwork.record.fMtlLevel = 1;
+  paintwork.record.pMaterial = const_cast<VImage*>(hidden.get());
+  EXPECT_EQ(painted(paintwork, 100)[0], kSkin[0]);
 }
 
 TEST_F(Makeup3DTest, whatPhysicalLipsMirrorLeavesThemLess) {
