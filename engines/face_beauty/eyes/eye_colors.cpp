@@ -9,7 +9,6 @@
 #include "imagelib/base/histogram.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/stage_timer.h"
-#include "imagelib/color/color_model.h"
 
 namespace kelo {
 namespace {
@@ -57,14 +56,6 @@ Status colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mas
   return status;
 }
 
-// 1 for greys and the white of an eye, 0 for skin and lids, which would glow.
-float whiteness(const Bgr& color) {
-  constexpr float kTinted = 0.15f, kColoured = 0.3f;
-  const auto [least, most] = std::minmax({color.b, color.g, color.r});
-  const float saturation = (most - least) / std::max(most, 1.0f);
-  return std::clamp((kColoured - saturation) / (kColoured - kTinted), 0.0f, 1.0f);
-}
-
 Status copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
   const Status status = copy.create(pool, eye.i32Width, eye.i32Height, eye.u32PixelArrayFormat);
   if (status.ok()) copyPlanes(eye, *copy);
@@ -96,13 +87,7 @@ Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK&
   KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < open.i32Height; ++y) {
     const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
-    const uint8_t *luma = plane(eye).row(y), *chroma = plane(eye, 1).row(y / 2);
-    for (int x = 0; x < open.i32Width; ++x) {
-      const uint8_t* vu = chroma + x / 2 * 2;
-      const Yuv color = {static_cast<float>(luma[x]), static_cast<float>(vu[1]), static_cast<float>(vu[0])};
-      plane(*white).row(y)[x] =
-          iris[x] ? uint8_t{0} : static_cast<uint8_t>(static_cast<float>(covered[x]) * whiteness(toBgr(color)));
-    }
+    for (int x = 0; x < open.i32Width; ++x) plane(*white).row(y)[x] = iris[x] ? uint8_t{0} : covered[x];
   }
   return colour(pool, EyePart::kWhite, level, *copy, *white, eye);
 }

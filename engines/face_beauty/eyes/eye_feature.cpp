@@ -4,13 +4,12 @@
 #include <optional>
 
 #include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/common/face_light.h"
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_masks.h"
 #include "engines/face_beauty/eyes/sharpen_pyramid.h"
-#include "face_model/face_luma.h"
-#include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/threads/parallel.h"
@@ -97,9 +96,7 @@ Status process(const BeautyFrame& frame) {
     const Face& face = frame.faces[i];
     if (!levelsOf(frame.levels(i)).any()) return;
     if (!areEyesSeen(face)) return logSkipped("OZKFB_eye_brighten_process", i, face);
-    constexpr int kContourPoints = 18, kUnknown = 255;
-    const int luma = lumaInside(frame.image, face.outline().first(kContourPoints)).mean(kUnknown);
-    lights[i] = logistic(luma, 70, 0.1);
+    lights[i] = logistic(lightOnFace(frame.image, face.outline()), 70, 0.1);
   });
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
   const Status status = parallelFor(frame.threads, kEyes * faces, [&](int i) -> Status {

@@ -3,6 +3,7 @@
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/eyes/eye_colors.h"
 #include "engines/face_beauty/eyes/eye_feature.h"
+#include "engines/face_beauty/eyes/sharpen_pyramid.h"
 
 namespace kelo {
 namespace {
@@ -133,11 +134,53 @@ TEST(Eyes, gainLessInDarkFaces) {
   EXPECT_LT(changeOf(dim)[0], changeOf(bright)[0] / 2);
 }
 
+TEST(Eyes, gainAsMuchInDarkSkin) {
+  Portrait light(600, 700), dark(600, 700);
+  const auto shines = [](int x, int y) { return (x + y) % 16 == 0; };
+  for (int y = 0; y < 700; ++y)
+    for (int x = 0; x < 3 * 600; ++x)
+      if (plane(*dark.eyes).row(y)[x / 3] == 0 && !shines(x / 3, y)) plane(*dark.rgb).row(y)[x] /= 4;
+  TestFrame onLight = retouched(light, kIris), onDark = retouched(dark, kIris);
+  EXPECT_GT(changeOf(onDark)[0], changeOf(onLight)[0] * 0.8);
+}
+
 TEST(Eyes, clarityIsItsOwnLevel) {
   Portrait portrait(600, 700);
   TestFrame soft = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 1});
   TestFrame clear = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 100});
   EXPECT_GT(changeOf(clear)[0], 1.5 * changeOf(soft)[0]);
+}
+
+TEST(Sharpening, sparesHairInFrontOfAnEye) {
+  constexpr int kSize = 80, kWidth = 2, kDark = 20, kBright = 90;
+  const auto sharpened = [](int height) {
+    GuardedImage eye(kPixelNV21, kSize, kSize);
+    eye.fill(0, kDark);
+    const Plane luma = plane(*eye);
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < kWidth; ++x) luma.row((kSize - height) / 2 + y)[(kSize - kWidth) / 2 + x] = kBright;
+    EXPECT_TRUE(sharpenPyramid(nullptr, 100, *eye).ok());
+    return int{luma.row(kSize / 2)[kSize / 2]};
+  };
+  EXPECT_GT(sharpened(kSize), kBright + 20);
+  EXPECT_LE(sharpened(kSize), kBright + 40);
+  EXPECT_GT(sharpened(kWidth), kBright + 80);  // a catch light
+}
+
+TEST(EyeWhite, isWhitenedInWarmLightToo) {
+  constexpr int kLuma = 140;
+  for (const auto& [v, u] : {std::pair{128, 128}, {150, 95}}) {
+    GuardedImage eye(kPixelNV21, 16, 16);
+    eye.fill(0, kLuma);
+    for (int i = 0; i < 128; ++i) plane(*eye, 1).row(i / 16)[i % 16] = static_cast<uint8_t>(i % 2 ? u : v);
+    testing::GuardedBlock<uint8_t> pupil(16, 16), open(16, 16);
+    fillPlane(pupil.plane(), 0);
+    fillPlane(open.plane(), 255);
+    pupil.at(0, 0) = 1;
+    ASSERT_TRUE(eyeWhiteProcessCore(nullptr, 50, *pupil.get(), *open.get(), *eye).ok());
+    EXPECT_GE(plane(*eye).row(8)[8], kLuma + 6) << v;
+    EXPECT_EQ(plane(*eye).row(0)[0], kLuma);
+  }
 }
 
 TEST(PupilBeauty, growsWithItsLevelAndLeavesBrightIrisesAlone) {

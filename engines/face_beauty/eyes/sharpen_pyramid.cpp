@@ -32,16 +32,30 @@ int byClarity(int clarity, int half, int full) {
   return clarity < 50 ? half * clarity / 50 : (half * (100 - clarity) + full * (clarity - 50)) / 50;
 }
 
-// Moves the level away from the coarser one, `smooth` at its own size. Strong differences gain no more than others:
-// hair in front of an eye would turn white.
-void amplify(Plane level, ConstPlane coarse, ConstPlane smooth, int gain) {
-  constexpr int kMostGain = 40;
+// Whether a bright pixel lies on a thin line, as hair does and what shows between hairs: it is much darker on both
+// sides of it, and not along it.
+bool isOnLine(ConstPlane level, int x, int y) {
+  constexpr int kReach = 4, kAxes[][2] = {{kReach, 0}, {kReach, kReach}, {0, kReach}, {-kReach, kReach}};
+  const auto darker = [&](int dx, int dy) {
+    const int column = std::clamp(x + dx, 0, level.width - 1), row = std::clamp(y + dy, 0, level.height - 1);
+    return level.row(y)[x] - level.row(row)[column];
+  };
+  return std::ranges::any_of(kAxes, [&](const int(&across)[2]) {
+    const auto [dx, dy] = across;
+    return std::min(darker(dx, dy), darker(-dx, -dy)) > 2 * std::max(std::min(darker(dy, -dx), darker(-dy, dx)), 0);
+  });
+}
+
+// Moves the level away from the coarser one, which `out` holds at the level's size before it gets the result.
+void amplify(ConstPlane level, ConstPlane coarse, int gain, Plane out) {
+  constexpr int kMostOnHair = 40;  // it would turn white
   for (int y = 0; y < level.height; ++y) {
-    uint8_t* row = level.row(y);
-    const uint8_t *middle = smooth.row(y), *area = coarse.row(y / 2);
+    const uint8_t *row = level.row(y), *area = coarse.row(y / 2);
+    uint8_t* middle = out.row(y);
     for (int x = 0; x < level.width; ++x) {
-      const int more = gain * kWeights[area[x / 2]] / 256 * (row[x] - middle[x]) / 32;
-      row[x] = saturateU8(row[x] + std::clamp(more, -kMostGain, kMostGain));
+      const int contrast = row[x] - middle[x], more = gain * kWeights[area[x / 2]] / 256 * contrast / 32;
+      const bool isHair = more > kMostOnHair && isOnLine(level, x, y);
+      middle[x] = saturateU8(middle[x] + std::clamp(contrast + (isHair ? kMostOnHair : more), -128, 127));
     }
   }
 }
@@ -64,11 +78,12 @@ Status sharpenPyramid(void* pool, int clarity, VImage& eye) {
   const VBLK& coarse = quarter.block();
   VExpandBlock_U8(pool, smooth->pu8Data, smooth->i32Pitch, 0, smooth->i32Width, 0, smooth->i32Height, coarse.pu8Data,
                   coarse.i32Pitch, coarse.i32Width, coarse.i32Height);
-  amplify(half.pixels(), quarter.pixels(), plane(*smooth), byClarity(clarity, 100, 180));
-  if (const int strength = byClarity(clarity, 12, 6); strength > 0) {
-    const GuidedFilter filter = {kRadius, 1, static_cast<float>(strength) * 0.0001f};
-    KELO_RETURN_IF_ERROR(filterGuided({}, half.pixels(), half.pixels(), filter));
-  }
+  amplify(half.pixels(), quarter.pixels(), byClarity(clarity, 100, 180), plane(*smooth));
+  if (const int strength = byClarity(clarity, 12, 6); strength > 0)
+    KELO_RETURN_IF_ERROR(
+        filterGuided({}, plane(*smooth), half.pixels(), {kRadius, 1, static_cast<float>(strength) * 0.0001f}));
+  else
+    copyPlane<uint8_t>(plane(*smooth), half.pixels());
   half.applyTo(plane(eye));
   return {};
 }
