@@ -3,7 +3,6 @@
 
 #include "engines/face_beauty/common/masked_blend.h"
 #include "engines/face_beauty/lips/lip_effects.h"
-#include "engines/face_beauty/lips/lip_tables.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/stage_timer.h"
@@ -54,14 +53,14 @@ bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, cons
          static_cast<int>(std::hypot(left, right)) <= kMostDown;
 }
 
-Status lipBeautyCore(void* pool, const Mouth& mouth, bool isMale, int level, float strength, const VImage& picture) {
+Status lipBeautyCore(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture) {
   KELO_TIME_STAGE(imageLog, "lip beauty");
   OwnedImage colored;
   Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(picture, *colored);
-  status = applyColorTable(pool, lipTable(isMale, level), *colored);
-  if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(level / 50.0f, 1.0f), picture);
+  status = applyColorTable(pool, lipTable(color), *colored);
+  if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(color.level / 50.0f, 1.0f), picture);
   return status;
 }
 

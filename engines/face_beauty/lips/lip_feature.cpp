@@ -1,6 +1,7 @@
 #include "engines/face_beauty/lips/lip_feature.h"
 
 #include "engines/face_beauty/common/certainty.h"
+#include "engines/face_beauty/common/face_light.h"
 #include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/call_timer.h"
@@ -36,8 +37,11 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
 
   const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);
   const auto share = [=](int level) { return strength * static_cast<float>(level) / 100; };
-  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture)))
-    status = lipBeautyCore(frame.pool, mouth, isMale, levels.color, strength, picture);
+  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))) {
+    constexpr float kDark = 80;
+    const LipColor color = {levels.color, isMale, lightOnFace(frame.image, face.outline()) < kDark};
+    status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
+  }
   if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
   if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
   if (levels.gloss > 0 && status.ok())

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/lips/lip_effects.h"
 #include "engines/face_beauty/lips/lip_soften_param.h"
-#include "engines/face_beauty/lips/mouth.h"
 #include "face_model/standard_face.h"
 
 namespace kelo {
@@ -68,27 +68,31 @@ TEST(Lips, growRedderWithTheLevelOnLightAndDarkFaces) {
   }
 }
 
+TEST(Lips, getHalfTheColourInADarkScene) {
+  Portrait light(600, 700), dark(600, 700);
+  testing::relight(dark, 30, 0, 600);
+  TestFrame inLight(light), inDark(dark);
+  for (TestFrame* frame : {&inLight, &inDark}) retouch(*frame, kColor);
+  EXPECT_NEAR(redness(inDark), redness(inLight) / 2.0, 1);
+}
+
 TEST(Lips, loseWrinklesAlsoWhenTheyAreSmallAndTheSkinIsBright) {
-  for (const int width : {200, 600}) {
-    SCOPED_TRACE(width);
+  constexpr int kLips = 110;
+  for (const auto& [width, wrinkle] : {std::pair{200, 90}, {600, 90}, {600, 65}}) {
+    SCOPED_TRACE(::testing::Message() << width << ", " << wrinkle);
     Portrait portrait(width, width * 7 / 6);
     TestFrame frame(portrait);
     const ConstPlane lips = plane(*portrait.lips);
-    constexpr int kLips = 110, kWrinkle = 90, kGap = 30;  // the last one is no wrinkle
     const auto isWrinkle = [&](int x, int y) { return x % 8 == 0 && lips.row(y)[x] == 255; };
-    const auto isGap = [&](int x, int y) { return x % 40 == 20 && lips.row(y)[x] == 255; };
     for (int y = 0; y < lips.height; ++y)
       for (int x = 0; x < width; ++x)
-        if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = isGap(x, y) ? kGap : isWrinkle(x, y) ? kWrinkle : kLips;
+        if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = static_cast<uint8_t>(isWrinkle(x, y) ? wrinkle : kLips);
     retouch(frame, kSmooth);
     int count = 0, sum = 0;
     for (int y = 0; y < lips.height; ++y)
-      for (int x = 0; x < width; ++x) {
-        const int luma = plane(*frame.image).row(y)[x];
-        ASSERT_TRUE(!isGap(x, y) || luma == kGap);
-        if (isWrinkle(x, y)) ++count, sum += luma;
-      }
-    EXPECT_GT(sum / count, kWrinkle + (kLips - kWrinkle) / 3);
+      for (int x = 0; x < width; ++x)
+        if (isWrinkle(x, y)) ++count, sum += plane(*frame.image).row(y)[x];
+    EXPECT_GT(sum / count, wrinkle + (kLips - wrinkle) / 3);
   }
 }
 
@@ -132,7 +136,29 @@ TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {
       EXPECT_GE(with.change(x, y), without.change(x, y));
       most = std::max(most, with.change(x, y) - without.change(x, y));
     }
-  EXPECT_GT(most, 15);
+  EXPECT_GT(most, 5);
+}
+
+TEST(LipHighlight, isForLipsThatAreDimmedALittle) {
+  constexpr int kSize = 40, kBright = 210;
+  const auto shining = [](int dimmed) {
+    Mouth mouth;
+    EXPECT_TRUE(mouth.gloss.create(nullptr, kSize, kSize).ok());
+    fillPlane(plane(*mouth.gloss), 255);
+    GuardedImage before(kPixelNV21, kSize, kSize), picture(kPixelNV21, kSize, kSize);
+    for (int y = 0; y < kSize; ++y)
+      for (int x = 0; x < kSize; ++x) {
+        const int luma = std::abs(x - kSize / 2) < 2 ? kBright : std::abs(x - kSize / 2) < 4 ? kBright - 10 : 100;
+        plane(*before).row(y)[x] = static_cast<uint8_t>(luma);
+        plane(*picture).row(y)[x] = static_cast<uint8_t>(luma - dimmed);
+      }
+    EXPECT_TRUE(lipHighLightCore(nullptr, mouth, *before, 1, *picture).ok());
+    return int{plane(*picture).row(kSize / 2)[kSize / 2]};
+  };
+  // Three columns get 5 x 3 levels each, spread over 21.
+  EXPECT_NEAR(shining(3), kBright + 15 * 3 / 21, 1);
+  EXPECT_EQ(shining(8), kBright - 8);
+  EXPECT_EQ(shining(0), kBright);
 }
 
 TEST(Lips, stayWhereNothingIsAskedOrSeen) {

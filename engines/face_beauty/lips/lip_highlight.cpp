@@ -27,13 +27,12 @@ int brightFrom(ConstPlane luma, ConstPlane mask) {
   return value;
 }
 
-// How much light bright pixels get that have been dimmed a little: most of them where that is least.
+// The light that bright pixels get by how much they have been dimmed: most where many are, none when that is much.
 class Shine {
  public:
   void add(int dimmed) { ++counts_[dimmed]; }
 
   std::array<uint8_t, 10> byDimming() const {
-    constexpr double kGain = 1.5;  // since softening thins out the light
     int count = 0, sum = 0;
     for (int i = 1; i < 10; ++i) count += counts_[i], sum += i * counts_[i];
     std::array<uint8_t, 10> added = {};
@@ -43,8 +42,7 @@ class Shine {
     for (int i = 1; i < 10; ++i) squares += int64_t{counts_[i]} * (i - mean) * (i - mean);
     const double variance = count > 1 ? static_cast<double>(squares / (count - 1)) : 1;
     for (int i = 1; i < 10; ++i)
-      added[i] =
-          saturate<uint8_t>(kGain * i * (1 + gain * std::exp(-(i - mean) * (i - mean) / (2 * (variance + 5e-5)))));
+      added[i] = saturate<uint8_t>(gain * i * std::exp(-(i - mean) * (i - mean) / (2 * (variance + 5e-5))));
     return added;
   }
 
@@ -78,16 +76,17 @@ Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, fl
   const auto byDimming = shine.byDimming();
   for (int y = 0; y < luma.height; ++y)
     for (uint8_t* pixel = light.row(y); pixel != light.row(y) + luma.width; ++pixel) *pixel = byDimming[*pixel];
-  const int64_t softness = std::max(luma.width / 64, 1);
-  for (int pass = 0; pass < 2; ++pass)
-    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, light, light, softness, Quotient::kStepped));
+  constexpr int64_t kSoftness = 10;
+  KELO_RETURN_IF_ERROR(smoothBox(pool, {}, light, light, kSoftness, Quotient::kStepped));
 
-  const float share = strength / 255;
   for (int y = 0; y < luma.height; ++y) {
-    const uint8_t *covered = mask.row(y), *added = light.row(y);
+    const uint8_t *covered = mask.row(y), *before = bright.row(y), *added = light.row(y);
     uint8_t* __restrict row = luma.row(y);
-    for (int x = 0; x < luma.width; ++x)
-      row[x] = saturateU8(row[x] + static_cast<int>(share * static_cast<float>(covered[x] * added[x])));
+    for (int x = 0; x < luma.width; ++x) {
+      if (added[x] == 0) continue;
+      const int share = static_cast<int>(strength * static_cast<float>(covered[x]));
+      row[x] = saturateU8((share * (before[x] + added[x]) + (255 - share) * row[x]) / 255);
+    }
   }
   return {};
 }

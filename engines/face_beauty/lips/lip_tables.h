@@ -4,7 +4,12 @@
 
 namespace kelo {
 
-// Fresher lips for a level from 1 to 100. A man's change less.
-ColorTable lipTable(bool isMale, int level);
+struct LipColor {
+  int level = 0;        // from 1 to 100
+  bool isMale = false;  // whose lips change less
+  bool isDarkScene = false;
+};
+
+ColorTable lipTable(const LipColor& color);
 
 }  // namespace kelo

@@ -13,16 +13,16 @@ namespace {
 
 constexpr int kRadius = 8;
 
-// How much a pixel looks like part of a wrinkle that is darker than its surroundings by so much. What is much darker
-// lies between the lips.
+constexpr int kWrinkle = 10;  // so much darker than its surroundings a pixel surely belongs to a wrinkle
+
+// How much a pixel looks like part of a wrinkle that is darker than its surroundings by so much.
 uint8_t wrinkleWeight(int darker) {
-  constexpr int kDeepest = 50;
   static const auto table = [] {
-    std::array<uint8_t, 10> weights;
-    for (int i = 0; i < 10; ++i) weights[i] = saturate<uint8_t>(255 * std::exp(0.25 * (i - 10)));
+    std::array<uint8_t, kWrinkle> weights;
+    for (int i = 0; i < kWrinkle; ++i) weights[i] = saturate<uint8_t>(255 * std::exp(0.25 * (i - kWrinkle)));
     return weights;
   }();
-  return darker < 1 ? 0 : darker < 10 ? table[darker] : saturateU8(10 * (kDeepest - darker));
+  return darker < 1 ? 0 : darker < kWrinkle ? table[darker] : 255;
 }
 
 // The mean luma of the lips around each of their pixels. Skin doesn't count: it is brighter, and next to it a whole lip
@@ -48,15 +48,16 @@ Status smoothLips(void* pool, ConstPlane luma, ConstPlane lips, Plane smooth) {
   return {};
 }
 
-// How much of the effect a lip gets: half where this many of 255 pixels look like wrinkles.
+// How much of the effect a lip gets: half where this many of 255 pixels belong to wrinkles.
 float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane smooth, int half) {
-  constexpr int kSurely = 200;
+  constexpr int kBetweenLips = 30;  // what is darker by so much isn't counted
   int pixels = 1, wrinkled = 0;
   for (int y = 0; y < lip.height; ++y)
     for (int x = 0; x < lip.width; ++x) {
       if (lip.row(y)[x] == 0) continue;
+      const int darker = smooth.row(y)[x] - luma.row(y)[x];
       ++pixels;
-      wrinkled += wrinkleWeight(smooth.row(y)[x] - luma.row(y)[x]) > kSurely;
+      wrinkled += darker >= kWrinkle && darker < kBetweenLips;
     }
   return static_cast<float>(1 - logistic(255.0 * wrinkled / pixels, half, 0.25));
 }
