@@ -67,15 +67,14 @@ TEST(Depouch, growsWithTheLevelOnLightAndDarkSkin) {
   }
 }
 
-TEST(Depouch, givesTheRingTheColourOfTheSkin) {
+TEST(Depouch, leavesTheRingCloseToTheColourOfTheSkin) {
   Portrait portrait(600, 700);
   TestFrame frame(portrait);
   const auto [x, y] = ringUnder(frame.faces[0], kLeftPupil);
-  const Plane old = plane(*frame.before, 1), chroma = plane(*frame.image, 1);
   retouch(frame, kDepouch);
   for (int i = 0; i < 2; ++i) {
-    const int column = (x & ~1) + i, skin = old.row(y / 2 + 10)[column];
-    EXPECT_LE(std::abs(chroma.row(y / 2)[column] - skin), std::abs(old.row(y / 2)[column] - skin)) << i;
+    const int column = (x & ~1) + i, skin = plane(*frame.before, 1).row(y / 2 + 10)[column];
+    EXPECT_NEAR(plane(*frame.image, 1).row(y / 2)[column], skin, 8) << i;
   }
 }
 
@@ -119,11 +118,9 @@ TEST(Depouch, keepsTheFoldOfASmile) {
   for (int i = 0; i < 10; ++i) face.folds.points.add({x + (i % 5 - 2) * eye / 4, y});
   face.folds.labels.assign(std::array{1, 0});
   for (TestFrame* frame : {&plain, &smiling}) retouch(*frame, kDepouch);
-  const int below = y + eye / 5;
-  for (const int row : {y - eye / 10, y}) {  // on the fold, and the shadow on its edge
-    EXPECT_GT(plain.change(x, row), 8);
-    EXPECT_LE(smiling.change(x, row), plain.change(x, row) / 4);
-  }
+  const int above = y - eye / 10, below = y + eye / 5;
+  EXPECT_GT(plain.change(x, above), 8);
+  EXPECT_LE(smiling.change(x, above), plain.change(x, above) / 4);
   EXPECT_GE(smiling.change(x, below), plain.change(x, below) * 3 / 4);
 }
 

@@ -17,8 +17,6 @@ constexpr int kWidth = 446, kHeight = 304;
 constexpr PixelTriangle kAnchors = {{{141, 15}, {387, 56}, {228, 248}}};
 // Where folds and glasses are known, the mask may begin closer to the eye.
 constexpr int kCloser = 10;
-// The shadow on the lower edge of a fold, which makes it visible, reaches so far below it.
-constexpr float kFoldShadow = 22;
 
 constexpr float smoothStep(float from, float to, float x) {
   const float t = std::clamp((x - from) / (to - from), 0.0f, 1.0f);
@@ -61,10 +59,9 @@ OutlinePoint apexOn(OutlinePoint a, OutlinePoint b) {
   return {a.x + saturate<int>(dx / 2 - dy * kHeightOfSide), a.y + saturate<int>(dy / 2 + dx * kHeightOfSide)};
 }
 
-Path placed(OutlinePoints points, const AffineTransform& toTemplate, float lower = 0) {
+Path placed(OutlinePoints points, const AffineTransform& toTemplate) {
   Path path;
-  for (const auto& [x, y] : points)
-    path.push_back(toTemplate(static_cast<float>(x), static_cast<float>(y)) + PointF{0, lower});
+  for (const auto& [x, y] : points) path.push_back(toTemplate(static_cast<float>(x), static_cast<float>(y)));
   return path;
 }
 
@@ -101,7 +98,7 @@ Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) 
 
   std::vector<uint8_t> pixels = pouch.copy();
   const Plane templ = templatePlane(pixels);
-  if (hasFold(face.folds, eye)) weaken(templ, placed(face.folds.pointsOf(eye), toTemplate, kFoldShadow), 0, 90);
+  if (hasFold(face.folds, eye)) weaken(templ, placed(face.folds.pointsOf(eye), toTemplate), 0, 90);
   if (face.glasses.isAt(eye) && face.glasses.pointsOf(eye).size() == 12)
     weaken(templ, placed(face.glasses.pointsOf(eye).last(5), toTemplate), kHeight, 100);
   return warpedMask(pool, {}, anchors, place, {pixels.data(), kWidth, kWidth, kHeight}, 0, mask);

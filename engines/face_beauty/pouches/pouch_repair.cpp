@@ -21,6 +21,7 @@ using Planes = std::array<Plane, kChannels>;
 using Blocks = std::array<OwnedBlock, kChannels>;
 using Color = std::array<float, kChannels>;
 using ToneCurve = std::array<uint8_t, 256>;
+using ToneCurves = std::array<ToneCurve, kChannels>;
 
 constexpr int kInPouch = 30;  // the weight from which on a pixel counts
 constexpr int kGlare = 240;
@@ -53,6 +54,8 @@ class Exposure {
         planes[kRed].row(y)[x] = toByte(color.r * gain_);
       }
   }
+
+  float original(float value) const { return value / gain_; }
 
   // Coarser levels spread a change beyond the pouch, so less of it is taken where the mask `reach` is weak.
   void addChange(const Planes& before, const Planes& after, ConstPlane reach, const YuvPlanes& pixels) const {
@@ -96,13 +99,15 @@ Color meanOf(ConstPlane mask, const Planes& planes) {
   return sum;
 }
 
+constexpr float kMildest = 105;  // the mean that gives the mildest of the lifting exponents alone
+
 // Lifts a channel towards more light; the brighter it is on average, the more.
 ToneCurve toneCurveFor(float mean) {
   // Up to this mean, between two exponents.
   struct Step {
     float end, from, to;
   };
-  constexpr Step kSteps[] = {{105, 1, 0.92f}, {160, 0.92f, 0.88f}, {255, 0.88f, 0.8f}};
+  constexpr Step kSteps[] = {{kMildest, 1, 0.92f}, {160, 0.92f, 0.88f}, {255, 0.88f, 0.8f}};
   const Step& step = *std::ranges::find_if(kSteps, [&](const Step& each) { return mean <= each.end; });
   ToneCurve curve;
   for (int x = 0; x < 256; ++x) {
@@ -149,7 +154,7 @@ Status coverSkinOnly(void* pool, const Planes& planes, Plane mask) {
 }
 
 // Lifts what is darker than its surroundings should be.
-Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, const ToneCurve& curve, int threshold,
+Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, const ToneCurves& curves, int threshold,
                          float strength) {
   constexpr int kRadius = 6;
   Blocks around;
@@ -161,7 +166,7 @@ Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, cons
     if (std::ranges::any_of(planes, [&](const Plane& channel) { return channel.row(y)[x] > kGlare; })) return;
     for (int i = 0; i < kChannels; ++i) {
       uint8_t& value = planes[i].row(y)[x];
-      const int wanted = curve[plane(*around[i]).row(y)[x]];
+      const int wanted = curves[i][plane(*around[i]).row(y)[x]];
       if (value + threshold < wanted)
         value = toByte(value + strength * static_cast<float>((wanted - value) * weight) / 256);
     }
@@ -239,7 +244,7 @@ void fillShadow(ConstPlane shadow, float reference, float strength, Plane channe
 }
 
 // The same on pixels of half the size, where surroundings reach further.
-Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const ToneCurve& curve, int threshold,
+Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const ToneCurves& curves, int threshold,
                        float strength) {
   OwnedBlock coarseMask;
   std::array<CoarseLevel, kChannels> coarse;
@@ -247,7 +252,7 @@ Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const 
   for (int i = 0; i < kChannels && status.ok(); ++i) status = coarse[i].create(pool, planes[i]);
   if (status.ok())
     status = lightenBlackCycle(pool, plane(*coarseMask), {coarse[0].pixels(), coarse[1].pixels(), coarse[2].pixels()},
-                               curve, threshold, strength);
+                               curves, threshold, strength);
   KELO_RETURN_IF_ERROR(status);
   for (int i = 0; i < kChannels; ++i) coarse[i].applyTo(planes[i]);
   return {};
@@ -265,15 +270,22 @@ bool isReddish(const Color& color, const Bgr& skin) {
 // What a pouch looks like before anything is painted.
 struct PouchSkin {
   Color mean;
-  ToneCurve wanted;    // how light a pixel would be in full light, by its surroundings
+  ToneCurves wanted;   // how light a pixel would be in full light, by its surroundings
+  ToneCurves lifted;   // the same with a rosy skin's warmth
   bool isRed = false;  // by more than a shadow
   float light = 1;     // how much the light on it allows
 
-  PouchSkin(ConstPlane mask, const Planes& planes, const Bgr& skin)
+  PouchSkin(ConstPlane mask, const Planes& planes, const Bgr& skin, const Exposure& exposure)
       : mean(meanOf(mask, planes)),
-        wanted(toneCurveFor((mean[kBlue] + mean[kGreen] + mean[kRed]) / 3)),
+        wanted{toneCurveFor(mean[kBlue]), toneCurveFor(mean[kGreen]), toneCurveFor(mean[kRed])},
+        lifted(wanted),
         isRed(isReddish(mean, skin)),
-        light(lightOn(mask, planes)) {}
+        light(lightOn(mask, planes)) {
+    constexpr float kLight = 125, kRosy = 1.3f;
+    if (exposure.original(mean[kBlue]) < kLight || mean[kRed] < kRosy * mean[kBlue]) return;
+    static const ToneCurve warm = toneCurveFor(kMildest);
+    for (uint8_t& value : lifted[kRed]) value = warm[value];
+  }
 };
 
 // What is left to do once its wide shadows are lighter.
@@ -291,7 +303,7 @@ struct ShadedSkin {
     fillPlane(plane(*shadow), 0);
     for (int i = 0; i < kChannels; ++i) {
       KELO_RETURN_IF_ERROR(smoothBox(pool, {}, planes[i], plane(*around[i]), kRadius, Quotient::kRounded));
-      KELO_RETURN_IF_ERROR(addShadow(pool, mask, planes[i], before.wanted, plane(*shadow)));
+      KELO_RETURN_IF_ERROR(addShadow(pool, mask, planes[i], before.wanted[i], plane(*shadow)));
     }
     bright = findBrightSkin(mask, planes, around, threshold);
     reference = referenceFrom(before.mean, meanOf(mask, planes), bright);
@@ -319,38 +331,20 @@ class PassStrength {
 };
 
 // Wide shadows go first, since they would hide what else there is.
-Status repair(void* pool, Plane mask, const PouchRepair& repair, int threshold, const Planes& planes) {
+Status repair(void* pool, Plane mask, const PouchRepair& repair, const Exposure& exposure, int threshold,
+              const Planes& planes) {
   KELO_RETURN_IF_ERROR(coverSkinOnly(pool, planes, mask));
-  const PouchSkin skin(mask, planes, repair.skin);
+  const PouchSkin skin(mask, planes, repair.skin, exposure);
   const PassStrength strength(repair.strength, skin);
-  KELO_RETURN_IF_ERROR(lightenCoarsely(pool, mask, planes, skin.wanted, threshold, strength.forWideShadows()));
+  KELO_RETURN_IF_ERROR(lightenCoarsely(pool, mask, planes, skin.lifted, threshold, strength.forWideShadows()));
 
   ShadedSkin shaded;
   KELO_RETURN_IF_ERROR(shaded.measure(pool, mask, planes, skin, threshold));
   KELO_RETURN_IF_ERROR(
-      lightenBlackCycle(pool, mask, planes, skin.wanted, threshold, strength.forNarrowShadows(shaded)));
+      lightenBlackCycle(pool, mask, planes, skin.lifted, threshold, strength.forNarrowShadows(shaded)));
   const float trust = shaded.bright.hasMoreThan(30) ? 1 : 0.9f;  // in the reference
   for (int i = 0; i < kChannels && repair.fillsShadows; ++i)
     fillShadow(plane(*shaded.shadow), trust * shaded.reference[i], strength.forFilling(shaded), planes[i]);
-  return {};
-}
-
-// Leaves of the change only what is as wide as a shadow: freckles keep their contrast.
-Status widenChange(void* pool, const Planes& before, const Planes& planes) {
-  constexpr int kNoChange = 128;
-  const int radius = std::max(planes[0].width / 20, 1);
-  OwnedBlock change;
-  KELO_RETURN_IF_ERROR(change.create(pool, planes[0].width, planes[0].height));
-  const Plane changes = plane(*change);
-  for (int i = 0; i < kChannels; ++i) {
-    for (int y = 0; y < changes.height; ++y)
-      for (int x = 0; x < changes.width; ++x)
-        changes.row(y)[x] = saturateU8(planes[i].row(y)[x] - before[i].row(y)[x] + kNoChange);
-    KELO_RETURN_IF_ERROR(smoothBox(pool, {}, changes, changes, radius, Quotient::kRounded));
-    for (int y = 0; y < changes.height; ++y)
-      for (int x = 0; x < changes.width; ++x)
-        planes[i].row(y)[x] = saturateU8(before[i].row(y)[x] + changes.row(y)[x] - kNoChange);
-  }
   return {};
 }
 
@@ -386,8 +380,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   const Exposure exposure(wanted.skin);
   exposure.expose(pixels, old);
   for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
-  status = repair(pool, mask, wanted, param.iDiffthrehold, planes);
-  if (status.ok()) status = widenChange(pool, old, planes);
+  status = repair(pool, mask, wanted, exposure, param.iDiffthrehold, planes);
   if (status.ok()) status = soften(pool, mask, planes);
   if (status.ok()) exposure.addChange(old, planes, plane(*reach), pixels);
   return status;

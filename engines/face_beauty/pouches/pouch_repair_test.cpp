@@ -12,17 +12,25 @@ using testing::GuardedBlock;
 constexpr int kWidth = 60, kHeight = 40;
 constexpr int kSkin = 180, kShadow = 150;
 
-// The luma of skin with a shadow across it, after its repair.
-GuardedBlock<uint8_t> repaired(const PouchRepair& repair) {
-  GuardedBlock<uint8_t> mask(kWidth, kHeight), y(kWidth, kHeight), u(kWidth, kHeight), v(kWidth, kHeight);
+struct Skin {
+  GuardedBlock<uint8_t> y{kWidth, kHeight}, u{kWidth, kHeight}, v{kWidth, kHeight};
+
+  int at(int column, int row) const { return y.at(column, row); }
+};
+
+// Skin with a shadow across it, after its repair.
+Skin repaired(const PouchRepair& repair, uint8_t blueness = 115) {
+  Skin skin;
+  GuardedBlock<uint8_t> mask(kWidth, kHeight);
   fillPlane(mask.plane(), 255);
-  fillPlane(y.plane(), kSkin);
-  fillPlane(y.plane().rows(15, 25), kShadow);
-  fillPlane(u.plane(), 115);
-  fillPlane(v.plane(), 140);
-  EXPECT_TRUE(repairPouch(nullptr, mask.plane(), repair, {.bEnable = true}, {y.plane(), u.plane(), v.plane()}).ok());
-  EXPECT_TRUE(y.intact() && u.intact() && v.intact());
-  return y;
+  fillPlane(skin.y.plane(), kSkin);
+  fillPlane(skin.y.plane().rows(15, 25), kShadow);
+  fillPlane(skin.u.plane(), blueness);
+  fillPlane(skin.v.plane(), 140);
+  const YuvPlanes pixels = {skin.y.plane(), skin.u.plane(), skin.v.plane()};
+  EXPECT_TRUE(repairPouch(nullptr, mask.plane(), repair, {.bEnable = true}, pixels).ok());
+  EXPECT_TRUE(skin.y.intact() && skin.u.intact() && skin.v.intact());
+  return skin;
 }
 
 constexpr Bgr kSkinColor = {155, 172, 197};
@@ -33,6 +41,12 @@ TEST(PouchRepair, fillsTheShadowOfALargePouchOnly) {
   EXPECT_GT(small.at(30, 20), kShadow + 3);
   EXPECT_GT(large.at(30, 20), small.at(30, 20) + 3);
   EXPECT_NEAR(large.at(30, 3), kSkin, 6);
+}
+
+// Red is 1.25 and 1.35 times as strong as blue.
+TEST(PouchRepair, keepsTheWarmthOfRosySkin) {
+  const PouchRepair repair = {.strength = 1, .skin = kSkinColor};
+  EXPECT_GE(repaired(repair, 108).v.at(30, 20), repaired(repair, 116).v.at(30, 20) + 2);
 }
 
 TEST(PouchRepair, softensTheEdgeOfAShadow) {
