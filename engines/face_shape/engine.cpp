@@ -15,7 +15,8 @@ void FaceShapeEngine::setFaces(Faces found) {
 }
 
 void FaceShapeEngine::setRects(std::span<const VRECT> found, std::span<const int32_t> angles) {
-  rects.assign(found.begin(), found.end());
+  rects.clear();
+  for (const VRECT& rect : found) rects.push_back(withinReach(rect));
   if (!isVideo) logGivenFaces("OFS_SetFace", found, angles);
 }
 

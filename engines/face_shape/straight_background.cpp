@@ -16,7 +16,9 @@ namespace {
 
 // What pulls at a node, per square of a cell. Where something moves sideways, all above and below it goes with it, and
 // an upright line stays straight; where it moves up or down, its row does.
-constexpr double kAlongLine = 60, kAcrossLine = 1, kHead = 800, kBorder = 1e9;
+constexpr double kAlongLine = 60, kAcrossLine = 1, kBorder = 1e9;
+// Lines through a head soften what happens in a few cells. Stored levels count on it: an eye grows less than its mesh.
+constexpr double kHead = 3.5 * kAlongLine;
 // What keeps a head that may shift in its place.
 constexpr double kPlace = 10;
 

@@ -124,7 +124,7 @@ TEST(Carry, enlargesSmallEyesSteadily) {
       least = std::min(least, growth);
       most = std::max(most, growth);
     }
-    EXPECT_GT(least, 1.06f) << width;
+    EXPECT_GT(least, 1.04f) << width;
     EXPECT_LT(most - least, 0.05f) << width;
   }
 }

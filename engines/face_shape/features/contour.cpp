@@ -7,7 +7,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kTemple = kContour.first, kOtherTemple = kContour.end - 1;
+constexpr int kRightTemple = kContour.end - 1;
 
 // How much the half of a photo's face that is turned away resists being thinned.
 float resistanceAt(const UprightFace& face, int contourPoint) {
@@ -22,7 +22,8 @@ float softnessOf(const UprightFace& face, std::array<int, 4> cheek) {
   const auto way = [&](int from, int to) { return face[cheek[to]] - face[cheek[from]]; };
   const PointF above = way(0, 1), below = way(2, 3);
   if (face.turn.aside() >= 1.6f || std::abs(way(1, 2).x) <= 1.5f * std::abs(above.x)) return 1;
-  const double bend = std::atan2(above.x * below.y - above.y * below.x, above.x * below.x + above.y * below.y);
+  const double sine = above.x * below.y - above.y * below.x, cosine = above.x * below.x + above.y * below.y;
+  const double bend = std::atan2(sine, cosine);
   return 1 - 0.2f * rising(std::abs(bend) * 180 / std::numbers::pi, 9, 5);
 }
 
@@ -30,7 +31,7 @@ float softnessOf(const UprightFace& face, std::array<int, 4> cheek) {
 
 void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
   float width = 0;
-  for (int i = 0; i < kChin; ++i) width += std::abs(face[i].x - face[kOtherTemple - i].x) / kChin;
+  for (int i = 0; i < kChin; ++i) width += std::abs(face[i].x - face[kRightTemple - i].x) / kChin;
   const float height = std::max(std::abs(face.middle(21, 32).y - face[kChin].y), 1e-3f);
   const float ofWidth = std::min((width / height + 0.3f) * strength, 1.0f);  // wide faces get thinner
 
@@ -79,9 +80,9 @@ void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved)
   const PointF shares[] = {{turned / 2.5f, 0}, {1 / 1.5f, 0.1f}, {soft / 1.5f, 1 / 7.0f}, {soft / 4, 1 / 15.0f}};
   for (int i = 0; i < 4; ++i) {
     const PointF share = shares[i] * full;
-    const PointF target = {face.middle(i, kOtherTemple - i).x, chin};
+    const PointF target = {face.middle(i, kRightTemple - i).x, chin};
     pull(face, {i, i + 1}, target, share * (isLeftAway ? awayBones : 1), moved);
-    pull(face, {kOtherTemple - i, kOtherTemple - i + 1}, target, share * (isLeftAway ? 1 : awayBones), moved);
+    pull(face, {kRightTemple - i, kRightTemple - i + 1}, target, share * (isLeftAway ? 1 : awayBones), moved);
   }
   const float middle = face.middle(kForehead.first, kForehead.end - 1).x;
   for (int i = 0; i < 2; ++i) {
