@@ -3,10 +3,12 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <string_view>
 
 #include "face_model/head_mesh.h"
 #include "fenx/base/image_descriptor.h"
+#include "fenx/beauty/moved_people.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/properties/set_property.h"
 #include "testing/log_capture.h"
@@ -184,6 +186,15 @@ TEST_F(ShapeTest, masksFollowProfiles) {
   EXPECT_NEAR(face.points[kNoseTip].x, inPicture, 2);
   EXPECT_NEAR(coveredColumns(*portrait_.skin, tip.y), inPicture, 2);
   EXPECT_EQ(coveredColumns(*portrait_.skin, 20), tip.x);
+}
+
+TEST(MovePeople, standsAnyBox) {
+  constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
+  Vision vision;
+  vision.faces.add({.box = {kFar - 10, -kFar, kFar, -kFar + 10}});
+  ASSERT_TRUE(movePeople(WarpGrid(400, 300), {}, 400, vision).ok());
+  EXPECT_EQ(vision.faces[0].box.right, kFar);
+  EXPECT_LT(vision.faces[0].box.bottom, -kFar + 200);
 }
 
 class ShapeWithoutGpu : public ShapeTest {
