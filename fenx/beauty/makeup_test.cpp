@@ -86,11 +86,26 @@ double meanDifference(const VImage& a, const VImage& b, int index) {
   return sum / first.height / first.width;
 }
 
+// Of what a mask covers, the share that looks alike in two pictures.
+double alikeOn(const VBLK& mask, const VImage& a, const VImage& b) {
+  int covered = 0, alike = 0;
+  for (int y = 0; y < a.i32Height; ++y)
+    for (int x = 0; x < a.i32Width; ++x) {
+      if (plane(mask).row(y)[x] != 255) continue;
+      ++covered;
+      alike += std::abs(plane(a).row(y)[x] - plane(b).row(y)[x]) < 3;
+    }
+  return static_cast<double>(alike) / covered;
+}
+
 TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   testing::LogCapture log;
-  for (const char* lips : {kLips, kCoveringLips}) {
+  const Mask seen = maskOf(*pair_.lips);
+  for (const auto& [lips, mask] :
+       {std::pair(kLips, Mask()), {kCoveringLips, Mask()}, {kLips, seen}, {kCoveringLips, seen}}) {
     SCOPED_TRACE(lips);
     wishes_.makeupTemplate.lipBeauty = lips;
+    for (Face& face : vision_.faces) face.lips = mask;
     GuardedImage bare = pair_.nv21(), painted = paint();
     EXPECT_EQ(log.count("without the phone's library"), 0);
     standins::failCalls("keloMakeupEffectInit");
@@ -102,6 +117,8 @@ TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
       EXPECT_GT(meanDifference(*bare, *own, index), 0.2);
       EXPECT_LT(meanDifference(*painted, *own, index), 0.15 * meanDifference(*bare, *own, index));
     }
+    for (const VImage* made : {painted.get(), own.get()})
+      EXPECT_LT(alikeOn(*pair_.lips, *bare, *made), mask ? 0.03 : 1);
     EXPECT_TRUE(painted.intact());
   }
   EXPECT_EQ(standins::livingHandles(), 0);
