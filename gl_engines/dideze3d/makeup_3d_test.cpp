@@ -206,10 +206,12 @@ TEST_F(Makeup3DTest, glossAddsItsColourAndMaterialsCoverWithTheirs) {
   EXPECT_EQ(painted(paintwork, 100)[0], kSkin[0]);
 }
 
-TEST_F(Makeup3DTest, whatPhysicalLipsMirrorLeavesThemLess) {
-  const auto shineAt = [&](MakeupTemplateType type, float yaw) {
-    head_ = testing::sceneHead(yaw);
-    outline_ = testing::outlineOf(head_);
+TEST_F(Makeup3DTest, whatPhysicalLipsMirrorTurnsLessThanTheHead) {
+  constexpr float kHalfTurn = 3.14159265f;
+  constexpr Point3 kAhead = {kHalfTurn, 0, 0}, kNod = {kHalfTurn + 0.5f, 0, 0}, kAside = {kHalfTurn, 0, 0.9f},
+                   kFarAside = {kHalfTurn, 0, 1.8f};
+  const auto shineAt = [&](MakeupTemplateType type, Point3 rotation) {
+    head_.rotation = rotation;  // for the light only
     makeup_.clear();
     PlainTemplate templ(type);
     templ.record.fRoughness = 0.3f;
@@ -221,10 +223,13 @@ TEST_F(Makeup3DTest, whatPhysicalLipsMirrorLeavesThemLess) {
     constexpr int kLowerLip = 84;
     return at(outline_[kLowerLip].x, outline_[kLowerLip].y - 3)[0] - kSceneColor;
   };
-  EXPECT_GT(shineAt(kMakeup3DLightLip, 0), 15);
-  EXPECT_LT(shineAt(kMakeup3DLightLip, 0.6f), 2);
-  EXPECT_GT(shineAt(kMakeup3DLightPBRLip, 0), 20);
-  EXPECT_GT(shineAt(kMakeup3DLightPBRLip, 0.6f), 5);
+  EXPECT_GT(shineAt(kMakeup3DLightLip, kAhead), 15);
+  EXPECT_LT(shineAt(kMakeup3DLightLip, kNod), 2);
+  EXPECT_LT(shineAt(kMakeup3DLightLip, kAside), 2);
+  const int ahead = shineAt(kMakeup3DLightPBRLip, kAhead), aside = shineAt(kMakeup3DLightPBRLip, kAside);
+  EXPECT_NEAR(shineAt(kMakeup3DLightPBRLip, kNod), ahead, 1);
+  EXPECT_LT(aside, ahead - 10);
+  EXPECT_NEAR(shineAt(kMakeup3DLightPBRLip, kFarAside), aside, 1);
 }
 
 TEST_F(Makeup3DTest, glitterTakesThePlaceOfGloss) {

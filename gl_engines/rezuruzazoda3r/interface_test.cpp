@@ -181,6 +181,8 @@ TEST_F(RelightEngineTest, allChannelsGetTheirShareOfLightAndShade) {
   for (const std::array<uint8_t, 4> color : {kSkin, {220, 160, 110, 255}, {110, 150, 60, 255}}) {
     const auto lit = changes(color, {100, 0}, kRidge), shaded = changes(color, {0, 100}, kJaw);
     EXPECT_GT(lit[0], 5);
+    const uint8_t green = color[1];
+    EXPECT_NEAR(lit[1], changes({green, green, green, 255}, {100, 0}, kRidge)[1], 1) << "green says how much";
     EXPECT_LT(shaded[0], -5);
     for (const int i : {1, 2}) {
       const float first = static_cast<float>(color[0]) / 255, other = static_cast<float>(color[i]) / 255;
