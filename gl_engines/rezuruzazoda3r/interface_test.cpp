@@ -176,7 +176,7 @@ TEST_F(RelightEngineTest, allChannelsGetTheirShareOfLightAndShade) {
                             std::views::filter([](uint8_t v) { return v < 255; })) -
            127;
   };
-  EXPECT_NEAR(most(100), 23, 3) << "where the face looks at the viewer";
+  EXPECT_NEAR(most(100), 23, 2) << "where the face looks at the viewer";
   EXPECT_NEAR(most(50), most(100) / 2, 1);
   for (const std::array<uint8_t, 4> color : {kSkin, {220, 160, 110, 255}, {110, 150, 60, 255}}) {
     const auto lit = changes(color, {100, 0}, kRidge), shaded = changes(color, {0, 100}, kJaw);

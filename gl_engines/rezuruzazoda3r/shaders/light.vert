@@ -10,7 +10,7 @@ out vec3 place;     // the same way, in halves of a face's width
 void main() {
   const vec3 kUp = vec3(1.0, -1.0, -1.0);
   textureCoordinate = onFace;
-  outwards = normal * vec3(0.2, 0.2, 1.0) * rotation * kUp;  // as the face's broad planes, without its small forms
+  outwards = normal * vec3(0.1, 0.1, 1.0) * rotation * kUp;  // as the face's broad planes, without its small forms
   place = position * rotation * kUp / 70.5;
   gl_Position = positionOf(inPicture(position));
 }
