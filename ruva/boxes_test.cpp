@@ -141,7 +141,7 @@ TEST_F(BoxLayers, proposeAnchorsThatHoldAnObject) {
   EXPECT_THAT(floatsOf(boxes), IsEmpty());
   EXPECT_THAT(floatsOf(crops), IsEmpty());
 
-  param.level_count = 1;  // with as many tensors as for two
+  param.level_count = 3;  // with as many tensors as for two
   EXPECT_EQ(propose({0, 0, 0, 0}), Cause::kInvalid);
 }
 

@@ -28,6 +28,8 @@ inline Strides stridesOf(const Extent& extent, tensor_format format) {
   switch (format) {
     case FMT_NHWC:
       return {h * w * c, 1, w * c, c};
+    case FMT_HWCN:
+      return {1, n, w * c * n, c * n};
     case FMT_CHWN:
       return {1, h * w * n, w * n, n};
     default:

@@ -1,7 +1,7 @@
 // One table of layers: every back end gives the codes of the slow reference.
 #include <gtest/gtest.h>
 
-#include "ruva/layer_checks.h"
+#include "ruva/checks/layer_checks.h"
 #include "testing/log_capture.h"
 
 namespace kelo::testing {
@@ -283,7 +283,28 @@ TEST(Layers, refuseWhatDoesntFit) {
   for (const char* reason : {"num is too large, 9", "group_column = 1, group_row = 4, chs = 6"})
     EXPECT_EQ(log.count(reason), 1) << reason;
   EXPECT_EQ(log.count("input size 1, ErrorCode = 0xf000b003"), 2);
-  EXPECT_EQ(log.count("Errorcode = 0xf0000003: Invalid Arg"), static_cast<int>(std::size(layers)));
+  EXPECT_EQ(log.count("Errorcode = 0xf0005003: Invalid Arg"), 2);  // shuffled channels
+  EXPECT_EQ(log.count("Errorcode = 0xf0000003: Invalid Arg"), static_cast<int>(std::size(layers)) - 4);
+}
+
+TEST(Layers, takeMoreThanTheyNeed) {
+  ruva_net net;
+  ASSERT_TRUE(net.impl_init("QOPT", 1).ok());
+  const uint8_t codes[] = {1, 2, 3, 4, 5, 6};
+  const float ones[] = {1, 1, 1, 1, 1, 1, 1, 1};
+  _vtensor_ input(codes, FMT_NCHW, 1, 6, 1, 1), many(ones, FMT_NCHW, 1, 1, 1, 8), output, part;
+  output.n = part.n = output.h = output.w = part.h = part.w = 1;
+  output.c = 6, part.c = 2;
+  EXPECT_TRUE(ops_scale("", net, input, output, many, &many).ok());
+  EXPECT_EQ(output.u8(FMT_NCHW)[5], 7);
+  EXPECT_TRUE(ops_prelu("", net, input, output, many).ok());
+  EXPECT_EQ(output.u8(FMT_NCHW)[5], 6);
+  EXPECT_TRUE(ops_split("", net, input, {&part, &part}, 1).ok());  // the last two are left
+  EXPECT_EQ(part.u8(FMT_NCHW)[1], 4);
+  const testing::LogCapture log;
+  EXPECT_EQ(ops_power("", net, input, output, {.power = 2}), Cause::kUnsupported);
+  EXPECT_TRUE(ops_concat("", net, {}, output).ok());
+  EXPECT_EQ(output.u8(FMT_NCHW)[5], 6);
 }
 
 TEST(Layers, cutOffSumsThatFitNoCode) {

@@ -40,6 +40,7 @@ Status gemm_quantize_multiplier_smaller_than_one(float real_multiplier, FixedPoi
 }
 
 Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& scale) {
+  if (!(real_multiplier >= 0)) return Cause::kInvalid;
   constexpr int64_t kMost = std::numeric_limits<int32_t>::max();
   scale = {};
   // The first shift that fills 28 bits gives the best multiplier that leaves room for every code.
@@ -50,7 +51,10 @@ Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& sca
     const int64_t whitest = ((int64_t{zero_point} + 255) << shift) / multiplier * multiplier;
     if (whitest >> 28 & 1) break;
   }
-  if (scale.multiplier == 0) return Cause::kInvalid;
+  if (scale.multiplier == 0) {  // no sum reaches a code
+    scale = {.offset = 2 * zero_point, .multiplier = 1, .shift = 1};
+    return {};
+  }
   const int64_t half = int64_t{1} << (scale.shift - 1);
   scale.lowest = saturate<int32_t>(-kMost / scale.multiplier - scale.offset);
   scale.highest = saturate<int32_t>((kMost - half) / scale.multiplier - scale.offset);

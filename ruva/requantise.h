@@ -42,7 +42,7 @@ struct OffsetScale {
     return ((std::clamp(sum, lowest, highest) + offset) * multiplier + (1 << (shift - 1))) >> shift;
   }
 };
-// kInvalid for a multiplier that is too small to have an effect.
+// kInvalid for a negative multiplier. One that is too small to have an effect gives the zero point.
 Status offsetScaleOf(float real_multiplier, uint8_t zero_point, OffsetScale& scale);
 
 // From codes to codes: (code * multiplier + addend) >> shift.

@@ -39,7 +39,8 @@ Status runLayer(std::string_view layer, ruva_net& net, Function function, Input&
     net.deferred_relus().passOther();
   } else {
     status = guarded([&] {
-      const OpsContext context = {backEnd->format, net.threads(), net.memory(), net.deferred_relus().of(layer)};
+      LayerMemory memory(net.mem_pool(), net.memory());
+      const OpsContext context = {backEnd->format, net.threads(), &memory, net.deferred_relus().of(layer)};
       return functionOf(*backEnd->ops, function)(context, input, output, std::forward<Arguments>(arguments)...);
     });
   }

@@ -2,6 +2,8 @@
 //
 // The host sets the output's shape and `next_quant`. Some layers that only move codes take their input's quantisation
 // over; for ops_copy, ops_channel_pad, ops_reorg, ops_avepooling and ops_unpooling the host has to give the input's.
+// ops_relu and ops_interp bring codes into the output's quantisation only where its zero point differs from the input's:
+// where the scale alone does, codes stay as they are.
 #pragma once
 
 #include <string_view>

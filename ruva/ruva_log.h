@@ -16,12 +16,21 @@ enum ruva_status : uint32_t {
   kRuvaInvalidArg = 0xF0000003,
   kRuvaArgNotImplemented = 0xF0000004,
   kRuvaOpsNotInit = 0xF0000014,
+  kRuvaInvalidShuffle = 0xF0005003,
   kRuvaInvalidProduct = 0xF000B003,
 };
 
 const char* ruva_status_text(ruva_status status);
 
+// What a layer answers that has a code of its own for tensors that don't fit.
+constexpr Status refusal(ruva_status code) {
+  Status status = Cause::kInvalid;
+  status.foreign = code;
+  return status;
+}
+
 constexpr ruva_status ruvaStatusOf(Status failure) {
+  if (failure.foreign) return static_cast<ruva_status>(failure.foreign);
   switch (failure.cause) {
     case Cause::kNoMemory:
       return kRuvaOutOfMemory;

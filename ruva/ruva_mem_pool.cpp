@@ -1,8 +1,10 @@
 #include "ruva/ruva_mem_pool.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <new>
+#include <utility>
 
 #include "ruva/ruva_log.h"
 
@@ -18,6 +20,11 @@ constexpr int64_t roundedUp(int64_t size) { return roundedDown(size + kAlignment
 }  // namespace
 
 ruva_memp::ruva_memp(void* buffer, int64_t size) {
+  if (!buffer && size > 0) {
+    own_.reset(new (std::nothrow) uint8_t[static_cast<size_t>(size)]);
+    buffer = own_.get();
+    if (!buffer) RUVA_LOG("[FATALERROR] ruva_memp alloc failed.");
+  }
   const int64_t skipped = -reinterpret_cast<intptr_t>(buffer) & (kAlignment - 1);
   const int64_t cell = roundedDown(size - skipped) - 2 * int64_t{sizeof(CellHeader)};
   if (!buffer || cell < kAlignment) {
@@ -71,6 +78,38 @@ RuvaBlock mem_alloc(ruva_memp* pool, int64_t size) {
   if (size <= kLargestBlock) block = pool ? pool->just_alloc(size) : std::malloc(static_cast<size_t>(size));
   if (!block) throw std::bad_alloc();
   return {block, {pool}};
+}
+
+KeptBlocks::~KeptBlocks() {
+  for (Block* block : kept_)
+    while (block) ::operator delete(std::exchange(block, block->next));
+}
+
+void* KeptBlocks::do_allocate(size_t bytes, size_t) {
+  const auto kind = static_cast<size_t>(std::bit_width(std::max(bytes, sizeof(Block)) - 1));
+  if (kind >= kept_.size()) return ::operator new(bytes);
+  {
+    const std::lock_guard guard(lock_);
+    if (Block* block = kept_[kind]) return std::exchange(kept_[kind], block->next);
+  }
+  return ::operator new (size_t{1} << kind);
+}
+
+void KeptBlocks::do_deallocate(void* memory, size_t bytes, size_t) {
+  const auto kind = static_cast<size_t>(std::bit_width(std::max(bytes, sizeof(Block)) - 1));
+  if (kind >= kept_.size()) return ::operator delete(memory);
+  const std::lock_guard guard(lock_);
+  kept_[kind] = new (memory) Block{kept_[kind]};
+}
+
+void* LayerMemory::do_allocate(size_t bytes, size_t alignment) {
+  if (!isPooled()) return others_.allocate(bytes, alignment);
+  void* const block = pool_->just_alloc(static_cast<int64_t>(bytes));
+  return block ? block : throw std::bad_alloc();
+}
+
+void LayerMemory::do_deallocate(void* memory, size_t bytes, size_t alignment) {
+  isPooled() ? pool_->just_free(memory) : others_.deallocate(memory, bytes, alignment);
 }
 
 }  // namespace kelo

@@ -36,7 +36,7 @@ std::vector<std::string_view> split(std::string_view text, char delimiter) {
 
 }  // namespace
 
-Status ruva_net::impl_init(std::string_view filter, int32_t nthread) {
+Status ruva_net::impl_init(std::string_view filter, int32_t nthread, void* buffer, int64_t size) {
   backEnds_.clear();
   std::string known;
   for (const BackEnd& backEnd : kBackEnds) known.append(backEnd.name).append("|");
@@ -50,6 +50,7 @@ Status ruva_net::impl_init(std::string_view filter, int32_t nthread) {
     return Cause::kUnsupported;
   }
   pool_.reset(nthread > 1 ? vthreadpool_create(static_cast<uint32_t>(nthread), 0, "ruva", 0) : nullptr);
+  memoryPool_ = buffer ? std::make_unique<ruva_memp>(buffer, size) : nullptr;
   return {};
 }
 

@@ -22,20 +22,22 @@ namespace kelo {
 class ruva_net {
  public:
   // Takes the back ends that a filter such as "lowp|LOWP" names. The first of them runs the layers that nobody assigns.
-  Status impl_init(std::string_view filter, int32_t nthread);
+  // With a buffer, which stays the caller's, all memory comes from there but for what other threads need.
+  Status impl_init(std::string_view filter, int32_t nthread, void* buffer = nullptr, int64_t size = 0);
 
   // Assigns layers to back ends in lines of "LAYER:SPEC": 4 is "lowp", 12 is "LOWP", 30 is "QOPT".
   void parse_ops_spec(std::string_view text);
 
-  // Runs a network without computing anything. Fails when one of its layers can't run. Afterwards "QOPT" does a relu
-  // that works in place along with the convolution right before it.
+  // Runs a network without computing anything. Fails when one of its layers has no back end. Afterwards "QOPT" does a
+  // relu that works in place along with the convolution right before it.
   Status prepare(const std::function<Status()>& forward);
 
   bool skip_compute() const { return skipCompute_; }
   DeferredRelus& deferred_relus() { return deferredRelus_; }
   Threads threads() const { return pool_.get(); }
-  std::pmr::memory_resource* memory() { return &memory_; }
-  const BackEnd* backEndOf(std::string_view layer) const;  // null when it wasn't taken
+  ruva_memp* mem_pool() const { return memoryPool_.get(); }  // for the host's tensors; null for the heap
+  std::pmr::memory_resource& memory() { return memory_; }    // for layers, on any thread
+  const BackEnd* backEndOf(std::string_view layer) const;    // null when it wasn't taken
 
  private:
   struct Destroy {
@@ -47,8 +49,8 @@ class ruva_net {
   std::unique_ptr<vthreadpool_handle, Destroy> pool_;
   bool skipCompute_ = false;
   DeferredRelus deferredRelus_;
-  // Keeps what layers give back for the next ones: fresh memory costs more time than many of them take.
-  std::pmr::synchronized_pool_resource memory_{{.max_blocks_per_chunk = 1, .largest_required_pool_block = 1 << 22}};
+  std::unique_ptr<ruva_memp> memoryPool_;
+  KeptBlocks memory_;
 };
 
 }  // namespace kelo

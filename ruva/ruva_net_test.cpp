@@ -5,9 +5,11 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 #include <vector>
 
 #include "ruva/ruva_layers.h"
+#include "testing/failing_memory.h"
 #include "testing/log_capture.h"
 
 namespace kelo {
@@ -78,6 +80,36 @@ TEST_F(FailingLayer, needsMemory) {
   EXPECT_EQ(ops_maxpooling("pool", net_, input_, huge, nullptr, {}), Cause::kNoMemory);
 }
 
+TEST_F(FailingLayer, needsNoHeapWithAPoolOfItsOwn) {
+  alignas(32) static uint8_t buffer[1 << 16];
+  const std::array<uint8_t, 16> codes = {};
+  for (const char* backEnd : {"LOWP", "QOPT"}) {
+    ruva_net net;
+    ASSERT_TRUE(net.impl_init(backEnd, 1, buffer, sizeof buffer).ok());
+    _vtensor_ filters(codes.data(), FMT_NCHW, 4, 1, 1, 1, {0.5f, 3}, net.mem_pool());
+    _vtensor_ input(codes.data(), FMT_NCHW, 1, 4, 1, 2, {0.5f, 3}, net.mem_pool()), output(net.mem_pool());
+    output.n = output.h = 1, output.c = 4, output.w = 2;
+    output.next_quant = {1, 7};
+    const std::function<Status()> layers[] = {
+        [&] { return ops_conv("", net, input, output, filters, nullptr, {.group = 4}); },
+        [&] { return ops_maxpooling("", net, input, output, nullptr, {}); },
+        [&] { return ops_avepooling("", net, input, output, {}); },
+        [&] { return ops_leakyrelu("", net, input, output, 1); },
+        [&] {
+          output.w = 4;
+          return ops_interp("", net, input, output, false);
+        },
+    };
+    for (const auto& layer : layers) {
+      testing::FailingMemory memory;
+      ASSERT_TRUE(memory.nextRound());
+      EXPECT_TRUE(memory.during(layer).ok()) << &layer - layers;
+      EXPECT_FALSE(memory.hasFailed()) << &layer - layers;
+    }
+  }
+  EXPECT_NE(ruva_memp(nullptr, 128).just_alloc(32), nullptr);  // in memory of its own
+}
+
 TEST_F(FailingLayer, needsScalesThatGiveCodes) {
   for (const float scale : {0.0f, 0.25f, -1.0f, 1e-30f, std::nanf("")}) {
     output_.next_quant.scale = scale;
@@ -91,7 +123,10 @@ TEST_F(FailingLayer, needsScalesThatGiveCodes) {
   }
   _vtensor_ product;
   product.n = product.c = product.h = product.w = 1;
-  for (const float scale : {-1.0f, 1e30f, std::nanf("")}) {
+  product.next_quant = {1e30f, 7};  // no sum reaches a code
+  EXPECT_TRUE(ops_innerproduct("product", net_, input_, product, weights_, nullptr).ok());
+  EXPECT_EQ(*product.u8(FMT_NCHW), 7);
+  for (const float scale : {-1.0f, std::nanf("")}) {
     product.next_quant.scale = scale;
     EXPECT_EQ(ops_innerproduct("product", net_, input_, product, weights_, nullptr), Cause::kInvalid) << scale;
   }

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
+#include <numeric>
 #include <stdexcept>
 #include <utility>
 
 #include "imagelib/base/saturate.h"
 #include "ruva/elements.h"
+#include "ruva/ruva_log.h"
 
 namespace kelo {
 namespace {
@@ -20,7 +23,11 @@ bool sameOrder(const _vtensor_& tensor, const Strides& a, const Strides& b) {
 // Integers are codes that didn't fit a byte: the same scale and zero point hold for them.
 template <class To, class From>
 To converted(From value, const quant_param& quant) {
-  if constexpr (std::is_same_v<To, float>)
+  if constexpr (std::is_same_v<From, half>)
+    return converted<To>(ruva_half_to_float(value), quant);
+  else if constexpr (std::is_same_v<To, From>)
+    return value;
+  else if constexpr (std::is_same_v<To, float>)
     return quant.scale * static_cast<float>(value - quant.zero_point);
   else if constexpr (std::is_same_v<From, float>)
     return saturate<To>(std::round(value / quant.scale + static_cast<float>(quant.zero_point)));
@@ -30,6 +37,15 @@ To converted(From value, const quant_param& quant) {
 
 }  // namespace
 
+float ruva_half_to_float(half value) {
+  const int bits = static_cast<int>(value), exponent = bits >> 10 & 31, fraction = bits & 0x3FF;
+  if (exponent == 31 && fraction != 0) return std::numeric_limits<float>::quiet_NaN();
+  const float magnitude = exponent == 31  ? std::numeric_limits<float>::infinity()
+                          : exponent == 0 ? std::ldexp(static_cast<float>(fraction), -24)
+                                          : std::ldexp(static_cast<float>(fraction + 1024), exponent - 25);
+  return bits >> 15 ? -magnitude : magnitude;
+}
+
 void _vtensor_::dispose() {
   memory_.reset();
   capacity_ = 0;
@@ -38,6 +54,7 @@ void _vtensor_::dispose() {
 
 template <class T>
 const T* _vtensor_::read(tensor_format format) {
+  if (count() == 0) return static_cast<const T*>(values_);  // an empty batch has nothing to convert
   if (!values_ || held_ != count()) throw std::logic_error("a tensor is read before it has values");
   if (type_ != kType<T>) convert<T>();
   if (format_ != format) reorder<T>(format);
@@ -76,6 +93,9 @@ void _vtensor_::convert() {
     case Type::kIntegers:
       from(static_cast<const int32_t*>(values_));
       break;
+    case Type::kHalves:
+      from(static_cast<const half*>(values_));
+      break;
     case Type::kFloats:
       from(static_cast<const float*>(values_));
       break;
@@ -93,6 +113,47 @@ void _vtensor_::reorder(tensor_format format) {
   RuvaBlock memory = mem_alloc(memory_.get_deleter().pool, size);
   copyElements(extent, static_cast<const T*>(values_), from, static_cast<T*>(memory.get()), to);
   hold(std::move(memory), size);
+}
+
+void _vtensor_::copyValues(_vtensor_& to) const {
+  const int64_t elementSize = type_ == Type::kCodes ? 1 : type_ == Type::kHalves ? 2 : 4;
+  to.dispose();
+  if (values_) {
+    to.hold(mem_alloc(to.memory_.get_deleter().pool, held_ * elementSize), held_ * elementSize);
+    std::memcpy(to.memory_.get(), values_, static_cast<size_t>(held_ * elementSize));
+  }
+  to.held_ = held_;
+  to.type_ = type_;
+  to.format_ = format_;
+}
+
+_vtensor_ _vtensor_::clone() const {
+  _vtensor_ copy(memory_.get_deleter().pool);
+  copy.n = n, copy.c = c, copy.h = h, copy.w = w;
+  copy_clone(copy);
+  return copy;
+}
+
+void _vtensor_::copy_clone(_vtensor_& to) const {
+  if (to.n != n) RUVA_LOG("t2->n = %d, n = %d", to.n, n);
+  if (to.c != c) RUVA_LOG("t2->c = %d, c = %d", to.c, c);
+  if (to.h != h) RUVA_LOG("t2->h = %d, h = %d", to.h, h);
+  if (to.w != w) RUVA_LOG("t2->w = %d, w = %d", to.w, w);
+  if (!sameShape(*this, to)) return;
+  copyValues(to);
+  to.quant = quant;
+  to.next_quant = next_quant;
+}
+
+void _vtensor_::copy_to(_vtensor_& to) const {
+  to.n = n, to.c = c, to.h = h, to.w = w;
+  copyValues(to);
+  if (type_ == Type::kCodes) to.quant = quant, to.next_quant = next_quant;
+}
+
+double _vtensor_::sum() {
+  const float* const values = f32(FMT_NHWC);
+  return std::accumulate(values, values + count(), 0.0);
 }
 
 template const uint8_t* _vtensor_::read(tensor_format);

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <limits>
 #include <numeric>
 #include <stdexcept>
 #include <vector>
@@ -19,7 +21,7 @@ TEST(Tensor, ordersItsElementsAsAskedAndLeavesBorrowedOnesAlone) {
   std::iota(codes.begin(), codes.end(), 0);
   const std::vector<uint8_t> before = codes;
   _vtensor_ tensor(codes.data(), FMT_NCHW, 2, 3, 2, 2);
-  for (const tensor_format format : {FMT_CHWN, FMT_NHWC, FMT_NCHW, FMT_NHWC, FMT_CHWN}) {
+  for (const tensor_format format : {FMT_CHWN, FMT_HWCN, FMT_NHWC, FMT_NCHW, FMT_NHWC, FMT_CHWN}) {
     const uint8_t* const ordered = tensor.u8(format);
     for (int n = 0; n < 2; ++n) {
       for (int c = 0; c < 3; ++c) {
@@ -27,6 +29,7 @@ TEST(Tensor, ordersItsElementsAsAskedAndLeavesBorrowedOnesAlone) {
           for (int x = 0; x < 2; ++x) {
             const int at = format == FMT_NCHW   ? ((n * 3 + c) * 2 + y) * 2 + x
                            : format == FMT_NHWC ? ((n * 2 + y) * 2 + x) * 3 + c
+                           : format == FMT_HWCN ? ((y * 2 + x) * 3 + c) * 2 + n
                                                 : ((c * 2 + y) * 2 + x) * 2 + n;
             EXPECT_EQ(ordered[at], ((n * 3 + c) * 2 + y) * 2 + x) << format;
           }
@@ -53,6 +56,31 @@ TEST(Tensor, convertsBetweenCodesAndValues) {
   }
 }
 
+TEST(Tensor, readsFloatsOf16Bits) {
+  const half values[] = {half{0x3C00}, half{0xC000}, half{0x0001}, half{0x7BFF}, half{0xFC00}, half{0x8000}};
+  _vtensor_ tensor(values, FMT_NCHW, 1, 1, 1, 6);
+  EXPECT_THAT(std::vector(tensor.f32(FMT_NCHW), tensor.f32(FMT_NCHW) + 6),
+              ElementsAre(1, -2, std::ldexp(1.0f, -24), 65504, -std::numeric_limits<float>::infinity(), 0));
+  EXPECT_TRUE(std::isnan(ruva_half_to_float(half{0x7E00})));
+}
+
+TEST(Tensor, copiesItsValues) {
+  const testing::LogCapture log;
+  const uint8_t codes[] = {14, 10, 0, 8};
+  _vtensor_ tensor(codes, FMT_NCHW, 1, 2, 1, 2, {0.5f, 10});
+  _vtensor_ copy = tensor.clone(), other, taken;
+  EXPECT_EQ(copy.quant, tensor.quant);
+  EXPECT_EQ(copy.sum(), 2 + 0 - 5 - 1);
+  EXPECT_THAT(std::vector(copy.u8_aux(FMT_NHWC), copy.u8_aux(FMT_NHWC) + 4), ElementsAre(14, 0, 10, 8));
+  tensor.copy_clone(other);
+  EXPECT_EQ(log.count("t2->c = 0, c = 2"), 1);
+  copy.f32(FMT_NCHW);
+  copy.copy_to(taken);  // floats by now, whose quantisation says nothing
+  EXPECT_TRUE(sameShape(taken, tensor));
+  EXPECT_EQ(taken.quant, quant_param());
+  EXPECT_EQ(taken.sum(), -4);
+}
+
 TEST(Tensor, hasNoValuesBeforeSomebodyWroteThem) {
   _vtensor_ tensor;
   tensor.n = tensor.c = tensor.h = tensor.w = 2;
@@ -63,6 +91,8 @@ TEST(Tensor, hasNoValuesBeforeSomebodyWroteThem) {
   EXPECT_THROW(tensor.f32(FMT_NCHW), std::logic_error);
   std::fill_n(tensor.new_u8(FMT_NCHW), 24, 2);
   EXPECT_EQ(tensor.u8(FMT_NCHW)[23], 2);
+  tensor.n = 0;
+  EXPECT_NO_THROW(tensor.f32(FMT_NHWC)) << "an empty batch";
 }
 
 TEST(Tensor, takesAnImageWhateverItsPitch) {

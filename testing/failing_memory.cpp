@@ -1,7 +1,11 @@
 #include "testing/failing_memory.h"
 
+#include <dlfcn.h>
+#include <unwind.h>
+
 #include <atomic>
 #include <cstdlib>
+#include <cstring>
 #include <new>
 #include <string>
 
@@ -24,7 +28,35 @@ bool failsNow() {
   return fails;
 }
 
-bool isOurs(const void* caller) { return caller >= &__executable_start && caller < &etext; }
+bool isInProgram(uintptr_t code) {
+  return code >= reinterpret_cast<uintptr_t>(&__executable_start) && code < reinterpret_cast<uintptr_t>(&etext);
+}
+
+// The program's own code, or the library of C++ when the program called it.
+bool isOurs(const void* caller) {
+  if (isInProgram(reinterpret_cast<uintptr_t>(caller))) return true;
+  if (allocationsLeft.load(std::memory_order_relaxed) == kNever) return false;
+  struct Library {
+    const void* base = nullptr;
+    bool isLeft = false, isOurs = false;
+  } library;
+  Dl_info info;
+  if (!dladdr(caller, &info) || (!std::strstr(info.dli_fname, "libstdc++") && !std::strstr(info.dli_fname, "libc++")))
+    return false;
+  library.base = info.dli_fbase;
+  const auto look = [](_Unwind_Context* frame, void* argument) {
+    auto& library = *static_cast<Library*>(argument);
+    const uintptr_t code = _Unwind_GetIP(frame);
+    Dl_info info;
+    const bool isLibrary = dladdr(reinterpret_cast<void*>(code), &info) && info.dli_fbase == library.base;
+    if (isLibrary) library.isLeft = true;
+    if (isLibrary || !library.isLeft) return _URC_NO_REASON;
+    library.isOurs = isInProgram(code);
+    return _URC_END_OF_STACK;
+  };
+  _Unwind_Backtrace(look, &library);
+  return library.isOurs;
+}
 
 }  // namespace
 

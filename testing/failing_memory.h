@@ -7,7 +7,8 @@
 //   }
 //
 // For tests that link `failing_memory`. It counts operator new and malloc on all threads, in code that is part of the
-// test program: what a phone's libraries do without memory isn't ours to mend. Log lines are dropped meanwhile.
+// test program and in the library of C++ that it calls: what a phone's libraries do without memory isn't ours to mend.
+// Log lines are dropped meanwhile.
 #pragma once
 
 #include <gtest/gtest.h>

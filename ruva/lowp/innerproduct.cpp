@@ -25,8 +25,8 @@ void addBias(tensor_format format, const _vtensor_& output, _vtensor_* bias, uin
 }
 
 // The product for one image, whose weights are used once: gemmlowp would take longer to bring them into its own order.
-void multiplyOnce(const CodeProduct& product, const OffsetScale& scale) {
-  std::vector<int32_t> sums(static_cast<size_t>(product.channels));
+void multiplyOnce(const OpsContext& context, const CodeProduct& product, const OffsetScale& scale) {
+  std::pmr::vector<int32_t> sums(static_cast<size_t>(product.channels), context.memory);
   const uint8_t* weights = product.weights;
   for (int i = 0; i < product.depth; ++i, weights += product.channels) {
     const int value = product.values[i] - product.valueZero;
@@ -56,7 +56,7 @@ Status lowp_ops_innerproduct(const OpsContext& context, _vtensor_& input, _vtens
   product.result = output.new_u8(context.format);
   product.resultStride = output.c;
   if (input.n == 1)
-    multiplyOnce(product, scale);
+    multiplyOnce(context, product, scale);
   else
     multiply(product, FMT_NHWC, scale);  // what belongs to an image lies together in either order
   addBias(context.format, output, bias, product.result);
@@ -83,7 +83,8 @@ Status lowp_ops_deconv(const OpsContext& context, _vtensor_& input, _vtensor_& o
   parallelFor(context.threads, input.n * param.group, [&](int item) {
     const int64_t image = item / param.group, group = item % param.group;
     CodeProduct product = {weights.c * weights.h * weights.w, input.c / param.group, pixels};
-    std::vector<uint8_t> columns(static_cast<size_t>(product.channels) * static_cast<size_t>(pixels));
+    std::pmr::vector<uint8_t> columns(static_cast<size_t>(product.channels) * static_cast<size_t>(pixels),
+                                      context.memory);
     product.weights = weightCodes + group * product.depth * product.channels;
     product.weightZero = weights.quant.zero_point;
     product.values = in + image * input.c * pixels + group * product.depth * (nchw ? pixels : 1);

@@ -71,11 +71,12 @@ struct Level {
 Status common_ops_proposal(const OpsContext&, const TensorList& inputs, const TensorList& outputs,
                            const proposal_param& param) {
   const int levels = param.level_count;
-  if (levels < 1 || inputs.size() != 3 * static_cast<size_t>(levels) + 1 || outputs.size() != 2) return Cause::kInvalid;
-  const _vtensor_& image = *inputs.back();
+  const size_t tensorsOfLevels = 3 * static_cast<size_t>(std::max(levels, 0));
+  if (levels < 1 || inputs.size() <= tensorsOfLevels || outputs.size() < 2) return Cause::kInvalid;
+  const _vtensor_& image = *inputs[tensorsOfLevels];
   const int32_t* const anchors = param.anchors_per_location;
   const int64_t templates = std::accumulate(anchors, anchors + levels, int64_t{0});
-  if (param.anchor_templates->count() != 4 * templates) return Cause::kInvalid;
+  if (param.anchor_templates->count() < 4 * templates) return Cause::kInvalid;
   const auto* next = reinterpret_cast<const Box*>(param.anchor_templates->f32(FMT_NCHW)) + templates;
 
   // From the last level to the first, whose map shows only in crops when there is no other.
@@ -99,7 +100,7 @@ Status common_ops_proposal(const OpsContext&, const TensorList& inputs, const Te
 
 Status common_ops_detection(const OpsContext&, const TensorList& inputs, const TensorList& outputs,
                             const detection_param& param) {
-  if (param.feature_count < 0 || inputs.size() != static_cast<size_t>(param.feature_count) + 4 || outputs.size() != 5)
+  if (param.feature_count < 0 || inputs.size() < static_cast<size_t>(param.feature_count) + 4 || outputs.size() < 5)
     return Cause::kInvalid;
   _vtensor_* const* const tensors = inputs.data() + param.feature_count;
   const _vtensor_& image = *tensors[0];

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory_resource>
 #include <vector>
 
 #include "ruva/requantise.h"
@@ -39,7 +40,7 @@ Status fusedReluOf(const quant_param& from, const quant_param& to, FusedRelu& re
 
 // What becomes of a convolution's sums.
 struct OutputStage {
-  std::vector<int32_t> bias;  // a sum to begin with for each channel
+  std::pmr::vector<int32_t> bias;  // a sum to begin with for each channel
   FixedPointScale scale;
   int32_t zero_point = 0;
   FusedRelu relu;

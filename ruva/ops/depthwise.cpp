@@ -11,14 +11,18 @@ namespace {
 constexpr int kBlock = 16;  // channels whose sums stay in registers
 
 struct Kernel {
-  int channels, multiplier;      // of the output; each input channel serves `multiplier` of them
-  std::vector<int64_t> offsets;  // from the pixel at its upper left corner to what each tap sees
-  std::vector<int16_t> weights;  // for all channels of one tap after the other
-  std::vector<int32_t> bias;
+  int channels, multiplier;           // of the output; each input channel serves `multiplier` of them
+  std::pmr::vector<int64_t> offsets;  // from the pixel at its upper left corner to what each tap sees
+  std::pmr::vector<int16_t> weights;  // for all channels of one tap after the other
+  std::pmr::vector<int32_t> bias;
 
   Kernel(const PaddedImages& images, const _vtensor_& input, _vtensor_& weights, const OutputStage& stage,
          const conv_param& param)
-      : channels(weights.n), multiplier(weights.n / input.c), bias(stage.bias) {
+      : channels(weights.n),
+        multiplier(weights.n / input.c),
+        offsets(stage.bias.get_allocator()),
+        weights(stage.bias.get_allocator()),
+        bias(stage.bias, stage.bias.get_allocator()) {
     const uint8_t* codes = weights.u8(FMT_CHWN);
     for (int y = 0; y < param.kernel_h; ++y) {
       for (int x = 0; x < param.kernel_w; ++x) {
@@ -70,7 +74,7 @@ void depthwise_u8(const OpsContext& context, _vtensor_& input, _vtensor_& output
   up.scale.tiesUp = true;
   uint8_t* const out = output.new_u8(FMT_NHWC);
   parallelRows(context.threads, output.n * output.h, 1, [&](int first, int end) {
-    std::vector<int32_t> sums(static_cast<size_t>(output.c));
+    std::pmr::vector<int32_t> sums(static_cast<size_t>(output.c), context.memory);
     uint8_t* pixel = out + int64_t{first} * output.w * output.c;
     for (int row = first; row < end; ++row) {
       for (int x = 0; x < output.w; ++x, pixel += output.c) {

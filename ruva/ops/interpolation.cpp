@@ -14,10 +14,10 @@ struct Sample {
   int first, second, weight;
 };
 
-std::vector<Sample> samplesOf(int size, int outputSize, bool alignCorners) {
+std::pmr::vector<Sample> samplesOf(const OpsContext& context, int size, int outputSize, bool alignCorners) {
   const int steps = outputSize - alignCorners;
   const float scale = steps == 0 ? 0 : static_cast<float>(size - alignCorners) / static_cast<float>(steps);
-  std::vector<Sample> samples;
+  std::pmr::vector<Sample> samples(context.memory);
   for (int i = 0; i < outputSize; ++i) {
     const float place = scale * static_cast<float>(i);
     const int first = std::min(static_cast<int>(place), size - 1);
@@ -28,7 +28,7 @@ std::vector<Sample> samplesOf(int size, int outputSize, bool alignCorners) {
 }
 
 struct Stretch {
-  std::vector<Sample> columns;
+  std::pmr::vector<Sample> columns;
   int channels;
 
   // In units of 1 / 256.
@@ -42,7 +42,7 @@ struct Stretch {
   }
 };
 
-void blend(const std::vector<uint16_t>& upper, const std::vector<uint16_t>& lower, int weight, uint8_t* out) {
+void blend(const std::pmr::vector<uint16_t>& upper, const std::pmr::vector<uint16_t>& lower, int weight, uint8_t* out) {
   const uint16_t* const from = upper.data();
   const uint16_t* const to = lower.data();
   const size_t count = upper.size();
@@ -67,15 +67,15 @@ Status common_ops_interp(const OpsContext& context, _vtensor_& input, _vtensor_&
   const CodeMap map = codeMapOf(plan);
 
   const int planes = context.format == FMT_NCHW ? input.c : 1;
-  const Stretch stretch = {samplesOf(input.w, output.w, align_corners), input.c / planes};
-  const std::vector<Sample> rows = samplesOf(input.h, output.h, align_corners);
+  const Stretch stretch = {samplesOf(context, input.w, output.w, align_corners), input.c / planes};
+  const std::pmr::vector<Sample> rows = samplesOf(context, input.h, output.h, align_corners);
   const int64_t rowCodes = int64_t{input.w} * stretch.channels, outRowCodes = int64_t{output.w} * stretch.channels;
   const uint8_t* const in = input.u8(context.format);
   uint8_t* const out = output.new_u8(context.format);
   parallelRows(context.threads, output.n * planes * output.h, 1, [&](int first, int end) {
-    std::vector<uint16_t> upper(static_cast<size_t>(outRowCodes)), lower(upper.size());
+    std::pmr::vector<uint16_t> upper(static_cast<size_t>(outRowCodes), context.memory), lower(upper, context.memory);
     int64_t upperRow = -1, lowerRow = -1;  // which ones the two hold
-    const auto take = [&](int64_t row, int64_t& held, std::vector<uint16_t>& stretched) {
+    const auto take = [&](int64_t row, int64_t& held, std::pmr::vector<uint16_t>& stretched) {
       if (held != row) stretch(in + row * rowCodes, stretched.data());
       held = row;
     };

@@ -87,6 +87,7 @@ Status common_ops_concat(const OpsContext& context, const TensorList& inputs, _v
     if (input->n != output.n || input->h != output.h || input->w != output.w) return Cause::kInvalid;
     channels += input->c;
   }
+  if (inputs.empty()) return {};  // the output keeps what it has
   if (channels != output.c) return Cause::kInvalid;
   uint8_t* out = output.new_u8(context.format);
   const Strides steps = stridesOf(extentOf(output), context.format);
@@ -116,7 +117,7 @@ Status common_ops_split(const OpsContext& context, _vtensor_& input, const Tenso
       if (other != axis && output->*kSizes[other] != input.*kSizes[other]) return Cause::kInvalid;
     size += output->*kSizes[axis];
   }
-  if (size != input.*kSizes[axis]) return Cause::kInvalid;
+  if (size > input.*kSizes[axis]) return Cause::kInvalid;
   const uint8_t* in = input.u8(context.format);
   const Strides steps = stridesOf(extentOf(input), context.format);
   for (_vtensor_* output : outputs) {
@@ -131,7 +132,7 @@ Status common_ops_split(const OpsContext& context, _vtensor_& input, const Tenso
 Status common_ops_shufflechannel(const OpsContext& context, _vtensor_& input, _vtensor_& output, int32_t groups) {
   if (groups <= 0 || input.c % groups != 0) {
     RUVA_LOG("group_column = %d, group_row = %d, chs = %d", groups > 0 ? input.c / groups : 0, groups, input.c);
-    return Cause::kInvalid;
+    return refusal(kRuvaInvalidShuffle);
   }
   if (!sameShape(input, output)) return Cause::kInvalid;
   const uint8_t* const in = input.u8(context.format);

@@ -24,7 +24,7 @@ Status mapCodes(const OpsContext& context, _vtensor_& input, _vtensor_& output, 
 template <class Plan, class PlanOf>
 Status mapChannels(const OpsContext& context, _vtensor_& input, _vtensor_& output, PlanOf&& planOf) {
   if (!sameShape(output, input)) return Cause::kInvalid;
-  std::vector<CodeMap> maps;
+  std::pmr::vector<CodeMap> maps(context.memory);
   for (int channel = 0; channel < input.c; ++channel) {
     Plan plan;
     KELO_RETURN_IF_ERROR(planOf(channel, plan));
@@ -79,7 +79,7 @@ Status slopedCodesOf(const quant_param& from, const quant_param& to, float slope
 
 Status common_ops_data(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& mean, float scale,
                        bool inDoubles) {
-  if (mean.count() != input.c) return Cause::kInvalid;
+  if (mean.count() < input.c) return Cause::kInvalid;
   const quant_param from = input.quant, to = output.next_quant;
   const float* const means = mean.f32(FMT_NCHW);
   const float half = to.scale * 0.5f, zero = to.scale * static_cast<float>(to.zero_point);
@@ -114,7 +114,7 @@ Status common_ops_softmax(const OpsContext& context, _vtensor_& input, _vtensor_
 }
 
 Status common_ops_prelu(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& slopes) {
-  if (slopes.count() != input.c) return Cause::kInvalid;
+  if (slopes.count() < input.c) return Cause::kInvalid;
   const float* const slope = slopes.f32(FMT_NCHW);
   return mapChannels<SlopedCodes>(context, input, output, [&](int channel, SlopedCodes& codes) {
     return slopedCodesOf(input.quant, output.next_quant, slope[channel], codes);
@@ -130,7 +130,7 @@ Status common_ops_leakyrelu(const OpsContext& context, _vtensor_& input, _vtenso
 
 Status common_ops_scale(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& scales,
                         _vtensor_* bias) {
-  if (scales.count() != input.c || (bias && bias->count() != input.c)) return Cause::kInvalid;
+  if (scales.count() < input.c || (bias && bias->count() < input.c)) return Cause::kInvalid;
   const quant_param from = input.quant, to = output.next_quant;
   const float* const factors = scales.f32(FMT_NCHW);
   const float* const added = bias ? bias->f32(FMT_NCHW) : nullptr;
@@ -144,7 +144,7 @@ Status common_ops_scale(const OpsContext& context, _vtensor_& input, _vtensor_& 
 
 Status common_ops_channel_affine(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& offsets,
                                  _vtensor_& divisors) {
-  if (offsets.count() != input.c || divisors.count() != input.c) return Cause::kInvalid;
+  if (offsets.count() < input.c || divisors.count() < input.c) return Cause::kInvalid;
   const quant_param from = input.quant, to = output.next_quant;
   const float* const offset = offsets.f32(FMT_NCHW);
   const float* const divisor = divisors.f32(FMT_NCHW);
@@ -158,7 +158,10 @@ Status common_ops_channel_affine(const OpsContext& context, _vtensor_& input, _v
 
 Status common_ops_power(const OpsContext& context, _vtensor_& input, _vtensor_& output, const power_param& param) {
   if (!sameShape(output, input)) return Cause::kInvalid;
-  if (param.power != 1) RUVA_LOG("power = %d, not 1", saturate<int>(param.power));
+  if (param.power != 1) {
+    RUVA_LOG("power = %d, not 1", saturate<int>(param.power));
+    return Cause::kUnsupported;
+  }
   const quant_param from = input.quant, to = output.next_quant;
   const float scale = param.scale * from.scale;
   const float offset = (to.scale * 0.5f + (param.shift - scale * static_cast<float>(from.zero_point))) +

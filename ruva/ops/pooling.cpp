@@ -102,7 +102,8 @@ Status common_ops_maxpooling(const OpsContext& context, _vtensor_& input, _vtens
   const int64_t rowCodes = int64_t{output.w} * pooling.channels;
   const int planes = input.c / pooling.channels;
   parallelRows(context.threads, output.n * planes * output.h, 1, [&](int first, int end) {
-    std::vector<uint8_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels));
+    std::pmr::vector<uint8_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels),
+                                      context.memory);
     for (int row = first; row < end; ++row) {
       const uint8_t* const image = in + row / output.h * imageCodes;
       uint8_t* const codes = out + row * rowCodes;
@@ -127,8 +128,9 @@ Status common_ops_avepooling(const OpsContext& context, _vtensor_& input, _vtens
   const int paddedRight = input.w + std::max(param.pad_right, param.pad_left);
   const int planes = input.c / pooling.channels;
   parallelRows(context.threads, output.n * planes * output.h, 1, [&](int first, int end) {
-    std::vector<int32_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels));
-    std::vector<int32_t> sums(static_cast<size_t>(rowCodes));
+    std::pmr::vector<int32_t> columns(static_cast<size_t>(input.w) * static_cast<size_t>(pooling.channels),
+                                      context.memory);
+    std::pmr::vector<int32_t> sums(static_cast<size_t>(rowCodes), context.memory);
     Average average(1);
     for (int row = first; row < end; ++row) {
       pooling.poolRow(in + row / output.h * imageCodes, row % output.h, columns.data(), sums.data(), AddUp());

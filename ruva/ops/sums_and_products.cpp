@@ -108,12 +108,14 @@ Status common_ops_esum(const OpsContext& context, const TensorList& inputs, _vte
 }
 
 Status common_ops_emul(const OpsContext& context, const TensorList& inputs, _vtensor_& output) {
-  if (!isPair(inputs) || !sameShape(*inputs[0], output) || !sameShape(*inputs[1], output)) return Cause::kInvalid;
+  if (!isPair(inputs)) return refusal(kRuvaInvalidProduct);
+  if (!sameShape(*inputs[0], output) || !sameShape(*inputs[1], output)) return Cause::kInvalid;
   return common_ops_mul(context, inputs, output);
 }
 
 Status common_ops_mul(const OpsContext& context, const TensorList& inputs, _vtensor_& output) {
-  if (!isPair(inputs) || !broadcastTo(output, *inputs[0], *inputs[1])) return Cause::kInvalid;
+  if (!isPair(inputs)) return refusal(kRuvaInvalidProduct);
+  if (!broadcastTo(output, *inputs[0], *inputs[1])) return Cause::kInvalid;
   _vtensor_ &first = *inputs[0], &second = *inputs[1];
   ProductPlan plan;
   KELO_RETURN_IF_ERROR(productPlanOf(first.quant, second.quant, output.next_quant, plan));

@@ -39,7 +39,7 @@ bool qopt_takes_relu(const _vtensor_& input, const _vtensor_& output, const _vte
 
 Status qopt_ops_conv(const OpsContext& context, _vtensor_& input, _vtensor_& output, _vtensor_& weights,
                      _vtensor_* bias, const conv_param& param) {
-  OutputStage stage;
+  OutputStage stage = {.bias = std::pmr::vector<int32_t>(context.memory)};
   KELO_RETURN_IF_ERROR(outputStageOf(input, output, weights, bias, param, stage));
   if (isDepthwise(input, param)) {
     depthwise_u8(context, input, output, weights, stage, param, channelsThatTieUp(input, output, bias, param));

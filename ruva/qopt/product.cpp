@@ -41,7 +41,7 @@ void qopt_multiply(const OpsContext& context, const CodeProduct& product, const 
   std::pmr::vector<int16_t> values(static_cast<size_t>(bandPixels) * static_cast<size_t>(depth), context.memory);
   std::pmr::vector<int16_t> weights(static_cast<size_t>(kChannels) * static_cast<size_t>(depth), context.memory);
   std::pmr::vector<int32_t> sums(static_cast<size_t>(bandPixels) * static_cast<size_t>(channels), context.memory);
-  std::vector<int32_t> bias = stage.bias;
+  std::pmr::vector<int32_t> bias(stage.bias, context.memory);
   bias.resize(static_cast<size_t>(channels));
 
   for (int first = 0; first < product.pixels; first += bandPixels) {

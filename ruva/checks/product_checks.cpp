@@ -1,7 +1,7 @@
 // Layers that multiply with weights.
 #include <optional>
 
-#include "ruva/layer_checks.h"
+#include "ruva/checks/layer_checks.h"
 #include "ruva/qopt/qopt_ops.h"
 
 namespace kelo::testing {
