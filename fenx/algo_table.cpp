@@ -12,9 +12,14 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
   return std::make_unique<Algo>(allocator, context);
 }
 
-constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, make<GTRAlgo>},
-                               {kKFABeautyMask, false, make<BeautyAlgo>},
-                               {kKFABokehMask, true, make<BokehAlgo>}};
+template <auto kSettings>
+bool has(const KeloFenxProcParam& frame) {
+  return frame.*kSettings != nullptr;
+}
+
+constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, has<&KeloFenxProcParam::gtrParams>, make<GTRAlgo>},
+                               {kKFABeautyMask, false, has<&KeloFenxProcParam::beautyParams>, make<BeautyAlgo>},
+                               {kKFABokehMask, true, has<&KeloFenxProcParam::bokehParams>, make<BokehAlgo>}};
 
 }  // namespace
 

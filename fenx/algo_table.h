@@ -11,8 +11,9 @@
 namespace kelo {
 
 struct AlgoKind {
-  uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the object
-  bool readsOriginal;  // the frame as it came, after others have changed it
+  uint32_t abilities;                                   // KeloFenxAbility bits, any of which asks for the object
+  bool readsOriginal;                                   // the frame as it came, after others have changed it
+  bool (*hasSettings)(const KeloFenxProcParam& frame);  // a frame without any isn't its own
   std::unique_ptr<AlgoInterface> (*make)(void* allocator, FenxContext& context);
 };
 

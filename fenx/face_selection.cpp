@@ -14,41 +14,82 @@ uint64_t overlap(const VRECT& a, const VRECT& b) {
   return width > 0 && height > 0 ? static_cast<uint64_t>(width) * static_cast<uint64_t>(height) : 0;
 }
 
-// The first of those that overlap most; -1 when none does.
-int bestFace(const VRECT& wanted, Faces detected) {
-  int best = -1;
-  uint64_t largest = 0;
-  for (size_t i = 0; i < detected.size(); ++i) {
-    const uint64_t area = overlap(wanted, detected[i].box);
-    if (area <= largest) continue;
-    largest = area;
-    best = static_cast<int>(i);
+// The rectangle that overlaps a face most, of those that overlap no other face more.
+struct Match {
+  int32_t rectangle = -1;
+  uint64_t area = 0;
+};
+
+using Matches = std::array<Match, kMaxFaces>;
+
+Matches match(const KeloFenxFaces& wanted, Faces detected) {
+  Matches matches;
+  if (!wanted.faceRect) return matches;
+  for (int i = 0; i < std::min(wanted.faceNum, kMaxFaces); ++i) {
+    const int32_t* rect = wanted.faceRect + 4 * i;
+    const auto area = [&](const Face& face) { return overlap({rect[0], rect[1], rect[2], rect[3]}, face.box); };
+    const auto best = std::ranges::max_element(detected, {}, area);
+    if (best == detected.end()) continue;
+    Match& known = matches[best - detected.begin()];
+    if (area(*best) > known.area) known = {i, area(*best)};
   }
-  return best;
+  return matches;
+}
+
+// An entry that leaves its face as it is.
+template <class Entry>
+constexpr Entry kNothing = {};
+template <>
+constexpr KeloFenxGtrParam kNothing<KeloFenxGtrParam> = {.bodyNetParam = {.bodyNetType = -1},
+                                                         .hdNetParam = {.hdNetType = -1},
+                                                         .faceNetParam = {.faceNetType = -1},
+                                                         .moleNetParam = {.moleNetType = -1}};
+
+// Without any entries it stays so, else there is at least one: the settings beside them count only then.
+template <class Entry, int kMost>
+void arrange(Entry (&entries)[kMost], int32_t& count, const FaceRectangles& rectangles) {
+  if (count < 1) return;
+  std::array<Entry, kMost> given;
+  std::ranges::copy(entries, given.begin());
+  std::ranges::fill(entries, kNothing<Entry>);
+  const int known = std::min(count, kMost), faces = std::min(rectangles.count, kMost);
+  for (int i = 0; i < faces; ++i)
+    if (rectangles[i] < known) entries[i] = given[rectangles[i]];
+  count = std::max(faces, 1);
 }
 
 }  // namespace
 
-void selectFaces(const KeloFenxFaces& wanted, int32_t rotation, Vision& vision) {
+FaceRectangles selectFaces(const KeloFenxFaces& wanted, int32_t rotation, Vision& vision) {
   FENX_LOG(Debug, "param.faces.faceNum=%d", wanted.faceNum);
   const Faces detected(vision.faces.begin(), vision.faces.end());
-  std::array<bool, kMaxFaces> keep = {};
-  if (wanted.faceNum < 0) {
-    keep.fill(true);
-  } else if (wanted.faceRect) {
-    for (int i = 0; i < std::min(wanted.faceNum, kMaxFaces); ++i) {
-      const int32_t* rect = wanted.faceRect + 4 * i;
-      if (const int face = bestFace({rect[0], rect[1], rect[2], rect[3]}, detected); face >= 0) keep[face] = true;
-    }
-  }
+  const Matches matches = match(wanted, detected);
+  FaceRectangles rectangles;
   Face* const faces = vision.faces.begin();
-  vision.wanted = 0;
   for (int i = 0; i < vision.faces.count; ++i) {
-    if (!keep[i]) continue;
-    if (i != vision.wanted) std::rotate(faces + vision.wanted, faces + i, faces + i + 1);
-    ++vision.wanted;
+    const int rectangle = wanted.faceNum < 0 ? i : matches[i].rectangle;
+    if (rectangle < 0) continue;
+    if (i != rectangles.count) std::rotate(faces + rectangles.count, faces + i, faces + i + 1);
+    rectangles.add(rectangle);
   }
+  vision.wanted = rectangles.count;
   if (vision.wanted == 0) vision.orientation = rotation;
+  return rectangles;
+}
+
+void FaceSettings::takeOver(KeloFenxProcParam& frame, const FaceRectangles& rectangles) {
+  if (frame.beautyParams) {
+    beauty_ = *frame.beautyParams;
+    arrange(beauty_.basicBeauty, beauty_.basicBeautyNum, rectangles);
+    arrange(beauty_.shape, beauty_.shapeNum, rectangles);
+    arrange(beauty_.makeup, beauty_.makeupNum, rectangles);
+    frame.beautyParams = &beauty_;
+  }
+  if (frame.gtrParams) {
+    retouch_ = *frame.gtrParams;
+    arrange(retouch_.gtrParam, retouch_.gtrParamNum, rectangles);
+    frame.gtrParams = &retouch_;
+  }
 }
 
 }  // namespace kelo

@@ -17,30 +17,64 @@ TEST(SelectFaces, putsTheBestForEachRectangleFirst) {
     const char* what;
     int32_t count;  // -1: all
     std::vector<int32_t> rects;
-    int wanted;
     std::vector<int32_t> order;
+    std::vector<int32_t> rectangles;  // of the wanted faces
   } const cases[] = {
-      {"a negative count keeps all", -1, {}, 3, {1, 2, 3}},
-      {"no rectangle, no face", 0, {}, 0, {1, 2, 3}},
-      {"a count without rectangles", 2, {}, 0, {1, 2, 3}},
-      {"order of detection, each once", 3, {41, 0, 50, 10, 0, 0, 5, 5, 42, 0, 60, 10}, 2, {1, 3, 2}},
-      {"the last alone", 1, {41, 0, 50, 10}, 1, {3, 1, 2}},
-      {"equal overlaps go to the first", 1, {5, 0, 25, 10}, 1, {1, 2, 3}},
-      {"a common edge is no overlap", 1, {10, 0, 20, 10}, 0, {1, 2, 3}},
-      {"the larger overlap wins", 1, {8, 0, 25, 10}, 1, {2, 1, 3}},
-      {"the whole plane", 1, {INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX}, 1, {1, 2, 3}},
+      {"a negative count keeps all", -1, {}, {1, 2, 3}, {0, 1, 2}},
+      {"no rectangle, no face", 0, {}, {1, 2, 3}, {}},
+      {"a count without rectangles", 2, {}, {1, 2, 3}, {}},
+      {"order of detection", 2, {41, 0, 50, 10, 0, 0, 5, 5}, {1, 3, 2}, {1, 0}},
+      {"the best of several rectangles", 3, {41, 0, 45, 10, 40, 0, 50, 9, 42, 0, 60, 10}, {3, 1, 2}, {1}},
+      {"the last alone", 1, {41, 0, 50, 10}, {3, 1, 2}, {0}},
+      {"equal overlaps go to the first", 1, {5, 0, 25, 10}, {1, 2, 3}, {0}},
+      {"a common edge is no overlap", 1, {10, 0, 20, 10}, {1, 2, 3}, {}},
+      {"the larger overlap wins", 1, {8, 0, 25, 10}, {2, 1, 3}, {0}},
+      {"the whole plane", 1, {INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX}, {1, 2, 3}, {0}},
   };
-  for (const auto& [what, count, rects, wanted, order] : cases) {
+  for (const auto& [what, count, rects, order, rectangles] : cases) {
     SCOPED_TRACE(what);
     const auto vision = std::make_unique<Vision>();
     for (const VRECT& rect : faces) vision->faces.add({.id = vision->faces.count + 1, .box = rect});
-    selectFaces({rects.empty() ? nullptr : rects.data(), count, nullptr}, kRotation, *vision);
-    EXPECT_EQ(vision->wanted, wanted);
-    EXPECT_EQ(vision->orientation, wanted ? 0 : kRotation);
-    std::vector<int32_t> found;
-    for (const Face& face : vision->faces) found.push_back(face.id);
-    EXPECT_THAT(found, ElementsAreArray(order));
+    const FaceRectangles found = selectFaces({rects.empty() ? nullptr : rects.data(), count}, kRotation, *vision);
+    EXPECT_THAT(found, ElementsAreArray(rectangles));
+    EXPECT_EQ(vision->wanted, found.count);
+    EXPECT_EQ(vision->orientation, found.empty() ? kRotation : 0);
+    std::vector<int32_t> ids;
+    for (const Face& face : vision->faces) ids.push_back(face.id);
+    EXPECT_THAT(ids, ElementsAreArray(order));
   }
+}
+
+TEST(FaceSettings, belongToTheFaceOfTheirRectangle) {
+  KeloFenxBeautyParams beauty = {.skinColorNum = 2, .basicBeautyNum = 2, .shapeNum = 3, .makeupNum = 0};
+  KeloFenxGtrParams retouch = {.gtrParamNum = 2};
+  for (int i = 0; i < 3; ++i) {
+    beauty.labSkinColor[i].levelH = beauty.basicBeauty[i].eyeShine = beauty.shape[i].eyeBig = i + 1;
+    retouch.gtrParam[i].faceNetParam = {.faceNetType = 3, .skinSoften = i + 1};
+  }
+  KeloFenxProcParam frame = {.beautyParams = &beauty, .gtrParams = &retouch};
+  FaceRectangles rectangles;
+  for (const int rectangle : {2, 0}) rectangles.add(rectangle);
+  FaceSettings settings;
+  settings.takeOver(frame, rectangles);
+  const KeloFenxBeautyParams& arranged = *frame.beautyParams;
+  EXPECT_EQ(arranged.basicBeautyNum, 2);
+  EXPECT_EQ(arranged.basicBeauty[0].eyeShine, 0) << "the third rectangle has no entry";
+  EXPECT_EQ(arranged.basicBeauty[1].eyeShine, 1);
+  EXPECT_EQ(arranged.shape[0].eyeBig, 3);
+  EXPECT_EQ(arranged.shape[1].eyeBig, 1);
+  EXPECT_EQ(arranged.makeupNum, 0);
+  EXPECT_EQ(arranged.labSkinColor[0].levelH, 1) << "for all faces";
+  const KeloFenxGtrParam* entries = frame.gtrParams->gtrParam;
+  EXPECT_EQ(frame.gtrParams->gtrParamNum, 2);
+  EXPECT_EQ(entries[0].faceNetParam.faceNetType, -1);
+  EXPECT_EQ(entries[0].faceNetParam.skinSoften, 0);
+  EXPECT_EQ(entries[1].faceNetParam.skinSoften, 1);
+
+  frame = {.beautyParams = &beauty};
+  settings.takeOver(frame, {});
+  EXPECT_EQ(frame.beautyParams->basicBeautyNum, 1) << "the skin tone is for frames without faces too";
+  EXPECT_EQ(frame.beautyParams->basicBeauty[0].eyeShine, 0);
 }
 
 }  // namespace

@@ -55,8 +55,10 @@ constexpr char kBokeh[] = "fenx_bokeh";
 
 std::span<const AlgoKind> algoTable() {
   using namespace testing;
-  static constexpr AlgoKind kTable[] = {
-      {kKFAGtrMask, false, make<kGtr>}, {kKFABeautyMask, false, make<kBeauty>}, {kKFABokehMask, true, make<kBokeh>}};
+  constexpr auto always = [](const KeloFenxProcParam&) { return true; };
+  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, false, always, make<kGtr>},
+                                        {kKFABeautyMask, false, always, make<kBeauty>},
+                                        {kKFABokehMask, true, always, make<kBokeh>}};
   return kTable;
 }
 

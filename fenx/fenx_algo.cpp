@@ -138,11 +138,18 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   FrameSteps steps;
   runVisionStage(param, steps);
   mVision.dumpZAPTParam();
-  selectFaces(param.faces, param.devRotation, *mContext.vision);
+  const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *mContext.vision);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;
-  for (const Algo& algo : mAlgos) runAlgo(*algo.object, frame, steps);
+  FaceSettings settings;
+  if (param.faces.faceNum >= 0) settings.takeOver(frame, rectangles);
+  for (const Algo& algo : mAlgos) {
+    if (algo.kind.hasSettings(frame))
+      runAlgo(*algo.object, frame, steps);
+    else if (algo.object->awaitsFrame())
+      (void)algo.object->deinit();
+  }
   return steps.result();
 }
 
@@ -167,7 +174,7 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
 
 // A step that fails has logged it and leaves its results empty.
 void FenxAlgo::runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps) {
-  if (!mReplayPath.empty() && mVision.loadZaptResult(mReplayPath)) return;
+  if (!mReplayPath.empty() && mVision.loadZaptResult(mReplayPath, visionImage(param))) return;
   (void)steps.run([&] { return mVision.processMod(visionImage(param), param.uiZoom, param.devRotation); });
   if (findAlgo(kKFABeautyMask | kKFAGtrMask)) {
     (void)steps.run([&] { return mVision.processOutline(param); });

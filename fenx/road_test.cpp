@@ -84,16 +84,15 @@ TEST_F(Road, eitherMakeupOrBasicBeautyBrightensEyes) {
   EXPECT_TRUE(byMakeup == both || byMakeup == kNone) << "none without a graphics processor";
 }
 
-TEST_F(Road, entriesFollowTheOrderOfDetection) {
+TEST_F(Road, entriesBelongToTheirRectangle) {
   params_.basicBeautyNum = 1;
   params_.basicBeauty[0] = {.eyeShine = 80};
   const int32_t rightThenLeft[] = {800, 200, 1000, 400, 200, 200, 400, 400};
-  const std::array<int, 4> both = changedEyes({rightThenLeft, 2, nullptr});
-  EXPECT_GT(both[0], 30);
-  EXPECT_EQ(both[2], 0);
-  const std::array<int, 4> right = changedEyes({rightThenLeft, 1, nullptr});
-  EXPECT_EQ(right[0], 0);
-  EXPECT_GT(right[2], 30);
+  for (const int rectangles : {1, 2}) {
+    const std::array<int, 4> changes = changedEyes({rightThenLeft, rectangles, nullptr});
+    EXPECT_EQ(changes[0] + changes[1], 0);
+    EXPECT_GT(changes[2], 30);
+  }
 }
 
 TEST_F(Road, operationsAreTracedByTheirNames) {

@@ -18,7 +18,7 @@ constexpr FBVersionInfo kVersion = {3, 2, 81, 0, "OZK_FaceBeauty3.2.81", "Aug 16
 int readFaces(const VFACES& rects, const VOUTLINES& outlines, std::span<Face> faces) {
   const int count = readOutlines(outlines, faces);
   for (int i = 0; i < std::min(count, rects.iFaceNum); ++i) {
-    if (rects.pRects) faces[i].box = rects.pRects[i];
+    if (rects.pRects) faces[i].box = withinReach(rects.pRects[i]);
     if (rects.pFaceData0 && !outlines.pOutPose) faces[i].pose[0] = angleOf(static_cast<float>(rects.pFaceData0[i]));
   }
   return count;

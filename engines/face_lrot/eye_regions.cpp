@@ -101,15 +101,17 @@ Status findEyeRegions(const VImage& image, std::span<Face> faces, Threads thread
     return search->load();
   });
   if (!loaded.ok()) return loaded == Cause::kNoMemory ? loaded : Cause::kUnsupported;
-  bool isFound = faces.empty();
-  Status shortage;
-  for (Face& face : faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES))) {
+  if (faces.empty()) return {};
+  const std::span<Face> seen = faces.first(std::min<size_t>(faces.size(), LROT_MAX_FACES));
+  bool isFound = false;
+  for (Face& face : seen) {
     const Status status = face.hasOutline() ? search->look(image, face, threads) : Cause::kMissing;
-    face.eyesSearched = status.ok();
+    if (status == Cause::kNoMemory) return status;
     isFound |= status.ok();
-    if (status == Cause::kNoMemory) shortage = status;
   }
-  return shortage.ok() && !isFound ? Status::ofLibrary(kNoEyes) : shortage;
+  if (!isFound) return Status::ofLibrary(kNoEyes);
+  for (Face& face : seen) face.eyesSearched = true;
+  return {};
 }
 
 }  // namespace kelo

@@ -35,8 +35,8 @@ class EyeSearch {
 
 constexpr int32_t kNoEyes = 5;  // what exported functions return when no face succeeded
 
-// Looks at the first five faces; those without an outline and those that fail have no findings. kUnsupported where the
-// network can't be loaded, kNoMemory where any face missed its look for that reason.
+// Looks at the first five faces. Those without an outline and those that fail have no findings, but count as searched
+// like the others, unless all fail. kUnsupported where the network can't be loaded.
 Status findEyeRegions(const VImage& image, std::span<Face> faces, Threads threads = {});
 
 }  // namespace kelo

@@ -20,6 +20,12 @@ bool dumpsEnabled(const char* name, DumpLevel level) {
   return enabled;
 }
 
+DumpPlace dumpPlace() {
+  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
+  if (!debugger.hasDumps(kDumpKey)) return {};
+  return {debugger.getDumpPath(kDumpKey), debugger.getDumpFilePrefix(kDumpKey)};
+}
+
 std::string dumpFilePath(const std::string& name) {
   return oqe::dumpFilePath(*oqe::DefaultEx::getDebugger(), kDumpKey, name);
 }

@@ -20,6 +20,12 @@ enum DumpLevel {
 // Whether an object dumps what it works on; decided once, when it is made, and logged under its name.
 bool dumpsEnabled(const char* name, DumpLevel level);
 
+// Where the phone's libraries write their own; empty texts where there are no dumps.
+struct DumpPlace {
+  std::string folder, prefix;
+};
+DumpPlace dumpPlace();
+
 // <folder>/<prefix>_<name>
 std::string dumpFilePath(const std::string& name);
 

@@ -1,6 +1,7 @@
 // What the dispatcher, the vision stage and the algorithm objects of one handle share.
 #pragma once
 
+#include "fenx/base/image_operations.h"
 #include "fenx/base/vision.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/threads/parallel.h"
@@ -22,6 +23,7 @@ struct FenxContext {
   void* userData = nullptr;
 
   Threads threads = {};  // for every loop over the frame at hand
+  ImageOperations operations;
 
   // Of the frame at hand. The depth stage and the frame after it share one detection, so it lasts until that is over.
   Vision* vision = nullptr;

@@ -1,11 +1,15 @@
 #include "fenx/base/image_operations.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
+#include "imagelib/base/interleave.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/base/saturate.h"
+#include "kelo/resize.h"
 
 namespace kelo {
 namespace {
@@ -26,7 +30,7 @@ struct YuvPixel {
 };
 
 // Full-range BT.601 with 6 bits of fraction.
-YuvPixel toYuv(int b, int g, int r) {
+YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
   const auto part = [](int value, int factor) { return value * factor >> 15; };
   constexpr int kChromaZero = 8224;  // 128.5
   const int luma = part(b, 239072) + part(g, 1230976) + part(r, 627040);
@@ -44,9 +48,20 @@ uint16_t* samples(const VImageF& image, int plane, int y) {
   return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
 }
 
-}  // namespace
+// The two samples between which a pixel of another size lies.
+struct Between {
+  int first, second;
+  float weight;  // of the second
+};
 
-Status threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit) {
+Between between(int pixel, int size, int sourceSize) {
+  const float place = static_cast<float>(pixel) * (static_cast<float>(sourceSize) / static_cast<float>(size));
+  const int first = std::min(static_cast<int>(place), sourceSize - 1);
+  return {first, std::min(first + 1, sourceSize - 1), place - static_cast<float>(first)};
+}
+
+Status ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
+                           uint8_t limit) {
   const int width = destination.i32Width;
   if (source.i32Width < width || source.i32Height < destination.i32Height) return Cause::kUnsupported;
   for (int y = 0; y < destination.i32Height; ++y) {
@@ -57,7 +72,38 @@ Status threshold(const VImage& source, const VImage& destination, uint8_t above,
   return {};
 }
 
-Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
+Status ImgOpsCpu_resizeBilinearGray(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
+  const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
+  if (!hasPixels(source) || !hasPixels(destination)) return Cause::kUnsupported;
+  const ConstPlane from = plane(source);
+  const Plane to = plane(destination);
+  std::vector<Between> columns;
+  for (int x = 0; x < to.width; ++x) columns.push_back(between(x, to.width, from.width));
+  parallelRows(threads, to.height, 1, [&](int firstRow, int end) {
+    std::vector<float> blended(static_cast<size_t>(from.width));
+    for (int y = firstRow; y < end; ++y) {
+      const Between rows = between(y, to.height, from.height);
+      const uint8_t *upper = from.row(rows.first), *lower = from.row(rows.second);
+      for (int x = 0; x < from.width; ++x)
+        blended[x] = (1 - rows.weight) * static_cast<float>(upper[x]) + rows.weight * static_cast<float>(lower[x]);
+      uint8_t* out = to.row(y);
+      for (int x = 0; x < to.width; ++x) {
+        const auto [first, second, weight] = columns[x];
+        out[x] = static_cast<uint8_t>((1 - weight) * blended[first] + weight * blended[second] + 0.5f);
+      }
+    }
+  });
+  return {};
+}
+
+template <auto kResize>
+Status resizeByLibrary(const VImageF& sourceRecord, const VImageF& destinationRecord) {
+  const VImage source = VImageF2VImage(sourceRecord);
+  VImage destination = VImageF2VImage(destinationRecord);
+  return Status::ofLibrary(kResize(&source, &destination, nullptr));
+}
+
+Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
   if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return Cause::kUnsupported;
   const int width = rgba.width;
   for (int y = 0; y < rgba.height; y += 2) {
@@ -73,7 +119,7 @@ Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
       for (int i = 0; i < 4; ++i) {
         const int column = x + i % 2;
         const uint8_t* pixel = in[i / 2] + 4 * column;
-        const YuvPixel yuv = toYuv(pixel[2], pixel[1], pixel[0]);
+        const YuvPixel yuv = ImgOpsCpu_rgbPixelToYuv(pixel[2], pixel[1], pixel[0]);
         luma[i / 2][column] = static_cast<uint8_t>(yuv.y);
         u += yuv.u;
         v += yuv.v;
@@ -85,7 +131,7 @@ Status rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
   return {};
 }
 
-Status rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
+Status ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
   if (!canPack(rgb, kPixelRGB16, p010, kPixelP010, "p010Img")) return Cause::kUnsupported;
   const int width = rgb.width;
   for (int y = 0; y < rgb.height; y += 2) {
@@ -112,6 +158,23 @@ Status rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
     }
   }
   return {};
+}
+
+}  // namespace
+
+void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows,
+                      int32_t destinationPitch, int32_t sourcePitch) {
+  for (int64_t y = 0; y < rows; ++y) swapPairs(source + y * sourcePitch, pairs, destination + y * destinationPitch);
+}
+
+void ImgOpsCpu_fillTable(ImageOperations& table) {
+  table = {.swapUV = ImgOpsCpu_swapUV,
+           .threshold = ImgOpsCpu_threshold,
+           .resizeBilinearGray = ImgOpsCpu_resizeBilinearGray,
+           .resizeNearest = resizeByLibrary<keloResizeNearest>,
+           .resizeBilinear = resizeByLibrary<keloResizeBilinear>,
+           .rgbaToNV21 = ImgOpsCpu_rgbaToNV21,
+           .rgb48ToP010 = ImgOpsCpu_rgb48ToP010};
 }
 
 }  // namespace kelo

@@ -40,7 +40,7 @@ Status BeautyAlgo::onProcess(KeloFenxProcParam* param) {
 
 Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& params) {
   FrameSteps steps;
-  Picture picture(frame, mAllocator);
+  Picture picture(frame, mAllocator, mContext.operations.swapUV);
   runModules(picture, params, steps);
   if (params.basicBeautyNum > 0) {
     if (const Status status = steps.run([&] { return processLUT(picture, params); }); !status.ok())

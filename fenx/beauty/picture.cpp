@@ -33,15 +33,25 @@ void forUpperBytes(const VImage& p010, const VImage& nv21, Exchange exchange) {
   }
 }
 
+// NV12 and NV21 differ in the order of chroma only.
+bool swapChroma(const VImage& frame, SwapUV* swapUV) {
+  if (frame.u32PixelArrayFormat != kPixelNV12) return false;
+  uint8_t* const chroma = frame.ppu8Plane[1];
+  swapUV(chroma, chroma, frame.i32Width / 2, frame.i32Height / 2, frame.pi32Pitch[1], frame.pi32Pitch[1]);
+  return true;
+}
+
 // Both ways are there for every format that is served.
-void toNv21(const VImage& frame, const VImage& nv21) {
+void toNv21(const VImage& frame, const VImage& nv21, SwapUV* swapUV) {
+  if (swapChroma(frame, swapUV)) return;
   if (frame.u32PixelArrayFormat == kPixelP010)
     forUpperBytes(frame, nv21, [](const uint8_t& sample, uint8_t& byte) { byte = sample; });
   else
     (void)convertImage(frame, nv21);
 }
 
-void fromNv21(const VImage& nv21, const VImage& frame) {
+void fromNv21(const VImage& nv21, const VImage& frame, SwapUV* swapUV) {
+  if (swapChroma(frame, swapUV)) return;
   if (frame.u32PixelArrayFormat == kPixelP010)
     forUpperBytes(frame, nv21, [](uint8_t& sample, const uint8_t& byte) { sample = byte; });
   else
@@ -52,8 +62,8 @@ bool isServed(uint32_t format) { return format == kPixelP010 || (turnsIntoNv21(f
 
 }  // namespace
 
-Picture::Picture(const VImageF& frame, oqe::MemAlloctor& allocator)
-    : frame_(VImageF2VImage(frame)), allocator_(allocator) {
+Picture::Picture(const VImageF& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV)
+    : frame_(VImageF2VImage(frame)), allocator_(allocator), swapUV_(swapUV) {
   if (frame.format != kPixelI420) return;
   // The same planes in another order.
   std::swap(frame_.ppu8Plane[1], frame_.ppu8Plane[2]);
@@ -67,7 +77,7 @@ Picture::~Picture() {
 
 Status Picture::finish() {
   const Status status = isTextureValid_ ? unload() : Status();
-  if (nv21_.ppu8Plane[0]) fromNv21(nv21_, frame_);
+  if (nv21_.ppu8Plane[0]) fromNv21(nv21_, frame_, swapUV_);
   nv21_ = {};
   return status;
 }
@@ -89,7 +99,7 @@ Status Picture::allBits(VImage& image) {
 Status Picture::texture(FrameTexture*& texture) {
   if (!isTextureValid_) {
     if (!nv21_.ppu8Plane[0]) KELO_RETURN_IF_ERROR(convert());
-    if (frame_.u32PixelArrayFormat == kPixelP010) fromNv21(nv21_, frame_);
+    if (frame_.u32PixelArrayFormat == kPixelP010) fromNv21(nv21_, frame_, swapUV_);
     if (!texture_) texture_.emplace(allocator_);
     if (const Status status = texture_->load(loaded()); !status.ok()) {
       texture_.reset();  // what has half begun is of no use to the next one
@@ -106,7 +116,7 @@ Status Picture::unload() {
   isTextureValid_ = false;
   const Status status = texture_->store(loaded());
   if (!status.ok()) FENX_LOG(Error, "RGBA2OutputType failed ret = %d", fenxResultOf(status));
-  if (frame_.u32PixelArrayFormat == kPixelP010) toNv21(frame_, nv21_);
+  if (frame_.u32PixelArrayFormat == kPixelP010) toNv21(frame_, nv21_, swapUV_);
   return status;
 }
 
@@ -128,7 +138,7 @@ Status Picture::convert() {
     KELO_RETURN_IF_ERROR(converted_.create(&allocator_, frame_.i32Width, frame_.i32Height, kPixelNV21));
     nv21 = VImageF2VImage(*converted_);
   }
-  toNv21(frame_, nv21);
+  toNv21(frame_, nv21, swapUV_);
   nv21_ = nv21;
   return {};
 }

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "fenx/base/image_buffer.h"
+#include "fenx/base/image_operations.h"
 #include "fenx/beauty/frame_texture.h"
 #include "imagelib/base/status.h"
 #include "kelo/fenx.h"
@@ -16,7 +17,8 @@ namespace kelo {
 class Picture {
  public:
   // The allocator is for what has no place in the frame itself.
-  Picture(const VImageF& frame, oqe::MemAlloctor& allocator);
+  Picture(const VImageF& frame, oqe::MemAlloctor& allocator,
+          SwapUV* swapUV = ImgOpsCpu_swapUV);
   ~Picture();
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
@@ -42,6 +44,7 @@ class Picture {
 
   VImage frame_;
   oqe::MemAlloctor& allocator_;
+  SwapUV* const swapUV_;
   FenxImage converted_;  // of the planes that can't stay in the frame
   VImage nv21_ = {};     // without planes until somebody asks
   std::optional<FrameTexture> texture_;

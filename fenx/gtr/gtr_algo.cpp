@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/runtime_library.h"
@@ -63,11 +62,13 @@ PowerEyes recordOf(int32_t faceID, const EyeRegions& eyes) {
   return record;
 }
 
-// Statues stay as they are.
+// Statues stay as they are: the library gets neither them nor their settings.
+bool isStatue(const Face& face) { return face.attributes.statue == 1; }
+
 std::vector<PowerFace> livingAmong(Faces faces) {
   std::vector<PowerFace> living;
   for (const Face& face : faces) {
-    if (face.attributes.statue == 1)
+    if (isStatue(face))
       FENX_LOG(Debug, "face %td(faceId:%d) is statue, skip", &face - faces.data(), face.id);
     else
       living.push_back(recordOf(face));
@@ -113,8 +114,8 @@ Status GTRAlgo::onCreate(const KeloFenxCreateParam* param) {
   PowerLibrary library("libkelo_power.so");
   if (!isComplete(library)) return Cause::kNoMemory;
 
-  const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
-  const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumpPath.c_str(),
+  const DumpPlace dumps = dumpPlace();
+  const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumps.folder.c_str(),
                                    param->cpuMask,    param->logLevel,    0};
   void* power = library.keloPowerCreate(&create);
   if (!power) {
@@ -132,7 +133,7 @@ Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
   const Faces faces = mContext.vision->wantedFaces();
   FENX_CHECK_OR_RETURN(!faces.empty(), Cause::kInvalid);
   // All that needs memory comes before the library begins its frame.
-  const std::string prefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey) + "_gtr";
+  const std::string prefix = dumpPlace().prefix + "_gtr";
   std::vector<PowerFace> living = livingAmong(faces);
   const std::vector<PowerFaceAttributes> attributes = attributesOf(faces);
   const std::vector<PowerEyes> folds = eyesOf(faces, "silkworm", &Face::folds),
@@ -196,9 +197,11 @@ int32_t GTRAlgo::runEffect(const KeloFenxGtrParams& params, const VImage* images
 }
 
 int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) {
+  const Faces faces = mContext.vision->wantedFaces();
   PowerTool tool;
-  tool.count = std::min<int32_t>(params.gtrParamNum, kFenxGtrFaces);
-  std::transform(params.gtrParam, params.gtrParam + tool.count, tool.entries, toolEntry);
+  tool.count = 0;
+  for (size_t i = 0; i < static_cast<size_t>(std::min<int32_t>(params.gtrParamNum, kFenxGtrFaces)); ++i)
+    if (i >= faces.size() || !isStatue(faces[i])) tool.entries[tool.count++] = toolEntry(params.gtrParam[i]);
   return mLibrary.keloGTRToolProcess(mPower, images, &tool);
 }
 

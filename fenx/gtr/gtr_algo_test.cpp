@@ -68,9 +68,9 @@ TEST_F(GtrTest, smoothsEachFaceByItsOwnLevelOnEveryFrame) {
   EXPECT_TRUE(image_.intact());
   EXPECT_THAT(takePowerCalls(),
               ElementsAre("create retouch.cfg", "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3",
-                          "setParam 0x20106: 3", "setParam 0x20107: 3", "toolProcess: 3", "uninit",
+                          "setParam 0x20106: 3", "setParam 0x20107: 3", "toolProcess: 2", "uninit",
                           "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3", "setParam 0x20106: 3",
-                          "setParam 0x20107: 3", "toolProcess: 3", "uninit"));
+                          "setParam 0x20107: 3", "toolProcess: 2", "uninit"));
 }
 
 TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {

@@ -7,6 +7,8 @@
 
 #include "fenx/base/image_buffer.h"
 #include "fenx/base/json_record.h"
+#include "fenx/base/log.h"
+#include "imagelib/base/saturate.h"
 #include "phone/oqe.h"
 
 namespace kelo {
@@ -18,11 +20,17 @@ class ResultWriter {
   ResultWriter object(const std::string& key) { return ResultWriter(mRecord.object(key)); }
   // Whether a member that may be missing is there.
   bool has(const char*, bool wanted) const { return wanted; }
+  // What a frame can do without.
+  template <class Part, class Exchange>
+  void part(Part&, Exchange exchange) {
+    exchange();
+  }
 
   template <class Number>
   void value(const char* key, Number value) {
     mRecord.add(key, value);
   }
+  void whole(const char* key, float value) { mRecord.add(key, saturate<int32_t>(value)); }
   void count(const char* key, int32_t count, int32_t /*limit*/) { mRecord.add(key, count); }
   template <class Number>
   void list(const char* key, const Number* values, int32_t count) {
@@ -52,10 +60,21 @@ class ResultReader {
 
   ResultReader object(const std::string& key) { return {mSource, mSource.json.getNode(mNode, key.c_str()), key}; }
   bool has(const char* key, bool) const { return mSource.json.getNode(mNode, key); }
+  // Damage in it costs this part alone.
+  template <class Part, class Exchange>
+  void part(Part& part, Exchange exchange) {
+    try {
+      exchange();
+    } catch (const DamagedResults& damage) {
+      FENX_LOG(Warning, "%s", damage.what());
+      part = {};
+    }
+  }
 
   // A missing number is 0.
   void value(const char* key, int32_t& value) { value = mSource.json.getIntSubData(mNode, key, 0); }
   void value(const char* key, float& value) { value = mSource.json.getFloatSubData(mNode, key, 0); }
+  void whole(const char* key, float& number) { value(key, number); }
   void count(const char* key, int32_t& count, int32_t limit);
   void list(const char* key, int32_t* values, int32_t count);
   void list(const char* key, float* values, int32_t count);

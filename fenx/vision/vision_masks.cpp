@@ -1,15 +1,15 @@
 // The masks of a frame: its people as a whole, their skin and hair, and the matting that cuts them out.
+#include <algorithm>
 #include <cstring>
 
 #include "fenx/base/image_descriptor.h"
-#include "fenx/base/image_operations.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/vision/library_records.h"
 #include "fenx/vision/vision_stage.h"
 #include "imagelib/base/plane.h"
-#include "imagelib/resize/resize.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 namespace {
@@ -23,12 +23,43 @@ constexpr ZaptQuestion kCutOut = {kZAPTAbility4SegMattingBody, "client->run kZAP
 struct PortraitMask {
   uint32_t identifier;
   SegmentationType type;
-  uint8_t subject;  // the sample value on what it names
+  uint8_t subject;  // the sample value on what it names; some phones have the skin's the other way round
 };
 constexpr PortraitMask kPortraitMasks[] = {{kZAPTPortraitBody, kSegBody, 0},
                                            {kZAPTPortraitSkin, kSegSkin, 255},
                                            {kZAPTPortraitHair, kSegHair, 255},
                                            {kZAPTPortraitGrayBody, kSegBodyGray, 0}};
+constexpr uint8_t kUnknown = 255;  // all over a mask for which nothing was found
+
+bool hasOneValue(ConstPlane mask) {
+  for (int y = 0; y < mask.height; ++y) {
+    const uint8_t* row = mask.row(y);
+    if (row[0] != mask.row(0)[0] || memcmp(row, row + 1, mask.width - 1) != 0) return false;
+  }
+  return true;
+}
+
+bool showsNothing(ConstPlane mask, SegmentationType type) {
+  return !mask.data || (hasOneValue(mask) && (type == kSegSkin || mask.row(0)[0] == kUnknown));
+}
+
+// The value that is found in faces rather than beside them. A look at every few pixels tells.
+uint8_t skinValue(ConstPlane mask, Faces faces, const VImageF& image) {
+  constexpr int kLooks = 256;
+  const int step = std::max(mask.width, mask.height) / kLooks + 1;
+  const auto isIn = [](const VRECT& box, int64_t x, int64_t y) {
+    return x >= box.left && x < box.right && y >= box.top && y < box.bottom;
+  };
+  int64_t sums[2] = {}, counts[2] = {};  // beside the faces and in them
+  for (int y = 0; y < mask.height; y += step)
+    for (int x = 0; x < mask.width; x += step) {
+      const int64_t imageX = int64_t{x} * image.width / mask.width, imageY = int64_t{y} * image.height / mask.height;
+      const bool isFace = std::ranges::any_of(faces, [&](const Face& face) { return isIn(face.box, imageX, imageY); });
+      sums[isFace] += mask.row(y)[x];
+      ++counts[isFace];
+    }
+  return sums[1] * counts[0] < sums[0] * counts[1] ? 0 : 255;
+}
 
 VRECT wholeOf(const VImageF& image) { return {0, 0, image.width, image.height}; }
 
@@ -45,28 +76,29 @@ Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
   if (!mClient.ready()) return Cause::kFailed;
   Status status = processPortraitSeg(frame);
   if (status.ok() && matting) status = processPortraitMatting(frame);
-  publishMasks();
+  publishMasks(visionImage(frame));
   return status;
 }
 
 void VisionStage::forgetMasks() {
   for (FenxImage& image : mMasks) image.release();
-  mBlank = {};
   if (!mContext.vision) return;
   mContext.vision->masks = {};
   mContext.vision->rawMasks = {};
   mContext.vision->matted.count = 0;
 }
 
-void VisionStage::publishMasks() {
+void VisionStage::publishMasks(const VImageF& image) {
   Vision& vision = *mContext.vision;
-  for (const PortraitMask& mask : kPortraitMasks) {
-    const FenxImage& image = mMasks[mask.type];
-    vision.rawMasks[mask.type] = VImageF2VImage(*image);
-    if (!mBlank[mask.type]) vision.masks[mask.type] = {image.samples(), {}, mask.subject};
+  for (const auto& [_, type, subject] : kPortraitMasks) {
+    const ConstPlane samples = mMasks[type].samples();
+    vision.rawMasks[type] = VImageF2VImage(*mMasks[type]);
+    if (showsNothing(samples, type)) continue;
+    const Faces faces = {vision.faces.begin(), vision.faces.end()};
+    vision.masks[type] = {samples, {}, type == kSegSkin ? skinValue(samples, faces, image) : subject};
   }
   Mask& matting = vision.masks[kSegMatting];
-  matting = {mMasks[kSegMatting].samples(), matting.area, 255};
+  if (!matting.coversFrame()) matting = {mMasks[kSegMatting].samples(), matting.area, 255};
 }
 
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
@@ -120,12 +152,10 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   KELO_RETURN_IF_ERROR(acquireSegImages(found->mask.width, found->mask.height));
   const VImageF& gray = *mMasks[kSegBodyGray];
   KELO_RETURN_IF_ERROR(copyImage(found->mask, gray));
-  KELO_RETURN_IF_ERROR(threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold));
-  mBlank[kSegBody] = mBlank[kSegBodyGray] = false;
-  return {};
+  return mContext.operations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold);
 }
 
-// Masks of which nothing is known: all of them 255.
+// Masks of which nothing is known.
 Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
     FenxImage& image = mMasks[mask.type];
@@ -134,8 +164,7 @@ Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
       forgetMasks();
       return status;
     }
-    memset(image->data[0], 255, size_t{image->stride[0]} * height);
-    mBlank[mask.type] = true;
+    memset(image->data[0], kUnknown, size_t{image->stride[0]} * height);
   }
   return {};
 }
@@ -163,14 +192,14 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   const ZAPTMatting* found = nullptr;
   KELO_RETURN_IF_ERROR(mClient.ask(kCutOut, input, found));
 
-  const VRECT& box = found->box;
+  const VRECT box = withinReach(found->box);
   FENX_LOG(Debug, "matBody %p isValid %d mask %s box %s", found, found->isValid, imageToString(found->mask).c_str(),
            oqe::rectToString(box.left, box.top, box.right, box.bottom).c_str());
   const VImage mask = VImageF2VImage(found->mask);
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   FenxImage& matte = mMasks[kSegMatting];
   Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
-  if (status.ok()) status = resizePixels(plane(mask), plane(VImageF2VImage(*matte)), 1, mContext.threads);
+  if (status.ok()) status = mContext.operations.resizeBilinearGray(found->mask, *matte, mContext.threads);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
     matte.release();
@@ -180,7 +209,7 @@ Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   int number = 0;
   for (const ZAPTMattingObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
     if (object.isValid && object.isBoxValid)
-      vision.matted.add(object.box);
+      vision.matted.add(withinReach(object.box));
     else
       FENX_LOG(Error, "matting %d isValid %d isBoxValid %d", number, object.isValid, object.isBoxValid);
     ++number;

@@ -7,7 +7,7 @@
 #include "fenx/base/log.h"
 #include "fenx/vision/result_document.h"
 #include "fenx/vision/vision_stage.h"
-#include "imagelib/base/saturate.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 namespace {
@@ -35,13 +35,11 @@ template <class Members>
 void exchangeFace(Members& members, Face& face) {
   if (members.has("faceID", true)) members.value("faceID", face.id);
   members.list("faceRect", &face.box.left, 4);
-  // Whole degrees for those who read the document; the pose itself follows.
-  int32_t angles[3];
-  for (int i = 0; i < 3; ++i) {
-    angles[i] = saturate<int32_t>(face.pose[i]);
-    members.value(std::array{"roll", "yaw", "pitch"}[i], angles[i]);
-  }
-  members.value(FIELD(face, score));
+  // For those who read the document; the pose itself follows.
+  members.whole("roll", face.pose[0]);
+  members.whole("yaw", face.pose[1]);
+  members.whole("pitch", face.pose[2]);
+  members.whole("score", face.score);
   members.value(FIELD(face, maskFlag));
   if (members.has("maskRect", true)) members.list("maskRect", &face.maskRect.left, 4);
   members.count("keyPointNum", face.points.count, kMaxKeyPoints);
@@ -81,9 +79,9 @@ void VisionStage::exchange(Members document) {
   infos.count("faceNum", faces.count, kMaxFaces);
   infos.value(FIELD(vision, orientation));
   auto searched = static_cast<int32_t>(std::ranges::find(faces, false, &Face::eyesSearched) - faces.begin());
-  infos.count("silkwormGlassNum", searched, faces.count);
-  exchangeBoxes(infos, "headNum", "headBoxs", mHeads);
-  exchangeBoxes(infos, "bodyNum", "bodyBoxs", mBodies);
+  infos.value("silkwormGlassNum", searched);
+  infos.part(mHeads, [&] { exchangeBoxes(infos, "headNum", "headBoxs", mHeads); });
+  infos.part(mBodies, [&] { exchangeBoxes(infos, "bodyNum", "bodyBoxs", mBodies); });
   for (int i = 0; i < faces.count; ++i) {
     const std::string number = std::to_string(i);
     Members members = infos.object("face" + number);
@@ -91,27 +89,28 @@ void VisionStage::exchange(Members document) {
     exchangeFace(members, face);
     if (i < searched) {
       face.eyesSearched = true;
-      exchangeEyes(members.object("silkworm"), face.id, face.folds);
-      exchangeEyes(members.object("glass"), face.id, face.glasses);
+      members.part(face.folds, [&] { exchangeEyes(members.object("silkworm"), face.id, face.folds); });
+      members.part(face.glasses, [&] { exchangeEyes(members.object("glass"), face.id, face.glasses); });
     }
     if (!members.has("lipSeg", static_cast<bool>(face.lips))) continue;
-    Members lips = members.object("lipSeg");
-    lips.list("box", &face.lips.area.left, 4);
-    lips.image("fenx_lip_seg_" + number, mLips[i]);
-    face.lips = {mLips[i].samples(), face.lips.area, 255};
+    members.part(face.lips, [&] {
+      Members lips = members.object("lipSeg");
+      lips.list("box", &face.lips.area.left, 4);
+      lips.image("fenx_lip_seg_" + number, mLips[i]);
+      face.lips = {mLips[i].samples(), face.lips.area, 255};
+    });
   }
 
-  if (document.has("mattingBox", static_cast<bool>(vision.mask(kSegMatting)))) {
-    document.list("mattingBox", &vision.masks[kSegMatting].area.left, 4);
-    exchangeBoxes(document, "mattingObjNum", "mattingObj", vision.matted);
+  if (Mask& matte = vision.masks[kSegMatting]; document.has("mattingBox", static_cast<bool>(matte))) {
+    document.part(matte, [&] {
+      document.list("mattingBox", &matte.area.left, 4);
+      document.part(vision.matted, [&] { exchangeBoxes(document, "mattingObjNum", "mattingObj", vision.matted); });
+    });
   }
   for (int type = 0; type < kSegTypes; ++type) {
     const std::string name = segTypeName(type);
     Members mask = document.object("seg_" + name);
     mask.image("fenx_seg_" + name, mMasks[type]);
-    int32_t blank = mBlank[type];
-    mask.value("blank", blank);
-    mBlank[type] = blank != 0;
   }
 }
 
@@ -123,7 +122,7 @@ void VisionStage::dumpZAPTParam() {
   FENX_LOG(Debug, "dumpZAPTParam %s", path.c_str());
 }
 
-bool VisionStage::loadZaptResult(const std::string& path) {
+bool VisionStage::loadZaptResult(const std::string& path, const VImageF& image) {
   ResultReader::Source source = {{}, path.substr(0, path.rfind('/') + 1), &mContext.allocator};
   oqe::JsonNode* root = source.json.load(path.c_str());
   if (!root) {
@@ -147,8 +146,9 @@ bool VisionStage::loadZaptResult(const std::string& path) {
   for (int i = 0; i < faces.count; ++i) {
     FENX_LOG(Debug, "face_%d: faceID=%d", i, faces[i].id);
     if (faces[i].id < 0) faces[i].id = i;
+    std::ranges::transform(faces[i].pose, faces[i].pose.begin(), angleOf);
   }
-  publishMasks();
+  publishMasks(image);
   mDone = kAllSteps;
   return true;
 }

@@ -1,6 +1,8 @@
 // What one stage stores, another takes over; what doesn't hold together it refuses.
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 #include <sstream>
@@ -29,7 +31,7 @@ class VisionResultsTest : public VisionTest {
     stage.create({});
     look(stage);
     auto& faces = context_.vision->faces;
-    faces[1].score = 0.93f;
+    faces[1].score = 93.7f;
     faces[0].eyesSearched = faces[1].eyesSearched = true;
     faces[1].glasses = {{2, {3, 4}}, {24, {{{5, 6}}}}, {2, {0.5f, 0.25f}}};
     stage.dumpZAPTParam();
@@ -46,7 +48,12 @@ class VisionResultsTest : public VisionTest {
 
   bool replay(const std::string& document) {
     std::ofstream(path_) << document;
-    return replay_.loadZaptResult(path_);
+    return replay_.loadZaptResult(path_, frame_.srcImg);
+  }
+  // The file that holds a mask of the document, gray and without a gap between its rows.
+  std::string maskFile(const std::string& member) const {
+    const size_t name = document_.find("fenx_", document_.find(member)), start = document_.rfind('"', name) + 1;
+    return folder_.file(document_.substr(start, document_.find('"', name) - start));
   }
 
   std::optional<VisionStage> stage_;  // made when dumps are on
@@ -59,9 +66,9 @@ class VisionResultsTest : public VisionTest {
 
 std::string quoted(const char* text) { return std::string("\"").append(text).append("\""); }
 
-// The document with another value for the first such member. Of an array, its first number.
-std::string with(std::string document, const char* member, const char* value) {
-  const size_t start = document.find(':', document.find(quoted(member))) + 1;
+// The document with another value for the first such member behind another. Of an array, its first number.
+std::string with(std::string document, const char* member, const char* value, const char* behind = "faceInfos") {
+  const size_t start = document.find(':', document.find(quoted(member), document.find(behind))) + 1;
   return document.replace(start, document.find_first_of(",\n", start) - start, value);
 }
 
@@ -83,7 +90,7 @@ TEST_F(VisionResultsTest, storedResultsComeBack) {
     const Face &from = stored.faces[i], &to = read.faces[i];
     EXPECT_EQ(to.id, from.id);
     EXPECT_EQ(to.box.bottom, from.box.bottom);
-    EXPECT_EQ(to.score, from.score);
+    EXPECT_EQ(to.score, std::trunc(from.score));
     EXPECT_EQ(to.pose, from.pose);
     EXPECT_EQ(to.landmarks, 103);
     ASSERT_EQ(to.points.count, 127);
@@ -105,7 +112,7 @@ TEST_F(VisionResultsTest, storedResultsComeBack) {
 }
 
 TEST_F(VisionResultsTest, membersThatMayBeMissing) {
-  for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin", "blank"})
+  for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin"})
     document_ = without(document_, member);
   ASSERT_TRUE(replay(document_));
   EXPECT_EQ(replayed_.vision->faces[1].id, 1);
@@ -114,25 +121,79 @@ TEST_F(VisionResultsTest, membersThatMayBeMissing) {
   EXPECT_TRUE(replayed_.vision->mask(kSegHair));
 }
 
-TEST_F(VisionResultsTest, masksThatNobodyFoundStayUnknown) {
-  ASSERT_TRUE(replay(with(document_, "blank", "1")));
-  EXPECT_FALSE(replayed_.vision->mask(kSegBody));
-  EXPECT_TRUE(replayed_.vision->rawMasks[kSegBody].ppu8Plane[0]);
-  EXPECT_TRUE(replayed_.vision->mask(kSegSkin));
+TEST_F(VisionResultsTest, masksOfOneValueShowNothing) {
+  struct Case {
+    SegmentationType type;
+    const char* member;
+    char value;
+    bool isKnown;
+  };
+  for (const auto& [type, member, value, isKnown] : {Case{kSegBody, "seg_body", '\xff', false},
+                                                     {kSegBody, "seg_body", '\0', true},
+                                                     {kSegSkin, "seg_skin", '\0', false}}) {
+    const std::string samples(std::filesystem::file_size(maskFile(member)), value);
+    std::ofstream(maskFile(member)) << samples;
+    ASSERT_TRUE(replay(document_));
+    EXPECT_EQ(static_cast<bool>(replayed_.vision->mask(type)), isKnown) << member;
+    EXPECT_EQ(*replayed_.vision->rawMasks[type].ppu8Plane[0], static_cast<uint8_t>(value));
+  }
+}
+
+TEST_F(VisionResultsTest, facesTellWhichValueIsSkin) {
+  const std::string path = maskFile("seg_skin");
+  std::stringstream text;
+  text << std::ifstream(path).rdbuf();
+  std::string inverted = text.str();
+  for (char& sample : inverted) sample = static_cast<char>(~sample);
+  std::ofstream(path) << inverted;
+  ASSERT_TRUE(replay(document_));
+  const Mask &stored = context_.vision->mask(kSegSkin), &skin = replayed_.vision->mask(kSegSkin);
+  EXPECT_EQ(stored.subject, 255);
+  EXPECT_EQ(skin.subject, 0);
+  EXPECT_EQ(skin.samples.row(0)[0], 255) << "the bytes stay";
+}
+
+TEST_F(VisionResultsTest, whatAFrameCanDoWithoutMayBeDamaged) {
+  for (const auto& [member, value] : {std::pair{"headNum", "31"},
+                                      {"silkwormGlassNum", "3"},
+                                      {"labelNum", "3"},
+                                      {"pointNum", "25"},
+                                      {"confidenceNum", "-2"},
+                                      {"stride", "[4"},
+                                      {"mattingBox", "[\"x\""},
+                                      {"mattingObjNum", "31"}}) {
+    SCOPED_TRACE(std::string(member) + " " + value);
+    ASSERT_TRUE(replay(with(document_, member, value)));
+    const Vision& vision = *replayed_.vision;
+    const Face& face = vision.faces[0];
+    const bool hasEyes = std::string("labelNum pointNum confidenceNum").find(member) == std::string::npos;
+    EXPECT_EQ(face.folds.labels.count, hasEyes ? context_.vision->faces[0].folds.labels.count : 0);
+    EXPECT_EQ(static_cast<bool>(face.lips), member != std::string("stride"));
+    EXPECT_EQ(static_cast<bool>(vision.mask(kSegMatting)), member != std::string("mattingBox"));
+    EXPECT_EQ(vision.matted.count, std::string(member).starts_with("matting") ? 0 : 4);
+    EXPECT_TRUE(vision.mask(kSegBody));
+  }
 }
 
 TEST_F(VisionResultsTest, aDamagedDocumentIsRefusedWhole) {
-  for (const auto& [member, value] :
-       {std::pair{"faceNum", "31"}, {"faceNum", "-1"},        {"faceNum", "3"},
-        {"silkwormGlassNum", "3"},  {"headNum", "31"},        {"keyPoints", "[2147483647"},
-        {"keyPointNum", "201"},     {"keyPointNum", "128"},   {"keyPointConfsNum", "21"},
-        {"keyPartNum", "11"},       {"labelNum", "3"},        {"pointNum", "25"},
-        {"confidenceNum", "-2"},    {"mattingObjNum", "31"},  {"stride", "[4"},
-        {"stride", "[100000"},      {"height", "2000000000"}, {"format", "99"},
-        {"format", "18"},           {"name", "\"missing\""}}) {
+  for (const auto& [member, value] : {std::pair{"faceNum", "31"},
+                                      {"faceNum", "-1"},
+                                      {"faceNum", "3"},
+                                      {"keyPoints", "[2147483647"},
+                                      {"keyPointNum", "201"},
+                                      {"keyPointNum", "128"},
+                                      {"keyPointConfsNum", "21"},
+                                      {"keyPartNum", "11"},
+                                      {"stride", "[4"},
+                                      {"stride", "[100000"},
+                                      {"height", "2000000000"},
+                                      {"format", "99"},
+                                      {"format", "18"},
+                                      {"name", "\"missing\""}}) {
     SCOPED_TRACE(std::string(member) + " " + value);
     ASSERT_TRUE(replay(document_));
-    EXPECT_FALSE(replay(with(document_, member, value)));
+    const bool isOfMask = document_.find(quoted(member)) > document_.find("lipSeg");
+    EXPECT_FALSE(replay(with(document_, member, value, isOfMask ? "seg_body" : "faceInfos")));
     EXPECT_EQ(replayed_.vision->faces.count, 0);
     EXPECT_FALSE(replayed_.vision->mask(kSegBody));
   }

@@ -10,6 +10,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/vision/library_records.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/outline/outline_record.h"
 
 namespace kelo {
 namespace {
@@ -26,21 +27,36 @@ constexpr ZaptQuestion kClassify = {kZAPTAbility4ClsFaceAttr, "zaptClientProcess
                                     "data is nullptr!"};
 
 // The library's coordinates are those of pixel centres.
-int32_t pixelOf(float coordinate) { return saturate<int32_t>(double{coordinate} + 0.5); }
+int32_t pixelOf(float coordinate) { return withinReach(saturate<int32_t>(double{coordinate} + 0.5)); }
 
-void storeOutline(const ZAPTOutline& outline, std::span<const ZAPTPoint> points, Face& face) {
-  const auto count = static_cast<int32_t>(points.size());
+// What lasts of an outline when the next question replaces the answer.
+struct FoundOutline {
+  explicit FoundOutline(const ZAPTOutline& outline) : isValid(outline.isValid != 0) {
+    const auto list = libraryList(outline.points, outline.pointNum, kMaxKeyPoints);
+    points.assign(list.begin(), list.end());
+    const auto count = static_cast<int32_t>(points.size());
+    scores.assign(libraryList(outline.scores, count, count));
+    confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
+  }
+
+  bool isValid;
+  std::vector<ZAPTPoint> points;
+  List<float, kMaxKeyPoints> scores;
+  List<float, kMaxKeyPointConfs> confidences;
+};
+
+void store(const FoundOutline& outline, const ZAPTPose& pose, Face& face) {
+  const auto count = static_cast<int32_t>(outline.points.size());
   face.points.count = face.scores.count = count;
-  std::ranges::transform(points, face.points.begin(), [](ZAPTPoint point) {
+  std::ranges::transform(outline.points, face.points.begin(), [](ZAPTPoint point) {
     return OutlinePoint{pixelOf(point.x), pixelOf(point.y)};
   });
-  std::ranges::copy(libraryList(outline.scores, count, count), face.scores.begin());
-  face.confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
+  std::ranges::copy(outline.scores, face.scores.begin());
+  face.confidences.assign(outline.confidences);
   face.landmarks = namedPoints(count);
-}
-
-void storePose(const ZAPTPose& pose, Face& face) {
-  face.pose = {static_cast<float>(pose.roll), static_cast<float>(pose.yaw), static_cast<float>(pose.pitch)};
+  int angle = 0;
+  for (const int32_t degrees : {pose.roll, pose.yaw, pose.pitch})
+    face.pose[angle++] = angleOf(static_cast<float>(degrees));
 }
 
 // A face that the library can't judge counts as a statue, which is left as it is.
@@ -88,7 +104,7 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
     if (!found->isValid) return {};
     int number = 0;
     for (const ZAPTObject& object : libraryList(found->objs, found->objNum, kMaxFaces)) {
-      const VRECT& box = object.box;
+      const VRECT box = withinReach(object.box);
       FENX_LOG(Debug, "mod obj %d, type %d isValid %d ltrb %d %d %d %d", number, object.type, object.isValid, box.left,
                box.top, box.right, box.bottom);
       ++number;
@@ -123,32 +139,30 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
     std::array<VRECT, kMaxFaces> rects;
     std::ranges::transform(faces, rects.begin(), &Face::box);
 
-    const ZAPTPoses* poses = nullptr;
-    const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
-    KELO_RETURN_IF_ERROR(mClient.ask(kFindPoses, poseInput, poses));
-    FENX_LOG(Debug, "poseData %p objPoses %p data->objNum %d isValid %d", poses, poses->objPoses, poses->objNum,
-             poses->isValid);
-    const auto poseList = libraryList(poses->objPoses, poses->objNum, faces.count);
-    const std::vector<ZAPTPose> known(poseList.begin(), poseList.end());  // the next question replaces the answer
-
     const ZAPTOutlines* outlines = nullptr;
     const ZAPTOutlineInput outlineInput = {
         .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
     KELO_RETURN_IF_ERROR(mClient.ask(kFindOutlines, outlineInput, outlines));
     FENX_LOG(Debug, "data %p objPtses %p data->objNum %d isValid %d", outlines, outlines->objPtses, outlines->objNum,
              outlines->isValid);
-    const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, static_cast<int32_t>(known.size()));
-    for (size_t i = 0; i < outlineList.size(); ++i) {
-      const ZAPTOutline& outline = outlineList[i];
-      const ZAPTPose& pose = known[i];
+    const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, faces.count);
+    std::vector<FoundOutline> found(outlineList.begin(), outlineList.end());
+
+    const ZAPTPoses* poses = nullptr;
+    const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
+    KELO_RETURN_IF_ERROR(mClient.ask(kFindPoses, poseInput, poses));
+    FENX_LOG(Debug, "poseData %p objPoses %p data->objNum %d isValid %d", poses, poses->objPoses, poses->objNum,
+             poses->isValid);
+    const auto poseList = libraryList(poses->objPoses, poses->objNum, static_cast<int32_t>(found.size()));
+    for (size_t i = 0; i < poseList.size(); ++i) {
+      FoundOutline& outline = found[i];
+      const ZAPTPose& pose = poseList[i];
       const bool isKnown = outline.isValid && pose.isValid;
-      FENX_LOG(Debug, "face %zu roll %d yaw %d pitch %d pointNum %d partNum %d Pt isValid %d pose isValid %d", i,
-               pose.roll, pose.yaw, pose.pitch, outline.pointNum, isKnown, outline.isValid, pose.isValid);
+      FENX_LOG(Debug, "face %zu roll %d yaw %d pitch %d pointNum %zu partNum %d Pt isValid %d pose isValid %d", i,
+               pose.roll, pose.yaw, pose.pitch, outline.points.size(), isKnown, outline.isValid, pose.isValid);
       if (!isKnown) continue;
-      const auto points = libraryList(outline.points, outline.pointNum, kMaxKeyPoints);
-      storeOutline(outline, points, faces.items[i]);
-      storePose(pose, faces.items[i]);
-      mOutlines[i].assign(points.begin(), points.end());
+      store(outline, pose, faces.items[i]);
+      mOutlines[i] = std::move(outline.points);
     }
     return {};
   });
@@ -187,9 +201,12 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
       return {};
     }
     const auto lips = libraryList(found->objs, found->objNum, faces.count);
-    for (size_t i = 0; i < lips.size(); ++i)
-      if (lips[i].isValid && keep(lips[i].image, mLips[i]).ok())
-        faces.items[i].lips = {mLips[i].samples(), lips[i].box, 255};
+    for (size_t i = 0; i < lips.size(); ++i) {
+      if (!lips[i].isValid) continue;
+      const Status status = keep(lips[i].image, mLips[i]);
+      if (status == Cause::kNoMemory) return status;
+      if (status.ok()) faces.items[i].lips = {mLips[i].samples(), withinReach(lips[i].box), 255};
+    }
     return {};
   });
 }

@@ -41,8 +41,9 @@ class VisionStage {
   // The next frame finds its own.
   void endFrame() { mDone = 0; }
 
-  // Stored results in place of all the steps. False when the document can't be used; nothing is then kept of it.
-  bool loadZaptResult(const std::string& path);
+  // Stored results in place of all the steps, for a picture of the size that they were found in. False when the
+  // document can't be used; nothing is then kept of it.
+  bool loadZaptResult(const std::string& path, const VImageF& image);
   // Stores the frame's results for loadZaptResult where dumps are on.
   void dumpZAPTParam();
   // Lets go of all masks and forgets all faces.
@@ -70,7 +71,7 @@ class VisionStage {
   Status processPortraitMatting(const KeloFenxProcParam& frame);
   Status acquireSegImages(int32_t width, int32_t height);
   Status keep(const VImageF& image, FenxImage& holder);
-  void publishMasks();
+  void publishMasks(const VImageF& image);
   template <class Members>
   void exchange(Members document);
 
@@ -85,7 +86,6 @@ class VisionStage {
 
   // What the masks of `vision` show.
   std::array<FenxImage, kSegTypes> mMasks;
-  std::array<bool, kSegTypes> mBlank = {};  // nothing was found for it
   std::array<FenxImage, kMaxFaces> mLips;
 };
 

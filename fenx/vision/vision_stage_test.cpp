@@ -115,6 +115,7 @@ TEST_F(VisionStageTest, aMissingAnswerLeavesItsResultsEmpty) {
   for (const Case& test :
        {Case{"fail outline", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFaceOutline failed!", outline},
         {"missing outline", Cause::kFailed, "data is nullptr!", outline},
+        {"fail outline\nfail pose", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFaceOutline failed!", outline},
         {"invalid outline 0", Cause::kNone, nullptr, outline},
         {"fail pose", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFacePose failed!", outline},
         {"missing pose", Cause::kFailed, "poseData is nullptr!", outline},
@@ -167,6 +168,16 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
   EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 90).ok());
   EXPECT_EQ(faces().count, 1);
   EXPECT_EQ(context_.vision->orientation, 90);
+}
+
+TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
+  script_.write("face -2147483648 300 2147483647 500\noutline 3e9 -3e9\npose 5 2147483647 -361");
+  look();
+  ASSERT_EQ(faces().count, 1);
+  const Face& face = faces()[0];
+  EXPECT_EQ(widthOf(face.box), 1 << 21);
+  EXPECT_EQ(face.points[0], (OutlinePoint{1 << 20, -(1 << 20)}));
+  EXPECT_THAT(face.pose, ElementsAre(5, 0, 0));
 }
 
 TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {

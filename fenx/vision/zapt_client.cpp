@@ -1,9 +1,6 @@
 #include "fenx/vision/zapt_client.h"
 
-#include <string>
-
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/runtime_library.h"
 
@@ -27,11 +24,10 @@ void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
     FENX_LOG(Error, "zaptSessionCreate failed");
     return;
   }
-  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
-  const std::string dumpPath = debugger.getDumpPath(kDumpKey), dumpPrefix = debugger.getDumpFilePrefix(kDumpKey);
+  const DumpPlace dumps = dumpPlace();
   const ZAPTClientParam client = {.name = "fenx",
-                                  .dumpPath = dumpPath.c_str(),
-                                  .dumpPrefix = dumpPrefix.c_str(),
+                                  .dumpPath = dumps.folder.c_str(),
+                                  .dumpPrefix = dumps.prefix.c_str(),
                                   .cpuMask = param.cpuMask,
                                   .logLevel = param.logLevel,
                                   .dump = dumpEnable};

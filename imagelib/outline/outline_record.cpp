@@ -13,12 +13,6 @@ std::span<const T> valuesOf(const T* values, int32_t perFace, int face) {
   return {values + int64_t{perFace} * face, static_cast<size_t>(perFace)};
 }
 
-// Beyond every picture, and still so near that sums of a few places fit an integer.
-int32_t place(int32_t coordinate) {
-  constexpr int32_t kFarthest = 1 << 20;
-  return std::clamp(coordinate, -kFarthest, kFarthest);
-}
-
 }  // namespace
 
 Status checkOutlines(const VOUTLINES* outlines) {
@@ -29,6 +23,15 @@ Status checkOutlines(const VOUTLINES* outlines) {
 
 float angleOf(float degrees) { return std::abs(degrees) <= 360 ? degrees : 0; }
 
+int32_t withinReach(int32_t coordinate) {
+  constexpr int32_t kFarthest = 1 << 20;
+  return std::clamp(coordinate, -kFarthest, kFarthest);
+}
+
+VRECT withinReach(const VRECT& box) {
+  return {withinReach(box.left), withinReach(box.top), withinReach(box.right), withinReach(box.bottom)};
+}
+
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   if (!outlines.pptOutlines || outlines.iOutlineNumOneFace < 1) return 0;
   const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
@@ -36,7 +39,7 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
     Face& face = faces[i];
     const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines);
     face.setPoints(valuesOf(points, outlines.iOutlineNumOneFace, i));
-    for (OutlinePoint& point : face.points) point = {place(point.x), place(point.y)};
+    for (OutlinePoint& point : face.points) point = {withinReach(point.x), withinReach(point.y)};
     face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
     const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
     std::transform(pose.begin(), pose.begin() + std::min<ptrdiff_t>(std::ssize(pose), std::ssize(face.pose)),

@@ -33,8 +33,7 @@ __attribute__((format(printf, 1, 2))) void record(const char* format, ...) {
 }
 
 struct Retoucher {
-  std::vector<PowerFace> faces;
-  std::vector<int32_t> faceIds;  // of all faces, in the order of the tool's entries
+  std::vector<PowerFace> faces;  // in the order of the tool's entries
   int32_t skinSoften = 0;
   bool keepsMoles = true;
   std::atomic<bool> aborted = false;
@@ -133,13 +132,6 @@ int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
     case kPowerDumpPrefix:
       record("setParam 0x%x: %s", key, static_cast<const char*>(value));
       return 0;
-    case kPowerAttributes: {
-      const auto& attributes = *static_cast<const PowerAttributes*>(value);
-      retoucher.faceIds.clear();
-      for (int i = 0; i < attributes.count; ++i) retoucher.faceIds.push_back(attributes.entries[i].faceID);
-      record("setParam 0x%x: %d", key, attributes.count);
-      return 0;
-    }
     case kPowerSkinSoften:
       retoucher.skinSoften = *static_cast<const int32_t*>(value);
       break;
@@ -175,8 +167,7 @@ int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* 
   auto& retoucher = *static_cast<Retoucher*>(handle);
   record("toolProcess: %d", tool->count);
   return retouch(retoucher, images, [&](const PowerFace& face) {
-    const auto found = std::find(retoucher.faceIds.begin(), retoucher.faceIds.end(), face.faceID);
-    const auto index = found - retoucher.faceIds.begin();
+    const auto index = &face - retoucher.faces.data();
     if (index >= tool->count) return Wishes{{.face = &face}, 0};
     const PowerToolEntry& entry = tool->entries[index];
     return Wishes{{.face = &face,
