@@ -86,15 +86,15 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
   for (const MakeupTemplate& templ : set) {
     const VImage& artwork = *templ.pTemplImg;
     if (isTooLarge(templ))
-      makeupLog.error("%s, template %#x is too large: %d x %d !!!\n", __func__, templ.iType, artwork.i32Width,
-                      artwork.i32Height);
+      makeupLog.error("%s, template %#x is too large: %d x %d !!!\n", "KELOFM_UpdateMakeupTemplate", templ.iType,
+                      artwork.i32Width, artwork.i32Height);
     if (!isLeftOut(templ)) KELO_RETURN_IF_ERROR(copyOf(templ, added.emplace_back()));
   }
   if (added.empty()) return Cause::kInvalid;
   // An eyelight without a clip has the built-in one.
   const auto isKnown = [&](int32_t type) { return has(added, type) || has(templates_, type); };
   if (isKnown(kMakeupEyelight) && !isKnown(kMakeupEyelightClip)) {
-    makeupLog.progress("%s lEyelightFlag = %d, lEyelightClipFlag = %d !!!\n", __func__, 1, 0);
+    makeupLog.progress("_GetTemplateBak lEyelightFlag = 1, lEyelightClipFlag = 0 !!!\n");
     for (int side = 0; side < 2; ++side) KELO_RETURN_IF_ERROR(makeEyelightClip(side, added.emplace_back()));
   }
 

@@ -201,7 +201,7 @@ Status readTemplates(std::span<const uint8_t> file, TemplateSet& templates) {
   KELO_RETURN_IF_ERROR(read.create());
   constexpr StepLines kLines = {nullptr, "%s res=%d, timecost %8.3f ms\n"};
   KELO_RETURN_IF_ERROR(
-      guarded([&] { return logged(kLines, __func__, [&] { return TemplateReader(file, read).read(); }); }));
+      guarded([&] { return logged(kLines, "readTemplates", [&] { return TemplateReader(file, read).read(); }); }));
   templates = std::move(read);
   return {};
 }
