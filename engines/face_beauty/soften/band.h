@@ -15,7 +15,6 @@ class SoftenBand {
   void write(const VImage& image) const;
 
  private:
-  BandPlace place_ = {};
   bool hasChroma_ = false;
   BandPyramid luma_, u_, v_;
 };

@@ -1,5 +1,5 @@
-// Skin soften: blotches, shine and coarse texture of the skin calm down, pores and the shape of the face remain. The
-// skin's colour is corrected on the way.
+// Skin soften: blotches, shine and texture of the skin calm down, the shape of the face remains. The skin's colour is
+// corrected on the way.
 #pragma once
 
 #include "engines/face_beauty/common/feature.h"

@@ -10,7 +10,9 @@
 #include "engines/face_beauty/soften/band.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
+#include "imagelib/base/exception_guard.h"
 #include "kelo/thread_pool.h"
+#include "testing/failing_memory.h"
 
 namespace kelo {
 namespace {
@@ -319,6 +321,32 @@ TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
     EXPECT_GT(softened.frame.changes(700, 1100), 5000);
     softened.frame.faces.resize(1);
     EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  }
+}
+
+TEST(SkinSoften, isWholeOrFailsWhenMemoryRunsOut) {
+  Portrait portrait(200, 240);
+  Softened softened(portrait, 100);
+  ASSERT_TRUE(softened.status.ok());
+  TestFrame& frame = softened.frame;
+  Face& face = frame.faces[0];
+  face.glasses.labels.assign(std::array{1, 0});
+  for (int i = 0; i < 24; ++i) {
+    const double angle = 2 * M_PI * (i % 12) / 12;
+    face.glasses.points.add({face.points[96].x - static_cast<int>(20 * std::cos(angle)),
+                             face.points[96].y - static_cast<int>(14 * std::sin(angle))});
+  }
+  const auto soften = [&] {
+    copyPlanes(*frame.before, *frame.image);
+    return guarded([&] { return frame.run(kSoftenFeature); });
+  };
+  ASSERT_TRUE(soften().ok());
+  testing::GuardedImage whole(kPixelNV21, 200, 240);
+  copyPlanes(*frame.image, *whole);
+  constexpr int kStep = 5;
+  for (testing::FailingMemory memory(kStep); memory.nextRound();) {
+    const Status status = memory.during(soften);
+    EXPECT_TRUE(status.ok() ? testing::samePixels(plane(*frame.image), plane(*whole)) : status == Cause::kNoMemory);
   }
 }
 
