@@ -50,6 +50,8 @@ class ParamReader {
     text = section_[key].text(text);
     return true;
   }
+  // For a document that wants lists of another length ignored.
+  bool hasList(const char* key, size_t size) const { return section_[key].size() == static_cast<int>(size); }
   // Lists may go on beyond what is asked for.
   bool list(const char* key, std::span<int32_t> values) {
     const JsonValue list = section_[key];
@@ -105,6 +107,7 @@ class ParamWriter {
     return this->text(key, names[static_cast<size_t>(value)]);
   }
   bool text(const char* key, const std::string& text);
+  static bool hasList(const char*, size_t) { return true; }
   bool list(const char* key, std::span<const int32_t> values);
   template <class Value>
   bool names(const char* key, Names names, std::span<Value> values) {

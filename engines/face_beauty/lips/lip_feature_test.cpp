@@ -249,6 +249,23 @@ TEST(LipSoftenParam, isMixedForALevel) {
   }
 }
 
+TEST(LipSoftenParam, isReadAsItWasWritten) {
+  const LipSoftenParam built = lipSoftenLoadParam(75);
+  EXPECT_TRUE(built.bDeLipWrinkles);
+  LipSoftenParam read;
+  EXPECT_TRUE(ParseJson(lipSoftenParamToJson(built).c_str(), read).ok());
+  EXPECT_TRUE(read == built);
+}
+
+TEST(LipSoftenParam, leavesOutListsOfAnotherLength) {
+  LipSoftenParam param = lipSoftenLoadParam(50), expected = param;
+  expected.guideLevel = {7, 8, 9};
+  const char* text =
+      R"({"lipSoften": {"NLFilterType": ["none"], "NLLevel": [1, 2], "guideRadius": [1, 2, 3, 4], "guidelevel": [7, 8, 9]}})";
+  EXPECT_TRUE(ParseJson(text, param).ok());
+  EXPECT_TRUE(param == expected);
+}
+
 TEST(LipSoftenParam, staysAfterABadDocument) {
   LipSoftenParam param = {.currentPyNum = 2};
   for (const char* text : {"", "{}", R"({"lipSoften": {"currentPyNum": 6}})", R"({"lipSoften": {"currentPyNum": 0}})",

@@ -1,18 +1,16 @@
 #include "engines/face_beauty/lips/lip_soften_param.h"
 
-#include <algorithm>
 #include <span>
-#include <string_view>
-#include <utility>
 
 #include "engines/face_beauty/common/built_in_param.h"
-#include "imagelib/base/json_document.h"
+#include "engines/face_beauty/common/param_document.h"
 
 namespace kelo {
 namespace {
 
 // For level 50.
 constexpr const char* kMild = R"({"lipSoften": {
+  "bDeLipWrinkles": true,
   "currentPyNum": 3,
   "NLFilterType": ["NL_8", "SNL_8", "NL_8"],
   "NLLevel": [0, 20, 60],
@@ -22,6 +20,7 @@ constexpr const char* kMild = R"({"lipSoften": {
 
 // For level 100.
 constexpr const char* kStrong = R"({"lipSoften": {
+  "bDeLipWrinkles": true,
   "currentPyNum": 3,
   "NLFilterType": ["NL_8", "SNL_8", "NL_8"],
   "NLLevel": [0, 90, 80],
@@ -29,32 +28,32 @@ constexpr const char* kStrong = R"({"lipSoften": {
   "guideLevel": [50, 0, 0],
   "guideRadius": [12, 0, 0]}})";
 
-constexpr std::string_view kFilters[] = {"NONE", "NL_4", "NL_8", "SNL_4", "SNL_8"};
-
-constexpr std::pair<const char*, LipSoftenParam::PerLevel<int32_t> LipSoftenParam::*> kLists[] = {
-    {"NLLevel", &LipSoftenParam::NLLevel},
-    {"NLNoiseLevel", &LipSoftenParam::NLNoiseLevel},
-    {"guideLevel", &LipSoftenParam::guideLevel},
-    {"guideRadius", &LipSoftenParam::guideRadius},
-};
+constexpr const char* kSection = "lipSoften";
 
 }  // namespace
 
-Status ParseJson(const char* text, LipSoftenParam& param) {
-  const JsonDocument document(text);
-  const JsonValue section = document.root()["lipSoften"];
-  LipSoftenParam read;
-  read.currentPyNum = section["currentPyNum"].number();
-  if (read.currentPyNum < 1 || read.currentPyNum > LipSoftenParam::kMaxLevels) return Cause::kInvalid;
-  for (int i = 0; i < read.currentPyNum; ++i) {
-    const auto* filter = std::ranges::find(kFilters, section["NLFilterType"].item(i).text("NONE"));
-    if (filter == std::end(kFilters)) return Cause::kInvalid;
-    read.NLFilterType[i] = static_cast<int32_t>(filter - kFilters);
-  }
-  for (const auto& [key, member] : kLists) section[key].read(std::span(read.*member).first(read.currentPyNum));
-  param = read;
-  return {};
+template <class Fields>
+bool exchange(Fields& fields, LipSoftenParam& param) {
+  if (!fields.value("bDeLipWrinkles", param.bDeLipWrinkles, param.bDeLipWrinkles) ||
+      !fields.value("currentPyNum", param.currentPyNum, param.currentPyNum) || param.currentPyNum < 1 ||
+      param.currentPyNum > LipSoftenParam::kMaxLevels)
+    return false;
+  const auto levels = static_cast<size_t>(param.currentPyNum);
+  // Lists of another length are left out.
+  const auto list = [&](const char* key, LipSoftenParam::PerLevel<int32_t>& values) {
+    return !fields.hasList(key, levels) || fields.list(key, std::span(values).first(levels));
+  };
+  const std::span filters = std::span(param.NLFilterType).first(levels);
+  if (fields.hasList("NLFilterType", levels) && !fields.names("NLFilterType", kFilterNames, filters)) return false;
+  return list("NLLevel", param.NLLevel) && list("NLNoiseLevel", param.NLNoiseLevel) &&
+         list("guideLevel", param.guideLevel) && list("guideRadius", param.guideRadius);
 }
+
+Status ParseJson(const char* text, LipSoftenParam& param) {
+  return JsonDocument(text).root()[kSection] ? readParam(text, kSection, param) : Cause::kInvalid;
+}
+
+std::string lipSoftenParamToJson(const LipSoftenParam& param) { return writeParam(kSection, param); }
 
 LipSoftenParam lipSoftenLoadParam(int level) {
   static const LipSoftenParam mild = builtInParam(ParseJson, kMild), strong = builtInParam(ParseJson, kStrong);

@@ -16,12 +16,12 @@ constexpr Tint kMild = {0, -11, 5}, kStrong = {-11, -17, 15};
 constexpr Tint kMaleMild = {-3, 2, 1}, kMaleStrong = {-4, -2, 9};
 
 // Greys stay: teeth and the shine on lips. Dark lips change as much as their own brightness allows; in a dark scene all
-// change by half.
+// but the darkest change by half.
 float shareOf(int b, int g, int r, bool isDarkScene) {
   const auto [least, most] = std::minmax({b, g, r});
   const float saturation = static_cast<float>(most - least) / static_cast<float>(std::max(most, 1));
   const float light = static_cast<float>(b + 2 * g + r) / (4 * 256);
-  const float allowed = isDarkScene ? 0.5f : std::min(light / 0.45f, 1.0f);
+  const float allowed = isDarkScene ? std::min(light / 0.3f, 0.5f) : std::min(light / 0.45f, 1.0f);
   return std::clamp(10 * saturation - 1, 0.0f, 1.0f) * std::min(4 * (1 - light), allowed);
 }
 
