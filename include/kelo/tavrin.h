@@ -186,7 +186,7 @@ KELO_API int32_t keloTavrinFilterProcess(TavrinFilter* engine, GLTextureArg inpu
 #ifdef __cplusplus
 
 namespace kelo {
-class TavrinEngine;
+struct TavrinEngine;
 }
 
 namespace tavrin {
