@@ -12,11 +12,13 @@ namespace kelo {
 
 class CallTimer {
  public:
-  CallTimer(const EngineLog& log, const char* function) : log_(log), function_(function) {}
+  // The ending gets the function, the result and the milliseconds.
+  CallTimer(const EngineLog& log, const char* function, const char* ending = "\t%s End! res=%d, time=%.2fms\n")
+      : log_(log), function_(function), ending_(ending) {}
 
   // Returns the result: `return timer.end(result)`.
   int64_t end(int64_t result) const {
-    log_.progress("\t%s End! res=%d, time=%.2fms\n", function_, static_cast<int>(result), milliseconds());
+    log_.progress(ending_, function_, static_cast<int>(result), milliseconds());
     return result;
   }
   // For what ends the same way whatever came of it.
@@ -29,6 +31,7 @@ class CallTimer {
 
   const EngineLog& log_;
   const char* function_;
+  const char* ending_;
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 

@@ -45,15 +45,20 @@ struct RetouchedEye {
   const VBLK* cover = nullptr;  // null until the eye is done
 };
 
+Status copyEye(const BeautyFrame& frame, const VRECT& rect, OwnedImage& copy) {
+  KELO_TIME_STAGE(beautyLog, "get eye region data NV21");
+  KELO_RETURN_IF_ERROR(copy.create(frame.pool, widthOf(rect), heightOf(rect), kPixelNV21));
+  copyPlanes(imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)), *copy);
+  return {};
+}
+
 // An eye that is too small stays without a cover.
 Status processOneFaceEye(const BeautyFrame& frame, const Face& face, Eye eye, const EyeLevels& levels, double light,
                          RetouchedEye& out) {
   const Status found =
       createWarpedMask(frame.pool, face.outline(), eye, frame.image.i32Width, frame.image.i32Height, out.mask);
   if (!found.ok()) return found == Cause::kInvalid ? Status() : found;
-  const VRECT& rect = out.mask.rect;
-  KELO_RETURN_IF_ERROR(out.image.create(frame.pool, widthOf(rect), heightOf(rect), kPixelNV21));
-  copyPlanes(imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)), *out.image);
+  KELO_RETURN_IF_ERROR(copyEye(frame, out.mask.rect, out.image));
 
   if (levels.shine > 0) KELO_RETURN_IF_ERROR(sharpenPyramid(frame.pool, levels.clarity, *out.image));
   out.cover = out.mask.open.get();
@@ -81,9 +86,9 @@ bool isWanted(const BeautyFrame& frame) {
 }
 
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\tOZK_eyebrighten/irisShine start! Eyebrighten Version = %s, IrisShine Version = %s\n",
-                     "OZK_eyeBrighten_1.0.4", "OZK_irisShine_1.0.2");
-  const CallTimer timer(beautyLog, "OZKFB_eye_brighten_process");
+  imageLog.progress("\tOZK_eyebrighten/irisShine start! Eyebrighten Version = %s, IrisShine Version = %s\n",
+                    "OZK_eyeBrighten_1.0.4", "OZK_irisShine_1.0.2");
+  const CallTimer timer(imageLog, "OZK_eyebrighten/irisShine", "\t%s end! res = %d, time = %.2fms\n");
   const auto faces = static_cast<int>(frame.faces.size());
   for (int i = 0; i < faces; ++i) {
     const EyeLevels levels = levelsOf(frame.levels(i));

@@ -56,8 +56,8 @@ bool isWanted(const BeautyFrame& frame) {
 
 // A face that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\tOZK_lipbeauty start! lipbeauty Version = %s\n", "OZK_lipBeauty_2.0.1");
-  const CallTimer timer(beautyLog, "OZKFB_lip_beauty_process");
+  imageLog.progress("\tOZK_lipbeauty start! lipbeauty Version = %s\n", "OZK_lipBeauty_2.0.1");
+  const CallTimer timer(imageLog, "OZK_lipbeauty", "\t%s end! res = %d, time = %.2fms\n");
   Status firstFailure;
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     const Face& face = frame.faces[i];

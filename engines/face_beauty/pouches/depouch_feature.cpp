@@ -44,15 +44,19 @@ Status shrink(void* pool, int halvings, OwnedBlock& mask) {
   return {};
 }
 
+void logStep(const char* step, int eye) { imageLog.progress("_Depouch_Single_%s leftlog = %d \n", step, eye == 0); }
+
 Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int level, Pouch& pouch) {
   PlacedMask placed;
   if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
     return status == Cause::kNoMemory ? status : Status();
+  logStep("CreateSingleMask is end", eye);
   const int left = placed.corner.x & ~1, top = placed.corner.y & ~1;
   const int width = placed.mask->i32Width & ~1, height = placed.mask->i32Height & ~1;
   const bool isInside =
       left >= 0 && top >= 0 && left + width <= frame.image.i32Width && top + height <= frame.image.i32Height;
   if (!isInside || width == 0 || height == 0) return {};
+  logStep("GetROI is end", eye);
   placed.mask->i32Width = width;
   placed.mask->i32Height = height;
 
@@ -66,6 +70,7 @@ Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int le
                               .fillsShadows = halvings > 2};
   status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());
   pouch.isRepaired = status.ok();
+  if (status.ok()) logStep("PouchRepair_BGR is end", eye);
   return status;
 }
 
@@ -87,8 +92,8 @@ bool isWanted(const BeautyFrame& frame) {
 
 // A pouch that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Depouch_Process", "OZK_Depouch_1.0.18", "Aug 16 2024");
-  const CallTimer timer(beautyLog, "OZKFB_Depouch_Process");
+  imageLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Depouch_Process", "OZK_Depouch_1.0.18", "Aug 16 2024");
+  const CallTimer timer(imageLog, "OZKFB_Depouch_Process");
   const auto faces = static_cast<int>(frame.faces.size());
   const auto levelOf = [&](int face) {
     const FaceBeautyParam& param = frame.levels(face);
@@ -105,10 +110,12 @@ Status process(const BeautyFrame& frame) {
     const Face& face = frame.faces[i / kEyes];
     const int level = levelOf(i / kEyes);
     if (level == 0) return;
-    if (isSeen(face))
-      results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
-    else
-      logSkipped("OZKFB_Depouch_Process", i / kEyes, face);
+    if (!isSeen(face)) return logStep("bLeftConfidenceFlag or bRightConfidenceFlag = 0", i % kEyes);
+    constexpr const char* kSingle = "_DepouchSingleProcess";
+    imageLog.progress("          %s Start!\n", kSingle);
+    const CallTimer timer(imageLog, kSingle, "          %s End! res=%d, time=%.2fms\n");
+    results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
+    timer.end(resultOf(results[i]));
   });
   Status firstFailure;
   for (int i = 0; i < faces; ++i) {

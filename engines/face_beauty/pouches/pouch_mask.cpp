@@ -94,13 +94,22 @@ Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) 
   if (face.eyesSearched)
     for (OutlinePoint& anchor : anchors) anchor.y += kCloser;
   AffineTransform toTemplate;
-  KELO_RETURN_IF_ERROR(toTemplate.set(place, anchors));
+  if (const Status status = toTemplate.set(place, anchors); !status.ok()) {
+    imageLog.error("_Depouch_Single pptKeys 0==1 \n");
+    return status;
+  }
 
   std::vector<uint8_t> pixels = pouch.copy();
   const Plane templ = templatePlane(pixels);
-  if (hasFold(face.folds, eye)) weaken(templ, placed(face.folds.pointsOf(eye), toTemplate), 0, 90);
-  if (face.glasses.isAt(eye) && face.glasses.pointsOf(eye).size() == 12)
+  if (hasFold(face.folds, eye)) {
+    imageLog.progress("_______Depouch_Single _ResetMask silkworm protection start \n");
+    weaken(templ, placed(face.folds.pointsOf(eye), toTemplate), 0, 90);
+  }
+  if (face.glasses.isAt(eye) && face.glasses.pointsOf(eye).size() == 12) {
+    imageLog.progress("_______Depouch_Single _ResetMask glass protection start \n");
     weaken(templ, placed(face.glasses.pointsOf(eye).last(5), toTemplate), kHeight, 100);
+  }
+  imageLog.progress("____Depouch_Single CreateWarpedMaskBy3Pts start \n");
   return warpedMask(pool, {}, anchors, place, {pixels.data(), kWidth, kWidth, kHeight}, 0, mask);
 }
 
