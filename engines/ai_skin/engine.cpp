@@ -232,7 +232,9 @@ Status AISkinEngine::takeResults() {
   constexpr std::chrono::seconds kLongestWait(1);  // for a process() that is still to come
   std::unique_lock lock(mutex_);
   if (!enabled_ || works_.empty()) return Cause::kNoPixels;
-  if (!started_.wait_for(lock, kLongestWait, [this] { return stage_ >= Stage::kProcessed; }))
+  // By this clock, since older phones can't wait by another.
+  const auto end = std::chrono::system_clock::now() + kLongestWait;
+  if (!started_.wait_until(lock, end, [this] { return stage_ >= Stage::kProcessed; }))
     aiSkinLog.error("keloAISkinSyncState Invalid Time !!! \n");
   if (stage_ != Stage::kProcessed || !running_.valid()) return Cause::kWrongState;
   stage_ = Stage::kFinished;

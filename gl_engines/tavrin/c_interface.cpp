@@ -1,12 +1,12 @@
 // The engine's functions for C: they check that there is one, and call those of the class.
 #include <algorithm>
-#include <atomic>
 #include <tuple>
 #include <utility>
 
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "gl_engines/tavrin/tavrin_result.h"
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/shared_word.h"
 #include "kelo/tavrin.h"
 
 using namespace kelo;
@@ -17,11 +17,9 @@ struct TavrinFilter {
   tavrin::TavrinFilterInterface engine;
 };
 
-void TAVRINFILTER_SetDebugLevel(long level) {
-  std::atomic_ref(tavrinLogLevel).store(static_cast<int32_t>(level), std::memory_order_relaxed);
-}
+void TAVRINFILTER_SetDebugLevel(long level) { storeShared(tavrinLogLevel, static_cast<int32_t>(level)); }
 
-int32_t TAVRINFILTER_GetDebugLevel() { return std::atomic_ref(tavrinLogLevel).load(std::memory_order_relaxed); }
+int32_t TAVRINFILTER_GetDebugLevel() { return loadShared(tavrinLogLevel); }
 
 TavrinFilterVersion keloTavrinFilterGetVersion() { return tavrin::TavrinFilterInterface::GetVersion(); }
 
