@@ -1,0 +1,66 @@
+#include "engines/face_beauty/soften/stages.h"
+
+#include <gmock/gmock.h>
+
+#include "engines/face_beauty/soften/parameters.h"
+
+namespace kelo {
+namespace {
+
+// Notes what is asked of it, level by level.
+struct Recorder final : SoftenWorker {
+  std::vector<std::string> calls;
+
+  Status note(const char* stage, int level, std::initializer_list<int> details = {}) {
+    std::string call = stage + std::to_string(level);
+    for (const int detail : details) call.append(1, ' ').append(std::to_string(detail));
+    calls.push_back(call);
+    return {};
+  }
+  Status sharpen(int level, int strength) override { return note("sharpen", level, {strength}); }
+  Status fadeBlackHeads(int level, int percent) override { return note("black heads", level, {percent}); }
+  Status addTexture(int level) override { return note("add", level); }
+  Status update(int) override { return {}; }
+  Status evenTexture(int level, const LevelWindow&) override { return note("texture", level); }
+  Status evenSpots(int level, const LevelWindow&, int strength) override { return note("spots", level, {strength}); }
+  Status correctColors(int level, const LevelWindow&) override { return note("colors", level); }
+  Status filterNonLocal(int level, const LevelWindow&, const NonLocalMeans& how) override {
+    return note("alike", level, {how.blockSize, how.radius, how.distanceScale, how.keep});
+  }
+  Status filterGuided(int level, const LevelWindow&, const GuidedFilter& how) override {
+    return note("flat", level, {how.radius, how.factor, static_cast<int>(how.eps * 1e5f + 0.5f)});
+  }
+};
+
+TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
+  const auto stagesOf = [](int width, int height, int level) {
+    const BeautyFrame beauty;
+    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(level, {}), .masks = {}};
+    OZKCSS_AdaptParam(frame.param, width, height);
+    frame.param.bUsingDeBlackHead = true;
+    Recorder recorder;
+    EXPECT_TRUE(runStages(frame, {}, {{0, 0, width, height}, width, height, frame.param.customPyramid}, recorder).ok());
+    return recorder.calls;
+  };
+  using ::testing::ElementsAre;
+  EXPECT_THAT(stagesOf(4000, 3000, 100),
+              ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 30", "spots3 100",
+                          "flat3 6 2 80", "flat2 12 4 50", "alike1 8 3 11 80", "flat0 12 4 90"));
+  EXPECT_THAT(stagesOf(4000, 3000, 25),
+              ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 15", "spots3 50",
+                          "flat2 12 4 25", "alike1 8 3 31 90", "flat0 12 4 2"));
+  EXPECT_THAT(stagesOf(1920, 1080, 100),
+              ElementsAre("black heads1 50", "flat2 6 2 30", "flat1 6 2 80", "flat0 12 4 50"));
+}
+
+TEST(SoftenStages, theTwoFinestLevelsWorkOnTheFineMask) {
+  const BeautyFrame beauty;
+  for (const int levels : {2, 3, 5}) {
+    const SoftenFrame frame = {.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}};
+    for (int i = 0; i < levels; ++i)
+      EXPECT_EQ(&frame.skinMask(i), i < 2 ? frame.masks.mskSkin.get() : frame.masks.mskSkinL.get()) << i;
+  }
+}
+
+}  // namespace
+}  // namespace kelo
