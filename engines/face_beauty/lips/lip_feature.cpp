@@ -37,10 +37,14 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
 
   const float confidence = face.confidence(kLipsPart), strength = strengthAt(confidence);
   const auto share = [=](int level) { return strength * static_cast<float>(level) / 100; };
-  if (levels.color > 0 && (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))) {
+  if (levels.color > 0) {
     constexpr float kDark = 80;
+    constexpr int64_t kUneven = 3;
     const LipColor color = {levels.color, isMale, lightOnFace(frame.image, face.outline()) < kDark};
-    status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
+    if (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))
+      status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
+    else
+      beautyLog.failure("lipBeautyCore", kUneven);
   }
   if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
   if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
