@@ -194,6 +194,20 @@ TEST(FaceShape, othersStayWhereTheyAre) {
   EXPECT_GT(shift({380, 200}), 1) << "heads so close give way to each other";
 }
 
+TEST(FaceShape, onlyHeadsAtTheFramesBorderShift) {
+  const auto shift = [](OutlinePoint place) {
+    const EngineOwner engine;
+    const FaceShapeParam param = paramOf(&FaceShapeParam::wholeFaceThin, 150);
+    OFS_SetParam(engine, &param, -1);
+    const Face face = faceAt(place);
+    show(engine, {&face, 1});
+    EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
+    return std::abs(movedFaces(engine)[0].points[kNoseRoot].x - face.points[kNoseRoot].x);
+  };
+  EXPECT_EQ(shift({500, 200}), 0);
+  EXPECT_GT(shift({-80, 200}), 1);
+}
+
 TEST(FaceShape, strangersKeepTheirShape) {
   const VRECT stranger = {900, 350, 1080, 600};
   // How much wider or narrower it gets.
