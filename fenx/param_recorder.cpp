@@ -58,16 +58,22 @@ void addBuffer(JsonRecord& parent, const char* key, const KeloFenxBufferData& bu
   parent.object(key).add(FIELD(buffer, size), "name", dumpBuffer(stage, key, buffer.data, buffer.size));
 }
 
+// For companions and depth, whose colour space is the frame's.
 JsonRecord addImage(JsonRecord& parent, const char* key, const VImageF& image) {
+  JsonRecord record = parent.object(key);
+  record.add(FIELD(image, width), FIELD(image, height), FIELD(image, format), FIELD(image, stride));
+  return record;
+}
+
+JsonRecord addFrame(JsonRecord& parent, const char* key, const VImageF& image) {
   JsonRecord record = parent.object(key);
   record.add(FIELD(image, width), FIELD(image, height), FIELD(image, colorSpace), FIELD(image, format),
              FIELD(image, stride));
   return record;
 }
 
-void addDumpedImage(JsonRecord& parent, const char* key, const VImageF& image, const char* dumpName, bool raw = false) {
-  addImage(parent, key, image)
-      .add("name", oqe::FileOps::basename(dumpImageIfEnabled(dumpName, image, true, raw).c_str()));
+void dump(JsonRecord record, const VImageF& image, const char* dumpName, bool raw = false) {
+  record.add("name", oqe::FileOps::basename(dumpImageIfEnabled(dumpName, image, true, raw).c_str()));
 }
 
 void recordOisInfo(JsonRecord& parent, const char* key, const KeloFenxOisInfo& ois) {
@@ -134,7 +140,8 @@ void addBeauty(JsonRecord& parent, const KeloFenxBeautyParams& beauty) {
 void addBokeh(JsonRecord& parent, const KeloFenxBokehParams& bokeh) {
   JsonRecord record = parent.object("bokehParams");
   if (bokeh.spotDetectImage.data[0])
-    addDumpedImage(record, "spotDetectImage", bokeh.spotDetectImage, "fenx_bokeh_spotDetectImage", true);
+    dump(addFrame(record, "spotDetectImage", bokeh.spotDetectImage), bokeh.spotDetectImage,
+         "fenx_bokeh_spotDetectImage", true);
   if (bokeh.depthData.data[0]) addImage(record, "depthData", bokeh.depthData);
   const KeloFenxSpotTemplate& spot = bokeh.spotTemplet;
   record.add(FIELD(spot, spotShape), FIELD(spot, spotSize));
@@ -227,8 +234,8 @@ void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
   if (!mDumpEnable) return;
   JsonRecord record = JsonRecord(mJsonWriter).object("sparseDepthParam");
   record.add(FIELD(param, size), FIELD(param, stage));
-  addDumpedImage(record, "mainImage", param.mainImage, "fenx_sparse_mainImage");
-  addDumpedImage(record, "auxImage", param.auxImage, "fenx_sparse_auxImage");
+  dump(addFrame(record, "mainImage", param.mainImage), param.mainImage, "fenx_sparse_mainImage");
+  dump(addFrame(record, "auxImage", param.auxImage), param.auxImage, "fenx_sparse_auxImage");
   record.add(FIELD(param, depthType), FIELD(param, bokehScene), FIELD(param, binocularConfPath),
              FIELD(param, sensorDirection), FIELD(param, devRotation), FIELD(param, uiZoom), FIELD(param, roiEnable),
              FIELD(param, roiRect), FIELD(param, depthCorrectByFusion), FIELD(param, afFovcMaster),
@@ -252,12 +259,13 @@ void ParamRecorder::recordParam(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxProcParam &)");
   if (!mDumpEnable) return;
   JsonRecord record = JsonRecord(mJsonWriter).object("procParam");
-  addDumpedImage(record, "srcImg", param.srcImg, "fenx_srcImg");
-  addImage(record, "dstImg", param.dstImg);
+  dump(addFrame(record, "srcImg", param.srcImg), param.srcImg, "fenx_srcImg");
+  addFrame(record, "dstImg", param.dstImg);
   record.add(FIELD(param, devRotation), FIELD(param, isoValue), FIELD(param, luxIndex), FIELD(param, uiZoom));
   addFaces(record, param.faces);
   record.add(FIELD(param, companionType));
-  if (param.companionIn.data[0]) addDumpedImage(record, "companionIn", param.companionIn, "fenx_companionIn");
+  if (param.companionIn.data[0])
+    dump(addImage(record, "companionIn", param.companionIn), param.companionIn, "fenx_companionIn");
   if (param.companionOut.data[0]) addImage(record, "companionOut", param.companionOut);
   if (param.beautyParams) addBeauty(record, *param.beautyParams);
   if (param.bokehParams) addBokeh(record, *param.bokehParams);

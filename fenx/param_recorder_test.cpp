@@ -118,8 +118,12 @@ TEST_F(ParamRecorderTest, readsNoMoreThanTheCallerGave) {
   bokeh.spotData = {nullptr, 100};
   frame_.bokehParams = &bokeh;
 
+  frame_.companionIn = frame_.srcImg;
   ParamRecorder recorder;
   record(recorder);
+  EXPECT_TRUE(has("procParam.dstImg.colorSpace"));
+  EXPECT_TRUE(exists(text("procParam.companionIn.name").c_str()));
+  EXPECT_FALSE(has("procParam.companionIn.colorSpace"));
   EXPECT_EQ(number("procParam.faceInfos.faceNum"), 1000);
   EXPECT_TRUE(holds("procParam.faceInfos.faceRect", 4 * kMaxFaces));
   EXPECT_FALSE(has("procParam.faceInfos.faceRolls"));

@@ -9,6 +9,7 @@
 #include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/result.h"
+#include "imagelib/outline/outline_record.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
 #include "phone/ozk_cv.h"
@@ -77,6 +78,19 @@ TEST_F(LrotEngine, looksAtFiveFacesAndForgetsTheLastImage) {
   outlines_.iFacesNum = 1;
   EXPECT_EQ(detect(engine), 5);
   EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
+}
+
+TEST_F(LrotEngine, oneFailedFaceLeavesTheOthersTheirFindings) {
+  loseEye(0);
+  std::vector<Face> faces(kFaces);
+  readOutlines(outlines_, faces);
+  EXPECT_TRUE(findEyeRegions(*image_, faces).ok());
+  for (int i = 0; i < kFaces; ++i) {
+    EXPECT_EQ(faces[i].eyesSearched, i < LROT_MAX_FACES) << i;
+    EXPECT_EQ(faces[i].glasses.labels.count, i > 0 && i < LROT_MAX_FACES ? 2 : 0) << i;
+  }
+  EXPECT_EQ(findEyeRegions(*image_, std::span(faces).first(1)), Status::ofLibrary(kNoEyes));
+  EXPECT_FALSE(faces[0].eyesSearched);
 }
 
 TEST_F(LrotEngine, refusesWhatItCantRead) {

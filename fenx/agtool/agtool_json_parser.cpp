@@ -27,6 +27,7 @@ void overlay(const JsonText& object, const char* key, int32_t& field, int32_t lo
 }
 
 constexpr int32_t kDefaultAperture = 280;
+constexpr char kNoStyleName[] = "<none>";
 
 struct Aperture {
   int32_t aperture;  // hundredths of the f-number; 0: no blur
@@ -55,6 +56,23 @@ void setDefaults(AGToolParamBlock& block) {
   block.beauty.skinColor = 50;
 }
 
+// Whether there is any blur.
+bool parseAperture(const JsonText& json, int32_t& intensity) {
+  const std::optional<int32_t> aperture = json.integer();
+  const auto found = std::ranges::find(kApertures, aperture.value_or(kDefaultAperture), &Aperture::aperture);
+  if (found == std::end(kApertures)) {
+    FENX_LOG(Warning, "[Bokeh] aperture=%d invalid, using default=%d", *aperture, kDefaultAperture);
+    return true;
+  }
+  intensity = found->intensity;
+  const bool blurs = found->aperture != 0;
+  if (aperture)
+    FENX_LOG(Debug, "[Bokeh] aperture=%d → intensity=%d hasBokeh=%d", *aperture, intensity, blurs);
+  else
+    FENX_LOG(Debug, "[Bokeh] aperture not provided, using default=%d", kDefaultAperture);
+  return blurs;
+}
+
 // Whether the frame is to be blurred.
 bool parseBokeh(const JsonText& json, KeloFenxBokehParams& bokeh) {
   if (!json.isObject()) return false;
@@ -62,16 +80,15 @@ bool parseBokeh(const JsonText& json, KeloFenxBokehParams& bokeh) {
   if (focus.isObject()) {
     overlay(focus, "x", bokeh.focusPtX, Limits::min(), Limits::max(), "Bokeh");
     overlay(focus, "y", bokeh.focusPtY, Limits::min(), Limits::max(), "Bokeh");
+  } else {
+    FENX_LOG(Debug, "[Bokeh] focusPt not provided, using defaults");
   }
-  overlay(json, "spotType", bokeh.spotTemplet.spotShape, 0, 13, "Bokeh");
-
-  const int32_t aperture = json["aperture"].integer().value_or(kDefaultAperture);
-  const auto found = std::ranges::find(kApertures, aperture, &Aperture::aperture);
-  if (found != std::end(kApertures))
-    bokeh.intensity = found->intensity;
+  int32_t& spotShape = bokeh.spotTemplet.spotShape;
+  if (const int32_t spotType = json["spotType"].integer().value_or(spotShape); spotType < 0 || spotType > 13)
+    FENX_LOG(Warning, "[Bokeh] spotType=%d is not a valid enum value, using default=%d", spotType, spotShape);
   else
-    FENX_LOG(Warning, "[Bokeh] aperture=%d invalid, using default=%d", aperture, kDefaultAperture);
-  const bool active = aperture != 0;
+    overlay(json, "spotType", spotShape, 0, 13, "Bokeh");
+  const bool active = parseAperture(json["aperture"], bokeh.intensity);
   FENX_LOG(Debug, "[Bokeh] intensity=%d spotType=%d focusPt=(%d,%d) active=%d", bokeh.intensity,
            bokeh.spotTemplet.spotShape, bokeh.focusPtX, bokeh.focusPtY, active);
   return active;
@@ -103,7 +120,8 @@ bool hasShapeLevel(const KeloFenxShape& shape) {
 
 bool hasFeatureLevel(const KeloFenxBeautyParams& beauty) { return beauty.noseHigh || beauty.mouthBulge || beauty.chin; }
 
-void parseRetouch(const JsonText& json, KeloFenxGtrParam& param, const std::string& label) {
+void parseRetouch(const JsonText& json, KeloFenxGtrParam& param) {
+  const std::string label = "GTR";
   auto& face = param.faceNetParam;
   int32_t &pouch = face.ratios.struFusionRatios[0], &folds = face.ratios.struFusionRatios[2];
   overlay(json, "moleRemoval", face.moleRemoval, 0, 1, label);
@@ -112,6 +130,8 @@ void parseRetouch(const JsonText& json, KeloFenxGtrParam& param, const std::stri
   overlay(json, "depouch", pouch, 0, 100, label);
   face.depouch = pouch;
   overlay(json, "denasolabial", folds, 0, 100, label);
+  FENX_LOG(Debug, "[GTR] faceNetType=%d moleRemoval=%d skinSoften=%d depouch=%d denasolabial=%d deblemish=%d",
+           face.faceNetType, face.moleRemoval, face.skinSoften, face.depouch, folds, face.deblemish);
 }
 
 class SettingsParser {
@@ -151,6 +171,8 @@ class SettingsParser {
     } else if (!wantsAnything()) {
       beauty_.basicBeautyNum = beauty_.shapeNum = 0;
     }
+    FENX_LOG(Debug, "[Beauty] skinWhiten=%d skinColor=%d faceNum=%d hasGtr=%d hasMakeup=%d", beauty_.skinWhiten,
+             beauty_.skinColor, faceCount, hasRetouch, makeup.isObject());
   }
 
   bool wantsAnything() const {
@@ -175,34 +197,42 @@ class SettingsParser {
     KeloFenxGtrParam& retouch = block_.gtr.gtrParam[index];
     retouch = retouchDefaults(tier);
     if (json["gtrParam"].isObject()) {
-      parseRetouch(json["gtrParam"], retouch, "GTR");
+      parseRetouch(json["gtrParam"], retouch);
       hasRetouch = true;
     }
   }
 
-  // Stores the rectangle and the roll and returns the tier of the face's size.
+  // Stores the rectangle and the roll and returns the tier of the face's size; a face without a place may have any.
   int parsePlace(const JsonText& json, int index, const std::string& label) {
     const auto number = [](const JsonText& object, const char* key) { return object[key].integer().value_or(0); };
     const JsonText rect = json["rect"];
+    const int32_t roll = block_.faceRolls[index] = number(json, "roll");
     const int64_t x = number(rect, "x"), y = number(rect, "y"), width = number(rect, "width"),
                   height = number(rect, "height");
-    const int32_t roll = block_.faceRolls[index] = number(json, "roll");
     if (width < 1 || height < 1 || x + width > Limits::max() || y + height > Limits::max()) {
-      FENX_LOG(Error, "[%s] face.rect invalid: width=%d height=%d, skip", label.c_str(), static_cast<int>(width),
-               static_cast<int>(height));
+      if (rect.isObject())
+        FENX_LOG(Error, "[%s] face.rect invalid: width=%d height=%d, skip", label.c_str(), static_cast<int>(width),
+                 static_cast<int>(height));
+      FENX_LOG(Debug, "[%s] no face size -> faceNetType=Sup(3) fallback", label.c_str());
       return kFaceTiers - 1;
     }
     block_.faceRects[index] = {static_cast<int32_t>(x), static_cast<int32_t>(y), static_cast<int32_t>(x + width),
                                static_cast<int32_t>(y + height)};
     ++validRects;
-    const int tier = std::max(faceTier(width, height, roll, block_.faceTiers), 0);
+    int tier = faceTier(width, height, roll, block_.faceTiers);
+    if (tier < 0) {
+      FENX_LOG(Warning, "[%s] face size %dx%d below Min tier -> clamp faceNetType=Min(0)", label.c_str(),
+               static_cast<int>(width), static_cast<int>(height));
+      tier = 0;
+    }
     FENX_LOG(Debug, "[%s] face %dx%d roll=%d -> faceNetType=%d", label.c_str(), static_cast<int>(width),
              static_cast<int>(height), roll, tier);
     return tier;
   }
 
   void parseMakeup(const JsonText& json) {
-    const int style = parseStyle(json["style"].string().value_or(""));
+    const std::string styleName = json["style"].string().value_or(kNoStyleName);
+    const int style = parseStyle(styleName);
     KeloFenxMakeup levels = {};
     auto* level = &levels.lightLip3D;
     const char** path = &beauty_.makeupTemplate.lightLip3D;
@@ -210,23 +240,34 @@ class SettingsParser {
     for (int kind = 0; kind < kMakeupKinds; ++kind) {
       const char* name = makeupKindName(kind);
       const JsonText settings = json[name];
+      const std::string chosen = settings["template"].string().value_or("");
       if (settings.isObject()) {
         const int32_t intensity = settings["intensity"].integer().value_or(-1);
         if (intensity < 0) FENX_LOG(Warning, "[Makeup] %s missing intensity, treat as 0", name);
         level[kind] = std::clamp<int32_t>(intensity, 0, 100);
+        if (isFixedMakeupKind(kind))
+          FENX_LOG(Debug, "[Makeup] %s intensity=%d (fixed fmd, no template)", name, level[kind]);
+        else if (chosen.empty())
+          FENX_LOG(Debug, "[Makeup] %s intensity=%d (use style default template)", name, level[kind]);
+        else
+          FENX_LOG(Debug, "[Makeup] %s override template=%s intensity=%d", name, chosen.c_str(), level[kind]);
       }
-      block_.makeupPaths[kind] = templatePath(kind, settings["template"].string().value_or(""), style);
+      block_.makeupPaths[kind] = templatePath(kind, chosen, style);
       path[kind] = block_.makeupPaths[kind].c_str();
     }
     beauty_.makeupNum = faceCount < 1 ? kFenxBeautyFaces : faceCount;
     std::fill_n(beauty_.makeup, beauty_.makeupNum, levels);
+    FENX_LOG(Debug, "[Makeup] style=%s suiteIdx=%d faceCnt=%d (intensities applied to all slots)", styleName.c_str(),
+             style, beauty_.makeupNum);
   }
 
   int parseStyle(const std::string& name) {
     const int style = findMakeupStyle(name);
     if (name == "babi")
       FENX_LOG(Error, "[Makeup] style='babi' is internal-only and not allowed via JSON; ignored");
-    else if (style == kNoMakeupStyle && !name.empty() && name != "custom")
+    else if (name == "custom")
+      FENX_LOG(Debug, "[Makeup] style=custom (no suite preset; explicit templates only)");
+    else if (style == kNoMakeupStyle && name != kNoStyleName)
       FENX_LOG(Warning, "[Makeup] unknown style: %s (treated as no style)", name.c_str());
     return style;
   }

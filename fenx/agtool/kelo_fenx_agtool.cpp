@@ -49,6 +49,10 @@ Status readSettings(const char* path, AGToolSettings& settings) {
   FENX_LOG(Info, "AGToolInit: confPath=%s -> gtr='%s' depth='%s' bokeh='%s' aiRefine='%s' makeupBaseDir='%s'", path,
            settings.gtrConfPath.c_str(), settings.depthConfPath.c_str(), settings.bokehConfPath.c_str(),
            settings.aiRefineConfPath.c_str(), settings.makeupBaseDir.c_str());
+  const auto& [min, mid, max, sup] = settings.faceTiers;
+  FENX_LOG(Info, "AGToolInit: faceTypeConfig Min{%d,%d,%d} Mid{%d,%d,%d} Max{%d,%d,%d} Sup{%d,%d,%d}", min.minSize,
+           min.minWid, min.minHei, mid.minSize, mid.minWid, mid.minHei, max.minSize, max.minWid, max.minHei,
+           sup.minSize, sup.minWid, sup.minHei);
   return {};
 }
 
@@ -74,7 +78,11 @@ Status init(AGToolImpl& tool, const AGToolConfig& config) {
   }
   const KeloFenxInitParam initParam = {};
   const int32_t result = keloFenxInit(tool.inner, &initParam);
-  if (result != kFenxOk) FENX_LOG(Error, "AGToolInit: keloFenxInit failed ret=%d", result);
+  if (result != kFenxOk)
+    FENX_LOG(Error, "AGToolInit: keloFenxInit failed ret=%d", result);
+  else
+    FENX_LOG(Info, "AGToolInit OK handle=%p inner=%p ability=0x%x usage=%d", static_cast<void*>(&tool), tool.inner,
+             config.ability, config.usage);
   return Status::ofLibrary(result);
 }
 
@@ -125,6 +133,7 @@ int32_t readJsonSchema(const char* path, char* buffer, int32_t size) {
   }
   if (oqe::FileOps::read(path, buffer, length) != 0) return kSchemaMissing;
   buffer[length] = '\0';
+  FENX_LOG(Info, "AGToolGetJsonSchema OK %s -> %d bytes (incl. NUL)", path, needed);
   return needed;
 }
 
@@ -166,6 +175,7 @@ int32_t keloFenxAGToolUninit(void* handle) {
   const std::unique_ptr<AGToolImpl> tool(static_cast<AGToolImpl*>(handle));
   const int32_t result = keloFenxUninit(tool->inner);
   if (result != kFenxOk) FENX_LOG(Warning, "AGToolUninit: keloFenxUninit ret=%d", result);
+  FENX_LOG(Info, "AGToolUninit OK handle=%p", handle);
   return result;
 }
 

@@ -15,8 +15,8 @@ Status ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height
   out = {};
   const PixelFormat& format = pixelFormat(code);
   if (!(format.users & kMainInterface) || width < 1 || height < 1) {
-    ALGO_LOG(Error, "unsupported format! format 0x%x width %d height %d planeNum %d", code, width, height,
-             format.planes);
+    ALGO_LOG(Error, "unsupported format! format 0x%x width %d height %d planeNum %d stride %d scanline %d", code, width,
+             height, format.planes, static_cast<int>(format.rowBytes(0, width)), height);
     return Cause::kUnsupported;
   }
 
@@ -42,8 +42,11 @@ Status ImgOps::createImage(MemAlloctor* allocator, int32_t width, int32_t height
     made.image.ppu8Plane[i] = data;
     data += int64_t{made.image.pi32Pitch[i]} * made.scanline[i];
   }
-  ALGO_LOG(Verbose, "createImg memAlloctor %p img %s", static_cast<void*>(allocator),
-           imageToString(made.image).c_str());
+  ALGO_LOG(Verbose,
+           "createImg memAlloctor %p width %d height %d format 0x%x stride %d scanline %d planeNum %d dataSize %" PRId64
+           " data %p",
+           static_cast<void*>(allocator), width, height, code, made.image.pi32Pitch[0], height, format.planes, size,
+           static_cast<void*>(made.image.ppu8Plane[0]));
   out = made;
   return {};
 }

@@ -7,6 +7,7 @@
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/gtr/power_tool.h"
 #include "imagelib/base/saturate.h"
@@ -112,7 +113,10 @@ List listOf(const std::vector<Entry>& entries) {
 
 Status GTRAlgo::onCreate(const KeloFenxCreateParam* param) {
   PowerLibrary library("libkelo_power.so");
-  if (!isComplete(library)) return Cause::kNoMemory;
+  if (!isComplete(library)) {
+    FENX_LOG(Error, "new PowerSymbol failed!");
+    return kNoLibrary;
+  }
 
   const DumpPlace dumps = dumpPlace();
   const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumps.folder.c_str(),
