@@ -1,11 +1,13 @@
 #include "fenx/bokeh/background_blur.h"
 
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
+#include "fenx/bokeh/depth/library_calls.h"
 #include "fenx/bokeh/picture_geometry.h"
 
 namespace kelo {
@@ -42,8 +44,11 @@ void sendScene(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_MEM_POOL, context.allocator.handle);
   BOKEH_SET(session, VBOKEH_KEY_FRAME_TYPE, int32_t{2});
   BOKEH_SET(session, VBOKEH_KEY_DATA_BrightSpot, context.spotData());
-  if (context.spots.mask->data[0]) (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SpotMapImage, *context.spots.mask);
-  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SegMask, context.people.body);
+  if (context.spots.mask->data[0])
+    (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SpotMapImage, *context.spots.mask,
+                           "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_SpotMapImage)", "ret =");
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SegMask, context.people.body,
+                         "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_SegMask)", "ret =");
   if (const KeloFenxSpotTemplate& spot = wishes.spotTemplet; spot.data && spot.spotSize > 0)
     BOKEH_SET(session, VBOKEH_KEY_DATA_BokehShapeTemplate, KeloFenxBufferData{spot.data, spot.spotSize});
   BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, context.focusPoint);
@@ -71,25 +76,29 @@ void sendLens(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_GRADIENT_FG, wishes.gardientFG);
   BOKEH_SET(session, VBOKEH_KEY_IS_XDR_GAINMAP, uint8_t{0});
   BOKEH_SET(session, VBOKEH_KEY_BOKEH_NETINIT_ASYNC, uint8_t{0});
-  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
-  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, debugger.getDumpPath(kDumpKey));
-  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, debugger.getDumpFilePrefix(kDumpKey));
+  const DumpPlace dumps = dumpPlace();
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, dumps.folder);
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, dumps.prefix);
   const DepthInput depth = depthInput(context);
   BOKEH_SET(session, VBOKEH_KEY_DEPTH_TYPE, depth.type);
   BOKEH_SET(session, VBOKEH_KEY_BOKEH_TYPE, scene >= 1 && scene <= kBirdsAndFlowers ? scene : 0);
   BOKEH_SET(session, VBOKEH_KEY_DEPTHBOKEH_TYPE, int32_t{wishes.bokehType == 1});
-  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_DepthMask, depth.image);
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_DepthMask, depth.image,
+                         "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_DepthMask)", "ret =");
 }
 
 void sendRendering(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_SPAN_HALO_ON_OFF, context.wishes.spanHaloOn);
   BOKEH_SET(session, VBOKEH_KEY_NOISE_ENABLE, context.wishes.noiseEnable);
   BOKEH_SET(session, VBOKEH_KEY_BOKEHRF_ASYNC, int32_t{1});
-  const PeopleMasks& people = context.people;
-  if (!people.matte.data[0]) return;
-  BOKEH_SET(session, VBOKEH_KEY_IS_MATTING, int32_t{1});
-  BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, people.matteBox);
-  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_Matting, people.matte);
+  if (const PeopleMasks& people = context.people; people.matte.data[0]) {
+    BOKEH_SET(session, VBOKEH_KEY_IS_MATTING, int32_t{1});
+    BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, people.matteBox);
+    (void)session.setInput(VBOKEH_KEY_INPUT_DATA_Matting, people.matte,
+                           "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_Matting)");
+  }
+  (void)session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.photo.srcImg,
+                         "VBokehSetInputData(VBOKEH_KEY_INPUT_FRAME_INPUT)");
 }
 
 // By way of an image of its own, so that a failure halfway leaves the target whole.
@@ -112,7 +121,8 @@ Status blurCompanion(BokehSession& session, BokehContext& context, const VImageF
       session, VBOKEH_KEY_FACE_INFO,
       KeloFenxFaces{rects.empty() ? nullptr : &rects[0].left, context.faceRects.count, context.faceRolls.begin()});
   if (context.people.matte.data[0]) BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
-  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, source));
+  KELO_RETURN_IF_ERROR(
+      session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, source, "VBokehSetParam(VBOKEH_KEY_INPUT_FRAME_INPUT)"));
   KELO_RETURN_IF_ERROR(session.preprocess());
   return blur(session, context, source, target);
 }
@@ -127,26 +137,39 @@ Status blurCompanionAtPhotoSize(BokehSession& session, BokehContext& context) {
   return resizePicture(*enlarged, context.photo.companionOut);
 }
 
-}  // namespace
+Status init(const BokehLibrary& library, const BokehContext& context, std::optional<BokehSession>& session) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::init(BokehSymbol *)");
+  session.emplace(library);
+  if (!*session) return Cause::kFailed;
+  KELO_RETURN_IF_ERROR(session->setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.photo.srcImg));
+  sendScene(*session, context);
+  sendLens(*session, context);
+  return session->preprocess();
+}
 
-Status blurBackground(const BokehLibrary& library, BokehContext& context) {
+Status process(BokehSession& session, BokehContext& context) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::process()");
   const KeloFenxProcParam& photo = context.photo;
-  BokehSession session(library);
-  if (!session) return Cause::kFailed;
-  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, photo.srcImg));
-  sendScene(session, context);
-  sendLens(session, context);
-  KELO_RETURN_IF_ERROR(session.preprocess());
   sendRendering(session, context);
   KELO_RETURN_IF_ERROR(blur(session, context, photo.srcImg, photo.dstImg));
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  const Status status = hasShapes ? blurCompanionAtPhotoSize(session, context)
-                                  : blurCompanion(session, context, photo.companionIn, photo.companionOut);
-  if (!status.ok()) FENX_LOG(Error, "processGainmap failed");
+  (void)resultOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
+                           : blurCompanion(session, context, photo.companionIn, photo.companionOut),
+                 "processGainmap");
   return {};
+}
+
+}  // namespace
+
+Status blurBackground(const BokehLibrary& library, BokehContext& context) {
+  std::optional<BokehSession> session;
+  Status status = init(library, context, session);
+  if (status.ok()) status = process(*session, context);
+  fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::deinit()");
+  session.reset();
+  return status;
 }
 
 }  // namespace kelo

@@ -1,10 +1,11 @@
 // Photos that the main interface takes out of focus, judged by their pixels.
 #include <cmath>
 #include <set>
-#include <sstream>
 
+#include "fenx/base/log.h"
+#include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/blur_test.h"
-#include "fenx/bokeh/picture_geometry.h"
+#include "standins/properties/set_property.h"
 #include "testing/missing_library.h"
 
 namespace kelo {
@@ -48,23 +49,9 @@ TEST_F(BlurRoad, findsPeopleHoweverThePhoneIsHeld) {
     int32_t rotation;
     Turn turn;
   } cases[] = {{90, {.quarter = 1}}, {180, {.leftRight = true, .upDown = true}}, {270, {.quarter = -1}}};
-  const VOUTLINES outlines = portrait_.outlines();
   for (const auto& [rotation, turn] : cases) {
     SCOPED_TRACE(rotation);
-    const VRECT& box = portrait_.faces().pRects[0];
-    const OutlinePoint a = turn({box.left, box.top}, kWidth, kHeight),
-                       b = turn({box.right, box.bottom}, kWidth, kHeight);
-    std::ostringstream script;
-    script << "face " << std::min(a.x, b.x) << ' ' << std::min(a.y, b.y) << ' ' << std::max(a.x, b.x) << ' '
-           << std::max(a.y, b.y) << "\noutline";
-    for (int i = 0; i < outlines.iOutlineNumOneFace; ++i) {
-      const auto* point = outlines.pptOutlines + 2 * i;
-      const OutlinePoint turned =
-          turn({static_cast<int32_t>(point[0]), static_cast<int32_t>(point[1])}, kWidth, kHeight);
-      script << ' ' << turned.x << ' ' << turned.y;
-    }
-    script_.write(script.str());
-
+    showTurned(turn);
     Photo upright = photoIn(kPixelNV21);
     Photo held(kPixelNV21, turn.quarter ? kHeight : kWidth, turn.quarter ? kWidth : kHeight);
     ASSERT_TRUE(turnPicture(VImage2VImageF(*upright), turn, VImage2VImageF(*held)).ok());
@@ -152,11 +139,11 @@ SetParam 0x211: 180
 SetParam 0x701: heap
 SetParam 0x101: 2
 SetParam 0x311: 12 bytes
-SetInputData 0x0: 204x256 format 9
+SetInputData 0x0: 480x600 format 9
 SetParam 0x310: 3 bytes
 SetParam 0x201: 239 245
 SetParam 0x202: 100
-SetParam 0x210: 1 faces
+SetParam 0x210: 1 faces from 164 151 315 340
 SetParam 0x203: 411
 SetParam 0x212: 1
 SetParam 0x213: -1
@@ -185,6 +172,7 @@ SetParam 0x907: 1
 SetParam 0x602: 1
 SetParam 0x903: 0 0 480 478
 SetInputData 0x20: 480x478 format 9
+SetInputData 0x11: 480x600 format 18
 Process 480x600 format 18
 Destroy
 )");
@@ -243,6 +231,23 @@ TEST_F(BlurRoad, survivesEveryFailureOfThePhone) {
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 
+// In words that readers of logs look for.
+TEST_F(BlurRoad, saysWhatThePhoneRefuses) {
+  const struct {
+    const char *call, *line;
+  } cases[] = {{"VBokehDetectHighSpot", "VBokehDetectHighSpot failed, ret = 77"},
+               {"VBokehSetParam 0x202", "VBokehSetParam(VBOKEH_KEY_MAX_BLUR_RADIUS) ret = 77"},
+               {"VBokehSetInputData 0x0", "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_SegMask) ret = 77"},
+               {"VBokehSetParam 0x904", "VBokehSetParam(VBOKEH_KEY_NOISE_ENABLE) failed ret = 77"},
+               {"keloSpeProcess", "keloSpeProcess failed ret = 77"}};
+  for (const auto& [call, line] : cases) {
+    standins::failCalls(call);
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(take(photo), kFenxOk);
+    EXPECT_EQ(log_.count(line), 1) << line;
+  }
+}
+
 TEST_F(BlurRoad, tellsWhatKindOfDepthItHas) {
   const struct {
     int32_t depthType;
@@ -282,45 +287,117 @@ TEST_F(BlurRoad, needsOnlyTheLibrariesOfItsOwnDepth) {
   }
 }
 
-TEST_F(BlurRoad, peopleHaveTheSizeOfTheDepthOnPhonesWithOneCamera) {
-  const testing::MissingLibrary library("libkelo_dualcam_depth.so");
-  wishes_.depthType = 2;
-  Photo photo = photoIn(kPixelNV21);
-  EXPECT_EQ(take(photo), kFenxOk);
-  EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("GetResult person 480x600 of 9, depth 480x600 of 9")));
+TEST_F(BlurRoad, masksHaveTheSizeOfTheDepthThatIsComparedWithThem) {
+  const struct {
+    int32_t depthType;
+    const char* call;
+  } cases[] = {{2, "GetResult person 480x600 of 9, depth 480x600 of 9"},
+               {5, "VBokehSetInputData 0x0: 480x600 format 9"},
+               {6, "keloMonoDepthProcess 480x600 of 18, body 204x256 of 9"}};  // which looks for itself
+  for (const char* missing : {"", "libkelo_dualcam_depth.so"}) {               // phones with one camera
+    const testing::MissingLibrary library(missing);
+    for (const auto& [depthType, call] : cases) {
+      wishes_.depthType = depthType;
+      Photo photo = photoIn(kPixelNV21);
+      EXPECT_EQ(take(photo), kFenxOk);
+      EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr(call))) << missing;
+    }
+  }
 }
 
-TEST_F(BlurRoad, aPairOfCamerasNeedsItsStage) {
-  void* handle = createHandle(kKFABokehMask);
+TEST_F(BlurRoad, strangersAreNoSubjects) {
+  frame_.faces.faceNum = 0;
+  wishes_.depthType = 6;
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(take(photo), kFenxOk);
+  const std::vector<std::string> calls = standins::takeCalls();
+  for (const char* call : {"VBokehSetParam 0x210: no faces", "keloAIRefineSetParam 5: 0", "hair 480x600 of 9, faces 0"})
+    EXPECT_THAT(calls, Contains(HasSubstr(call)));
+}
+
+// Its pictures come before the photo, and before the caller says who is meant.
+class BlurOfAPair : public BlurRoad {
+ protected:
+  ~BlurOfAPair() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
+
+  void takePair(int32_t depthType) {
+    pair_.depthType = depthType;
+    EXPECT_EQ(keloFenxRunStage(handle_, kFenxStageSparseDepth, &pair_), kFenxOk);
+  }
+
+  void* const handle_ = createHandle(kKFABokehMask);
+  Photo first_ = photoIn(kPixelNV21), second_ = photoIn(kPixelNV21);
+  const uint8_t calibration_[8] = {};
+  KeloFenxSparseDepthParam pair_ = {.size = sizeof pair_,
+                                    .stage = kFenxStageSparseDepth,
+                                    .mainImage = VImage2VImageF(*first_),
+                                    .auxImage = VImage2VImageF(*second_),
+                                    .binocularConfPath = "binocular.cfg",
+                                    .uiZoom = 1,
+                                    .calibData = {calibration_, sizeof calibration_}};
+};
+
+TEST_F(BlurOfAPair, needsItsStage) {
   wishes_.depthType = 0;
   Photo photo = photoIn(kPixelNV21);
-  EXPECT_EQ(take(handle, photo), kFenxOk);
+  EXPECT_EQ(take(handle_, photo), kFenxOk);
   EXPECT_TRUE(samePhoto(*photo, *photo_));
 
-  Photo other = photoIn(kPixelNV21);
-  const uint8_t calibration[8] = {};
-  KeloFenxSparseDepthParam pair = {.size = sizeof pair,
-                                   .stage = kFenxStageSparseDepth,
-                                   .mainImage = VImage2VImageF(*photo),
-                                   .auxImage = VImage2VImageF(*other),
-                                   .uiZoom = 1,
-                                   .roiEnable = 1,
-                                   .roiRect = {10, 20, 109, 219},
-                                   .calibData = {calibration, sizeof calibration}};
-  pair.oisMaster.oisValidNum = 1000;
-  std::ranges::fill(pair.oisMaster.frameEisCalibPath, 'a');
-  for (int i = 0; i < 2; ++i) {
-    testing::copyPicture(*photo_, *photo);
-    EXPECT_EQ(keloFenxRunStage(handle, kFenxStageSparseDepth, &pair), kFenxOk);
-    EXPECT_EQ(take(handle, photo), kFenxOk);
+  pair_.roiEnable = 1;
+  std::ranges::copy(std::array{10, 20, 109, 219}, pair_.roiRect);
+  pair_.oisMaster.oisValidNum = 1000;
+  std::ranges::fill(pair_.oisMaster.frameEisCalibPath, 'a');
+  for (const int32_t wanted : {-1, 0}) {
+    frame_.faces.faceNum = wanted;
+    takePair(0);
+    EXPECT_EQ(take(handle_, photo), kFenxOk);
     const std::vector<std::string> calls = standins::takeCalls();
-    for (const char* call :
-         {"keloDualCamCaptureRectifySetParam 5: faces 1", "RectifySetParam 9: 128", "VBokehSetParam 0x210: 1 faces",
-          "VBokehSetParam 0x801: 2", "VBokehSetInputData 0x10: 100x200 format 18"})
+    for (const char* call : {"keloDualCamCaptureRectifySetParam 5: faces 1", "RectifySetParam 9: 128",
+                             wanted ? "VBokehSetParam 0x210: 1 faces" : "VBokehSetParam 0x210: no faces",
+                             "VBokehSetParam 0x801: 2", "VBokehSetInputData 0x10: 100x200 format 18"})
       EXPECT_THAT(calls, Contains(HasSubstr(call)));
     EXPECT_EQ(standins::livingHandles(), 0);
   }
-  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
+TEST_F(BlurOfAPair, canBeFollowedByAPhotoThatWantsAnother) {
+  for (const int32_t depthType : {2, 5, 6}) {
+    takePair(0);
+    wishes_.depthType = depthType;
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(take(handle_, photo), kFenxOk);
+    EXPECT_TRUE(isBlurred(*photo)) << depthType;
+  }
+}
+
+TEST_F(BlurOfAPair, isTracedStepByStep) {
+  setSystemProperty(fenx::kTraceKey, "1");
+  for (const int32_t depthType : {1, 6, 2, 5}) {
+    if (depthType == 1) takePair(depthType);
+    wishes_.depthType = depthType;
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(take(handle_, photo), kFenxOk);
+  }
+  setSystemProperty(fenx::kTraceKey, nullptr);
+  const struct {
+    const char* name;
+    int count;
+  } scopes[] = {{"int Bokeh::init(BokehSymbol *)", 4},
+                {"int Bokeh::process()", 4},
+                {"int Bokeh::deinit()", 4},
+                {"virtual int DenseDepth::init(DualCamDepthSymbol *)", 4},
+                {"virtual int DenseDepth::process()", 4},
+                {"virtual int DualCamDense::deinit()", 2},
+                {"int DepthRefineCV::deinit()", 2},
+                {"int DepthRefineAI::deinit()", 2},
+                {"virtual int BinocularAI::deinit()", 1},
+                {"virtual int MonoDepth::deinit()", 1},
+                {"virtual int SingleDepth::deinit()", 1},
+                {"virtual int SPEDepth::deinit()", 1}};
+  for (const auto& [name, count] : scopes)
+    for (const char* moment : {"Beg", "End"})
+      EXPECT_EQ(log_.count(std::string(name) + " scope trace..." + moment), count) << name;
+  for (const auto& line : log_.lines()) EXPECT_LT(line.priority, kLogError) << line.text;
 }
 
 TEST_F(BlurRoad, theCompanionIsBlurredAlike) {

@@ -3,8 +3,11 @@
 
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
+#include "fenx/bokeh/picture_geometry.h"
 #include "standins/calls/calls.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
@@ -47,6 +50,23 @@ class BlurTest : public ::testing::Test {
     const int32_t result = keloFenxProcess(handle, &frame_);
     EXPECT_TRUE(photo.intact());
     return result;
+  }
+  // The vision library sees the portrait turned.
+  void showTurned(const Turn& turn) {
+    const VRECT& box = portrait_.faces().pRects[0];
+    const OutlinePoint a = turn({box.left, box.top}, kWidth, kHeight),
+                       b = turn({box.right, box.bottom}, kWidth, kHeight);
+    std::ostringstream script;
+    script << "face " << std::min(a.x, b.x) << ' ' << std::min(a.y, b.y) << ' ' << std::max(a.x, b.x) << ' '
+           << std::max(a.y, b.y) << "\noutline";
+    const VOUTLINES outlines = portrait_.outlines();
+    for (int i = 0; i < outlines.iOutlineNumOneFace; ++i) {
+      const auto* point = outlines.pptOutlines + 2 * i;
+      const OutlinePoint turned =
+          turn({static_cast<int32_t>(point[0]), static_cast<int32_t>(point[1])}, kWidth, kHeight);
+      script << ' ' << turned.x << ' ' << turned.y;
+    }
+    script_.write(script.str());
   }
   // With a handle of its own.
   int32_t take(Photo& photo, uint32_t ability = kKFABokehMask, int32_t bokehMode = 0) {

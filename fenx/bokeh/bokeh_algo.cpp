@@ -28,9 +28,23 @@ void settleWantedFocus(BokehContext& context) {
   const bool isNamed = x != 0 || y != 0;  // records without a wish hold zeros
   if (isNamed && x >= 0 && y >= 0 && x < photo.width && y < photo.height) return;
   const VRECT all = {0, 0, photo.width, photo.height};
-  const VRECT& sharp = context.faceRects.empty() ? all : context.faceRects[0];
-  x = (sharp.left + sharp.right) / 2;
-  y = (sharp.top + sharp.bottom) / 2;
+  const OutlinePoint middle = middleOf(context.faceRects.empty() ? all : context.faceRects[0]);
+  x = middle.x;
+  y = middle.y;
+}
+
+Status initDenseDepth(DepthSource& source) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DenseDepth::init(DualCamDepthSymbol *)");
+  const Status status = source.init();
+  if (!status.ok()) FENX_LOG(Error, "denseDepth init failed ret = %d", fenxResultOf(status));
+  return status;
+}
+
+Status processDenseDepth(DepthSource& source) {
+  fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DenseDepth::process()");
+  const Status status = source.process();
+  if (!status.ok()) FENX_LOG(Error, "denseDepth process failed ret = %d", fenxResultOf(status));
+  return status;
 }
 
 }  // namespace
@@ -65,14 +79,17 @@ Status BokehAlgo::onSparseDepth(const KeloFenxSparseDepthParam& param) {
     FENX_LOG(Error, "ingestSparseDepth failed ret = %d", fenxResultOf(status));
     return status;
   }
-  takeFaces(*mPhoto);
+  if (const Vision* vision = mContext.vision) takeFaces(*mPhoto, {vision->faces.begin(), vision->faces.end()});
   KELO_RETURN_IF_ERROR(measureDepthSize(*mPhoto, param.mainImage.width, param.mainImage.height));
   return startSparseDepth();
 }
 
 Status BokehAlgo::startSparseDepth() {
   std::unique_ptr<DepthSource> source = makeSparseDepth(*mPhoto);
-  if (!source) return {};
+  if (!source) {
+    FENX_LOG(Debug, "bypass, current mode is single depth or spe depth");
+    return {};
+  }
   if (const Status status = source->init(); !status.ok()) {
     FENX_LOG(Error, "SparseDepth.init failed ret = %d", fenxResultOf(status));
     return status;
@@ -108,14 +125,15 @@ Status BokehAlgo::capture(const KeloFenxProcParam& param) {
 
 Status BokehAlgo::findDepth() {
   BokehContext& photo = *mPhoto;
+  const bool isBegun = mSparseDepth && photo.depthType == kDepthMono;
   // Only a pair of cameras that has failed already knows better than the caller.
   if (photo.depthType != kDepthMono) photo.depthType = photo.wishes.depthType;
   // Its network loads beside what follows.
-  if (photo.depthType == kDepthMono && !mSparseDepth) KELO_RETURN_IF_ERROR(startSparseDepth());
+  if (photo.depthType == kDepthMono && !isBegun) KELO_RETURN_IF_ERROR(startSparseDepth());
   const bool isMeasured = photo.depthWidth > 0 && photo.depthHeight > 0;
   if (!isMeasured && photo.depthType != kDepthSPE)
     KELO_RETURN_IF_ERROR(measureDepthSize(photo, photo.photo.srcImg.width, photo.photo.srcImg.height));
-  KELO_RETURN_IF_ERROR(takePeople(photo));
+  takePeople(photo);
   settleWantedFocus(photo);
 
   FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair(photo.depthType), Cause::kWrongState);
@@ -136,16 +154,13 @@ Status BokehAlgo::findDenseDepth() {
   BokehContext& photo = *mPhoto;
   chooseFocusPoint(photo);  // by the sparse depth, where there is one
   const std::unique_ptr<DepthSource> source = makeDenseDepth(photo);
-  const int32_t width = photo.depthWidth, height = photo.depthHeight;
-  Status status = source->init();
-  // A network may choose another size.
-  if (status.ok() && (photo.depthWidth != width || photo.depthHeight != height)) status = takePeople(photo);
-  if (status.ok()) status = source->process();
-  if (!status.ok()) {
-    FENX_LOG(Error, "depth process failed ret %d", fenxResultOf(status));
-    return status;
+  KELO_RETURN_IF_ERROR(initDenseDepth(*source));
+  KELO_RETURN_IF_ERROR(fitMasks(photo));
+  KELO_RETURN_IF_ERROR(processDenseDepth(*source));
+  if (photo.depthType == kDepthSPE) {  // whose size comes with the depth
+    KELO_RETURN_IF_ERROR(fitMasks(photo));
+    chooseFocusPoint(photo);
   }
-  if (photo.depthType == kDepthSPE) chooseFocusPoint(photo);
   dumpImageIfEnabled("depth", *photo.denseDepth, mDumpEnable);
   return {};
 }

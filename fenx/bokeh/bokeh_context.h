@@ -56,7 +56,7 @@ struct BrightSpots {
 };
 
 // The people of the photo as the phone's libraries take them: body masks are 0 on people, that of hair is 255 on it.
-// All but the matte have the size of the depth map. Without pixels where nobody looked.
+// All but the matte have the size of the depth map, once that is settled. Without pixels where nobody looked.
 struct PeopleMasks {
   VImageF body = {};
   VImageF hair = {};
@@ -66,6 +66,12 @@ struct PeopleMasks {
 };
 
 struct DualCamLibrary;
+
+// Boxes come from outside, and their sides may be far apart.
+constexpr OutlinePoint middleOf(const VRECT& box) {
+  return {static_cast<int32_t>((int64_t{box.left} + box.right) / 2),
+          static_cast<int32_t>((int64_t{box.top} + box.bottom) / 2)};
+}
 
 struct BokehContext {
   // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.

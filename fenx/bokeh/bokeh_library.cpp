@@ -24,22 +24,26 @@ BokehSession::~BokehSession() {
 
 void BokehSession::send(BokehKey key, const char* name, const void* value) {
   if (const int32_t code = library_.VBokehSetParam(handle_, key, value); code != 0)
-    FENX_LOG(Error, "VBokehSetParam(%s) ret = %d", name, code);
+    FENX_LOG(Error, "VBokehSetParam(%s)%s ret = %d", name, isPrepared_ ? " failed" : "", code);
 }
 
-Status BokehSession::setInput(BokehInput input, const VImageF& image) {
+Status BokehSession::setInput(BokehInput input, const VImageF& image, const char* call, const char* words) {
   BokehImage& record = inputs_[input] = recordOf(image);
-  const int32_t code = library_.VBokehSetInputData(handle_, &record, input);
-  if (code != 0) FENX_LOG(Error, "VBokehSetInputData(0x%x) failed ret = %d", input, code);
-  return Status::ofLibrary(code);
+  return resultOf(library_.VBokehSetInputData(handle_, &record, input), call, words);
 }
 
-Status BokehSession::detectSpots() { return resultOf(library_.VBokehDetectHighSpot(handle_), "VBokehDetectHighSpot"); }
-
-Status BokehSession::preprocess() { return resultOf(library_.VBokehPreprocess(handle_), "VBokehPreprocess"); }
+Status BokehSession::detectSpots() {
+  return resultOf(library_.VBokehDetectHighSpot(handle_), "VBokehDetectHighSpot", "failed, ret =");
+}
 
 Status BokehSession::detectSpots16Bit(int32_t width, int32_t height) {
-  return resultOf(library_.VBokehDetectHighSpot_16Bit(handle_, width, height), "VBokehDetectHighSpot_16Bit");
+  return resultOf(library_.VBokehDetectHighSpot_16Bit(handle_, width, height), "VBokehDetectHighSpot_16Bit",
+                  "faild, ret =");
+}
+
+Status BokehSession::preprocess() {
+  isPrepared_ = true;
+  return resultOf(library_.VBokehPreprocess(handle_), "VBokehPreprocess");
 }
 
 Status BokehSession::process(const VImageF& output) {
@@ -47,8 +51,8 @@ Status BokehSession::process(const VImageF& output) {
   return resultOf(library_.VBokehProcess(handle_, &record), "VBokehProcess");
 }
 
-Status BokehSession::fetch(BokehResultKey key, void* result) {
-  return resultOf(library_.VBokehGetInnerParam(handle_, key, result), "VBokehGetInnerParam");
+Status BokehSession::fetch(BokehResultKey key, const char* name, void* result) {
+  return resultOf(library_.VBokehGetInnerParam(handle_, key, result), name, "failed, ret =");
 }
 
 }  // namespace kelo

@@ -44,7 +44,9 @@ class BokehSession {
   }
   void set(BokehKey key, const char* name, const std::string& text) { send(key, name, text.c_str()); }
 
-  Status setInput(BokehInput input, const VImageF& image);
+  // The log names a failure by the last two, as resultOf does.
+  Status setInput(BokehInput input, const VImageF& image, const char* call = "VBokehSetInputData",
+                  const char* words = "failed ret =");
   Status detectSpots();
   Status detectSpots16Bit(int32_t width, int32_t height);
   // Before the first picture is processed, and again for one that differs from it.
@@ -52,16 +54,17 @@ class BokehSession {
   Status process(const VImageF& output);
   // Results stay the library's.
   template <class T>
-  Status get(BokehResultKey key, T& result) {
-    return fetch(key, &result);
+  Status get(BokehResultKey key, const char* name, T& result) {
+    return fetch(key, name, &result);
   }
 
  private:
   void send(BokehKey key, const char* name, const void* value);
-  Status fetch(BokehResultKey key, void* result);
+  Status fetch(BokehResultKey key, const char* name, void* result);
 
   const BokehLibrary& library_;
   void* handle_;
+  bool isPrepared_ = false;
   std::map<BokehInput, BokehImage> inputs_;  // the library goes on reading them
 };
 

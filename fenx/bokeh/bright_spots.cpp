@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "imagelib/base/plane.h"
@@ -14,9 +13,9 @@ namespace {
 
 void sendSettings(BokehSession& session, const BokehContext& context) {
   const KeloFenxBokehParams& wishes = context.wishes;
-  const oqe::DebuggerEx& debugger = *oqe::DefaultEx::getDebugger();
-  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, debugger.getDumpPath(kDumpKey));
-  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, debugger.getDumpFilePrefix(kDumpKey));
+  const DumpPlace dumps = dumpPlace();
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, dumps.folder);
+  BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, dumps.prefix);
   BOKEH_SET(session, VBOKEH_KEY_FRAME_TYPE, int32_t{1});
   BOKEH_SET(session, VBOKEH_KEY_IMG_ORIENT, context.photo.devRotation);
   BOKEH_SET(session, VBOKEH_KEY_SPOT_SCENE, wishes.spotScene);
@@ -44,28 +43,33 @@ VImageF pictureToSearch(const BokehContext& context) {
 }
 
 Status detect(BokehSession& session, const BokehContext& context) {
-  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.originalImage()));
+  const auto setInput = [&](BokehInput input, const VImageF& image) {
+    return session.setInput(input, image, "VBokehSetInputData", "faild, ret =");
+  };
+  KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.originalImage()));
   if (!context.wishes.detectSpotInRGB) {
-    KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, pictureToSearch(context)));
+    KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, pictureToSearch(context)));
     return session.detectSpots();
   }
   constexpr int kLowestOf10Bits = 500;
   if (context.wishes.spotThreshDay < kLowestOf10Bits)
     FENX_LOG(Error, "spotThreshDay !!! = %d", context.wishes.spotThreshDay);
   const VImageF& picture = context.wishes.spotDetectImage;
-  KELO_RETURN_IF_ERROR(session.setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, picture));
+  KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, picture));
   return session.detectSpots16Bit(2 * picture.width, 2 * picture.height);
 }
 
-Status copyMask(BokehSession& session, BokehContext& context) {
+void copyMask(BokehSession& session, BokehContext& context) {
   BokehBrightImage found = {};
-  KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, found));
-  if (!found.isValid) return {};
-  const VImageF mask = VImage2VImageF(found.image);
-  KELO_RETURN_IF_ERROR(context.spots.mask.create(&context.allocator, mask.width, mask.height, mask.format));
-  const Status status = copyImage(mask, *context.spots.mask);
-  if (!status.ok()) context.spots.mask.release();
-  return status;
+  const char* name = "VBokehGetInnerParam(VBOKEH_KEY_OUTPUT_DATA_BrightImage)";
+  if (!session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, name, found).ok() || !found.isValid) return;
+  const VImageF source = VImage2VImageF(found.image);
+  FenxImage& mask = context.spots.mask;
+  Status status = mask.create(&context.allocator, source.width, source.height, source.format);
+  if (status.ok()) status = copyImage(source, *mask);
+  if (status.ok()) return;
+  mask.release();
+  FENX_LOG(Error, "SpotMask.data = nullptr");
 }
 
 }  // namespace
@@ -78,14 +82,18 @@ Status findBrightSpots(const BokehLibrary& library, BokehContext& context) {
   sendSettings(session, context);
   KELO_RETURN_IF_ERROR(detect(session, context));
   KeloFenxBufferData data = {};
-  KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, data));
+  KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, "VBokehGetInnerParam", data));
   if (data.data && data.size > 0) context.spots.data.assign(data.data, data.data + data.size);
-  if (!copyMask(session, context).ok()) FENX_LOG(Error, "the bright spots have no mask");
-
-  dumpImageIfEnabled("spot_mask", *context.spots.mask, context.settings.dumps && context.spots.mask->data[0]);
-  dumpDataIfEnabled("spot_data", context.spots.data.data(), std::ssize(context.spots.data),
-                    context.settings.dumps && !context.spots.data.empty());
+  copyMask(session, context);
+  FENX_LOG(Debug, "spotMaskEnable %d", context.spots.mask->data[0] != nullptr);
+  dumpSpots(context);
   return {};
+}
+
+void dumpSpots(const BokehContext& context) {
+  const auto& [data, mask] = context.spots;
+  dumpImageIfEnabled("spot_mask", *mask, context.settings.dumps && mask->data[0]);
+  dumpDataIfEnabled("spot_data", data.data(), std::ssize(data), context.settings.dumps && !data.empty());
 }
 
 }  // namespace kelo

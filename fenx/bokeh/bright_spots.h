@@ -8,5 +8,6 @@ namespace kelo {
 
 // Writes the context's spots. Without them the photo is blurred all the same.
 Status findBrightSpots(const BokehLibrary& library, BokehContext& context);
+void dumpSpots(const BokehContext& context);
 
 }  // namespace kelo

@@ -15,9 +15,9 @@ bool isInside(const VRECT& area, OutlinePoint point) {
 }
 
 // The depth found so far, whichever way its samples grow.
-class Nearness {
+class DepthMap {
  public:
-  explicit Nearness(const BokehContext& context)
+  explicit DepthMap(const BokehContext& context)
       : photo_(context.photo.srcImg),
         isDisparity_(context.depthType == kDepthAIStereo || context.depthType == kDepthAIStereoDisparity ||
                      context.depthType == kDepthMono),
@@ -42,11 +42,11 @@ class Nearness {
             scaled(area.bottom, map_.height, photo_.height, map_.height)};
   }
 
-  // Larger where it is nearer.
   int at(OutlinePoint sample) const {
     const uint8_t* row = map_.data[0] + int64_t{sample.y} * map_.stride[0];
-    return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : 255 - row[sample.x];
+    return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : row[sample.x];
   }
+  bool isNearer(int a, int b) const { return isDisparity_ ? a > b : a < b; }
 
  private:
   static int32_t scaled(int32_t value, int32_t to, int32_t from, int32_t most) {
@@ -58,53 +58,79 @@ class Nearness {
   const VImageF& map_;
 };
 
-// An eye of the first face, the nearer one where both are in the area; else its nose.
-std::optional<OutlinePoint> featureInFocus(const Vision& vision, const VRECT& area, const Nearness& nearness) {
+// An eye of the face, the nearer one where both are in the area; else its nose.
+std::optional<OutlinePoint> featureInFocus(const Face& face, const VRECT& area, const DepthMap& depth) {
   constexpr float kTurnedAway = 60, kDoubtful = 0.8f;
-  if (vision.faces.empty() || !vision.faces[0].hasIrises()) return {};
-  const Face& face = vision.faces[0];
-  if (std::abs(face.pose[1]) >= kTurnedAway) return {};
-  const auto find = [&](int point, int part) -> std::optional<OutlinePoint> {
-    const bool isSure = face.confidences.count <= kNosePart || face.confidences[part] >= kDoubtful;
-    return isSure && isInside(area, face.points[point]) ? std::optional(face.points[point]) : std::nullopt;
+  const float yaw = face.pose[1];
+  const auto& sureness = face.confidences;
+  const bool isSurenessKnown = sureness.count > kNosePart;
+  const auto isSeen = [&](int point, int part) {
+    return std::abs(yaw) < kTurnedAway && isInside(area, face.points[point]) &&
+           (!isSurenessKnown || sureness[part] >= kDoubtful);
   };
-  const auto left = find(kLeftPupil, kLeftEyePart), right = find(kRightPupil, kRightEyePart);
-  if (left && right) {
+  const OutlinePoint left = face.points[kLeftPupil], right = face.points[kRightPupil], nose = face.points[kNoseTip];
+  const bool seesLeft = isSeen(kLeftPupil, kLeftEyePart), seesRight = isSeen(kRightPupil, kRightEyePart);
+  if (isSurenessKnown)
+    FENX_LOG(Debug, "leftEyeConf %f rightEyeConf %f noseConf %f", sureness[kLeftEyePart], sureness[kRightEyePart],
+             sureness[kNosePart]);
+  FENX_LOG(Debug, "left[%d %d %d] right[%d %d %d] confidenceNum %d yaw %f", seesLeft, left.x, left.y, seesRight,
+           right.x, right.y, sureness.count, yaw);
+
+  if (seesLeft && seesRight) {
     FENX_LOG(Debug, "FocusStrategy: BothEyes, compare depth");
-    return nearness.at(nearness.onMap(*left)) > nearness.at(nearness.onMap(*right)) ? left : right;
+    const OutlinePoint leftPlace = depth.onMap(left), rightPlace = depth.onMap(right);
+    FENX_LOG(Debug, "left[%d %d] right[%d %d]", leftPlace.x, leftPlace.y, rightPlace.x, rightPlace.y);
+    const int leftDepth = depth.at(leftPlace), rightDepth = depth.at(rightPlace);
+    FENX_LOG(Debug, "left[%d] right[%d]", leftDepth, rightDepth);
+    return depth.isNearer(leftDepth, rightDepth) ? left : right;
   }
-  const char* strategy = left ? "LeftEyeOnly" : "RightEyeOnly";
-  auto feature = left ? left : right;
-  if (!feature) {
-    strategy = "NoseOnly";
-    feature = find(kNoseTip, kNosePart);
-  }
-  if (feature) FENX_LOG(Debug, "FocusStrategy: %s -> [%d %d]", strategy, feature->x, feature->y);
-  return feature;
+  const auto chosen = [](const char* strategy, OutlinePoint feature) {
+    FENX_LOG(Debug, "FocusStrategy: %s -> [%d %d]", strategy, feature.x, feature.y);
+    return feature;
+  };
+  if (seesLeft) return chosen("LeftEyeOnly", left);
+  if (seesRight) return chosen("RightEyeOnly", right);
+  if (isSeen(kNoseTip, kNosePart)) return chosen("NoseOnly", nose);
+  return {};
 }
 
-// The place that has a given share of the area before it.
-std::optional<OutlinePoint> placeAtShare(const KeloFenxFocusInfo& info, const VRECT& area, const Nearness& nearness) {
+// The place that has a given share of the area before it; the middle of an area too small for the map.
+OutlinePoint placeAtShare(const BokehContext& context, const VRECT& area, const DepthMap& depth) {
   struct Sample {
-    int nearness;
+    int depth;
     OutlinePoint place;
   };
-  FENX_LOG(Debug, "FocusStrategy: Fallback to depth region scan");
   std::vector<Sample> samples;
-  const VRECT part = nearness.onMap(area);
+  const VRECT part = depth.onMap(area);
+  FENX_LOG(Debug, "convRegion [%d %d %d %d]", part.left, part.top, part.right, part.bottom);
   for (int y = part.top; y < part.bottom; ++y)
-    for (int x = part.left; x < part.right; ++x) samples.push_back({nearness.at({x, y}), {x, y}});
-  if (samples.empty()) return {};
+    for (int x = part.left; x < part.right; ++x) samples.push_back({depth.at({x, y}), {x, y}});
+  FENX_LOG(Debug, "depthDatas size [%zu]", samples.size());
+  if (samples.empty()) {
+    const OutlinePoint middle = middleOf(area);
+    FENX_LOG(Error, "depthDatas empty! convRegion[%d %d %d %d] depthType=%d, keep center [%d %d]", part.left, part.top,
+             part.right, part.bottom, context.depthType, middle.x, middle.y);
+    return middle;
+  }
 
+  const KeloFenxFocusInfo& info = context.wishes.afFocusInfo;
   const bool isFar = info.AFFocusPosition > info.AFFocusPositionThreshold;
   const float share = isFar ? 1 - info.AFFocusForegroundRatio : info.AFFocusForegroundRatio;
   const auto count = static_cast<float>(samples.size());
   const auto index = static_cast<ptrdiff_t>(share > 0 ? std::min(share * count, count - 1) : 0);
   // Among equals the order is settled too, so that every machine chooses the same.
-  std::ranges::nth_element(samples, samples.begin() + index, [](const Sample& a, const Sample& b) {
-    return std::tuple(-a.nearness, a.place.y, a.place.x) < std::tuple(-b.nearness, b.place.y, b.place.x);
-  });
-  return nearness.onPhoto(samples[index].place);
+  const auto isBefore = [&](const Sample& a, const Sample& b) {
+    if (a.depth != b.depth) return depth.isNearer(a.depth, b.depth);
+    return std::tie(a.place.y, a.place.x) < std::tie(b.place.y, b.place.x);
+  };
+  std::ranges::nth_element(samples, samples.begin() + index, isBefore);
+  if (isLogged(kLogDebug)) {
+    const auto [first, last] = std::ranges::minmax(samples, isBefore);
+    FENX_LOG(Debug, "AF Ratio %f,Position %d,THRESHOLD %d,index %d,value %d,min %d,max %d", info.AFFocusForegroundRatio,
+             info.AFFocusPosition, info.AFFocusPositionThreshold, static_cast<int>(index), samples[index].depth,
+             first.depth, last.depth);
+  }
+  return depth.onPhoto(samples[index].place);
 }
 
 OutlinePoint focusPointOf(const BokehContext& context) {
@@ -117,14 +143,16 @@ OutlinePoint focusPointOf(const BokehContext& context) {
            info.AFFocusForegroundRatio, context.faceRects.count, context.depthType);
   const bool isArea =
       left < right && top < bottom && right >= 1 && bottom >= 1 && left < photo.width && top < photo.height;
-  const Nearness nearness(context);
-  if (!isArea || context.depthType == kDepthStereo || !nearness) return wanted;
+  const DepthMap depth(context);
+  if (!isArea || context.depthType == kDepthStereo || !depth) return wanted;
 
   const VRECT area = {left, top, right, bottom};
-  if (context.fenx.vision)
-    if (const auto feature = featureInFocus(*context.fenx.vision, area, nearness)) return *feature;
-  if (const auto place = placeAtShare(info, area, nearness)) return *place;
-  return {(left + right) / 2, (top + bottom) / 2};
+  const Faces faces = context.fenx.vision ? context.fenx.vision->wantedFaces() : Faces();
+  if (!faces.empty() && faces[0].hasIrises())
+    if (const auto feature = featureInFocus(faces[0], area, depth)) return *feature;
+  FENX_LOG(Debug, "FocusStrategy: Fallback to depth region scanlandmarkValid=%d pointNum=%d yaw=%f", 1,
+           faces.empty() ? 0 : faces[0].points.count, faces.empty() ? 0 : faces[0].pose[1]);
+  return placeAtShare(context, area, depth);
 }
 
 }  // namespace

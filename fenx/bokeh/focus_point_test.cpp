@@ -20,6 +20,7 @@ class FocusPoint : public ::testing::Test {
     face.points[kRightPupil] = kRightEye;
     face.points[kNoseTip] = kNose;
     fenx_.vision->faces.add(face);
+    fenx_.vision->wanted = 1;
     context_.photo.srcImg.width = context_.photo.srcImg.height = 400;
     context_.wishes.focusPtX = kWanted.x;
     context_.wishes.focusPtY = kWanted.y;
@@ -70,6 +71,8 @@ TEST_F(FocusPoint, isWhatCanBeSeenOfTheFace) {
   face().confidences.items.fill(0.9f);
   face().confidences[kRightEyePart] = 0.79f;
   EXPECT_EQ(focus(), kLeftEye);
+  fenx_.vision->wanted = 0;
+  EXPECT_NE(focus(), kLeftEye) << "nobody asked for this face";
 }
 
 TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
@@ -94,6 +97,7 @@ TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
   EXPECT_EQ(focus(), (OutlinePoint{392, 392}));
   setArea({97, 97, 103, 103});  // within one sample of the map
   EXPECT_EQ(focus(), (OutlinePoint{100, 100}));
+  EXPECT_EQ(log_.count("depthDatas empty! convRegion[12 12 12 12] depthType=5, keep center [100 100]"), 1);
 }
 
 TEST_F(FocusPoint, isTheCallersWithoutAnAreaOrADepth) {

@@ -10,17 +10,37 @@ namespace {
 
 using Resize = decltype(ozkResizeNearestRange);
 
-Status bringToDepthSize(BokehContext& context, const VImage& mask, Resize* resize, FenxImage& resized,
-                        VImageF& result) {
-  result = VImage2VImageF(mask);
-  const int32_t width = context.depthWidth, height = context.depthHeight;
-  if (!mask.ppu8Plane[0] || width < 1 || height < 1 || (mask.i32Width == width && mask.i32Height == height)) return {};
-  KELO_RETURN_IF_ERROR(resized.create(&context.allocator, width, height, mask.u32PixelArrayFormat));
+struct BodyMask {
+  SegmentationType type;
+  const char* name;
+  VImageF PeopleMasks::*image;
+  Resize* resize;
+};
+constexpr BodyMask kBodyMasks[] = {{kSegBody, "person", &PeopleMasks::body, ozkResizeNearestRange},
+                                   {kSegHair, "hair", &PeopleMasks::hair, ozkResizeNearestRange},
+                                   {kSegBodyGray, "grayBody", &PeopleMasks::bodyGray, ozkResizeBilinearRange}};
+
+Status resizeMask(BokehContext& context, const VImage& mask, Resize* resize, FenxImage& resized) {
+  KELO_RETURN_IF_ERROR(
+      resized.create(&context.allocator, context.depthWidth, context.depthHeight, mask.u32PixelArrayFormat));
   VImage target = VImageF2VImage(*resized);
-  KELO_RETURN_IF_ERROR(parallelRows(context.fenx.threads, height, 4,
-                                    [&](int first, int end) { return resize(&mask, &target, first, end, nullptr); }));
-  result = *resized;
-  return {};
+  return parallelRows(context.fenx.threads, target.i32Height, 4,
+                      [&](int first, int end) { return resize(&mask, &target, first, end, nullptr); });
+}
+
+Status fitMask(BokehContext& context, int index, const VImage& mask) {
+  const BodyMask& kind = kBodyMasks[index];
+  VImageF& image = context.people.*kind.image;
+  image = VImage2VImageF(mask);
+  const int32_t width = context.depthWidth, height = context.depthHeight;
+  if (!image.data[0] || width < 1 || height < 1 || (image.width == width && image.height == height)) return {};
+  FenxImage& resized = context.resizedMasks[index];
+  const Status status = resizeMask(context, mask, kind.resize, resized);
+  if (status.ok())
+    image = *resized;
+  else
+    FENX_LOG(Error, "resize failed for %s! ret = %d", kind.name, fenxResultOf(status));
+  return status;
 }
 
 VImageF imageOf(const Mask& mask) {
@@ -36,39 +56,32 @@ VImageF imageOf(const Mask& mask) {
 
 }  // namespace
 
-void takeFaces(BokehContext& context) {
+void takePeople(BokehContext& context) {
+  const Vision* vision = context.fenx.vision;
+  if (!vision) return;
+  takeFaces(context, vision->wantedFaces());
+  PeopleMasks& people = context.people;
+  for (const BodyMask& mask : kBodyMasks) people.*mask.image = VImage2VImageF(vision->rawMasks[mask.type]);
+  const Mask& matte = vision->mask(kSegMatting);
+  people.matte = imageOf(matte);
+  people.matteBox = matte.area;
+}
+
+void takeFaces(BokehContext& context, Faces faces) {
   context.faceRects.count = context.faceRolls.count = 0;
-  if (!context.fenx.vision) return;
-  for (const Face& face : context.fenx.vision->faces) {
+  for (const Face& face : faces) {
     context.faceRects.add(face.box);
     context.faceRolls.add(saturate<int32_t>(face.pose[0]));
   }
 }
 
-Status takePeople(BokehContext& context) {
-  takeFaces(context);
+Status fitMasks(BokehContext& context) {
   if (!context.fenx.vision) return {};
-  const Vision& vision = *context.fenx.vision;
-
-  PeopleMasks& people = context.people;
-  const Mask& matte = vision.mask(kSegMatting);
-  people.matte = imageOf(matte);
-  people.matteBox = matte.area;
-  const struct {
-    SegmentationType type;
-    Resize* resize;
-    VImageF& result;
-  } masks[] = {{kSegBody, ozkResizeNearestRange, people.body},
-               {kSegHair, ozkResizeNearestRange, people.hair},
-               {kSegBodyGray, ozkResizeBilinearRange, people.bodyGray}};
-  for (int i = 0; i < 3; ++i) {
-    const Status status = bringToDepthSize(context, vision.rawMasks[masks[i].type], masks[i].resize,
-                                           context.resizedMasks[i], masks[i].result);
-    if (status.ok()) continue;
-    FENX_LOG(Error, "resize failed for mask %d! ret = %d", masks[i].type, fenxResultOf(status));
-    return status;
-  }
+  for (int i = 0; i < static_cast<int>(std::size(kBodyMasks)); ++i)
+    KELO_RETURN_IF_ERROR(fitMask(context, i, context.fenx.vision->rawMasks[kBodyMasks[i].type]));
   return {};
 }
+
+Status fitBody(BokehContext& context, const VImage& mask) { return fitMask(context, 0, mask); }
 
 }  // namespace kelo

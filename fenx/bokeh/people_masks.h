@@ -5,10 +5,14 @@
 
 namespace kelo {
 
-// Takes the vision stage's masks and faces into the context, the body masks in the size of the depth map where that is
-// known.
-Status takePeople(BokehContext& context);
-// The faces alone, which are found before there are masks.
-void takeFaces(BokehContext& context);
+// Takes the vision stage's masks as they are, and the faces that the caller means.
+void takePeople(BokehContext& context);
+// The faces alone. Those of a pair's stage come before the caller's choice.
+void takeFaces(BokehContext& context, Faces faces);
+
+// Brings the masks but for the matte to the size of the depth map.
+Status fitMasks(BokehContext& context);
+// Puts another body mask into the place of the vision stage's, in that size.
+Status fitBody(BokehContext& context, const VImage& mask);
 
 }  // namespace kelo

@@ -72,12 +72,6 @@ Status copyMap(oqe::MemAlloctor& allocator, const VImageF& source, FenxImage& ta
 
 VImageF grayOf(const VImageF& mask) { return mask.format == kPixelGray ? mask : VImageF{}; }
 
-// Packets come from stored files, so a box may lie anywhere.
-VRECT clipped(const VRECT& box, int32_t width, int32_t height) {
-  const int32_t left = std::clamp(box.left, 0, width), top = std::clamp(box.top, 0, height);
-  return {left, top, std::clamp(box.right, left, width), std::clamp(box.bottom, top, height)};
-}
-
 }  // namespace
 
 std::optional<VImageF> writePacket(const BokehContext& context) {
@@ -88,6 +82,7 @@ std::optional<VImageF> writePacket(const BokehContext& context) {
     FENX_LOG(Debug, "depthBuffer not provided, skip pack");
     return {};
   }
+  FENX_LOG(Debug, "depth package buffer %p size %u", static_cast<void*>(buffer.data[0]), capacity);
   uint32_t used = 0;
   const Status status = Builder::pack(packetOf(context), {buffer.data[0], capacity}, used);
   if (!status.ok()) {
@@ -132,13 +127,11 @@ Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
   context.focalLengthFromMono = packet.focalLengthFromMono;
   context.rectifyFB = packet.rectifyFB;
 
-  const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
   context.faceRects.assign({packet.face.rect, static_cast<size_t>(packet.face.faceNum)});
   context.faceRolls.assign({packet.face.roll, static_cast<size_t>(packet.face.faceNum)});
-  for (VRECT& rect : context.faceRects) rect = clipped(rect, width, height);
-  context.people = {.body = grayOf(packet.mask),
-                    .matte = grayOf(packet.matting),
-                    .matteBox = clipped(packet.mattingRegion, width, height)};
+  context.people = {.body = grayOf(packet.mask), .matte = grayOf(packet.matting), .matteBox = packet.mattingRegion};
+  context.depthWidth = packet.depth.width;
+  context.depthHeight = packet.depth.height;
 
   context.spots.data.assign(packet.spotData.begin(), packet.spotData.end());
   if (packet.brightSpotMaskEnable)

@@ -12,8 +12,9 @@ namespace kelo {
 // no buffer or it is too small: the photo is blurred all the same.
 std::optional<VImageF> writePacket(const BokehContext& context);
 
-// Fills the context with what a packet knows, in sizes of the photo that it was taken with. The caller's own wishes
-// come after it. The packet's images outlive the context's use of them.
+// Fills the context with what a packet knows. Places are those of the photo as it was taken, and not to be trusted:
+// packets come from stored files. The caller's own wishes come after it. The packet's images outlive the context's use
+// of them.
 Status readPacket(const DepthPacketMeta& packet, BokehContext& context);
 
 }  // namespace kelo

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "imagelib/base/saturate.h"
 #include "imagelib/resize/cv_resize.h"
 #include "imagelib/warp/rotate.h"
 
@@ -10,7 +11,7 @@ namespace kelo {
 namespace {
 
 int32_t scaled(int32_t value, int32_t from, int32_t to) {
-  return from > 0 ? static_cast<int32_t>(int64_t{value} * to / from) : value;
+  return from > 0 ? saturate<int32_t>(int64_t{value} * to / from) : value;
 }
 
 template <int kBytes>

@@ -5,10 +5,13 @@
 #include <utility>
 
 #include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/background_blur.h"
+#include "fenx/bokeh/bright_spots.h"
+#include "fenx/bokeh/people_masks.h"
 #include "fenx/bokeh/photo_packet.h"
 #include "fenx/bokeh/picture_geometry.h"
 #include "imagelib/base/saturate.h"
@@ -30,13 +33,22 @@ void dumpImages(const DepthPacketMeta& packet, bool enabled) {
   for (const auto& [name, image] : images) dumpImageIfEnabled(name, image, enabled && image.data[0]);
 }
 
-// The photo and its companion as they lay when they were taken: a gallery may have turned them since.
+void logMaps(const BokehContext& context) {
+  const auto& [data, mask] = context.spots;
+  FENX_LOG(Debug, "spotMask:%s", imageToString(*mask).c_str());
+  FENX_LOG(Debug, "depth:%s", imageToString(*context.denseDepth).c_str());
+  FENX_LOG(Debug, "aiRefineOutDisp:%s", imageToString(*context.denseDisp).c_str());
+  FENX_LOG(Debug, "spotData:%p size:%zu", static_cast<const void*>(data.data()), data.size());
+}
+
+// The photo, its companion and its people as they lay when it was taken: a gallery may have turned it since.
 class CapturedView {
  public:
   CapturedView(const Turn& turn, BokehContext& context) : turn_(turn), context_(context), shown_(context.photo) {}
 
   // Puts them into the context.
   Status enter() {
+    if (!context_.people.body.data[0]) KELO_RETURN_IF_ERROR(findPeople());
     if (turn_.isNone()) return {};
     KeloFenxProcParam& photo = context_.photo;
     KELO_RETURN_IF_ERROR(turned(shown_.srcImg, photo_));
@@ -54,6 +66,14 @@ class CapturedView {
   }
 
  private:
+  // Where the packet lacks them, the vision stage has seen them in the photo as it is shown.
+  Status findPeople() {
+    const Vision* vision = context_.fenx.vision;
+    if (!vision || !vision->rawMasks[kSegBody].ppu8Plane[0]) return {};
+    KELO_RETURN_IF_ERROR(turned(VImage2VImageF(vision->rawMasks[kSegBody]), people_));
+    return fitBody(context_, VImageF2VImage(*people_));
+  }
+
   Status turned(const VImageF& picture, FenxImage& result) {
     const bool exchanged = turn_.quarter != 0;
     KELO_RETURN_IF_ERROR(result.create(&context_.allocator, exchanged ? picture.height : picture.width,
@@ -64,8 +84,14 @@ class CapturedView {
   const Turn turn_;
   BokehContext& context_;
   const KeloFenxProcParam shown_;
-  FenxImage photo_, companion_;
+  FenxImage photo_, companion_, people_;
 };
+
+VRECT clipped(const VRECT& box, const VRECT& area) {
+  const int32_t left = std::clamp(box.left, area.left, area.right);
+  const int32_t top = std::clamp(box.top, area.top, area.bottom);
+  return {left, top, std::clamp(box.right, left, area.right), std::clamp(box.bottom, top, area.bottom)};
+}
 
 // The packet's places are those of the size that the photo was taken in. Without a wish it stays sharp where it was,
 // seen by a longer lens when it has been enlarged.
@@ -73,8 +99,10 @@ void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>&
   const VImageF& photo = context.photo.srcImg;
   const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
   const Rescale scale(width, height, photo.width, photo.height);
-  context.people.matteBox = scale(context.people.matteBox);
-  for (VRECT& rect : context.faceRects) rect = scale(rect);
+  context.people.matteBox = clipped(scale(context.people.matteBox), {0, 0, photo.width, photo.height});
+  // A face may reach over the edge, but not further than a photo is large.
+  const VRECT around = {-photo.width, -photo.height, 2 * photo.width, 2 * photo.height};
+  for (VRECT& rect : context.faceRects) rect = clipped(scale(rect), around);
   const OutlinePoint stored = scale(packet.focusPoint);
   context.focusPoint = wanted.value_or(
       OutlinePoint{std::clamp(stored.x, 0, photo.width - 1), std::clamp(stored.y, 0, photo.height - 1)});
@@ -111,8 +139,12 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   Reader reader(&context.allocator);
   KELO_RETURN_IF_ERROR(open(wishes.depthData, reader));
   const DepthPacketMeta packet = withSize(reader.meta(), context.photo.srcImg);
+  FENX_LOG(Debug, "depth data %p format %u, mask data %p format %u", static_cast<void*>(packet.depth.data[0]),
+           packet.depth.format, static_cast<void*>(packet.mask.data[0]), packet.mask.format);
   dumpImages(packet, context.settings.dumps);
   KELO_RETURN_IF_ERROR(readPacket(packet, context));
+  logMaps(context);
+  dumpSpots(context);
   context.wishes.intensity = wishes.intensity;
 
   const Turn turn = Turn::ofGallery(packet.galleryRotateFlag, packet.galleryFlipFlag);

@@ -90,17 +90,48 @@ TEST_F(Refocus, remembersTheSettingsOfTheCapture) {
 }
 
 TEST_F(Refocus, distrustsThePacketsPlaces) {
-  changePacket([](DepthPacketMeta& packet) {
-    packet.mattingRegion = {INT32_MIN, -7, INT32_MAX, INT32_MAX};
-    packet.face.rect[0] = {INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
-    packet.focusPoint = {INT32_MAX, INT32_MIN};
-  });
-  standins::takeCalls();
-  Photo photo = photoIn(kPixelNV21);
-  EXPECT_EQ(refocus(photo), kFenxOk);
-  const std::vector<std::string> calls = standins::takeCalls();
-  for (const char* call : {"VBokehSetParam 0x903: 0 0 480 600", "VBokehSetParam 0x201: 479 0"})
-    EXPECT_THAT(calls, Contains(call));
+  const struct {
+    VRECT face;
+    const char* call;
+  } cases[] = {{{-40, -20, 100, 620}, "VBokehSetParam 0x210: 1 faces from -40 -20 100 620"},
+               {{INT32_MIN, INT32_MAX, INT32_MAX, INT32_MIN}, "VBokehSetParam 0x210: 1 faces from -480 1200 960 1200"}};
+  for (const auto& [face, call] : cases) {
+    changePacket([&face = face](DepthPacketMeta& packet) {
+      packet.mattingRegion = {INT32_MIN, -7, INT32_MAX, INT32_MAX};
+      packet.face.rect[0] = face;
+      packet.focusPoint = {INT32_MAX, INT32_MIN};
+    });
+    standins::takeCalls();
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(refocus(photo), kFenxOk);
+    const std::vector<std::string> calls = standins::takeCalls();
+    for (const char* expected : {call, "VBokehSetParam 0x903: 0 0 480 600", "VBokehSetParam 0x201: 479 0"})
+      EXPECT_THAT(calls, Contains(expected));
+  }
+}
+
+// Seen in the photo as a gallery has turned it.
+TEST_F(Refocus, findsPeopleAnewWhereThePacketLacksThem) {
+  const struct { int32_t angle, rotation; } cases[] = {{0, 0}, {90, 270}};
+  for (const auto& [angle, rotation] : cases) {
+    SCOPED_TRACE(angle);
+    changePacket([angle = angle](DepthPacketMeta& packet) {
+      packet.mask = {};
+      packet.galleryRotateFlag = angle;
+    });
+    const Turn toCapture = Turn::ofGallery(angle, -1), toGallery = toCapture.back();
+    showTurned(toGallery);
+    frame_.devRotation = rotation;
+    Photo source = photoIn(kPixelNV21);
+    Photo shown(kPixelNV21, angle ? kHeight : kWidth, angle ? kWidth : kHeight);
+    ASSERT_TRUE(turnPicture(VImage2VImageF(*source), toGallery, VImage2VImageF(*shown)).ok());
+    standins::takeCalls();
+    ASSERT_EQ(refocus(shown), kFenxOk);
+    EXPECT_THAT(standins::takeCalls(), Contains("VBokehSetInputData 0x0: 480x600 format 9"));
+    ASSERT_TRUE(turnPicture(VImage2VImageF(*shown), toCapture, VImage2VImageF(*source)).ok());
+    EXPECT_TRUE(isBlurred(*source));
+    EXPECT_EQ(detail(*source, kFace), detail(*captured_, kFace));
+  }
 }
 
 // As those of long ago, which have no disparities, and may not even know their photo's size.

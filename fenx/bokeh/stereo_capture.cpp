@@ -8,9 +8,11 @@
 namespace kelo {
 namespace {
 
-Status copyPicture(oqe::MemAlloctor& allocator, const VImageF& source, FenxImage& copy) {
+Status copyPicture(oqe::MemAlloctor& allocator, const VImageF& source, const char* name, FenxImage& copy) {
   KELO_RETURN_IF_ERROR(copy.create(&allocator, source.width, source.height, source.format));
-  return copyImage(source, *copy);
+  const Status status = copyImage(source, *copy);
+  if (!status.ok()) FENX_LOG(Error, "imageFCopy for %s failed ret = %d", name, fenxResultOf(status));
+  return status;
 }
 
 template <size_t kSize>
@@ -31,8 +33,8 @@ void limitSamples(KeloFenxGyroInfo& info) {
 
 Status takeCapture(const KeloFenxSparseDepthParam& param, BokehContext& context) {
   StereoCapture& capture = context.stereo;
-  Status status = copyPicture(context.allocator, param.mainImage, capture.mainImage);
-  if (status.ok()) status = copyPicture(context.allocator, param.auxImage, capture.auxImage);
+  Status status = copyPicture(context.allocator, param.mainImage, "sparse.mainImage", capture.mainImage);
+  if (status.ok()) status = copyPicture(context.allocator, param.auxImage, "sparse.auxImage", capture.auxImage);
   if (!status.ok()) {
     capture.mainImage.release();
     capture.auxImage.release();

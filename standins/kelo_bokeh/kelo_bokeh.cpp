@@ -71,8 +71,13 @@ bool take(Blur& blur, uint32_t key, const void* value) {
       const auto box = valueOf<VRECT>(value);
       return noteCall("VBokehSetParam 0x%x: %d %d %d %d", key, box.left, box.top, box.right, box.bottom);
     }
-    case VBOKEH_KEY_FACE_INFO:
-      return noteCall("VBokehSetParam 0x%x: %d faces", key, valueOf<KeloFenxFaces>(value).faceNum);
+    case VBOKEH_KEY_FACE_INFO: {
+      const auto faces = valueOf<KeloFenxFaces>(value);
+      if (faces.faceNum < 1) return noteCall("VBokehSetParam 0x%x: no faces", key);
+      const int32_t* first = faces.faceRect;
+      return noteCall("VBokehSetParam 0x%x: %d faces from %d %d %d %d", key, faces.faceNum, first[0], first[1],
+                      first[2], first[3]);
+    }
     case VBOKEH_KEY_DATA_BrightSpot: {
       const auto data = valueOf<KeloFenxBufferData>(value);
       blur.scene.spots.resize(std::max(data.size, 0) / sizeof(BrightSpot));

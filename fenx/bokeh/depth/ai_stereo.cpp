@@ -3,7 +3,6 @@
 #include <string>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
@@ -31,7 +30,7 @@ LibraryHandle load(const BinocularLibrary& library, const NetworkSettings& setti
   const BinocularCreateParam param = {settings.devRotation, settings.logLevel, settings.dumpPath.c_str(),
                                       settings.confPath.c_str()};
   LibraryHandle network(library.keloAIBinocularCreate(&param), library.keloAIBinocularDeinit,
-                        library.keloAIBinocularDestroy);
+                        library.keloAIBinocularDestroy, "virtual int BinocularAI::deinit()");
   if (!network) {
     FENX_LOG(Error, "keloAIBinocularCreate failed");
     return {};
@@ -51,7 +50,7 @@ Status AIStereo::init() {
   if (!isComplete(library_)) return kNoLibrary;
   const BinocularLibrary& library = library_;
   NetworkSettings settings = {context_.allocator.handle, context_.photo.devRotation, context_.settings.logLevel,
-                              oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), context_.stereo.binocularConfPath};
+                              dumpPlace().folder, context_.stereo.binocularConfPath};
   network_.start([&library, settings = std::move(settings)] { return load(library, settings); });
   return {};
 }
@@ -63,15 +62,17 @@ Status AIStereo::match(const RectifiedPair& pair, FenxImage& disparity) {
   KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, pair.master->width, pair.master->height, kPixelU16));
   const BinocularProcParam param = {VImageF2VImage(*pair.master), VImageF2VImage(*pair.slave),
                                     VImageF2VImage(*disparity), context_.photo.devRotation, 0};
+  // What it doesn't take it does without.
+  const auto set = [&](BinocularKey key, const char* name, const void* value) {
+    if (const int32_t code = library_.keloAIBinocularSetParam(network, key, value); code != 0)
+      FENX_LOG(Warning, "keloAIBinocularSetParam(%s) failed ret %d", name, code);
+  };
   const uint8_t flipsInput = 0;
-  (void)resultOf(library_.keloAIBinocularSetParam(network, kBinocularFlipInput, &flipsInput),
-                 "keloAIBinocularSetParam(AIBINOCULAR_KEY_INIT_FlipInputFlag)");
-  if (pair.reference->data[0]) {
-    const VImage reference = VImageF2VImage(*pair.reference);
-    (void)resultOf(library_.keloAIBinocularSetParam(network, kBinocularReferenceImage, &reference),
-                   "keloAIBinocularSetParam(AIBINOCULAR_KEY_PROC_RefRgbImg)");
-  }
-  KELO_RETURN_IF_ERROR(resultOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess"));
+  set(kBinocularFlipInput, "AIBINOCULAR_KEY_INIT_FlipInputFlag", &flipsInput);
+  const VImage reference = VImageF2VImage(*pair.reference);
+  if (pair.reference->data[0]) set(kBinocularReferenceImage, "AIBINOCULAR_KEY_PROC_RefRgbImg", &reference);
+  KELO_RETURN_IF_ERROR(
+      resultOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess", "failed ret"));
   dumpImageIfEnabled("dual_depth_ai_disp", *disparity, context_.settings.dumps);
   return {};
 }

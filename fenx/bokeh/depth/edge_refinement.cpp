@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
@@ -40,12 +39,12 @@ Status EdgeRefinement::init() {
 
   std::vector<AIRefineFace> faces;
   if (const Vision* vision = context_.fenx.vision)
-    std::ranges::transform(vision->faces, std::back_inserter(faces), recordOf);
+    std::ranges::transform(vision->wantedFaces(), std::back_inserter(faces), recordOf);
   AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.aiRefineConfPath, create.confPath);
-  copyPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey), create.dumpPath);
-  network_ =
-      LibraryHandle(library_.keloAIRefineCreate(&create), library_.keloAIRefineUninit, library_.keloAIRefineDestroy);
+  copyPath(dumpPlace().folder, create.dumpPath);
+  network_ = LibraryHandle(library_.keloAIRefineCreate(&create), library_.keloAIRefineUninit,
+                           library_.keloAIRefineDestroy, "int DepthRefineAI::deinit()");
   if (!network_) {
     FENX_LOG(Error, "keloAIRefineCreate failed");
     return Cause::kFailed;

@@ -3,12 +3,18 @@
 #include <algorithm>
 
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
 
 namespace kelo {
 
-Status resultOf(int32_t code, const char* call) {
-  if (code != 0) FENX_LOG(Error, "%s failed ret = %d", call, code);
+Status resultOf(int32_t code, const char* call, const char* words) {
+  if (code != 0) FENX_LOG(Error, "%s %s %d", call, words, code);
   return Status::ofLibrary(code);
+}
+
+Status resultOf(const Status& status, const char* step, const char* words) {
+  if (!status.ok()) FENX_LOG(Error, "%s %s %d", step, words, fenxResultOf(status));
+  return status;
 }
 
 Status createPacked(BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image) {

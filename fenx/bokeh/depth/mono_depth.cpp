@@ -3,7 +3,6 @@
 #include <string>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
@@ -30,8 +29,8 @@ struct ModelSettings {
 ModelSettings::ModelSettings(const BokehContext& context)
     : allocator(context.allocator.handle),
       confPath(context.settings.depthConfPath),
-      dumpPath(oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey)),
-      dumpPrefix(oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey)),
+      dumpPath(dumpPlace().folder),
+      dumpPrefix(dumpPlace().prefix),
       logLevel(context.settings.logLevel) {
   // Ahead of the photo, the main camera's picture stands for it.
   const VImageF& photo = context.photo.srcImg;
@@ -51,12 +50,14 @@ LibraryHandle load(const MonoDepthLibrary& library, const ModelSettings& setting
                                        .dumpPath = settings.dumpPath.c_str(),
                                        .dumpPrefix = settings.dumpPrefix.c_str(),
                                        .logLevel = settings.logLevel};
-  LibraryHandle model(library.keloMonoDepthCreate(&create), library.keloMonoDepthUninit, library.keloMonoDepthDestroy);
+  LibraryHandle model(library.keloMonoDepthCreate(&create), library.keloMonoDepthUninit, library.keloMonoDepthDestroy,
+                      "virtual int MonoDepth::deinit()");
   if (!model) {
     FENX_LOG(Error, "keloMonoDepthCreate failed!");
     return {};
   }
-  (void)model.started(resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit"));
+  (void)model.started(
+      resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit", "failed! ret ="));
   return model;
 }
 
@@ -94,9 +95,10 @@ Status MonoDepth::process() {
   FenxImage& disparity = context_.invRectifyDisp;
   KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
   VImage target = VImageF2VImage(*disparity);
-  KELO_RETURN_IF_ERROR(parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
+  const Status resized = parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
     return ozkResizeBilinearRange(&param.disparity, &target, first, end, nullptr);
-  }));
+  });
+  KELO_RETURN_IF_ERROR(resultOf(resized, "keloResizeBilinear"));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
   setLens(context_);
   return {};

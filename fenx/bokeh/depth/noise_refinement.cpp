@@ -29,7 +29,7 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
            version.build ? version.build : "");
   library_ = &library;
   refiner_ = LibraryHandle(library.RUDADualCamCVRefineCreate(), library.RUDADualCamCVRefineUninit,
-                           library.RUDADualCamCVRefineDestroy);
+                           library.RUDADualCamCVRefineDestroy, "int DepthRefineCV::deinit()");
   if (!refiner_) {
     FENX_LOG(Error, "RUDADualCamCVRefineCreate failed");
     return Cause::kFailed;
@@ -66,10 +66,12 @@ Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
                                   "RUDADualCamCVRefineGetParam(0)"));
     dumpImageIfEnabled("cv_refine_inter_depth", result, true);
   }
-  KELO_RETURN_IF_ERROR(
-      resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), "RUDADualCamCVRefineGetParam"));
+  const char* name = wanted == kCVRefineGrayDepth
+                         ? "RUDADualCamCVRefineGetParam(VDCD_CVREFINE_KEY_DESTORY_DISPTOU8DEPTH)"
+                         : "RUDADualCamCVRefineGetParam(2)";
+  KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), name));
   KELO_RETURN_IF_ERROR(createPacked(context_, result.i32Width, result.i32Height, result.u32PixelArrayFormat, refined));
-  return copyImage(VImage2VImageF(result), *refined);
+  return resultOf(copyImage(VImage2VImageF(result), *refined), "imageCopyToImageF");
 }
 
 Status NoiseRefinement::run(const VImage& confidence) {

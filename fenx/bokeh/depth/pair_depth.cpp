@@ -45,7 +45,10 @@ Status PairDepth::begin() {
 Status PairDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SparseDepth::process()");
   if (mono_) return mono_->process();
-  if (!needsPair(context_.depthType)) return {};  // the photo wants another way than was begun for it
+  if (!needsPair(context_.depthType)) {  // the photo wants another way than was begun for it
+    FENX_LOG(Debug, "bypass, current mode is single depth or spe depth");
+    return {};
+  }
   FENX_CHECK_OR_RETURN(rectification_ != nullptr, Cause::kWrongState);
   if (context_.stereo.param.depthCorrectByFusion == 1) KELO_RETURN_IF_ERROR(rectification_->addReference());
   FenxImage disparity, confidence;
@@ -73,7 +76,7 @@ Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
   const VImage master = VImageF2VImage(*pair.master), slave = VImageF2VImage(*pair.slave);
   VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
   KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamStereoMatch(&master, &slave, &disparities, &sureness, &param),
-                                "RUDADualCamStereoMatch"));
+                                "RUDADualCamStereoMatch", "failed ret"));
   dumpImageIfEnabled("dual_depth_cv_disp", *disparity, context_.settings.dumps);
   dumpImageIfEnabled("dual_depth_cv_conf", *confidence, context_.settings.dumps);
   return {};

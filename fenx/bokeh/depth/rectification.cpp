@@ -11,6 +11,7 @@ namespace {
 
 ViewFunctions wayInto(const DualCamLibrary& library) {
   return {"keloDualCamCaptureRectify",
+          "RUDADualCamRectify create failed!",
           library.keloDualCamCaptureRectifyCreate,
           library.keloDualCamCaptureRectifyInit,
           library.keloDualCamCaptureRectifySetParam,
@@ -22,6 +23,7 @@ ViewFunctions wayInto(const DualCamLibrary& library) {
 
 ViewFunctions wayBack(const DualCamLibrary& library) {
   return {"keloDualCamCaptureInvRectify",
+          "keloDualCamCaptureInvRectifyCreate failed",
           library.keloDualCamCaptureInvRectifyCreate,
           library.keloDualCamCaptureInvRectifyInit,
           library.keloDualCamCaptureInvRectifySetParam,
@@ -74,10 +76,12 @@ Status Rectification::rectify() {
       {kSetRectifyInputSlaveImage, "SetRectifyInputSlaveImage", &slave},
       {kSetRectifyIsMotionFlag, "SetRectifyIsMotionFlag", &isReference},
   };
-  KELO_RETURN_IF_ERROR(view_.run(settings));
-  KELO_RETURN_IF_ERROR(fetchPair());
+  Status status = view_.run(settings);
+  if (status.ok()) status = fetchPair();
+  (void)view_.get(kGetRectifiedOisIsMatched, "GetRectifiedOisIsMatched", &pair_.oisIsMatched);
+  (void)view_.get(kGetRectifiedGyroIsMatched, "GetRectifiedGyroIsMatched", &pair_.gyroIsMatched);
   if (context_.settings.dumps) dumpKeypointImages();
-  return {};
+  return status;
 }
 
 Status Rectification::fetchPair() {

@@ -13,6 +13,9 @@ struct RectifiedPair {
   FenxImage reference;     // the photo in the same view, where it is to guide a network
   float minDisparity = 0;  // pixels
   float maxDisparity = 0;
+  // Whether the cameras' motion was known for their pictures.
+  uint8_t oisIsMatched = 0;
+  uint8_t gyroIsMatched = 0;
 };
 
 class Rectification {

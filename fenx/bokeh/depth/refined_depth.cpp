@@ -7,25 +7,30 @@
 
 namespace kelo {
 
+RefinedDepth::~RefinedDepth() {
+  const fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::deinit()");
+  edges_.reset();
+  noise_.reset();
+}
+
 Status RefinedDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::init(DualCamDepthSymbol *)");
   FENX_CHECK_OR_RETURN(context_.invRectifyDisp->data[0] != nullptr, Cause::kWrongState);
   // A phone with one camera may do without the library for two.
   const DualCamLibrary* library = dualCamLibrary(context_);
   if (!library && context_.depthType != kDepthMono) return kNoLibrary;
-  if (library) KELO_RETURN_IF_ERROR(noise_.init(*library));
-  removesNoise_ = library != nullptr;
-  return context_.depthType == kDepthStereo ? Status() : edges_.init();
+  if (library) KELO_RETURN_IF_ERROR(noise_.emplace(context_).init(*library));
+  return context_.depthType == kDepthStereo ? Status() : edges_.emplace(context_).init();
 }
 
 Status RefinedDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::process()");
-  if (context_.depthType == kDepthStereo) return noise_.process(kCVRefineGrayDepth, context_.denseDepth);
-  if (!removesNoise_) return edges_.process(*context_.invRectifyDisp);
+  if (context_.depthType == kDepthStereo) return noise_->process(kCVRefineGrayDepth, context_.denseDepth);
+  if (!noise_) return edges_->process(*context_.invRectifyDisp);
   FenxImage disparity;
-  KELO_RETURN_IF_ERROR(noise_.process(kCVRefineDisparity, disparity));
+  KELO_RETURN_IF_ERROR(noise_->process(kCVRefineDisparity, disparity));
   dumpImageIfEnabled("cv_refine_out_disp", *disparity, context_.settings.dumps);
-  return edges_.process(*disparity);
+  return edges_->process(*disparity);
 }
 
 }  // namespace kelo

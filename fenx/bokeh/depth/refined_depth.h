@@ -1,6 +1,8 @@
 // Dense depth from a sparse disparity map, in two steps.
 #pragma once
 
+#include <optional>
+
 #include "fenx/bokeh/depth/edge_refinement.h"
 #include "fenx/bokeh/depth/noise_refinement.h"
 #include "fenx/bokeh/depth_source.h"
@@ -9,15 +11,15 @@ namespace kelo {
 
 class RefinedDepth : public DepthSource {
  public:
-  explicit RefinedDepth(BokehContext& context) : DepthSource(context), noise_(context), edges_(context) {}
+  using DepthSource::DepthSource;
+  ~RefinedDepth() override;
 
   Status init() override;
   Status process() override;
 
  private:
-  NoiseRefinement noise_;
-  EdgeRefinement edges_;
-  bool removesNoise_ = false;
+  std::optional<NoiseRefinement> noise_;
+  std::optional<EdgeRefinement> edges_;
 };
 
 }  // namespace kelo

@@ -38,7 +38,8 @@ Status SingleDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::init(DualCamDepthSymbol *)");
   library_ = AIDepthLibrary("libkelo.depth.so");
   if (!isComplete(library_)) return kNoLibrary;
-  network_ = LibraryHandle(library_.keloAIDepthCreate(), library_.keloAIDepthUninit, library_.keloAIDepthDestroy);
+  network_ = LibraryHandle(library_.keloAIDepthCreate(), library_.keloAIDepthUninit, library_.keloAIDepthDestroy,
+                           "virtual int SingleDepth::deinit()");
   if (!network_) {
     FENX_LOG(Error, "keloAIDepthCreate failed!");
     return Cause::kFailed;
@@ -104,7 +105,10 @@ Status SingleDepth::findDepth() {
   uint32_t reserved = 0;
   KELO_RETURN_IF_ERROR(
       resultOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
-  if (givesDisparity) depthOfDisparities(*disparity, *context_.denseDepth);
+  if (givesDisparity) {
+    FENX_LOG(Debug, "disp2Depth");
+    depthOfDisparities(*disparity, *context_.denseDepth);
+  }
   return {};
 }
 

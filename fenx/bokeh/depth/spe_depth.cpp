@@ -4,7 +4,6 @@
 #include <string>
 
 #include "fenx/base/debug_dumps.h"
-#include "fenx/base/debugger.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
@@ -30,15 +29,15 @@ Status SpeDepth::init() {
 
   if (const VVersion2* version = library_.keloSpeGetVersion())
     FENX_LOG(Debug, "spe_depth Version is %s", version->name);
-  const std::string dumpPath = oqe::DefaultEx::getDebugger()->getDumpPath(kDumpKey);
-  const std::string dumpPrefix = oqe::DefaultEx::getDebugger()->getDumpFilePrefix(kDumpKey);
+  const DumpPlace dumps = dumpPlace();
   const BokehSettings& settings = context_.settings;
   const SpeCreateParam create = {.allocator = context_.allocator.handle,
                                  .confPath = settings.depthConfPath.c_str(),
-                                 .dumpPath = dumpPath.c_str(),
-                                 .dumpPrefix = dumpPrefix.c_str(),
+                                 .dumpPath = dumps.folder.c_str(),
+                                 .dumpPrefix = dumps.prefix.c_str(),
                                  .logLevel = settings.logLevel};
-  handle_ = LibraryHandle(library_.keloSpeCreate(&create), library_.keloSpeUninit, library_.keloSpeDestroy);
+  handle_ = LibraryHandle(library_.keloSpeCreate(&create), library_.keloSpeUninit, library_.keloSpeDestroy,
+                          "virtual int SPEDepth::deinit()");
   if (!handle_) {
     FENX_LOG(Error, "keloSpeCreate failed");
     return Cause::kFailed;
@@ -66,6 +65,8 @@ Status SpeDepth::process() {
   FenxImage& depth = context_.denseDepth;
   KELO_RETURN_IF_ERROR(depth.create(&context_.allocator, result.depth.i32Width, result.depth.i32Height, kPixelGray));
   KELO_RETURN_IF_ERROR(copyImage(VImage2VImageF(result.depth), *depth));
+  context_.depthWidth = depth->width;
+  context_.depthHeight = depth->height;
   context_.focalLength = speFocalLength(photo.srcImg.width, photo.srcImg.height, context_.zoomLevel());
   return {};
 }

@@ -20,7 +20,7 @@ Status ViewChange::set(const Setting& setting) const {
 Status ViewChange::init(const Setting& first, const DualCamRectifyInitParam& param) {
   view_ = LibraryHandle(functions_.create(), functions_.unInit, functions_.destroy);
   if (!view_) {
-    FENX_LOG(Error, "%sCreate failed", functions_.prefix);
+    FENX_LOG(Error, "%s", functions_.createFailure);
     return Cause::kFailed;
   }
   KELO_RETURN_IF_ERROR(set(first));

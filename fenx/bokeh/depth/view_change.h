@@ -12,6 +12,7 @@ namespace kelo {
 
 struct ViewFunctions {
   const char* prefix;  // of their names
+  const char* createFailure;
   void* (*create)();
   int32_t (*init)(void* view, const DualCamRectifyInitParam* param);
   int32_t (*setParam)(void* view, const void* value, uint32_t key);
