@@ -21,9 +21,9 @@ enum class Ground {
 
 struct MakeupKind {
   MakeupTemplateType type;
-  int parts;                    // templates that follow one another: one for each eye, the picture's left first
-  int32_t MakeupParam::*level;  // null for what isn't drawn by itself
-  const MakeupFace* face;       // that the artwork was drawn on
+  int parts;  // templates that follow one another: one for each eye, the picture's left first
+  int32_t MakeupParam::*level;
+  const MakeupFace* face;  // that the artwork was drawn on
   AnchorPoints (FaceAnchors::*anchors)(int part) const;
   MeshTriangles (*triangles)(std::span<const OutlinePoint> anchors, int part);
   Ground ground;

@@ -104,7 +104,7 @@ KELO_API int32_t keloMemPoolFree(void* pool, void* memory);
 KELO_API int32_t keloMemPoolCpuCacheSyncStart(void* pool, void* memory);
 KELO_API int32_t keloMemPoolCpuCacheSyncEnd(void* pool, void* memory);
 
-// Log level of the image library and the face-beauty family of engines: errors from 1, progress and timing from 3.
+// Log level of the image library and the face-beauty family of engines: errors and times from 1, progress from 3.
 KELO_API int32_t g_RI30_debug_level;
 
 #endif
