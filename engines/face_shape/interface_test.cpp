@@ -179,33 +179,20 @@ TEST(FaceShape, everyFaceHasItsOwnLevels) {
   EXPECT_GT(narrower(faces[2], moved[1]), 5);
 }
 
-TEST(FaceShape, othersStayWhereTheyAre) {
-  const auto shift = [](OutlinePoint place) {
+TEST(FaceShape, headsStayUnlessTheyLackRoom) {
+  // Only the first face gets thinner. How far the last one's nose goes to the side:
+  const auto shift = [](const std::vector<Face>& faces) {
     const EngineOwner engine;
-    const FaceShapeParam thin = paramOf(&FaceShapeParam::wholeFaceThin, 150), nothing = {.bBackgroundCorrect = 1};
+    const FaceShapeParam thin = paramOf(&FaceShapeParam::wholeFaceThin, 150);
     OFS_SetParam(engine, &thin, 0);
-    OFS_SetParam(engine, &nothing, 1);
-    const std::vector<Face> faces = {faceAt({100, 100}), faceAt(place)};
     show(engine, faces);
     EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
-    return std::abs(movedFaces(engine)[1].points[kNoseTip].x - faces[1].points[kNoseTip].x);
+    return std::abs(movedFaces(engine).back().points[kNoseRoot].x - faces.back().points[kNoseRoot].x);
   };
-  EXPECT_EQ(shift({700, 200}), 0);
-  EXPECT_GT(shift({380, 200}), 1) << "heads so close give way to each other";
-}
-
-TEST(FaceShape, onlyHeadsAtTheFramesBorderShift) {
-  const auto shift = [](OutlinePoint place) {
-    const EngineOwner engine;
-    const FaceShapeParam param = paramOf(&FaceShapeParam::wholeFaceThin, 150);
-    OFS_SetParam(engine, &param, -1);
-    const Face face = faceAt(place);
-    show(engine, {&face, 1});
-    EXPECT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
-    return std::abs(movedFaces(engine)[0].points[kNoseRoot].x - face.points[kNoseRoot].x);
-  };
-  EXPECT_EQ(shift({500, 200}), 0);
-  EXPECT_GT(shift({-80, 200}), 1);
+  EXPECT_EQ(shift({faceAt({500, 200})}), 0);
+  EXPECT_GT(shift({faceAt({-80, 200})}), 1) << "at the frame's border";
+  EXPECT_EQ(shift({faceAt({100, 100}), faceAt({700, 200})}), 0);
+  EXPECT_GT(shift({faceAt({100, 100}), faceAt({380, 200})}), 1) << "close to another head";
 }
 
 TEST(FaceShape, strangersKeepTheirShape) {
