@@ -124,20 +124,18 @@ Status makeColorMasks(MaskScene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
   const BeautyFrame& beauty = scene.frame.beauty;
   const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
-  Status status = scene.copy(scene.skin, masks.mskSkinColor);
-  KELO_RETURN_IF_ERROR(status);
+  KELO_RETURN_IF_ERROR(scene.copy(scene.skin, masks.mskSkinColor));
   if (!inLab && beauty.skinColor) {
     const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);
     changeWeights(scene.at(masks.mskSkinColor),
                   [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
-  status = scene.limit(skinColorTemplate(), masks.mskSkinColor);
-  if (status.ok()) status = scene.copy(masks.mskSkinColor, masks.mskSkinColorL);
-  KELO_RETURN_IF_ERROR(status);
+  KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), masks.mskSkinColor));
+  KELO_RETURN_IF_ERROR(scene.copy(masks.mskSkinColor, masks.mskSkinColorL));
   weighByLuma(scene, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
   constexpr int kSoftness = 3;
-  status = scene.smooth(masks.mskSkinColor, kSoftness);
-  return status.ok() ? scene.smooth(masks.mskSkinColorL, kSoftness) : status;
+  KELO_RETURN_IF_ERROR(scene.smooth(masks.mskSkinColor, kSoftness));
+  return scene.smooth(masks.mskSkinColorL, kSoftness);
 }
 
 Status makeBlotchMask(MaskScene& scene) {
