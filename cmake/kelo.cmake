@@ -85,7 +85,7 @@ function(kelo_bench name)
   find_package(OpenCV REQUIRED)
   add_executable(${name} ${bench_SOURCES})
   target_include_directories(${name} SYSTEM PRIVATE ${OpenCV_INCLUDE_DIRS})
-  target_link_libraries(${name} PRIVATE ${bench_LINK} testing benchmark::benchmark benchmark::benchmark_main ${OpenCV_LIBS} yuv)
+  target_link_libraries(${name} PRIVATE ${bench_LINK} testing bench_main ${OpenCV_LIBS} yuv)
   kelo_equip(${name} "${bench_OPENS}" "${bench_DEFINE}" "${bench_WRAP}")
 endfunction()
 
