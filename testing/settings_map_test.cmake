@@ -1,0 +1,13 @@
+# docs/settings.md leads from a setting to its code, so all files that it names exist: cmake -P settings_map_test.cmake
+set(root ${CMAKE_CURRENT_LIST_DIR}/..)
+file(READ ${root}/docs/settings.md text)
+string(REGEX MATCHALL "`[a-z0-9_]+/[a-z0-9_/.]*`" paths "${text}")
+if(NOT paths)
+  message(SEND_ERROR "docs/settings.md names no files")
+endif()
+foreach(path ${paths})
+  string(REPLACE "`" "" path ${path})
+  if(NOT path MATCHES "^build/" AND NOT EXISTS ${root}/${path})
+    message(SEND_ERROR "docs/settings.md: there is no ${path}")
+  endif()
+endforeach()
