@@ -99,23 +99,29 @@ Color meanOf(ConstPlane mask, const Planes& planes) {
   return sum;
 }
 
-constexpr float kMildest = 105;  // the mean that gives the mildest of the lifting exponents alone
+// Lifts what isn't black or white towards more light.
+ToneCurve liftingCurve(double exponent) {
+  ToneCurve curve;
+  for (int x = 0; x < 256; ++x) curve[x] = static_cast<uint8_t>(255 * std::pow(x / 255.0, exponent) + 0.5);
+  return curve;
+}
 
-// Lifts a channel towards more light; the brighter it is on average, the more.
+constexpr double kMildest = 0.92;
+
+// The brighter a channel is on average, the more it is lifted.
 ToneCurve toneCurveFor(float mean) {
-  // Up to this mean, between two exponents.
+  // Up to this mean, between two curves.
   struct Step {
-    float end, from, to;
+    float end;
+    ToneCurve from, to;
   };
-  constexpr Step kSteps[] = {{kMildest, 1, 0.92f}, {160, 0.92f, 0.88f}, {255, 0.88f, 0.8f}};
+  static const Step kSteps[] = {{105, liftingCurve(1), liftingCurve(kMildest)},
+                                {160, liftingCurve(kMildest), liftingCurve(0.88)},
+                                {255, liftingCurve(0.88), liftingCurve(0.8)}};
   const Step& step = *std::ranges::find_if(kSteps, [&](const Step& each) { return mean <= each.end; });
   ToneCurve curve;
-  for (int x = 0; x < 256; ++x) {
-    const auto lifted = [x](float exponent) {
-      return std::floor(255 * std::pow(static_cast<double>(x) / 255, double{exponent}) + 0.5);
-    };
-    curve[x] = static_cast<uint8_t>(((step.end - mean) * lifted(step.from) + mean * lifted(step.to)) / step.end);
-  }
+  for (int x = 0; x < 256; ++x)
+    curve[x] = static_cast<uint8_t>(((step.end - mean) * step.from[x] + mean * step.to[x]) / step.end);
   return curve;
 }
 
@@ -283,7 +289,7 @@ struct PouchSkin {
         light(lightOn(mask, planes)) {
     constexpr float kLight = 125, kRosy = 1.3f;
     if (exposure.original(mean[kBlue]) < kLight || mean[kRed] < kRosy * mean[kBlue]) return;
-    static const ToneCurve warm = toneCurveFor(kMildest);
+    static const ToneCurve warm = liftingCurve(kMildest);
     for (uint8_t& value : lifted[kRed]) value = warm[value];
   }
 };
