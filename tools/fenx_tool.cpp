@@ -51,6 +51,7 @@ class Tool {
  public:
   explicit Tool(const std::string& configPath) {
     const AGToolConfig config = {.confPath = configPath.c_str(),
+                                 .dumpPath = ".",
                                  .logLevel = 1,  // errors
                                  .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
     if (const int32_t result = keloFenxAGToolInit(&handle_, &config))
