@@ -14,6 +14,8 @@
 //   KELOFM_GetLevelParamOutputArray(engine, &levels);
 //   KELOFM_ReleaseMakeupEngine(engine);
 //
+// Outlines have 103 points and 10 confidences a face; people with any others get no makeup.
+//
 // Functions return 0, or -1 for a missing argument, -2 out of memory, 2 for an invalid value, -4 for a format that
 // isn't served, -5 for something that isn't supported. An engine serves one thread at a time. What it hands out is its
 // own memory, and stays until the next template or the next frame.
@@ -70,12 +72,19 @@ KELO_API int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bI
 KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);
 
 // A set takes the place of all templates of its types. A damaged set changes nothing, and neither do types with artwork
-// of more than 400 x 560 pixels; 2 when nothing is left of it. Of a set for three dimensions, only what its light falls on
-// is kept.
+// of more than 400 x 560 pixels; 2 when nothing is left of it. Of a set for three dimensions, only what its light falls
+// on is kept.
 KELO_API int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* templates, uint32_t count);
 KELO_API int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy);
-// Fills an empty set from a JSON text, which names the PNG files of its artwork. Kinds that are damaged are left out. The
-// set is the caller's, who frees what its pointers lead to; images were made by VImgCreate without a pool.
+// Fills an empty set from a JSON text, which names the PNG files of its artwork:
+//
+//   {"Eyeshadow": {"Enable": 1, "TempNumber": 2, "TempList": ["/looks/left.png", "/looks/right.png"],
+//                  "MergeType": ["MULTIPLY", "MULTIPLY"]}}
+//
+// Blush and Faceshadow have one template, Bling has three, and Eyebrow, Eyeline, Eyelash, Eyelight, EyelightClip, Iris,
+// IrisClip and LipColor have two. BGRList, TempLeftTop, OptionLevel, IsHeavyMakeUp, SmoothFrame, IsBigSizeTemplate and
+// TempLoopNum may follow; light has keys of its own. Kinds that are damaged are left out. The set is the caller's, who
+// frees what its pointers lead to; images were made by VImgCreate without a pool.
 KELO_API int64_t KELOFM_CreateMakeupTemplateFromJson(const char* json, MakeupTemplateSet* templates);
 KELO_API int64_t KELOFM_SaveMakeupTemplateToJson(void);  // not supported
 
