@@ -27,7 +27,8 @@ int brightFrom(ConstPlane luma, ConstPlane mask) {
   return value;
 }
 
-// The light that bright pixels get by how much they have been dimmed: most where many are, none when that is much.
+// The light that bright pixels get by how much they have been dimmed: most for the usual amount, and none at all when
+// that is 8 or more.
 class Shine {
  public:
   void add(int dimmed) { ++counts_[dimmed]; }
