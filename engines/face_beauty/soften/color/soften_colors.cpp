@@ -1,6 +1,7 @@
 #include "engines/face_beauty/soften/color/soften_colors.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 
 #include "engines/face_beauty/soften/color/body_in_lab.h"
@@ -202,9 +203,13 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                              const HsvPlanes& hsv) const {
   if (correctsSkin(level)) {
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point start = Clock::now();
     if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
     const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
     VTuneHSVImg(tuning, place, luma, nullptr, hsv);
+    beautyLog.progress("          SkinColor in %s End! time=%.2fms\n", "VProSkinColor_neon",
+                       std::chrono::duration<double, std::milli>(Clock::now() - start).count());
   }
   const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
   return blotches ? evenBlotches(frame.pool(), place, *frame.masks.mskDecolor, *blotches, hsv) : Status();
