@@ -1,7 +1,6 @@
 #include "fenx/bokeh/background_blur.h"
 
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "fenx/base/debug_dumps.h"
@@ -77,7 +76,9 @@ void sendLens(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_IS_XDR_GAINMAP, uint8_t{0});
   BOKEH_SET(session, VBOKEH_KEY_BOKEH_NETINIT_ASYNC, uint8_t{0});
   const DumpPlace dumps = dumpPlace();
+  FENX_LOG(Debug, "bokehDumpPath: %s", dumps.folder.c_str());
   BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, dumps.folder);
+  FENX_LOG(Debug, "bokehDumpPrefix: %s", dumps.prefix.c_str());
   BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, dumps.prefix);
   const DepthInput depth = depthInput(context);
   BOKEH_SET(session, VBOKEH_KEY_DEPTH_TYPE, depth.type);

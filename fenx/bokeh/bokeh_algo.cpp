@@ -152,12 +152,13 @@ Status BokehAlgo::findDepth() {
 
 Status BokehAlgo::findDenseDepth() {
   BokehContext& photo = *mPhoto;
-  chooseFocusPoint(photo);  // by the sparse depth, where there is one
+  const bool isSPE = photo.depthType == kDepthSPE;  // whose size comes with the depth
+  if (!isSPE) chooseFocusPoint(photo);              // by the sparse depth, where there is one
   const std::unique_ptr<DepthSource> source = makeDenseDepth(photo);
   KELO_RETURN_IF_ERROR(initDenseDepth(*source));
   KELO_RETURN_IF_ERROR(fitMasks(photo));
   KELO_RETURN_IF_ERROR(processDenseDepth(*source));
-  if (photo.depthType == kDepthSPE) {  // whose size comes with the depth
+  if (isSPE) {
     KELO_RETURN_IF_ERROR(fitMasks(photo));
     chooseFocusPoint(photo);
   }

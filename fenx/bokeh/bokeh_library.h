@@ -64,7 +64,7 @@ class BokehSession {
 
   const BokehLibrary& library_;
   void* handle_;
-  bool isPrepared_ = false;
+  bool isPrepared_ = false;                  // the log words refusals differently from then on
   std::map<BokehInput, BokehImage> inputs_;  // the library goes on reading them
 };
 

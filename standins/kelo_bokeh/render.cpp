@@ -52,7 +52,9 @@ float weightedMean(const Field& field, const Field& weights, float otherwise) {
 // Depth in two layers: people, and what is behind and beside them.
 class Layers {
  public:
-  Layers(const Scene& scene, const Field& people) : depth_(grayDepth(scene.depth)) {
+  // A map finer than the frame only takes time.
+  Layers(const Scene& scene, const Field& people)
+      : depth_(reduced(grayDepth(scene.depth), std::max(scene.frame.i32Width, scene.frame.i32Height), {})) {
     const Field shares = stretched(people, depth_.width, depth_.height, {});
     const int x = std::clamp<int>(int64_t{scene.focusX} * depth_.width / scene.frame.i32Width, 0, depth_.width - 1);
     const int y = std::clamp<int>(int64_t{scene.focusY} * depth_.height / scene.frame.i32Height, 0, depth_.height - 1);
