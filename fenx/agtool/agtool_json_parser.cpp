@@ -190,7 +190,7 @@ class SettingsParser {
 
     KeloFenxShape& shape = beauty_.shape[index];
     for (const Level& level : kShapeLevels) overlay(json, level.key, shape.*level.field, level.lowest, 100, label);
-    // The features of the face are shaped only together with some level of its own.
+    // Where only the features change, the face gets the least of its own levels too.
     if (!hasShapeLevel(shape) && hasFeatureLevel(beauty_)) shape.eyeBig = 1;
     overlay(json, "eyeShine", beauty_.basicBeauty[index].eyeShine, 0, 100, label);
 
