@@ -12,14 +12,10 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
   return std::make_unique<Algo>(allocator, context);
 }
 
-template <auto kSettings>
-bool has(const KeloFenxProcParam& frame) {
-  return frame.*kSettings != nullptr;
-}
-
-constexpr AlgoKind kAlgos[] = {{kKFAGtrMask, false, has<&KeloFenxProcParam::gtrParams>, make<GTRAlgo>},
-                               {kKFABeautyMask, false, has<&KeloFenxProcParam::beautyParams>, make<BeautyAlgo>},
-                               {kKFABokehMask, true, has<&KeloFenxProcParam::bokehParams>, make<BokehAlgo>}};
+constexpr AlgoKind kAlgos[] = {
+    {kKFAGtrMask, false, [](auto& frame, auto& vision) { return frame.gtrParams && vision.wanted > 0; }, make<GTRAlgo>},
+    {kKFABeautyMask, false, [](auto& frame, auto&) { return frame.beautyParams != nullptr; }, make<BeautyAlgo>},
+    {kKFABokehMask, true, [](auto& frame, auto&) { return frame.bokehParams != nullptr; }, make<BokehAlgo>}};
 
 }  // namespace
 

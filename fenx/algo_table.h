@@ -11,9 +11,10 @@
 namespace kelo {
 
 struct AlgoKind {
-  uint32_t abilities;                                   // KeloFenxAbility bits, any of which asks for the object
-  bool readsOriginal;                                   // the frame as it came, after others have changed it
-  bool (*hasSettings)(const KeloFenxProcParam& frame);  // a frame without any isn't its own
+  uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the object
+  bool readsOriginal;  // the frame as it came, after others have changed it
+  // Whether the frame has settings for it, and the faces that it can't do without.
+  bool (*hasWork)(const KeloFenxProcParam& frame, const Vision& vision);
   std::unique_ptr<AlgoInterface> (*make)(void* allocator, FenxContext& context);
 };
 

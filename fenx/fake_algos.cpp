@@ -55,7 +55,7 @@ constexpr char kBokeh[] = "fenx_bokeh";
 
 std::span<const AlgoKind> algoTable() {
   using namespace testing;
-  constexpr auto always = [](const KeloFenxProcParam&) { return true; };
+  constexpr auto always = [](const KeloFenxProcParam&, const Vision&) { return true; };
   static constexpr AlgoKind kTable[] = {{kKFAGtrMask, false, always, make<kGtr>},
                                         {kKFABeautyMask, false, always, make<kBeauty>},
                                         {kKFABokehMask, true, always, make<kBokeh>}};

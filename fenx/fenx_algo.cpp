@@ -145,7 +145,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   FaceSettings settings;
   if (param.faces.faceNum >= 0) settings.takeOver(frame, rectangles);
   for (const Algo& algo : mAlgos) {
-    if (algo.kind.hasSettings(frame))
+    if (algo.kind.hasWork(frame, *mContext.vision))
       runAlgo(*algo.object, frame, steps);
     else if (algo.object->awaitsFrame())
       (void)algo.object->deinit();

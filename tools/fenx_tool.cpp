@@ -132,9 +132,9 @@ std::string explain(const Tool& tool, const Settings& settings, const std::vecto
 
 // Returns what changed nothing, in lines.
 std::string process(const Arguments& arguments) {
+  Tool tool(arguments.config);
   const Settings settings(arguments.params);
   const OwnedImage picture = readPicture(arguments.in);
-  Tool tool(arguments.config);
   const OwnedImage frame = frameOf(*picture), result = frameOf(*picture);
   const std::vector<size_t> idle = idleWishes(tool, settings, *picture);
   tool.process(*frame, *result, settings.withWishes(settings.wishes().size()));

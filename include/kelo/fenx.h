@@ -10,6 +10,9 @@
 //
 // Clear every record before you fill it: 0 or null leaves a setting out (skinColor alone is neutral at 50). A handle
 // serves one thread at a time; only keloFenxAbort may come from another.
+//
+// keloFenxProcess returns kFenxOk also when a step has failed or a library of the phone is missing: the frame has all
+// the rest, and the log says what it lacks, from logLevel 1 on. Only a lack of memory is an error of the frame too.
 #ifndef KELO_FENX_H
 #define KELO_FENX_H
 
@@ -20,7 +23,7 @@ enum KeloFenxResult {
   kFenxFailed = 2,
   kFenxBadArgument = 3,
   kFenxUnsupported = 4,  // a key, stage or pixel format that nothing here serves
-  kFenxOutOfMemory = 5,  // or a run-time library that didn't load
+  kFenxOutOfMemory = 5,  // from keloFenxRunStage also: a library of the phone is missing
   kFenxWrongState = 6,   // a call out of order
   kFenxMismatch = 8,     // images, or an image and its file, that don't fit each other
   kFenxFileTooLarge = 9,
@@ -117,22 +120,25 @@ typedef struct KeloFenxInitParam {
 
 // Levels run from 0 to 100 where nothing else is said; 0 changes nothing.
 
+// Only for frames whose shorter side has 725 pixels or more. The usual skin colour is 52, 21, 85 in mode 0 and 42, 27,
+// 85 in mode 1.
 typedef struct KeloFenxSkinColor {
   int32_t enabled;
-  int32_t skinColorMode;
-  int32_t targetH;  // the wanted skin colour in HSV, in hundredths
-  int32_t targetS;
-  int32_t targetV;
-  int32_t levelH;  // how far each channel moves there
+  int32_t skinColorMode;  // 1: the target is in Lab; else in HSV, in hundredths
+  int32_t targetH;        // HSV: moved by half a turn, so that red is 50; Lab: the hue's angle in degrees
+  int32_t targetS;        // Lab: the chroma
+  int32_t targetV;        // Lab: the lightness
+  int32_t levelH;         // how far each of them moves there
   int32_t levelS;
   int32_t levelV;
-  int32_t skinContrastLevel;
-  int32_t backgroundContrastLevel;
-  int32_t skinShadingLevel;
-  int32_t enableHsvDistanceAdjust;
+  int32_t skinContrastLevel;        // takes away the haze of stray light
+  int32_t backgroundContrastLevel;  // does nothing
+  int32_t skinShadingLevel;         // needs skinColorMode 1
+  int32_t enableHsvDistanceAdjust;  // 1: less on small faces
 } KeloFenxSkinColor;
 KELO_LAYOUT(sizeof(KeloFenxSkinColor) == 48);
 
+// Brings the neck's colour to that of the face. Needs an enabled labSkinColor[0].
 typedef struct KeloFenxSkinConsistency {
   int32_t enabled;
   int32_t levelH;
@@ -142,7 +148,7 @@ typedef struct KeloFenxSkinConsistency {
 
 typedef struct KeloFenxBasicBeauty {
   int32_t eyeShine;
-  int32_t eyeClarity;
+  int32_t eyeClarity;  // needs eyeShine
   int32_t irisShine;
 } KeloFenxBasicBeauty;
 KELO_LAYOUT(sizeof(KeloFenxBasicBeauty) == 12);
@@ -172,7 +178,7 @@ typedef struct KeloFenxShape {
 KELO_LAYOUT(sizeof(KeloFenxShape) == 80);
 
 typedef struct KeloFenxMakeup {
-  int32_t lightLip3D;
+  int32_t lightLip3D;  // needs lipBeauty
   int32_t lightFaceWhole3D;
   int32_t bling;
   int32_t irisSticker;
@@ -211,17 +217,18 @@ KELO_LAYOUT(sizeof(KeloFenxMakeupTemplate) == 112);
 
 enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
 
-// Entry i of each array belongs to face i; the number before an array says how many are filled. Faces count in the
-// order in which they are detected in the frame, not in that of the caller's rectangles (KeloFenxFaces). Each frame
-// brings all of its settings.
+// Entry i of basicBeauty, shape and makeup belongs to the person in rectangle i of KeloFenxFaces or, where that asks
+// for all faces, to the i-th that is found; a face without an entry stays as it is. The number before an array says how
+// many are filled. Each frame brings all of its settings. Those of the skin (lut, skinWhiten, skinColor, labSkinColor,
+// skinConsistency) need a basicBeautyNum of 1 or more.
 typedef struct KeloFenxBeautyParams {
   const char* lut;  // path of the colour tables that skinWhiten and skinColor need
   int32_t skinWhiten;
   int32_t skinColor;  // 50 changes nothing; below and above are the two directions
   int32_t noseHigh;
-  int32_t mouthBulge;  // -100 to 100
-  int32_t chin;        // -100 to 100
-  int32_t skinColorNum;
+  int32_t mouthBulge;    // -100 to 100
+  int32_t chin;          // -100 to 100
+  int32_t skinColorNum;  // the first is for all faces
   KeloFenxSkinColor labSkinColor[kFenxBeautyFaces];
   KeloFenxSkinConsistency skinConsistency;
   int32_t basicBeautyNum;
@@ -266,11 +273,12 @@ KELO_LAYOUT(sizeof(KeloFenxFocusInfo) == 32);
 typedef struct KeloFenxBokehParams {
   VImageF spotDetectImage;
   // Capture: a buffer of size[0] bytes for the depth packet; the packet's length is then written into this record, in
-  // stride[0]. Re-focus: the stored packet with its length.
+  // stride[0]. Re-focus: the stored packet, with its length in stride[0] again.
   VImageF depthData;
   KeloFenxSpotTemplate spotTemplet;
   KeloFenxBufferData spotData;
-  int32_t depthType;  // 0 dual camera, 1 and 3 AI stereo, 2 and 4 AI from one image, 5 SPE, 6 mono
+  // 0 dual camera, 1 and 3 AI stereo: only after kFenxStageSparseDepth; 2 and 4 AI from one image, 5 SPE, 6 mono.
+  int32_t depthType;
   int32_t bokehScene;
   int32_t bokehType;
   int32_t spotScene;
@@ -358,18 +366,18 @@ KELO_LAYOUT(offsetof(KeloFenxGtrParam, faceNetParam) == 124);
 KELO_LAYOUT(offsetof(KeloFenxGtrParam, moleNetParam) == 316);
 
 typedef struct KeloFenxGtrParams {
-  uint8_t useEffectCfg;  // 1: the retouch library's own configuration with simpleParam[0]; 0: gtrParam, face by face
-  int32_t gtrParamNum;   // faces, at least 1
+  uint8_t useEffectCfg;  // 1: the library's own configuration with simpleParam[0] for all faces; 0: gtrParam
+  int32_t gtrParamNum;   // at least 1; entries belong to faces as those of KeloFenxBeautyParams
   KeloFenxGtrSimpleParam simpleParam[kFenxGtrFaces];
   KeloFenxGtrParam gtrParam[kFenxGtrFaces];
 } KeloFenxGtrParams;
 KELO_LAYOUT(sizeof(KeloFenxGtrParams) == 12248);
 KELO_LAYOUT(offsetof(KeloFenxGtrParams, gtrParam) == 488);
 
-// The faces that are meant; among those found, the ones that overlap these best are kept, in the order of detection.
+// The people who are meant: among the faces found, those that overlap these rectangles best.
 typedef struct KeloFenxFaces {
   const int32_t* faceRect;   // left, top, right, bottom a face
-  int32_t faceNum;           // negative: all faces found
+  int32_t faceNum;           // negative: all faces found; 0: nobody
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
 
