@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engines/face_makeup/drawn_makeup.h"
 #include "engines/face_makeup/engine.h"
+#include "engines/face_makeup/samples/drawn_makeup.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/face_makeup.h"
 #include "standins/properties/set_property.h"

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-#include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/samples/drawn_makeup.h"
 #include "kelo/face_makeup.h"
 #include "testing/portrait.h"
 

@@ -4,8 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "engines/face_makeup/samples/template_writer.h"
 #include "engines/face_makeup/templates/template_set.h"
-#include "engines/face_makeup/templates/template_writer.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/result.h"
 #include "kelo/face_makeup.h"

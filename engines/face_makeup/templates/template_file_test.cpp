@@ -6,7 +6,7 @@
 #include <numeric>
 #include <random>
 
-#include "engines/face_makeup/templates/template_writer.h"
+#include "engines/face_makeup/samples/template_writer.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 

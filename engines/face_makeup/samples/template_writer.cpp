@@ -1,4 +1,4 @@
-#include "engines/face_makeup/templates/template_writer.h"
+#include "engines/face_makeup/samples/template_writer.h"
 
 #include <png.h>
 

@@ -5,9 +5,9 @@
 #include <stdexcept>
 #include <string>
 
-#include "engines/face_makeup/drawn_makeup.h"
-#include "engines/face_makeup/drawn_makeup_3d.h"
-#include "engines/face_makeup/templates/template_writer.h"
+#include "engines/face_makeup/samples/drawn_makeup.h"
+#include "engines/face_makeup/samples/drawn_makeup_3d.h"
+#include "engines/face_makeup/samples/template_writer.h"
 
 namespace kelo {
 namespace {

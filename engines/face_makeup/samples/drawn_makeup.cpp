@@ -1,4 +1,4 @@
-#include "engines/face_makeup/drawn_makeup.h"
+#include "engines/face_makeup/samples/drawn_makeup.h"
 
 #include <algorithm>
 #include <array>

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "engines/face_makeup/makeup_looks.h"
+#include "engines/face_makeup/samples/makeup_looks.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/filters/color_table.h"
 #include "kelo/makeup_template.h"

@@ -1,4 +1,4 @@
-#include "engines/face_makeup/makeup_looks.h"
+#include "engines/face_makeup/samples/makeup_looks.h"
 
 namespace kelo {
 

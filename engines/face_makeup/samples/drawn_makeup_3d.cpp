@@ -1,4 +1,4 @@
-#include "engines/face_makeup/drawn_makeup_3d.h"
+#include "engines/face_makeup/samples/drawn_makeup_3d.h"
 
 #include <algorithm>
 #include <cmath>
