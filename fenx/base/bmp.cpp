@@ -1,8 +1,10 @@
 #include "fenx/base/bmp.h"
 
+#include <cstddef>
 #include <cstring>
 #include <utility>
 
+#include "fenx/base/log.h"
 #include "imagelib/base/plane.h"
 
 using namespace kelo;
@@ -28,6 +30,7 @@ struct __attribute__((packed)) Header {
   uint32_t colours[2] = {};
 };
 static_assert(sizeof(Header) == 54);
+constexpr int kFileHeaderSize = offsetof(Header, infoSize);
 
 constexpr uint32_t kBitFields = 3;  // compression of 16-bit pixels, whose masks follow the header
 constexpr uint32_t kMasks[] = {0xF800, 0x07E0, 0x001F, 0};
@@ -71,6 +74,10 @@ std::vector<uint8_t> writeBmp(const VImage& image) {
   header.compression = deep ? kBitFields : 0;
   header.dataSize = static_cast<uint32_t>(dataSize);
   header.fileSize = header.dataOffset + header.dataSize;
+  ALGO_LOG(Verbose, "bfHeader: sizeof(bfHeader) %d flag %x size %u offBits %u", kFileHeaderSize, header.magic,
+           header.fileSize, header.dataOffset);
+  ALGO_LOG(Verbose, "biHeader: sizeof(biHeader) %u size %u width %d height %d planes %d bitCount %d", header.infoSize,
+           header.infoSize, header.width, header.height, header.planes, header.pixelBits);
 
   std::vector<uint8_t> file(header.dataOffset + dataSize);
   memcpy(file.data(), &header, sizeof header);
@@ -85,6 +92,12 @@ bool readBmp(std::span<const uint8_t> file, const VImage& image) {
   Header header;
   if (file.size() < sizeof header) return false;
   memcpy(&header, file.data(), sizeof header);
+  ALGO_LOG(Verbose, "bfHeader flag %x size %u offBits %u", header.magic, header.fileSize, header.dataOffset);
+  ALGO_LOG(Verbose,
+           "biSize %u biWidth %d biHeight %d biPlanes %d biBitCount %d biCompression %u biSizeImage %u biXPersPerMeter "
+           "%d biYPelsPerMeter %d biClrUsed %u biClrImportant %u",
+           header.infoSize, header.width, header.height, header.planes, header.pixelBits, header.compression,
+           header.dataSize, header.pixelsPerMetre[0], header.pixelsPerMetre[1], header.colours[0], header.colours[1]);
   if (header.magic != kMagic || header.width != image.i32Width || header.height != image.i32Height ||
       header.pixelBits != pixelFormat(image.u32PixelArrayFormat).pixelBits)
     return false;

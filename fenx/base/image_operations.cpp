@@ -72,25 +72,38 @@ Status ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint
   return {};
 }
 
+void blendRows(const uint8_t* __restrict upper, const uint8_t* __restrict lower, float weight, int width,
+               float* __restrict row) {
+  for (int x = 0; x < width; ++x)
+    row[x] = (1 - weight) * static_cast<float>(upper[x]) + weight * static_cast<float>(lower[x]);
+}
+
+void interpolate(const float* __restrict row, const float* __restrict steps, const int32_t* __restrict columns,
+                 const float* __restrict weights, int width, uint8_t* __restrict out) {
+  for (int x = 0; x < width; ++x)
+    out[x] = static_cast<uint8_t>(static_cast<int32_t>(row[columns[x]] + weights[x] * steps[columns[x]] + 0.5f));
+}
+
 Status ImgOpsCpu_resizeBilinearGray(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
   const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
   if (!hasPixels(source) || !hasPixels(destination)) return Cause::kUnsupported;
   const ConstPlane from = plane(source);
   const Plane to = plane(destination);
-  std::vector<Between> columns;
-  for (int x = 0; x < to.width; ++x) columns.push_back(between(x, to.width, from.width));
-  parallelRows(threads, to.height, 1, [&](int firstRow, int end) {
-    std::vector<float> blended(static_cast<size_t>(from.width));
-    for (int y = firstRow; y < end; ++y) {
+  std::vector<int32_t> columns;
+  std::vector<float> weights;
+  for (int x = 0; x < to.width; ++x) {
+    const Between column = between(x, to.width, from.width);
+    columns.push_back(column.first);
+    weights.push_back(column.weight);
+  }
+  parallelRows(threads, to.height, 1, [&](int first, int end) {
+    // A row between two of the source, and how far it is from each of its samples to the next.
+    std::vector<float> row(static_cast<size_t>(from.width)), steps(row.size());
+    for (int y = first; y < end; ++y) {
       const Between rows = between(y, to.height, from.height);
-      const uint8_t *upper = from.row(rows.first), *lower = from.row(rows.second);
-      for (int x = 0; x < from.width; ++x)
-        blended[x] = (1 - rows.weight) * static_cast<float>(upper[x]) + rows.weight * static_cast<float>(lower[x]);
-      uint8_t* out = to.row(y);
-      for (int x = 0; x < to.width; ++x) {
-        const auto [first, second, weight] = columns[x];
-        out[x] = static_cast<uint8_t>((1 - weight) * blended[first] + weight * blended[second] + 0.5f);
-      }
+      blendRows(from.row(rows.first), from.row(rows.second), rows.weight, from.width, row.data());
+      for (int x = 1; x < from.width; ++x) steps[x - 1] = row[x] - row[x - 1];
+      interpolate(row.data(), steps.data(), columns.data(), weights.data(), to.width, to.row(y));
     }
   });
   return {};
