@@ -7,6 +7,13 @@
 #include "fenx/base/frame_channels.h"
 #include "fenx/vision/vision_test.h"
 
+// The caller's allocator comes through here, so that it can run out.
+static bool isMemoryShort = false;
+extern "C" void* __real__ZN3oqe11MemAlloctor6mallocEm(oqe::MemAlloctor* allocator, size_t size);
+extern "C" void* __wrap__ZN3oqe11MemAlloctor6mallocEm(oqe::MemAlloctor* allocator, size_t size) {
+  return isMemoryShort ? nullptr : __real__ZN3oqe11MemAlloctor6mallocEm(allocator, size);
+}
+
 namespace kelo {
 namespace {
 
@@ -168,6 +175,17 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
   EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 90).ok());
   EXPECT_EQ(faces().count, 1);
   EXPECT_EQ(context_.vision->orientation, 90);
+}
+
+TEST_F(VisionStageTest, lipsWithoutMemoryAreReported) {
+  script_.write(kOneFace);
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+  EXPECT_TRUE(stage_.processOutline(frame_).ok());
+  for (const bool isShort : {true, false}) {
+    isMemoryShort = isShort;
+    EXPECT_EQ(stage_.processPortraitLipSeg(frame_), Status(isShort ? Cause::kNoMemory : Cause::kNone));
+    EXPECT_EQ(static_cast<bool>(faces()[0].lips), !isShort);
+  }
 }
 
 TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
