@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 #include <utility>
 
 #include "fenx/base/log.h"
+#include "fenx/base/result.h"
+#include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
+#include "gl_engines/framework/checks.h"
+#include "imagelib/base/exception_guard.h"
 
 namespace kelo {
 namespace {
@@ -24,6 +29,8 @@ constexpr char kFrameOut[] =
 constexpr int kBytesOfTexel = 4;
 
 bool hasTenBits(const VImage& frame) { return frame.u32PixelArrayFormat == kPixelP010; }
+
+std::string definesOf(bool hasTenBits) { return hasTenBits ? "#define TEN_BITS\n" : ""; }
 
 void copyRows(const ConstPlane& from, const Plane& to) {
   for (int y = 0; y < to.height; ++y) std::memcpy(to.row(y), from.row(y), static_cast<size_t>(to.width));
@@ -55,14 +62,14 @@ Status FrameTexture::start(const VImage& frame) {
   FENX_LOG(Debug, "eglInitialize OK, EGL version %d.%d", major, minor);
   gl_.emplace(frameLog);
   hasFloats_ = hasTenBits(frame);
-  const std::string defines = hasFloats_ ? "#define TEN_BITS\n" : "";
-  in_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameIn, defines});
-  out_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameOut, defines});
-  if (!in_ || !out_) return Cause::kFailed;
+  in_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameIn, definesOf(hasFloats_)});
+  if (!in_) return Cause::kFailed;
   for (Framebuffer& framebuffer : framebuffers_)
     KELO_RETURN_IF_ERROR(framebuffer.create({.width = frame.i32Width,
                                              .height = frame.i32Height,
                                              .format = static_cast<GLenum>(hasFloats_ ? GL_RGBA16F : GL_RGBA8)}));
+  memShare_ = MemShareSymbol("libozk_mem_share.so");
+  (void)isComplete(memShare_);
   return gl_->status("start");
 }
 
@@ -80,9 +87,72 @@ Status FrameTexture::load(const VImage& frame) {
   return gl_->status("load");
 }
 
+GLProgram* FrameTexture::useOut(const PictureColors& target) {
+  const std::string defines = definesOf(hasFloats_) + target.defines;
+  GLProgram* const out = gl_->fetchGLProgram({kQuadVertexShader, kFrameOut, defines, target.extensions});
+  if (!out) return nullptr;
+  out->use();
+  out->set("luma", luma_);
+  out->set("chroma", chroma_);
+  out->set("picture", picture().texture());
+  // How far a texture's samples may lie beside: half a step of bytes; half floats may also be cut off.
+  out->set("tolerance", hasFloats_ ? 1.02f / 2048 : 0.51f / 255);
+  return out;
+}
+
 Status FrameTexture::store(const VImage& frame) {
-  const fenx::ScopeTrace trace(fenx::kTraceKey, "RGBA_TO_YUV");
   (void)gl_->status("paint");  // what went wrong there doesn't hinder the way back
+  const bool isShared = memShare_.complete() && guarded([&] { return share(frame); }).ok();
+  (void)gl_->status("share");  // nor what the library left there
+  return isShared ? Status() : copy(frame);
+}
+
+Status FrameTexture::RGBA2OutputType(const TextureView& buffer) {
+  const fenx::ScopeTrace trace(fenx::kTraceKey, "RGBA_TO_OES_YUV");
+  Framebuffer target;
+  KELO_RETURN_IF_ERROR(target.attach(buffer));
+  if (!useOut({kInTexture, kInYuvBuffer})) return Cause::kFailed;
+  target.bind();
+  gl_->drawQuad();
+  return gl_->status("RGBA2OutputType");
+}
+
+Status FrameTexture::share(const VImage& frame) {
+  if (!hasExtension("GL_EXT_YUV_target")) {
+    FENX_LOG(Warning, "RGBA2OutputType: GL_EXT_YUV_target not supported, cannot output YUV to OES texture");
+    return Cause::kUnsupported;
+  }
+  const int width = frame.i32Width, height = frame.i32Height;
+  const uint32_t format = frame.u32PixelArrayFormat;
+  const std::unique_ptr<void, decltype(memShare_.ozkMemShareDestroy)> buffer(
+      memShare_.ozkMemShareCreate(width, height, format), memShare_.ozkMemShareDestroy);
+  if (!buffer) {
+    FENX_LOG(Warning, "memShareHandle == nullptr");
+    return Cause::kFailed;
+  }
+  const int32_t texture = memShare_.ozkMemShareGetTextureID(buffer.get());
+  FENX_LOG(Debug, "oes texture = %d", texture);
+  const TextureView view = {static_cast<GLuint>(std::max(texture, 0)), width, height, GL_TEXTURE_EXTERNAL_OES};
+  if (const Status status = RGBA2OutputType(view); !status.ok()) {
+    FENX_LOG(Error, "RGBA2OutputType failed ret = %d", fenxResultOf(status));
+    return status;
+  }
+
+  const fenx::ScopeTrace trace(fenx::kTraceKey, "glFinish");
+  glFinish();        // the library reads without GL
+  FenxImage shared;  // so that a failure spoils nothing
+  KELO_RETURN_IF_ERROR(shared.create(&allocator_, width, height, format));
+  const VImage image = VImageF2VImage(*shared);
+  if (const int32_t result = memShare_.ozkMemShareGetData(buffer.get(), &image)) {
+    FENX_LOG(Error, "ozkMemShareGetData failed ret = %d", result);
+    return Status::ofLibrary(result);
+  }
+  copyPlanes(image, frame);
+  return {};
+}
+
+Status FrameTexture::copy(const VImage& frame) {
+  const fenx::ScopeTrace trace(fenx::kTraceKey, "RGBA_TO_YUV");
   const Plane luma = plane(frame), chroma = plane(frame, 1);
   const int texels = (luma.width + kBytesOfTexel - 1) / kBytesOfTexel, rows = luma.height + chroma.height;
   // Both planes in turn: together they would be higher than the frame, which may be as high as textures can be.
@@ -91,16 +161,12 @@ Status FrameTexture::store(const VImage& frame) {
   FenxImage bytes;
   KELO_RETURN_IF_ERROR(bytes.create(&allocator_, texels * kBytesOfTexel, rows, kPixelGray));
 
-  out_->use();
-  out_->set("luma", luma_);
-  out_->set("chroma", chroma_);
-  out_->set("picture", picture().texture());
-  // How far a texture's samples may lie beside: half a step of bytes; half floats may also be cut off.
-  out_->set("tolerance", hasTenBits(frame) ? 1.02f / 2048 : 0.51f / 255);
+  GLProgram* const out = useOut({});
+  if (!out) return Cause::kFailed;
   packed->bind();
   glPixelStorei(GL_PACK_ROW_LENGTH, static_cast<GLint>(bytes->stride[0]) / kBytesOfTexel);
   for (const auto& [top, height] : {std::pair(0, luma.height), std::pair(luma.height, chroma.height)}) {
-    out_->set("top", top);
+    out->set("top", top);
     glViewport(0, 0, texels, height);
     gl_->drawQuad();
     glReadPixels(0, 0, texels, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes->data[0] + int64_t{bytes->stride[0]} * top);

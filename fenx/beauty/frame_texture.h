@@ -6,8 +6,26 @@
 #include "fenx/base/image_buffer.h"
 #include "gl_engines/framework/gl_context.h"
 #include "gl_engines/framework/offscreen_context.h"
+#include "gl_engines/framework/picture_colors.h"
+#include "imagelib/base/symbol_library.h"
+#include "phone/ozk_mem_share.h"
 
 namespace kelo {
+
+// The library is of use only as a whole.
+struct MemShareSymbol : SymbolLibrary {
+  using SymbolLibrary::SymbolLibrary;
+  KELO_SYMBOL(ozkMemShareCreate);
+  KELO_SYMBOL(ozkMemShareSetData);
+  KELO_SYMBOL(ozkMemShareGetData);
+  KELO_SYMBOL(ozkMemShareGetTextureID);
+  KELO_SYMBOL(ozkMemShareGetFramebufferID);
+  KELO_SYMBOL(ozkMemShareDestroy);
+  KELO_SYMBOL(ozkMemShareLockData);
+  KELO_SYMBOL(ozkMemShareUnlockData);
+  KELO_SYMBOL(ozkMemShareGetBufferFD);
+  KELO_SYMBOL(ozkMemShareGetVersion);
+};
 
 class FrameTexture {
  public:
@@ -15,7 +33,7 @@ class FrameTexture {
 
   // Of an NV21 or P010 frame, whose pixels may have changed since the last time.
   Status load(const VImage& frame);
-  // Back into the frame. What nobody has changed keeps its bytes. The frame stays as it is where this fails.
+  // Back into the frame. What nobody has changed keeps its values. The frame stays as it is where this fails.
   Status store(const VImage& frame);
 
   // The frame in colours, RGBA, with 16-bit floats for 10-bit frames.
@@ -28,15 +46,23 @@ class FrameTexture {
 
  private:
   Status start(const VImage& frame);
+  // Through a buffer that the processors share, which is faster where a phone has it.
+  Status share(const VImage& frame);
+  Status RGBA2OutputType(const TextureView& buffer);
+  // Through the driver.
+  Status copy(const VImage& frame);
+  // The program that draws the way back, with all it needs. Null, with a log line, when it doesn't compile.
+  GLProgram* useOut(const PictureColors& target);
 
   oqe::MemAlloctor& allocator_;
+  MemShareSymbol memShare_;
   std::optional<OffscreenContext> offscreen_;
   std::optional<GLContext> gl_;
   Texture luma_, chroma_;  // as they came
   Framebuffer framebuffers_[2];
   int current_ = 0;
   bool hasFloats_ = false;
-  GLProgram *in_ = nullptr, *out_ = nullptr;
+  GLProgram* in_ = nullptr;
   Status started_ = Cause::kFailed;  // only once: a second start would mix the names of two GL contexts
 };
 

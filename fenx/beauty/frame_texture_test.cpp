@@ -1,16 +1,20 @@
 // Frames on their way to the graphics processor and back.
 #include <dlfcn.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/picture.h"
+#include "gl_engines/framework/test_yuv_target.h"
 #include "imagelib/base/exception_guard.h"
+#include "standins/calls/calls.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
+#include "testing/missing_library.h"
 
 static bool hasFramebuffers = true;
 
@@ -155,6 +159,97 @@ TEST_F(PictureOnGpu, aLackOfMemoryIsToldAndLeavesTheFrameWhole) {
     shortages += memory.hasFailed();
   }
   EXPECT_GT(shortages, 0);
+}
+
+void paintLeftHalf(const VImage& frame, oqe::MemAlloctor& heap) {
+  Picture picture(VImage2VImageF(frame), heap);
+  FrameTexture* texture = nullptr;
+  ASSERT_TRUE(picture.texture(texture).ok());
+  paintGray(texture->picture(), 0.2f);
+  EXPECT_TRUE(picture.finish().ok());
+}
+
+TEST_F(PictureOnGpu, aSharedFrameIsTheOneThatTheDriverWouldCopy) {
+  const testing::YuvTarget processor;
+  for (const uint32_t format : kFrames)
+    for (const auto& [width, height, gap] : {std::array{46, 34, 6}, {35, 19, 4}, {2, 2, 0}}) {
+      SCOPED_TRACE(std::string(pixelFormat(format).name) + " " + std::to_string(width));
+      GuardedImage shared(format, width, height, gap), copied(format, width, height, gap);
+      shared.fillRandom(random_);
+      if (format == kPixelP010)  // whose words have six bits to spare
+        for (int i = 0; i < 2; ++i)
+          for (int y = 0; y < plane(*shared, i).height; ++y)
+            for (int x = 0; x < plane(*shared, i).width; x += 2) plane(*shared, i).row(y)[x] &= 0xC0;
+      copyPlanes(*shared, *copied);
+      {
+        testing::LogCapture log;
+        const testing::MissingLibrary missing("libozk_mem_share.so");
+        paintLeftHalf(*copied, heap_);
+        EXPECT_EQ(log.count("dlopen(libozk_mem_share.so) failed!"), 1);
+      }
+      (void)standins::takeCalls();
+      paintLeftHalf(*shared, heap_);
+      EXPECT_THAT(standins::takeCalls(),
+                  ::testing::ElementsAre(::testing::StartsWith("ozkMemShareCreate"), "ozkMemShareGetTextureID",
+                                         "ozkMemShareGetData", "ozkMemShareDestroy"));
+      EXPECT_TRUE(testing::samePicture(*shared, *copied));
+      EXPECT_TRUE(shared.intact());
+    }
+}
+
+TEST_F(PictureOnGpu, theDriverCopiesWhatCantBeShared) {
+  constexpr char kCreate[] = "ozkMemShareCreate 16x8 format 18", kTexture[] = "ozkMemShareGetTextureID",
+                 kData[] = "ozkMemShareGetData", kDestroy[] = "ozkMemShareDestroy";
+  struct {
+    const char* failing;
+    bool hasYuvTarget;
+    std::vector<std::string> calls;
+    const char* line;
+  } const kCases[] = {
+      {"ozkMemShareCreate", true, {kCreate}, "memShareHandle == nullptr"},
+      {"ozkMemShareGetTextureID", true, {kCreate, kTexture, kDestroy}, "RGBA2OutputType failed ret = "},
+      {"", false, {}, "GL_EXT_YUV_target not supported"},
+      {"ozkMemShareGetData", true, {kCreate, kTexture, kData, kDestroy}, "ozkMemShareGetData failed ret = 77"},
+  };
+  for (const auto& [failing, hasYuvTarget, calls, line] : kCases) {
+    SCOPED_TRACE(line);
+    std::optional<testing::YuvTarget> processor;
+    if (hasYuvTarget) processor.emplace();
+    testing::LogCapture log;
+    GuardedImage frame(kPixelNV21, 16, 8);
+    frame.fill(0, 90).fill(1, 128);
+    (void)standins::takeCalls();
+    standins::failCalls(failing);
+    paintLeftHalf(*frame, heap_);
+    standins::failCalls("");
+    EXPECT_EQ(standins::takeCalls(), calls);
+    EXPECT_EQ(log.count(line), 1);
+    EXPECT_EQ(plane(*frame).row(0)[0], 51);
+    EXPECT_EQ(plane(*frame).row(0)[15], 90);
+  }
+  EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(PictureOnGpu, aFrameThatCantBeSharedNorCopiedStaysWhole) {
+  const testing::YuvTarget processor;
+  GuardedImage frame(kPixelNV21, 16, 8), before(kPixelNV21, 16, 8), painted(kPixelNV21, 16, 8);
+  before.fillRandom(random_);
+  copyPlanes(*before, *painted);
+  paintLeftHalf(*painted, heap_);
+  int failures = 0;
+  for (testing::FailingMemory memory(3); memory.nextRound();) {
+    copyPlanes(*before, *frame);
+    Picture picture(VImage2VImageF(*frame), heap_);
+    FrameTexture* texture = nullptr;
+    ASSERT_TRUE(picture.texture(texture).ok());
+    paintGray(texture->picture(), 0.2f);
+    standins::failCalls("ozkMemShareGetData");
+    const Status status = memory.during([&] { return guarded([&] { return picture.finish(); }); });
+    standins::failCalls("");
+    EXPECT_TRUE(testing::samePicture(*frame, status.ok() ? *painted : *before));
+    failures += !status.ok();
+  }
+  EXPECT_GT(failures, 0);
 }
 
 }  // namespace

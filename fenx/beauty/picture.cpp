@@ -115,7 +115,7 @@ Status Picture::texture(FrameTexture*& texture) {
 Status Picture::unload() {
   isTextureValid_ = false;
   const Status status = texture_->store(loaded());
-  if (!status.ok()) FENX_LOG(Error, "RGBA2OutputType failed ret = %d", fenxResultOf(status));
+  if (!status.ok()) FENX_LOG(Error, "readTexture failed ret = %d", fenxResultOf(status));
   if (frame_.u32PixelArrayFormat == kPixelP010) toNv21(frame_, nv21_, swapUV_);
   return status;
 }

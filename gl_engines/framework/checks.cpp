@@ -1,6 +1,7 @@
 #include "gl_engines/framework/checks.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace kelo {
 
@@ -9,6 +10,11 @@ GLenum checkGL(const EngineLog& log, const char* work, std::source_location at) 
   if (error != GL_NO_ERROR)
     log.error("Func:%s, line:%d, GL error: %d \n", work, static_cast<int>(at.line()), static_cast<int>(error));
   return error;
+}
+
+bool hasExtension(const char* name) {
+  const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
+  return extensions && std::strstr(extensions, name);
 }
 
 bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output) {

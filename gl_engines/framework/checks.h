@@ -11,6 +11,9 @@ namespace kelo {
 // What OpenGL has noted since the last look; the log gets it, with the name of the work, when it is an error.
 GLenum checkGL(const EngineLog& log, const char* work, std::source_location at = std::source_location::current());
 
+// Whether the driver has it, like "GL_OES_EGL_image_external".
+bool hasExtension(const char* name);
+
 // Whether an engine's input and output have a size. It goes by the name of its class.
 bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output);
 

@@ -10,10 +10,8 @@ constexpr char kPackNv21[] =
 }  // namespace
 
 PictureColors::PictureColors(int32_t from, int32_t to) {
-  if (from != kInTexture) {
-    extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
-    define("EXTERNAL");
-  }
+  if (from != kInTexture || to == kInYuvBuffer) extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
+  if (from != kInTexture) define("EXTERNAL");
   if (from == kInYuvBuffer || to == kInYuvBuffer) extensions += "#extension GL_EXT_YUV_target : require\n";
   if (from == kInExternalTexture) define("SAMPLER", "samplerExternalOES");
   if (from == kInYuvBuffer) define("SAMPLER", "__samplerExternal2DY2YEXT");

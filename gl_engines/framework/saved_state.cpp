@@ -2,16 +2,12 @@
 
 #include <GLES2/gl2ext.h>
 
-#include <cstring>
 #include <iterator>
+
+#include "gl_engines/framework/checks.h"
 
 namespace kelo {
 namespace {
-
-bool hasExternalTextures() {
-  const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
-  return extensions && std::strstr(extensions, "GL_OES_EGL_image_external");
-}
 
 // A program that was deleted while the caller used it is gone by now.
 void useIfThere(GLint program) {
@@ -39,7 +35,7 @@ const SavedState::Binding SavedState::kBindings[] = {
     {GL_ACTIVE_TEXTURE, [](GLint unit) { glActiveTexture(static_cast<GLenum>(unit)); }, GL_TEXTURE0},
 };
 
-SavedState::SavedState() : hasExternalTextures_(hasExternalTextures()) {
+SavedState::SavedState() : hasExternalTextures_(hasExtension("GL_OES_EGL_image_external")) {
   static_assert(std::size(kBindings) == kBindingCount);
   for (int i = 0; i < kBindingCount; ++i) {
     glGetIntegerv(kBindings[i].name, &bindings_[i]);

@@ -1,4 +1,5 @@
 // The planes of the frame, one below the other, four bytes to a pixel. What is as it came keeps its bytes.
+// YUV_BUFFER: the target is a frame itself, and takes luma, V and U of each pixel.
 uniform sampler2D picture;
 uniform float tolerance;  // how far a colour may lie from itself after its way through a texture
 uniform int top;          // the first row that is drawn
@@ -41,15 +42,19 @@ vec4 lumaBytes(ivec2 texel) {
   return vec4(bytesOf(lumaAt(pixel)), bytesOf(lumaAt(pixel + ivec2(1, 0))));
 }
 
+uvec2 chromaAt(ivec2 pair) {
+  ivec2 corner = inFrame(2 * pair);
+  if (!isPairChanged(corner)) return texelFetch(chroma, pairAt(corner), 0).rg;
+  vec2 uv = meanChroma(corner) + 512.0 / kWhite - kNoChroma;
+  return uvec2(wordOf(uv.x), wordOf(uv.y));
+}
+
 vec4 chromaBytes(ivec2 texel) {
-  ivec2 corner = inFrame(2 * texel);
-  uvec2 pair = texelFetch(chroma, pairAt(corner), 0).rg;
-  if (isPairChanged(corner)) {
-    vec2 uv = meanChroma(corner) + 512.0 / kWhite - kNoChroma;
-    pair = uvec2(wordOf(uv.x), wordOf(uv.y));
-  }
+  uvec2 pair = chromaAt(texel);
   return vec4(bytesOf(pair.r), bytesOf(pair.g));
 }
+
+vec3 yvuAt(ivec2 pixel) { return vec3(uvec3(lumaAt(pixel), chromaAt(pixel / 2).gr) >> 6) / kWhite; }
 
 #else
 
@@ -63,20 +68,26 @@ vec4 lumaBytes(ivec2 texel) {
   return vec4(lumaAt(pixel), lumaAt(pixel + ivec2(1, 0)), lumaAt(pixel + ivec2(2, 0)), lumaAt(pixel + ivec2(3, 0)));
 }
 
-vec2 pairBytes(ivec2 pair) {
+vec2 chromaAt(ivec2 pair) {
   ivec2 corner = inFrame(2 * pair);
   return isPairChanged(corner) ? meanChroma(corner).yx : texelFetch(chroma, pairAt(corner), 0).rg;
 }
 
 vec4 chromaBytes(ivec2 texel) {
   ivec2 pair = ivec2(2 * texel.x, texel.y);
-  return vec4(pairBytes(pair), pairBytes(pair + ivec2(1, 0)));
+  return vec4(chromaAt(pair), chromaAt(pair + ivec2(1, 0)));
 }
+
+vec3 yvuAt(ivec2 pixel) { return vec3(lumaAt(pixel), chromaAt(pixel / 2)); }
 
 #endif
 
+#if defined(YUV_BUFFER)
+void main() { fragColor = vec4(yvuAt(ivec2(gl_FragCoord.xy)), 1.0); }
+#else
 void main() {
   ivec2 texel = ivec2(gl_FragCoord.xy) + ivec2(0, top);
   int rows = textureSize(luma, 0).y;
   fragColor = texel.y < rows ? lumaBytes(texel) : chromaBytes(texel - ivec2(0, rows));
 }
+#endif
