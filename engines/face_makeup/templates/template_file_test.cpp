@@ -116,7 +116,7 @@ class FullTemplates {
         *list = values_.data();
       for (VImage** image : {&t.pNormal, &t.pMaterial, &t.pGlitter, &t.pBump}) *image = texture_.get();
       t.pIblHdri = t.pIblIrr = &light_;
-      t.piTriangles = triangles_.data();
+      t.piTriangles = triangles_;
       t.iTriNum = 3;
       t.fRoughness = 0.25f;
     }
@@ -129,7 +129,7 @@ class FullTemplates {
   std::vector<uint8_t> table_ = std::vector<uint8_t>(3 * 3 * 4 * 5);
   std::array<float, 30> values_ = {};
   MakeupFloatImage light_ = {3, 5, 2, values_.data()};
-  std::vector<int32_t[3]> triangles_ = std::vector<int32_t[3]>(MAKEUP_MAX_TRIANGLES);
+  int32_t triangles_[MAKEUP_MAX_TRIANGLES][3] = {};
   std::vector<MakeupTemplate> records_;
 };
 
