@@ -234,22 +234,30 @@ TEST_F(PictureOnGpu, aFrameThatCantBeSharedNorCopiedStaysWhole) {
   const testing::YuvTarget processor;
   GuardedImage frame(kPixelNV21, 16, 8), before(kPixelNV21, 16, 8), painted(kPixelNV21, 16, 8);
   before.fillRandom(random_);
-  copyPlanes(*before, *painted);
-  paintLeftHalf(*painted, heap_);
-  int failures = 0;
-  for (testing::FailingMemory memory(3); memory.nextRound();) {
+  Picture picture(VImage2VImageF(*frame), heap_);
+  const auto paint = [&] {
     copyPlanes(*before, *frame);
-    Picture picture(VImage2VImageF(*frame), heap_);
     FrameTexture* texture = nullptr;
     ASSERT_TRUE(picture.texture(texture).ok());
     paintGray(texture->picture(), 0.2f);
-    standins::failCalls("ozkMemShareGetData");
-    const Status status = memory.during([&] { return guarded([&] { return picture.finish(); }); });
-    standins::failCalls("");
+  };
+  const auto readBack = [&] {
+    VImage nv21;
+    return guarded([&] { return picture.pixels(nv21); });
+  };
+  standins::failCalls("ozkMemShareGetData");
+  paint();
+  ASSERT_TRUE(readBack().ok());
+  copyPlanes(*frame, *painted);
+  int failures = 0;
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    paint();
+    const Status status = memory.during(readBack);
     EXPECT_TRUE(testing::samePicture(*frame, status.ok() ? *painted : *before));
     failures += !status.ok();
   }
   EXPECT_GT(failures, 0);
+  standins::failCalls("");
 }
 
 }  // namespace
