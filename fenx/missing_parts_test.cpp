@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "fenx/base/image_descriptor.h"
+#include "imagelib/base/log.h"
 #include "standins/calls/calls.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
@@ -20,7 +21,7 @@ class MissingParts : public ::testing::Test {
     double skin, lips, eyes, background;
   };
 
-  Changes capture() {
+  Changes capture(bool hasSettings = true) {
     testing::GuardedImage photo = portrait_.nv21(), frame = portrait_.nv21();
     const KeloFenxCreateParam create = {.logLevel = 2, .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
     const KeloFenxInitParam init = {};
@@ -28,9 +29,9 @@ class MissingParts : public ::testing::Test {
     EXPECT_EQ(keloFenxInit(handle, &init), kFenxOk);
     KeloFenxProcParam param = {.srcImg = VImage2VImageF(*frame),
                                .uiZoom = 1,
-                               .beautyParams = &beauty_,
-                               .bokehParams = &blur_,
-                               .gtrParams = &retouch_};
+                               .beautyParams = hasSettings ? &beauty_ : nullptr,
+                               .bokehParams = hasSettings ? &blur_ : nullptr,
+                               .gtrParams = hasSettings ? &retouch_ : nullptr};
     param.dstImg = param.srcImg;
     param.faces.faceNum = -1;
     EXPECT_EQ(keloFenxProcess(handle, &param), kFenxOk);
@@ -71,6 +72,19 @@ class MissingParts : public ::testing::Test {
   const KeloFenxGtrParams retouch_ = {.useEffectCfg = 1, .gtrParamNum = 1, .simpleParam = {{.skinSoften = 100}}};
 };
 
+TEST_F(MissingParts, WhereNothingIsMissingNothingIsWrong) {
+  for (const bool hasSettings : {true, false}) {
+    const Changes changes = capture(hasSettings);
+    EXPECT_EQ(changes.skin + changes.lips + changes.eyes + changes.background > 0, hasSettings);
+  }
+  const zapt::ScriptFile nobody("");
+  capture();
+  for (const auto& [priority, tag, text] : log_.lines()) {
+    const bool isTiming = text.find(" time: ") != std::string::npos;  // which have the same priority
+    EXPECT_TRUE(priority < kLogError || isTiming) << tag << ": " << text;
+  }
+}
+
 TEST_F(MissingParts, TheRestOfThePhotoIsStillDone) {
   const Changes whole = capture();
   ASSERT_GT(std::min({whole.skin, whole.lips, whole.eyes, whole.background}), 1);
@@ -84,6 +98,7 @@ TEST_F(MissingParts, TheRestOfThePhotoIsStillDone) {
        {Case{"libkelo_power.so", "", nullptr, "dlopen(libkelo_power.so) failed!"},
         {"libkelo_fra.so", "", &Changes::skin, "dlopen(libkelo_fra.so) failed!"},
         {"libkelo_makeup.so", "", nullptr, "dlopen(libkelo_makeup.so) failed!"},
+        {"libozk_mem_share.so", "", nullptr, "dlopen(libozk_mem_share.so) failed!"},
         {"libkelo_mono_depth.so", "", kBackground, "dlopen(libkelo_mono_depth.so) failed!"},
         {"libkelo_bokeh.so", "", kBackground, "dlopen(libkelo_bokeh.so) failed!"},
         {"", "keloMakeupEffectProcess", &Changes::lips, "Makeup process failed, ret=77"},

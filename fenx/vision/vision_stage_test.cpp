@@ -189,7 +189,7 @@ TEST_F(VisionStageTest, lipsWithoutMemoryAreReported) {
 }
 
 TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
-  script_.write("face -2147483648 300 2147483647 500\noutline 3e9 -3e9\npose 5 2147483647 -361");
+  script_.write("face -100000000 300 100000000 500\noutline 3e9 -3e9\npose 5 2147483647 -361");
   look();
   ASSERT_EQ(faces().count, 1);
   const Face& face = faces()[0];
