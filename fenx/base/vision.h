@@ -19,8 +19,8 @@ struct Vision {
   int32_t wanted = 0;                 // how many those are; entry i of all settings belongs to face i
   int32_t orientation = 0;            // device rotation that the faces refer to, in degrees
   std::array<Mask, kSegTypes> masks;  // those that were found
-  // For the phone's libraries, which take the vision library's own bytes: 0 on the body, 255 on skin and hair, and 255
-  // all over where nothing was found.
+  // For the phone's libraries, which take the vision library's own bytes: 0 on the body, 255 on hair, either on skin,
+  // and 255 all over where nothing was found.
   std::array<VImage, kSegTypes> rawMasks = {};
   List<VRECT, kMaxFaces> matted;  // what the matte cuts out
 
