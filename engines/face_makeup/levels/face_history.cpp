@@ -61,7 +61,9 @@ MakeupLevelRecord FaceHistory::follow(int index, const MakeupSubject& subject, c
   return std::bit_cast<MakeupLevelRecord>(levels_);
 }
 
-bool FaceHistory::followMouth(bool isOpen) { return countWith(isOpen, openMouths_) >= 3; }
+std::pair<bool, bool> FaceHistory::followMouth(bool isOpen, bool isBare) {
+  return {countWith(isOpen, openMouths_) >= 3, countWith(isBare, bareMouths_) >= 3};
+}
 bool FaceHistory::followHiddenMouth(float confidence) { return countWith(confidence < 0.85f, hiddenMouths_) >= 7; }
 
 }  // namespace kelo

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 
 #include "engines/face_makeup/levels/bearable_makeup.h"
 
@@ -12,8 +13,8 @@ class FaceHistory {
   // Levels that follow those of the last frames in small steps; at once where the caller changes his mind, and where
   // the face has just appeared or jumps. `diagonal` is the frame's; the log names the face by its index.
   MakeupLevelRecord follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
-  // Whether it was open in most of the last five frames.
-  bool followMouth(bool isOpen);
+  // Whether it was open, and whether it was bare between the lips, in most of the last five frames.
+  std::pair<bool, bool> followMouth(bool isOpen, bool isBare);
   // Whether the finder was unsure of it in most of the last ten.
   bool followHiddenMouth(float confidence);
 
@@ -24,7 +25,7 @@ class FaceHistory {
   std::array<OutlinePoint, kFacePoints> landmarks_ = {};
   std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
   std::array<int, kLevels> doubtLasts_ = {};  // frames
-  std::array<bool, 5> openMouths_ = {true, false, true, false, true};
+  std::array<bool, 5> openMouths_ = {true, false, true, false, true}, bareMouths_ = openMouths_;
   std::array<bool, 10> hiddenMouths_ = {false, true, false, true, false, true, false, true, false, true};
 };
 

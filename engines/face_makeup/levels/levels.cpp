@@ -77,9 +77,9 @@ std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
     if (frame.isVideo) {
       const float diagonal = length({static_cast<float>(image.i32Width), static_cast<float>(image.i32Height)});
       fitted[i].levels = histories_[i].follow(static_cast<int>(i), subject, makeup, diagonal);
-      const bool isOpen = histories_[i].followMouth(fitted[i].hasOpenMouth);
+      const auto [isOpen, isBare] = histories_[i].followMouth(fitted[i].hasOpenMouth, fitted[i].isMouthBare);
       fitted[i].hasOpenMouth = subject.openMouth.value_or(isOpen);
-      fitted[i].isMouthBare = fitted[i].hasOpenMouth;
+      fitted[i].isMouthBare = subject.openMouth.value_or(isBare);
       fitted[i].isMouthHidden = histories_[i].followHiddenMouth(subject.face.confidence(kLipsPart));
       log(LevelStage::kVideoOut);
     }

@@ -304,6 +304,10 @@ TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
   video.frame.faces[0].openMouth = false;
   EXPECT_FALSE(isOpen(video, kWide));
   video.frame.faces[0].openMouth = {};
+  for (int i = 0; i < 5; ++i) isOpen(video, kSlight);
+  const FittedMakeup slight = levels.fit(video.frame)[0];
+  EXPECT_TRUE(slight.hasOpenMouth);
+  EXPECT_FALSE(slight.isMouthBare) << "the lips' artwork covers a line between them";
   video.frame.hasLipStatus = false;
   for (int i = 0; i < 5; ++i) isOpen(video, kClosed);
   EXPECT_FALSE(isOpen(video, kWide));
