@@ -7,6 +7,7 @@
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/beauty/moved_people.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
@@ -81,9 +82,10 @@ Status Shape::paint(Portrait& portrait) {
     mEngine.dump(image);
   }
   std::optional<WarpGrid> profiles;
-  Status status = paintOnGpu(portrait, heads, grid, profiles);
-  // Some failures only show when the picture comes back.
-  if (status.ok()) status = portrait.picture.pixels(image);
+  const Status status = guarded([&]() -> Status {
+    KELO_RETURN_IF_ERROR(paintOnGpu(portrait, heads, grid, profiles));
+    return portrait.picture.pixels(image);  // some failures only show when the picture comes back
+  });
   if (status.ok()) {
     if (profiles) KELO_RETURN_IF_ERROR(movePeople(*profiles, portrait.threads, width, portrait.vision));
   } else {

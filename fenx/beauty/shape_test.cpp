@@ -38,6 +38,7 @@ CALL_UNLESS_IT_FAILS(EGLBoolean, eglMakeCurrent, EGL_FALSE, (EGLDisplay a, EGLSu
                      (a, b, c, d))
 CALL_UNLESS_IT_FAILS(GLenum, glCheckFramebufferStatus, GL_FRAMEBUFFER_UNSUPPORTED, (GLenum a), (a))
 CALL_UNLESS_IT_FAILS(void, glGetProgramiv, void(*c = GL_FALSE), (GLuint a, GLenum b, GLint* c), (a, b, c))
+CALL_UNLESS_IT_FAILS(void, glGenBuffers, void(*b = 0), (GLsizei a, GLuint* b), (a, b))
 
 // Lost for good.
 extern "C" GLenum glGetError() {
@@ -230,11 +231,13 @@ TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
     }
 
   // With too little memory, callers have to know.
-  failing = {"glGetError", 0, GL_OUT_OF_MEMORY};
-  vision_ = before;
-  GuardedImage shaped = portrait_.nv21();
-  EXPECT_EQ(run(shaped), Cause::kNoMemory);
-  EXPECT_TRUE(testing::samePicture(*shaped, *slimmer));
+  for (const char* call : {"glGetError", "glGenBuffers"}) {
+    failing = {call, 0, GL_OUT_OF_MEMORY};
+    vision_ = before;
+    GuardedImage shaped = portrait_.nv21();
+    EXPECT_EQ(run(shaped), Cause::kNoMemory) << call;
+    EXPECT_TRUE(testing::samePicture(*shaped, *slimmer)) << call;
+  }
 
   failing = {"eglCreateContext"};
   wishes_ = {.noseHigh = 100};
