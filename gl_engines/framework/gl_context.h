@@ -86,6 +86,15 @@ class GLContext {
   std::vector<GLuint> buffers_;
 };
 
+// While it lives, what is nearer hides what lies behind it.
+class DepthTest {
+ public:
+  DepthTest() { glEnable(GL_DEPTH_TEST); }
+  ~DepthTest() { glDisable(GL_DEPTH_TEST); }
+  DepthTest(const DepthTest&) = delete;
+  DepthTest& operator=(const DepthTest&) = delete;
+};
+
 extern const char kQuadVertexShader[];
 
 }  // namespace kelo

@@ -66,11 +66,12 @@ Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const Fi
   shifts_->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-  glEnable(GL_DEPTH_TEST);
-  Status status = drawHeads(heads);
-  if (status.ok()) status = drawFaces(faces);
-  glDisable(GL_DEPTH_TEST);
-  return status.ok() ? smoothShifts() : status;
+  {
+    const DepthTest hidesWhatLiesBehind;
+    KELO_RETURN_IF_ERROR(drawHeads(heads));
+    KELO_RETURN_IF_ERROR(drawFaces(faces));
+  }
+  return smoothShifts();
 }
 
 // So that the picture doesn't tear between a profile and what lies behind it.
