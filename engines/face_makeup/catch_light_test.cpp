@@ -15,8 +15,7 @@ TEST(CatchLights, TakeThePlaceOfReflections) {
   const int x = pupil[0] - 4, y = pupil[1] + 2;
   for (int row = y - 2; row <= y + 2; ++row) std::fill_n(plane(*portrait.rgb).row(row) + 3 * (x - 2), 15, uint8_t{250});
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-  engine.wish(&MakeupParam::iEyelight, 100);
+  engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
   EXPECT_GT(engine.paint(portrait)[size_t{600} * y + x], 40);
 }
 
@@ -25,8 +24,7 @@ TEST(CatchLights, BringTheOpeningOfTheEye) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
   TestEngine engine(true);
-  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-  engine.wish(&MakeupParam::iEyelight, 100);
+  engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
   EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
   const MakeupDeformOutput output = engine.output();
   ASSERT_EQ(output.iEntryNum, 4);
@@ -64,8 +62,7 @@ TEST(CatchLights, ChangeSidesOnAFaceThatIsTurnedAway) {
   // On which side of the left pupil the light lies.
   const auto side = [&] {
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
-    engine.wish(&MakeupParam::iEyelight, 100);
+    engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
     const std::vector<int> changes = engine.paint(portrait);
     const int pupil = outlines.pptOutlines[2 * kLeftPupil];
     int64_t moment = 0;
@@ -88,8 +85,7 @@ TEST(CatchLights, StayInTheOpenEyeOfAWink) {
   const VOUTLINES outlines = portrait.outlines();
   const auto leftInArtwork = [&] {
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupEyelight), kOk);
-    engine.wish(&MakeupParam::iEyelight, 100);
+    engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
     EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
     const MakeupDeformOutput output = engine.output();
     const int32_t* point = output.pEntries[0].pSrcPts[0];

@@ -44,10 +44,10 @@ class Dresser {
   void addLips(std::span<const StoredTemplate> pair, const MakeupKind& kind, std::vector<PlacedTemplate>& worn) const {
     const bool showsFirst = fitted_.hasOpenMouth && !subject_.face.lips;
     const bool isTinted = pair[0].mergeType == kMakeupMultiply || pair[0].mergeType == kMakeupDarken;
-    const MakeupParam& levels = isTinted ? fitted_.levels.left : fitted_.levels.right;
+    const int level = isTinted ? fitted_.levels.tintedLips : fitted_.levels.coveredLips;
     for (int i = 0; i < 2; ++i) {
       worn.push_back(place(pair[i], kind, i, pair[1].isLarge ? ArtworkUse::kLargeLips : ArtworkUse::kPhotos));
-      worn.back().level = (i == 0) == showsFirst ? levels.iLip : 0;
+      worn.back().level = (i == 0) == showsFirst ? level : 0;
       if (isVideo_ && foldsUpperLip(worn.back().to)) worn.back().triangles = &worn.back().space->lowerLip;
     }
   }
@@ -61,17 +61,11 @@ class Dresser {
             .space = &space,
             .triangles = isCovered ? &space.outsideMouth : &space.triangles,
             .part = part,
-            .level = levelOf(kind, part),
+            .level = kind.level(fitted_.levels, part),
             .from = space.anchors,
             .to = (anchors_.*kind.anchors)(part),
             .artwork = *templ.artwork,
             .mirrored = {}};
-  }
-
-  int levelOf(const MakeupKind& kind, int part) const {
-    const auto& [left, right] = fitted_.levels;
-    if (kind.type == kMakeupBling && part == 2) return right.iBlush;
-    return (part == 0 ? left : right).*kind.level;
   }
 
   const bool isVideo_;

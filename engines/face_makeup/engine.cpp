@@ -27,6 +27,12 @@ bool isIn(const VImage& image, const Face& face) {
          box.left < box.right && box.top < box.bottom;
 }
 
+// What a set for three dimensions lets its light fall on: 0 the whole face, 1 eyes, 2 lips.
+int lightKind(int32_t type) {
+  if (type == kMakeup3DLightLip || type == kMakeup3DLightPBRLip) return 2;
+  return type == kMakeup3DLightEye || type == kMakeup3DLightPBREye ? 1 : 0;
+}
+
 // The part of the picture that makeup may reach, on whole pairs of pixels.
 VRECT reachOf(std::span<const DressedFace> faces, const VImage& image) {
   VRECT reach = {image.i32Width, image.i32Height, 0, 0};
@@ -59,10 +65,23 @@ Findings& MakeupEngine::nextFindings() {
 }
 
 Status MakeupEngine::update(std::span<const MakeupTemplate> templates) {
-  undress();
-  KELO_RETURN_IF_ERROR(wardrobe.take(templates));
-  areTemplatesNew_ = true;
-  return {};
+  constexpr StepLines kLines = {"%s Start\n", "%s End,res=%d,time=%.2fms,defomNum=%d\n"};
+  int32_t stored = 0;
+  const auto work = [&]() -> Status {
+    const MakeupTemplate* first = templates.empty() ? nullptr : &templates[0];
+    if (first && first->iIs3D == 1) {
+      if (first->iIs3DLight == kMakeupPhongLight || first->iIs3DLight == kMakeupPBRLight)
+        lightKinds[first->iIs3DLight - kMakeupPhongLight] = lightKind(first->iType);
+      return {};
+    }
+    if (first && (!first->pTemplImg || !first->pTemplImg->ppu8Plane[0])) return Cause::kMissing;
+    undress();
+    const Status status = wardrobe.take(templates);
+    stored = static_cast<int32_t>(wardrobe.templates().size());
+    areTemplatesNew_ |= status.ok();
+    return status;
+  };
+  return logged(kLines, "KELOFM_UpdateMakeupTemplate", work, stored);
 }
 
 // In this image; without points outside of it.
@@ -139,7 +158,7 @@ Status MakeupEngine::fit(const MakeupFrame& frame, const VOUTLINES& outlines) {
     skin_ = frame.skin;
     width_ = frame.image.i32Width;
     height_ = frame.image.i32Height;
-    const std::vector<FittedMakeup> fitted = fitter_.fit(frame);
+    const std::vector<FittedMakeup> fitted = logged(kLookLines, "GetFacePoints", [&] { return fitter_.fit(frame); });
     levels = {};
     for (size_t i = 0; i < frame.faces.size(); ++i) {
       if (!frame.faces[i].wantsMakeup()) continue;

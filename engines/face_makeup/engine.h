@@ -7,7 +7,7 @@
 
 #include "engines/face_makeup/dumps.h"
 #include "engines/face_makeup/handed_out.h"
-#include "engines/face_makeup/levels/levels.h"
+#include "engines/face_makeup/levels/makeup_fitter.h"
 #include "engines/face_makeup/wardrobe.h"
 
 namespace kelo {
@@ -33,6 +33,8 @@ struct MakeupEngine {
   // For whoever found something. The first finding after a photo clears that photo's; a video keeps what isn't found
   // anew.
   kelo::Findings& nextFindings();
+  // Flat templates take the place of older ones, and without any, everything goes. Of a set for three dimensions, the
+  // engine only wants to know what its light falls on.
   kelo::Status update(std::span<const MakeupTemplate> templates);
   // What makeup suits the faces of a frame: first comes how they are lit, which stays for the frames to come until
   // somebody looks again, or forgets it. To fit makeup, the image may lack its planes.
@@ -56,7 +58,8 @@ struct MakeupEngine {
 
   std::vector<kelo::DressedFace> faces;  // of the last frame
   kelo::HandedOut handedOut;             // as it comes in the templates
-  std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levels = {};
+  std::array<kelo::MakeupLevels, kelo::kMadeUpFaces> levels = {};
+  std::array<MakeupLevelRecord, kelo::kMadeUpFaces> levelRecords = {};  // for whoever asks for them, with their entries
   std::array<MakeupLevelEntry, kelo::kMadeUpFaces> levelEntries = {};
   std::array<int32_t, 10> noLevels = {};  // for the entries' reserved pointers
 
@@ -73,6 +76,6 @@ struct MakeupEngine {
   uint64_t frameNumber_ = 0;
   kelo::Mask skin_;  // of the last frame, as its size
   int width_ = 0, height_ = 0;
-  kelo::MakeupLevels fitter_;
+  kelo::MakeupFitter fitter_;
   kelo::MakeupDumps dumps_;
 };

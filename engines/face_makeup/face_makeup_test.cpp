@@ -41,8 +41,7 @@ TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   for (const Case& test : cases) {
     SCOPED_TRACE(test.type);
     TestEngine engine;
-    ASSERT_EQ(engine.take(test.type), kOk);
-    engine.wish(test.level, 100);
+    engine.wear(test.type, test.level);
     const VImage skin = VBlk2Img(portrait.skin.get());
     EXPECT_EQ(KELOFM_SetSegmentParam(engine, &skin), kOk);
     const std::vector<int> changes = engine.paint(portrait);
@@ -75,8 +74,7 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   MakeupLipSegRecord lips[2] = {{{}, {}, -1}, {VBlk2Img(mask.get()), {0, 0, 899, 399}, 0}};
   for (const bool isVideo : {false, true}) {
     TestEngine engine(isVideo);
-    ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-    engine.wish(&MakeupParam::iLip, 100);
+    engine.wear(kMakeupLipColor, &MakeupParam::iLip);
     const auto changes = [&] {
       const std::vector<int> all = engine.paint(portrait);
       const auto isLeft = [](size_t i) { return i % 900 < 300; };
@@ -104,11 +102,11 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   engine.wishes.fill({.iLip = 100});
   std::vector<Face> faces = facesOf(&outlines);
   EXPECT_TRUE(engine.prepare(*portrait.nv21(), faces, {}).ok());
-  EXPECT_GT(engine.levels[0].left.iLip, 0);
+  EXPECT_GT(engine.levels[0].tintedLips, 0);
   faces[1].lips = {plane(*mask), {0, 0, 900, 400}, 255};
   EXPECT_TRUE(engine.prepare(*portrait.nv21(), faces, {}).ok());
-  EXPECT_EQ(engine.levels[0].left.iLip, 0);
-  EXPECT_GT(engine.levels[1].left.iLip, 0);
+  EXPECT_EQ(engine.levels[0].tintedLips, 0);
+  EXPECT_GT(engine.levels[1].tintedLips, 0);
 }
 
 TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
@@ -120,8 +118,7 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   for (const int upper : {88, 89, 90}) y(upper) = middleY - 7;
   for (const int lower : {92, 93, 94}) y(lower) = middleY + 7;
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  engine.wish(&MakeupParam::iLip, 100);
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
   const auto isBetweenLips = [&](size_t i) {
     return i % 600 == static_cast<size_t>(x(89)) && std::abs(static_cast<int>(i / 600) - middleY) <= 4;
   };
@@ -185,8 +182,7 @@ TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
     for (size_t row = y - 3; row < y + 3; ++row) std::fill_n(plane(*mask).row(static_cast<int>(row)), 1200, uint8_t{0});
     const MakeupLipSegRecord lips = {VBlk2Img(mask.get()), {0, 0, 1199, 1319}, 0};
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupLipColor), kOk);
-    engine.wish(&MakeupParam::iLip, 100);
+    engine.wear(kMakeupLipColor, &MakeupParam::iLip);
     EXPECT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
     const int change = engine.paint(portrait)[1200 * y + x];
     // Other renderers would show a hole there as a pale line.
@@ -205,8 +201,7 @@ TEST(FaceMakeup, APreviewLeavesOutAnUpperLipThatIsFoldedOver) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
   TestEngine engine(true);
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  engine.wish(&MakeupParam::iLip, 100);
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
   const auto triangles = [&] {
     EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
     return engine.output().pEntries[1].iTriNum;
@@ -222,8 +217,7 @@ TEST(FaceMakeup, ContourReachesUpToTheHairline) {
   const int brows = outlines.pptOutlines[2 * 21 + 1], nose = outlines.pptOutlines[2 * 68 + 1];
   const auto foreheadWith = [&](float hairline) {
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupFaceshadow), kOk);
-    engine.wish(&MakeupParam::iFaceshadow, 100);
+    engine.wear(kMakeupFaceshadow, &MakeupParam::iFaceshadow);
     const OwnedBlock mask = testing::filledBlock(600, 660, 255);
     const int end = brows - static_cast<int>(hairline * static_cast<float>(nose - brows));
     for (int row = 0; row < end; ++row) std::fill_n(plane(*mask).row(row), 600, uint8_t{0});
@@ -241,8 +235,7 @@ TEST(FaceMakeup, ContourOfAVideoLeavesAHiddenMouthAlone) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
   TestEngine engine(true);
-  ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
-  engine.wish(&MakeupParam::iFaceshadow, 100);
+  engine.wear(kMakeupFaceshadow, &MakeupParam::iFaceshadow);
   const auto trianglesAfter = [&](int frames) {
     for (int i = 0; i < frames; ++i) KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr);
     return engine.output().pEntries[0].iTriNum;
@@ -261,8 +254,7 @@ TEST(FaceMakeup, BlushCoversWhatShines) {
   const int x = (at(3, 0) + at(66, 0)) / 2, y = (at(48, 1) + at(66, 1)) / 2;
   const auto changeWith = [&](int shine) {
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupBlush), kOk);
-    engine.wish(&MakeupParam::iBlush, 100);
+    engine.wear(kMakeupBlush, &MakeupParam::iBlush);
     const OwnedBlock mask = testing::filledBlock(600, 660, 255);
     for (int row = y - shine; row < y + shine; ++row)
       std::fill_n(plane(*mask).row(row) + x - shine, 2 * shine, uint8_t{0});
@@ -280,8 +272,7 @@ TEST(FaceMakeup, AMaskThatMissesMostOfAFaceDoesNotLimitBlush) {
   const auto x = [&](int point) { return outlines.pptOutlines[2 * point]; };
   const auto changesWith = [&](int end) {
     TestEngine engine;
-    EXPECT_EQ(engine.take(kMakeupBlush), kOk);
-    engine.wish(&MakeupParam::iBlush, 100);
+    engine.wear(kMakeupBlush, &MakeupParam::iBlush);
     const OwnedBlock mask = testing::filledBlock(600, 660, 0);
     for (int row = 0; row < 660; ++row) std::fill_n(plane(*mask).row(row), end, uint8_t{255});
     const VImage skin = VBlk2Img(mask.get());
@@ -303,8 +294,7 @@ TEST(FaceMakeup, LipstickFillsTheMaskOfLipsWhoseLandmarksAreOff) {
   for (const int point : {82, 83, 84, 85, 86}) outlines.pptOutlines[2 * point + 1] -= kOff;
   const MakeupLipSegRecord lips = {VBlk2Img(portrait.lips.get()), {0, 0, 599, 659}, 0};
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  engine.wish(&MakeupParam::iLip, 100);
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
   ASSERT_EQ(KELOFM_SetLipSegParam(engine, &outlines, &lips), kOk);
   const std::vector<int> changes = engine.paint(portrait);
   const auto isOnLips = in(portrait.lips);
@@ -358,8 +348,7 @@ TEST(FaceMakeup, SaysSoWithoutMemory) {
   Portrait portrait(200, 220);
   const VOUTLINES outlines = portrait.outlines();
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupEyeshadow), kOk);
-  engine.wish(&MakeupParam::iEyeshadow, 100);
+  engine.wear(kMakeupEyeshadow, &MakeupParam::iEyeshadow);
   const auto paint = [&](testing::GuardedImage& image) {
     const int64_t prepared = KELOFM_PreMakeup(engine, &*image, &outlines);
     return prepared == kOk ? KELOFM_RunMakeup(engine, &*image, &*image) : prepared;

@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "face_model/makeup_levels.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
 #include "kelo/makeup_template.h"
@@ -48,7 +49,7 @@ inline constexpr float kUsualHairline = 0.8f;
 
 // What `levels/` makes of one face.
 struct FittedMakeup {
-  MakeupLevelRecord levels = {};        // 0 where the kind can't be seen or wouldn't suit
+  MakeupLevels levels;                  // 0 where the kind can't be seen or wouldn't suit
   std::array<bool, 2> closedEyes = {};  // left and right
   bool hasOpenMouth = false;            // as whoever draws lips sees it
   bool isMouthBare = false;             // between the lips lies more than a line

@@ -83,12 +83,6 @@ bool hasServedCounts(const MakeupLRotRecord& record) {
 }
 bool hasLists(const MakeupLRotRecord& record) { return record.piLabels && record.pfConfidences && record.pPoints; }
 
-// What a set for three dimensions lets its light fall on: 0 the whole face, 1 eyes, 2 lips.
-int lightKind(int32_t type) {
-  if (type == kMakeup3DLightLip || type == kMakeup3DLightPBRLip) return 2;
-  return type == kMakeup3DLightEye || type == kMakeup3DLightPBREye ? 1 : 0;
-}
-
 // None where the engine doesn't know their landmarks.
 VOUTLINES served(const VOUTLINES& outlines) { return isServed(outlines) ? outlines : VOUTLINES(); }
 
@@ -133,20 +127,7 @@ int64_t KELOFM_UpdateMakeupTemplate(MakeupEngine* engine, const MakeupTemplate* 
     return makeupLog.failure(__func__, kInvalidValue);
   }
   if (count == 0) return kOk;
-  constexpr StepLines kLines = {"%s Start\n", "%s End,res=%d,time=%.2fms,defomNum=%d\n"};
-  int32_t stored = 0;
-  const auto update = [&]() -> Status {
-    if (templates->iIs3D == 1) {
-      if (templates->iIs3DLight == kMakeupPhongLight || templates->iIs3DLight == kMakeupPBRLight)
-        engine->lightKinds[templates->iIs3DLight - kMakeupPhongLight] = lightKind(templates->iType);
-      return {};
-    }
-    if (!templates->pTemplImg || !templates->pTemplImg->ppu8Plane[0]) return Cause::kMissing;
-    const Status status = engine->update({templates, count});
-    stored = static_cast<int32_t>(engine->wardrobe.templates().size());
-    return status;
-  };
-  return run(__func__, [&, name = __func__] { return logged(kLines, name, update, stored); });
+  return run(__func__, [&] { return engine->update({templates, count}); });
 }
 
 int64_t KELOFM_IsHeavyMakeup(MakeupEngine* engine, int32_t* isHeavy) {
@@ -277,8 +258,11 @@ int64_t KELOFM_GetLevelParamOutputArray(MakeupEngine* engine, MakeupLevelOutput*
   if (!engine || !output) return kNullArgument;
   for (int i = 0; i < kMadeUpFaces; ++i) {
     MakeupLevelEntry& entry = engine->levelEntries[i];
+    MakeupLevelRecord& record = engine->levelRecords[i];
+    record = {engine->wishes[i], engine->wishes[i]};  // for the words without a level
+    writeLevels(engine->levels[i], record);
     entry.pReserved[0] = entry.pReserved[1] = engine->noLevels.data();
-    entry.pLevels = &engine->levels[i];
+    entry.pLevels = &record;
   }
   *output = {engine->levelEntries.data(), kMadeUpFaces};
   return kOk;

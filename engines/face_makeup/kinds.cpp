@@ -129,21 +129,31 @@ MeshTriangles eyesOrMouth(OutlinePoints anchors, int part) {
 
 MeshTriangles spread(OutlinePoints anchors, int) { return triangulate(anchors); }
 
-using P = MakeupParam;
+using L = MakeupLevels;
+template <L::Pair L::*kLevels>
+int32_t level(const L& levels, int part) {
+  return (levels.*kLevels)[part];
+}
+template <int32_t L::*kLevel>
+int32_t level(const L& levels, int) {
+  return levels.*kLevel;
+}
+int32_t glitterLevel(const L& levels, int part) { return part < 2 ? levels.glitter[part] : levels.lipGlitter; }
+
 using A = FaceAnchors;
 constexpr MakeupKind kKinds[] = {
-    {kMakeupEyebrow, 2, &P::iEyebrow, &kMakeupFaceSmall, &A::brow, brow, Ground::kAnywhere},
-    {kMakeupEyeline, 2, &P::iEyeline, &kMakeupFace, &A::eyeRings, eyeRings, Ground::kAnywhere},
-    {kMakeupEyelash, 2, &P::iEyelash, &kMakeupFace, &A::eyeRings, eyeRings, Ground::kAnywhere},
-    {kMakeupEyeshadow, 2, &P::iEyeshadow, &kMakeupFace, &A::eyelid, eyelid, Ground::kSkin},
-    {kMakeupEyelight, 2, &P::iEyelight, &kMakeupFace, &A::eyelight, eyelight, Ground::kEyeball},
-    {kMakeupIris, 2, &P::iIris, &kMakeupFace, &A::iris, iris, Ground::kEyeball},
-    {kMakeupEyelightClip, 2, &P::iEyelight, &kMakeupFace, &A::iris, clip, Ground::kEyeball},
-    {kMakeupIrisClip, 2, &P::iIris, &kMakeupFace, &A::iris, clip, Ground::kEyeball},
-    {kMakeupBlush, 1, &P::iBlush, &kMakeupFaceSmall, &A::cheeks, spread, Ground::kSkin},
-    {kMakeupFaceshadow, 1, &P::iFaceshadow, &kMakeupFaceSmall, &A::wholeFace, spread, Ground::kSkin},
-    {kMakeupLipColor, 2, &P::iLip, &kMakeupLipFaceSmall, &A::lips, lips, Ground::kLips},
-    {kMakeupBling, 3, &P::iBling, &kMakeupFace, &A::eyesOrMouth, eyesOrMouth, Ground::kAnywhere},
+    {kMakeupEyebrow, 2, level<&L::brows>, &kMakeupFaceSmall, &A::brow, brow, Ground::kAnywhere},
+    {kMakeupEyeline, 2, level<&L::eyelines>, &kMakeupFace, &A::eyeRings, eyeRings, Ground::kAnywhere},
+    {kMakeupEyelash, 2, level<&L::lashes>, &kMakeupFace, &A::eyeRings, eyeRings, Ground::kAnywhere},
+    {kMakeupEyeshadow, 2, level<&L::eyeshadow>, &kMakeupFace, &A::eyelid, eyelid, Ground::kSkin},
+    {kMakeupEyelight, 2, level<&L::eyelights>, &kMakeupFace, &A::eyelight, eyelight, Ground::kEyeball},
+    {kMakeupIris, 2, level<&L::irises>, &kMakeupFace, &A::iris, iris, Ground::kEyeball},
+    {kMakeupEyelightClip, 2, level<&L::eyelights>, &kMakeupFace, &A::iris, clip, Ground::kEyeball},
+    {kMakeupIrisClip, 2, level<&L::irises>, &kMakeupFace, &A::iris, clip, Ground::kEyeball},
+    {kMakeupBlush, 1, level<&L::blush>, &kMakeupFaceSmall, &A::cheeks, spread, Ground::kSkin},
+    {kMakeupFaceshadow, 1, level<&L::contour>, &kMakeupFaceSmall, &A::wholeFace, spread, Ground::kSkin},
+    {kMakeupLipColor, 2, level<&L::tintedLips>, &kMakeupLipFaceSmall, &A::lips, lips, Ground::kLips},
+    {kMakeupBling, 3, glitterLevel, &kMakeupFace, &A::eyesOrMouth, eyesOrMouth, Ground::kAnywhere},
 };
 
 template <class Test>

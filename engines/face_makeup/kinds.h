@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engines/face_makeup/anchors.h"
+#include "face_model/makeup_levels.h"
 #include "face_model/standard_face.h"
 #include "kelo/makeup_template.h"
 
@@ -22,7 +23,7 @@ enum class Ground {
 struct MakeupKind {
   MakeupTemplateType type;
   int parts;  // templates that follow one another: one for each eye, the picture's left first
-  int32_t MakeupParam::*level;
+  int32_t (*level)(const MakeupLevels& levels, int part);
   const MakeupFace* face;  // that the artwork was drawn on
   AnchorPoints (FaceAnchors::*anchors)(int part) const;
   MeshTriangles (*triangles)(std::span<const OutlinePoint> anchors, int part);

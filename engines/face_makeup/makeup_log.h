@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <type_traits>
 
 #include "imagelib/base/log.h"
 
@@ -16,19 +17,24 @@ struct StepLines {
 };
 inline constexpr StepLines kPassLines = {"%s start!!!\n", "%s End,res=%d,time=%.2fms\n"},
                            kPaintLines = {"%s Start!\n", "%s End! res=%d, time=%.2fms\n"},
-                           kPartLines = {"%s Start!\n", "%s End! time=%.2fms\n", false};
+                           kPartLines = {"%s Start!\n", "%s End! time=%.2fms\n", false},
+                           kLookLines = {"%s start!!!\n", "%s End,time=%.2f\n", false},
+                           kRatioLines = {"%s start!!!\n", "%s End,res=%d,time=%.2f\n"};
 
+// Returns what the work returns. Only a status can be a bad result.
 template <class Work>
-Status logged(const StepLines& lines, const char* name, const Work& work, const int32_t& number = 0) {
+auto logged(const StepLines& lines, const char* name, const Work& work, const int32_t& number = 0) {
   const auto start = std::chrono::steady_clock::now();
   if (lines.start) makeupLog.progress(lines.start, name);
-  const Status status = work();
+  auto made = work();
   const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  int64_t result = kOk;
+  if constexpr (std::is_same_v<decltype(made), Status>) result = resultOf(made);
   if (lines.hasResult)
-    makeupLog.progress(lines.end, name, static_cast<int>(resultOf(status)), time.count(), number);
+    makeupLog.progress(lines.end, name, static_cast<int>(result), time.count(), number);
   else
     makeupLog.progress(lines.end, name, time.count());
-  return status;
+  return made;
 }
 
 }  // namespace kelo

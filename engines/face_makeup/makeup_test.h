@@ -31,6 +31,11 @@ class TestEngine {
     param.*level = value;
     EXPECT_EQ(KELOFM_SetParam(engine_, &param, face), kOk);
   }
+  // One kind of makeup, as strong as it may be.
+  void wear(MakeupTemplateType type, Level level) {
+    EXPECT_EQ(take(type), kOk);
+    wish(level, 100);
+  }
   // The changes of luma, one byte a pixel.
   std::vector<int> paint(Portrait& portrait) {
     const VOUTLINES outlines = portrait.outlines();

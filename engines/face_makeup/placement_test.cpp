@@ -36,8 +36,7 @@ struct Entries {
 TEST(Placement, EyeShadowGoesByTheBrowsLowerEdge) {
   Portrait portrait(600, 660);
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupEyeshadow), kOk);
-  engine.wish(&MakeupParam::iEyeshadow, 100);
+  engine.wear(kMakeupEyeshadow, &MakeupParam::iEyeshadow);
   const Entries entries(engine, portrait);
   const int lid = entries.landmark(42, 1);
   int brow = entries.landmark(19, 1);
@@ -52,8 +51,7 @@ TEST(Placement, ContourMeetsTheHairlineOfATurnedHead) {
   // The nose points away, and the hair falls to one side.
   for (int point = kNose.first; point < kNose.end; ++point) outlines.pptOutlines[2 * point] += 60;
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
-  engine.wish(&MakeupParam::iFaceshadow, 100);
+  engine.wear(kMakeupFaceshadow, &MakeupParam::iFaceshadow);
   const OwnedBlock mask = testing::filledBlock(600, 660, 255);
   const auto hairAt = [&](int x) { return outlines.pptOutlines[2 * 21 + 1] - 150 + (x - 300) / 2; };
   for (int x = 0; x < 600; ++x)
@@ -75,8 +73,7 @@ TEST(Placement, AMouthAtTheBorderHasItsCornersOutside) {
     x(76) = x(77) + 8;
     x(75) = x(77) + 5;
     TestEngine engine;
-    ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-    engine.wish(&MakeupParam::iLip, 100);
+    engine.wear(kMakeupLipColor, &MakeupParam::iLip);
     const Entries entries(engine, portrait);
     EXPECT_NEAR(entries[1].pDstPts[1][0], shift == 0 ? x(76) : x(77), 1);
     EXPECT_NEAR(entries[1].pDstPts[0][0], shift == 0 ? x(75) : std::min({x(77), x(85), x(86)}), 1);
@@ -130,8 +127,7 @@ TEST(Placement, AVideosCatchLightLiesHigherInTheIris) {
   y(1) += 6;
   for (const bool isVideo : {false, true}) {
     TestEngine engine(isVideo);
-    ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-    engine.wish(&MakeupParam::iEyelight, 100);
+    engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
     const Entries entries(engine, portrait);
     const double between = (2.0 * std::min(y(0), y(2)) + std::max(y(0), y(2))) / 3;
     EXPECT_NEAR(entries[0].pDstPts[1][1], isVideo ? (y(1) + between) / 2 : y(1), 1);
@@ -142,8 +138,7 @@ TEST(Placement, AVideosContourHasNoBridgeOfTheNose) {
   Portrait portrait(600, 660);
   for (const bool isVideo : {false, true}) {
     TestEngine engine(isVideo);
-    ASSERT_EQ(engine.take(kMakeupFaceshadow), kOk);
-    engine.wish(&MakeupParam::iFaceshadow, 100);
+    engine.wear(kMakeupFaceshadow, &MakeupParam::iFaceshadow);
     const Entries entries(engine, portrait);
     EXPECT_EQ(entries[0].iPtNum, isVideo ? 104 : 108);
     EXPECT_EQ(entries[0].iTriNum, isVideo ? 182 : 190);

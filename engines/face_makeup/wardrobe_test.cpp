@@ -18,8 +18,7 @@ using testing::TestEngine;
 TEST(Wardrobe, DamagedTemplatesAreRefusedAndOthersStay) {
   Portrait portrait(600, 660);
   TestEngine engine;
-  ASSERT_EQ(engine.take(kMakeupLipColor), kOk);
-  engine.wish(&MakeupParam::iLip, 100);
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
   const int64_t before = sum(engine.paint(portrait));
   const std::function<void(MakeupTemplate&)> damages[] = {
       [](MakeupTemplate& t) { t.pTemplImg = nullptr; },
@@ -68,8 +67,7 @@ TEST(Wardrobe, ACallersClipStaysWhenTheEyelightComesLater) {
   DrawnMakeup clip(kMakeupIrisClip);
   for (MakeupTemplate& templ : clip.templates()) templ.iType = kMakeupEyelightClip, templ.uColor = 77;
   ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, clip.templates().data(), 2), kOk);
-  ASSERT_EQ(engine.take(kMakeupEyelight), kOk);
-  engine.wish(&MakeupParam::iEyelight, 100);
+  engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
   ASSERT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
   const MakeupDeformOutput output = engine.output();
   ASSERT_EQ(output.iEntryNum, 4);

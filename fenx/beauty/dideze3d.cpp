@@ -40,11 +40,10 @@ Status Dideze3D::measure(Portrait& portrait) {
                                        OFRA_REBUILD_WHOLE_FACES);
   // Without any heads, only eyes are brightened.
   if (mWantsHeads && mCovered.count == 0) (void)portrait.findHeads();
-  const MakeupLevelOutput& fitted = portrait.makeupLevels;
   mLevels = {};
-  for (int i = 0; i < std::min(fitted.iCount, kMaxFaceMeshes); ++i) {
-    mLevels[i] = *fitted.pEntries[i].pLevels;
-    if (!portrait.hasBrightenedEyes[i]) mLevels[i].left.iEyeBrighten = mLevels[i].right.iEyeBrighten = 0;
+  for (size_t i = 0; i < std::min(portrait.makeupLevels.size(), mLevels.size()); ++i) {
+    mLevels[i] = portrait.makeupLevels[i];
+    if (!portrait.hasBrightenedEyes[i]) mLevels[i].brightEyes = {};
   }
   return {};
 }

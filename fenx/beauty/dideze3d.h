@@ -27,7 +27,7 @@ class Dideze3D : public BeautyModule {
   uint32_t mEdition = 0;  // of the look whose templates it has
   bool mWantsHeads = false, mWantsArtwork = false;
   FaceMeshes mCovered = {};  // the heads that wear artwork
-  std::array<MakeupLevelRecord, kMaxFaceMeshes> mLevels = {};
+  std::array<MakeupLevels, kMaxFaceMeshes> mLevels = {};
 };
 
 }  // namespace kelo

@@ -50,7 +50,7 @@ Status Makeup::measure(Portrait& portrait) {
   mEngine.threads = portrait.threads;
   KELO_RETURN_IF_ERROR(
       mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin), portrait.vision.mask(kSegBody)));
-  KELOFM_GetLevelParamOutputArray(&mEngine, &portrait.makeupLevels);
+  portrait.makeupLevels = mEngine.levels;
   return mEngine.handOut(mEntries);
 }
 
@@ -60,12 +60,10 @@ Status Makeup::takeTemplates(Portrait& portrait) {
   mEdition = 0;
   KELO_RETURN_IF_ERROR(mEngine.update({}));
   for (const TemplateSet& set : portrait.look.sets()) {
-    const auto templates = set.templates();
-    if (templates.empty()) continue;
-    const int64_t result =
-        KELOFM_UpdateMakeupTemplate(&mEngine, templates.data(), static_cast<uint32_t>(templates.size()));
-    if (result == kOutOfMemory) return Cause::kNoMemory;
-    if (result != kOk) FENX_LOG(Error, "KELOFM_UpdateMakeupTemplate ret=%ld", static_cast<long>(result));
+    if (set.templates().empty()) continue;
+    const Status status = mEngine.update(set.templates());
+    if (status == Cause::kNoMemory) return status;
+    if (!status.ok()) FENX_LOG(Error, "KELOFM_UpdateMakeupTemplate ret=%ld", static_cast<long>(resultOf(status)));
   }
   mEdition = portrait.look.edition();
   return {};

@@ -157,10 +157,10 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
-  const auto& [left, right] = *portrait.makeupLevels.pEntries[0].pLevels;
-  for (const auto level : {&MakeupParam::iEyeshadow, &MakeupParam::iEyeline, &MakeupParam::iEyelash}) {
-    EXPECT_GT(left.*level, 20);
-    EXPECT_EQ(right.*level, 0);
+  const MakeupLevels& levels = portrait.makeupLevels[0];
+  for (const auto& [left, right] : {levels.eyeshadow, levels.eyelines, levels.lashes}) {
+    EXPECT_GT(left, 20);
+    EXPECT_EQ(right, 0);
   }
 }
 
@@ -180,8 +180,7 @@ TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
-  EXPECT_EQ(portrait.makeupLevels.iCount, KELOFM_MAX_FACES);
-  EXPECT_GT(portrait.makeupLevels.pEntries[0].pLevels->left.iLip, 0);
+  EXPECT_GT(portrait.makeupLevels[0].tintedLips, 0);
   ASSERT_TRUE(makeup_.paint(portrait).ok());
   FrameTexture* frame = nullptr;
   ASSERT_TRUE(picture.texture(frame).ok());

@@ -30,7 +30,7 @@ class FakeModule : public BeautyModule {
   const char* dumpName() const override { return name_; }
   bool begin(Portrait&) override { return call(name_ + std::string(" begins")).ok(); }
   Status measure(Portrait& portrait) override {
-    findings_ = portrait.makeupLevels.iCount++;
+    findings_ = portrait.heads.count++;
     return call(name_ + std::string(" measures"));
   }
   Status paint(Portrait&) override { return call(name_ + std::string(" paints over ") + std::to_string(findings_)); }

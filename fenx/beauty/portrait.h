@@ -2,15 +2,16 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "face_model/face_mesh.h"
+#include "face_model/makeup_levels.h"
 #include "fenx/base/vision.h"
 #include "fenx/beauty/face_reconstruct.h"
 #include "fenx/beauty/makeup_look.h"
 #include "fenx/beauty/picture.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
-#include "kelo/makeup_template.h"
 
 namespace kelo {
 
@@ -26,7 +27,7 @@ struct Portrait {
   // Findings. A module leaves them while it measures, for those after it.
   FaceMeshes heads = {};  // of the first faces, in three dimensions; some may be empty
   bool headsSearched = false;
-  MakeupLevelOutput makeupLevels = {};  // of flat makeup, which makeup in three dimensions follows
+  std::span<const MakeupLevels> makeupLevels = {};  // of the first faces, as the makeup engine has fitted them
   // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Known before anybody measures.
   std::array<bool, kFenxBeautyFaces> hasBrightenedEyes = {};
 

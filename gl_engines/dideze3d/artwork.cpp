@@ -49,14 +49,14 @@ float shareOf(int32_t level) { return std::min(static_cast<float>(level) / 100, 
 }  // namespace
 
 Status paintArtwork(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
-  if (face.levels.left.iWarp3D <= 0) return {};
+  if (face.levels.artwork <= 0) return {};
   static const Uncovered uncovered;
   GLProgram* layer = startArtwork(canvas, *face.head, templ);
   if (!layer) return Cause::kFailed;
   const ConstPlane region = uncovered.onSheet();
   layer->set("region", canvas.textures().ofBuiltIn(region.width, GL_R8, region));
   layer->set("isOnSkin", 1);
-  layer->set("level", shareOf(face.levels.left.iWarp3D));
+  layer->set("level", shareOf(face.levels.artwork));
   const std::vector<MeshTriangle>& triangles = templ.triangles.empty() ? face.head->face : templ.triangles;
   canvas.drawOnHead(*layer, *face.head, headRegions().onFaceSheet, {}, triangles);
   return {};
@@ -64,7 +64,7 @@ Status paintArtwork(MakeupCanvas& canvas, const MadeUpFace& face, const Template
 
 Status paintLashes(MakeupCanvas& canvas, const MadeUpFace& face, const Template3D& templ) {
   const FaceMesh& head = *face.head;
-  const std::array levels = {face.levels.left.iEyelash3D, face.levels.right.iEyelash3D};
+  const MakeupLevels::Pair& levels = face.levels.lashes3D;
   if (head.lashTriangles.size() < 2 || std::ranges::max(levels) <= 0) return {};
   GLProgram* layer = startArtwork(canvas, head, templ);
   if (!layer) return Cause::kFailed;

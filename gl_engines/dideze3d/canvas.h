@@ -1,17 +1,17 @@
 // The picture that makeup is painted on, layer by layer. Each layer sees what lies below it.
 #pragma once
 
+#include "face_model/makeup_levels.h"
 #include "gl_engines/dideze3d/dumps.h"
 #include "gl_engines/dideze3d/makeup_session.h"
 #include "imagelib/base/face.h"
-#include "kelo/makeup_template.h"
 
 namespace kelo {
 
 struct MadeUpFace {
   OutlinePoints outline;           // all 103 points
   const FaceMesh* head = nullptr;  // null where nobody knows it: then only its eyes can be brightened
-  MakeupLevelRecord levels = {};
+  MakeupLevels levels;
   int id = 0;  // for the log
 };
 

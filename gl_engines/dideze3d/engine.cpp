@@ -57,16 +57,14 @@ Status Dideze3DHandle::write(const TextureView& picture, const TextureView& yuvB
 }
 
 // Of each kind that the face asks for, what its makeup allows.
-MakeupLevelRecord Dideze3DHandle::levelsOf(int face) const {
-  MakeupLevelRecord allowed = levels[face];
-  auto& [left, right] = allowed;
+MakeupLevels Dideze3DHandle::levelsOf(int face) const {
+  MakeupLevels allowed = levels[face];
   const MakeupParam& wish = wishes[face];
-  if (wish.iLightFaceWhole3D <= 0)
-    left.iLightFaceWhole3D = right.iLightFaceWhole3D = right.iFaceshadow = right.iWarp3D = 0;
-  if (wish.iLightLip3D <= 0) left.iLightLip3D = 0;
-  if (wish.iWarp3D <= 0) left.iWarp3D = 0;
-  if (wish.iEyelash3D <= 0) left.iEyelash3D = right.iEyelash3D = 0;
-  if (wish.iEyeBrighten <= 0) left.iEyeBrighten = right.iEyeBrighten = 0;
+  if (wish.iLightFaceWhole3D <= 0) allowed.light = allowed.physicalLight = {};
+  if (wish.iLightLip3D <= 0) allowed.lipLight = 0;
+  if (wish.iWarp3D <= 0) allowed.artwork = 0;
+  if (wish.iEyelash3D <= 0) allowed.lashes3D = {};
+  if (wish.iEyeBrighten <= 0) allowed.brightEyes = {};
   return allowed;
 }
 

@@ -36,7 +36,7 @@ struct Dideze3DHandle {
   Settings settings;
   std::array<float, 6> lightDirection = {};
   std::array<MakeupParam, DIDEZE3D_MAX_FACES> wishes = {};
-  std::array<MakeupLevelRecord, DIDEZE3D_MAX_FACES> levels = {};
+  std::array<kelo::MakeupLevels, DIDEZE3D_MAX_FACES> levels = {};
   std::optional<Session> session;
 
  private:
@@ -45,5 +45,5 @@ struct Dideze3DHandle {
   kelo::Status convert(const kelo::TextureView& input, const kelo::TextureView& output);
   kelo::Status write(const kelo::TextureView& picture, const kelo::TextureView& yuvBuffer);
   kelo::Status copy(const kelo::TextureView& from, const kelo::TextureView& to, const kelo::PictureColors& colors);
-  MakeupLevelRecord levelsOf(int face) const;
+  kelo::MakeupLevels levelsOf(int face) const;
 };

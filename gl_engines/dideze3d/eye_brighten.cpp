@@ -52,8 +52,8 @@ const std::vector<MeshTriangle>& eyeTriangles() {
 
 Status brightenEyes(MakeupCanvas& canvas, const MadeUpFace& face) {
   if (face.outline.empty()) return {};
-  for (const auto& [part, level] :
-       {std::pair(kLeftEye, face.levels.left.iEyeBrighten), {kRightEye, face.levels.right.iEyeBrighten}}) {
+  const auto [left, right] = face.levels.brightEyes;
+  for (const auto& [part, level] : {std::pair(kLeftEye, left), {kRightEye, right}}) {
     if (level <= 0) continue;
     const EyeMesh eye(face.outline.subspan(part.first, kEdge));
     GLProgram* brighten = canvas.startLayer(kEyeVertex, kBrighten);

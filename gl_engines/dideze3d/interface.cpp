@@ -65,7 +65,7 @@ Status setLevels(Dideze3DHandle& handle, const MakeupLevelOutput& given) {
   const int count = std::clamp(given.iCount, 0, kMostFaces);
   if (count > 0 && !given.pEntries) return Cause::kMissing;
   for (int i = 0; i < count; ++i)
-    if (given.pEntries[i].pLevels) handle.levels[i] = *given.pEntries[i].pLevels;
+    if (given.pEntries[i].pLevels) handle.levels[i] = readLevels(*given.pEntries[i].pLevels);
   return {};
 }
 

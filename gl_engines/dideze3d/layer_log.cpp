@@ -51,29 +51,30 @@ void logTemplate(const Template3D& templ, int count, TemplateTextures& textures)
 }
 
 void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview) {
-  const auto& [left, right] = face.levels;
+  const MakeupLevels& levels = face.levels;
   constexpr int kHasHead = 0;
   if (templ.part == MakeupPart::kArtwork)
     dideze3dLog.progress("Dideze3DWarpFilter: faceID = %d, nativeFace3D.nFlag = %d, lFaceWhole3DLevel = %d\n", face.id,
-                         kHasHead, left.iWarp3D);
+                         kHasHead, levels.artwork);
   else if (templ.part == MakeupPart::kLashes)
     dideze3dLog.progress("Dideze3DLashFilter: lLevelL = %d, lLevelR = %d, lFaceCur = %d, nativeFace3D.nFlag = %d\n",
-                         left.iEyelash3D, right.iEyelash3D, face.id, kHasHead);
+                         levels.lashes3D[0], levels.lashes3D[1], face.id, kHasHead);
   else if (templ.family == kMakeupPBRLight)
     dideze3dLog.progress(
         "Dideze3DPBRFilter: FrameType = %d, faceID = %d, nativeFace3D.nFlag = %d, iLight3D_L = %d, iLight3D_R = %d, "
         "iLightLip3D = %d, 2DLip = %d\n",
-        isPreview, face.id, kHasHead, right.iFaceshadow, right.iWarp3D, left.iLightLip3D, left.iLip);
+        isPreview, face.id, kHasHead, levels.physicalLight[0], levels.physicalLight[1], levels.lipLight,
+        levels.tintedLips);
   else
     dideze3dLog.progress(
         "Dideze3DLightFilter: FrameType = %d, faceID = %d, nativeFace3D.nFlag = %d, iLight3D_L = %d, iLight3D_R = %d, "
         "iLightLip3D = %d, 2DLip = %d\n",
-        isPreview, face.id, kHasHead, left.iLightFaceWhole3D, right.iLightFaceWhole3D, left.iLightLip3D, left.iLip);
+        isPreview, face.id, kHasHead, levels.light[0], levels.light[1], levels.lipLight, levels.tintedLips);
 }
 
 void logEyes(const MadeUpFace& face) {
   dideze3dLog.progress("EyeBrightenFilter: faceID = %d, iEyeBrightenLevel: left=%d, right=%d\n", face.id,
-                       face.levels.left.iEyeBrighten, face.levels.right.iEyeBrighten);
+                       face.levels.brightEyes[0], face.levels.brightEyes[1]);
 }
 
 }  // namespace kelo

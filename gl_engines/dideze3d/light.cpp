@@ -27,14 +27,11 @@ struct Region {
 
 std::vector<Region> regionsOf(const MadeUpFace& face, const Template3D& templ) {
   const HeadRegions& regions = headRegions();
-  const auto& [left, right] = face.levels;
-  const bool isPhysical = templ.family == kMakeupPBRLight;
-  // The two levels of physically based light stand on the right.
-  const std::array lights = {isPhysical ? right.iFaceshadow : left.iLightFaceWhole3D,
-                             isPhysical ? right.iWarp3D : right.iLightFaceWhole3D};
+  const MakeupLevels& levels = face.levels;
+  const MakeupLevels::Pair& lights = templ.family == kMakeupPBRLight ? levels.physicalLight : levels.light;
   switch (templ.part) {
     case MakeupPart::kLips:
-      return {{regions.lips, regions.onLipSheet, left.iLip > 0 ? left.iLightLip3D : 0}};
+      return {{regions.lips, regions.onLipSheet, levels.tintedLips > 0 ? levels.lipLight : 0}};
     case MakeupPart::kLids:
       return {{regions.lids[0], regions.onLidSheet, lights[0]}, {regions.lids[1], regions.onLidSheet, lights[1]}};
     default:

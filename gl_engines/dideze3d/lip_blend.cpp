@@ -12,7 +12,7 @@ constexpr char kBlend[] =
 }  // namespace
 
 Status blendLips(MakeupCanvas& canvas, const MadeUpFace& face) {
-  if (face.levels.left.iLip <= 0 || face.levels.right.iFaceshadow <= 0) return {};
+  if (face.levels.tintedLips <= 0 || face.levels.physicalLight[0] <= 0) return {};
   GLProgram* layer = canvas.startLayerOnHead(kBlend, *face.head);
   if (!layer) return Cause::kFailed;
   canvas.drawOnHead(*layer, *face.head, {}, {}, headRegions().lips);

@@ -13,16 +13,13 @@ namespace kelo {
 namespace {
 
 bool isMadeUp(const MadeUpFace& face) {
-  const auto& [left, right] = face.levels;
-  const std::array levels = {left.iLightFaceWhole3D, right.iLightFaceWhole3D, right.iFaceshadow,
-                             right.iWarp3D,          left.iLightLip3D,        left.iWarp3D,
-                             left.iEyelash3D,        right.iEyelash3D};
-  return face.head && std::ranges::max(levels) > 0;
+  const MakeupLevels& levels = face.levels;
+  const auto isAny = [](const MakeupLevels::Pair& pair) { return std::ranges::max(pair) > 0; };
+  return face.head && (isAny(levels.light) || isAny(levels.physicalLight) || isAny(levels.lashes3D) ||
+                       levels.lipLight > 0 || levels.artwork > 0);
 }
 
-bool hasBrightEyes(const MadeUpFace& face) {
-  return std::max(face.levels.left.iEyeBrighten, face.levels.right.iEyeBrighten) > 0;
-}
+bool hasBrightEyes(const MadeUpFace& face) { return std::ranges::max(face.levels.brightEyes) > 0; }
 
 // A kind of layer: all of one kind are painted before the next, whatever part of the face they are for.
 struct Layer {
@@ -103,7 +100,7 @@ Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, Textu
 
 // Artwork over a whole face takes the place of light on it.
 Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
-  const bool hasArtwork = has(MakeupPart::kArtwork) && face.levels.left.iWarp3D > 0;
+  const bool hasArtwork = has(MakeupPart::kArtwork) && face.levels.artwork > 0;
   for (const Template3D& templ : templates_) {
     if (hasArtwork && templ.family != kMakeupNoLight) continue;
     const auto& [name, paintLayer] = *layerOf(templ);

@@ -28,7 +28,7 @@ class Makeup3DTest : public ::testing::Test {
   }
 
   // Leaves the result in the pixels, and says where it differs from the plain picture.
-  VRECT paint(const MakeupLevelRecord& levels) {
+  VRECT paint(const MakeupLevels& levels) {
     const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
     const MadeUpFace face = {outline_, &head_, levels};
     const Mask skin = {.samples = {&skin_, 1, 1, 1}, .subject = 255};
@@ -81,7 +81,7 @@ void expectInside(const VRECT& inner, const VRECT& outer) {
 TEST_F(Makeup3DTest, eachEyeHasItsOwnLevel) {
   const VRECT unchanged = paint({});
   EXPECT_GT(unchanged.left, unchanged.right);
-  expectInside(paint({.left = {}, .right = {.iEyeBrighten = 250}}), boxAround(kRightEye, 6));
+  expectInside(paint({.brightEyes = {0, 250}}), boxAround(kRightEye, 6));
   const std::span<uint8_t, 4> pupil = at(kRightPupil);
   EXPECT_GT(pupil[0], kSceneColor + 5);
   EXPECT_LT(pupil[0], kSceneColor + 12) << "where nothing differs, nothing gets clearer";
@@ -91,7 +91,7 @@ TEST_F(Makeup3DTest, eachEyeHasItsOwnLevel) {
 
 // By a picture's copies at half and a quarter of its size.
 TEST_F(Makeup3DTest, eyesGetClearerByWhatTheirCopiesLack) {
-  constexpr MakeupLevelRecord kEyes = {{.iEyeBrighten = 100}, {.iEyeBrighten = 100}};
+  constexpr MakeupLevels kEyes = {.brightEyes = {100, 100}};
   const OutlinePoint pupil = outline_[kRightPupil];
   const auto lumaAt = [](int x, int y) { return 90 + 12 * ((x / 3 + y / 5) % 4); };
   const auto copyAt = [&](int size, int x, int y) {  // smooth between its pixels
@@ -124,13 +124,16 @@ TEST_F(Makeup3DTest, eyesGetClearerByWhatTheirCopiesLack) {
 }
 
 TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
-  constexpr MakeupParam kAll = {
-      .iLip = 100, .iFaceshadow = 100, .iLightFaceWhole3D = 100, .iLightLip3D = 100, .iWarp3D = 100};
-  constexpr MakeupLevelRecord kBoth = {kAll, kAll}, kRightPlain = {{.iLip = 1}, {.iLightFaceWhole3D = 100}},
-                              kRightPhysical = {{.iWarp3D = 0}, {.iWarp3D = 100}};
+  constexpr MakeupLevels kBoth = {.tintedLips = 100,
+                                  .light = {100, 100},
+                                  .physicalLight = {100, 100},
+                                  .lipLight = 100,
+                                  .artwork = 100},
+                         kRightPlain = {.tintedLips = 1, .light = {0, 100}},
+                         kRightPhysical = {.physicalLight = {0, 100}};
   const struct {
     MakeupTemplateType type;
-    MakeupLevelRecord levels;
+    MakeupLevels levels;
     PointRange part;
     int margin;
   } kCases[] = {
@@ -140,7 +143,7 @@ TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
       {kMakeup3DLightPBREye, kRightPhysical, kRightEye, 40},
       {kMakeup3DLightFaceWhole, kBoth, kContour, 90},
       {kMakeup3DLightPBRFaceWhole, kBoth, kContour, 90},
-      {kMakeup3DEyelash, {{}, {.iEyelash3D = 100}}, kRightEye, 40},
+      {kMakeup3DEyelash, {.lashes3D = {0, 100}}, kRightEye, 40},
   };
   for (const auto& [type, levels, part, margin] : kCases) {
     SCOPED_TRACE(type);
@@ -164,9 +167,9 @@ TEST_F(Makeup3DTest, glossNeedsLipstickAndKeepsItsMark) {
   PlainTemplate templ(kMakeup3DLightLip);
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
   for (size_t i = 3; i < pixels_.size(); i += 4) pixels_[i] = 0;
-  const VRECT bare = paint({.left = {.iLightLip3D = 100}, .right = {}});
+  const VRECT bare = paint({.lipLight = 100});
   EXPECT_GT(bare.left, bare.right);
-  paint({.left = {.iLip = 50, .iLightLip3D = 100}, .right = {}});
+  paint({.tintedLips = 50, .lipLight = 100});
   constexpr int kLowerLip = 84;
   const std::span<uint8_t, 4> lip = at(outline_[kLowerLip].x, outline_[kLowerLip].y - 4);
   EXPECT_GT(lip[0], kSceneColor + 30);
@@ -179,7 +182,7 @@ TEST_F(Makeup3DTest, glossAddsItsColourAndMaterialsCoverWithTheirs) {
   const auto painted = [&](const PlainTemplate& templ, int level) {
     EXPECT_TRUE(makeup_.take({&templ.record, 1}).ok());
     for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = kSkin[i % 4];
-    paint({.left = {.iLightFaceWhole3D = level}, .right = {.iFaceshadow = level}});
+    paint({.light = {level, 0}, .physicalLight = {level, 0}});
     return at(kNoseTip);
   };
   PlainTemplate gloss(kMakeup3DLightFaceWhole);
@@ -219,7 +222,7 @@ TEST_F(Makeup3DTest, whatPhysicalLipsMirrorTurnsLessThanTheHead) {
     templ.record.pfLightShininess = &shininess;
     EXPECT_TRUE(makeup_.take({&templ.record, 1}).ok());
     for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = i % 4 == 3 ? 0 : kSceneColor;
-    paint({.left = {.iLip = 100, .iLightLip3D = 100}, .right = {}});
+    paint({.tintedLips = 100, .lipLight = 100});
     constexpr int kLowerLip = 84;
     return at(outline_[kLowerLip].x, outline_[kLowerLip].y - 3)[0] - kSceneColor;
   };
@@ -240,7 +243,7 @@ TEST_F(Makeup3DTest, glitterTakesThePlaceOfGloss) {
   templ.record.pfGlitterParams = const_cast<float*>(params);
   templ.record.pGlitter = const_cast<VImage*>(white.get());
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
-  paint({.left = {.iLightFaceWhole3D = 100}, .right = {}});
+  paint({.light = {100, 0}});
   const VRECT cheek = boxAround({64, 74}, 10);
   int plain = 0, sparks = 0;
   for (int y = cheek.top; y < cheek.bottom; ++y)
@@ -263,7 +266,7 @@ TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
       PlainTemplate templ(type);
       templ.record.iLightNum = lights;
       ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
-      paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
+      paint({.light = {100, 0}, .physicalLight = {100, 0}});
       brightness[lights - 1] = at(kNoseTip)[0];
     }
     EXPECT_EQ(brightness[0] < brightness[1], type == kMakeup3DLightPBRFaceWhole);
@@ -275,10 +278,10 @@ TEST_F(Makeup3DTest, theNoseHidesWhatLiesBehindIt) {
   outline_ = testing::outlineOf(head_);
   PlainTemplate templ(kMakeup3DLightEye);
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
-  paint({.left = {.iLightFaceWhole3D = 100}, .right = {}});
+  paint({.light = {100, 0}});
   EXPECT_GT(at(kLeftEye.first + 3)[0], kSceneColor);
   clearPicture();
-  paint({.left = {}, .right = {.iLightFaceWhole3D = 100}});
+  paint({.light = {0, 100}});
   EXPECT_EQ(at(kRightEye.first + 3)[0], kSceneColor);
 }
 
@@ -286,7 +289,7 @@ TEST_F(Makeup3DTest, artworkSparesEyesAndTakesTheLightsPlace) {
   PlainTemplate artwork(kMakeup3DWarp), light(kMakeup3DLightFaceWhole);
   ASSERT_TRUE(makeup_.take({&artwork.record, 1}).ok());
   ASSERT_TRUE(makeup_.take({&light.record, 1}).ok());
-  paint({.left = {.iLightFaceWhole3D = 100, .iWarp3D = 50}, .right = {}});
+  paint({.light = {100, 0}, .artwork = 50});
   EXPECT_NEAR(at(kNoseTip)[0], (kSceneColor + 255) / 2, 2);
   EXPECT_NEAR(at(kNoseTip)[1], kSceneColor / 2, 2);
   EXPECT_NEAR(at(kRightPupil)[0], kSceneColor, 12);
@@ -298,13 +301,13 @@ TEST_F(Makeup3DTest, artworkIsAsStrongAsTheMaskInPhotos) {
   for (const uint8_t share : {0, 128, 180, 255}) {
     skin_ = share;
     clearPicture();
-    paint({.left = {.iWarp3D = 100}, .right = {}});
+    paint({.artwork = 100});
     EXPECT_NEAR(at(kNoseTip)[1], kSceneColor * (255 - share) / 255, 2) << int{share};
   }
   skin_ = 0;
   isPreview_ = true;
   clearPicture();
-  paint({.left = {.iWarp3D = 100}, .right = {}});
+  paint({.artwork = 100});
   EXPECT_LE(at(kNoseTip)[1], 2);
 }
 
@@ -333,7 +336,7 @@ TEST_F(Makeup3DTest, materialsLieBelowGlossWhateverTheirPart) {
   lids.record.fReflectance = 0;
   ASSERT_TRUE(makeup_.take({&gloss.record, 1}).ok());
   ASSERT_TRUE(makeup_.take({&lids.record, 1}).ok());
-  paint({.left = {.iLightFaceWhole3D = 100}, .right = {.iFaceshadow = 100}});
+  paint({.light = {100, 0}, .physicalLight = {100, 0}});
   EXPECT_GT(at(outline_[kLeftEye.first + 3].x, outline_[kLeftEye.first + 3].y - 4)[0], 20);
 }
 
@@ -353,7 +356,7 @@ TEST_F(Makeup3DTest, texturesAreMadeOnceForATemplate) {
   other.record.pTemplImg = const_cast<VImage*>(green.get());
   for (const MakeupTemplate& record : {artwork.record, other.record}) {
     ASSERT_TRUE(makeup_.take({&record, 1}).ok());
-    paint({.left = {.iWarp3D = 100}, .right = {}});
+    paint({.artwork = 100});
   }
   EXPECT_EQ(at(kNoseTip)[1], 255) << "a new template has new ones";
 }
@@ -362,7 +365,7 @@ TEST_F(Makeup3DTest, withoutMemoryThePictureStaysWhole) {
   PlainTemplate light(kMakeup3DLightFaceWhole);
   ASSERT_TRUE(makeup_.take({&light.record, 1}).ok());
   const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
-  const MadeUpFace face = {outline_, &head_, {{.iLightFaceWhole3D = 100}, {}}};
+  const MadeUpFace face = {outline_, &head_, {.light = {100, 0}}};
   for (testing::FailingMemory memory(5); memory.nextRound();) {
     session_.emplace();
     const Status status = memory.during([&] {
@@ -385,7 +388,7 @@ TEST_F(Makeup3DTest, lipsBlendAsFarAsTheyArePainted) {
   }
   const std::vector<uint8_t> before = pixels_;
   const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
-  const MadeUpFace face = {outline_, &head_, {{.iLip = 100}, {.iFaceshadow = 100}}};
+  const MadeUpFace face = {outline_, &head_, {.tintedLips = 100, .physicalLight = {100, 0}}};
   MakeupCanvas canvas(*session_, false, 0);
   ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {}).ok());
   ASSERT_TRUE(canvas.startFace(face).ok());
@@ -404,7 +407,7 @@ TEST_F(Makeup3DTest, artworkFadesWhereTheFaceTurnsAway) {
   outline_ = testing::outlineOf(head_);
   PlainTemplate artwork(kMakeup3DWarp);
   ASSERT_TRUE(makeup_.take({&artwork.record, 1}).ok());
-  paint({.left = {.iWarp3D = 100}, .right = {}});
+  paint({.artwork = 100});
   constexpr int kNearNostril = 66, kFarTemple = 17;
   EXPECT_GT(at(kNearNostril)[0], 240);
   EXPECT_LT(at(kFarTemple)[0], kSceneColor + 10);

@@ -1,10 +1,8 @@
 #include "engines/face_makeup/levels/bearable_makeup.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <initializer_list>
-#include <utility>
 
 #include "engines/face_makeup/levels/glasses.h"
 #include "engines/face_makeup/levels/level_log.h"
@@ -14,8 +12,7 @@
 namespace kelo {
 namespace {
 
-using P = MakeupParam;
-using Level = int32_t P::*;
+using L = MakeupLevels;
 
 constexpr PointRange kBrows[] = {kLeftBrow, kRightBrow}, kEyes[] = {kLeftEye, kRightEye},
                      kIrises[] = {kLeftIris, kRightIris};
@@ -79,22 +76,26 @@ class Limiter {
     for (const int eye : {0, 1}) limitEye(eye);
     limitLips();
     limitSkin();
-    limitLights();
+    limitLight(given_.lightKinds[0], &L::light);
+    limitLight(given_.lightKinds[1], &L::physicalLight);
     return makeup_;
   }
 
  private:
-  static MakeupParam& side(MakeupLevelRecord& record, int index) { return index == 0 ? record.left : record.right; }
+  struct Place {
+    int32_t &level, &doubt;
+  };
+  Place at(int32_t L::*level) { return {makeup_.levels.*level, makeup_.doubts.*level}; }
+  Place at(L::Pair L::*levels, int eye) { return {(makeup_.levels.*levels)[eye], (makeup_.doubts.*levels)[eye]}; }
 
   // No more of a kind than what its part's certainty and each of the shares leave, after `strength` has weakened it.
-  void limit(int index, Level level, float certainty, std::initializer_list<float> shares, float strength = 1) {
+  static void limit(Place place, float certainty, std::initializer_list<float> shares, float strength = 1) {
     constexpr int kFaintest = 3;
     const float share = std::min(certainty, std::min(shares));
-    int32_t& value = side(makeup_.levels, index).*level;
-    const auto whole = static_cast<int32_t>(strength * static_cast<float>(value) + 0.5f);
-    value = static_cast<int32_t>(share * static_cast<float>(whole));
-    if (value < kFaintest) value = 0;
-    side(makeup_.doubts, index).*level = certainty < 0.85f && share == certainty;
+    const auto whole = static_cast<int32_t>(strength * static_cast<float>(place.level) + 0.5f);
+    place.level = static_cast<int32_t>(share * static_cast<float>(whole));
+    if (place.level < kFaintest) place.level = 0;
+    place.doubt = certainty < 0.85f && share == certainty;
   }
 
   // Half of it stays on a face that is turned away.
@@ -124,32 +125,32 @@ class Limiter {
     const float certainty = certainty_[kLeftEyePart + eye];
     const float seen = std::min(isUncovered(eye), isInFrame(kEyes[eye])), open = view_.isClosed(eye) ? 0 : 1;
     const float brow = given_.hiddenEyes[eye] ? 0 : isInFrame(kBrows[eye]);
-    limit(eye, &P::iEyebrow, certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, brow});
-    limit(eye, &P::iEyeshadow, certainty, {softScene, gentle, turned_, size_, seen});
+    limit(at(&L::brows, eye), certainty_[kLeftBrowPart + eye], {scene, gentle, turned_, size_, brow});
+    limit(at(&L::eyeshadow, eye), certainty, {softScene, gentle, turned_, size_, seen});
 
     const float lashes = std::min({scene, gentle, turned_, lineSize_, seen, besideRims_});
-    limit(eye, &P::iEyelash, certainty, {lashes, isPhoto_ ? open : 1});
-    limit(eye, &P::iEyelash3D, certainty, {lashes});
-    limit(eye, &P::iEyeline, certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
+    limit(at(&L::lashes, eye), certainty, {lashes, isPhoto_ ? open : 1});
+    limit(at(&L::lashes3D, eye), certainty, {lashes});
+    limit(at(&L::eyelines, eye), certainty, {lashes, isPhoto_ ? strict : 1, lineShare(eye)});
 
     const float opening = isPhoto_ ? rising(view_.eyeOpenings[eye], 0.21, 60) : isInFrame(kIrises[eye]);
     const float pupils = isPhoto_ ? rising(view_.frontal, 0.35, 16) : turned_;
     const float eyeball = std::min({scene, strictShare(eye), opening, pupils, open, isUncovered(eye)});
-    limit(eye, &P::iIris, certainty, {eyeball});
-    limit(eye, &P::iEyelight, certainty, {eyeball});
-    limit(eye, &P::iBling, certainty, {softScene, strictShare(eye), turned_, seen});
+    limit(at(&L::irises, eye), certainty, {eyeball});
+    limit(at(&L::eyelights, eye), certainty, {eyeball});
+    limit(at(&L::glitter, eye), certainty, {softScene, strictShare(eye), turned_, seen});
     const float brightenedSize = along({{0.03f, 0.52f}, {0.06f, 1}}, view_.size);
-    limit(eye, &P::iEyeBrighten, certainty, {halfAt(0.17), brightenedSize, open, isUncovered(eye)});
+    limit(at(&L::brightEyes, eye), certainty, {halfAt(0.17), brightenedSize, open, isUncovered(eye)});
   }
 
   void limitLips() {
     // A mask shows where the lips are, whatever the finder thinks of them.
     const float certainty = face_.lips ? 1 : hidesLips_ ? 0 : certainty_[kLipsPart];
     const float others = std::min({given_.softSceneShare, turned_, size_});
-    limit(0, &P::iLip, certainty, {others, given_.lightShares.gentle});
-    limit(1, &P::iLip, certainty, {others, given_.lightShares.strict});
-    limit(0, &P::iLightLip3D, certainty, {others, given_.lightShares.strict});
-    limit(1, &P::iBlush, certainty_[kLipsPart], {others, given_.lightShares.strict});  // glitter
+    limit(at(&L::tintedLips), certainty, {others, given_.lightShares.gentle});
+    limit(at(&L::coveredLips), certainty, {others, given_.lightShares.strict});
+    limit(at(&L::lipLight), certainty, {others, given_.lightShares.strict});
+    limit(at(&L::lipGlitter), certainty_[kLipsPart], {others, given_.lightShares.strict});
   }
 
   void limitSkin() {
@@ -158,38 +159,29 @@ class Limiter {
     const float turned = 0.3f + 0.7f * rising(view_.frontal, 0.25, 16);
     const float bothCheeks = 1 - std::min(std::abs(left - right), 70.0f) / 200;
     const bool isPlausible = !isPhoto_ || view_.isPlausible;
-    limit(0, &P::iBlush, std::min(certainty_[kContourPart], certainty_[kNosePart]),
+    limit(at(&L::blush), std::min(certainty_[kContourPart], certainty_[kNosePart]),
           {given_.softSceneShare, gentle, turned, size_, noseShare(), bothCheeks},
           isPlausible ? shareAt((left + right) / 2) : 0);
-    limit(0, &P::iFaceshadow, std::min(certainty_[kWholeFace], certainty_[kNosePart]),
+    limit(at(&L::contour), std::min(certainty_[kWholeFace], certainty_[kNosePart]),
           {given_.sceneShare, strict, turned, size_, noseShare(), evenness()}, isPlausible ? skinShare() : 0);
-    limit(0, &P::iWarp3D, rising(face_.confidence(kNosePart), 0.3, 30),
+    limit(at(&L::artwork), rising(face_.confidence(kNosePart), 0.3, 30),
           {given_.sceneShare, strict, halfAt(0.2), size_});
   }
 
-  void limitLights() {
-    // On eyelids, plain light has one level on each side, and physically based light has both on the right.
-    limitLight(given_.lightKinds[0], {0, &P::iLightFaceWhole3D}, {1, &P::iLightFaceWhole3D});
-    limitLight(given_.lightKinds[1], {1, &P::iFaceshadow}, {1, &P::iWarp3D});
-  }
-
-  using Place = std::pair<int, Level>;
-  void limitLight(int kind, Place first, Place second) {
+  void limitLight(int kind, L::Pair L::*levels) {
     enum { kFaces, kEyelids };
     const float scene = std::min(given_.softSceneShare, given_.lightShares.strict);
     if (kind == kFaces) {
       const float certainty = std::min(certainty_[kWholeFace], certainty_[kNosePart]);
       const float others = std::min({scene, halfAt(0.23), groupSize_, noseShare()});
       if (isLitFromSide())
-        limit(first.first, first.second, certainty, {others, strictShare(0), strictShare(1)});
+        limit(at(levels, 0), certainty, {others, strictShare(0), strictShare(1)});
       else
-        limit(first.first, first.second, certainty, {others, evenness()}, skinShare());
+        limit(at(levels, 0), certainty, {others, evenness()}, skinShare());
     } else if (kind == kEyelids) {
-      for (const int eye : {0, 1}) {
-        const auto& [index, level] = eye == 0 ? first : second;
-        limit(index, level, certainty_[kLeftEyePart + eye],
+      for (const int eye : {0, 1})
+        limit(at(levels, eye), certainty_[kLeftEyePart + eye],
               {scene, lineSize_, isInFrame(kEyes[eye]), isUncovered(eye)});
-      }
     }
   }
 
@@ -230,15 +222,27 @@ LightShares sharesIn(const FaceLight& light) {
   return {std::min(gentle, pale), std::min(strict, pale)};
 }
 
-MakeupLevelRecord wishedLevels(const MakeupParam& wishes) {
-  auto limited = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);
-  for (int32_t& level : limited) level = std::clamp(level, 0, 100);
-  const auto side = std::bit_cast<MakeupParam>(limited);
-  MakeupLevelRecord levels = {side, side};
-  // These three have another meaning on the right.
-  levels.right.iBlush = side.iBling;
-  levels.right.iFaceshadow = levels.right.iWarp3D = side.iLightFaceWhole3D;
-  return levels;
+MakeupLevels wishedLevels(const MakeupParam& wishes) {
+  const auto level = [](int32_t wish) { return std::clamp(wish, 0, 100); };
+  const auto pair = [&](int32_t wish) { return L::Pair{level(wish), level(wish)}; };
+  return {.brows = pair(wishes.iEyebrow),
+          .eyelines = pair(wishes.iEyeline),
+          .lashes = pair(wishes.iEyelash),
+          .eyeshadow = pair(wishes.iEyeshadow),
+          .eyelights = pair(wishes.iEyelight),
+          .irises = pair(wishes.iIris),
+          .blush = level(wishes.iBlush),
+          .contour = level(wishes.iFaceshadow),
+          .tintedLips = level(wishes.iLip),
+          .coveredLips = level(wishes.iLip),
+          .glitter = pair(wishes.iBling),
+          .lipGlitter = level(wishes.iBling),
+          .light = pair(wishes.iLightFaceWhole3D),
+          .physicalLight = pair(wishes.iLightFaceWhole3D),
+          .lipLight = level(wishes.iLightLip3D),
+          .artwork = level(wishes.iWarp3D),
+          .lashes3D = pair(wishes.iEyelash3D),
+          .brightEyes = pair(wishes.iEyeBrighten)};
 }
 
 BearableMakeup bearableMakeup(const MakeupSubject& subject, const FaceView& view, const MakeupConditions& conditions) {

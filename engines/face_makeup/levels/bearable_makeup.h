@@ -24,13 +24,13 @@ struct MakeupConditions {
   LightShares lightShares;
 };
 
-// The levels that callers wish, from 0 to 100, as a renderer gets them.
-MakeupLevelRecord wishedLevels(const MakeupParam& wishes);
+// The levels that callers wish, before anything weakens them.
+MakeupLevels wishedLevels(const MakeupParam& wishes);
 
 struct BearableMakeup {
-  MakeupLevelRecord levels = {};
+  MakeupLevels levels;
   // Not 0 where nothing but doubt about a part's place lowers the level: such a level may change at any frame.
-  MakeupLevelRecord doubts = {};
+  MakeupLevels doubts;
 };
 BearableMakeup bearableMakeup(const MakeupSubject& subject, const FaceView& view, const MakeupConditions& conditions);
 

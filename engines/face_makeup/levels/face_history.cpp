@@ -32,8 +32,8 @@ int64_t countWith(bool now, std::array<bool, kFrames>& last) {
 
 }  // namespace
 
-MakeupLevelRecord FaceHistory::follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup,
-                                      float diagonal) {
+MakeupLevels FaceHistory::follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup,
+                                 float diagonal) {
   constexpr int kUnsteady = 3;  // frames until a new face is found reliably
   constexpr float kDiagonal = 1800, kJump = 150;
   constexpr int kMindChange = 11, kDoubtLasts = 6;
@@ -58,7 +58,7 @@ MakeupLevelRecord FaceHistory::follow(int index, const MakeupSubject& subject, c
     levels_[i] = atOnce ? goals[i] : stepTowards(goals[i], levels_[i], step);
   }
   wishes_ = wishes;
-  return std::bit_cast<MakeupLevelRecord>(levels_);
+  return std::bit_cast<MakeupLevels>(levels_);
 }
 
 std::pair<bool, bool> FaceHistory::followMouth(bool isOpen, bool isBare) {

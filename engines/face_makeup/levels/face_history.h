@@ -12,14 +12,14 @@ class FaceHistory {
  public:
   // Levels that follow those of the last frames in small steps; at once where the caller changes his mind, and where
   // the face has just appeared or jumps. `diagonal` is the frame's; the log names the face by its index.
-  MakeupLevelRecord follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
+  MakeupLevels follow(int index, const MakeupSubject& subject, const BearableMakeup& makeup, float diagonal);
   // Whether it was open, and whether it was bare between the lips, in most of the last five frames.
   std::pair<bool, bool> followMouth(bool isOpen, bool isBare);
   // Whether the finder was unsure of it in most of the last ten.
   bool followHiddenMouth(float confidence);
 
  private:
-  static constexpr size_t kLevels = 2 * MAKEUP_LEVELS;
+  static constexpr size_t kLevels = sizeof(MakeupLevels) / sizeof(int32_t);
 
   int frames_ = 0;  // since the face appeared
   std::array<OutlinePoint, kFacePoints> landmarks_ = {};

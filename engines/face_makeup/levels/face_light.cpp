@@ -1,7 +1,6 @@
 #include <optional>
 
 #include "engines/face_makeup/levels/face_view.h"
-#include "engines/face_makeup/levels/level_log.h"
 #include "engines/face_makeup/levels/light.h"
 #include "engines/face_makeup/levels/mouth.h"
 #include "engines/face_makeup/makeup_log.h"
@@ -30,7 +29,6 @@ std::optional<float> lumaBetween(const VImage& image, OutlinePoint a, OutlinePoi
 // Of the eyes that are open, clearly found and not full of reflections. A video's count only together, since one may
 // come and go.
 float darkShareOfEyes(const VImage& image, const Face& face, bool isVideo) {
-  const LoggedStep step("CalcEyeDarkRatio", "%s End,res=0,time=%.2f\n");
   const FaceView view(face.outline(), image.i32Width, image.i32Height);
   std::array<float, 2> shares = {1, 1};
   int eyes = 0;
@@ -51,7 +49,6 @@ float darkShareOfEyes(const VImage& image, const Face& face, bool isVideo) {
 }
 
 int lumaOfLips(const VImage& image, const Mask& lips) {
-  const LoggedStep step("CalcLipMidValue", "%s End, time=%.2f\n");
   constexpr int kSamples = 180, kCovered = 21, kDarkest = 140, kBrightest = 200;
   const VRECT& area = lips.area;
   Histogram luma;
@@ -81,9 +78,10 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   if (luma.count() == 0) return light;
   const auto mean = static_cast<float>(luma.mean());
   light.face = lightOn(luma);
-  light.darkEyes = darkShareOfEyes(image, face, isVideo);
+  light.darkEyes = logged(kRatioLines, "CalcEyeDarkRatio", [&] { return darkShareOfEyes(image, face, isVideo); });
   light.isMouthGapRed = isGapAsRedAsLips(image, landmarks);
-  if (face.lips) light.lips = lumaOfLips(image, face.lips);
+  constexpr StepLines kLipLines = {kLookLines.start, "%s End, time=%.2f\n", false};
+  if (face.lips) light.lips = logged(kLipLines, "CalcLipMidValue", [&] { return lumaOfLips(image, face.lips); });
   if (isVideo) return light;
   constexpr int kSpots[][3] = {{2, 3, 64}, {15, 16, 73}, {83, 85, kChin}};
   std::array<float, 3> spots;

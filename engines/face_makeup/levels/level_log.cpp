@@ -1,47 +1,14 @@
 #include "engines/face_makeup/levels/level_log.h"
 
-#include <array>
+#include <algorithm>
+#include <initializer_list>
+#include <optional>
 #include <string>
 
 #include "engines/face_makeup/makeup_log.h"
 
 namespace kelo {
 namespace {
-
-using P = MakeupParam;
-using Level = int32_t P::*;
-
-struct Place {
-  enum { kNowhere, kLeft, kRight } side = kNowhere;
-  Level level = nullptr;
-};
-using Places = std::array<Place, 3>;
-
-struct Line {
-  const char* name;
-  Places places;
-  Level wish = nullptr;
-};
-constexpr Line single(const char* name, Level level) { return {name, {{{Place::kLeft, level}}}, level}; }
-constexpr Line pair(const char* name, Level level) {
-  return {name, {{{Place::kRight, level}, {Place::kLeft, level}}}, level};
-}
-constexpr Line kLines[] = {
-    pair("lip", &P::iLip),
-    single("blush", &P::iBlush),
-    {"bling", {{{Place::kRight, &P::iBling}, {Place::kLeft, &P::iBling}, {Place::kRight, &P::iBlush}}}, &P::iBling},
-    pair("eyelash", &P::iEyelash),
-    pair("eyeline", &P::iEyeline),
-    pair("eyeshadow", &P::iEyeshadow),
-    single("faceshadow", &P::iFaceshadow),
-    pair("eyebrow", &P::iEyebrow),
-    pair("3DLight", &P::iLightFaceWhole3D),
-    {"PBR3DLight", {{{Place::kRight, &P::iFaceshadow}, {Place::kRight, &P::iWarp3D}}}},
-    single("lip3DLight", &P::iLightLip3D),
-    single("faceWhole3D", &P::iWarp3D),
-    pair("Eyelash3D", &P::iEyelash3D),
-    pair("eyebrighten", &P::iEyeBrighten),
-};
 
 struct Stage {
   const char* header;
@@ -57,14 +24,6 @@ constexpr Stage kStages[] = {
 };
 
 }  // namespace
-
-LoggedStep::LoggedStep(const char* name, const char* ending) : name_(name), ending_(ending) {
-  makeupLog.progress("%s start!!!\n", name_);
-}
-LoggedStep::~LoggedStep() {
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start_;
-  makeupLog.progress(ending_, name_, time.count());
-}
 
 void logCertainties(bool isVideo, const Face& face, const std::array<float, 10>& shares) {
   const auto found = [&](int part) { return face.confidence(part); };
@@ -87,11 +46,11 @@ void logView(bool isVideo, const FaceView& view, bool hasOpenMouth) {
   if (!isVideo) makeupLog.progress("IsInvalidOutline: bIsInvalidOutline = %d\n", !view.isPlausible);
 }
 
-void logLevels(LevelStage at, int face, const MakeupLevelRecord& levels, const MakeupParam& wishes) {
+void logLevels(LevelStage at, int face, const MakeupLevels& levels, const MakeupParam& wishes) {
   if (!makeupLog.printsProgress()) return;
   const Stage& stage = kStages[static_cast<int>(at)];
   makeupLog.progress(stage.header, "SmoothLevel", face);
-  for (const auto& [name, places, wish] : kLines) {
+  const auto log = [&](const char* name, std::initializer_list<int32_t> values, std::optional<int32_t> wish = {}) {
     std::string line = std::string(stage.mode) + name + stage.suffix;
     line.resize(std::max(line.size(), stage.width), ' ');
     const char* separator = "";
@@ -99,11 +58,27 @@ void logLevels(LevelStage at, int face, const MakeupLevelRecord& levels, const M
       line += separator + std::to_string(value);
       separator = ", ";
     };
-    for (const auto& [side, level] : places)
-      if (side != Place::kNowhere) add((side == Place::kLeft ? levels.left : levels.right).*level);
-    if (stage.hasWish && wish) add(wishes.*wish);
+    std::ranges::for_each(values, add);
+    if (stage.hasWish && wish) add(*wish);
     makeupLog.progress("%s\n", line.c_str());
-  }
+  };
+  const auto logPair = [&](const char* name, const MakeupLevels::Pair& pair, int32_t wish) {
+    log(name, {pair[1], pair[0]}, wish);
+  };
+  log("lip", {levels.coveredLips, levels.tintedLips}, wishes.iLip);
+  log("blush", {levels.blush}, wishes.iBlush);
+  log("bling", {levels.glitter[1], levels.glitter[0], levels.lipGlitter}, wishes.iBling);
+  logPair("eyelash", levels.lashes, wishes.iEyelash);
+  logPair("eyeline", levels.eyelines, wishes.iEyeline);
+  logPair("eyeshadow", levels.eyeshadow, wishes.iEyeshadow);
+  log("faceshadow", {levels.contour}, wishes.iFaceshadow);
+  logPair("eyebrow", levels.brows, wishes.iEyebrow);
+  logPair("3DLight", levels.light, wishes.iLightFaceWhole3D);
+  log("PBR3DLight", {levels.physicalLight[0], levels.physicalLight[1]});
+  log("lip3DLight", {levels.lipLight}, wishes.iLightLip3D);
+  log("faceWhole3D", {levels.artwork}, wishes.iWarp3D);
+  logPair("Eyelash3D", levels.lashes3D, wishes.iEyelash3D);
+  logPair("eyebrighten", levels.brightEyes, wishes.iEyeBrighten);
 }
 
 }  // namespace kelo

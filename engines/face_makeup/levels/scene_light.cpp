@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <tuple>
 
-#include "engines/face_makeup/levels/level_log.h"
+#include "engines/face_makeup/levels/face_view.h"
 #include "engines/face_makeup/levels/light.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "face_model/painter.h"
@@ -77,7 +77,6 @@ float shareAt(const Histogram& picture) {
 
 // Both shares of a SceneLight.
 std::pair<float, float> sharesOf(const MakeupFrame& frame) {
-  const LoggedStep step("CalcLightRatios", "%s End,res=0,time=%.2f\n");
   const VImage& image = frame.image;
   const ConstPlane luma = plane(image);
   const SceneGrid grid(frame);
@@ -117,9 +116,9 @@ void logFaces(const MakeupFrame& frame, const SceneLight& light) {
 }  // namespace
 
 SceneLight measureLight(const MakeupFrame& frame) {
-  const LoggedStep step("GetLevelParams");
   SceneLight light;
-  if (!frame.isVideo) std::tie(light.share, light.softShare) = sharesOf(frame);
+  if (!frame.isVideo)
+    std::tie(light.share, light.softShare) = logged(kRatioLines, "CalcLightRatios", [&] { return sharesOf(frame); });
   for (const MakeupSubject& subject : frame.faces)
     light.faces.push_back(subject.wantsMakeup() ? measureLight(frame.image, subject.face, frame.isVideo) : FaceLight());
   logFaces(frame, light);

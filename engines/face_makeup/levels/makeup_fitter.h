@@ -10,7 +10,7 @@
 
 namespace kelo {
 
-class MakeupLevels {
+class MakeupFitter {
  public:
   // From now on, faces are lit as in this frame, or as usual.
   void lookAtLight(const MakeupFrame& frame);

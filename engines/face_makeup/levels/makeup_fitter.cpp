@@ -1,4 +1,4 @@
-#include "engines/face_makeup/levels/levels.h"
+#include "engines/face_makeup/levels/makeup_fitter.h"
 
 #include <algorithm>
 
@@ -10,16 +10,16 @@
 
 namespace kelo {
 
-void MakeupLevels::lookAtLight(const MakeupFrame& frame) {
+void MakeupFitter::lookAtLight(const MakeupFrame& frame) {
   constexpr int kPause = 3;
   const bool hasSameFaces = light_.faces.size() == frame.faces.size();
   if (frame.isVideo && hasSameFaces && framesToLight_-- > 1) return;
   framesToLight_ = kPause;
-  light_ = measureLight(frame);
+  light_ = logged(kLookLines, "GetLevelParams", [&] { return measureLight(frame); });
 }
 
 // All faces of a video go by the one in the best light, and slowly when one comes or goes.
-LightShares MakeupLevels::sharedLight(const MakeupFrame& frame, int people) {
+LightShares MakeupFitter::sharedLight(const MakeupFrame& frame, int people) {
   LightShares best = {0, 0};
   for (size_t i = 0; i < frame.faces.size(); ++i) {
     if (!frame.faces[i].wantsMakeup()) continue;
@@ -39,8 +39,7 @@ LightShares MakeupLevels::sharedLight(const MakeupFrame& frame, int people) {
   return shared;
 }
 
-std::vector<FittedMakeup> MakeupLevels::fit(const MakeupFrame& frame) {
-  const LoggedStep step("GetFacePoints");
+std::vector<FittedMakeup> MakeupFitter::fit(const MakeupFrame& frame) {
   const VImage& image = frame.image;
   const auto isSeen = [](const MakeupSubject& subject) { return subject.face.hasIrises(); };
   const auto people = static_cast<int>(std::ranges::count_if(frame.faces, isSeen));

@@ -1,5 +1,5 @@
 // What makes makeup weaker, and on which features.
-#include "engines/face_makeup/levels/levels.h"
+#include "engines/face_makeup/levels/makeup_fitter.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -14,8 +14,6 @@ namespace kelo {
 namespace {
 
 using testing::Portrait;
-using P = MakeupParam;
-using Level = int32_t P::*;
 
 constexpr MakeupParam kAll = {500, 100, 100, 100, 100, 100, 100, 100, 100, {}, 100, 100, 100, 100, 100, 100};
 
@@ -29,12 +27,12 @@ struct Scene {
   }
 
   Face& face() { return frame.faces[0].face; }
-  MakeupLevelRecord levels(bool withLight = false) const {
-    MakeupLevels levels;
-    if (withLight) levels.lookAtLight(frame);
-    return levels.fit(frame)[0].levels;
+  MakeupLevels levels(bool withLight = false) const {
+    MakeupFitter fitter;
+    if (withLight) fitter.lookAtLight(frame);
+    return fitter.fit(frame)[0].levels;
   }
-  MakeupLevelRecord levelsInLight(const std::function<int(int luma, int x, int y)>& light) {
+  MakeupLevels levelsInLight(const std::function<int(int luma, int x, int y)>& light) {
     const Plane pixels = plane(*image);
     for (int y = 0; y < pixels.height; ++y)
       for (int x = 0; x < pixels.width; ++x) pixels.row(y)[x] = static_cast<uint8_t>(light(pixels.row(y)[x], x, y));
@@ -45,25 +43,12 @@ struct Scene {
   MakeupFrame frame;
 };
 
-struct Change {
-  int side;
-  Level level;
-  int percent;  // of what there was
-};
-const std::vector<Change> onBothSides(std::initializer_list<Level> levels, int percent) {
-  std::vector<Change> changes;
-  for (const Level level : levels) changes.insert(changes.end(), {{0, level, percent}, {1, level, percent}});
-  return changes;
-}
-
-void expectOnly(const std::vector<Change>& changes, const MakeupLevelRecord& before, const MakeupLevelRecord& after) {
-  MakeupLevelRecord expected = before;
-  for (const auto& [side, level, percent] : changes) {
-    MakeupParam& levels = side == 0 ? expected.left : expected.right;
-    levels.*level = levels.*level * percent / 100;
-  }
-  using Levels = std::array<int32_t, 2 * MAKEUP_LEVELS>;
-  EXPECT_THAT(std::bit_cast<Levels>(after), ::testing::Pointwise(IsNear(), std::bit_cast<Levels>(expected)));
+// The loss is in percent of what there was.
+void expectLoss(const MakeupLevels& loss, const MakeupLevels& before, const MakeupLevels& after) {
+  using All = std::array<int32_t, sizeof(MakeupLevels) / sizeof(int32_t)>;
+  All expected = std::bit_cast<All>(before);
+  for (size_t i = 0; i < expected.size(); ++i) expected[i] = expected[i] * (100 - std::bit_cast<All>(loss)[i]) / 100;
+  EXPECT_THAT(std::bit_cast<All>(after), ::testing::Pointwise(IsNear(), expected));
 }
 
 TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
@@ -85,16 +70,12 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
   struct Case {
     const char* name;
     std::function<void(Face&)> happens;
-    std::vector<Change> changes;
+    MakeupLevels loss;
   };
   const Case cases[] = {
       {"closed eye",
        closeLeftEye,
-       {{0, &P::iEyelash, 0},
-        {0, &P::iEyeline, 30},
-        {0, &P::iIris, 0},
-        {0, &P::iEyelight, 0},
-        {0, &P::iEyeBrighten, 0}}},
+       {.eyelines = {70, 0}, .lashes = {100, 0}, .eyelights = {100, 0}, .irises = {100, 0}, .brightEyes = {100, 0}}},
       {"lids over most of an iris",
        [](Face& face) {
          const int opening = face.points[48].y - face.points[42].y;
@@ -109,44 +90,43 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
          const float half = static_cast<float>(face.points[39].x) - middle;
          face.points[48].y = face.points[42].y + static_cast<int>(std::lround(0.42f * std::abs(half)));
        },
-       {{0, &P::iIris, 50}, {0, &P::iEyelight, 50}}},
-      {"corner of an eye as high as its lid", [](Face& face) { face.points[39].y = face.points[40].y; },
-       onBothSides({&P::iEyeline}, 30)},
+       {.eyelights = {50, 0}, .irises = {50, 0}}},
+      {"corner of an eye as high as its lid",
+       [](Face& face) { face.points[39].y = face.points[40].y; },
+       {.eyelines = {70, 70}}},
       {"corner a little lower",
        [](Face& face) { face.points[39].y = face.points[40].y + (face.points[50].y - face.points[40].y) / 4; },
        {}},
       {"dark lens",
        wears({0, 2}, 40),
-       {{1, &P::iEyelash, 0},
-        {1, &P::iEyelash3D, 0},
-        {1, &P::iEyeline, 0},
-        {1, &P::iEyeshadow, 0},
-        {1, &P::iIris, 0},
-        {1, &P::iEyelight, 0},
-        {1, &P::iBling, 0},
-        {1, &P::iEyeBrighten, 0}}},
+       {.eyelines = {0, 100},
+        .lashes = {0, 100},
+        .eyeshadow = {0, 100},
+        .eyelights = {0, 100},
+        .irises = {0, 100},
+        .glitter = {0, 100},
+        .lashes3D = {0, 100},
+        .brightEyes = {0, 100}}},
       {"clear lenses", wears({1, 1}, 40), {}},
-      {"rim across the lid", wears({1, 0}, 5), onBothSides({&P::iEyelash, &P::iEyelash3D, &P::iEyeline}, 0)},
-      {"mouth beside the face",
-       [](Face& face) { face.points[87].x = 0; },
-       {{0, &P::iBlush, 0}, {0, &P::iFaceshadow, 0}}},
+      {"rim across the lid", wears({1, 0}, 5), {.eyelines = {100, 100}, .lashes = {100, 100}, .lashes3D = {100, 100}}},
+      {"mouth beside the face", [](Face& face) { face.points[87].x = 0; }, {.blush = 100, .contour = 100}},
       {"doubtful mouth",
        [](Face& face) { face.confidences[kLipsPart] = 0.5f; },
-       {{0, &P::iLip, 50}, {1, &P::iLip, 50}, {0, &P::iLightLip3D, 50}, {1, &P::iBlush, 50}}},
+       {.tintedLips = 50, .coveredLips = 50, .lipGlitter = 50, .lipLight = 50}},
   };
-  const MakeupLevelRecord before = Scene(portrait).levels();
+  const MakeupLevels before = Scene(portrait).levels();
   for (const Case& test : cases) {
     SCOPED_TRACE(test.name);
     Scene scene(portrait);
     test.happens(scene.face());
-    expectOnly(test.changes, before, scene.levels());
+    expectLoss(test.loss, before, scene.levels());
   }
 }
 
 TEST(MakeupLevels, SmallFacesHaveFewerLinesAndEvenFewerInGroups) {
   const auto lashesOf = [](std::vector<testing::FacePlace> places) {
     Portrait portrait(1200, 800, places);
-    return Scene(portrait).levels().left.iEyelash;
+    return Scene(portrait).levels().lashes[0];
   };
   const int alone = lashesOf({{{300, 400}, 120}}), inGroup = lashesOf({{{300, 400}, 120}, {{900, 400}, 120}});
   EXPECT_GT(lashesOf({{{300, 400}, 400}}), 90);
@@ -158,22 +138,26 @@ TEST(MakeupLevels, SmallFacesHaveFewerLinesAndEvenFewerInGroups) {
 TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
   Portrait portrait(600, 660);
   const auto in = [](const OwnedBlock& mask, int x, int y) { return plane(*mask).row(y)[x] > 128; };
-  const MakeupLevelRecord before = Scene(portrait).levels(true);
+  const MakeupLevels before = Scene(portrait).levels(true);
 
   // Dark skin, with eyes and what shines as bright as ever.
-  const MakeupLevelRecord dark = Scene(portrait).levelsInLight(
+  const MakeupLevels dark = Scene(portrait).levelsInLight(
       [&](int luma, int x, int y) { return in(portrait.skin, x, y) && (x + y) % 16 != 0 ? luma * 2 / 5 : luma; });
-  const MakeupLevelRecord dim = Scene(portrait).levelsInLight([](int luma, int, int) { return luma / 3; });
-  for (const Level level : {&P::iBlush, &P::iLip, &P::iEyeline, &P::iFaceshadow}) {
-    EXPECT_GE(dark.left.*level, before.left.*level - 5);
-    EXPECT_LT(dim.left.*level, before.left.*level * 3 / 4);
+  const MakeupLevels dim = Scene(portrait).levelsInLight([](int luma, int, int) { return luma / 3; });
+  const auto some = [](const MakeupLevels& levels) {
+    return std::array{levels.blush, levels.tintedLips, levels.eyelines[0], levels.contour};
+  };
+  for (size_t i = 0; i < some(before).size(); ++i) {
+    EXPECT_GE(some(dark)[i], some(before)[i] - 5);
+    EXPECT_LT(some(dim)[i], some(before)[i] * 3 / 4);
   }
   // Eyes that are paler than they should be weaken all but their brightening.
-  const MakeupLevelRecord pale = Scene(portrait).levelsInLight(
+  const MakeupLevels pale = Scene(portrait).levelsInLight(
       [&](int luma, int x, int y) { return in(portrait.eyes, x, y) ? std::clamp(luma, 110, 190) : luma; });
-  for (const Level level : {&P::iBlush, &P::iLip, &P::iEyeline, &P::iEyeshadow, &P::iEyebrow, &P::iIris})
-    EXPECT_EQ(pale.left.*level, 50);
-  EXPECT_EQ(pale.left.iEyeBrighten, before.left.iEyeBrighten);
+  for (const int level :
+       {pale.blush, pale.tintedLips, pale.eyelines[0], pale.eyeshadow[0], pale.brows[0], pale.irises[0]})
+    EXPECT_EQ(level, 50);
+  EXPECT_EQ(pale.brightEyes, before.brightEyes);
 }
 
 TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
@@ -181,70 +165,69 @@ TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
   Scene scene(portrait);
   const OutlinePoint cheek = scene.face().points[3], nose = scene.face().points[64];
   scene.face().points[64] = {cheek.x + (nose.x - cheek.x) / 3, cheek.y + (nose.y - cheek.y) / 3};
-  const MakeupLevelRecord levels = scene.levels();
-  EXPECT_GT(levels.left.iEyelash, 90);
-  EXPECT_LT(levels.left.iBlush, 90);
-  EXPECT_LT(levels.left.iIris, 50);
+  const MakeupLevels levels = scene.levels();
+  EXPECT_GT(levels.lashes[0], 90);
+  EXPECT_LT(levels.blush, 90);
+  EXPECT_LT(levels.irises[0], 50);
 }
 
 TEST(MakeupLevels, FollowTheBackgroundAboveTheChin) {
   Portrait portrait(600, 660);
   const int chin = Scene(portrait).face().points[kChin].y;
-  const MakeupLevelRecord before = Scene(portrait).levels(true);
+  const MakeupLevels before = Scene(portrait).levels(true);
   const auto levelsWith = [&](bool isAbove, int luma) {
     return Scene(portrait).levelsInLight([&](int old, int x, int y) {
       return plane(*portrait.person).row(y)[x] < 128 && (y < chin) == isAbove ? luma : old;
     });
   };
-  const MakeupLevelRecord bright = levelsWith(true, 254);
-  EXPECT_NEAR(bright.left.iEyelash, 60, 1);
-  EXPECT_EQ(bright.left.iLip, std::min(78, before.left.iLip));
-  EXPECT_EQ(levelsWith(false, 254).left.iEyelash, before.left.iEyelash);
+  const MakeupLevels bright = levelsWith(true, 254);
+  EXPECT_NEAR(bright.lashes[0], 60, 1);
+  EXPECT_EQ(bright.tintedLips, std::min(78, before.tintedLips));
+  EXPECT_EQ(levelsWith(false, 254).lashes[0], before.lashes[0]);
 }
 
 TEST(MakeupLevels, FollowTheLightOnEachSide) {
   Portrait portrait(600, 660);
-  const MakeupLevelRecord levels =
+  const MakeupLevels levels =
       Scene(portrait).levelsInLight([](int luma, int x, int) { return x < 300 ? luma / 3 : luma; });
-  EXPECT_LT(levels.left.iIris, levels.right.iIris - 15);
-  EXPECT_EQ(levels.left.iEyelash, levels.right.iEyelash);
+  EXPECT_LT(levels.irises[0], levels.irises[1] - 15);
+  EXPECT_EQ(levels.lashes[0], levels.lashes[1]);
 }
 
 TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   Portrait portrait(600, 660);
-  const MakeupLevelRecord before = Scene(portrait).levels();
+  const MakeupLevels before = Scene(portrait).levels();
   Scene scene(portrait);
   const int move = 599 - scene.face().points[57].x;
   for (OutlinePoint& point : scene.face().points) point.x += move;
-  const MakeupLevelRecord right = scene.levels();
-  EXPECT_EQ(right.right.iEyeshadow, 0);
-  EXPECT_EQ(right.left.iEyeshadow, before.left.iEyeshadow);
+  const MakeupLevels right = scene.levels();
+  EXPECT_EQ(right.eyeshadow[1], 0);
+  EXPECT_EQ(right.eyeshadow[0], before.eyeshadow[0]);
   for (OutlinePoint& point : scene.face().points) point.x -= 600;
-  const MakeupLevelRecord left = scene.levels();
-  EXPECT_EQ(left.left.iEyeshadow, 0);
-  EXPECT_EQ(left.left.iBlush, 0);
+  const MakeupLevels left = scene.levels();
+  EXPECT_EQ(left.eyeshadow[0], 0);
+  EXPECT_EQ(left.blush, 0);
   // Blush goes by the nose below the eyes.
   int nose = 600;
   for (int i = 64; i < 74; ++i) nose = std::min(nose, scene.face().points[i].x);
   for (OutlinePoint& point : scene.face().points) point.x += 45 - nose;  // 2.4 of 32
-  EXPECT_NEAR(scene.levels().left.iBlush, 50, 1);
+  EXPECT_NEAR(scene.levels().blush, 50, 1);
   scene.frame.hasLipStatus = false;
-  EXPECT_GT(scene.levels().left.iEyeshadow, 80);
+  EXPECT_GT(scene.levels().eyeshadow[0], 80);
 }
 
 TEST(MakeupLevels, LeaveOutAnEyeThatLiesBesideThePerson) {
   Portrait portrait(600, 660);
-  const MakeupLevelRecord before = Scene(portrait).levels();
+  const MakeupLevels before = Scene(portrait).levels();
   Scene scene(portrait);
   std::vector<uint8_t> person(60 * 66, 255);
   scene.frame.people = {.samples = {person.data(), 60, 66, 60}, .subject = 0};
-  expectOnly({}, before, scene.levels());  // it can't be seen anywhere
+  expectLoss({}, before, scene.levels());  // it can't be seen anywhere
   for (int y = 0; y < 66; ++y) std::fill_n(&person[60 * y + 30], 30, 0);
-  const MakeupLevelRecord levels = scene.levels();
-  for (const Level level : {&P::iEyebrow, &P::iEyelash, &P::iEyelash3D, &P::iEyeline, &P::iEyeshadow, &P::iEyelight}) {
-    EXPECT_EQ(levels.left.*level, 0);
-    EXPECT_EQ(levels.right.*level, before.right.*level);
-  }
+  const MakeupLevels levels = scene.levels();
+  for (const auto pair : {&MakeupLevels::brows, &MakeupLevels::lashes, &MakeupLevels::lashes3D, &MakeupLevels::eyelines,
+                          &MakeupLevels::eyeshadow, &MakeupLevels::eyelights})
+    EXPECT_EQ(levels.*pair, (std::array{0, (before.*pair)[1]}));
 }
 
 TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
@@ -253,9 +236,9 @@ TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
   std::vector<uint8_t> mask(20 * 10, 255);
   for (const VRECT area : {VRECT{-50, 640, 60, 700}, VRECT{580, -20, 660, 30}, VRECT{700, 700, 800, 800}}) {
     scene.face().lips = {.samples = {mask.data(), 20, 10, 20}, .area = area, .subject = 255};
-    MakeupLevels levels;
-    levels.lookAtLight(scene.frame);
-    const int luma = levels.fit(scene.frame)[0].lipLuma;
+    MakeupFitter fitter;
+    fitter.lookAtLight(scene.frame);
+    const int luma = fitter.fit(scene.frame)[0].lipLuma;
     EXPECT_GE(luma, 140);
     EXPECT_LE(luma, 200);
   }
@@ -272,7 +255,7 @@ TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
       const auto end = static_cast<int>(static_cast<float>(brows) + height * static_cast<float>(nose)) / 2;
       std::fill(skin.begin() + std::ptrdiff_t{300} * end, skin.end(), onSkin);
       scene.frame.skin = {.samples = {skin.data(), 300, 330, 300}, .subject = onSkin};
-      return MakeupLevels().fit(scene.frame)[0].hairline;
+      return MakeupFitter().fit(scene.frame)[0].hairline;
     };
     EXPECT_FLOAT_EQ(hairlineFor(-0.5f), kUsualHairline);  // hair over the forehead
     EXPECT_NEAR(hairlineFor(-0.65f), 0.65f, 0.03f);
@@ -283,7 +266,7 @@ TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
 TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
   Portrait portrait(600, 660);
   Scene photo(portrait), video(portrait, true);
-  MakeupLevels levels;
+  MakeupFitter fitter;
   const auto isOpen = [&](Scene& scene, float gap) {  // as a share of half the mouth's width
     auto& points = scene.face().points;
     const auto half = static_cast<float>(std::max(points[78].x - points[75].x, points[81].x - points[78].x));
@@ -291,7 +274,7 @@ TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
     points[93].y = points[89].y + static_cast<int>(std::lround(gap * half));
     points[78].y = points[89].y - kFullLip;
     points[84].y = points[93].y + kFullLip;
-    return levels.fit(scene.frame)[0].hasOpenMouth;
+    return fitter.fit(scene.frame)[0].hasOpenMouth;
   };
   constexpr float kClosed = 0, kSlight = 0.06f, kWide = 0.5f;
   EXPECT_FALSE(isOpen(photo, kClosed));
@@ -305,7 +288,7 @@ TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
   EXPECT_FALSE(isOpen(video, kWide));
   video.frame.faces[0].openMouth = {};
   for (int i = 0; i < 5; ++i) isOpen(video, kSlight);
-  const FittedMakeup slight = levels.fit(video.frame)[0];
+  const FittedMakeup slight = fitter.fit(video.frame)[0];
   EXPECT_TRUE(slight.hasOpenMouth);
   EXPECT_FALSE(slight.isMouthBare) << "the lips' artwork covers a line between them";
   video.frame.hasLipStatus = false;
@@ -318,10 +301,10 @@ TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
 TEST(MakeupLevels, AMouthIsHiddenOnceTheFinderHasLostItForAWhile) {
   Portrait portrait(600, 660);
   Scene scene(portrait, true);
-  MakeupLevels levels;
+  MakeupFitter fitter;
   const auto isHidden = [&](float confidence) {
     scene.face().confidences[kLipsPart] = confidence;
-    return levels.fit(scene.frame)[0].isMouthHidden;
+    return fitter.fit(scene.frame)[0].isMouthHidden;
   };
   for (int i = 0; i < 10; ++i) EXPECT_FALSE(isHidden(1));
   for (int i = 0; i < 6; ++i) EXPECT_FALSE(isHidden(0.5f));
@@ -331,11 +314,11 @@ TEST(MakeupLevels, AMouthIsHiddenOnceTheFinderHasLostItForAWhile) {
 TEST(MakeupLevels, OfAVideoFollowItsLightNowAndThen) {
   Portrait portrait(600, 660);
   Scene scene(portrait, true);
-  MakeupLevels levels;
+  MakeupFitter fitter;
   std::vector<int> blush;
   for (int frame = 0; frame < 4; ++frame) {
-    levels.lookAtLight(scene.frame);
-    blush.push_back(levels.fit(scene.frame)[0].levels.left.iBlush);
+    fitter.lookAtLight(scene.frame);
+    blush.push_back(fitter.fit(scene.frame)[0].levels.blush);
     if (frame == 0) fillPlane(plane(*scene.image), 40);
   }
   EXPECT_EQ(blush[2], blush[0]);
@@ -345,8 +328,8 @@ TEST(MakeupLevels, OfAVideoFollowItsLightNowAndThen) {
 TEST(MakeupLevels, OfAVideoChangeSmoothly) {
   Portrait portrait(600, 660);
   Scene scene(portrait, true);
-  MakeupLevels levels;
-  const auto blush = [&] { return levels.fit(scene.frame)[0].levels.left.iBlush; };
+  MakeupFitter fitter;
+  const auto blush = [&] { return fitter.fit(scene.frame)[0].levels.blush; };
   const auto play = [&](int frames) {
     for (int i = 0; i < frames; ++i) blush();
   };
