@@ -508,14 +508,14 @@ int fourfold(const Plane& low, int channels, int x, int y) {
 
 TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
   std::mt19937 random(8);
-  for (const auto& [factor, height, mode] : {std::tuple{4, 32, kResizeBilinear},
-                                             {4, 20, kResizeBilinear},
-                                             {2, 16, kResizeBilinear},
-                                             {4, 16, kResizeNearest}}) {
+  for (const auto& [factor, width, height, mode] : {std::tuple{4, 48, 32, kResizeBilinear},
+                                                    {4, 2096, 20, kResizeBilinear},  // more than one piece a row
+                                                    {2, 48, 16, kResizeBilinear},
+                                                    {4, 48, 16, kResizeNearest}}) {
     SCOPED_TRACE(::testing::Message() << "factor " << factor << ", " << height << " rows, mode " << mode);
-    GuardedImage frame(kPixelNV21, 48, height), out(kPixelNV21, 48, height, 3);
-    GuardedImage before(kPixelNV21, 48 / factor, 32 / factor), after(kPixelNV21, 48 / factor, 32 / factor, 3);
-    GuardedImage enlargedBefore(kPixelNV21, 48, 32), enlargedAfter(kPixelNV21, 48, 32);
+    GuardedImage frame(kPixelNV21, width, height), out(kPixelNV21, width, height, 3);
+    GuardedImage before(kPixelNV21, width / factor, 32 / factor), after(kPixelNV21, width / factor, 32 / factor, 3);
+    GuardedImage enlargedBefore(kPixelNV21, width, 32), enlargedAfter(kPixelNV21, width, 32);
     for (GuardedImage* image : {&frame, &before, &after}) image->fillRandom(random);
     const int64_t lowRow = (32 - height) / factor;
     ASSERT_EQ(VImgRebuild(nullptr, frame.get(), before.get(), after.get(), lowRow, mode, out.get(), nullptr), kOk);
@@ -523,7 +523,7 @@ TEST(Rebuild, carriesTheEditAndKeepsTheDetail) {
     VImgResize(nullptr, after.get(), enlargedAfter.get(), mode);
     for (int i = 0; i < 2; ++i)
       for (int y = 0; y < height >> i; ++y)
-        for (int x = 0; x < 48; ++x) {
+        for (int x = 0; x < width; ++x) {
           const int row = y + ((32 - height) >> i);
           const auto enlarged = [&](GuardedImage& low, GuardedImage& whole) {
             return factor == 4 && mode == kResizeBilinear ? fourfold(plane(*low, i), i + 1, x, row)
