@@ -5,8 +5,15 @@
 #include <cmath>
 #include <cstring>
 
+#include "imagelib/base/interleave.h"
+
+HWY_BEFORE_NAMESPACE();
 namespace kelo {
 namespace {
+
+constexpr hn::ScalableTag<uint16_t> kWords;
+constexpr hn::Rebind<uint8_t, decltype(kWords)> kHalfBytes;
+using WordVector = hn::Vec<decltype(kWords)>;
 
 // Places in the source count 1/65536 pixel, rounded to the 1/128 pixel of the weights: a map that moves nothing, or by
 // whole pixels, copies.
@@ -22,8 +29,10 @@ constexpr int kRun = 128;
 constexpr double kMargin = 1.0 / 64;
 // Pixels sampled and blended at a time, from as many short runs as fit.
 constexpr int kBatch = 512;
-// Places are computed in whole vectors; the next span overwrites what is too much.
+// Places are computed in groups, and pixels in whole vectors; the next ones overwrite what is too much.
 constexpr int kGroup = 8;
+constexpr int kSlack = hn::MaxLanes(kWords);
+static_assert(kSlack >= kGroup);
 
 constexpr int whole(int32_t place) { return place >> kPlaceBits; }
 constexpr uint16_t weight(int32_t place) {
@@ -62,26 +71,33 @@ class SpanWarper {
       const int count = std::min(last - first + 1, kRun);
       if (pixels_ + count > kBatch) flush();
       place(first, y, count);
-      runs_[runCount_++] = {row + int64_t{first} * kChannels, count};
+      uint8_t* target = row + int64_t{first} * kChannels;
+      runs_[runCount_++] = {target, count};
       pixels_ += count;
+      fetchNext(source_.data + offsets_[pixels_ - 1], target + count * kChannels);
     }
   }
 
   void flush() {
-    sample(source_.data, source_.pitch, offsets_.data(), upper_.data(), lower_.data(), pixels_);
-    blend(upper_.data(), lower_.data(), repeated(weightsX_.data(), pixels_, slotWeightsX_.data()),
-          repeated(weightsY_.data(), pixels_, slotWeightsY_.data()), result_.data(), pixels_ * kSlot);
+    sample();
+    blend(upper_.data(), lower_.data(), weightsX_.data(), weightsY_.data(), pixels_, result_.data());
     const uint8_t* from = result_.data();
     for (int i = 0; i < runCount_; ++i) {
-      store(from, runs_[i].count, runs_[i].target);
-      from += runs_[i].count * kSlot;
+      const auto bytes = static_cast<size_t>(runs_[i].count) * kChannels;
+      std::memcpy(runs_[i].target, from, bytes);
+      from += bytes;
     }
     pixels_ = runCount_ = 0;
   }
 
  private:
-  // Three channels take the room of four on their way: those blend in vectors.
+  // What a pixel takes in vectors, where each of its channels has a word.
   static constexpr int kSlot = kChannels == 3 ? 4 : kChannels;
+  static constexpr int kAtOnce = hn::MaxLanes(kWords) / kSlot;
+  // A pixel and its right neighbour. Of three channels, two more bytes come along: in the upper row those behind, in
+  // the lower row those before, which all lie in the plane.
+  static constexpr int kPair = 2 * kSlot;
+  static constexpr int kBefore = kPair - 2 * kChannels;
 
   struct Run {
     uint8_t* target;
@@ -108,24 +124,13 @@ class SpanWarper {
     }
     const uint16_t weightX = weight(static_cast<int32_t>((fromX - column) * (1 << kPlaceBits)));
     const uint16_t weightY = weight(static_cast<int32_t>((fromY - line) * (1 << kPlaceBits)));
-    Neighbours upper, lower;
-    std::array<uint8_t, kSlot> pixel;
-    load(top, upper.data());
-    load(top + source_.pitch, lower.data());
-    std::array<uint16_t, kSlot> slotX, slotY;
-    blend(upper.data(), lower.data(), repeated(&weightX, 1, slotX.data()), repeated(&weightY, 1, slotY.data()),
-          pixel.data(), kSlot);
+    std::array<uint8_t, kAtOnce * kPair> upper, lower;
+    std::array<uint8_t, kAtOnce * kSlot> pixel;
+    std::array<uint16_t, kSlack> weightsX = {weightX}, weightsY = {weightY};
+    std::memcpy(upper.data(), top, kPair);
+    std::memcpy(lower.data(), top + source_.pitch - kBefore, kPair);
+    blend(upper.data(), lower.data(), weightsX.data(), weightsY.data(), 1, pixel.data());
     std::copy_n(pixel.data(), kChannels, out);
-  }
-
-  static void store(const uint8_t* slots, int count, uint8_t* target) {
-    if constexpr (kSlot == kChannels) {
-      std::memcpy(target, slots, static_cast<size_t>(count) * kChannels);
-    } else {
-      // The next pixel overwrites what is too much.
-      for (int i = 0; i < count - 1; ++i) std::memcpy(target + i * kChannels, slots + i * kSlot, kSlot);
-      std::memcpy(target + (count - 1) * kChannels, slots + (count - 1) * kSlot, kChannels);
-    }
   }
 
   void place(int first, int y, int count) {
@@ -147,56 +152,76 @@ class SpanWarper {
     }
   }
 
-  // The left and right neighbours of a row of places: side by side where that is the faster copy, or else first all
-  // left ones.
-  static constexpr bool kSideBySide = kSlot == 1;
-  static constexpr int kStep = kSideBySide ? 2 : 1;
-  static constexpr int kToRight = kSideBySide ? 1 : kBatch * kSlot;
-  using Neighbours = std::array<uint8_t, 2 * kBatch * kSlot>;
-
-  static void sample(const uint8_t* source, ptrdiff_t pitch, const int32_t* __restrict offsets,
-                     uint8_t* __restrict upper, uint8_t* __restrict lower, int count) {
-    for (int i = 0; i < count; ++i, upper += kStep * kSlot, lower += kStep * kSlot) {
-      const uint8_t* pair = source + offsets[i];
-      load(pair, upper);
-      load(pair + pitch, lower);
+  // In a mesh, the next cell often lies to the right. Processors don't fetch it ahead by themselves when its rows are
+  // short.
+  static void fetchNext(const uint8_t* source, const uint8_t* target) {
+    constexpr int kCacheLine = 64;
+    for (int line = 1; line <= 2; ++line) {
+      __builtin_prefetch(source + line * kCacheLine);
+      __builtin_prefetch(target + line * kCacheLine, 1);
     }
   }
 
-  static void load(const uint8_t* pair, uint8_t* left) {
-    std::memcpy(left, pair, kSlot);
-    if constexpr (kSlot == kChannels) {
-      std::memcpy(left + kToRight, pair + kChannels, kSlot);
+  void sample() {
+    const uint8_t *upper = source_.data, *lower = source_.data + source_.pitch - kBefore;
+    for (int i = 0; i < pixels_; ++i) {
+      std::memcpy(&upper_[i * kPair], upper + offsets_[i], kPair);
+      std::memcpy(&lower_[i * kPair], lower + offsets_[i], kPair);
+    }
+  }
+
+  // From where in its block of 16 each byte of a vector comes.
+  template <class From>
+  static constexpr auto lookup(From from) {
+    std::array<uint8_t, hn::MaxLanes(kByteVector)> table = {};
+    for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<uint8_t>(from(static_cast<int>(i)));
+    return table;
+  }
+
+  // One pixel of each pair, each channel in a word.
+  template <int kFirstByte>
+  static WordVector neighbour(ByteVector pairs) {
+    static constexpr auto kFrom = lookup([](int i) {
+      const int channel = i / 2 % kSlot;
+      return i % 2 || channel >= kChannels ? 0x80 : i % 16 / kPair * kPair + kFirstByte + channel;
+    });
+    return hn::BitCast(kWords, hn::TableLookupBytesOr0(pairs, hn::LoadU(kByteVector, kFrom.data())));
+  }
+
+  template <int kFirstByte>
+  static WordVector blendRow(const uint8_t* pairs, WordVector toRight) {
+    const ByteVector bytes = hn::LoadU(kByteVector, pairs);
+    const WordVector left = neighbour<kFirstByte>(bytes), right = neighbour<kFirstByte + kChannels>(bytes);
+    return hn::Add(hn::ShiftLeft<kWeightBits>(left), hn::Mul(hn::Sub(right, left), toRight));
+  }
+
+  // A pixel's weight for each of its channels.
+  static WordVector spread(const uint16_t* weights) {
+    if constexpr (kSlot == 1) {
+      return hn::LoadU(kWords, weights);
     } else {
-      uint32_t right;  // from a byte earlier, so as not to read past the plane's end
-      std::memcpy(&right, pair + kChannels - 1, kSlot);
-      right >>= 8;
-      std::memcpy(left + kToRight, &right, kSlot);
+      static constexpr auto kFrom = lookup([](int i) { return i / kPair * 2 + i % 2; });
+      const auto some = hn::BitCast(kByteVector, hn::LoadDup128(kWords, weights));
+      return hn::BitCast(kWords, hn::TableLookupBytes(some, hn::LoadU(kByteVector, kFrom.data())));
     }
   }
 
-  // One weight for each slot of a pixel; `room` has as many.
-  static const uint16_t* repeated(const uint16_t* __restrict weights, int count, uint16_t* __restrict room) {
-    if constexpr (kSlot == 1) return weights;
-    for (int i = 0; i < count; ++i)
-      for (int c = 0; c < kSlot; ++c) room[i * kSlot + c] = weights[i];
-    return room;
-  }
-
-  // All in 16 bits, which doubles what a vector holds.
-  static void blend(const uint8_t* __restrict upperRow, const uint8_t* __restrict lowerRow,
-                    const uint16_t* __restrict weightsX, const uint16_t* __restrict weightsY, uint8_t* __restrict out,
-                    int slots) {
-    for (int k = 0; k < slots; ++k) {
-      const int toRight = weightsX[k], toLeft = kWeightOne - toRight;
-      const auto toBottom = static_cast<uint16_t>(weightsY[k] << 8);
-      const auto toTop = static_cast<uint16_t>((kWeightOne - weightsY[k]) << 8);
-      const auto upper = static_cast<uint16_t>(upperRow[k * kStep] * toLeft + upperRow[k * kStep + kToRight] * toRight);
-      const auto lower = static_cast<uint16_t>(lowerRow[k * kStep] * toLeft + lowerRow[k * kStep + kToRight] * toRight);
-      const auto upperShare = static_cast<uint16_t>(uint32_t{upper} * toTop >> 16);
-      const auto lowerShare = static_cast<uint16_t>(uint32_t{lower} * toBottom >> 16);
+  // All in 16 bits, which doubles what a vector holds. Writes whole vectors.
+  static void blend(const uint8_t* upperPairs, const uint8_t* lowerPairs, const uint16_t* weightsX,
+                    const uint16_t* weightsY, int count, uint8_t* out) {
+    for (int i = 0; i < count; i += kAtOnce) {
+      const WordVector toRight = spread(weightsX + i), toBottom = hn::ShiftLeft<8>(spread(weightsY + i));
+      const WordVector toTop = hn::Sub(hn::Set(kWords, kWeightOne << 8), toBottom);
+      const WordVector upper = hn::MulHigh(blendRow<0>(upperPairs + i * kPair, toRight), toTop);
+      const WordVector lower = hn::MulHigh(blendRow<kBefore>(lowerPairs + i * kPair, toRight), toBottom);
       // The 1 makes up for what both shares lost, so that a flat source stays flat.
-      out[k] = static_cast<uint8_t>(static_cast<uint16_t>(upperShare + lowerShare + 1) >> 6);
+      const WordVector sum = hn::ShiftRight<6>(hn::Add(hn::Add(upper, lower), hn::Set(kWords, 1)));
+      auto pixels = hn::DemoteTo(kHalfBytes, hn::BitCast(hn::RebindToSigned<decltype(kWords)>(), sum));
+      if constexpr (kChannels < kSlot) {
+        static constexpr auto kFrom = lookup([](int i) { return i / kChannels * kSlot % 16 + i % kChannels; });
+        pixels = hn::TableLookupBytes(pixels, hn::LoadU(kHalfBytes, kFrom.data()));
+      }
+      hn::StoreU(pixels, kHalfBytes, out + i * kChannels);
     }
   }
 
@@ -209,11 +234,10 @@ class SpanWarper {
   int pixels_ = 0;
   int runCount_ = 0;
   std::array<Run, kBatch> runs_;
-  std::array<int32_t, kBatch + kGroup> offsets_;
-  std::array<uint16_t, kBatch + kGroup> weightsX_, weightsY_;
-  std::array<uint16_t, kBatch * kSlot> slotWeightsX_, slotWeightsY_;
-  Neighbours upper_, lower_;
-  std::array<uint8_t, kBatch * kSlot> result_;
+  std::array<int32_t, kBatch + kSlack> offsets_;
+  std::array<uint16_t, kBatch + kSlack> weightsX_, weightsY_;
+  std::array<uint8_t, (kBatch + kSlack) * kPair> upper_, lower_;
+  std::array<uint8_t, (kBatch + kSlack) * kSlot> result_;
 };
 
 template <int kChannels>
@@ -246,3 +270,4 @@ void warpSpans(ConstPlane source, int channels, const AffineMap& map, Plane targ
 }
 
 }  // namespace kelo
+HWY_AFTER_NAMESPACE();
