@@ -170,6 +170,35 @@ TEST(FaceMakeup, LooksAtTheLightFirst) {
   EXPECT_GT(levels().left.iBlush, 2 * dimmed);
 }
 
+TEST(FaceMakeup, KnowsWhatLightInThreeDimensionsFallsOn) {
+  const struct {
+    MakeupTemplateType type;
+    MakeupLightFamily family;
+    std::array<int32_t, 2> kinds;
+  } kCases[] = {{kMakeup3DLightEye, kMakeupPhongLight, {1, 0}},
+                {kMakeup3DLightPBREye, kMakeupPBRLight, {0, 1}},
+                {kMakeup3DLightPBRLip, kMakeupPBRLight, {0, 2}}};
+  for (const auto& [type, family, kinds] : kCases) {
+    MakeupEngine engine(false, nullptr);
+    const MakeupTemplate light = {.iType = type, .iIs3DLight = family, .iIs3D = 1};
+    EXPECT_EQ(KELOFM_UpdateMakeupTemplate(&engine, &light, 1), kOk);
+    EXPECT_EQ(engine.lightKinds, kinds) << type;
+  }
+}
+
+TEST(FaceMakeup, GlitterIsWeakerOnlyWhereItsPartIsDoubtful) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  outlines.pOutConfidence[kLipsPart] = 0.5f;
+  TestEngine engine;
+  engine.wear(kMakeupBling, &MakeupParam::iBling);
+  EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+  const MakeupDeformOutput output = engine.output();
+  ASSERT_GE(output.iEntryNum, 3);
+  for (const int eye : {0, 1}) EXPECT_GT(output.pEntries[eye].iLevel, 90);
+  EXPECT_NEAR(output.pEntries[2].iLevel, 50, 1) << "on lips";
+}
+
 TEST(FaceMakeup, LipsThatTouchArePaintedAsOneWhateverTheirMaskLeavesOut) {
   Portrait portrait(1200, 1320);
   const VOUTLINES outlines = portrait.outlines();

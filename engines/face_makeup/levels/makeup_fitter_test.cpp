@@ -123,6 +123,21 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
   }
 }
 
+TEST(MakeupLevels, OfLightOnLidsFollowTheirEyes) {
+  constexpr int32_t kLids = 1;
+  Portrait portrait(600, 660);
+  for (const int family : {0, 1}) {
+    Scene scene(portrait);
+    scene.frame.lightKinds[family] = kLids;
+    scene.face().glasses.labels.assign({{0, 2}});  // a dark lens on the right
+    const MakeupLevels levels = scene.levels();
+    const MakeupLevels::Pair light[] = {levels.light, levels.physicalLight};
+    EXPECT_GT(light[family][0], 90);
+    EXPECT_EQ(light[family][1], 0);
+    EXPECT_GT(std::ranges::min(light[1 - family]), 90) << "the other family's lies on the whole face";
+  }
+}
+
 TEST(MakeupLevels, SmallFacesHaveFewerLinesAndEvenFewerInGroups) {
   const auto lashesOf = [](std::vector<testing::FacePlace> places) {
     Portrait portrait(1200, 800, places);
