@@ -157,6 +157,7 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
+  ASSERT_FALSE(portrait.makeupLevels.empty());
   const MakeupLevels& levels = portrait.makeupLevels[0];
   for (const auto& [left, right] : {levels.eyeshadow, levels.eyelines, levels.lashes}) {
     EXPECT_GT(left, 20);
@@ -180,6 +181,7 @@ TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
   Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
+  ASSERT_FALSE(portrait.makeupLevels.empty());
   EXPECT_GT(portrait.makeupLevels[0].tintedLips, 0);
   ASSERT_TRUE(makeup_.paint(portrait).ok());
   FrameTexture* frame = nullptr;
