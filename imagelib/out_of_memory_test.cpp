@@ -93,7 +93,8 @@ TEST_F(OutOfMemory, Records) {
 
 // What failed has written nothing: a picture of several planes or channels isn't left half done.
 TEST_F(OutOfMemory, PicturesStayWhole) {
-  GuardedImage yuv(kPixelYV12, kWidth, kHeight), smallYuv(kPixelYV12, 40, 56);
+  GuardedImage yuv(kPixelYV12, kWidth, kHeight), smallYuv(kPixelYV12, 40, 56),
+      large(kPixelNV21, 4 * kWidth, 4 * kHeight);
   yuv.fill(0, 1);
   const struct {
     const char* name;
@@ -103,6 +104,10 @@ TEST_F(OutOfMemory, PicturesStayWhole) {
       {"nearest", small_, [&] { return VImgResize(nullptr, frame_.get(), small_.get(), kResizeNearest); }},
       {"bilinear", small_, [&] { return VImgResize(nullptr, frame_.get(), small_.get(), kResizeBilinear); }},
       {"three planes", smallYuv, [&] { return VImgResize(nullptr, yuv.get(), smallYuv.get(), kResizeNearest); }},
+      {"ozkResizeFix", small_, [&] { return ozkResizeFix(frame_.get(), small_.get(), kFixBilinear); }},
+      {"keloResizeNearest", small_, [&] { return keloResizeNearest(frame_.get(), small_.get(), nullptr); }},
+      {"keloResizeBilinear", small_, [&] { return keloResizeBilinear(frame_.get(), small_.get(), nullptr); }},
+      {"fourfold", large, [&] { return keloResizeBilinear(frame_.get(), large.get(), nullptr); }},
       {"three channels", rgb_, [&] { return VImgSmooth(nullptr, rgb_.get(), rgb_.get(), 3); }},
   };
   for (const auto& [name, target, run] : cases) {

@@ -102,13 +102,22 @@ Status pickPlane(void* manager, const VImage& source, const VImage& target, Rows
 }
 
 template <class Pair>
-Status pickChroma(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  return pickNearest<Pair>(manager, pixelPlane(source, 1, 1), pixelPlane(target, 1, 1), rows.first / 2, rows.end / 2);
+NearestPicker<Pair> chromaPicker(void* manager, const VImage& source, const VImage& target) {
+  return {manager, pixelPlane(source, 1, 1), pixelPlane(target, 1, 1)};
 }
 
 Status pickNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  const Status status = pickPlane<uint8_t>(manager, source, target, rows);
-  return status.ok() ? pickChroma<BytePair>(manager, source, target, rows) : status;
+  return fillBoth(NearestPicker<uint8_t>(manager, pixelPlane(source, 0, 0), pixelPlane(target, 0, 0)),
+                  chromaPicker<BytePair>(manager, source, target), rows.first, rows.end);
+}
+
+// Blends luma and picks chroma.
+template <class Type, class Pair>
+Status resizePlanes(void* manager, const VImage& source, const VImage& target, Rows rows) {
+  using T = typename Type::Sample;
+  return fillBoth(
+      BilinearResize<CentreAxis, Type, SameChannels<1>>(manager, samples<const T>(source, 1), samples<T>(target, 1)),
+      chromaPicker<Pair>(manager, source, target), rows.first, rows.end);
 }
 
 Status resizeNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
@@ -120,13 +129,7 @@ Status resizeNV21(void* manager, const VImage& source, const VImage& target, Row
       return {};
     }
   }
-  const Status status = resizeGeneral<RoundedU8, 1>(manager, source, target, rows);
-  return status.ok() ? pickChroma<BytePair>(manager, source, target, rows) : status;
-}
-
-Status resizeP010(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  const Status status = resizeGeneral<RoundedU16, 1>(manager, source, target, rows);
-  return status.ok() ? pickChroma<WordPair>(manager, source, target, rows) : status;
+  return resizePlanes<RoundedU8, BytePair>(manager, source, target, rows);
 }
 
 Kernel* bilinearKernel(uint32_t format) {
@@ -164,7 +167,7 @@ Kernel* bilinearKernel(uint32_t format) {
       return resizeInterleaved<RoundedU16, 3>;
     case kPixelP010:
     case kPixelP016:
-      return resizeP010;
+      return resizePlanes<RoundedU16, WordPair>;
     default:
       return nullptr;
   }

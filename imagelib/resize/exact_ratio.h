@@ -168,19 +168,40 @@ struct RoundedOnce {
   static constexpr uint8_t blend(int32_t sum) { return static_cast<uint8_t>((sum + 32) >> 6); }
 };
 
+// Has all memory from the start, as BilinearResize.
 template <int kChannels, class Rounded, class T>
-Status enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
+class FourfoldResize {
+ public:
+  FourfoldResize(void* manager, PlaneOf<const T> source, PlaneOf<T> target)
+      : source_(source),
+        target_(target),
+        memory_(cvBuffer<Line>(manager, 2 * int64_t{target.width}, "enlargeFourTimes")) {}
+  explicit operator bool() const { return static_cast<bool>(memory_); }
+
+  // Rows [firstRow, endRow) of the target.
+  void fill(int firstRow, int endRow) const {
+    const int width = target_.width;
+    LinePair<Line> lines(memory_.get(), memory_.get() + width);
+    for (int y = firstRow; y < endRow; ++y) {
+      const EighthTap tap(y, source_.height - 1);
+      lines.moveTo(tap.first, tap.second, [this](int row, Line* line) { resample(source_.row(row), line); });
+      const Line *upper = lines.upper(), *lower = lines.lower();
+      const Sum weight = tap.weight;
+      T* out = target_.row(y);
+      for (int x = 0; x < width; ++x) out[x] = Rounded::blend((8 - weight) * upper[x] + weight * lower[x]);
+    }
+  }
+
+ private:
   using Line = typename Rounded::Line;
   using Sum = SumOf<T>;
-  const CvBuffer<Line> memory = cvBuffer<Line>(manager, 2 * int64_t{target.width}, "enlargeFourTimes");
-  if (!memory) return cvAllocationFailure();
-  const auto resample = [&](int row, Line* line) {
-    const T* samples = source.row(row);
+
+  void resample(const T* samples, Line* line) const {
     const auto edge = [&](int x, int k) { return Rounded::line(Sum{8} * samples[x + k]); };
-    const int lastPixel = source.width - kChannels;
+    const int lastPixel = source_.width - kChannels, width = target_.width;
     for (int k = 0; k < kChannels; ++k) {
       line[k] = line[kChannels + k] = edge(0, k);
-      line[target.width - 2 * kChannels + k] = line[target.width - kChannels + k] = edge(lastPixel, k);
+      line[width - 2 * kChannels + k] = line[width - kChannels + k] = edge(lastPixel, k);
     }
     for (int x = 0; x < lastPixel; x += kChannels)
       for (int phase = 0; phase < 4; ++phase)
@@ -189,17 +210,18 @@ Status enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> targe
           line[4 * x + (2 + phase) * kChannels + k] =
               Rounded::line((8 - weight) * samples[x + k] + weight * samples[x + kChannels + k]);
         }
-  };
-
-  LinePair<Line> lines(memory.get(), memory.get() + target.width);
-  for (int y = firstRow; y < endRow; ++y) {
-    const EighthTap tap(y, source.height - 1);
-    lines.moveTo(tap.first, tap.second, resample);
-    const Line *upper = lines.upper(), *lower = lines.lower();
-    const Sum weight = tap.weight;
-    T* out = target.row(y);
-    for (int x = 0; x < target.width; ++x) out[x] = Rounded::blend((8 - weight) * upper[x] + weight * lower[x]);
   }
+
+  PlaneOf<const T> source_;
+  PlaneOf<T> target_;
+  CvBuffer<Line> memory_;
+};
+
+template <int kChannels, class Rounded, class T>
+Status enlargeFourTimes(void* manager, PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
+  const FourfoldResize<kChannels, Rounded, T> resize(manager, source, target);
+  if (!resize) return cvAllocationFailure();
+  resize.fill(firstRow, endRow);
   return {};
 }
 

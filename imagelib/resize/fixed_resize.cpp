@@ -40,17 +40,29 @@ Status resizeGray(ConstPlane source, Plane target, uint32_t mode) {
 }
 
 // Chroma pairs are picked, not blended: the pair that belongs to the first luma sample next to the target's.
-Status pickChromaByLuma(const VImage& source, const VImage& target) {
-  const ConstPlane sourcePairs = pixelPlane(source, 1, 1);
-  const Plane targetPairs = pixelPlane(target, 1, 1);
-  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(nullptr, targetPairs.width, "pickChromaByLuma");
-  if (!columns) return cvAllocationFailure();
-  const CentreAxis across(source.i32Width, target.i32Width), down(source.i32Height, target.i32Height);
-  for (int i = 0; i < targetPairs.width; ++i) columns[i] = static_cast<uint16_t>(across(2 * i).first / 2);
-  pickRows<BytePair>(sourcePairs, targetPairs, columns.get(), 0, targetPairs.height,
-                     [&](int row) { return down(2 * row).first / 2; });
-  return {};
-}
+class ChromaByLuma {
+ public:
+  ChromaByLuma(const VImage& source, const VImage& target)
+      : source_(pixelPlane(source, 1, 1)),
+        target_(pixelPlane(target, 1, 1)),
+        down_(source.i32Height, target.i32Height),
+        columns_(cvBuffer<uint16_t>(nullptr, target_.width, "pickChromaByLuma")) {
+    const CentreAxis across(source.i32Width, target.i32Width);
+    for (int i = 0; columns_ && i < target_.width; ++i) columns_[i] = static_cast<uint16_t>(across(2 * i).first / 2);
+  }
+  explicit operator bool() const { return static_cast<bool>(columns_); }
+
+  void fill(int firstRow, int endRow) const {
+    pickRows<BytePair>(source_, target_, columns_.get(), firstRow, endRow,
+                       [this](int row) { return down_(2 * row).first / 2; });
+  }
+
+ private:
+  ConstPlane source_;
+  Plane target_;
+  CentreAxis down_;
+  CvBuffer<uint16_t> columns_;
+};
 
 bool isWholeNV21(const VImage& image) {
   return image.ppu8Plane[0] && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
@@ -67,8 +79,8 @@ Status resizeNV21Truncated(const VImage& source, const VImage& target) {
   const bool tooNarrow = ratio == Ratio::kFourfold && source.i32Width < kNarrowestFourfold;
   if (!tooNarrow)
     if (const auto exactly = resizeNV21Exactly(nullptr, source, target, 0, target.i32Height)) return *exactly;
-  const Status status = resizeTruncated<SameChannels<1>>(plane(source, 0), plane(target, 0));
-  return status.ok() ? pickChromaByLuma(source, target) : status;
+  return fillBoth(BilinearResize<CentreAxis, TruncatedU8, SameChannels<1>>(nullptr, plane(source, 0), plane(target, 0)),
+                  ChromaByLuma(source, target), 0, target.i32Height);
 }
 
 bool isGrayOrYuv(uint32_t format) { return format == kPixelGray || (format >= kPixelNV12 && format <= kPixelYV12); }
@@ -112,12 +124,9 @@ Status resizeNV21(const VImage& source, const VImage& target) {
     halve<2>(chroma, targetChroma, 0, targetChroma.height);
     return {};
   }
-  const BilinearResize<CentreAxis, RoundedU8, SameChannels<1>> ofLuma(nullptr, luma, targetLuma);
-  const BilinearResize<CentreAxis, RoundedU8, SameChannels<2>> ofChroma(nullptr, chroma, targetChroma);
-  if (!ofLuma || !ofChroma) return cvAllocationFailure();
-  ofLuma.fill(0, targetLuma.height);
-  ofChroma.fill(0, targetChroma.height);
-  return {};
+  return fillBoth(BilinearResize<CentreAxis, RoundedU8, SameChannels<1>>(nullptr, luma, targetLuma),
+                  BilinearResize<CentreAxis, RoundedU8, SameChannels<2>>(nullptr, chroma, targetChroma), 0,
+                  targetLuma.height);
 }
 
 }  // namespace kelo

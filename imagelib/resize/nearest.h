@@ -52,14 +52,35 @@ void pickRows(ConstPlane source, Plane target, const Index* columns, int firstRo
   }
 }
 
-// Each target pixel takes the source pixel next to its centre.
+// Each target pixel takes the source pixel next to its centre. Has all memory from the start, as BilinearResize.
+template <class Pixel>
+class NearestPicker {
+ public:
+  NearestPicker(void* manager, ConstPlane source, Plane target)
+      : source_(source), target_(target), columns_(cvBuffer<uint16_t>(manager, target.width, "pickNearest")) {
+    if (!columns_) return;
+    const CentreAxis across(source.width, target.width);
+    for (int x = 0; x < target.width; ++x) columns_[x] = static_cast<uint16_t>(across.nearest(x));
+  }
+  explicit operator bool() const { return static_cast<bool>(columns_); }
+
+  // Rows [firstRow, endRow) of the target.
+  void fill(int firstRow, int endRow) const {
+    const CentreAxis down(source_.height, target_.height);
+    pickRows<Pixel>(source_, target_, columns_.get(), firstRow, endRow, [&](int y) { return down.nearest(y); });
+  }
+
+ private:
+  ConstPlane source_;
+  Plane target_;
+  CvBuffer<uint16_t> columns_;
+};
+
 template <class Pixel>
 Status pickNearest(void* manager, ConstPlane source, Plane target, int firstRow, int endRow) {
-  const CvBuffer<uint16_t> columns = cvBuffer<uint16_t>(manager, target.width, "pickNearest");
-  if (!columns) return cvAllocationFailure();
-  const CentreAxis across(source.width, target.width), down(source.height, target.height);
-  for (int x = 0; x < target.width; ++x) columns[x] = static_cast<uint16_t>(across.nearest(x));
-  pickRows<Pixel>(source, target, columns.get(), firstRow, endRow, [&](int y) { return down.nearest(y); });
+  const NearestPicker<Pixel> picker(manager, source, target);
+  if (!picker) return cvAllocationFailure();
+  picker.fill(firstRow, endRow);
   return {};
 }
 

@@ -9,6 +9,15 @@
 
 namespace kelo {
 
+// Fills target rows [firstRow, endRow) and their chroma, or nothing when one of the two lacks memory.
+template <class Luma, class Chroma>
+Status fillBoth(const Luma& luma, const Chroma& chroma, int firstRow, int endRow) {
+  if (!luma || !chroma) return cvAllocationFailure();
+  luma.fill(firstRow, endRow);
+  chroma.fill(firstRow / 2, endRow / 2);
+  return {};
+}
+
 // Fills target rows [firstRow, endRow) and their chroma when the sizes differ by exactly a half, two or four.
 // Nothing when they don't.
 inline std::optional<Status> resizeNV21Exactly(void* manager, const VImage& source, const VImage& target, int firstRow,
@@ -24,11 +33,10 @@ inline std::optional<Status> resizeNV21Exactly(void* manager, const VImage& sour
       enlargeTwice<1, NestedMeans>(luma, targetLuma, firstRow, endRow);
       enlargeTwice<2, OneRounding>(chroma, targetChroma, firstRow / 2, endRow / 2);
       return Status();
-    case Ratio::kFourfold: {
-      const Status status = enlargeFourTimes<1, RoundedTwice<uint8_t>>(manager, luma, targetLuma, firstRow, endRow);
-      KELO_RETURN_IF_ERROR(status);
-      return enlargeFourTimes<2, RoundedTwice<uint8_t>>(manager, chroma, targetChroma, firstRow / 2, endRow / 2);
-    }
+    case Ratio::kFourfold:
+      return fillBoth(FourfoldResize<1, RoundedTwice<uint8_t>, uint8_t>(manager, luma, targetLuma),
+                      FourfoldResize<2, RoundedTwice<uint8_t>, uint8_t>(manager, chroma, targetChroma), firstRow,
+                      endRow);
     default:
       return {};
   }
