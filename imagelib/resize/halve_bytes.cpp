@@ -7,9 +7,7 @@ namespace kelo {
 namespace {
 
 constexpr hn::ScalableTag<uint16_t> kSums;
-constexpr hn::ScalableTag<int16_t> kSigned;
-constexpr hn::Rebind<uint8_t, decltype(kSums)> kMeans;
-constexpr int kMeansAtOnce = hn::MaxLanes(kSums);
+constexpr int kMeansAtOnce = hn::MaxLanes(kByteVector);
 
 // Brings the two bytes of each sum next to each other.
 template <int kChannels>
@@ -25,6 +23,13 @@ auto sums(ByteVector pairs) {
   return hn::Add(hn::And(words, hn::Set(kSums, 255)), hn::ShiftRight<8>(words));
 }
 
+// Rounded means in the even bytes.
+template <int kChannels>
+ByteVector means(const uint8_t* top, const uint8_t* bottom) {
+  const auto sum = hn::Add(sums(pairs<kChannels>(top)), sums(pairs<kChannels>(bottom)));
+  return hn::BitCast(kByteVector, hn::ShiftRight<2>(hn::Add(sum, hn::Set(kSums, 2))));
+}
+
 }  // namespace
 
 template <int kChannels>
@@ -37,9 +42,9 @@ void halveBytes(ConstPlane source, Plane target, int firstRow, int endRow) {
       // Processors fetch ahead by themselves only up to the end of a page, and a photo's row is about that long.
       __builtin_prefetch(top + 2 * source.pitch + 2 * x);
       __builtin_prefetch(bottom + 2 * source.pitch + 2 * x);
-      const auto sum = hn::Add(sums(pairs<kChannels>(top + 2 * x)), sums(pairs<kChannels>(bottom + 2 * x)));
-      const auto mean = hn::ShiftRight<2>(hn::Add(sum, hn::Set(kSums, 2)));
-      hn::StoreU(hn::DemoteTo(kMeans, hn::BitCast(kSigned, mean)), kMeans, out + x);
+      const ByteVector low = means<kChannels>(top + 2 * x, bottom + 2 * x);
+      const ByteVector high = means<kChannels>(top + 2 * x + kMeansAtOnce, bottom + 2 * x + kMeansAtOnce);
+      hn::StoreU(hn::ConcatEven(kByteVector, high, low), kByteVector, out + x);
     }
     for (; x < target.width; ++x) {
       const int left = 2 * x - x % kChannels, right = left + kChannels;
