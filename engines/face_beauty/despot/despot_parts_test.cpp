@@ -279,6 +279,21 @@ TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
     EXPECT_THAT(SkinWithSpot(60, step).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";
 }
 
+TEST(SpotRepair, leavesWhatIsTooLargeToBeFilledFromItsEdge) {
+  constexpr int kSide = 200;
+  for (const auto& [width, height, isRepaired] : {std::tuple(86, 86, true), {87, 120, false}, {120, 86, true}}) {
+    const VRECT spot = {40, 40, 40 + width, 40 + height};
+    testing::GuardedImage skin(kPixelNV21, kSide, kSide);
+    GuardedBlock<uint8_t> mask(kSide, kSide);
+    skin.fill(0, 180).fill(1, 128);
+    fillPlane(mask.plane(), 0);
+    fillPlane(mask.plane().part(spot.left, spot.top, width, height), 255);
+    fillPlane(plane(*skin).part(spot.left, spot.top, width, height), 100);
+    ASSERT_TRUE(spot_repair(nullptr, {}, {{{spot, false}}, mask.plane()}, 1, despotParamFor({}, 100, {}), *skin).ok());
+    EXPECT_EQ(plane(*skin).row(80)[80] > 150, isRepaired) << width << " x " << height;
+  }
+}
+
 TEST(FaceZones, lieOnTheFeaturesOfAnyFace) {
   for (const float roll : {0.0f, 30.0f, -120.0f}) {
     SCOPED_TRACE(roll);

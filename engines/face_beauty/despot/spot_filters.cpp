@@ -20,7 +20,7 @@ bool hasContrast(const DespotRegionStat& region, int threshold) {
 
 bool hasShape(const DespotRegionStat& region, int spotClass, const DespotParam& param) {
   if (region.area > param.spotMaxSize[spotClass] || region.area < param.spotMinSize[spotClass]) return false;
-  if (region.shorter() < 1 || region.roundness() < param.spotWHRatio[spotClass]) return false;
+  if (region.roundness() < param.spotWHRatio[spotClass]) return false;
   const auto box = static_cast<float>(region.width() * region.height());
   return static_cast<float>(region.area) / box >= param.spotAreaRatio[spotClass];
 }
@@ -36,7 +36,9 @@ bool isTilak(const DespotRegionStat& region) {
 }
 
 bool spotConfirm(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses) {
-  if (region.isHair || isLargeNevus(region, param)) return false;
+  if (region.isHair) return false;
+  if (region.shorter() == 0) return true;  // a speck has no shape to judge
+  if (isLargeNevus(region, param)) return false;
   if (spotClass == 0 && maybeBeard(region.zone) && region.mean() > 15) return false;
   if (glasses && region.zone == kNoseSide && region.mean() > 10 && region.area >= 21) return false;
   if (maybeDimple(region.zone) && region.area > param.dimpleMinSize) return false;

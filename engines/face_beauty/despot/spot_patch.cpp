@@ -59,11 +59,13 @@ void PlacedSpots::read(int x, int y, int count, uint8_t* out) const {
 }
 
 bool SpotSolver::place(const VRECT& spot, SpotPatch& patch) {
+  constexpr int kLargestSide = 100;  // the shorter one
   const int size = std::min(spot.right - spot.left, spot.bottom - spot.top);
   if (size < 2) return false;
   textureRadius_ = std::max(std::min(size * param_.diffBlurRadius / 10, dilation_), 2);
   margin_ = std::min(std::max(textureRadius_, size / 2), dilation_);
   patch.rect = {spot.left - margin_, spot.top - margin_, spot.right + margin_, spot.bottom + margin_};
+  if (std::min(patch.width(), patch.height()) > kLargestSide) return false;
   return patch.rect.left >= textureRadius_ && patch.rect.top >= textureRadius_ &&
          patch.rect.right + textureRadius_ <= skin_.width() && patch.rect.bottom + textureRadius_ <= skin_.height();
 }

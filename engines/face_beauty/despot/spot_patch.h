@@ -49,7 +49,7 @@ class SpotSolver {
   SpotSolver(const SkinSamples& skin, const PlacedSpots& spots, int dilation, const DespotParam& param)
       : skin_(skin), spots_(spots), dilation_(dilation), param_(param) {}
 
-  // False for a spot that has to stay: at the border, too small, or amid edges.
+  // False for a spot that has to stay: at the border, too small or too large, or amid edges.
   bool solve(const VRECT& spot, SpotPatch& patch);
 
  private:
