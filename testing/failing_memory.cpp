@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <unwind.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
@@ -32,10 +33,11 @@ bool isInProgram(uintptr_t code) {
   return code >= reinterpret_cast<uintptr_t>(&__executable_start) && code < reinterpret_cast<uintptr_t>(&etext);
 }
 
-// The program's own code, or the library of C++ when the program called it.
-bool isOurs(const void* caller) {
-  if (isInProgram(reinterpret_cast<uintptr_t>(caller))) return true;
-  if (allocationsLeft.load(std::memory_order_relaxed) == kNever) return false;
+// Whether it is the library of C++, on behalf of the program.
+bool isLibraryForUs(const void* caller) {
+#ifdef __aarch64__
+  return false;  // an emulator takes minutes to look at so many stacks
+#endif
   struct Library {
     const void* base = nullptr;
     bool isLeft = false, isOurs = false;
@@ -56,6 +58,11 @@ bool isOurs(const void* caller) {
   };
   _Unwind_Backtrace(look, &library);
   return library.isOurs;
+}
+
+bool isOurs(const void* caller) {
+  if (isInProgram(reinterpret_cast<uintptr_t>(caller))) return true;
+  return allocationsLeft.load(std::memory_order_relaxed) != kNever && isLibraryForUs(caller);
 }
 
 }  // namespace
@@ -87,6 +94,15 @@ void* operator new(size_t size, const std::nothrow_t&) noexcept { return allocat
 void* operator new[](size_t size, const std::nothrow_t&) noexcept {
   return allocate(size, __builtin_return_address(0));
 }
+void* operator new(size_t size, std::align_val_t alignment) {
+  void* memory = nullptr;
+  if ((isOurs(__builtin_return_address(0)) && failsNow()) ||
+      posix_memalign(&memory, std::max(static_cast<size_t>(alignment), sizeof(void*)), size ? size : 1))
+    throw std::bad_alloc();
+  return memory;
+}
+void operator delete(void* memory, std::align_val_t) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t, std::align_val_t) noexcept { std::free(memory); }
 void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete[](void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest-spi.h>
 
+#include <algorithm>
 #include <memory>
 #include <thread>
 #include <vector>
@@ -22,10 +23,10 @@ bool throwsWithoutMemory(auto&& allocate) {
 }
 
 TEST(FailingMemory, FailsEachAllocationOnce) {
-  std::vector<int> failures;
+  std::vector<int> failures, kept;
   for (FailingMemory memory; memory.nextRound();) {
-    failures.push_back(memory.during([] {
-      if (throwsWithoutMemory([] { std::vector<int>().reserve(10); })) return 0;
+    failures.push_back(memory.during([&] {
+      if (throwsWithoutMemory([&] { kept = std::vector<int>(10); })) return 0;
       if (throwsWithoutMemory([] { std::thread([] {}).join(); })) return 1;
       void* block = poolAlloc(nullptr, 10, "test");
       if (!block) return 2;
@@ -34,6 +35,7 @@ TEST(FailingMemory, FailsEachAllocationOnce) {
     }));
     EXPECT_EQ(memory.hasFailed(), failures.back() != 3);
   }
+  failures.erase(std::unique(failures.begin(), failures.end()), failures.end());  // a thread may take several
   EXPECT_THAT(failures, ::testing::ElementsAre(0, 1, 2, 3));
 }
 

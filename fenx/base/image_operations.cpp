@@ -6,10 +6,11 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
+#include "imagelib/base/cv_log.h"
 #include "imagelib/base/interleave.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/saturate.h"
-#include "kelo/resize.h"
+#include "imagelib/resize/cv_resize.h"
 
 namespace kelo {
 namespace {
@@ -109,11 +110,15 @@ Status ImgOpsCpu_resizeBilinearGray(const VImageF& sourceRecord, const VImageF& 
   return {};
 }
 
-template <auto kResize>
-Status resizeByLibrary(const VImageF& sourceRecord, const VImageF& destinationRecord) {
+template <auto kResizeRows>
+Status resizeByLibrary(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
+  constexpr int kRowsOfPairs = 4;  // a strip's chroma has whole rows
   const VImage source = VImageF2VImage(sourceRecord);
   VImage destination = VImageF2VImage(destinationRecord);
-  return Status::ofLibrary(kResize(&source, &destination, nullptr));
+  const Status status = parallelRows(threads, destination.i32Height, kRowsOfPairs, [&](int first, int end) {
+    return kResizeRows(&source, &destination, first, end, nullptr);
+  });
+  return Status::ofLibrary(cvResultOf(status));
 }
 
 Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
@@ -184,8 +189,8 @@ void ImgOpsCpu_fillTable(ImageOperations& table) {
   table = {.swapUV = ImgOpsCpu_swapUV,
            .threshold = ImgOpsCpu_threshold,
            .resizeBilinearGray = ImgOpsCpu_resizeBilinearGray,
-           .resizeNearest = resizeByLibrary<keloResizeNearest>,
-           .resizeBilinear = resizeByLibrary<keloResizeBilinear>,
+           .resizeNearest = resizeByLibrary<ozkResizeNearestRange>,
+           .resizeBilinear = resizeByLibrary<ozkResizeBilinearRange>,
            .rgbaToNV21 = ImgOpsCpu_rgbaToNV21,
            .rgb48ToP010 = ImgOpsCpu_rgb48ToP010};
 }

@@ -20,8 +20,8 @@ struct ImageOperations {
   Status (*threshold)(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit);
   // For masks: the first pixels of both lie on each other, where the resize library puts their centres together.
   Status (*resizeBilinearGray)(const VImageF& source, const VImageF& destination, Threads threads);
-  Status (*resizeNearest)(const VImageF& source, const VImageF& destination);
-  Status (*resizeBilinear)(const VImageF& source, const VImageF& destination);
+  Status (*resizeNearest)(const VImageF& source, const VImageF& destination, Threads threads);
+  Status (*resizeBilinear)(const VImageF& source, const VImageF& destination, Threads threads);
   Status (*rgbaToNV21)(const VImageF& rgba, const VImageF& nv21);
   Status (*rgb48ToP010)(const VImageF& rgb, const VImageF& p010);  // 16-bit red, green and blue from 0 to 1023
 };

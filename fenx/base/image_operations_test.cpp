@@ -112,12 +112,12 @@ TEST(ImageOperations, ResizesMasksFromTheirFirstPixelOn) {
   EXPECT_EQ(plane(*small).row(0)[1], 42);
 
   // The others put the middles of both pictures together.
-  ASSERT_TRUE(kOperations.resizeBilinear(descriptor(source), descriptor(small)).ok());
+  ASSERT_TRUE(kOperations.resizeBilinear(descriptor(source), descriptor(small), {}).ok());
   EXPECT_NEAR(plane(*small).row(0)[1], 103, 1);
-  ASSERT_TRUE(kOperations.resizeNearest(descriptor(source), descriptor(wide)).ok());
+  ASSERT_TRUE(kOperations.resizeNearest(descriptor(source), descriptor(wide), {}).ok());
   EXPECT_EQ(plane(*wide).row(0)[1], 0);
   GuardedImage other(kPixelNV21, 4, 2);
-  EXPECT_FALSE(kOperations.resizeNearest(descriptor(source), descriptor(other)).ok());
+  EXPECT_FALSE(kOperations.resizeNearest(descriptor(source), descriptor(other), {}).ok());
 }
 
 }  // namespace

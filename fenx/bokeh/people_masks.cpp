@@ -3,29 +3,27 @@
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "imagelib/base/saturate.h"
-#include "imagelib/resize/cv_resize.h"
 
 namespace kelo {
 namespace {
 
-using Resize = decltype(ozkResizeNearestRange);
+using Resize = decltype(&ImageOperations::resizeNearest);
 
 struct BodyMask {
   SegmentationType type;
   const char* name;
   VImageF PeopleMasks::*image;
-  Resize* resize;
+  Resize resize;
 };
-constexpr BodyMask kBodyMasks[] = {{kSegBody, "person", &PeopleMasks::body, ozkResizeNearestRange},
-                                   {kSegHair, "hair", &PeopleMasks::hair, ozkResizeNearestRange},
-                                   {kSegBodyGray, "grayBody", &PeopleMasks::bodyGray, ozkResizeBilinearRange}};
+constexpr BodyMask kBodyMasks[] = {
+    {kSegBody, "person", &PeopleMasks::body, &ImageOperations::resizeNearest},
+    {kSegHair, "hair", &PeopleMasks::hair, &ImageOperations::resizeNearest},
+    {kSegBodyGray, "grayBody", &PeopleMasks::bodyGray, &ImageOperations::resizeBilinear}};
 
-Status resizeMask(BokehContext& context, const VImage& mask, Resize* resize, FenxImage& resized) {
+Status resizeMask(BokehContext& context, const VImage& mask, Resize resize, FenxImage& resized) {
   KELO_RETURN_IF_ERROR(
       resized.create(&context.allocator, context.depthWidth, context.depthHeight, mask.u32PixelArrayFormat));
-  VImage target = VImageF2VImage(*resized);
-  return parallelRows(context.fenx.threads, target.i32Height, 4,
-                      [&](int first, int end) { return resize(&mask, &target, first, end, nullptr); });
+  return (context.fenx.operations.*resize)(VImage2VImageF(mask), *resized, context.fenx.threads);
 }
 
 Status fitMask(BokehContext& context, int index, const VImage& mask) {

@@ -70,8 +70,11 @@ void depthwise_u8(const OpsContext& context, _vtensor_& input, _vtensor_& output
                   const OutputStage& stage, const conv_param& param, int tiesUp) {
   const PaddedImages images({FMT_NHWC, context.threads, context.memory}, input, param);
   const Kernel kernel(images, input, weights, stage, param);
-  OutputStage up = stage;
+  OutputStage up;  // without the bias, which the sums have
+  up.scale = stage.scale;
   up.scale.tiesUp = true;
+  up.zero_point = stage.zero_point;
+  up.relu = stage.relu;
   uint8_t* const out = output.new_u8(FMT_NHWC);
   parallelRows(context.threads, output.n * output.h, 1, [&](int first, int end) {
     std::pmr::vector<int32_t> sums(static_cast<size_t>(output.c), context.memory);
