@@ -25,16 +25,19 @@ namespace {
 constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .iDespotLevel = 80,
                                      .bEnableSkinSoften = 1,
-                                     .iSkinSoftLevel = 20,
-                                     .bEnableDepouch = 1,
-                                     .iDepouchLevel = 40,
+                                     .iSkinSoftLevel = 4,
                                      .bEnableLipBeauty = 1,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
                                      .iLipSmoothLevel = 30};
-// What belongs to a face stays, freckles too: pale ones have too little contrast for this level, dark ones are nevi.
-constexpr AdvancedDespotParam kDespot = {
-    .bEnAdvancedOption = 1, .bDespotProtectMustache = 1, .bDespotProtectTilak = 1, .bDespotDeBlackhead = 1};
+// What belongs to a face stays.
+constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
+                                         .bDespotProtectMustache = 1,
+                                         .bDespotProtectTilak = 1,
+                                         .bDespotDeBlackhead = 1,
+                                         .bDespotProtectfreckle = 1};
+// Whiter and livelier, hardly sharper: sharpening closes dark irises up to black.
+constexpr KeloFenxBasicBeauty kEyes = {.eyeShine = 40, .eyeClarity = 10, .irisShine = 20};
 // The skin keeps its own tone and only leaves the light's cast.
 constexpr KeloFenxSkinColor kSkinColor = {
     .enabled = 1, .skinColorMode = 1, .targetH = 60, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
@@ -72,6 +75,7 @@ void dressUp(VImage& picture) {
   KeloFenxBeautyParams& beauty = block.beauty;
   beauty.shape[0].facialStereoLight = 40;
   beauty.shape[0].facialStereoShadow = 30;
+  beauty.basicBeauty[0] = kEyes;
   beauty.labSkinColor[0] = kSkinColor;
   beauty.makeup[0].lightLip3D = beauty.makeup[0].lightFaceWhole3D = 20;
   beauty.makeupTemplate.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_satin.fmd";
