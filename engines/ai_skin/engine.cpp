@@ -31,10 +31,9 @@ Status converted(const VImage& source, uint32_t format, OwnedImage& target) {
   return status.ok() ? convertImage(source, *target) : status;
 }
 
-// Runs in place of the waiting thread when the phone has no thread left.
 template <class Task>
-std::future<Status> inBackground(const char* name, Task task) {
-  return std::async(std::launch::async | std::launch::deferred, [name, task] {
+Background<Status> inBackground(const char* name, Task task) {
+  return Background<Status>([name, task] {
     const ProbeSection section(name);
     return guarded(task);
   });
@@ -83,7 +82,7 @@ void releaseAISkin(AISkinEngine** callersPointer) {
 }  // namespace kelo
 
 AISkinEngine::~AISkinEngine() {
-  for (std::future<Status>* task : {&running_, &loading_})
+  for (Background<Status>* task : {&running_, &loading_})
     if (task->valid()) task->wait();
   if (texture_) keloAISkinTextureDestroy(&texture_);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <condition_variable>
-#include <future>
 #include <mutex>
 #include <string>
 
@@ -9,6 +8,7 @@
 #include "engines/ai_skin/faces.h"
 #include "engines/ai_skin/retouched_face.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/threads/background.h"
 #include "kelo/ai_skin.h"
 #include "kelo/ai_skin_texture.h"
 
@@ -87,5 +87,5 @@ struct AISkinEngine {
 
   AISkinTextureHandle* texture_ = nullptr;
   AISkinImageList outputs_ = {};  // the texture engine's
-  std::future<kelo::Status> loading_, running_;
+  kelo::Background<kelo::Status> loading_, running_;
 };

@@ -1,7 +1,5 @@
 #include "fenx/bokeh/bokeh_algo.h"
 
-#include <future>
-
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
@@ -15,6 +13,7 @@
 #include "fenx/bokeh/photo_packet.h"
 #include "fenx/bokeh/refocus.h"
 #include "fenx/bokeh/stereo_capture.h"
+#include "imagelib/threads/background.h"
 
 namespace kelo {
 namespace {
@@ -111,11 +110,9 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
 
 Status BokehAlgo::capture(const KeloFenxProcParam& param) {
   KELO_RETURN_IF_ERROR(findDepth());
-  // Packing people's fine edges takes long, so it goes on beside the blur, or after it where no thread can be had.
-  // Without a buffer there is nothing to pack.
-  const std::launch beside = std::launch::async | std::launch::deferred, after = std::launch::deferred;
-  std::future<std::optional<VImageF>> packet =
-      std::async(mPhoto->wishes.depthData.data[0] ? beside : after, [this] { return writePacket(*mPhoto); });
+  // Packing people's fine edges takes long, so it goes on beside the blur. Without a buffer there is nothing to pack.
+  Background<std::optional<VImageF>> packet([this] { return writePacket(*mPhoto); },
+                                            mPhoto->wishes.depthData.data[0] ? Start::kAtOnce : Start::kWhenWaitedFor);
   const Status status = blurBackground(mLibrary, *mPhoto);
   // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
   if (const std::optional<VImageF> written = packet.get())

@@ -12,6 +12,7 @@
 
 #include "imagelib/base/log.h"
 #include "imagelib/threads/affinity.h"
+#include "imagelib/threads/background.h"
 #include "imagelib/threads/parallel.h"
 #include "imagelib/threads/process_pool.h"
 #include "imagelib/threads/soc.h"
@@ -40,6 +41,18 @@ struct Counts {
     return std::all_of(runs.begin(), runs.end(), [](const auto& run) { return run == 1; });
   }
 };
+
+TEST(Background, givesWhatItsFunctionGives) {
+  const std::thread::id here = std::this_thread::get_id();
+  Background<std::thread::id> beside([] { return std::this_thread::get_id(); }), later;
+  later = Background<std::thread::id>([] { return std::this_thread::get_id(); }, Start::kWhenWaitedFor);
+  EXPECT_NE(beside.get(), here);
+  EXPECT_FALSE(beside.valid());
+  EXPECT_EQ(later.get(), here);
+  Background<int> failing([]() -> int { throw std::runtime_error("no"); });
+  failing.wait();
+  EXPECT_THROW(failing.get(), std::runtime_error);
+}
 
 TEST(ThreadPool, runsEveryItemOfEveryTaskOnce) {
   for (uint32_t threads : {1u, 2u, 4u, 11u}) {

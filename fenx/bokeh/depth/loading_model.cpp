@@ -8,8 +8,7 @@
 namespace kelo {
 
 void LoadingModel::start(std::function<LibraryHandle()> load) {
-  // Where no thread can be had, the model loads when somebody waits for it.
-  loading_ = std::async([load = std::move(load)] {
+  loading_ = Background<LibraryHandle>([load = std::move(load)] {
     LibraryHandle handle;
     (void)guarded([&] { return handle = load(), Status(); }, logException);
     return handle;

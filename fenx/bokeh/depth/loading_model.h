@@ -2,9 +2,9 @@
 #pragma once
 
 #include <functional>
-#include <future>
 
 #include "fenx/bokeh/depth/library_handle.h"
+#include "imagelib/threads/background.h"
 
 namespace kelo {
 
@@ -16,7 +16,7 @@ class LoadingModel {
   void* wait();
 
  private:
-  std::future<LibraryHandle> loading_;
+  Background<LibraryHandle> loading_;
   LibraryHandle handle_;
 };
 
