@@ -9,13 +9,13 @@
 namespace kelo {
 
 // From the size of one picture to that of another.
-struct Scale {
+struct SizeChange {
   float x = 1, y = 1;
 
-  Scale(PointF from, PointF to) : x(to.x / from.x), y(to.y / from.y) {}
+  SizeChange(PointF from, PointF to) : x(to.x / from.x), y(to.y / from.y) {}
 };
 
-inline Face scaled(Face face, Scale scale) {
+inline Face scaled(Face face, SizeChange scale) {
   const auto place = [](int32_t coordinate, float factor) {
     constexpr float kFarthest = 1 << 20;  // beyond every picture
     return static_cast<int32_t>(std::clamp(static_cast<float>(coordinate) * factor, -kFarthest, kFarthest));
@@ -24,7 +24,7 @@ inline Face scaled(Face face, Scale scale) {
   return face;
 }
 
-inline void place(FaceMesh& head, Scale scale) {
+inline void place(FaceMesh& head, SizeChange scale) {
   for (size_t i = 0; i < head.imageTransform.size(); ++i) head.imageTransform[i] *= i < 3 ? scale.x : scale.y;
 }
 
