@@ -11,12 +11,6 @@
 #include "imagelib/base/plane.h"
 
 namespace kelo {
-namespace {
-
-constexpr int32_t kFarthest = 1 << 16;  // no frame is so large, and the engines can calculate with what is nearer
-
-}  // namespace
-
 void ResultWriter::image(const std::string& fileName, const FenxImage& image) {
   if (!image->data[0]) return;
   const std::string path = dumpImageIfEnabled(fileName, *image, true, true);
@@ -32,13 +26,15 @@ void ResultReader::count(const char* key, int32_t& count, int32_t limit) {
 void ResultReader::list(const char* key, int32_t* values, int32_t count) {
   if (count > 0 && mSource.json.getIntSubArray(mNode, key, values, count) != 0)
     throw DamagedResults("Read node failed!");
-  if (std::any_of(values, values + count, [](int32_t value) { return value < -kFarthest || value > kFarthest; }))
+  if (std::any_of(values, values + count,
+                  [](int32_t value) { return value < -kFarthestPlace || value > kFarthestPlace; }))
     throw DamagedResults(std::string(key) + " is out of range");
 }
 
-void ResultReader::list(const char* key, float* values, int32_t count) {
+void ResultReader::list(const char* key, float* values, int32_t count, float (*sound)(float)) {
   if (count > 0 && mSource.json.getFloatSubArray(mNode, key, values, count) != 0)
     throw DamagedResults("Read node failed!");
+  std::transform(values, values + count, values, sound);
 }
 
 void ResultReader::image(const std::string&, FenxImage& image) {

@@ -8,6 +8,7 @@
 #include "fenx/base/image_buffer.h"
 #include "fenx/base/json_record.h"
 #include "fenx/base/log.h"
+#include "imagelib/base/given_numbers.h"
 #include "imagelib/base/saturate.h"
 #include "phone/oqe.h"
 
@@ -33,7 +34,7 @@ class ResultWriter {
   void whole(const char* key, float value) { mRecord.add(key, saturate<int32_t>(value)); }
   void count(const char* key, int32_t count, int32_t /*limit*/) { mRecord.add(key, count); }
   template <class Number>
-  void list(const char* key, const Number* values, int32_t count) {
+  void list(const char* key, const Number* values, int32_t count, float (*)(float) = nullptr) {
     mRecord.addArray(key, values, count);
   }
   void image(const std::string& fileName, const FenxImage& image);
@@ -73,11 +74,11 @@ class ResultReader {
 
   // A missing number is 0.
   void value(const char* key, int32_t& value) { value = mSource.json.getIntSubData(mNode, key, 0); }
-  void value(const char* key, float& value) { value = mSource.json.getFloatSubData(mNode, key, 0); }
+  void value(const char* key, float& value) { value = numberOf(mSource.json.getFloatSubData(mNode, key, 0)); }
   void whole(const char* key, float& number) { value(key, number); }
   void count(const char* key, int32_t& count, int32_t limit);
   void list(const char* key, int32_t* values, int32_t count);
-  void list(const char* key, float* values, int32_t count);
+  void list(const char* key, float* values, int32_t count, float (*sound)(float) = numberOf);
   // Left without pixels where the document has none.
   void image(const std::string&, FenxImage& image);
 

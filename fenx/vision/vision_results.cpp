@@ -47,8 +47,8 @@ void exchangeFace(Members& members, Face& face) {
   face.scores.count = face.points.count;
   members.list("keyPointsScore", face.scores.begin(), face.scores.count);
   members.count("keyPointConfsNum", face.confidences.count, kMaxKeyPointConfs);
-  members.list("keyPointConfs", face.confidences.begin(), face.confidences.count);
-  members.list("keyPoses", face.pose.data(), 3);
+  members.list("keyPointConfs", face.confidences.begin(), face.confidences.count, confidenceOf);
+  members.list("keyPoses", face.pose.data(), 3, angleOf);
   exchangeLandmarks(members, face);
   FaceAttributes& attributes = face.attributes;
   members.value(FIELD(attributes, gender));
@@ -66,7 +66,7 @@ void exchangeEyes(Members members, int32_t faceID, EyeRegions& eyes) {
   members.count("pointNum", eyes.points.count, eyes.points.capacity());
   members.list("points", &eyes.points[0].x, 2 * eyes.points.count);
   members.count("confidenceNum", eyes.confidences.count, eyes.confidences.capacity());
-  members.list("confidences", eyes.confidences.begin(), eyes.confidences.count);
+  members.list("confidences", eyes.confidences.begin(), eyes.confidences.count, confidenceOf);
 }
 
 }  // namespace
@@ -146,7 +146,6 @@ bool VisionStage::loadZaptResult(const std::string& path, const VImageF& image) 
   for (int i = 0; i < faces.count; ++i) {
     FENX_LOG(Debug, "face_%d: faceID=%d", i, faces[i].id);
     if (faces[i].id < 0) faces[i].id = i;
-    std::ranges::transform(faces[i].pose, faces[i].pose.begin(), angleOf);
   }
   publishMasks(image);
   mDone = kAllSteps;

@@ -111,6 +111,17 @@ TEST_F(VisionResultsTest, storedResultsComeBack) {
     EXPECT_TRUE(sameMask(read.mask(type), stored.mask(type))) << segTypeName(type);
 }
 
+TEST_F(VisionResultsTest, numbersThatCantBeAreNone) {
+  document_ = with(document_, "genderScore", "1e999");
+  for (const char* list : {"keyPointConfs", "keyPointsScore", "keyPoses"}) document_ = with(document_, list, "[1e999");
+  ASSERT_TRUE(replay(document_));
+  const Face& face = replayed_.vision->faces[0];
+  EXPECT_EQ(face.confidences[0], 1);
+  EXPECT_EQ(face.scores[0], 0);
+  EXPECT_EQ(face.pose[0], 0);
+  EXPECT_EQ(face.attributes.genderScore, 0);
+}
+
 TEST_F(VisionResultsTest, membersThatMayBeMissing) {
   for (const char* member : {"faceID", "maskRect", "lipSeg", "headNum", "seg_skin"})
     document_ = without(document_, member);

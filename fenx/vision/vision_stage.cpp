@@ -27,16 +27,19 @@ constexpr ZaptQuestion kClassify = {kZAPTAbility4ClsFaceAttr, "zaptClientProcess
                                     "data is nullptr!"};
 
 // The library's coordinates are those of pixel centres.
-int32_t pixelOf(float coordinate) { return withinReach(saturate<int32_t>(double{coordinate} + 0.5)); }
+int32_t pixelOf(float coordinate) { return saturate<int32_t>(double{coordinate} + 0.5); }
 
-// What lasts of an outline when the next question replaces the answer.
+// What lasts of an outline when the next question replaces the answer. One with a point that can't be is no outline.
 struct FoundOutline {
   explicit FoundOutline(const ZAPTOutline& outline) : isValid(outline.isValid != 0) {
     const auto list = libraryList(outline.points, outline.pointNum, kMaxKeyPoints);
     points.assign(list.begin(), list.end());
     const auto count = static_cast<int32_t>(points.size());
     scores.assign(libraryList(outline.scores, count, count));
+    std::ranges::transform(scores, scores.begin(), numberOf);
     confidences.assign(libraryList(outline.confidences, outline.confidenceNum, kMaxKeyPointConfs));
+    std::ranges::transform(confidences, confidences.begin(), confidenceOf);
+    if (!std::ranges::all_of(points, [](ZAPTPoint point) { return isPlace({point.x, point.y}); })) isValid = false;
   }
 
   bool isValid;

@@ -189,13 +189,29 @@ TEST_F(VisionStageTest, lipsWithoutMemoryAreReported) {
 }
 
 TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
-  script_.write("face -100000000 300 100000000 500\noutline 3e9 -3e9\npose 5 2147483647 -361");
+  script_.write("face -100000000 300 100000000 500\noutline 65536 -65536\npose 5 2147483647 -361");
   look();
   ASSERT_EQ(faces().count, 1);
   const Face& face = faces()[0];
   EXPECT_EQ(widthOf(face.box), 1 << 21);
-  EXPECT_EQ(face.points[0], (OutlinePoint{1 << 20, -(1 << 20)}));
+  EXPECT_THAT(face.points, ElementsAre(OutlinePoint{65536, -65536}));
   EXPECT_THAT(face.pose, ElementsAre(5, 0, 0));
+}
+
+TEST_F(VisionStageTest, numbersThatCantBeCostTheirFaceAlone) {
+  const std::string other = "face 500 300 700 500\n";
+  for (const char* points : {"nan 5", "5 inf", "3e9 5", "5 -65537"}) {
+    script_.write(std::string(kOneFace) + "outline 5 5 " + points + "\n" + other);
+    look();
+    ASSERT_EQ(faces().count, 2);
+    EXPECT_FALSE(faces()[0].hasOutline() || faces()[0].points.count) << points;
+    EXPECT_TRUE(faces()[1].hasOutline());
+  }
+  script_.write(std::string(kOneFace) + "confidences nan inf -inf 0.5\n" + other);
+  look();
+  EXPECT_TRUE(faces()[0].hasOutline());
+  EXPECT_THAT(faces()[0].confidences, ElementsAre(0, 1, 0, 0.5f));
+  EXPECT_EQ(faces()[0].scores[0], 0);
 }
 
 TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {

@@ -1,7 +1,6 @@
 #include "imagelib/outline/outline_record.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace kelo {
 namespace {
@@ -21,17 +20,6 @@ Status checkOutlines(const VOUTLINES* outlines) {
   return outlines->iFacesNum > 0 && outlines->pptOutlines && outlines->pOutConfidence ? Status() : Cause::kMissing;
 }
 
-float angleOf(float degrees) { return std::abs(degrees) <= 360 ? degrees : 0; }
-
-int32_t withinReach(int32_t coordinate) {
-  constexpr int32_t kFarthest = 1 << 20;
-  return std::clamp(coordinate, -kFarthest, kFarthest);
-}
-
-VRECT withinReach(const VRECT& box) {
-  return {withinReach(box.left), withinReach(box.top), withinReach(box.right), withinReach(box.bottom)};
-}
-
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   if (!outlines.pptOutlines || outlines.iOutlineNumOneFace < 1) return 0;
   const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
@@ -41,6 +29,7 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
     face.setPoints(valuesOf(points, outlines.iOutlineNumOneFace, i));
     for (OutlinePoint& point : face.points) point = {withinReach(point.x), withinReach(point.y)};
     face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
+    std::ranges::transform(face.confidences, face.confidences.begin(), confidenceOf);
     const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
     std::transform(pose.begin(), pose.begin() + std::min<ptrdiff_t>(std::ssize(pose), std::ssize(face.pose)),
                    face.pose.begin(), angleOf);
@@ -65,7 +54,7 @@ std::vector<Face> facesOf(const VOUTLINES* outlines) {
   faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
   // Without a number of confidences, the one that there is belongs to every face.
   if (outlines->pOutConfidence && outlines->iConfidNum == 0)
-    for (Face& face : faces) face.confidences.add(outlines->pOutConfidence[0]);
+    for (Face& face : faces) face.confidences.add(confidenceOf(outlines->pOutConfidence[0]));
   return faces;
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
+#include "imagelib/base/given_numbers.h"
 #include "imagelib/base/status.h"
 #include "kelo/faces.h"
 
@@ -12,11 +13,6 @@ namespace kelo {
 // Whether a record has faces whose landmarks and confidences the outline functions know.
 Status checkOutlines(const VOUTLINES* outlines);
 
-// What comes from outside: an angle, 0 for what can't be one, such as NaN; and a place, which may lie beyond every
-// picture, but still so near that sums of a few fit an integer.
-float angleOf(float degrees);
-int32_t withinReach(int32_t coordinate);
-VRECT withinReach(const VRECT& box);
 // The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
@@ -10,14 +11,15 @@
 namespace kelo {
 namespace {
 
-TEST(Outlines, placesAndAnglesThatCantBeStayWithinTheReachOfArithmetic) {
+TEST(Outlines, whatCantBeStaysWithinTheReachOfArithmetic) {
   constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
   std::vector<int32_t> points(2 * 95, kFar);
   points[1] = -kFar;
-  float pose[] = {NAN, 1e30f, -90};
+  float pose[] = {NAN, 1e30f, -90}, confidences[] = {NAN, INFINITY, -INFINITY, 0.5f};
   std::array<Face, 1> faces;
-  ASSERT_EQ(readOutlines({points.data(), 95, 1, nullptr, 0, pose, 3}, faces), 1);
+  ASSERT_EQ(readOutlines({points.data(), 95, 1, confidences, 4, pose, 3}, faces), 1);
   EXPECT_EQ(faces[0].pose, (std::array{0.0f, 0.0f, -90.0f}));
+  EXPECT_TRUE(std::ranges::equal(faces[0].confidences, std::array{0.0f, 1.0f, 0.0f, 0.5f}));
   EXPECT_GT(faces[0].points[0].x, 100000);
   EXPECT_LT(faces[0].points[0].y, -100000);
   const auto [x, y] = faces[0].points[0];

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdarg>
 #include <cstdio>
+#include <map>
 #include <mutex>
 #include <utility>
 
@@ -13,6 +14,7 @@ namespace {
 std::mutex lock;
 std::vector<std::string> calls;
 std::string failing;
+std::map<std::string, double> findings;
 std::atomic<int> handles = 0;
 
 bool beginsWith(const std::string& call, const std::string& words) {
@@ -29,6 +31,18 @@ std::vector<std::string> takeCalls() {
 void failCalls(const std::string& words) {
   const std::lock_guard guard(lock);
   failing = words;
+}
+
+void setFinding(const std::string& name, std::optional<double> number) {
+  const std::lock_guard guard(lock);
+  findings.erase(name);
+  if (number) findings[name] = *number;
+}
+
+double findingOr(const std::string& name, double found) {
+  const std::lock_guard guard(lock);
+  const auto given = findings.find(name);
+  return given == findings.end() ? found : given->second;
 }
 
 int livingHandles() { return handles; }

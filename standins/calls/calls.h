@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,10 @@ KELO_EXPORT std::vector<std::string> takeCalls();
 KELO_EXPORT void failCalls(const std::string& words);
 inline constexpr int32_t kForcedFailure = 77;  // their result, where it is a number
 inline int32_t resultOf(bool works) { return works ? 0 : kForcedFailure; }
+
+// From now on, this is what `name` is said to be; usually it is what a library finds.
+KELO_EXPORT void setFinding(const std::string& name, std::optional<double> number);
+KELO_EXPORT double findingOr(const std::string& name, double found);
 
 // Those that were created and not destroyed.
 KELO_EXPORT int livingHandles();

@@ -184,7 +184,7 @@ int32_t keloDualCamCaptureRectifyGetParam(void* handle, void* value, uint32_t ke
     case kGetRectifiedMinDisparity:
       return answer(value, 0.0f);
     case kGetRectifiedMaxDisparity:
-      return answer(value, kMostPixels);
+      return answer(value, static_cast<float>(findingOr("max disparity", kMostPixels)));
     case kGetRectifiedOisIsMatched:
     case kGetRectifiedGyroIsMatched:
       return answer(value, uint8_t{1});

@@ -1,5 +1,6 @@
 #include "standins/zapt/script.h"
 
+#include <cstdlib>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
@@ -26,6 +27,16 @@ template <class T>
 T next(std::istream& words) {
   T value;
   if (!(words >> value)) throw std::runtime_error("a value is missing");
+  return value;
+}
+
+// Streams know neither "nan" nor "inf".
+template <>
+float next<float>(std::istream& words) {
+  const auto word = next<std::string>(words);
+  char* end;
+  const float value = std::strtof(word.c_str(), &end);
+  if (*end) throw std::runtime_error(word + " isn't a number");
   return value;
 }
 

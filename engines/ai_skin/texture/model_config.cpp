@@ -1,6 +1,7 @@
 #include "engines/ai_skin/texture/model_config.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <string_view>
 
@@ -74,16 +75,19 @@ int zeroPointOf(JsonValue value) {
   return std::clamp(value.number(), -kLargest, kLargest);
 }
 
+std::optional<NetModel> completed(NetModel model, JsonValue scale, JsonValue zeroPoint) {
+  if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse(kBadFormat);
+  model.scale = static_cast<float>(scale.real() / kScaleUnit);
+  model.zeroPoint = zeroPointOf(zeroPoint);
+  return std::isfinite(model.scale) ? std::optional(model) : refuse(kBadFormat);
+}
+
 std::optional<NetModel> readModel(JsonValue node) {
   const JsonValue info = node["node_info"];
   NetModel model;
   for (const auto& [key, text] : {std::pair("input_node", &model.input), std::pair("output_node", &model.output)})
     *text = info[key].text();
-  if (model.input.empty() || model.output.empty() || !info["out_scales"] || !info["out_zeps"])
-    return refuse(kBadFormat);
-  model.scale = static_cast<float>(info["out_scales"].real() / kScaleUnit);
-  model.zeroPoint = zeroPointOf(info["out_zeps"]);
-  return model;
+  return completed(model, info["out_scales"], info["out_zeps"]);
 }
 
 // Names of older models carry the description's version before the first dot, and a digit for their size. Says what
@@ -118,11 +122,7 @@ std::optional<NetModel> readOlderModel(JsonValue node) {
   NetModel model;
   model.input = names.item(0).text();
   model.output = names.item(1).text();
-  const JsonValue scale = info.item(1).item(1), zeroPoint = info.item(2).item(1);
-  if (model.input.empty() || model.output.empty() || !scale || !zeroPoint) return refuse(kBadFormat);
-  model.scale = static_cast<float>(scale.real() / kScaleUnit);
-  model.zeroPoint = zeroPointOf(zeroPoint);
-  return model;
+  return completed(model, info.item(1).item(1), info.item(2).item(1));
 }
 
 // Missing is as good as `otherwise`, if there is one. Null, or what is wrong.

@@ -195,6 +195,8 @@ TEST(SkinTexture, damagedFilesAreRefused) {
       start + R"("supp_resolution": [256]})",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "../x", )" + nodes + "}",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info": {}}})",
+      start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info":
+        {"input_node": "i", "output_node": "o", "out_scales": 1e99, "out_zeps": 0}}})",
       start + R"("mode_type": 1, "supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", )" + nodes +
           "}",
   };

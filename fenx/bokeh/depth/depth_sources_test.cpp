@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <set>
 
 #include "fenx/base/result.h"
@@ -152,6 +153,17 @@ TEST_F(DepthSources, oneCameraStandsInForAPair) {
     EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("keloMonoDepthInit 160x120")));
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
   }
+}
+
+TEST_F(DepthSources, disparitiesThatCantBeCostThePairAlone) {
+  takePair();
+  for (const double most : {double{NAN}, double{INFINITY}, -1e30, 2.0 * kWidth}) {
+    standins::setFinding("max disparity", most);
+    ASSERT_TRUE(run(kDepthStereo).ok()) << most;
+    EXPECT_EQ(context_.depthType, kDepthMono) << most;
+    EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
+  }
+  standins::setFinding("max disparity", {});
 }
 
 TEST_F(DepthSources, aPairNeedsItsCalibration) {

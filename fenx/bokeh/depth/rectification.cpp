@@ -1,5 +1,7 @@
 #include "fenx/bokeh/depth/rectification.h"
 
+#include <cmath>
+
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
@@ -87,11 +89,19 @@ Status Rectification::rectify() {
 Status Rectification::fetchPair() {
   KELO_RETURN_IF_ERROR(fetch(kGetRectifiedMasterWidth, kMasterNames, kGetRectifiedMasterImage, pair_.master));
   KELO_RETURN_IF_ERROR(fetch(kGetRectifiedSlaveWidth, kSlaveNames, kGetRectifiedSlaveImage, pair_.slave));
-  double focalLength = 0;
-  KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedFB, "GetRectifiedFB", &context_.rectifyFB));
+  double rectifyFB = 0, focalLength = 0;
+  KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedFB, "GetRectifiedFB", &rectifyFB));
   KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedMinDisparity, "GetRectifiedMinDisparity", &pair_.minDisparity));
   KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedMaxDisparity, "GetRectifiedMaxDisparity", &pair_.maxDisparity));
   KELO_RETURN_IF_ERROR(view_.get(kGetFocalLength, "GetFocalLength", &focalLength));
+  // Also where they are no numbers.
+  const auto fits = [&](float disparity) { return std::abs(disparity) <= static_cast<float>(pair_.master->width); };
+  if (!fits(pair_.minDisparity) || !fits(pair_.maxDisparity) || !std::isfinite(rectifyFB)) {
+    FENX_LOG(Error, "rectified pair with disparities from %f to %f, fb %f", pair_.minDisparity, pair_.maxDisparity,
+             rectifyFB);
+    return Cause::kInvalid;
+  }
+  context_.rectifyFB = rectifyFB;
   context_.focalLength = saturate<int32_t>(focalLength);
   dumpImageIfEnabled("rectify_master", *pair_.master, context_.settings.dumps);
   dumpImageIfEnabled("rectify_slave", *pair_.slave, context_.settings.dumps);
@@ -99,7 +109,7 @@ Status Rectification::fetchPair() {
       Debug,
       "RectifyProcess: rectified master w %d,h %d,f %u,slave w %d,h %d,f %u,fb %f,focalLength %f,mindisp %f,maxdisp %f",
       pair_.master->width, pair_.master->height, pair_.master->format, pair_.slave->width, pair_.slave->height,
-      pair_.slave->format, context_.rectifyFB, focalLength, pair_.minDisparity, pair_.maxDisparity);
+      pair_.slave->format, rectifyFB, focalLength, pair_.minDisparity, pair_.maxDisparity);
   return {};
 }
 
