@@ -97,6 +97,7 @@ Status resizeFixed(const VImage& source, const VImage& target, uint32_t mode) {
   const bool sameSize = source.i32Width == target.i32Width && source.i32Height == target.i32Height;
   if (!source.ppu8Plane[0] || !target.ppu8Plane[0]) return Cause::kMissing;
   if (from == to && sameSize && pixelFormat(from).planes > 0) {
+    if (!hasPixels(source) || !hasPixels(target)) return Cause::kMissing;
     copyPlanes(source, target);
     return {};
   }

@@ -111,7 +111,11 @@ class CornerPicker {
     for (int x = 0; columns_ && x < target.width; ++x) columns_[x] = pickedFrom(x, scale.x, source.width);
   }
 
-  Status status() const { return isEmpty_ || columns_ ? Status() : imageLog.allocationFailure(target_.width); }
+  Status status() const {
+    if (isEmpty_) return {};
+    if (!source_.data || !target_.data) return Cause::kMissing;
+    return columns_ ? Status() : imageLog.allocationFailure(target_.width);
+  }
   void pick() const {
     if (isEmpty_) return;
     pickRows<Pixel>(source_, target_, columns_.get(), 0, target_.height,

@@ -16,19 +16,23 @@ int64_t VImgResize_nv212yuv_opt(void*, const VImage* source, VImage* target) {
 }
 
 // The width's whole reduction factor serves both directions. Reducing by 8, whole groups of 8 columns take the mean of
-// the two samples in the middle of their block, and every row its middle one.
+// the two samples in the middle of their block, and every row its middle one. Chroma comes from where luma does.
 int64_t VImgResize_Nearest_NV212YUV_neon(const VImage* source, VImage* target) {
+  const auto lacks = [](const VImage& image, int planes) {
+    return std::any_of(image.ppu8Plane, image.ppu8Plane + planes, [](const uint8_t* samples) { return !samples; });
+  };
+  if (lacks(*source, 2) || lacks(*target, 3)) return 0;
   const int width = target->i32Width;
   const int step = width > 0 ? source->i32Width / width : 0;
   const bool byEight = step == 8;
-  const int middle = byEight ? 3 : 0, chromaMiddle = byEight ? 1 : 0;
-  const int grouped = byEight ? width / 8 * 8 : 0;
+  const int middle = byEight ? 3 : 0, grouped = byEight ? width / 8 * 8 : 0;
   const Plane luma = plane(*source, 0), chroma = plane(*source, 1);
-  if (luma.height < 1 || chroma.height < 1) return 0;
+  if (luma.height < 1 || chroma.height < 1 || chroma.width < 2) return 0;
 
   for (int y = 0; y < target->i32Height; ++y) {
-    const uint8_t* samples = luma.row(std::min(y * step + middle, luma.height - 1));
-    const uint8_t* pairs = chroma.row(std::min(y * (step / 2) + chromaMiddle, chroma.height - 1));
+    const int row = std::min(y * step + middle, luma.height - 1);
+    const uint8_t* samples = luma.row(row);
+    const uint8_t* pairs = chroma.row(std::min(row / 2, chroma.height - 1));
     uint8_t* out[3];
     for (int i = 0; i < 3; ++i) out[i] = target->ppu8Plane[i] + int64_t{y} * target->pi32Pitch[i];
     for (int x = 0; x < grouped; ++x) {
@@ -38,7 +42,7 @@ int64_t VImgResize_Nearest_NV212YUV_neon(const VImage* source, VImage* target) {
       out[2][x] = mean(pair[0], pair[2]);
     }
     for (int x = grouped; x < width; ++x) {
-      const uint8_t* pair = pairs + 2 * x * (step / 2);
+      const uint8_t* pair = pairs + std::min(x * step / 2, chroma.width / 2 - 1) * 2;
       out[0][x] = samples[x * step];
       out[1][x] = pair[1];
       out[2][x] = pair[0];

@@ -246,6 +246,10 @@ int64_t resizeRegion(const VImage* source, VImage* target) {
                                  float(source->i32Height) / target->i32Height);
 }
 
+int64_t resizePlanesOfNV21(const VImage* source, VImage* target) {
+  return VImgResize_nv212yuv_opt(nullptr, source, target);
+}
+
 int bytesOf(uint32_t format) {
   if (format == kPixelS32 || format == kPixelS32Alias || format == 38 || format == 39) return 4;
   return format == kPixelS16 || format == kPixelU16 || format == 52 || format == 54 || format == kPixelP010 ? 2 : 1;
@@ -412,6 +416,26 @@ TEST(Resize, refusesWhatItCantDo) {
     EXPECT_EQ(c.result, c.expected) << c.what;
 }
 
+TEST(Resize, writesNothingWhereAPlaneIsMissing) {
+  const struct {
+    int64_t (*resize)(const VImage*, VImage*);
+    uint32_t from, to;
+    int64_t result;
+  } cases[] = {{resizeFixed<kFixBilinear>, kPixelNV21, kPixelNV21, kCvInvalid},
+               {resizeFixed<kFixNearest>, kPixelYV12, kPixelYV12, kCvInvalid},
+               {resizeImage<kResizeNearest>, kPixelNV21, kPixelNV21, kNullArgument},
+               {resizeImage<kResizeNearest>, kPixelYUV444, kPixelYUV444, kNullArgument},
+               {resizePlanesOfNV21, kPixelNV21, kPixelYUV444, kOk}};
+  for (const auto& [resize, from, to, result] : cases)
+    for (const bool inTarget : {false, true}) {
+      GuardedImage source(from, 8, 8), target(to, 8, 8);
+      VImage images[] = {*source.fill(0, 1), *target};
+      images[inTarget].ppu8Plane[1] = nullptr;
+      EXPECT_EQ(resize(&images[0], &images[1]), result) << from << ", " << inTarget;
+      EXPECT_EQ(plane(*target).row(0)[0], 0xCD);
+    }
+}
+
 TEST(RoiResize, fillsWholePairsOfTheRectangleOnly) {
   const VRECT rect = {-3, 0, 5, 5};
   for (const uint32_t format : {kPixelNV21, kPixelNV12}) {
@@ -446,7 +470,7 @@ TEST(RoiResize, readsNothingBeyondTheSource) {
 // Reducing by 8, whole groups of 8 columns take the means of two samples in the middle of their block.
 TEST(PlanesFromNV21, pickOneSampleOfEachBlock) {
   std::mt19937 random(4);
-  for (const int step : {2, 4, 8}) {
+  for (const int step : {1, 2, 3, 4, 8}) {
     SCOPED_TRACE(step);
     GuardedImage source(kPixelNV21, 12 * step, 4 * step), target(kPixelYUV444, 12, 4, 3);
     EXPECT_EQ(VImgResize_nv212yuv_opt(nullptr, source.fillRandom(random).get(), target.get()), 0);
@@ -454,7 +478,7 @@ TEST(PlanesFromNV21, pickOneSampleOfEachBlock) {
       for (int x = 0; x < 12; ++x) {
         const bool isMean = step == 8 && x < 8;
         const uint8_t* luma = plane(*source).row(y * step + (step == 8 ? 3 : 0)) + x * step + 3 * isMean;
-        const uint8_t* pair = plane(*source, 1).row(y * step / 2 + (step == 8)) + x * step + 2 * isMean;
+        const uint8_t* pair = plane(*source, 1).row(y * step / 2 + (step == 8)) + x * step / 2 * 2 + 2 * isMean;
         const auto mean = [&](int a, int b) { return isMean ? (a + b + 1) / 2 : a; };
         EXPECT_EQ(plane(*target, 0).row(y)[x], mean(luma[0], luma[1])) << x << ", " << y;
         EXPECT_EQ(plane(*target, 1).row(y)[x], mean(pair[1], pair[3])) << x << ", " << y;
