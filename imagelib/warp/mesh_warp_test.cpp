@@ -192,6 +192,20 @@ TEST(WarpedImage, FitsTheDestinationPoints) {
   }
 }
 
+TEST(WarpedImage, RefusesFormatsThatHaveNoWarp) {
+  testing::LogCapture log;
+  const std::array<int32_t, 6> points = {0, 0, 9, 0, 0, 9};
+  const std::array<uint32_t, 3> triangle = {0, 1, 2};
+  for (const uint32_t format : {kPixelI420, kPixelP010, kPixelRGBA}) {
+    GuardedImage source(format, 10, 10);
+    OwnedImage image;
+    EXPECT_EQ(CreateWarpedImgByTriSeries(nullptr, nullptr, points.data(), points.data(), 3, triangle.data(), 1,
+                                         source.get(), 7, image.get(), nullptr),
+              2)
+        << format;
+  }
+}
+
 struct Mask {
   testing::GuardedBlock<uint8_t> source{8, 8};
   OwnedBlock warped;

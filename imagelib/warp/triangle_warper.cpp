@@ -43,22 +43,6 @@ class ChromaSpans {
   bool hasGaps_ = false;
 };
 
-bool isServed(uint32_t format) {
-  switch (format) {
-    case kPixelBGR:
-    case kPixelRGB:
-    case kPixelBGRA:
-    case kPixelGray:
-    case kPixelNV12:
-    case kPixelNV21:
-    case kPixelYUV444:
-    case kPixelYV12:
-      return true;
-    default:
-      return false;
-  }
-}
-
 TriangleWeights weightsOf(const PixelTriangle& v, double area) {
   const auto share = [area](int64_t value) { return static_cast<double>(value) / area; };
   const auto cross = [](const OutlinePoint& a, const OutlinePoint& b) {
@@ -81,6 +65,22 @@ Span spanAt(const PixelTriangle& v, int y) {
 
 }  // namespace
 
+bool isWarped(uint32_t format) {
+  switch (format) {
+    case kPixelBGR:
+    case kPixelRGB:
+    case kPixelBGRA:
+    case kPixelGray:
+    case kPixelNV12:
+    case kPixelNV21:
+    case kPixelYUV444:
+    case kPixelYV12:
+      return true;
+    default:
+      return false;
+  }
+}
+
 AffineMap TriangleWeights::mapTo(const float* s) const {
   const double x1 = s[2] - s[0], y1 = s[3] - s[1], x2 = s[4] - s[0], y2 = s[5] - s[1];
   return {first[0] * x1 + second[0] * x2, first[1] * x1 + second[1] * x2, first[2] * x1 + second[2] * x2 + s[0],
@@ -88,7 +88,7 @@ AffineMap TriangleWeights::mapTo(const float* s) const {
 }
 
 Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
-  if (source.u32PixelArrayFormat != destination.u32PixelArrayFormat || !isServed(source.u32PixelArrayFormat))
+  if (source.u32PixelArrayFormat != destination.u32PixelArrayFormat || !isWarped(source.u32PixelArrayFormat))
     return Cause::kInvalid;
   if (!hasPixels(source) || !hasPixels(destination)) return Cause::kMissing;
   const VImage* original = &source;

@@ -35,6 +35,9 @@ inline bool liesIn(const PixelTriangle& triangle, const VImage& image) {
   });
 }
 
+// Whether triangles can be warped in images of a format.
+bool isWarped(uint32_t format);
+
 struct RowRange {
   int first, end;
 };

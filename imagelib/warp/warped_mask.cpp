@@ -4,6 +4,7 @@
 
 #include "imagelib/base/log.h"
 #include "imagelib/warp/affine.h"
+#include "imagelib/warp/triangle_warper.h"
 #include "kelo/warp.h"
 
 namespace kelo {
@@ -30,6 +31,8 @@ Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VBLK
 
 Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
                    VImage* output, OutlinePoint* origin) {
+  *output = {};
+  if (!isWarped(templ.u32PixelArrayFormat)) return Cause::kInvalid;
   const VRECT box = boxOf(mesh.to);
   // Even places and sizes suit every format.
   const OutlinePoint corner = {box.left & ~1, box.top & ~1};
