@@ -1,4 +1,5 @@
 // Light in the eyes.
+#include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_test.h"
 #include "imagelib/base/landmarks.h"
 
@@ -80,21 +81,44 @@ TEST(CatchLights, ChangeSidesOnAFaceThatIsTurnedAway) {
   EXPECT_GT(side(), 0);
 }
 
+// How far down the light lies in the artwork of the left eye, as it is laid over a face, in radii of the iris.
+double heightOfLight(Portrait& portrait) {
+  const VOUTLINES outlines = portrait.outlines();
+  TestEngine engine;
+  engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
+  EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
+  const PlacedTemplate& light = static_cast<MakeupEngine*>(engine)->faces[0].worn[0];
+  const Plane artwork = plane(light.artwork);
+  double sum = 0, rows = 0;
+  for (int y = 0; y < artwork.height; ++y)
+    for (int x = 3; x < artwork.width; x += 4) sum += artwork.row(y)[x], rows += y * artwork.row(y)[x];
+  EXPECT_EQ(light.from, light.space->anchors) << "other renderers need them on the artwork";
+  const int centre = light.from[1].y, edge = light.from[3].y;
+  return (rows / sum - centre) / (edge - centre);
+}
+
+TEST(CatchLights, MoveDownUnderALidThatComesCloseToThePupil) {
+  Portrait open(600, 660);
+  const double usual = heightOfLight(open);
+  for (const auto& [gap, move] : {std::pair(0.4f, 0.0), {0.2f, 0.4}, {0.05f, 0.65}}) {  // in widths and radii of irises
+    Portrait portrait(600, 660);
+    const int32_t* points = portrait.outlines().pptOutlines;
+    for (const auto& [eye, iris] : {std::pair(kLeftEye, kLeftIris), {kRightEye, kRightIris}}) {
+      const int32_t* rim = &points[2 * iris.first];
+      const int lid = rim[3] - static_cast<int>(gap * static_cast<float>(rim[4] - rim[0]));
+      for (int i = 0; i < 7; ++i) portrait.outlines().pptOutlines[2 * (eye.first + i) + 1] = lid;
+    }
+    EXPECT_NEAR(heightOfLight(portrait) - usual, move, 0.05) << gap;
+  }
+}
+
 TEST(CatchLights, StayInTheOpenEyeOfAWink) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
-  const auto leftInArtwork = [&] {
-    TestEngine engine;
-    engine.wear(kMakeupEyelight, &MakeupParam::iEyelight);
-    EXPECT_EQ(KELOFM_PreCalcPoints(engine, 600, 660, &outlines, 0, nullptr), kOk);
-    const MakeupDeformOutput output = engine.output();
-    const int32_t* point = output.pEntries[0].pSrcPts[0];
-    return std::pair(point[0], point[1]);
-  };
-  const auto open = leftInArtwork();
+  const double open = heightOfLight(portrait);
   for (int i = kRightEye.first; i < kRightEye.end; ++i)
     outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * kRightPupil + 1];
-  EXPECT_EQ(leftInArtwork(), open);
+  EXPECT_EQ(heightOfLight(portrait), open);
 }
 
 }  // namespace

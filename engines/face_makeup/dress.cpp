@@ -65,7 +65,7 @@ class Dresser {
             .from = space.anchors,
             .to = (anchors_.*kind.anchors)(part),
             .artwork = *templ.artwork,
-            .mirrored = {}};
+            .redrawn = {}};
   }
 
   const bool isVideo_;
@@ -100,15 +100,18 @@ int highlightRow(const VImage& artwork) {
   return static_cast<int>(rows / count);
 }
 
-void mirror(PlacedTemplate& placed) {
+// Draws the artwork so many rows lower, and on the other side.
+void redraw(PlacedTemplate& placed, int down, bool isMirrored) {
   const VImage& artwork = placed.artwork;
-  if (!placed.mirrored.create(nullptr, artwork.i32Width, artwork.i32Height, kPixelBGRA).ok()) throw std::bad_alloc();
+  if (!placed.redrawn.create(nullptr, artwork.i32Width, artwork.i32Height, kPixelBGRA).ok()) throw std::bad_alloc();
   constexpr int kPixel = 4;
-  const Plane from = plane(artwork), to = plane(*placed.mirrored);
-  for (int y = 0; y < from.height; ++y)
-    for (int x = 0; x < from.width; x += kPixel)
-      std::memcpy(to.row(y) + from.width - kPixel - x, from.row(y) + x, kPixel);
-  placed.artwork = *placed.mirrored;
+  const Plane from = plane(artwork), to = plane(*placed.redrawn);
+  down = std::min(down, to.height);
+  fillPlane(to.rows(0, down), 0);
+  for (int y = down; y < to.height; ++y)
+    for (int x = 0; x < to.width; x += kPixel)
+      std::memcpy(to.row(y) + (isMirrored ? to.width - kPixel - x : x), from.row(y - down) + x, kPixel);
+  placed.artwork = *placed.redrawn;
 }
 
 // Moves a pair of catch lights down where an upper lid comes close to the pupil, and to the other side of the pupils
@@ -142,8 +145,8 @@ void fitEyelights(std::span<PlacedTemplate> pair, const std::array<bool, 2>& clo
     }
   }
   for (PlacedTemplate& eye : pair) {
-    for (OutlinePoint& point : eye.from) point.y -= shift;
-    if (isTurned && !closedEyes[eye.part]) mirror(eye);
+    const bool isMirrored = isTurned && !closedEyes[eye.part];
+    if (shift > 0 || isMirrored) redraw(eye, shift, isMirrored);
   }
 }
 

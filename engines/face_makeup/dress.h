@@ -19,7 +19,7 @@ struct PlacedTemplate {
   int level = 0;  // 0: not to be seen
   AnchorPoints from, to;
   VImage artwork = {};  // the template's own, a part of it, or this:
-  OwnedImage mirrored;
+  OwnedImage redrawn;
 };
 
 struct DressedFace {

@@ -7,6 +7,7 @@
 #include "imagelib/base/face.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/failing_memory.h"
+#include "testing/failing_threads.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
@@ -17,6 +18,11 @@ using testing::Level;
 using testing::Portrait;
 using testing::sum;
 using testing::TestEngine;
+
+std::vector<uint8_t> lumaOf(testing::GuardedImage& image) {
+  const Plane luma = plane(*image);
+  return {luma.data, luma.data + luma.pitch * (luma.height - 1) + luma.width};
+}
 
 TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
   Portrait portrait(600, 660);
@@ -107,6 +113,33 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   EXPECT_TRUE(engine.prepare(*portrait.nv21(), faces, {}).ok());
   EXPECT_EQ(engine.levels[0].tintedLips, 0);
   EXPECT_GT(engine.levels[1].tintedLips, 0);
+}
+
+TEST(FaceMakeup, WhatWasFoundCountsUntilTheNextPhotosFirstFinding) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const MakeupLipSegRecord none = {{}, {}, -1};
+  TestEngine engine;
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
+  const std::vector<int> usual = engine.paint(portrait);
+  EXPECT_EQ(KELOFM_SetLipSegParam_WH(engine, &outlines, &none, 600, 660), kOk);
+  for (int photo = 0; photo < 2; ++photo) EXPECT_EQ(sum(engine.paint(portrait)), 0);
+  EXPECT_EQ(KELOFM_SetSegmentParam(engine, nullptr), kNullArgument);
+  EXPECT_EQ(engine.paint(portrait), usual);
+}
+
+TEST(FaceMakeup, WorksWithoutThreadsOfItsOwn) {
+  Portrait portrait(600, 660);
+  MakeupEngine* made = nullptr;
+  testing::threadsFail = true;
+  EXPECT_EQ(KELOFM_CreateMakeupEngine(&made, 0), kInvalidValue);
+  testing::threadsFail = false;
+  ASSERT_NE(made, nullptr);
+  TestEngine alone(made), usual;
+  for (TestEngine* engine : {&alone, &usual}) engine->wear(kMakeupBlush, &MakeupParam::iBlush);
+  const std::vector<int> changes = alone.paint(portrait);
+  EXPECT_GT(sum(changes), 500);
+  EXPECT_EQ(changes, usual.paint(portrait));
 }
 
 TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
@@ -295,6 +328,29 @@ TEST(FaceMakeup, BlushCoversWhatShines) {
   EXPECT_EQ(changeWith(12), changeWith(0));
 }
 
+TEST(FaceMakeup, AMaskMayShowAllButTheSkin) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  const std::vector<Face> faces = facesOf(&outlines);
+  const OwnedBlock others = testing::filledBlock(600, 660, 0);
+  for (int y = 0; y < 660; ++y)
+    std::transform(plane(*portrait.skin).row(y), plane(*portrait.skin).row(y) + 600, plane(*others).row(y),
+                   [](uint8_t skin) { return static_cast<uint8_t>(255 - skin); });
+  MakeupEngine engine(false, nullptr);
+  DrawnMakeup blush(kMakeupBlush);
+  ASSERT_TRUE(engine.update(blush.templates()).ok());
+  engine.wishes.fill({.iBlush = 100});
+  std::vector<std::vector<uint8_t>> painted;
+  for (const uint8_t subject : {255, 0}) {
+    testing::GuardedImage image = portrait.nv21();
+    const Mask skin = {.samples = plane(subject ? *portrait.skin : *others), .subject = subject};
+    ASSERT_TRUE(engine.prepare(*image, faces, skin).ok());
+    ASSERT_TRUE(engine.paint(*image, *image).ok());
+    painted.push_back(lumaOf(image));
+  }
+  EXPECT_EQ(painted[0], painted[1]);
+}
+
 TEST(FaceMakeup, AMaskThatMissesMostOfAFaceDoesNotLimitBlush) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
@@ -381,10 +437,6 @@ TEST(FaceMakeup, SaysSoWithoutMemory) {
   const auto paint = [&](testing::GuardedImage& image) {
     const int64_t prepared = KELOFM_PreMakeup(engine, &*image, &outlines);
     return prepared == kOk ? KELOFM_RunMakeup(engine, &*image, &*image) : prepared;
-  };
-  const auto lumaOf = [](testing::GuardedImage& image) {
-    const Plane luma = plane(*image);
-    return std::vector<uint8_t>(luma.data, luma.data + luma.pitch * (luma.height - 1) + luma.width);
   };
   testing::GuardedImage whole = portrait.nv21();
   ASSERT_EQ(paint(whole), kOk);

@@ -99,14 +99,11 @@ int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, v
   *engine = nullptr;
   makeupLog.progress("%s Start\n", __func__);
   const int64_t result = run(__func__, [&]() -> Status {
-    auto made = std::make_unique<MakeupEngine>(bIsVideo != 0, pool);
-    if (!made->isVideo) {
-      made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
-      if (!made->tasks) return Cause::kInvalid;
-      made->threads = Threads::ofTaskPool(made->tasks.get());
-    }
-    *engine = made.release();
-    return {};
+    MakeupEngine* const made = *engine = new MakeupEngine(bIsVideo != 0, pool);
+    if (made->isVideo) return {};
+    made->tasks = {ozkMultithreadInit(nullptr, kWorkers), ozkMultithreadUninit};
+    made->threads = Threads::ofTaskPool(made->tasks.get());
+    return made->tasks ? Status() : Cause::kInvalid;
   });
   makeupLog.progress("%s End, %d\n", __func__, static_cast<int>(bIsVideo));
   return result;

@@ -17,6 +17,7 @@ using Level = int32_t MakeupParam::*;
 class TestEngine {
  public:
   explicit TestEngine(bool isVideo = false) { EXPECT_EQ(KELOFM_CreateMakeupEngine(&engine_, isVideo), kOk); }
+  explicit TestEngine(MakeupEngine* made) : engine_(made) {}
   ~TestEngine() { KELOFM_ReleaseMakeupEngine(engine_); }
   operator MakeupEngine*() const { return engine_; }
 

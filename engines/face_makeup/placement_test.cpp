@@ -35,14 +35,19 @@ struct Entries {
 
 TEST(Placement, EyeShadowGoesByTheBrowsLowerEdge) {
   Portrait portrait(600, 660);
+  for (int point = kRightBrow.first; point < kRightBrow.end; ++point)
+    portrait.outlines().pptOutlines[2 * point + 1] -= 9;  // a raised one
   TestEngine engine;
   engine.wear(kMakeupEyeshadow, &MakeupParam::iEyeshadow);
   const Entries entries(engine, portrait);
-  const int lid = entries.landmark(42, 1);
-  int brow = entries.landmark(19, 1);
-  for (int point = 24; point < 29; ++point) brow = std::min(brow, entries.landmark(point, 1));
+  constexpr int kLids[] = {42, 54}, kBrows[2][6] = {{19, 24, 25, 26, 27, 28}, {29, 34, 35, 36, 37, 38}};
   constexpr int kAboveTheLid = 33;  // in the outermost ring
-  EXPECT_NEAR(entries[0].pDstPts[kAboveTheLid][1], lid - 1.4 * (lid - brow), 1.5);
+  for (const int side : {0, 1}) {
+    const int lid = entries.landmark(kLids[side], 1);
+    int brow = lid;
+    for (const int point : kBrows[side]) brow = std::min(brow, entries.landmark(point, 1));
+    EXPECT_NEAR(entries[side].pDstPts[kAboveTheLid][1], lid - 1.4 * (lid - brow), 1.5) << side;
+  }
 }
 
 TEST(Placement, ContourMeetsTheHairlineOfATurnedHead) {

@@ -1,6 +1,7 @@
 #include "engines/face_makeup/wardrobe.h"
 
 #include <fstream>
+#include <map>
 
 #include "engines/face_makeup/makeup_test.h"
 #include "engines/face_makeup/samples/template_writer.h"
@@ -87,14 +88,14 @@ TEST(Wardrobe, VersionsOfGlitterTakeTurnsInOneArtwork) {
   for (size_t i = 0; i < stacked.size(); ++i) {
     glitter.templates()[i].pTemplImg = stacked[i].get();
     glitter.templates()[i].iImgNum = 2;
+    glitter.templates()[i].iTempLoopNum = 3;
   }
   TestEngine engine;
   ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, glitter.templates().data(), 3), kOk);
   engine.wish(&MakeupParam::iBling, 100);
   const int64_t first = sum(engine.paint(portrait));
   EXPECT_GT(first, 500);
-  EXPECT_EQ(sum(engine.paint(portrait)), 0);
-  EXPECT_EQ(sum(engine.paint(portrait)), first);
+  for (int frame = 1; frame < 7; ++frame) EXPECT_EQ(sum(engine.paint(portrait)), frame / 3 == 1 ? 0 : first) << frame;
 }
 
 TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {
@@ -110,6 +111,27 @@ TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {
   EXPECT_GT(sum(changes), 500);
   engine.wish(&MakeupParam::iLip, 100);
   EXPECT_EQ(engine.paint(portrait), changes);
+}
+
+TEST(Wardrobe, EachWayToMergePaintsAnotherPicture) {
+  Portrait portrait(200, 220);
+  const VOUTLINES outlines = portrait.outlines();
+  std::map<std::vector<uint8_t>, int> painted;
+  for (int way = kMakeupMultiply; way <= kMakeupFacialDark; ++way) {
+    if (way > kMakeupColor && way < kMakeupFacialLight) continue;
+    TestEngine engine;
+    DrawnMakeup shadow(kMakeupEyeshadow);
+    for (MakeupTemplate& templ : shadow.templates()) templ.iMergeType = way;
+    ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, shadow.templates().data(), TestEngine::size(shadow)), kOk);
+    engine.wish(&MakeupParam::iEyeshadow, 100);
+    testing::GuardedImage image = portrait.nv21(0);
+    ASSERT_EQ(KELOFM_PreMakeup(engine, image.get(), &outlines), kOk);
+    ASSERT_EQ(KELOFM_RunMakeup(engine, image.get(), image.get()), kOk);
+    std::vector<uint8_t> pixels(image->ppu8Plane[0], image->ppu8Plane[0] + 200 * 220);
+    pixels.insert(pixels.end(), image->ppu8Plane[1], image->ppu8Plane[1] + 200 * 110);
+    const auto [other, isNew] = painted.emplace(std::move(pixels), way);
+    EXPECT_TRUE(isNew) << way << " paints as " << other->second;
+  }
 }
 
 TEST(Wardrobe, MakeupFromADocumentIsPaintedAsItWasDrawn) {

@@ -1,5 +1,4 @@
 // The engine as its callers use it.
-#include <dlfcn.h>
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -8,16 +7,10 @@
 #include "imagelib/base/log.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
-#include "phone/ozk_cv.h"
 #include "testing/failing_memory.h"
+#include "testing/failing_threads.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
-
-static bool threadsFail = false;
-extern "C" void* ozkMultithreadInit(void* reserved, int32_t threads) {
-  if (threadsFail) return nullptr;
-  return reinterpret_cast<decltype(&ozkMultithreadInit)>(dlsym(RTLD_NEXT, "ozkMultithreadInit"))(reserved, threads);
-}
 
 namespace kelo {
 namespace {
@@ -434,10 +427,10 @@ TEST(FaceShape, outlinesFollowAnotherGrid) {
 }
 
 TEST(FaceShape, worksWithoutThreadsOfItsOwn) {
-  threadsFail = true;
+  testing::threadsFail = true;
   FaceShapeEngine* engine = nullptr;
   EXPECT_EQ(OFS_CreateEngine(&engine, 0), kInvalidValue);
-  threadsFail = false;
+  testing::threadsFail = false;
   ASSERT_NE(engine, nullptr);
   const FaceShapeParam param = paramOf(&FaceShapeParam::faceThin, 100, false);
   OFS_SetParam(engine, &param, -1);

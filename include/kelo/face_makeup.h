@@ -3,8 +3,8 @@
 //
 //   KELOFM_CreateMakeupEngine(&engine, 0);                    // for photos
 //   KELOFM_UpdateMakeupTemplate(engine, templates, count);    // again whenever one changes
-//   KELOFM_SetParam(engine, &levels, -1);                     // stays until it changes; these are for one photo:
-//   KELOFM_SetSegmentParam(engine, &skin);
+//   KELOFM_SetParam(engine, &levels, -1);                     // stays until it changes
+//   KELOFM_SetSegmentParam(engine, &skin);                    // what was found in a photo, as far as it is known:
 //   KELOFM_SetLRotParam(engine, &folds, &glasses);
 //   KELOFM_SetLipStatus(engine, &outlines, status);
 //   KELOFM_SetLipSegParam_WH(engine, &outlines, lips, width, height);
@@ -13,6 +13,9 @@
 //   KELOFM_GetDeformOutputArray(engine, &entries);
 //   KELOFM_GetLevelParamOutputArray(engine, &levels);
 //   KELOFM_ReleaseMakeupEngine(engine);
+//
+// What was found in a photo, its lips' masks for example, stays until the next photo's first finding is set. When the
+// next one has none, call KELOFM_SetSegmentParam with null first: it returns -1 and clears all.
 //
 // Outlines have 103 points and 10 confidences a face; people with any others get no makeup.
 //
@@ -66,7 +69,8 @@ KELO_LAYOUT(sizeof(MakeupDeformOutput) == 24);
 
 KELO_API const FBVersionInfo* KELOFM_GetMakeupVersion(void);
 
-// 0 stands for photos, all else for a video. An engine that failed is null. The pool may be null.
+// 0 stands for photos, all else for a video. The pool may be null. -2 leaves null. 2 when the engine's threads can't be
+// started: it works on the caller's, and is to be released like any other.
 KELO_API int64_t KELOFM_CreateMakeupEngine(MakeupEngine** engine, int64_t bIsVideo);
 KELO_API int64_t KELOFM_CreateMakeupEngine_EXT(MakeupEngine** engine, int64_t bIsVideo, void* pool);
 KELO_API int64_t KELOFM_ReleaseMakeupEngine(MakeupEngine* engine);

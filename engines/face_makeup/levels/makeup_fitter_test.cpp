@@ -138,16 +138,18 @@ TEST(MakeupLevels, OfLightOnLidsFollowTheirEyes) {
   }
 }
 
-TEST(MakeupLevels, SmallFacesHaveFewerLinesAndEvenFewerInGroups) {
-  const auto lashesOf = [](std::vector<testing::FacePlace> places) {
+TEST(MakeupLevels, SmallFacesHaveLessAndEvenFewerLinesInGroups) {
+  const auto levelsOf = [](std::vector<testing::FacePlace> places) {
     Portrait portrait(1200, 800, places);
-    return Scene(portrait).levels().lashes[0];
+    return Scene(portrait).levels();
   };
-  const int alone = lashesOf({{{300, 400}, 120}}), inGroup = lashesOf({{{300, 400}, 120}, {{900, 400}, 120}});
-  EXPECT_GT(lashesOf({{{300, 400}, 400}}), 90);
-  EXPECT_GT(alone, 30);
-  EXPECT_LT(alone, 60);
-  EXPECT_LT(inGroup, alone / 2);
+  const MakeupLevels alone = levelsOf({{{300, 400}, 120}}), inGroup = levelsOf({{{300, 400}, 120}, {{900, 400}, 120}});
+  EXPECT_GT(levelsOf({{{300, 400}, 400}}).lashes[0], 90);
+  EXPECT_GT(alone.lashes[0], 30);
+  EXPECT_LT(alone.lashes[0], 60);
+  EXPECT_LT(inGroup.lashes[0], alone.lashes[0] / 2);
+  for (const int level : {alone.brows[0], alone.eyeshadow[0], alone.blush, alone.contour, alone.tintedLips})
+    EXPECT_NEAR(level, 63, 2);
 }
 
 TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
@@ -164,7 +166,7 @@ TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
   };
   for (size_t i = 0; i < some(before).size(); ++i) {
     EXPECT_GE(some(dark)[i], some(before)[i] - 5);
-    EXPECT_LT(some(dim)[i], some(before)[i] * 3 / 4);
+    EXPECT_NEAR(some(dim)[i], (std::array{32, 57, 37, 21}[i]), 2) << i;
   }
   // Eyes that are paler than they should be weaken all but their brightening.
   const MakeupLevels pale = Scene(portrait).levelsInLight(
@@ -243,6 +245,22 @@ TEST(MakeupLevels, LeaveOutAnEyeThatLiesBesideThePerson) {
   for (const auto pair : {&MakeupLevels::brows, &MakeupLevels::lashes, &MakeupLevels::lashes3D, &MakeupLevels::eyelines,
                           &MakeupLevels::eyeshadow, &MakeupLevels::eyelights})
     EXPECT_EQ(levels.*pair, (std::array{0, (before.*pair)[1]}));
+}
+
+TEST(MakeupLevels, OfAnEyeNeedThreeQuartersOfItOnThePerson) {
+  Portrait portrait(600, 660);
+  Scene scene(portrait);
+  for (const int beside : {3, 4}) {
+    std::vector<uint8_t> person(600 * 660, 255);
+    for (int i = 0; i < beside; ++i) {
+      const auto& [x, y] = scene.face().points[kLeftEye.first + i];
+      person[600 * y + x] = 0;
+    }
+    scene.frame.people = {.samples = {person.data(), 600, 660, 600}, .subject = 255};
+    const MakeupLevels levels = scene.levels();
+    EXPECT_EQ(levels.lashes[0] > 0, beside == 3);
+    EXPECT_GT(levels.lashes[1], 0);
+  }
 }
 
 TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {

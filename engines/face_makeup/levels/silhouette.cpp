@@ -11,12 +11,13 @@ std::array<bool, 2> eyesBesideHead(const Mask& people, const VImage& image, Outl
         static_cast<int>(int64_t{std::clamp(point.y, 0, image.i32Height - 1)} * mask.height / image.i32Height);
     return std::abs(mask.row(y)[x] - people.subject) < 128;
   };
-  const auto isFound = [&](PointRange eye) {
-    return 2 * std::ranges::count_if(partOf(landmarks, eye), isOnPerson) > eye.end - eye.first;
+  constexpr double kSeen = 0.75;  // else brow and lashes would be drawn into the air beside the head
+  const auto shareOf = [&](PointRange eye) {
+    return static_cast<double>(std::ranges::count_if(partOf(landmarks, eye), isOnPerson)) / (eye.end - eye.first);
   };
-  // Where neither is, the mask is what's wrong.
-  const bool left = isFound(kLeftEye), right = isFound(kRightEye);
-  return {!left && right, left && !right};
+  const double left = shareOf(kLeftEye), right = shareOf(kRightEye);
+  if (std::max(left, right) <= 0.5) return {};  // the mask is what's wrong
+  return {left < kSeen, right < kSeen};
 }
 
 }  // namespace kelo

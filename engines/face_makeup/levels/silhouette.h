@@ -6,8 +6,8 @@
 
 namespace kelo {
 
-// Which eyes of a face were found beside the person, as those that a head hides which is seen from the side. None
-// without a mask of people.
+// Which eyes of a face were found beside the person or on the person's edge, as those that a head hides which is seen
+// from the side. None without a mask of people.
 std::array<bool, 2> eyesBesideHead(const Mask& people, const VImage& image, OutlinePoints landmarks);
 
 }  // namespace kelo
