@@ -1,7 +1,7 @@
 #include "engines/face_makeup/wardrobe.h"
 
+#include <algorithm>
 #include <fstream>
-#include <map>
 
 #include "engines/face_makeup/makeup_test.h"
 #include "engines/face_makeup/samples/template_writer.h"
@@ -116,7 +116,7 @@ TEST(Wardrobe, ArtworkThatNamesNoWayToMergeIsNotPainted) {
 TEST(Wardrobe, EachWayToMergePaintsAnotherPicture) {
   Portrait portrait(200, 220);
   const VOUTLINES outlines = portrait.outlines();
-  std::map<std::vector<uint8_t>, int> painted;
+  std::vector<std::vector<uint8_t>> painted;
   for (int way = kMakeupMultiply; way <= kMakeupFacialDark; ++way) {
     if (way > kMakeupColor && way < kMakeupFacialLight) continue;
     TestEngine engine;
@@ -129,8 +129,8 @@ TEST(Wardrobe, EachWayToMergePaintsAnotherPicture) {
     ASSERT_EQ(KELOFM_RunMakeup(engine, image.get(), image.get()), kOk);
     std::vector<uint8_t> pixels(image->ppu8Plane[0], image->ppu8Plane[0] + 200 * 220);
     pixels.insert(pixels.end(), image->ppu8Plane[1], image->ppu8Plane[1] + 200 * 110);
-    const auto [other, isNew] = painted.emplace(std::move(pixels), way);
-    EXPECT_TRUE(isNew) << way << " paints as " << other->second;
+    EXPECT_EQ(std::ranges::count(painted, pixels), 0) << "way " << way;
+    painted.push_back(std::move(pixels));
   }
 }
 
