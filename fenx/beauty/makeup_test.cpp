@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "engines/face_lrot/drawn_eyes.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "imagelib/outline/outline_record.h"
@@ -162,6 +163,19 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   for (const auto& [left, right] : {levels.eyeshadow, levels.eyelines, levels.lashes}) {
     EXPECT_GT(left, 20);
     EXPECT_EQ(right, 0);
+  }
+}
+
+TEST_F(MakeupTest, eyesBehindDarkLensesGetNone) {
+  wearGlasses(pair_, true);
+  GuardedImage image = pair_.nv21();
+  Picture picture(VImage2VImageF(*image), heap_);
+  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  ASSERT_TRUE(makeup_.begin(portrait));
+  ASSERT_TRUE(makeup_.measure(portrait).ok());
+  for (const MakeupLevels& levels : std::span(portrait.makeupLevels).first(2)) {
+    EXPECT_EQ(levels.eyeshadow, (std::array{0, 0}));
+    EXPECT_GT(levels.tintedLips, 0);
   }
 }
 
