@@ -9,14 +9,12 @@ using namespace kelo;
 namespace {
 
 constexpr char kCopy[] =
+#include "../framework/shaders/picture.glsl.inc"
 #include "shaders/copy.frag.inc"
     ;
 
-// The functions that turn a texture's channels into colours, and back.
-struct ChannelNames {
-  const char *read, *write;
-};
-constexpr ChannelNames kChannels[] = {{"(x)", "(x)"}, {"rgbOf((x).rbg)", "yuvOf(x).rbg"}, {"rgbOf(x)", "yuvOf(x)"}};
+// An image type says what a texture holds.
+PictureSide sideOf(int32_t location, int32_t type) { return {location, static_cast<TextureColors>(type)}; }
 
 bool isUsable(const Face& face) {
   if (!face.hasIrises()) return false;
@@ -39,19 +37,13 @@ Status Dideze3DHandle::copy(const TextureView& from, const TextureView& to, cons
 
 // The input with the output's kind of colours.
 Status Dideze3DHandle::convert(const TextureView& input, const TextureView& output) {
-  PictureColors colors(input.target == GL_TEXTURE_2D ? kInTexture : settings.inputLocation, kInTexture);
-  const bool isSame = settings.inputType == settings.outputType;
-  const bool hasRgb = settings.inputType == DIDEZE3D_RGBA || settings.outputType == DIDEZE3D_RGBA;
-  colors.define("INPUT_OF(x)", isSame ? "(x)" : hasRgb ? kChannels[settings.inputType].read : "(x).rbg");
-  colors.define("OUTPUT_OF(x)", isSame || !hasRgb ? "(x)" : kChannels[settings.outputType].write);
-  return copy(input, output, colors);
+  const int32_t location = input.target == GL_TEXTURE_2D ? kInTexture : settings.inputLocation;
+  return copy(input, output, {sideOf(location, settings.inputType), sideOf(kInTexture, settings.outputType)});
 }
 
 Status Dideze3DHandle::write(const TextureView& picture, const TextureView& yuvBuffer) {
-  PictureColors colors(kInTexture, kInYuvBuffer);
-  colors.define("INPUT_OF(x)", "(x)");
-  colors.define("OUTPUT_OF(x)", settings.outputType == DIDEZE3D_RGBA ? kChannels[DIDEZE3D_YVU].write : "(x)");
-  KELO_RETURN_IF_ERROR(copy(picture, yuvBuffer, colors));
+  const int32_t type = settings.outputType;
+  KELO_RETURN_IF_ERROR(copy(picture, yuvBuffer, {sideOf(kInTexture, type), sideOf(kInYuvBuffer, type)}));
   glFinish();  // others read the buffer without GL
   return {};
 }

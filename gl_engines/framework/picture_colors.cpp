@@ -4,23 +4,31 @@ namespace kelo {
 namespace {
 
 constexpr char kPackNv21[] =
+#include "../framework/shaders/picture.glsl.inc"
 #include "shaders/pack_nv21.frag.inc"
     ;
 
 }  // namespace
 
-PictureColors::PictureColors(int32_t from, int32_t to) {
-  if (from != kInTexture || to == kInYuvBuffer) extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
-  if (from != kInTexture) define("EXTERNAL");
-  if (from == kInYuvBuffer || to == kInYuvBuffer) extensions += "#extension GL_EXT_YUV_target : require\n";
-  if (from == kInExternalTexture) define("SAMPLER", "samplerExternalOES");
-  if (from == kInYuvBuffer) define("SAMPLER", "__samplerExternal2DY2YEXT");
-  if (to == kInYuvBuffer) define("YUV_BUFFER");
+PictureColors::PictureColors(const PictureSide& from, const PictureSide& to) : readsYuv(from.isYuv()) {
+  const bool isWrittenToBuffer = to.location == kInYuvBuffer;
+  if (from.location != kInTexture || isWrittenToBuffer)
+    extensions += "#extension GL_OES_EGL_image_external_essl3 : require\n";
+  if (from.location != kInTexture) define("EXTERNAL");
+  if (from.location == kInYuvBuffer || isWrittenToBuffer) extensions += "#extension GL_EXT_YUV_target : require\n";
+  if (from.location == kInExternalTexture) define("SAMPLER", "samplerExternalOES");
+  if (from.location == kInYuvBuffer) define("SAMPLER", "__samplerExternal2DY2YEXT");
+  if (isWrittenToBuffer) define("YUV_BUFFER");
+
+  if (from.colors == TextureColors::kYVU) define("READ", "rbg");
+  if (from.isYuv()) define("READ_SMALL", "rbg");  // these hold V before U, whatever the picture does
+  if (from.isYuv() != to.isYuv()) define("CONVERT", from.isYuv() ? "rgbOf" : "yuvOf");
+  if (to.colors == TextureColors::kYVU) define("WRITTEN", "rbg");
 }
 
 Status packNv21(GLContext& gl, const TextureView& picture, TextureColors colors, const Framebuffer& target) {
-  constexpr const char* kDefines[] = {"", "#define YVU\n", "#define YUV\n"};
-  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, kDefines[static_cast<int>(colors)]});
+  const PictureColors asYuv({kInTexture, colors}, {kInTexture, TextureColors::kYUV});
+  GLProgram* pack = gl.fetchGLProgram({kQuadVertexShader, kPackNv21, asYuv.defines});
   if (!pack || !picture) return Cause::kFailed;
   pack->use();
   pack->set("picture", picture);

@@ -13,15 +13,27 @@ enum class TextureColors { kRGB, kYVU, kYUV };
 // As all engines number them. The last is for inputs only.
 enum PictureLocation { kInTexture = 0, kInYuvBuffer = 1, kInExternalTexture = 2 };
 
+// Where a picture lies, and what it holds there.
+struct PictureSide {
+  // Shared buffers have no RGB: they hold V before U unless they are said to be YUV.
+  PictureSide(int32_t at, TextureColors held = TextureColors::kRGB)
+      : location(at), colors(at == kInYuvBuffer && held == TextureColors::kRGB ? TextureColors::kYVU : held) {}
+  bool isYuv() const { return colors != TextureColors::kRGB; }
+
+  int32_t location;
+  TextureColors colors;
+};
+
 struct PictureColors {
   PictureColors() = default;
   // Shared buffers and external textures need extensions of the processor.
-  PictureColors(int32_t from, int32_t to);
+  PictureColors(const PictureSide& from, const PictureSide& to);
   void define(const char* name, const char* value = "") {
     defines += std::string("#define ") + name + " " + value + "\n";
   }
 
   std::string defines = {}, extensions = {};  // of shaders that include picture.glsl
+  bool readsYuv = false;                      // as what they get, whichever order it has in the picture
   TextureView chroma = {};                    // where the picture's own texture holds the luma only
   // A small picture before and after it was retouched: the result gets this one's details.
   TextureView smallBefore = {}, smallAfter = {};

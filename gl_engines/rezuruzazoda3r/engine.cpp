@@ -14,6 +14,12 @@ constexpr char kCopy[] =
 
 constexpr uint32_t kYuv = 1;  // an image type
 
+// Shared buffers are as they are, whatever type is set.
+PictureSide sideOf(uint32_t type, uint32_t location) {
+  const bool isYuv = type == kYuv && location != kInYuvBuffer;
+  return {static_cast<int32_t>(location), isYuv ? TextureColors::kYUV : TextureColors::kRGB};
+}
+
 Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
   GLProgram* copy = gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
   if (!copy) return Cause::kFailed;
@@ -26,7 +32,7 @@ Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colo
 
 }  // namespace
 
-Status RelightEngine::light(const TextureView& picture, const RelightColors& colors, const Framebuffer& target) {
+Status RelightEngine::light(const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
   const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
   std::vector<LitHead> lit;
   for (size_t i = 0; i < std::min(faces.size(), heads.size()); ++i) {
@@ -44,12 +50,12 @@ Status RelightEngine::light(const TextureView& picture, const RelightColors& col
 Status RelightEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
   const auto& [inputType, outputType, from, to, frameType] = gpu->settings;
   const TextureView& output = target.texture();
-  RelightColors colors = {.channels = PictureColors(static_cast<int32_t>(from), kInTexture),
-                          .readsYuv = inputType == kYuv || from == kInYuvBuffer,
-                          .writesYuv = outputType == kYuv || to == kInYuvBuffer};
+  const PictureSide source = sideOf(inputType, from), result = sideOf(outputType, to);
+  const PictureSide painted(kInTexture, result.isYuv() ? TextureColors::kYUV : TextureColors::kRGB);
+  PictureColors colors(source, painted);
   if (inputType == kYuv && chroma) {
-    colors.channels.chroma = chroma;
-    colors.channels.define("CHROMA", "ar");
+    colors.chroma = chroma;
+    colors.define("CHROMA", "ar");
   }
   // A shared buffer can't be read again, and nothing can be drawn from itself.
   LentFramebuffer own;
@@ -62,13 +68,8 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
   }
   const Framebuffer& lit = own ? *own : target;
   KELO_RETURN_IF_ERROR(light(input, colors, lit));
-  if (own) {
-    PictureColors written(kInTexture, static_cast<int32_t>(to));
-    if (outputType == kYuv && to == kInYuvBuffer) written.define("WRITTEN", "rbg");
-    KELO_RETURN_IF_ERROR(copy(gpu->gl, lit.texture(), written, target));
-  }
-  const TextureColors kind = colors.writesYuv ? TextureColors::kYUV : TextureColors::kRGB;
-  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit.texture(), kind, *second));
+  if (own) KELO_RETURN_IF_ERROR(copy(gpu->gl, lit.texture(), {painted, result}, target));
+  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit.texture(), painted.colors, *second));
   if (to == kInYuvBuffer) glFinish();  // others read the buffer without GL
   return {};
 }

@@ -41,7 +41,7 @@ struct RelightEngine {
   std::optional<OnGpu> gpu;
 
  private:
-  Status light(const TextureView& picture, const RelightColors& colors, const Framebuffer& target);
+  Status light(const TextureView& picture, const PictureColors& colors, const Framebuffer& target);
 };
 
 }  // namespace kelo

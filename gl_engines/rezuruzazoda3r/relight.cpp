@@ -95,25 +95,23 @@ Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces)
 
 }  // namespace
 
-Status relight(GLContext& gl, const TextureView& picture, RelightColors colors, const LitPeople& people,
+Status relight(GLContext& gl, const TextureView& picture, PictureColors colors, const LitPeople& people,
                const Framebuffer& target) {
-  PictureColors& channels = colors.channels;
-  channels.define("AS_RGB(x)", colors.readsYuv ? "rgbOf(x)" : "(x)");
-  channels.define("AS_READ(x)", colors.readsYuv ? "yuvChangeOf(x)" : "(x)");
-  if (colors.readsYuv != colors.writesYuv) channels.define("CONVERT", colors.readsYuv ? "rgbOf" : "yuvOf");
+  colors.define("AS_RGB(x)", colors.readsYuv ? "rgbOf(x)" : "(x)");
+  colors.define("AS_READ(x)", colors.readsYuv ? "yuvChangeOf(x)" : "(x)");
   const TextureView& result = target.texture();
-  if (picture.width == result.width && picture.height == result.height) channels.define("SAME_SIZE");
+  if (picture.width == result.width && picture.height == result.height) colors.define("SAME_SIZE");
 
   constexpr uint8_t kSkinAllOver[] = {255}, kNothing[4] = {};
   const Texture none(1, GL_RGBA8, {kNothing, 4, 1, 4});
   LentFramebuffer small, faces;
   if (!people.heads.empty()) {
-    KELO_RETURN_IF_ERROR(shrinkColors(gl, picture, channels, people, result, small));
+    KELO_RETURN_IF_ERROR(shrinkColors(gl, picture, colors, people, result, small));
     KELO_RETURN_IF_ERROR(drawFaces(gl, people, faces));
   }
   const Mask skin = people.skin ? people.skin : Mask{.samples = {kSkinAllOver, 1, 1, 1}, .subject = 255};
   const Texture mask(skin.samples.width, GL_R8, skin.samples);
-  GLProgram* relight = startOnPicture(gl, kRelight, picture, channels);
+  GLProgram* relight = startOnPicture(gl, kRelight, picture, colors);
   if (!relight) return Cause::kFailed;
   relight->set("colors", small ? small->texture() : *none);
   relight->set("faces", faces ? faces->texture() : *none);

@@ -24,14 +24,9 @@ struct LitPeople {
   Mask skin;          // covers the picture; without it, the heads alone say where skin is
 };
 
-// How the picture's colours come and go.
-struct RelightColors {
-  PictureColors channels = {};
-  bool readsYuv = false, writesYuv = false;
-};
-
-// What gets neither light nor shadow keeps its colours. kFailed, with a log line, where the graphics processor fails.
-Status relight(GLContext& gl, const TextureView& picture, RelightColors colors, const LitPeople& people,
+// What gets neither light nor shadow keeps its colours. Failures of the graphics processor are logged; kNoMemory where
+// it has none left.
+Status relight(GLContext& gl, const TextureView& picture, PictureColors colors, const LitPeople& people,
                const Framebuffer& target);
 
 }  // namespace kelo

@@ -9,16 +9,20 @@
 namespace kelo {
 namespace {
 
+// What textures and buffers of an image type hold.
+TextureColors heldBy(int32_t type) {
+  if (type == TAVRIN_IMAGE_RGBA) return TextureColors::kRGB;
+  return type == TAVRIN_IMAGE_NV12 ? TextureColors::kYUV : TextureColors::kYVU;
+}
+
 // How the frame comes and goes.
 PictureColors colorsOf(const TavrinSettings& settings, const TavrinTextures& textures) {
   const auto& [input, output, from, to] =
       std::tie(settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation);
-  const bool isYuv = input != TAVRIN_IMAGE_RGBA, becomesYuv = output != TAVRIN_IMAGE_RGBA;
-  PictureColors colors(from, to);
-  if (input == TAVRIN_IMAGE_YUV) colors.define("READ", "rbg");
-  if (isYuv && !becomesYuv) colors.define("CONVERT", "rgbOf");
-  if (!isYuv && becomesYuv) colors.define("CONVERT", "yuvOf");
-  if (to == TAVRIN_LOCATION_YUV_BUFFER && output == TAVRIN_IMAGE_YUV) colors.define("WRITTEN", "rbg");
+  const bool isYuv = input != TAVRIN_IMAGE_RGBA;
+  // Textures get U before V, whichever type is wanted.
+  const bool isTurned = to == TAVRIN_LOCATION_TEXTURE && output == TAVRIN_IMAGE_YUV;
+  PictureColors colors({from, heldBy(input)}, {to, isTurned ? TextureColors::kYUV : heldBy(output)});
   const bool addsDetails = textures.smallBefore && textures.smallAfter;
   if (textures.chroma && isYuv) {
     colors.chroma = textures.chroma;

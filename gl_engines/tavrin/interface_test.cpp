@@ -404,6 +404,33 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
   for (const int32_t landmark : head.landmarks) {
     const Point3 at = head.vertices[landmark];
     outline.push_back(160 + static_cast<int>(kScale * (cosine * at.x + sine * at.z)));
+TEST_F(TavrinEngineTest, smallPicturesHoldVBeforeU) {
+  for (const int type : {TAVRIN_IMAGE_YUV, TAVRIN_IMAGE_NV12}) {
+    set(TAVRIN_PARAM_KEY_INPUT_TYPE, type);
+    set(TAVRIN_PARAM_KEY_OUTPUT_TYPE, type);
+    const auto flat = [](std::array<uint8_t, 3> color) {
+      Pixels picture;
+      for (size_t i = 0; i < picture.bytes.size(); ++i) picture.bytes[i] = i % 4 == 3 ? 255 : color[i % 4];
+      return picture;
+    };
+    const bool isNv12 = type == TAVRIN_IMAGE_NV12;
+    const Pixels picture = flat({100, uint8_t(isNv12 ? 90 : 160), uint8_t(isNv12 ? 160 : 90)});
+    std::optional<Texture> before, after;
+    ASSERT_EQ(process(picture, result_,
+                      [&] {
+                        before.emplace(kWidth, GL_RGBA8, flat({100, 160, 90}).rows());
+                        after.emplace(kWidth, GL_RGBA8, flat({120, 150, 100}).rows());
+                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*before)->id), kWidth, kHeight,
+                                                           TAVRIN_DATA_SMALL_SOURCE);
+                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*after)->id), kWidth, kHeight,
+                                                           TAVRIN_DATA_SMALL_RESULT);
+                      }),
+              0);
+    const uint8_t yuv[] = {120, 100, 150};
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(result_.at(160, 120)[i], yuv[i], 1) << type << " " << i;
+  }
+}
+
     outline.push_back(120 - static_cast<int>(kScale * at.y));
   }
   const TAVRIN_OUTLINE_OUTPUT outlines = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};

@@ -1,17 +1,9 @@
 // NV21 with both planes side by side: to a pixel come four luma values in the left half, and two pairs of V and U in
 // the upper right quarter.
-uniform sampler2D picture;
 uniform vec2 targetSize;
 
 vec3 yuvAt(vec2 pixel) {  // of a picture twice as wide as the target
-  vec3 color = texture(picture, pixel / (targetSize * vec2(2.0, 1.0))).rgb;
-#if defined(YVU)
-  return color.rbg;
-#elif defined(YUV)
-  return color;
-#else
-  return yuvOf(color);
-#endif
+  return written(smoothAt(pixel / (targetSize * vec2(2.0, 1.0)) * sizeOfPicture())).rgb;
 }
 
 void main() {

@@ -5,6 +5,9 @@
 #if !defined(READ)
 #define READ rgb
 #endif
+#if !defined(READ_SMALL)
+#define READ_SMALL rgb
+#endif
 #if !defined(CONVERT)
 #define CONVERT
 #endif
@@ -52,8 +55,8 @@ vec3 lumaInYuv(vec3 color) { return vec3(color.x, 0.0, 0.0); }
 
 vec3 withDetails(vec3 color, vec2 at) {
   vec4 before = texture(smallBefore, at);
-  vec3 after = texture(smallAfter, at).READ;
-  return mix(after, after + DETAILS(color - before.READ), before.a);
+  vec3 after = texture(smallAfter, at).READ_SMALL;
+  return mix(after, after + DETAILS(color - before.READ_SMALL), before.a);
 }
 #else
 vec3 withDetails(vec3 color, vec2 at) { return color; }
