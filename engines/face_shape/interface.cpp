@@ -127,6 +127,7 @@ int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output) {
 
 int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines) {
   if (!engine || !outlines) return kNullArgument;
+  *outlines = {};  // the last ones are gone, even if there is no memory for these
   return run(__func__, [&, function = __func__]() -> Status {
     *outlines = engine->handOutFaces();
     if (engine->logsFrame()) logMovedOutlines(function, *outlines);
@@ -135,9 +136,10 @@ int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines) {
 }
 
 int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh) {
-  if (!engine || !mesh) return kNullArgument;
-  if (engine->photo.heads.empty()) return shapeLog.failure(__func__, kInvalidValue);
+  if (!mesh) return kNullArgument;
   *mesh = {};
+  if (!engine) return kNullArgument;
+  if (engine->photo.heads.empty()) return shapeLog.failure(__func__, kInvalidValue);
   WarpGrid* const grid = engine->grid();
   if (!grid) return kOk;
   *mesh = {.pSourcePoints = &grid->from[0].x,
@@ -153,10 +155,8 @@ int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height,
   if (!engine || !deformation) return kNullArgument;
   if (!engine->isVideo || !fitsFrame(width, height)) return shapeLog.failure(__func__, kInvalidValue);
   engine->frame.clear();
-  if (!engine->asksForAnything()) {
-    deformation->iFaceNum = 0;
-    return shapeLog.failure(__func__, kInvalidValue);
-  }
+  deformation->iFaceNum = 0;
+  if (!engine->asksForAnything()) return shapeLog.failure(__func__, kInvalidValue);
   shapeLog.progress("%s start! imgHeight = %d,imgWidth = %d\n", __func__, static_cast<int>(height),
                     static_cast<int>(width));
   const StepTimer timer;

@@ -273,6 +273,8 @@ TEST(FaceShape, handsOutNoMeshOfAnotherPhoto) {
 
   EXPECT_EQ(OFS_GetMesh(engine, 0, kHeight), kInvalidValue);
   EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kInvalidValue);
+  EXPECT_EQ(mesh.bReady, 0);
+  EXPECT_EQ(mesh.pSourcePoints, nullptr) << "it was the last photo's";
   // Too small for a grid; without the only face that has levels; without any face.
   EXPECT_EQ(OFS_GetMesh(engine, 150, 150), 3);
   EXPECT_EQ(OFS_GetWarpPoint(engine, &mesh), kOk);
