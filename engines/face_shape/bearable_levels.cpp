@@ -77,7 +77,7 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const ShapeFrame& frame, bo
   // Both sides can only be compared from the front, and when the frame shows them.
   const VRECT box = boxOf(outline);
   const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;
-  levels.bigSmallFace *= isWhole ? along({{1.3f, 1}, {1.8f, 0.2f}, {2.2f, 0}}, aside) : 0;
+  if (!isWhole) levels.bigSmallFace = 0;
   levels.symmetric *= isWhole ? along({{1.1f, 1}, {1.5f, 0}}, aside) : 0;
   scale(levels, {&L::symmetric, &L::smallHead}, certaintyOf(shaped.face));
   if (frame.straightBackground) return levels;

@@ -171,6 +171,33 @@ void distortCorrect(SlowFace& f, double level) {
   f.shrinkParts(level, 0.015 * by, 0.02 * by, 0.012 * by, 0.025 * by, f.aside() >= 2 ? 1 : f.nosyness());
 }
 
+void bigSmallFace(SlowFace& f, double level) {
+  if (f.frame.isVideo) return;
+  const double chin = f.from[9].x, middle = (chin + (f.from[8].x + f.from[10].x) / 2) / 2;
+  const auto leftOverRight = [&](double pull) {
+    double left = 0, right = 0;
+    for (int i = 2; i < 6; ++i) left += std::abs(f.from[i].x + pull * (chin - f.from[i].x) - middle);
+    for (int i = 13; i < 17; ++i) right += std::abs(f.from[i].x - pull * (chin - f.from[i].x) - middle);
+    return left / right;
+  };
+  const double wider = leftOverRight(0) > 1 ? 0.03 : -0.03;
+  double factor = 0.01;
+  while (factor < 1.9 && std::abs(std::log(leftOverRight((factor - 0.01) * wider))) > std::log(1.02)) factor += 0.01;
+  const double share = std::max(factor, 0.3) * wider;
+
+  const double brows = (f.from[23].y + f.from[24].y + f.from[29].y + f.from[30].y) / 4;
+  const double nose = f.mean(67, 70).y, third = (nose - brows) / (f.mean(8, 10).y - nose);
+  level *= (1 - sigmoid(6 * (f.aside() - 1.55))) * (1 - sigmoid(6 * (std::max(third, 1 / third) - 1.6)));
+  for (int i = 0; i < 118; ++i) {
+    const bool isMiddle = i == 9 || i == 78 || i == 89 || i == 93 || i == 110 || (i > 94 && i < 103);
+    const bool isRight = (i > 9 && i < 19) || (i > 28 && i < 39) || (i > 50 && i < 63) || (i > 68 && i < 75) ||
+                         (i > 78 && i < 85) || (i > 89 && i < 93) || i > 110;
+    const bool isEye = i > 38 && i<63, isNose = i> 62 && i < 75;
+    const double x = isEye ? f.mean(isRight ? 51 : 39, isRight ? 62 : 50).x : f.from[i].x;
+    if (!isMiddle) f.moveX(i, level, (chin - x) * (isRight ? -share : share) * (isNose ? 4 / 3.0 : 1));
+  }
+}
+
 void shortFace(SlowFace& f, double level) {
   const double cheeks = (f.from[2].y + f.from[16].y) / 2, nose = (f.from[64].y + f.from[73].y) / 2, v = f.video(1.2);
   for (int i = 2; i < 17; ++i) {
@@ -323,6 +350,7 @@ const Feature kFeatures[] = {
     {"faceThin", &L::faceThin, faceThin, Feature::kAll},
     {"wholeFaceThin", &L::wholeFaceThin, wholeFaceThin, Feature::kAll},
     {"distortCorrect", &L::distortCorrect, distortCorrect, Feature::kAll},
+    {"bigSmallFace", &L::bigSmallFace, bigSmallFace, Feature::kAll},
     {"shortFace", &L::shortFace, shortFace, Feature::kAll},
     {"eyeBig", &L::eyeBig, eyeBig, Feature::kEyes},
     {"eyeDist", &L::eyeDist, [](SlowFace& f, double level) { f.spreadEyes(level); }, Feature::kEyes, true},
