@@ -5,12 +5,71 @@
 #include <utility>
 
 #include "engines/face_shape/smooth_line.h"
+#include "engines/face_shape/upright.h"
+#include "imagelib/base/level_curve.h"
 
 namespace kelo {
 namespace {
 
-// Moves the contour outward where it cuts through a feature, as outlines of faces turned aside do: triangles would fold
-// over there.
+void shift(MeshPoints& points, PointRange part, float way) {
+  for (int i = part.first; i < part.end; ++i) points[i].x += way;
+}
+
+// From the side, the half that is turned away is seen so narrow that it needs more room to move in.
+void widenFarHalf(MeshPoints& points) {
+  const std::span outline(points.data(), kFacePoints);
+  const FaceTurn turn(outline);
+  if (turn.cheeks == 1) return;
+  PointF centre;
+  for (const PointF& point : outline) centre = centre + point * (1.0f / kFacePoints);
+  const float share = 0.15f * rising(turn.aside(), 5, 1.2);
+  const int temple = turn.cheeks > 1 ? kContour.end - 1 : kContour.first;
+  for (int i = std::min(temple, kChin); i <= std::max(temple, kChin); ++i)
+    points[i] = points[i] + (points[i] - centre) * (i == kChin ? share / 2 : share);
+}
+
+// Features of a turned face that cut through its contour move inwards, each as a whole.
+void keepFeaturesInside(MeshPoints& points) {
+  struct Edge {
+    PointRange feature;
+    int side;  // -1 at the left
+    int outermost;
+    PointRange contour;  // beside it
+  };
+  constexpr float kMargin = 2;
+  for (const auto& [feature, side, outermost, contour] : {Edge{kLeftBrow, -1, 19, {0, 1}},
+                                                          {kRightBrow, 1, 34, {18, 19}},
+                                                          {kLeftEye, -1, 39, {0, 3}},
+                                                          {kRightEye, 1, 57, {16, 19}},
+                                                          {kNose, -1, 66, {2, 5}},
+                                                          {kNose, 1, 71, {14, 17}}}) {
+    const auto outwards = [&, side = static_cast<float>(side)](int i) { return side * points[i].x; };
+    float end = outwards(outermost) + kMargin, edge = outwards(contour.first);
+    for (int i = feature.first; i < feature.end; ++i) end = std::max(end, outwards(i));
+    for (int i = contour.first; i < contour.end; ++i) edge = std::min(edge, outwards(i));
+    shift(points, feature, static_cast<float>(-side) * std::max(end - edge, 0.0f));
+  }
+}
+
+// The same for the mouth, beside which the jaw runs aslant.
+void keepMouthInside(MeshPoints& points) {
+  const bool isLeftAway = FaceTurn({points.data(), kFacePoints}).cheeks < 1;
+  const float side = isLeftAway ? -1 : 1;
+  float beyond = 0;
+  for (const int i : {13, 14}) {
+    const PointF above = points[isLeftAway ? 18 - i : i], below = points[isLeftAway ? 19 - i : i - 1];
+    for (int lip = kOuterLip.first; lip < kInnerLip.end; ++lip) {
+      const auto [x, y] = points[lip];
+      if (y <= above.y || y >= below.y) continue;
+      beyond = std::max(beyond, side * (x - above.x - (below.x - above.x) * (y - above.y) / (below.y - above.y)));
+    }
+  }
+  if (beyond > 0)
+    shift(points, {kOuterLip.first, kInnerLip.end},
+          -side * std::min(beyond + 1, std::abs(points[13].x - points[5].x) / 4));
+}
+
+// Moves the contour outward where it still cuts through a feature: triangles would fold over there.
 void encloseFeatures(MeshPoints& points) {
   constexpr float kMargin = 2;
   for (int feature = kContour.end; feature < kInnerLip.end; ++feature) {
@@ -71,6 +130,12 @@ MeshPoints meshPointsOf(std::span<const PointF> outline, bool isVideo, bool amon
   MeshPoints points;
   std::copy_n(outline.begin(), kFacePoints, points.begin());
   closeLips(points);
+  // Videos hand these points out as landmarks, which have to stay where they are seen.
+  if (!isVideo) {
+    widenFarHalf(points);
+    keepFeaturesInside(points);
+    keepMouthInside(points);
+  }
   encloseFeatures(points);
   addForehead(points, isVideo);
 

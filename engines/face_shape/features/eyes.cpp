@@ -84,11 +84,13 @@ void enlargeEyes(const UprightFace& face, float strength, ShapePoints& moved) {
 
 void spreadEyes(const UprightFace& face, float strength, ShapePoints& moved) {
   const float share = (strength > 0 ? 0.4f : 0.36f) * strength * face.inVideo(1.3f);
-  const auto gap = [&](int corner, int bridge) {
-    return std::abs((face[bridge].x + face[bridge + 1].x + face[bridge + 2].x) / 3 - face[corner].x);
+  // None where a head is turned so far that its nose hides the corner.
+  const auto gap = [&](const Eye& eye, int bridge) {
+    const float nose = (face[bridge].x + face[bridge + 1].x + face[bridge + 2].x) / 3;
+    return std::max(eye.inward * (nose - face[eye.innerCorner].x), 0.0f);
   };
-  shift(face, kLeftEye, {-share * gap(kLeft.innerCorner, 63), 0}, moved);
-  shift(face, kRightEye, {share * gap(kRight.innerCorner, 72), 0}, moved);
+  shift(face, kLeftEye, {-share * gap(kLeft, 63), 0}, moved);
+  shift(face, kRightEye, {share * gap(kRight, 72), 0}, moved);
 }
 
 }  // namespace kelo

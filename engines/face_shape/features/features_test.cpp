@@ -47,6 +47,27 @@ TEST(Features, foldNothingOver) {
   }
 }
 
+// Features of heads that are seen from the side overlap, and so do the triangles between them.
+TEST(Features, keepTheOrderOfWhatStandsSideBySide) {
+  for (const float degrees : {-60, 45}) {
+    const Face face = turnedFace(degrees);
+    const VRECT box = boxOf(face.outline());
+    for (const ShapeFeature& feature : shapeFeatures()) {
+      const Deformation deformation = reshaped(face, feature.level, 100, kGridPhoto);
+      int wrong = 0;
+      for (int y = box.top; y < box.bottom; y += 20) {
+        float last = 0;
+        for (int x = box.left - 100; x < box.right + 100; x += 4) {
+          const float now = deformation(placeOf({x, y})).x;
+          wrong += now <= last;
+          last = now;
+        }
+      }
+      EXPECT_EQ(wrong, 0) << nameOf(feature) << " at " << degrees << " degrees";
+    }
+  }
+}
+
 TEST(Features, followATurningHeadSmoothly) {
   for (const ShapeFeature& feature : shapeFeatures()) {
     SCOPED_TRACE(nameOf(feature));
