@@ -51,6 +51,9 @@ void FrameBounds::addCorners(Deformation& deformation, const Upright& face, bool
       low = {std::min(low.x, x), std::min(low.y, y)};
       high = {std::max(high.x, x), std::max(high.y, y)};
     }
+    const PointF margin = (high - low) * (1.0f / 32);
+    low = inside(low - margin);
+    high = inside(high + margin);
   }
   std::array<PointF, 4> corners = {{low, {low.x, high.y}, high, {high.x, low.y}}};
   // They start at the face's own left top.

@@ -65,7 +65,7 @@ void logEnd(const char* step, const ShapeFrame& frame, const StepTimer& timer) {
 // What the other faces of a frame mean for one.
 struct Company {
   bool isAlone = true;
-  bool isFirst = true;
+  bool isLargest = true;
   float largestHead = 1;  // area of the largest that is to shrink
 };
 
@@ -146,8 +146,8 @@ Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& fra
   for (size_t i = 0; i < points.size(); ++i)
     bounds.add(deformation, centre, from[i], i < face.points.size() ? upright.inPicture(face.points[i]) : from[i]);
   unfold(bounds, deformation);
-  // Renderers draw one mesh over the other: only the first may cover the whole frame.
-  bounds.addCorners(deformation, upright, company.isFirst);
+  // Renderers draw several meshes into a frame: only the largest face's covers all of it.
+  bounds.addCorners(deformation, upright, company.isLargest);
   for (const int i : kCarriedPoints) deformation.to[i] = deformation(deformation.from[i]);
   return deformation;
 }
@@ -175,10 +175,11 @@ std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeF
   }
   if (!frame.isVideo) logEnd("FS10UpdateLevel", frame, timer);
 
+  const auto largest = std::ranges::max_element(faces, {}, [](const ShapedFace& face) { return areaOf(face.face); });
   std::vector<Deformation> deformations;
   for (size_t i = 0; i < faces.size(); ++i) {
+    company.isLargest = &faces[i] == &*largest;
     deformations.push_back(reshape(faces[i].face, levels[i], frame, company));
-    company.isFirst = false;
   }
   logEnd("GetDeformPoint", frame, timer);
   return deformations;

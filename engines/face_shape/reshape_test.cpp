@@ -175,6 +175,28 @@ TEST(Reshape, findsTheForehead) {
   EXPECT_LT(length(video.from[106] - placeOf(p[13]) - (temples - placeOf(p[13])) * 1.85f), 2);
 }
 
+// In a photo, the half that is turned away gets wider, and features that lie across its edge move inwards.
+TEST(Reshape, givesTheFarHalfOfATurnedFaceRoom) {
+  const Face face = turnedFace(35);
+  const std::array outline = outlineOf(face);
+  const Upright upright(outline);
+  const Deformation photo = reshaped(face, &L::eyeBig, 0, kPhoto), video = reshaped(face, &L::eyeBig, 0, kVideo);
+  const auto outwards = [&](const Deformation& mesh, int i) { return upright(mesh.from[i]).x - upright(outline[i]).x; };
+  PointF centre;
+  for (const PointF& point : outline) centre = centre + point * (1.0f / kFacePoints);
+  const double wider = 0.15 / (1 + std::exp(-1.2 * (FaceTurn(outline).aside() - 5)));
+  for (int i = kContour.first; i < kContour.end; ++i) {
+    const double share = i > kChin ? wider : i == kChin ? wider / 2 : 0;
+    EXPECT_NEAR(outwards(photo, i), share * (upright(outline[i]).x - upright(centre).x), 2) << i;
+  }
+  EXPECT_LT(outwards(photo, 34), -15);
+  EXPECT_LT(upright(photo.from[34]).x, upright(photo.from[18]).x);
+  for (int i = kRightBrow.first; i < kRightBrow.end; ++i) {
+    EXPECT_NEAR(outwards(photo, i), outwards(photo, 34), 0.01f) << i;
+    EXPECT_NEAR(outwards(video, i), 0, 0.01f) << "a video's landmarks stay: " << i;
+  }
+}
+
 TEST(Reshape, leavesPartOfAThinFaceToItsNeighbours) {
   const Face face = standardFace({500, 700}), neighbour = standardFace({2200, 700});
   const auto thinning = [&](float L::*level, const ShapeFrame& frame) {
@@ -219,12 +241,14 @@ TEST(Reshape, shrinksOnlyLargeHeadsAmongSeveral) {
 }
 
 // Several meshes are drawn one over the other.
-TEST(Reshape, coversTheFrameWithTheFirstMeshOnly) {
-  const std::vector<ShapedFace> faces = {{standardFace({100, 700}), {}}, {standardFace({2600, 700}), {}}};
+TEST(Reshape, coversTheFrameWithTheLargestFacesMeshOnly) {
+  Face child = standardFace({2600, 700});
+  for (OutlinePoint& point : child.points) point = {point.x / 2 + 1500, point.y / 2 + 500};
+  const std::vector<ShapedFace> faces = {{child, {}}, {standardFace({100, 700}), {}}};
   const std::vector<Deformation> deformations = reshape(faces, kVideo);
   const auto leftmost = [](const Deformation& mesh) { return std::ranges::min(mesh.from, {}, &PointF::x).x; };
-  EXPECT_EQ(leftmost(deformations[0]), 0);
-  EXPECT_GT(leftmost(deformations[1]), 1500);
+  EXPECT_GT(leftmost(deformations[0]), 1500);
+  EXPECT_EQ(leftmost(deformations[1]), 0);
 }
 
 struct Doubt {

@@ -10,27 +10,26 @@ namespace {
 
 constexpr int kLongestFade = 1 << 30;
 
-// Pulls an outline towards where its face is now: all the way when the face moves fast, and hardly at all when only the
-// search for its points is unsteady. Whole pixels let a still face come to rest.
-void follow(Face& tracked, const Face& now, int width) {
-  const int count = std::min(tracked.points.count, now.points.count);
-  float motion = 0;
-  for (int i = 0; i < count; ++i) {
-    const PointF way = placeOf(now.points[i]) - placeOf(tracked.points[i]);
-    motion += (std::abs(way.x) + std::abs(way.y)) / static_cast<float>(count);
-  }
-  // How much of the way is left, in pixels of a frame 1,080 wide. If this fell steeply anywhere, an outline would swing
-  // about its moving face.
-  const float scale = static_cast<float>(width) / 1080;
-  const float left = scale * along({{0, 0}, {4, 3.4f}, {8, 5}, {14, 5.3f}, {40, 0}}, motion / scale);
-  const float share = motion > 0 ? left / motion : 0;
+std::vector<PointF> placesOf(const Face& face) {
+  std::vector<PointF> places;
+  for (const OutlinePoint point : face.points) places.push_back(placeOf(point));
+  return places;
+}
 
-  Face next = now;
-  for (int i = 0; i < count; ++i) {
-    const PointF place = placeOf(now.points[i]);
-    next.points[i] = pixelOf(place + (placeOf(tracked.points[i]) - place) * share);
+// Pulls an outline towards where its face is now: all the way when the face moves fast, and not at all when only the
+// search for its points is unsteady. Whole pixels alone would make a moving outline tremble.
+void follow(std::vector<PointF>& tracked, const std::vector<PointF>& now, int width) {
+  float motion = 0;
+  for (size_t i = 0; i < tracked.size(); ++i) {
+    const PointF way = now[i] - tracked[i];
+    motion += (std::abs(way.x) + std::abs(way.y)) / static_cast<float>(tracked.size());
   }
-  tracked = next;
+  // How much of the way is left, in pixels of a frame 1,080 wide: nothing for a face that moves by 15 in each frame. If
+  // this fell steeply anywhere, an outline would swing about its moving face.
+  const float scale = static_cast<float>(width) / 1080;
+  const float left = scale * along({{0, 0}, {4, 4}, {15, 0}}, motion / scale);
+  const float share = motion > 0 ? left / motion : 0;
+  for (size_t i = 0; i < tracked.size(); ++i) tracked[i] = now[i] + (tracked[i] - now[i]) * share;
 }
 
 }  // namespace
@@ -50,10 +49,13 @@ std::vector<Deformation> VideoShaper::next(Faces found, const ShapeSettings& set
 
   for (size_t i = 0; i < tracked_.size(); ++i) {
     const Face now = i < found.size() ? found[i] : Face();
-    if (isSeen(now) && isSeen(tracked_[i]))
-      follow(tracked_[i], now, width);
+    const std::vector<PointF> places = placesOf(now);
+    if (isSeen(now) && isSeen(tracked_[i]) && places.size() == places_[i].size())
+      follow(places_[i], places, width);
     else
-      tracked_[i] = now;
+      places_[i] = places;
+    tracked_[i] = now;
+    std::ranges::transform(places_[i], tracked_[i].points.begin(), pixelOf);
   }
   shaped_ = facesToShape(tracked_, shown);
   return reshape(shaped_, {.width = width, .height = height, .isVideo = true});

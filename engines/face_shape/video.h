@@ -26,6 +26,7 @@ class VideoShaper {
   bool fadesIn_;
   int frame_ = 0;
   std::array<Face, OFS_MAX_FACES> tracked_;
+  std::array<std::vector<PointF>, OFS_MAX_FACES> places_;  // of their points, also between pixels
   std::vector<ShapedFace> shaped_;
   ShapeSettings shown_;  // with the levels that the last frame had
   int width_ = 0, height_ = 0;

@@ -57,12 +57,21 @@ TEST(VideoShaper, keepsAStillFaceStill) {
   }
 }
 
-TEST(VideoShaper, followsAFaceThatMoves) {
-  VideoShaper shaper(false);
-  for (int frame = 0; frame < 20; ++frame) {
-    const Face face = faceAt(100 + 8 * frame, 400);
-    shaper.next(std::vector{face}, thinFaces(100), kWidth, kHeight);
-    EXPECT_NEAR(shaper.faces()[0].face.points[kChin].x, face.points[kChin].x, 10) << frame;
+TEST(VideoShaper, followsAFaceAtAnySpeed) {
+  for (int speed = 1; speed <= 40; ++speed) {
+    VideoShaper shaper(false);
+    int last = 0;
+    for (int frame = 0; frame < 30; ++frame) {
+      const Face face = faceAt(speed * frame - 100, 400);
+      shaper.next(std::vector{face}, thinFaces(100), kWidth, kHeight);
+      const int behind = face.points[kChin].x - shaper.faces()[0].face.points[kChin].x;
+      EXPECT_GE(behind, 0) << frame << " at speed " << speed;
+      EXPECT_LE(behind, speed < 15 ? 4 : 0) << frame << " at speed " << speed;
+      if (frame > 5) {
+        EXPECT_EQ(behind, last) << "it swings in frame " << frame << " at speed " << speed;
+      }
+      last = behind;
+    }
   }
 }
 

@@ -62,7 +62,8 @@ KELO_LAYOUT(sizeof(FaceShapeParam) == 160);
 KELO_LAYOUT(offsetof(FaceShapeParam, bBackgroundCorrect) == 148);
 
 // How a video's faces move, for the caller's renderer. Points are (x, y) pairs in image pixels, one face after the
-// other. A triangle is three indices into its own face's points.
+// other. A triangle is three indices into its own face's points. The largest face's mesh covers the whole frame and has
+// to be drawn first; the others cover a box around their face.
 typedef struct FaceShapeDeformPoints {
   int32_t* pSourcePoints;
   int32_t* pTargetPoints;
