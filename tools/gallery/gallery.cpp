@@ -2,6 +2,7 @@
 // picture of its own for each: what the ability shows, or before, after and their amplified difference side by side.
 #include "tools/gallery/gallery.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <exception>
@@ -75,12 +76,18 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "usage: gallery OUTDIR [PHOTO [ABILITY]]\n");
     return 2;
   }
+  const std::string wanted = argc > 3 ? argv[3] : "";
+  if (!wanted.empty() && std::ranges::find(rows(), wanted, &GalleryRow::name) == rows().end()) {
+    std::fprintf(stderr, "gallery: there is no ability \"%s\", but\n", wanted.c_str());
+    for (const GalleryRow& row : rows()) std::fprintf(stderr, "  %s\n", row.name);
+    return 2;
+  }
   try {
     testing::Portrait portrait = argc > 2 ? portraitOf(readPicture(argv[2])) : testing::Portrait(1800, 2000);
     const std::filesystem::path folder = argv[1];
     std::filesystem::create_directories(folder);
     for (const GalleryRow& row : rows())
-      if (argc < 4 || std::string(row.name) == argv[3]) show(row, portrait, folder / (std::string(row.name) + ".png"));
+      if (wanted.empty() || row.name == wanted) show(row, portrait, folder / (std::string(row.name) + ".png"));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "gallery: %s\n", error.what());
     return 1;
