@@ -1,4 +1,4 @@
-// Reads lists of a mesh that comes from outside: as many items as it says that it has; false when that can't be.
+// Reads and judges a mesh that comes from outside. Lists have as many items as it says; false when that can't be.
 #pragma once
 
 #include <algorithm>
@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "face_model/face_mesh.h"
+#include "imagelib/base/given_numbers.h"
 
 namespace kelo {
 
@@ -26,6 +27,18 @@ inline bool copyTriangles(const uint32_t* corners, int32_t count, int32_t most, 
            return std::ranges::all_of(
                triangle, [=](uint32_t corner) { return corner >= 1 && corner <= static_cast<uint32_t>(vertices); });
          });
+}
+
+// Whether all numbers of a head can be calculated with, and each vertex lands somewhere in its photo or near it.
+inline bool isSound(const FaceMesh& head) {
+  const auto finite = [](const auto& items) {
+    return items.empty() || areFinite({&items[0].x, items.size() * sizeof items[0] / sizeof(float)});
+  };
+  const auto lands = [&](Point3 vertex) { return isPlace(inPhoto(head, vertex)); };
+  return finite(std::array{head.rotation, head.translation}) && finite(head.vertices) && finite(head.normals) &&
+         finite(head.textureCoordinates) && finite(head.lashes) && finite(head.lashTextureCoordinates) &&
+         areFinite(head.projection) && areFinite(head.imageTransform) && std::ranges::all_of(head.vertices, lands) &&
+         std::ranges::all_of(head.lashes, lands);
 }
 
 }  // namespace kelo

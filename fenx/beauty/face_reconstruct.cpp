@@ -31,10 +31,11 @@ bool readHead(const OfraMesh& mesh, FaceMesh& head) {
   head.translation = {mesh.translation[0], mesh.translation[1], mesh.translation[2]};
   std::ranges::copy(mesh.projection, head.projection.begin());
   std::ranges::copy(mesh.imageTransform, head.imageTransform.begin());
-  if (mesh.lashVertexNum != kLashes || mesh.lashTriangleNum != kLashTriangles) return true;
+  if (mesh.lashVertexNum != kLashes || mesh.lashTriangleNum != kLashTriangles) return isSound(head);
   return copyItems(mesh.lashVertices, kLashes, kLashes, head.lashes) &&
          copyItems(mesh.lashTextureCoordinates, kLashes, kLashes, head.lashTextureCoordinates) &&
-         copyTriangles(mesh.lashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles);
+         copyTriangles(mesh.lashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles) &&
+         isSound(head);
 }
 
 OfraFace recordOf(const Face& face) {
@@ -101,7 +102,7 @@ Status FaceReconstruct::process(Faces faces, int width, int height, FaceMeshes& 
   for (int i = 0; i < std::min(info.meshNum, input.faceNum); ++i) {
     FaceMesh head;
     if (!info.meshes[i] || !readHead(*info.meshes[i], head)) {
-      FENX_LOG(Error, "the mesh of face %d has another shape", places[i]);
+      FENX_LOG(Error, "the mesh of face %d can't be a head", places[i]);
       continue;
     }
     heads[places[i]] = std::move(head);

@@ -113,11 +113,16 @@ TEST(FaceReconstruct, headsKeepTheirFacesPlace) {
   EXPECT_NEAR(inPhoto(heads[2], heads[2].vertices[heads[2].landmarks[kNoseTip]]).x, 900, 20);
 
   const testing::LogCapture log;
-  changeFirstHead = [](OfraMesh& head) { --head.vertexNum; };
-  ASSERT_TRUE(reconstruct.process(faces, kWidth, kHeight, heads).ok());
-  changeFirstHead = nullptr;
-  EXPECT_TRUE(heads[0].empty());
-  EXPECT_FALSE(heads[2].empty());
+  constexpr void (*kDamages[])(OfraMesh&) = {[](OfraMesh& head) { --head.vertexNum; },
+                                             [](OfraMesh& head) { head.rotation[1] = NAN; },
+                                             [](OfraMesh& head) { head.projection[3] = 1e30f; }};
+  for (const auto damage : kDamages) {
+    changeFirstHead = damage;
+    ASSERT_TRUE(reconstruct.process(faces, kWidth, kHeight, heads).ok());
+    changeFirstHead = nullptr;
+    EXPECT_TRUE(heads[0].empty());
+    EXPECT_FALSE(heads[2].empty());
+  }
 }
 
 TEST(FaceReconstruct, headsMayHaveMoreThanIsNeededOfThem) {

@@ -194,7 +194,7 @@ TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
   ASSERT_EQ(faces().count, 1);
   const Face& face = faces()[0];
   EXPECT_EQ(widthOf(face.box), 1 << 21);
-  EXPECT_THAT(face.points, ElementsAre(OutlinePoint{65536, -65536}));
+  EXPECT_THAT(face.points, ElementsAre(OutlinePoint{65536, -65535}));  // rounded up
   EXPECT_THAT(face.pose, ElementsAre(5, 0, 0));
 }
 

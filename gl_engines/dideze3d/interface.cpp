@@ -83,7 +83,8 @@ bool readHead(const DIDEZE3D_OFRA_MESH& mesh, FaceMesh& head) {
          copyTriangles(mesh.pTriangles, kTriangles, kTriangles, kVertices, head.face) &&
          copyItems(mesh.pLashVertices, kLashes, kLashes, head.lashes) &&
          copyItems(mesh.pLashTextureCoordinates, kLashes, kLashes, head.lashTextureCoordinates) &&
-         copyTriangles(mesh.pLashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles);
+         copyTriangles(mesh.pLashTriangles, kLashTriangles, kLashTriangles, kLashes, head.lashTriangles) &&
+         isSound(head);
 }
 
 }  // namespace
@@ -200,7 +201,7 @@ int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* hea
       if (readHead(heads[i], head))
         handle->session->heads[i] = std::move(head);
       else
-        dideze3dLog.error("the mesh of face %d has another shape", i);
+        dideze3dLog.error("the mesh of face %d can't be a head", i);
     }
     return {};
   });

@@ -1,8 +1,10 @@
 // The exported functions, as their callers use them.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <map>
 
 #include "gl_engines/dideze3d/dumps.h"
@@ -231,17 +233,26 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   const testing::LogCapture log;
   std::vector<MeshTriangle> wild = head_.face;
   wild[7] = {0, 1, 2};
-  DIDEZE3D_OFRA_MESH damaged = recordOf(head_);
-  damaged.pTriangles = wild.data()->data();
-  setFace(damaged);
-  EXPECT_EQ(process(), 0);
-  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
-  EXPECT_EQ(log.count("another shape"), 1);
+  std::vector<PointF> nowhere(head_.lashTextureCoordinates.size(), {0, NAN});
+  const std::function<void(DIDEZE3D_OFRA_MESH&)> damages[] = {
+      [&](auto& mesh) { mesh.pTriangles = wild.data()->data(); },
+      [&](auto& mesh) { mesh.pLashTextureCoordinates = &nowhere.data()->x; },
+      [](auto& mesh) { mesh.projection[3] = 1e30f; },
+      [](auto& mesh) { mesh.translation[2] = INFINITY; },
+  };
+  for (const auto& damage : damages) {
+    DIDEZE3D_OFRA_MESH damaged = recordOf(head_);
+    damage(damaged);
+    setFace(damaged);
+    EXPECT_EQ(process(), 0);
+    EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
+    EXPECT_EQ(log.count("can't be a head"), &damage - damages + 1);
+  }
   setFace(recordOf(head_));
   EXPECT_EQ(process(), 0);
   EXPECT_GT(outputAt(kNoseTip)[0], 250);
 
-  const std::vector<OutlinePoint> nowhere(outline_.size()), found = std::exchange(outline_, nowhere);
+  const std::vector<OutlinePoint> zeros(outline_.size()), found = std::exchange(outline_, zeros);
   setFace(recordOf(head_));
   outline_ = found;
   EXPECT_EQ(process(), 0);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "gl_engines/dideze3d/lip_blend.h"
 #include "gl_engines/dideze3d/test_scene.h"
 #include "imagelib/base/exception_guard.h"
@@ -431,6 +433,9 @@ TEST_F(Makeup3DTest, damagedTemplatesArePassedOver) {
       {"no pixels", kMakeup3DLightLip,
        [&](MakeupTemplate& t) { narrow.ppu8Plane[0] = nullptr, t.pMaterial = &narrow; }},
       {"flat makeup", kMakeupBlush, [&](MakeupTemplate&) {}},
+      {"light from nowhere", kMakeup3DLightLip, [&](MakeupTemplate& t) { t.pfLightDir[1] = NAN; }},
+      {"endless shine", kMakeup3DLightLip, [&](MakeupTemplate& t) { t.pfLightSpecLevel[0] = 1e30f; }},
+      {"no roughness", kMakeup3DLightPBRLip, [&](MakeupTemplate& t) { t.fRoughness = NAN; }},
   };
   const PlainTemplate lips(kMakeup3DLightPBRLip);
   for (const auto& [name, type, damage] : kCases) {

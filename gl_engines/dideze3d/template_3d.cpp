@@ -1,6 +1,8 @@
 #include "gl_engines/dideze3d/template_3d.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 
 #include "face_model/head_mesh.h"
 
@@ -93,7 +95,7 @@ Status copyPhysicalMaterial(void* pool, const MakeupTemplate& given, Template3D&
   copy.baseColor = {byte(8), byte(16), byte(24), byte(0)};
   copy.materialLevel = given.fMtlLevel;
   copy.metallic = given.fMetallic;
-  copy.roughness = std::min(std::max(kSmoothest, given.fRoughness), 1.0f);
+  copy.roughness = std::min(std::max(given.fRoughness, kSmoothest), 1.0f);
   copy.mirrored = mirroredFromAllSides(copy.roughness);
   copy.reflectance = given.fReflectance;
   if (given.fIblIntensity > kNone) {
@@ -104,6 +106,25 @@ Status copyPhysicalMaterial(void* pool, const MakeupTemplate& given, Template3D&
   if (given.fBumpLevel <= kNone) return {};
   copy.bumpLevel = given.fBumpLevel;
   return copyPicture(pool, given.pBump, copy.bumps);
+}
+
+// Whether shaders can calculate with all numbers of a material and its light.
+bool isSound(const Template3D& templ) {
+  constexpr float kMost = 1 << 20;  // far brighter than a sun among its surroundings
+  const auto fit = [](std::span<const float> numbers) {
+    return std::ranges::all_of(numbers, [](float number) { return std::abs(number) <= kMost; });  // never so for NaN
+  };
+  const auto isLight = [&](const TemplateLight& light) {
+    return fit(light.direction) && fit(light.color) && fit(light.shine) &&
+           fit(std::array{light.shineLevel, light.shininess});
+  };
+  const auto& [largeScale, smallScale] = templ.glitterScale;
+  const auto& [largeDepth, smallDepth] = templ.glitterDepth;
+  return std::ranges::all_of(templ.lights, isLight) &&
+         fit(std::array{templ.glitterIntensity, largeScale, smallScale, largeDepth, smallDepth, templ.materialLevel,
+                        templ.metallic, templ.roughness, templ.reflectance, templ.bumpLevel,
+                        templ.surroundingsLevel}) &&
+         fit(templ.surroundings.values) && fit(templ.irradiance.values);
 }
 
 }  // namespace
@@ -125,7 +146,9 @@ Status copyTemplate(void* pool, const MakeupTemplate& given, Template3D& copy) {
   copyLights(given, copy);
   KELO_RETURN_IF_ERROR(copyPicture(pool, given.pNormal, copy.normals));
   KELO_RETURN_IF_ERROR(copyPicture(pool, given.pMaterial, copy.material));
-  return copy.family == kMakeupPhongLight ? copyGloss(pool, given, copy) : copyPhysicalMaterial(pool, given, copy);
+  const bool isPhong = copy.family == kMakeupPhongLight;
+  KELO_RETURN_IF_ERROR(isPhong ? copyGloss(pool, given, copy) : copyPhysicalMaterial(pool, given, copy));
+  return isSound(copy) ? Status() : Cause::kInvalid;
 }
 
 }  // namespace kelo

@@ -70,7 +70,7 @@ bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
   return record.iVertexNum == kVertices && record.iTriangleNum == kTriangles &&
          copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head) && record.pNormals &&
          copyItems(record.pTextureCoordinates, kVertices, kVertices, head.textureCoordinates) &&
-         copyItems(record.pVertices, kVertices, kVertices, head.vertices);
+         copyItems(record.pVertices, kVertices, kVertices, head.vertices) && isSound(head);
 }
 
 PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width), static_cast<float>(height)}; }
@@ -193,7 +193,7 @@ int32_t Rezuruzazoda3R_SetFace3D(Rezuruzazoda3RHandle* engine, const REZURUZAZOD
     engine->headsIn = sizeOf(width, height);
     for (int i = 0; i < std::min<int>(faces, REZURUZAZODA3R_MAX_FACES); ++i)
       if (!readHead(heads[i], engine->heads.emplace_back())) {
-        relightLog.error("Fail to setFace3D, head %d has another shape\n", i);
+        relightLog.error("Fail to setFace3D, head %d can't be one\n", i);
         engine->heads.back() = {};
       }
     return {};

@@ -67,7 +67,8 @@ std::vector<ReshapedHead> TavrinEngine::reshapedHeads(const std::vector<FaceMesh
   std::vector<ReshapedHead> reshaped;
   if (!levels.any()) return reshaped;
   for (size_t i = 0; i < std::min(heads.size(), faces.size()); ++i)
-    reshaped.push_back({&heads[i], reshapedHead(heads[i], faces[i].outline(), levels, settings.isPhoto != 0)});
+    if (!heads[i].empty())
+      reshaped.push_back({&heads[i], reshapedHead(heads[i], faces[i].outline(), levels, settings.isPhoto != 0)});
   return reshaped;
 }
 
@@ -91,7 +92,10 @@ Status TavrinEngine::process(TavrinFrame given, const TextureView& input, const 
 
   if (mesh.triangles.empty() && moving.empty() && heads.empty()) tavrinLog.progress("runpass\n");
   GLContext& gl = gpu->gl;
-  PictureWarp warp(gl, {size, faceShare, settings.isPhoto != 0}, mesh);
+  // Previews without heads are smoothed as if nobody knew how large their faces are.
+  const bool countsFaces =
+      settings.isPhoto || std::ranges::any_of(given.heads, [](auto& head) { return !head.empty(); });
+  PictureWarp warp(gl, {size, countsFaces ? faceShare : 0, settings.isPhoto != 0}, mesh);
   if (!heads.empty() || !moving.empty()) KELO_RETURN_IF_ERROR(warp.move(heads, moving));
   if (settings.isPhoto) {
     for (BentData& companion : companions) KELO_RETURN_IF_ERROR(bend(gl, warp, companion));

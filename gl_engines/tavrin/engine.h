@@ -33,7 +33,7 @@ struct TavrinFrame {
   TAVRIN_WARP_PNT mesh = {};
   TAVRIN_DCMesh lens = {};
   TAVRIN_DEFORM_PNT deformation = {};
-  std::vector<FaceMesh> heads;  // in the order of the outlines
+  std::vector<FaceMesh> heads;  // in the order of the outlines; empty where they can't be used
   PointF headsFrame = {};       // the size of the picture in which they lie
   std::array<ExternalData, 2> companions;
   ExternalData shinePoints;

@@ -1,8 +1,10 @@
 #include "gl_engines/tavrin/given_mesh.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "gl_engines/tavrin/tavrin_log.h"
+#include "imagelib/base/given_numbers.h"
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
@@ -15,6 +17,10 @@ std::vector<PointF> pointsOf(const Number* pairs, int32_t count) {
   std::vector<PointF> points(static_cast<size_t>(count));
   for (PointF& point : points) point = {static_cast<float>(pairs[0]), static_cast<float>(pairs[1])}, pairs += 2;
   return points;
+}
+
+bool arePlaces(const GivenMesh& mesh) {
+  return std::ranges::all_of(mesh.from, isPlace) && std::ranges::all_of(mesh.to, isPlace);
 }
 
 void stretch(std::vector<PointF>& points, PointF size) {
@@ -65,7 +71,9 @@ Status readMesh(const TAVRIN_WARP_PNT& record, PointF size, GivenMesh& mesh) {
     return Cause::kInvalid;
   tavrinLog.progress("iPtNumOneFace=%d\n", points);
   tavrinLog.progress("iTriNum=%d\n", triangleCount);
-  mesh = {pointsOf(from, points), pointsOf(to, points), {corners.begin(), corners.end()}};
+  GivenMesh given = {pointsOf(from, points), pointsOf(to, points), {corners.begin(), corners.end()}};
+  if (!arePlaces(given)) return Cause::kInvalid;
+  mesh = std::move(given);
   stretch(mesh.from, size);
   stretch(mesh.to, size);
   return {};
@@ -79,13 +87,15 @@ std::vector<GivenMesh> readFaces(const TAVRIN_DEFORM_PNT& record) {
     return faces;
   for (int face = 0; face < std::min<int>(record.iFaceNum, TAVRIN_MAX_FACES); ++face) {
     const int first = 2 * points * face;
-    GivenMesh& mesh = faces.emplace_back(
-        GivenMesh{pointsOf(record.pSourcePoints + first, points), pointsOf(record.pTargetPoints + first, points), {}});
+    GivenMesh mesh = {
+        pointsOf(record.pSourcePoints + first, points), pointsOf(record.pTargetPoints + first, points), {}};
+    if (!arePlaces(mesh)) continue;
     for (int triangle = 0; triangle < std::min(record.iTriNums[face], kMostTriangles); ++triangle) {
       const std::span corners(record.pTriangles + 3 * triangle, 3);
       if (std::ranges::all_of(corners, [=](uint32_t corner) { return corner < static_cast<uint32_t>(points); }))
         mesh.triangles.insert(mesh.triangles.end(), corners.begin(), corners.end());
     }
+    faces.push_back(std::move(mesh));
   }
   return faces;
 }
@@ -96,13 +106,15 @@ Status undistort(const TAVRIN_DCMesh& lens, PointF size, GivenMesh& mesh) {
   const auto nodesFit = [](int nodes, float side) {
     return nodes >= 1 && nodes <= static_cast<int>(side) / kSmallestCell;
   };
-  if (!lens.pGrid || !lens.pGrid2 || lens.iMode < 0 || lens.iMode > 2 || !(lens.dSpacing > 0) ||
+  const auto spacing = static_cast<float>(lens.dSpacing);
+  if (!lens.pGrid || !lens.pGrid2 || lens.iMode < 0 || lens.iMode > 2 || !(spacing > 0) ||
       !nodesFit(lens.iColumns, size.x) || !nodesFit(lens.iRows, size.y))
     return Cause::kInvalid;
+  const int64_t nodes = int64_t{lens.iColumns} * lens.iRows;
+  const auto isNear = [](double coordinate) { return std::abs(coordinate) <= kFarthestPlace; };
+  if (!std::all_of(lens.pGrid, lens.pGrid + 2 * nodes, isNear)) return Cause::kInvalid;
   if (mesh.triangles.empty()) mesh = evenMesh(size);
 
-  const auto spacing = static_cast<float>(lens.dSpacing);
-  const int64_t nodes = int64_t{lens.iColumns} * lens.iRows;
   const auto nodeAt = [&](int column, int row) {
     const int64_t node = int64_t{std::min(row, lens.iRows - 1)} * lens.iColumns + std::min(column, lens.iColumns - 1);
     return PointF{static_cast<float>(lens.pGrid[node]), static_cast<float>(lens.pGrid[nodes + node])};

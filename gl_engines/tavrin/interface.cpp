@@ -68,7 +68,7 @@ bool readHead(const TAVRIN_OFRA_MESH& record, FaceMesh& head) {
   return check("iModelVerticesNum", record.iModelVerticesNum, kVertices) &&
          check("iModelTriangleNum", record.iModelTriangleNum, kTriangles) &&
          copyItems(record.pVertices, kVertices, kVertices, head.vertices) &&
-         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head);
+         copyTriangles(record.pTriangles, kTriangles, kTriangles, kVertices, head.head) && isSound(head);
 }
 
 // Null where the type isn't one of theirs.
@@ -234,8 +234,8 @@ int TavrinFilterInterface::setFace3D(const TAVRIN_OFRA_MESH* heads, int nFaceNum
     read.clear();
     for (int i = 0; i < std::min<int>(nFaceNum, TAVRIN_MAX_FACES); ++i)
       if (!readHead(heads[i], read.emplace_back())) {
-        read.pop_back();
-        return Cause::kInvalid;
+        tavrinLog.error("Fail to TavrinFilterInterface::setFace3D, head %d can't be one\n", i);
+        read.back() = {};
       }
     return {};
   }));

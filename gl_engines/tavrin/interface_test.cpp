@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <optional>
 #include <vector>
 
@@ -188,6 +189,11 @@ TEST_F(TavrinEngineTest, badRecordsLeaveThePictureAlone) {
   const TAVRIN_WARP_PNT outside = mesh.record();
   Pixels untouched;
   EXPECT_EQ(process(picture, untouched, [&] { keloTavrinFilterSetCapWarpPnt(engine_, &outside); }), 2);
+  for (const float odd : {NAN, 1e30f}) {
+    MovingMiddle torn(odd, 0);
+    const TAVRIN_WARP_PNT record = torn.record();
+    EXPECT_EQ(process(picture, untouched, [&] { keloTavrinFilterSetCapWarpPnt(engine_, &record); }), 2) << odd;
+  }
   EXPECT_EQ(*untouched.at(160, 120), 0);
 
   // More points than the buffer holds, an unknown version, and a lens for a larger photo.
@@ -244,6 +250,11 @@ TEST_F(TavrinEngineTest, lensesAreCorrected) {
   ASSERT_EQ(process(pictureWithSpot(160, 120), result_, [&] { keloTavrinFilterSetDistortMesh(engine_, &lens); }), 0);
   EXPECT_NEAR(spotIn(result_).x, 152, 0.5f);
   EXPECT_NEAR(spotIn(result_).y, 120, 0.5f);
+  const testing::LogCapture log;
+  grid[50] = NAN;
+  const Pixels picture = pictureWithSpot(160, 120);
+  ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDistortMesh(engine_, &lens); }), 0);
+  EXPECT_EQ(result_.bytes, picture.bytes) << "no such lens";
 }
 
 TEST_F(TavrinEngineTest, facesOfAPreviewMoveWithTheirPoints) {
@@ -263,9 +274,26 @@ TEST_F(TavrinEngineTest, facesOfAPreviewMoveWithTheirPoints) {
   EXPECT_NEAR(spotIn(result_).x, 170, 1);
   EXPECT_NEAR(spotIn(result_).y, 120, 1);
   EXPECT_TRUE(std::equal(picture.bytes.begin(), picture.bytes.begin() + 4 * kWidth * 50, result_.bytes.begin()));
+  // How smoothly they move depends on their size only where heads are known.
+  const Pixels smoothed = result_;
+  std::vector<int32_t> outline(2 * kFacePoints, 20);
+  outline[0] = outline[1] = 220;
+  const TAVRIN_OUTLINE_OUTPUT large = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};
+  ASSERT_EQ(process(picture, result_,
+                    [&] {
+                      keloTavrinFilterSetFaceOutline(engine_, &large, 1, kWidth, kHeight);
+                      keloTavrinFilterSetDeformPnt(engine_, &points);
+                    }),
+            0);
+  EXPECT_EQ(result_.bytes, smoothed.bytes);
   points.iFaceNum = 2;
   ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
   EXPECT_NEAR(spotIn(result_).x, 180, 1) << "moves add up";
+  std::vector<int32_t> torn(std::begin(to), std::end(to));
+  torn.back() = std::numeric_limits<int32_t>::max();
+  points.pTargetPoints = torn.data();
+  ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
+  EXPECT_NEAR(spotIn(result_).x, 170, 1) << "the second face's can't be";
 }
 
 TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
@@ -376,6 +404,33 @@ TEST_F(TavrinEngineTest, detailsComeBackToASmallPicture) {
   }
 }
 
+TEST_F(TavrinEngineTest, smallPicturesHoldVBeforeU) {
+  for (const int type : {TAVRIN_IMAGE_YUV, TAVRIN_IMAGE_NV12}) {
+    set(TAVRIN_PARAM_KEY_INPUT_TYPE, type);
+    set(TAVRIN_PARAM_KEY_OUTPUT_TYPE, type);
+    const auto flat = [](std::array<uint8_t, 3> color) {
+      Pixels picture;
+      for (size_t i = 0; i < picture.bytes.size(); ++i) picture.bytes[i] = i % 4 == 3 ? 255 : color[i % 4];
+      return picture;
+    };
+    const bool isNv12 = type == TAVRIN_IMAGE_NV12;
+    const Pixels picture = flat({100, uint8_t(isNv12 ? 90 : 160), uint8_t(isNv12 ? 160 : 90)});
+    std::optional<Texture> before, after;
+    ASSERT_EQ(process(picture, result_,
+                      [&] {
+                        before.emplace(kWidth, GL_RGBA8, flat({100, 160, 90}).rows());
+                        after.emplace(kWidth, GL_RGBA8, flat({120, 150, 100}).rows());
+                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*before)->id), kWidth, kHeight,
+                                                           TAVRIN_DATA_SMALL_SOURCE);
+                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*after)->id), kWidth, kHeight,
+                                                           TAVRIN_DATA_SMALL_RESULT);
+                      }),
+              0);
+    const uint8_t yuv[] = {120, 100, 150};
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(result_.at(160, 120)[i], yuv[i], 1) << type << " " << i;
+  }
+}
+
 TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
   // A head that looks to the side, 120 pixels high.
   HeadMesh head = standardHead();
@@ -404,33 +459,6 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
   for (const int32_t landmark : head.landmarks) {
     const Point3 at = head.vertices[landmark];
     outline.push_back(160 + static_cast<int>(kScale * (cosine * at.x + sine * at.z)));
-TEST_F(TavrinEngineTest, smallPicturesHoldVBeforeU) {
-  for (const int type : {TAVRIN_IMAGE_YUV, TAVRIN_IMAGE_NV12}) {
-    set(TAVRIN_PARAM_KEY_INPUT_TYPE, type);
-    set(TAVRIN_PARAM_KEY_OUTPUT_TYPE, type);
-    const auto flat = [](std::array<uint8_t, 3> color) {
-      Pixels picture;
-      for (size_t i = 0; i < picture.bytes.size(); ++i) picture.bytes[i] = i % 4 == 3 ? 255 : color[i % 4];
-      return picture;
-    };
-    const bool isNv12 = type == TAVRIN_IMAGE_NV12;
-    const Pixels picture = flat({100, uint8_t(isNv12 ? 90 : 160), uint8_t(isNv12 ? 160 : 90)});
-    std::optional<Texture> before, after;
-    ASSERT_EQ(process(picture, result_,
-                      [&] {
-                        before.emplace(kWidth, GL_RGBA8, flat({100, 160, 90}).rows());
-                        after.emplace(kWidth, GL_RGBA8, flat({120, 150, 100}).rows());
-                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*before)->id), kWidth, kHeight,
-                                                           TAVRIN_DATA_SMALL_SOURCE);
-                        keloTavrinFilterSetExternalTexture(engine_, static_cast<int>((*after)->id), kWidth, kHeight,
-                                                           TAVRIN_DATA_SMALL_RESULT);
-                      }),
-              0);
-    const uint8_t yuv[] = {120, 100, 150};
-    for (int i = 0; i < 3; ++i) EXPECT_NEAR(result_.at(160, 120)[i], yuv[i], 1) << type << " " << i;
-  }
-}
-
     outline.push_back(120 - static_cast<int>(kScale * at.y));
   }
   const TAVRIN_OUTLINE_OUTPUT outlines = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};
@@ -465,9 +493,25 @@ TEST_F(TavrinEngineTest, smallPicturesHoldVBeforeU) {
 
   ASSERT_EQ(keloTavrinFilterGetFaceOutlineRlt(engine_, &known), 0);
   EXPECT_EQ(known.iFacesNum, 0) << "they go with their GL context";
+
+  // Heads that can't be leave those behind them as they are.
   const testing::LogCapture log;
-  record.iModelVerticesNum = 3000;
-  EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, &record, 1, kWidth, kHeight), 2);
+  const Pixels picture = pictureWithSpot(outline[2 * kNoseTip], outline[2 * kNoseTip + 1]);
+  Pixels expected;
+  ASSERT_EQ(process(picture, expected, giveHead), 0);
+  std::vector<int32_t> twice = outline;
+  twice.insert(twice.end(), outline.begin(), outline.end());
+  const TAVRIN_OUTLINE_OUTPUT two = {{.pptOutlines = twice.data(), .iOutlineNumOneFace = kFacePoints}};
+  for (const bool hasOtherShape : {true, false}) {
+    TAVRIN_OFRA_MESH heads[] = {record, record};
+    hasOtherShape ? void(heads[0].iModelVerticesNum = 3000) : void(heads[0].fProjection[3] = 1e30f);
+    const auto giveHeads = [&] {
+      EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &two, 2, kWidth, kHeight), 0);
+      EXPECT_EQ(keloTavrinFilterSetFace3D(engine_, heads, 2, scale * kWidth, scale * kHeight), 0);
+    };
+    ASSERT_EQ(process(picture, result_, giveHeads), 0);
+    EXPECT_EQ(result_.bytes, expected.bytes) << hasOtherShape;
+  }
 }
 
 TEST_F(TavrinEngineTest, argumentsAreChecked) {
