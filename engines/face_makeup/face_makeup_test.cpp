@@ -73,6 +73,20 @@ TEST(FaceMakeup, EachFaceHasItsOwnLevelAndNothingStays) {
   EXPECT_EQ(sum(engine.paint(portrait)), 0);
 }
 
+TEST(FaceMakeup, NobodyKeepsTheMakeupOfWhoHasLeft) {
+  Portrait portrait(600, 660);
+  for (const bool isVideo : {false, true}) {
+    TestEngine engine(isVideo);
+    engine.wear(kMakeupLipColor, &MakeupParam::iLip);
+    EXPECT_GT(sum(engine.paint(portrait)), 500);
+    testing::GuardedImage frame = portrait.nv21();
+    const VOUTLINES nobody = {.iOutlineNumOneFace = kFacePoints, .iConfidNum = 10};  // as an empty list gives it
+    EXPECT_EQ(KELOFM_PreMakeup(engine, frame.get(), &nobody), kNullArgument);
+    EXPECT_EQ(KELOFM_RunMakeup(engine, frame.get(), frame.get()), kOk);
+    EXPECT_TRUE(testing::samePicture(*frame, *portrait.nv21()));
+  }
+}
+
 TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}});
   const VOUTLINES outlines = portrait.outlines();

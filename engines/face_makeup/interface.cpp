@@ -6,6 +6,7 @@
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_log.h"
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/given_numbers.h"
 #include "imagelib/base/saturate.h"
 #include "phone/ozk_cv.h"
 
@@ -44,9 +45,8 @@ bool isMask(const VImage& mask) {
 
 // An area that a frame can have, or that reaches out of it.
 bool isPlace(const VRECT& box) {
-  constexpr int32_t kFarthest = 1 << 16;
-  return -kFarthest < box.left && box.left < box.right && box.right < kFarthest && -kFarthest < box.top &&
-         box.top < box.bottom && box.bottom < kFarthest;
+  return -kFarthestPlace < box.left && box.left < box.right && box.right < kFarthestPlace &&
+         -kFarthestPlace < box.top && box.top < box.bottom && box.bottom < kFarthestPlace;
 }
 
 Status copyMask(void* pool, const VImage& mask, OwnedBlock& copy) {
@@ -82,6 +82,9 @@ bool hasServedCounts(const MakeupLRotRecord& record) {
          record.iPointNum <= kMostEyePoints;
 }
 bool hasLists(const MakeupLRotRecord& record) { return record.piLabels && record.pfConfidences && record.pPoints; }
+
+// Nobody is there, which also a list without any memory says.
+bool areNone(const VOUTLINES& outlines) { return !outlines.pptOutlines && outlines.iFacesNum == 0; }
 
 // None where the engine doesn't know their landmarks.
 VOUTLINES served(const VOUTLINES& outlines) { return isServed(outlines) ? outlines : VOUTLINES(); }
@@ -173,6 +176,7 @@ int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds,
       EyeRegions& eyes = findings.glasses[i];
       eyes.labels.assign({glasses->piLabels + 2 * i, 2});
       eyes.confidences.assign({glasses->pfConfidences + 2 * i, 2});
+      std::ranges::transform(eyes.confidences, eyes.confidences.begin(), confidenceOf);
       eyes.points.assign(pointsOf(*glasses->pPoints, int64_t{glasses->iPointNum} * (i + 1)).subspan(i * perFace));
     }
     return {};
@@ -218,23 +222,25 @@ int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLI
 }
 
 int64_t KELOFM_PreCalcParams(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines) {
-  if (!engine || !image || !outlines || !outlines->pptOutlines) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  if (!engine || !image || !outlines || (!outlines->pptOutlines && !areNone(*outlines))) return kNullArgument;
+  const int64_t result = run(__func__, [&]() -> Status {
     if (!image->ppu8Plane[0]) return Cause::kMissing;
     if (!hasPixels(*image)) return Cause::kInvalid;
     return engine->lookAtLight(*image, served(*outlines));
   });
+  return areNone(*outlines) ? kNullArgument : result;
 }
 
 int64_t KELOFM_PreCalcPoints(MakeupEngine* engine, int32_t width, int32_t height, const VOUTLINES* outlines,
                              int32_t resetsLight, const VImage* image) {
-  if (!engine || !outlines || !outlines->pptOutlines) return kNullArgument;
-  return run(__func__, [&]() -> Status {
+  if (!engine || !outlines || (!outlines->pptOutlines && !areNone(*outlines))) return kNullArgument;
+  const int64_t result = run(__func__, [&]() -> Status {
     if (width < 1 || height < 1) return Cause::kInvalid;
     if (resetsLight) engine->forgetLight();
     const bool isWhole = image && image->i32Width == width && image->i32Height == height;
     return engine->fit(isWhole ? *image : VImage{.i32Width = width, .i32Height = height}, served(*outlines));
   });
+  return areNone(*outlines) ? kNullArgument : result;
 }
 
 int64_t KELOFM_RunMakeup(MakeupEngine* engine, const VImage* source, VImage* destination) {

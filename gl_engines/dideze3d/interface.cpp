@@ -190,7 +190,11 @@ int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outline
 
 int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* heads, int32_t count, int32_t width,
                            int32_t height) {
-  if (!handle || !heads) return kNullArgument;
+  if (!handle) return kNullArgument;
+  if (!heads) {
+    if (count == 0 && handle->session) handle->session->heads = {};
+    return kNullArgument;
+  }
   if (!handle->session) return kOk;
   return run(__func__, [&]() -> Status {
     handle->session->heads = {};

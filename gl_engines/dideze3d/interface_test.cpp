@@ -257,6 +257,10 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   outline_ = found;
   EXPECT_EQ(process(), 0);
   EXPECT_GT(outputAt(kNoseTip)[0], 250) << "a head without an outline";
+  EXPECT_EQ(Dideze3D_SetFace3D(handle_, nullptr, 0, kSceneWidth, kSceneHeight), -1);
+  EXPECT_EQ(process(), 0);
+  EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor) << "nobody is there any more";
+  setFace(recordOf(head_));
 
   setLevels({}, kArtwork);
   EXPECT_EQ(process(), 0);

@@ -170,6 +170,7 @@ int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLI
   return run(__func__, [&]() -> Status {
     constexpr int kConfidences = 10;
     engine->faces.clear();
+    if (outlines->iFacesNum == 0) return {};
     if (width < 1 || height < 1 || !outlines->pptOutlines || !outlines->pOutConfidence ||
         outlines->iOutlineNumOneFace != kFacePoints || outlines->iConfidNum != kConfidences) {
       relightLog.error("Fail to setFaceOutline, %d points, %d confidences, %d x %d\n", outlines->iOutlineNumOneFace,
@@ -179,14 +180,17 @@ int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLI
     engine->facesIn = sizeOf(width, height);
     engine->faces.resize(REZURUZAZODA3R_MAX_FACES);
     engine->faces.resize(static_cast<size_t>(readOutlines(*outlines, engine->faces)));
-    for (Face& face : engine->faces) face = inside(face, width, height);
     return {};
   });
 }
 
 int32_t Rezuruzazoda3R_SetFace3D(Rezuruzazoda3RHandle* engine, const REZURUZAZODA3R_FACE_MESH* heads, int32_t faces,
                                  int32_t width, int32_t height) {
-  if (!engine || !heads) return kNoRecord;
+  if (!engine) return kNoRecord;
+  if (!heads) {
+    if (faces == 0) engine->heads.clear();
+    return kNoRecord;
+  }
   return run(__func__, [&]() -> Status {
     engine->heads.clear();
     if (width < 1 || height < 1) return {};

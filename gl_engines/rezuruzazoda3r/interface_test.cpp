@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numbers>
 #include <ranges>
@@ -73,6 +74,11 @@ struct TurnedHead {
             .iConfidNum = 10};
   }
 
+  void moveRight(int way) {
+    for (size_t i = 0; i < points.size(); i += 2) points[i] += way;
+    mesh.fImageTransform[2] += static_cast<float>(way);
+  }
+
   float sine, cosine;
   std::vector<PointF> onFace = [] {
     std::vector<PointF> coordinates;
@@ -107,6 +113,9 @@ class RelightEngineTest : public ::testing::Test {
     EXPECT_EQ(Rezuruzazoda3R_SetFace3D(engine_, &head.mesh, 1, kWidth, kHeight), 0);
     if (!skin_.empty())
       Rezuruzazoda3R_SetExternalData(engine_, skin_.data(), kWidth, kHeight, kWidth, REZURUZAZODA3R_DATA_SKIN);
+    return processed(picture, shrink);
+  }
+  Pixels processed(const Pixels& picture, int shrink = 1) {
     const int width = kWidth / shrink, height = kHeight / shrink;
     const Texture input(kWidth, GL_RGBA8, picture.rows()), output(width, height, GL_RGBA8);
     EXPECT_EQ(Rezuruzazoda3R_Process(engine_, {0, input_ ? input_ : input->id, kWidth, kHeight},
@@ -242,6 +251,57 @@ TEST_F(RelightEngineTest, facesMayBeKnownFromALargerPicture) {
   EXPECT_NEAR(*lit.at(head.placeOf(kEye) * 0.5f), kSkin[0], 2);
 }
 
+TEST_F(RelightEngineTest, facesAreLitAlikeWhereTheFrameCutsThemOff) {
+  const Pixels picture(kSkin);
+  TurnedHead whole(0), cut(0);
+  constexpr int kBeyond = kWidth / 2;  // half of the face
+  cut.moveRight(kBeyond);
+  const Pixels expected = light(picture, whole, {100, 100}), lit = light(picture, cut, {100, 100});
+  for (const PointF canvas : {kForehead, kRidge, kJaw}) {
+    const PointF place = whole.placeOf(canvas) - PointF{8, 0};
+    EXPECT_NEAR(*lit.at(place + PointF{kBeyond, 0}), *expected.at(place), 2) << canvas.x;
+  }
+}
+
+TEST_F(RelightEngineTest, headsThatCantBeLeaveTheOthersTheirLight) {
+  const testing::LogCapture log;
+  const Pixels picture(kSkin);
+  TurnedHead head(0);
+  const Pixels expected = light(picture, head, {100, 100});
+  ASSERT_NE(expected.bytes, picture.bytes);
+  std::vector<float> vertices(head.mesh.pVertices, head.mesh.pVertices + 3 * HeadMesh::kVertices);
+  vertices[100] = NAN;
+  std::vector<int32_t> points = head.points;
+  points.insert(points.end(), head.points.begin(), head.points.end());
+  std::vector<float> confidences(20, 1.0f);
+  VOUTLINES two = head.outlines();
+  two.iFacesNum = 2;
+  two.pptOutlines = points.data();
+  two.pOutConfidence = confidences.data();
+  ASSERT_EQ(Rezuruzazoda3R_SetFaceOutline(engine_, &two, kWidth, kHeight), 0);
+  const std::function<void(REZURUZAZODA3R_FACE_MESH&)> damages[] = {
+      [](auto& mesh) { mesh.iVertexNum += 8; },
+      [&](auto& mesh) { mesh.pVertices = vertices.data(); },
+      [](auto& mesh) { mesh.fRotation[0] = NAN; },
+      [](auto& mesh) { mesh.fProjection[3] = 1e30f; },
+      [](auto& mesh) { mesh.fImageTransform[5] = 70000; },
+  };
+  for (const auto& damage : damages) {
+    REZURUZAZODA3R_FACE_MESH heads[] = {head.mesh, head.mesh};
+    damage(heads[0]);
+    EXPECT_EQ(Rezuruzazoda3R_SetFace3D(engine_, heads, 2, kWidth, kHeight), 0);
+    EXPECT_EQ(processed(picture).bytes, expected.bytes) << &damage - damages;
+  }
+}
+
+TEST_F(RelightEngineTest, nobodyKeepsTheLightOfWhoHasLeft) {
+  const Pixels picture(kSkin);
+  TurnedHead head(0);
+  (void)light(picture, head, {100, 100});
+  EXPECT_EQ(Rezuruzazoda3R_SetFace3D(engine_, nullptr, 0, kWidth, kHeight), -1);
+  EXPECT_EQ(processed(picture).bytes, picture.bytes);
+}
+
 TEST_F(RelightEngineTest, onlySkinIsLit) {
   const Pixels picture(kSkin);
   TurnedHead head(0);
@@ -337,14 +397,10 @@ TEST_F(RelightEngineTest, badCallsAreRefused) {
   EXPECT_EQ(Rezuruzazoda3R_SetExternalTexture(engine_, 0, 1, 1, 1), 2);
   EXPECT_EQ(Rezuruzazoda3R_SetLogLevel(5), 1);
 
-  // Heads of another shape, or that look nowhere, are left alone.
   const Pixels picture(kSkin);
-  TurnedHead larger(0), nowhere(0);
-  larger.mesh.iVertexNum += 8;
-  EXPECT_EQ(light(picture, larger, {100, 100}).bytes, picture.bytes);
-  nowhere.mesh.fRotation[0] = std::numeric_limits<float>::quiet_NaN();
-  nowhere.points[0] = std::numeric_limits<int32_t>::min();
-  EXPECT_EQ(light(picture, nowhere, {100, 0}).bytes, picture.bytes);
+  TurnedHead farAway(0);
+  for (int32_t& coordinate : farAway.points) coordinate = std::numeric_limits<int32_t>::min();
+  (void)light(picture, farAway, {100, 0});  // nothing overflows
   EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
   EXPECT_EQ(Rezuruzazoda3R_Uninit(engine_), 0);
 }
