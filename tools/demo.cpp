@@ -25,7 +25,7 @@ namespace {
 constexpr FaceBeautyParam kLevels = {.bEnableDespot = 1,
                                      .iDespotLevel = 80,
                                      .bEnableSkinSoften = 1,
-                                     .iSkinSoftLevel = 4,
+                                     .iSkinSoftLevel = 2,
                                      .bEnableLipBeauty = 1,
                                      .iLipMoistenLevel = 20,
                                      .iLipGlossLevel = 20,
@@ -36,8 +36,8 @@ constexpr AdvancedDespotParam kDespot = {.bEnAdvancedOption = 1,
                                          .bDespotProtectTilak = 1,
                                          .bDespotDeBlackhead = 1,
                                          .bDespotProtectfreckle = 1};
-// Whiter and livelier, hardly sharper: sharpening closes dark irises up to black.
-constexpr KeloFenxBasicBeauty kEyes = {.eyeShine = 40, .eyeClarity = 10, .irisShine = 20};
+// Whiter and livelier, with the least clarity there is (0 means 50): sharpening closes brown irises up to black.
+constexpr KeloFenxBasicBeauty kEyes = {.eyeShine = 40, .eyeClarity = 1, .irisShine = 40};
 // The skin keeps its own tone and only leaves the light's cast.
 constexpr KeloFenxSkinColor kSkinColor = {
     .enabled = 1, .skinColorMode = 1, .targetH = 60, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};

@@ -163,6 +163,26 @@ TEST(Despot, ofFrecklesOnlyPaleOnesStayWhereTheCallerWantsThem) {
   EXPECT_EQ(darkGone[1], darkGone[0]);
 }
 
+TEST(Despot, repairsNoMoleThatItKeepsAtAnotherSize) {
+  Portrait portrait(900, 1000);
+  std::vector<SkinMark> moles;
+  for (int i = 0; i < 50; ++i) {
+    const PointF place = {115 + 14 * static_cast<float>(i % 5), 210 + 10 * static_cast<float>(i / 5)};
+    const auto light = static_cast<uint8_t>(90 + 12 * (i / 5));
+    moles.push_back({place, 0.8f + 0.4f * static_cast<float>(i % 5), {light, light, light}, 1});
+  }
+  MarkPainter(portrait).paint(moles);
+  testing::relight(portrait, 45, 0, 900);
+  TestFrame frame(portrait);
+  frame.settings.advancedDespot.fill({.bEnAdvancedOption = 1});
+  frame.retouch(kDespotFeature, kFull);
+  const Plane kept = plane(*frame.findings.spots);
+  int changed = 0;
+  for (int y = 0; y < kept.height; ++y)
+    for (int x = 0; x < kept.width; ++x) changed += kept.row(y)[x] != 0 && frame.change(x, y) != 0;
+  EXPECT_EQ(changed, 0);
+}
+
 constexpr AdvancedDespotParam kInAHurry = {.bEnAdvancedOption = 1, .bDespotDeBlacknevus = 1, .bOptPerformance = 1};
 
 TEST(Despot, leavesOnlyLargeDarkBlemishesWhenItHurries) {

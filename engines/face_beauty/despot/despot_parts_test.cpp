@@ -273,7 +273,7 @@ TEST(SpotRepair, fillsASpotWithTheSkinAroundIt) {
   for (int y = 0; y < SkinWithSpot::kSide; ++y)
     for (int x = 0; x < SkinWithSpot::kSide; ++x)
       ASSERT_NEAR(plane(*pimple.skin).row(y)[x], 180, 2) << "a rim is left at " << x << ", " << y;
-  EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 150, 110)) << "a quarter of the luma";
+  EXPECT_THAT(SkinWithSpot(100).repaired(true), near(120, 165, 95)) << "a quarter of the way";
   EXPECT_THAT(SkinWithSpot(220).repaired(false), near(220, 150, 110)) << "nothing gets darker";
   for (const int step : {38, 60})
     EXPECT_THAT(SkinWithSpot(60, step).repaired(false), ::testing::ElementsAre(60, 170, 90)) << "on an edge";

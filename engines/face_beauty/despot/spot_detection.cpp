@@ -155,6 +155,21 @@ void decideFates(ConstPlane texture, int spotClass, const DespotParam& param, bo
   }
 }
 
+// What is a mole or a painted mark in one class is none to be repaired in another.
+void keepMarksInAllClasses(int width, int height, PerClass<WeakSpots>& weak) {
+  std::vector<uint8_t> marks(size_t(width) * height);
+  const auto first = [&](const RegionRun& run) { return marks.begin() + int64_t{run.y} * width + run.first; };
+  for (const WeakSpots& spots : weak)
+    for (const RegionRun& run : spots.labels.runs)
+      if (isMark(spots.fates[run.region])) std::fill_n(first(run), run.end - run.first, 1);
+  for (WeakSpots& spots : weak)
+    for (const RegionRun& run : spots.labels.runs) {
+      SpotFate& fate = spots.fates[run.region];
+      const auto begin = first(run), end = begin + (run.end - run.first);
+      if (isRepaired(fate) && std::find(begin, end, 1) != end) fate = SpotFate::kKeepNevus;
+    }
+}
+
 // Keeps the pixels of repaired regions: their values, or 255 for each.
 void keepRepaired(const WeakSpots& weak, bool binary, Plane map) {
   KELO_TIME_STAGE(beautyLog, "            getRealSpotRegion");
@@ -208,8 +223,9 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
     combineMask(working, hair, param.spotDtDiffWeakTh[i], map);
     weak[i] = findWeakSpotRegion(working, i, param, map);
     decideFates(plane(*working.texture), i, param, face.glasses, map, weak[i]);
-    keepRepaired(weak[i], i > 0, map);
   });
+  keepMarksInAllClasses(working.luma->i32Width, working.luma->i32Height, weak);
+  parallelFor(threads, kSpotClasses, [&](int i) { keepRepaired(weak[i], i > 0, plane(*spots.masks[i])); });
   for (int i = 0; i < kSpotClasses; ++i) {
     addKept(weak[i], face.image, plane(*spots.masks[i]), spots.kept);
     if (i > 0) spots.lists[i] = listOf(weak[i], plane(*spots.masks[i]));

@@ -17,6 +17,7 @@ enum class SpotFate : uint8_t {
 };
 inline bool isRepaired(SpotFate fate) { return fate == SpotFate::kRepair || fate == SpotFate::kRepairGently; }
 inline bool isKept(SpotFate fate) { return fate > SpotFate::kRepairGently; }
+inline bool isMark(SpotFate fate) { return fate == SpotFate::kKeepNevus || fate == SpotFate::kKeepTilak; }
 
 // A mark painted between the brows.
 bool isTilak(const DespotRegionStat& region);

@@ -14,11 +14,10 @@ void write(const SpotPatch& patch, bool gentle, int channels, Plane target) {
       const int i = y * patch.width() + x;
       if (!patch.region[i]) continue;
       uint8_t* samples = target.row(patch.rect.top + y) + (patch.rect.left + x) * channels;
-      if (isLuma) {
-        const int value = gentle ? (patch.values[0][i] + 3 * samples[0] + 2) >> 2 : patch.values[0][i];
-        samples[0] = static_cast<uint8_t>(std::max<int>(value, samples[0]));
-      } else {
-        for (int channel = 0; channel < channels; ++channel) samples[channel] = patch.values[channel][i];
+      for (int channel = 0; channel < channels; ++channel) {
+        const int old = samples[channel], skin = patch.values[channel][i];
+        const int value = gentle ? (skin + 3 * old + 2) >> 2 : skin;
+        samples[channel] = static_cast<uint8_t>(isLuma ? std::max(value, old) : value);
       }
     }
 }

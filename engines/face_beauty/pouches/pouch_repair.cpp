@@ -355,7 +355,7 @@ Status repair(void* pool, Plane mask, const PouchRepair& repair, const Exposure&
 }
 
 // Evens out what is left between the repaired and the untouched skin.
-Status soften(void* pool, ConstPlane mask, const Planes& planes) {
+Status soften(void* pool, ConstPlane mask, float strength, const Planes& planes) {
   constexpr GuidedFilter kSoft = {.radius = 5, .eps = 0.01f};
   OwnedBlock soft;
   KELO_RETURN_IF_ERROR(soft.create(pool, mask.width, mask.height));
@@ -363,7 +363,7 @@ Status soften(void* pool, ConstPlane mask, const Planes& planes) {
     KELO_RETURN_IF_ERROR(filterGuided({}, channel, plane(*soft), kSoft));
     forPouch(mask, [&](int x, int y, int weight) {
       uint8_t& value = channel.row(y)[x];
-      const int share = weight / 2;
+      const int share = static_cast<int>(strength * static_cast<float>(weight) / 2);
       value = static_cast<uint8_t>(((255 - share) * value + share * plane(*soft).row(y)[x] + 127) / 255);
     });
   }
@@ -387,7 +387,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   exposure.expose(pixels, old);
   for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
   status = repair(pool, mask, wanted, exposure, param.iDiffthrehold, planes);
-  if (status.ok()) status = soften(pool, mask, planes);
+  if (status.ok()) status = soften(pool, mask, wanted.strength, planes);
   if (status.ok()) exposure.addChange(old, planes, plane(*reach), pixels);
   return status;
 }

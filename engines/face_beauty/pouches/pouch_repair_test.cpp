@@ -49,11 +49,14 @@ TEST(PouchRepair, keepsTheWarmthOfRosySkin) {
   EXPECT_GE(repaired(repair, 108).v.at(30, 20), repaired(repair, 116).v.at(30, 20) + 2);
 }
 
-TEST(PouchRepair, softensTheEdgeOfAShadow) {
-  const auto soft = repaired({.strength = 0, .skin = kSkinColor});
-  EXPECT_LT(soft.at(30, 13), kSkin);
-  EXPECT_GT(soft.at(30, 16), kShadow);
-  EXPECT_NEAR(soft.at(30, 3), kSkin, 1);
+TEST(PouchRepair, softensTheEdgeOfAShadowAsFarAsItsStrengthSays) {
+  const auto edge = [](float strength) {
+    const auto soft = repaired({.strength = strength, .skin = kSkinColor});
+    return soft.at(30, 14) - soft.at(30, 15);
+  };
+  EXPECT_EQ(edge(0), kSkin - kShadow);
+  EXPECT_GT(edge(0.1f), 25);
+  EXPECT_LT(edge(1), 5);
 }
 
 }  // namespace
