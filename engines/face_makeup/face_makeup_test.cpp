@@ -444,7 +444,7 @@ TEST(FaceMakeup, SurvivesAnyOutline) {
 }
 
 TEST(FaceMakeup, SaysSoWithoutMemory) {
-  Portrait portrait(200, 220);
+  Portrait portrait(240, 130, {{{60, 65}, 90}, {{180, 65}, 90}});  // one face may fail alone
   const VOUTLINES outlines = portrait.outlines();
   TestEngine engine;
   engine.wear(kMakeupEyeshadow, &MakeupParam::iEyeshadow);
@@ -454,7 +454,7 @@ TEST(FaceMakeup, SaysSoWithoutMemory) {
   };
   testing::GuardedImage whole = portrait.nv21();
   ASSERT_EQ(paint(whole), kOk);
-  for (testing::FailingMemory memory; memory.nextRound();) {
+  for (testing::FailingMemory memory(3); memory.nextRound();) {
     testing::GuardedImage image = portrait.nv21();
     const int64_t result = memory.during([&] { return paint(image); });
     // A sort that gets no memory does without.
