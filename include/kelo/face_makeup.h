@@ -103,7 +103,8 @@ KELO_API int64_t KELOFM_SetLipSegParam(MakeupEngine* engine, const VOUTLINES* ou
 KELO_API int64_t KELOFM_SetLipSegParam_WH(MakeupEngine* engine, const VOUTLINES* outlines,
                                           const MakeupLipSegRecord* lips, int32_t width, int32_t height);
 
-// Fits levels and templates to the faces of a frame.
+// Fits levels and templates to the faces of a frame. Without any, its list may be null: that returns -1, too, but takes
+// the makeup off.
 KELO_API int64_t KELOFM_PreMakeup(MakeupEngine* engine, const VImage* image, const VOUTLINES* outlines);
 // The two halves of it. The first looks at the light, which counts until it looks again or a photo's next findings
 // come; the second fits makeup to it, or to the usual light on request, and needs no image.
