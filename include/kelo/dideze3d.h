@@ -86,6 +86,7 @@ KELO_API int32_t Dideze3D_Init(Dideze3DHandle* handle);
 KELO_API int32_t Dideze3D_Uninit(Dideze3DHandle* handle);
 KELO_API int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outlines, int32_t width,
                                          int32_t height);
+// No heads may be null: that returns -1, too, but forgets the last ones.
 KELO_API int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* heads, int32_t count,
                                     int32_t width, int32_t height);
 KELO_API int32_t Dideze3D_SetExternalData(Dideze3DHandle* handle, const uint8_t* data, int32_t width, int32_t height,

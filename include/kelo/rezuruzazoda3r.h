@@ -95,6 +95,7 @@ KELO_API int32_t Rezuruzazoda3R_SetParam(Rezuruzazoda3RHandle* engine, int32_t k
 // and the result is 0 all the same. Width and height are those of the picture in whose pixels they lie.
 KELO_API int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLINES* outlines, int32_t width,
                                                int32_t height);
+// No heads may be null: that returns -1, too, but forgets the last ones.
 KELO_API int32_t Rezuruzazoda3R_SetFace3D(Rezuruzazoda3RHandle* engine, const REZURUZAZODA3R_FACE_MESH* heads,
                                           int32_t faces, int32_t width, int32_t height);
 KELO_API int32_t Rezuruzazoda3R_SetExternalData(Rezuruzazoda3RHandle* engine, const uint8_t* data, int32_t width,

@@ -157,6 +157,7 @@ KELO_API int32_t keloTavrinFilterSetParam(TavrinFilter* engine, int32_t key, voi
 KELO_API int32_t keloTavrinFilterSetFaceOutline(TavrinFilter* engine, const TAVRIN_OUTLINE_OUTPUT* outlines,
                                                 int32_t nFaceNum, int32_t nWidth, int32_t nHeight);
 KELO_API int32_t keloTavrinFilterGetFaceOutlineRlt(TavrinFilter* engine, TAVRIN_FB_FACEOUTLINES* outlines);
+// Heads follow in the outlines' order. Those that can't be one are left alone, and the result is 0 all the same.
 KELO_API int32_t keloTavrinFilterSetFace3D(TavrinFilter* engine, const TAVRIN_OFRA_MESH* heads, int32_t nFaceNum,
                                            int32_t nWidth, int32_t nHeight);
 KELO_API int32_t keloTavrinFilterSetDeformPnt(TavrinFilter* engine, const TAVRIN_DEFORM_PNT* points);
