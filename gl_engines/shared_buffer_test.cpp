@@ -45,33 +45,27 @@ int32_t bend(const Side& from, const Side& to, GLTextureArg input, GLFramebuffer
   return result;
 }
 
-int32_t light(const Side& from, const Side& to, GLTextureArg input, GLFramebufferArg output) {
-  Rezuruzazoda3RHandle* const engine = Rezuruzazoda3R_Create();
-  for (const auto& [key, value] : {std::pair(REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, from.type),
-                                   {REZURUZAZODA3R_PARAM_KEY_INPUT_ION, from.location},
-                                   {REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, to.type},
-                                   {REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION, to.location}})
-    EXPECT_EQ(Rezuruzazoda3R_SetParam(engine, key, &value, 0), 0);
-  EXPECT_EQ(Rezuruzazoda3R_Init(engine), 0);
-  const int32_t result = Rezuruzazoda3R_Process(engine, input, output, {});
-  EXPECT_EQ(Rezuruzazoda3R_Uninit(engine), 0);
-  Rezuruzazoda3R_Destroy(engine);
-  return result;
-}
-
-int32_t makeUp(const Side& from, const Side& to, GLTextureArg input, GLFramebufferArg output) {
-  Dideze3DHandle* const engine = Dideze3D_Create();
+// These two number their settings alike.
+static_assert(int{DIDEZE3D_PARAM_KEY_INPUT_TYPE} == REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE &&
+              int{DIDEZE3D_PARAM_KEY_OUTPUT_ION} == REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION);
+template <auto Create, auto SetParam, auto Init, auto Process, auto Uninit, auto Destroy>
+int32_t paint(const Side& from, const Side& to, GLTextureArg input, GLFramebufferArg output) {
+  auto* const engine = Create();
   for (const auto& [key, value] : {std::pair(DIDEZE3D_PARAM_KEY_INPUT_TYPE, from.type),
                                    {DIDEZE3D_PARAM_KEY_INPUT_ION, from.location},
                                    {DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, to.type},
                                    {DIDEZE3D_PARAM_KEY_OUTPUT_ION, to.location}})
-    EXPECT_EQ(Dideze3D_SetParam(engine, key, &value, 0), 0);
-  EXPECT_EQ(Dideze3D_Init(engine), 0);
-  const int32_t result = Dideze3D_Process(engine, input, output, {});
-  EXPECT_EQ(Dideze3D_Uninit(engine), 0);
-  Dideze3D_Destroy(engine);
+    EXPECT_EQ(SetParam(engine, key, &value, 0), 0);
+  EXPECT_EQ(Init(engine), 0);
+  const int32_t result = Process(engine, input, output, {});
+  EXPECT_EQ(Uninit(engine), 0);
+  Destroy(engine);
   return result;
 }
+constexpr auto light = paint<Rezuruzazoda3R_Create, Rezuruzazoda3R_SetParam, Rezuruzazoda3R_Init,
+                             Rezuruzazoda3R_Process, Rezuruzazoda3R_Uninit, Rezuruzazoda3R_Destroy>;
+constexpr auto makeUp =
+    paint<Dideze3D_Create, Dideze3D_SetParam, Dideze3D_Init, Dideze3D_Process, Dideze3D_Uninit, Dideze3D_Destroy>;
 
 TEST(SharedBuffers, holdLumaAndChroma) {
   const struct {
