@@ -32,9 +32,26 @@ VRECT areaAround(OutlinePoints outline, const TextureView& picture) {
           std::min(box.bottom + margin, picture.height)};
 }
 
+bool isEmpty(const VRECT& area) { return widthOf(area) < 1 || heightOf(area) < 1; }
+
+VRECT moved(const VRECT& area, int right, int down) {
+  return {area.left + right, area.top + down, area.right + right, area.bottom + down};
+}
+
+// Large enough for an area of the picture, in quarters of its sides: faces that move and grow find the framebuffers of
+// earlier frames.
+FramebufferKind kindFor(const VRECT& area, const TextureView& picture, GLenum format) {
+  constexpr int kSteps = 4;
+  const auto stepsFor = [](int size, int whole) { return (kSteps * int64_t{size} + whole - 1) / whole; };
+  const int64_t steps = std::max(stepsFor(widthOf(area), picture.width), stepsFor(heightOf(area), picture.height));
+  const auto side = [=](int whole) { return static_cast<int>((steps * whole + kSteps - 1) / kSteps); };
+  return {.width = side(picture.width), .height = side(picture.height), .format = format};
+}
+
 }  // namespace
 
-Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, const Mask& given) {
+Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces,
+                          const Mask& given) {
   const Mask skin = isPreview_ ? Mask() : given;
   KELO_RETURN_IF_ERROR(picture_.attach(picture));
   format_ = formatOf(picture_);
@@ -44,35 +61,56 @@ Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, cons
   constexpr uint8_t kSkinAllOver[] = {255};
   skin_ = Texture(skin ? skin.samples.width : 1, GL_R8, skin ? skin.samples : ConstPlane{kSkinAllOver, 1, 1, 1});
   skinValue_ = skin && skin.subject == 0 ? 0 : 1;
+
+  area_ = {picture.width, picture.height, 0, 0};
+  for (const MadeUpFace& face : faces) {
+    if (!shows(face)) continue;
+    const VRECT area = areaAround(face.outline, picture);
+    area_ = {std::min(area_.left, area.left), std::min(area_.top, area.top), std::max(area_.right, area.right),
+             std::max(area_.bottom, area.bottom)};
+  }
+  if (isEmpty(area_)) return session_.gl.status("open");
+  FramebufferKind kind = kindFor(area_, picture, format_);
+  below_ = session_.gl.fetchFramebuffer(kind);
+  if (!below_) return below_.status();
+  kind.hasDepth = true;
+  top_ = session_.gl.fetchFramebuffer(kind);
+  if (!top_) return top_.status();
+  copy(picture_, area_, *top_, moved(area_, -area_.left, -area_.top));
   return session_.gl.status("open");
 }
 
+Status MakeupCanvas::finish() {
+  paintEverywhere();
+  if (const Status status = session_.gl.status("paint"); !status.ok()) {
+    session_.templates = {};  // some of them may have remained without pixels
+    return status;
+  }
+  if (top_) show();
+  return session_.gl.status("finish");
+}
+
+void MakeupCanvas::show() const { copy(*top_, moved(area_, -area_.left, -area_.top), picture_, area_); }
+
 bool MakeupCanvas::shows(const MadeUpFace& face) const {
-  const VRECT area = areaAround(face.outline, picture_.texture());
-  return widthOf(area) >= 1 && heightOf(area) >= 1;
+  return !isEmpty(areaAround(face.outline, picture_.texture()));
 }
 
 Status MakeupCanvas::startFace(const MadeUpFace& face) {
-  area_ = areaAround(face.outline, picture_.texture());
-  FramebufferKind kind = {.width = widthOf(area_), .height = heightOf(area_), .format = format_};
-  below_ = session_.gl.fetchFramebuffer(kind);
-  kind.hasDepth = true;
-  top_ = session_.gl.fetchFramebuffer(kind);
-  if (!below_ || !top_) return Cause::kFailed;
-  copy(picture_, area_, *top_, top_->whole());
+  paintEverywhere();
+  face_ = moved(areaAround(face.outline, picture_.texture()), -area_.left, -area_.top);
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(face_.left, face_.top, widthOf(face_), heightOf(face_));
   return face.head ? hideWhatLiesBehind(*face.head) : Status();
-}
-
-void MakeupCanvas::finishFace() {
-  ignoreDepth();
-  copy(*top_, top_->whole(), picture_, area_);
 }
 
 void MakeupCanvas::dump(const char* when, const char* layer) {
   if (!dumps_) return;
   std::string name = when;
   name += layer;
-  copy(*top_, top_->whole(), picture_, area_);
+  glDisable(GL_SCISSOR_TEST);
+  show();
+  glEnable(GL_SCISSOR_TEST);
   dumps_.write(name, picture_.texture(), colors_);
 }
 
@@ -91,10 +129,11 @@ void MakeupCanvas::dumpHead(const MadeUpFace& face) const {
 }
 
 // Also after a failure in between.
-void MakeupCanvas::ignoreDepth() {
+void MakeupCanvas::paintEverywhere() {
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDisable(GL_DEPTH_TEST);
   glDepthMask(GL_TRUE);
+  glDisable(GL_SCISSOR_TEST);
 }
 
 void MakeupCanvas::bindTop() const {
@@ -123,11 +162,13 @@ GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragme
   const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
   GLProgram* program = session_.gl.fetchGLProgram({vertexShader, text.c_str(), defines_});
   if (!program) return nullptr;
-  copy(*top_, top_->whole(), *below_, below_->whole());
+  copy(*top_, face_, *below_, face_);
   bindTop();
   program->use();
   program->set("below", below_->texture());
   program->set("corner", PointF{static_cast<float>(area_.left), static_cast<float>(area_.top)});
+  program->set("firstPixel", PointF{static_cast<float>(face_.left) + 0.5f, static_cast<float>(face_.top) + 0.5f});
+  program->set("lastPixel", PointF{static_cast<float>(face_.right) - 0.5f, static_cast<float>(face_.bottom) - 0.5f});
   program->set("pictureSize", sizeOf(picture_.texture()));
   program->set("skin", skin_);
   program->set("skinValue", skinValue_);

@@ -19,19 +19,19 @@ class MakeupCanvas {
  public:
   MakeupCanvas(MakeupSession& session, bool isPreview, int frame)
       : session_(session), isPreview_(isPreview), dumps_(isPreview, frame) {}
-  ~MakeupCanvas() { ignoreDepth(); }
+  ~MakeupCanvas() { paintEverywhere(); }
   MakeupCanvas(const MakeupCanvas&) = delete;
   MakeupCanvas& operator=(const MakeupCanvas&) = delete;
 
-  // Without a mask, and in previews, everything counts as skin.
-  Status open(const TextureView& picture, TextureColors colors, const Mask& skin);
+  // For these faces. Without a mask, and in previews, everything counts as skin.
+  Status open(const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces, const Mask& skin);
+  // Only now does the picture change, and only where nothing has failed.
+  Status finish();
 
   // Whether any of a face lies in the picture.
   bool shows(const MadeUpFace& face) const;
-  // Layers go on this face until it is finished; only then does the picture change. The head's nose hides what lies
-  // behind it.
+  // Layers go on this face until the next one is started. The head's nose hides what lies behind it.
   Status startFace(const MadeUpFace& face);
-  void finishFace();
 
   // The program of the next layer, in use, with all that layer.glsl declares. Null, with a log line, when it can't be
   // had.
@@ -55,9 +55,10 @@ class MakeupCanvas {
   void dumpHead(const MadeUpFace& face) const;
 
  private:
-  static void ignoreDepth();
+  static void paintEverywhere();
   Status hideWhatLiesBehind(const FaceMesh& head);
   void bindTop() const;
+  void show() const;
 
   MakeupSession& session_;
   const bool isPreview_;
@@ -69,7 +70,8 @@ class MakeupCanvas {
   Texture skin_;
   float skinValue_ = 1;
 
-  VRECT area_ = {};  // around the face
+  VRECT area_ = {};  // around all faces
+  VRECT face_ = {};  // around the one that is painted, in the area's pixels
   LentFramebuffer top_, below_;
 };
 

@@ -27,7 +27,8 @@ bool isUsable(const Face& face) {
 Status Dideze3DHandle::copy(const TextureView& from, const TextureView& to, const PictureColors& colors) {
   GLProgram* program = session->onGpu.gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
   Framebuffer target;
-  if (!program || !target.attach(to).ok()) return Cause::kFailed;
+  if (!program) return Cause::kFailed;
+  KELO_RETURN_IF_ERROR(target.attach(to));
   program->use();
   program->set("picture", from);
   target.bind();
@@ -98,7 +99,7 @@ Status Dideze3DHandle::process(const TextureView& input, const TextureView& outp
   LentFramebuffer own;  // makeup can't be laid over a shared buffer
   if (output.target == GL_TEXTURE_EXTERNAL_OES) {
     own = gl.fetchFramebuffer({.width = output.width, .height = output.height});
-    if (!own) return Cause::kFailed;
+    if (!own) return own.status();
   }
   const TextureView& picture = own ? own->texture() : output;
   if (input.id != picture.id || settings.inputType != settings.outputType)

@@ -162,6 +162,7 @@ int32_t Dideze3D_Init(Dideze3DHandle* handle) {
       dideze3dLog.error("Fail to MoldenFilterInterface::init, texWhite == 0, please init in opengl context! ");
       return Cause::kFailed;
     }
+    (void)checkGL(dideze3dLog, "init");
     handle->session.emplace();
     return {};
   });
@@ -170,6 +171,7 @@ int32_t Dideze3D_Init(Dideze3DHandle* handle) {
 int32_t Dideze3D_Uninit(Dideze3DHandle* handle) {
   if (!handle || !handle->session) return kNullArgument;
   return run(__func__, [&]() -> Status {
+    (void)checkGL(dideze3dLog, "release");
     handle->session.reset();
     return {};
   });
@@ -268,6 +270,7 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
         "%d, outHeight = %d, maskType = %d\n",
         "run", handle->settings.isPreview, output.fbo, source.id, target.id, source.width, source.height, target.width,
         target.height, handle->settings.isSkinBlack);
+    (void)checkGL(dideze3dLog, "run");  // errors from before the call change no result
     const SavedState state;
     if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
     if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;

@@ -21,24 +21,7 @@ namespace {
 using testing::kSceneColor;
 using testing::kSceneHeight;
 using testing::kSceneWidth;
-
-DIDEZE3D_OFRA_MESH recordOf(const FaceMesh& head) {
-  DIDEZE3D_OFRA_MESH mesh = {.pVertices = &head.vertices.data()->x,
-                             .pNormals = &head.normals.data()->x,
-                             .pTextureCoordinates = &head.textureCoordinates.data()->x,
-                             .iVertexNum = static_cast<int32_t>(head.vertices.size()),
-                             .pTriangles = head.face.data()->data(),
-                             .iTriangleNum = static_cast<int32_t>(head.face.size()),
-                             .rotation = {head.rotation.x, head.rotation.y, head.rotation.z},
-                             .pLashTriangles = head.lashTriangles.data()->data(),
-                             .pLashVertices = &head.lashes.data()->x,
-                             .iLashVertexNum = static_cast<int32_t>(head.lashes.size()),
-                             .iLashTriangleNum = static_cast<int32_t>(head.lashTriangles.size()),
-                             .pLashTextureCoordinates = &head.lashTextureCoordinates.data()->x};
-  std::ranges::copy(head.projection, mesh.projection);
-  std::ranges::copy(head.imageTransform, mesh.imageTransform);
-  return mesh;
-}
+using testing::recordOf;
 
 class Dideze3DTest : public ::testing::Test {
  protected:

@@ -82,9 +82,11 @@ Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, Textu
   if (!hasWork(faces)) return {};
   session.templates.keep(templates_);
   MakeupCanvas canvas(session, isPreview, frames_++);
-  KELO_RETURN_IF_ERROR(canvas.open(picture, colors, skin));
-  for (const MadeUpFace& face : faces) {
-    if (!wantsPaint(face) || !canvas.shows(face)) continue;
+  std::vector<MadeUpFace> painted;
+  std::ranges::copy_if(faces, std::back_inserter(painted), [this](const MadeUpFace& face) { return wantsPaint(face); });
+  KELO_RETURN_IF_ERROR(canvas.open(picture, colors, painted, skin));
+  for (const MadeUpFace& face : painted) {
+    if (!canvas.shows(face)) continue;
     KELO_RETURN_IF_ERROR(canvas.startFace(face));
     if (hasBrightEyes(face)) {
       logEyes(face);
@@ -93,9 +95,8 @@ Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, Textu
       canvas.dump("out_", "eyebrighten");
     }
     if (isMadeUp(face)) KELO_RETURN_IF_ERROR(paintHead(canvas, face));
-    canvas.finishFace();
   }
-  return session.gl.status("paint");
+  return canvas.finish();
 }
 
 // Artwork over a whole face takes the place of light on it.

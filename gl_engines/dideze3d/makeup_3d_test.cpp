@@ -392,10 +392,10 @@ TEST_F(Makeup3DTest, lipsBlendAsFarAsTheyArePainted) {
   const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
   const MadeUpFace face = {outline_, &head_, {.tintedLips = 100, .physicalLight = {100, 0}}};
   MakeupCanvas canvas(*session_, false, 0);
-  ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {}).ok());
+  ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {&face, 1}, {}).ok());
   ASSERT_TRUE(canvas.startFace(face).ok());
   EXPECT_TRUE(blendLips(canvas, face).ok());
-  canvas.finishFace();
+  EXPECT_TRUE(canvas.finish().ok());
   read(picture);
   constexpr int kLowerLip = 84;
   const int y = outline_[kLowerLip].y - 4, x = outline_[kLowerLip].x / 8 * 8;

@@ -6,6 +6,7 @@
 #include "face_model/head_mesh.h"
 #include "gl_engines/dideze3d/makeup_3d.h"
 #include "gl_engines/framework/offscreen_context.h"
+#include "kelo/dideze3d.h"
 #include "testing/new_image.h"
 
 namespace kelo::testing {
@@ -61,6 +62,24 @@ inline std::vector<OutlinePoint> outlineOf(const FaceMesh& head) {
     outline[pupil] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
   }
   return outline;
+}
+
+inline DIDEZE3D_OFRA_MESH recordOf(const FaceMesh& head) {
+  DIDEZE3D_OFRA_MESH mesh = {.pVertices = &head.vertices.data()->x,
+                             .pNormals = &head.normals.data()->x,
+                             .pTextureCoordinates = &head.textureCoordinates.data()->x,
+                             .iVertexNum = static_cast<int32_t>(head.vertices.size()),
+                             .pTriangles = head.face.data()->data(),
+                             .iTriangleNum = static_cast<int32_t>(head.face.size()),
+                             .rotation = {head.rotation.x, head.rotation.y, head.rotation.z},
+                             .pLashTriangles = head.lashTriangles.data()->data(),
+                             .pLashVertices = &head.lashes.data()->x,
+                             .iLashVertexNum = static_cast<int32_t>(head.lashes.size()),
+                             .iLashTriangleNum = static_cast<int32_t>(head.lashTriangles.size()),
+                             .pLashTextureCoordinates = &head.lashTextureCoordinates.data()->x};
+  std::ranges::copy(head.projection, mesh.projection);
+  std::ranges::copy(head.imageTransform, mesh.imageTransform);
+  return mesh;
 }
 
 // Of one colour.

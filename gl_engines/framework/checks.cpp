@@ -5,8 +5,19 @@
 
 namespace kelo {
 
+GLenum takeErrors() {
+  GLenum taken = GL_NO_ERROR;
+  constexpr int kMostErrors = 8;  // a lost context may go on reporting for ever
+  for (int i = 0; i < kMostErrors; ++i) {
+    const GLenum error = glGetError();
+    if (error == GL_NO_ERROR) break;
+    if (taken == GL_NO_ERROR || error == GL_OUT_OF_MEMORY) taken = error;
+  }
+  return taken;
+}
+
 GLenum checkGL(const EngineLog& log, const char* work, std::source_location at) {
-  const GLenum error = glGetError();
+  const GLenum error = takeErrors();
   if (error != GL_NO_ERROR)
     log.error("Func:%s, line:%d, GL error: %d \n", work, static_cast<int>(at.line()), static_cast<int>(error));
   return error;

@@ -5,10 +5,15 @@
 
 #include "gl_engines/framework/texture.h"
 #include "imagelib/base/log.h"
+#include "imagelib/base/status.h"
 
 namespace kelo {
 
-// What OpenGL has noted since the last look; the log gets it, with the name of the work, when it is an error.
+// What OpenGL has noted since the last look. Of several errors, a lack of memory counts before all others.
+GLenum takeErrors();
+inline Cause causeOf(GLenum error) { return error == GL_OUT_OF_MEMORY ? Cause::kNoMemory : Cause::kFailed; }
+
+// The same, and the log gets it, with the name of the work, when it is an error.
 GLenum checkGL(const EngineLog& log, const char* work, std::source_location at = std::source_location::current());
 
 // Whether the driver has it, like "GL_OES_EGL_image_external".

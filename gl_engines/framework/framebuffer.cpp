@@ -1,5 +1,7 @@
 #include "gl_engines/framework/framebuffer.h"
 
+#include "gl_engines/framework/checks.h"
+
 namespace kelo {
 
 Framebuffer::~Framebuffer() {
@@ -58,7 +60,7 @@ Status Framebuffer::complete(int textures, bool hasDepth) {
   }
   const bool isComplete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
   glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(before));
-  return isComplete ? Status() : Cause::kFailed;
+  return isComplete ? Status() : causeOf(takeErrors());
 }
 
 void Framebuffer::bind() const {

@@ -26,7 +26,7 @@ class Framebuffer {
   Framebuffer(const Framebuffer&) = delete;
   Framebuffer& operator=(const Framebuffer&) = delete;
 
-  // With textures of its own.
+  // With textures of its own. kNoMemory where the graphics processor has none left for them.
   Status create(const FramebufferKind& kind);
   // Into somebody else's texture, which may be another one each time.
   Status attach(const TextureView& texture, bool hasDepth = false);

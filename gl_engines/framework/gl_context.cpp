@@ -46,10 +46,10 @@ LentFramebuffer GLContext::fetchFramebuffer(const FramebufferKind& kind) {
       return {&pooled->framebuffer, &pooled->isLent};
     }
   auto pooled = std::make_unique<PooledFramebuffer>();
-  if (!pooled->framebuffer.create(kind).ok()) {
+  if (const Status status = pooled->framebuffer.create(kind); !status.ok()) {
     log_.error("Error in createFramebuffer: framebuffer is not complete! fbo = %d, texture = %d, size = {%d, %d} \n",
                pooled->framebuffer.id(), pooled->framebuffer.texture().id, kind.width, kind.height);
-    return {};
+    return LentFramebuffer(status);
   }
   pool.push_back(std::move(pooled));
   if (framebuffers_.size() > 20) log_.error("Warning GLContext::fetchFramebuffer, m_mapFramebuffer.size() > 20 \n");
@@ -99,7 +99,7 @@ Status GLContext::smooth(int reach, LentFramebuffer& picture, float pixelsApart)
   for (const PointF stride : {PointF{pixelsApart / size.x, 0}, PointF{0, pixelsApart / size.y}}) {
     LentFramebuffer smoothed = fetchFramebuffer(
         {.width = picture->texture().width, .height = picture->texture().height, .format = GL_RGBA16F});
-    if (!smoothed) return Cause::kFailed;
+    if (!smoothed) return smoothed.status();
     mean->use();
     mean->set("picture", picture->texture());
     mean->set("stride", stride);
@@ -113,11 +113,7 @@ Status GLContext::smooth(int reach, LentFramebuffer& picture, float pixelsApart)
 
 Status GLContext::status(const char* work, std::source_location at) const {
   const GLenum error = checkGL(log_, work, at);
-  if (error == GL_NO_ERROR) return {};
-  constexpr int kMostErrors = 8;  // a lost context may go on reporting for ever
-  for (int i = 0; i < kMostErrors && glGetError() != GL_NO_ERROR; ++i) {
-  }
-  return error == GL_OUT_OF_MEMORY ? Cause::kNoMemory : Cause::kFailed;
+  return error == GL_NO_ERROR ? Status() : causeOf(error);
 }
 
 }  // namespace kelo

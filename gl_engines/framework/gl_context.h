@@ -15,16 +15,18 @@
 
 namespace kelo {
 
-// Lent until it goes.
+// Lent until it goes. Without a framebuffer it knows why there is none.
 class LentFramebuffer {
  public:
   LentFramebuffer() = default;
-  LentFramebuffer(Framebuffer* framebuffer, bool* isLent) : framebuffer_(framebuffer), isLent_(isLent) {}
-  LentFramebuffer(LentFramebuffer&& other) noexcept
-      : framebuffer_(std::exchange(other.framebuffer_, nullptr)), isLent_(std::exchange(other.isLent_, nullptr)) {}
+  explicit LentFramebuffer(const Status& failure) : status_(failure) {}
+  LentFramebuffer(Framebuffer* framebuffer, bool* isLent)
+      : framebuffer_(framebuffer), isLent_(isLent), status_(Cause::kNone) {}
+  LentFramebuffer(LentFramebuffer&& other) noexcept { *this = std::move(other); }
   LentFramebuffer& operator=(LentFramebuffer&& other) noexcept {
     std::swap(framebuffer_, other.framebuffer_);
     std::swap(isLent_, other.isLent_);
+    std::swap(status_, other.status_);
     return *this;
   }
   ~LentFramebuffer() {
@@ -32,12 +34,14 @@ class LentFramebuffer {
   }
 
   explicit operator bool() const { return framebuffer_; }
+  const Status& status() const { return status_; }
   const Framebuffer& operator*() const { return *framebuffer_; }
   const Framebuffer* operator->() const { return framebuffer_; }
 
  private:
   Framebuffer* framebuffer_ = nullptr;
   bool* isLent_ = nullptr;
+  Status status_ = Cause::kFailed;
 };
 
 // An input of a vertex shader, with as many numbers for each vertex.

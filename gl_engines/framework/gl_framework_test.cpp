@@ -136,12 +136,9 @@ TEST_F(GLFramework, driversWithoutNamesAreNoReasonToCrash) {
   EXPECT_TRUE(gl_.fetchFramebuffer({.width = 8, .height = 8}));
 }
 
-TEST_F(GLFramework, theCallersContextAndStateComeBack) {
+// All other state is tested where the engines draw.
+TEST_F(GLFramework, theCallersContextAndTexturesComeBack) {
   const EGLContext callers = eglGetCurrentContext();
-  glEnable(GL_BLEND);
-  glViewport(1, 2, 3, 4);
-  glClearColor(0.5f, 0, 0, 1);
-  glPixelStorei(GL_UNPACK_ALIGNMENT, 2);
   const Texture texture(4, 4, GL_RGBA8), own(4, 4, GL_RGBA8);
   const testing::ExternalTexture camera(texture);
   glActiveTexture(GL_TEXTURE3);
@@ -165,31 +162,19 @@ TEST_F(GLFramework, theCallersContextAndStateComeBack) {
   EXPECT_EQ(eglGetCurrentContext(), callers);
   {
     const SavedState state;
-    EXPECT_FALSE(glIsEnabled(GL_BLEND));
-    gl_.fetchFramebuffer({.width = 16, .height = 16})->bind();
-    glClearColor(0, 0, 0, 0);
     glActiveTexture(GL_TEXTURE3);
     glBindTexture(GL_TEXTURE_2D, own->id);
     glBindTexture(GL_TEXTURE_EXTERNAL_OES, 0);
     glActiveTexture(GL_TEXTURE0);
   }
-  std::array<GLint, 4> viewport = {};
-  glGetIntegerv(GL_VIEWPORT, viewport.data());
-  EXPECT_EQ(viewport, (std::array{1, 2, 3, 4}));
-  EXPECT_TRUE(glIsEnabled(GL_BLEND));
-  GLfloat color[4];
-  glGetFloatv(GL_COLOR_CLEAR_VALUE, color);
-  EXPECT_EQ(color[0], 0.5f);
   const auto value = [](GLenum name) {
     GLint found = 0;
     glGetIntegerv(name, &found);
     return found;
   };
-  EXPECT_EQ(value(GL_UNPACK_ALIGNMENT), 2);
   EXPECT_EQ(value(GL_ACTIVE_TEXTURE), GL_TEXTURE3);
   EXPECT_EQ(value(GL_TEXTURE_BINDING_2D), static_cast<GLint>(texture->id));
   EXPECT_EQ(value(GL_TEXTURE_BINDING_EXTERNAL_OES), static_cast<GLint>(camera.id()));
-  EXPECT_EQ(value(GL_FRAMEBUFFER_BINDING), 0);
 }
 
 TEST_F(GLFramework, programsDeletedInUseLeaveNoErrorBehind) {

@@ -64,7 +64,7 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
         {.width = output.width,
          .height = output.height,
          .format = static_cast<GLenum>(gpu->settings.hasHalfFloats() ? GL_RGBA16F : GL_RGBA8)});
-    if (!own) return Cause::kFailed;
+    if (!own) return own.status();
   }
   const Framebuffer& lit = own ? *own : target;
   KELO_RETURN_IF_ERROR(light(input, colors, lit));

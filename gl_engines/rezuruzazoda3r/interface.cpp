@@ -123,6 +123,7 @@ int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
       relightLog.error("output OES not support!");
       return Cause::kFailed;
     }
+    (void)checkGL(relightLog, "init");
     engine->gpu.emplace().settings = settings;
     return {};
   });
@@ -131,6 +132,7 @@ int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
 int32_t Rezuruzazoda3R_Uninit(Rezuruzazoda3RHandle* engine) {
   if (!engine) return kNoRecord;
   return run(__func__, [&]() -> Status {
+    if (engine->gpu) (void)checkGL(relightLog, "release");
     engine->gpu.reset();
     engine->faces.clear();
     engine->heads.clear();
@@ -246,6 +248,7 @@ int32_t Rezuruzazoda3R_Process(Rezuruzazoda3RHandle* engine, GLTextureArg input,
     TextureView picture = {input.textureID, input.width, input.height};
     if (!checkSizes(relightLog, "MoldenFilterInterface", picture, {0, output.width, output.height}))
       return Cause::kInvalid;
+    (void)checkGL(relightLog, "run");  // errors from before the call change no result
     const SavedState state;
     auto& [gl, target, packed, settings] = *engine->gpu;
     KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation == kInYuvBuffer, target));

@@ -1,6 +1,7 @@
 #include "gl_engines/rezuruzazoda3r/relight.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "face_model/head_mesh.h"
 #include "gl_engines/rezuruzazoda3r/light_template.h"
@@ -28,6 +29,15 @@ FramebufferKind smaller(int width, int height, float scale) {
   return {.width = side(width), .height = side(height), .format = GL_RGBA16F};
 }
 
+// The power of two that lies nearest to a scale of at most 1, so that faces that come nearer find the framebuffers of
+// earlier frames.
+float inSteps(float scale) {
+  constexpr float kHalfStep = 1.41421356f;
+  float step = 1;
+  while (step > kHalfStep * scale) step /= 2;
+  return step;
+}
+
 float widthOfSmallest(const LitPeople& people) {
   return std::max(std::ranges::min(people.heads, {}, &LitHead::faceWidth).faceWidth, 1.0f);
 }
@@ -49,7 +59,8 @@ Status shrinkColors(GLContext& gl, const TextureView& picture, const PictureColo
   const float faceWidth = widthOfSmallest(people) * static_cast<float>(target.width) / static_cast<float>(people.width);
   small = gl.fetchFramebuffer(smaller(target.width, target.height, faceWidth < kLargeFace ? 0.5f : 0.3f));
   GLProgram* shrink = startOnPicture(gl, kShrink, picture, colors);
-  if (!shrink || !small) return Cause::kFailed;
+  if (!small) return small.status();
+  if (!shrink) return Cause::kFailed;
   const PointF size = sizeOf(small->texture());
   shrink->set("pixel", PointF{1 / size.x, 1 / size.y});
   small->bind();
@@ -61,13 +72,15 @@ Status shrinkColors(GLContext& gl, const TextureView& picture, const PictureColo
 Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces) {
   constexpr float kFaceWidth = 200, kMostSide = 1024;
   const float faceWidth = widthOfSmallest(people);
-  const float scale =
-      std::min({kFaceWidth / faceWidth, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f});
+  const float visibleWidth = std::min(faceWidth, static_cast<float>(people.width));
+  const float scale = inSteps(std::min(
+      {kFaceWidth / visibleWidth, kMostSide / static_cast<float>(std::min(people.width, people.height)), 1.0f}));
   FramebufferKind kind = smaller(people.width, people.height, scale);
   kind.hasDepth = true;
   GLProgram* light = gl.fetchGLProgram({kLightVertex, kLight});
   faces = gl.fetchFramebuffer(kind);
-  if (!light || !faces) return Cause::kFailed;
+  if (!faces) return faces.status();
+  if (!light) return Cause::kFailed;
   faces->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
@@ -88,7 +101,7 @@ Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces)
   }
   glDisable(GL_DEPTH_TEST);
   // Where the nose of a turned head ends before the cheek behind it, and where heads end.
-  const int reach = std::max(static_cast<int>(0.02f * faceWidth * scale), 1);
+  const int reach = std::max(static_cast<int>(std::lround(0.02f * faceWidth * scale)), 1);
   for (int i = 0; i < 2; ++i) KELO_RETURN_IF_ERROR(gl.smooth(reach, faces));
   return {};
 }

@@ -42,7 +42,7 @@ PictureColors colorsOf(const TavrinSettings& settings, const TavrinTextures& tex
 Status bend(GLContext& gl, PictureWarp& warp, BentData& grey) {
   if (grey.bytes.empty()) return {};
   const LentFramebuffer bent = gl.fetchFramebuffer({.width = grey.width, .height = grey.height, .format = GL_R8});
-  if (!bent) return Cause::kFailed;
+  if (!bent) return bent.status();
   const Plane pixels = {grey.bytes.data(), grey.width, grey.height, grey.stride};
   const Texture texture(grey.width, GL_R8, pixels);
   KELO_RETURN_IF_ERROR(warp.draw(texture, *bent));
@@ -109,7 +109,7 @@ Status TavrinEngine::process(TavrinFrame given, const TextureView& input, const 
     LentFramebuffer readable;  // as shared buffers aren't
     if (isBuffer) {
       readable = gl.fetchFramebuffer({.width = target.texture().width, .height = target.texture().height});
-      if (!readable) return Cause::kFailed;
+      if (!readable) return readable.status();
       TavrinSettings toTexture = settings;
       toTexture.outputLocation = TAVRIN_LOCATION_TEXTURE;
       KELO_RETURN_IF_ERROR(warp.draw(input, *readable, colorsOf(toTexture, textures)));

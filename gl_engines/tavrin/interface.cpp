@@ -127,6 +127,7 @@ int TavrinFilterInterface::init(_TavrinFilterType type) {
     tavrinLog.error("Fail to TavrinFilterInterface::init, texWhite == 0, please init in opengl context! ");
     return kTavrinGpuFailed;
   }
+  (void)checkGL(tavrinLog, __func__);
   engine_->gpu.emplace();
   const TavrinSettings& settings = engine_->settings;
   const TavrinFilterVersion version = GetVersion();
@@ -142,6 +143,7 @@ int TavrinFilterInterface::init(_TavrinFilterType type) {
 int TavrinFilterInterface::release() {
   if (!engine_->gpu) return kTavrinBadValue;
   tavrinLog.progress("TavrinFilterInterface::release \n");
+  (void)checkGL(tavrinLog, __func__);
   engine_->gpu.reset();
   engine_->frame = {};
   engine_->textures = {};
@@ -314,6 +316,7 @@ int TavrinFilterInterface::getExternalBuffer(unsigned char* data, int iBufferSiz
 
 int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, SampleFramebuffer second) {
   if (!engine_->gpu) return kTavrinGpuFailed;
+  (void)checkGL(tavrinLog, __func__);                     // errors from before the call change no result
   TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
   const TavrinSettings& settings = engine_->settings;
   TextureView picture = {input.textureID, input.nWidth, input.nHeight};

@@ -62,7 +62,7 @@ Status PictureWarp::move(std::span<const ReshapedHead> heads, std::span<const Fi
   };
   shifts_ = gl_.fetchFramebuffer(
       {.width = side(frame_.size.x), .height = side(frame_.size.y), .format = GL_RGBA16F, .hasDepth = true});
-  if (!shifts_) return Cause::kFailed;
+  if (!shifts_) return shifts_.status();
   shifts_->bind();
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
@@ -155,7 +155,7 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   GLProgram* warp = gl_.fetchGLProgram({kWarpVertex, kWarp, colors.defines, colors.extensions});
   if (!shifts_) {  // nothing moves besides
     shifts_ = gl_.fetchFramebuffer({.width = 1, .height = 1, .format = GL_RGBA16F});
-    if (!shifts_) return Cause::kFailed;
+    if (!shifts_) return shifts_.status();
     shifts_->bind();
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);

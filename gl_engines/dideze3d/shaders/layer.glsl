@@ -1,6 +1,8 @@
 // What every layer of makeup knows: the picture below it, and where there is skin.
 uniform sampler2D below;
 uniform vec2 corner;  // of the picture's part that is painted on, in pixels
+uniform vec2 firstPixel;  // of what was copied below this face: its middle
+uniform vec2 lastPixel;
 uniform vec2 pictureSize;
 uniform sampler2D skin;
 uniform float skinValue;  // 0 or 1
@@ -28,7 +30,7 @@ vec3 colorInSquares(float size) {
     vec2 next = vec2(i & 1, i >> 1), weight = mix(1.0 - part, part, next);
     for (int tap = 0; tap < taps * taps; ++tap) {
       vec2 inside = vec2(tap % taps, tap / taps) * 2.0 + 1.0;
-      vec2 place = (square + next) * size + inside - corner;
+      vec2 place = clamp((square + next) * size + inside - corner, firstPixel, lastPixel);
       sum += weight.x * weight.y * texture(below, place / vec2(textureSize(below, 0))).rgb;
     }
   }
