@@ -87,6 +87,12 @@ Status FrameTexture::load(const VImage& frame) {
   return gl_->status("load");
 }
 
+Status FrameTexture::copyToNext() const {
+  forgetErrors();
+  kelo::copy(picture(), picture().whole(), next(), next().whole());
+  return gl_->status("copyToNext");
+}
+
 GLProgram* FrameTexture::useOut(const PictureColors& target) {
   const std::string defines = definesOf(hasFloats_) + target.defines;
   GLProgram* const out = gl_->fetchGLProgram({kQuadVertexShader, kFrameOut, defines, target.extensions});
@@ -101,9 +107,9 @@ GLProgram* FrameTexture::useOut(const PictureColors& target) {
 }
 
 Status FrameTexture::store(const VImage& frame) {
-  (void)gl_->status("paint");  // what went wrong there doesn't hinder the way back
+  forgetErrors();
   const bool isShared = memShare_.complete() && guarded([&] { return share(frame); }).ok();
-  (void)gl_->status("share");  // nor what the library left there
+  forgetErrors();  // nor those that the library left
   return isShared ? Status() : copy(frame);
 }
 
@@ -124,7 +130,7 @@ Status FrameTexture::share(const VImage& frame) {
   }
   const int width = frame.i32Width, height = frame.i32Height;
   const uint32_t format = frame.u32PixelArrayFormat;
-  const std::unique_ptr<void, decltype(memShare_.ozkMemShareDestroy)> buffer(
+  std::unique_ptr<void, decltype(memShare_.ozkMemShareDestroy)> buffer(
       memShare_.ozkMemShareCreate(width, height, format), memShare_.ozkMemShareDestroy);
   if (!buffer) {
     FENX_LOG(Warning, "memShareHandle == nullptr");
@@ -147,6 +153,8 @@ Status FrameTexture::share(const VImage& frame) {
     FENX_LOG(Error, "ozkMemShareGetData failed ret = %d", result);
     return Status::ofLibrary(result);
   }
+  buffer.reset();
+  KELO_RETURN_IF_ERROR(gl_->status("share"));  // the library may fail there without a word
   copyPlanes(image, frame);
   return {};
 }
@@ -157,7 +165,7 @@ Status FrameTexture::copy(const VImage& frame) {
   const int texels = (luma.width + kBytesOfTexel - 1) / kBytesOfTexel, rows = luma.height + chroma.height;
   // Both planes in turn: together they would be higher than the frame, which may be as high as textures can be.
   const LentFramebuffer packed = gl_->fetchFramebuffer({.width = texels, .height = luma.height});
-  if (!packed) return Cause::kFailed;
+  if (!packed) return packed.status();
   FenxImage bytes;
   KELO_RETURN_IF_ERROR(bytes.create(&allocator_, texels * kBytesOfTexel, rows, kPixelGray));
 

@@ -41,6 +41,10 @@ class FrameTexture {
   // One of the same size and kind, for whoever can't draw in place; once it is drawn, it becomes the frame.
   const Framebuffer& next() const { return framebuffers_[1 - current_]; }
   void takeNext() { current_ = 1 - current_; }
+  // Makes the next one a copy of the frame, for whoever may spoil it. Errors from before don't count.
+  Status copyToNext() const;
+  // What went wrong on the graphics processor until now is logged, and hinders nobody who works there next.
+  void forgetErrors() const { (void)gl_->status("paint"); }
   // Whether its colours are floats.
   bool hasFloats() const { return hasFloats_; }
 

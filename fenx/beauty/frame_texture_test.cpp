@@ -227,6 +227,15 @@ TEST_F(PictureOnGpu, theDriverCopiesWhatCantBeShared) {
     EXPECT_EQ(plane(*frame).row(0)[0], 51);
     EXPECT_EQ(plane(*frame).row(0)[15], 90);
   }
+  const testing::YuvTarget processor;
+  testing::LogCapture log;
+  GuardedImage frame(kPixelNV21, 16, 8);
+  frame.fill(0, 90).fill(1, 128);
+  standins::setFinding("hidden failure of ozkMemShareGetData", 1);
+  paintLeftHalf(*frame, heap_);
+  standins::setFinding("hidden failure of ozkMemShareGetData", std::nullopt);
+  EXPECT_EQ(plane(*frame).row(0)[0], 51) << "only GL knows of the failure";
+  EXPECT_EQ(plane(*frame).row(0)[15], 90);
   EXPECT_EQ(standins::livingHandles(), 0);
 }
 

@@ -36,8 +36,7 @@ Status MakeupRenderer::start(int width, int height) {
 
 Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, FrameTexture& frame) {
   // The library paints in place, and may fail in the middle of it.
-  const Framebuffer& bare = frame.next();
-  copy(frame.picture(), frame.picture().whole(), bare, bare.whole());
+  KELO_RETURN_IF_ERROR(frame.copyToNext());
   library_.keloMakeupEffectSetParam(engine_, KELO_MAKEUP_ENTRIES, &makeup, sizeof makeup);
   const KeloMakeupTexture texture = {
       frame.picture().texture().id,

@@ -107,6 +107,7 @@ Status Picture::texture(FrameTexture*& texture) {
     }
     isTextureValid_ = true;
   }
+  texture_->forgetErrors();
   texture = &*texture_;
   return {};
 }

@@ -77,7 +77,10 @@ int32_t ozkMemShareGetTextureID(void* buffer) {
 
 int32_t ozkMemShareGetData(void* handle, const VImage* image) {
   const bool works = standins::noteCall("ozkMemShareGetData");
-  if (!works) glEnable(GL_TEXTURE_2D);  // OpenGL ES hasn't got that: failures of libraries show there too
+  const bool hidesFailure = standins::findingOr("hidden failure of ozkMemShareGetData", 0) != 0;
+  // OpenGL ES hasn't got that: failures of libraries show there too, and sometimes only there.
+  if (!works || hidesFailure) glEnable(GL_TEXTURE_2D);
+  if (hidesFailure) return 0;
   const auto& buffer = *static_cast<Buffer*>(handle);
   const Status status = guarded([&]() -> Status {
     (buffer.hasTenBits ? writeP010 : writeNv21)(texelsOf(buffer), *image);
