@@ -4,12 +4,17 @@
 
 #include <optional>
 
+#include "fenx/base/frame_steps.h"
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/result.h"
 #include "fenx/beauty/makeup.h"
+#include "fenx/beauty/rezuruzazoda3r.h"
+#include "gl_engines/framework/test_failing_gpu.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
 #include "testing/failing_memory.h"
+#include "testing/log_capture.h"
 #include "testing/portrait.h"
 
 namespace kelo {
@@ -132,6 +137,37 @@ TEST_F(Dideze3DModuleTest, aShortageCostsOnlyItsFrame) {
     EXPECT_TRUE(testing::samePicture(*paint(), *expected));
   }
   EXPECT_GT(shortages, 0);
+}
+
+// Alike for light and makeup.
+TEST_F(Dideze3DModuleTest, aGraphicsProcessorWithoutMemoryIsToldAndLeavesThePicture) {
+  const testing::LogCapture log;
+  wishes_.makeup[0] = {.lightFaceWhole3D = 100, .eyeBrighten = 100};
+  wishes_.shapeNum = 1;
+  wishes_.shape[0].facialStereoLight = 100;
+  const std::unique_ptr<BeautyModule> light = RezuruZazoda3R::make(nullptr);
+  GuardedImage before = portrait_.nv21();
+  for (BeautyModule* painter : {light.get(), static_cast<BeautyModule*>(&*makeup_)}) {
+    SCOPED_TRACE(painter->name());
+    int shortages = 0;
+    for (testing::FailingGpu gpu; gpu.nextRound(); ++shortages) {
+      GuardedImage image = portrait_.nv21();
+      FrameSteps steps;
+      {
+        Picture picture(VImage2VImageF(*image), heap_);
+        Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+        for (BeautyModule* module : {static_cast<BeautyModule*>(&flat_), painter}) {
+          ASSERT_TRUE(module->begin(portrait));
+          ASSERT_TRUE(module->measure(portrait).ok());
+        }
+        (void)steps.run([&] { return painter->paint(portrait); });
+        (void)steps.run([&] { return picture.finish(); });
+      }
+      EXPECT_EQ(fenxResultOf(steps.result()), gpu.hasFailed() ? kFenxOutOfMemory : kFenxOk);
+      EXPECT_EQ(testing::samePicture(*image, *before), gpu.hasFailed());
+    }
+    EXPECT_GT(shortages, 5);
+  }
 }
 
 TEST_F(Dideze3DModuleTest, faceWithoutLevelsStaysAsItIs) {

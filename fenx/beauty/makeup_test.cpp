@@ -7,6 +7,7 @@
 #include "engines/face_lrot/drawn_eyes.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "gl_engines/framework/test_failing_gpu.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
 #include "testing/log_capture.h"
@@ -146,6 +147,28 @@ TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
   }
   standins::failCalls("");
   EXPECT_EQ(changes(std::move(image)), (std::array{0, 0}));
+}
+
+TEST_F(MakeupTest, aGraphicsProcessorWithoutMemoryLeavesThePicture) {
+  const testing::LogCapture log;
+  int shortages = 0;
+  for (testing::FailingGpu gpu; gpu.nextRound();) {
+    GuardedImage image = pair_.nv21();
+    Status status;
+    {
+      Picture picture(VImage2VImageF(*image), heap_);
+      Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+      ASSERT_TRUE(makeup_.begin(portrait));
+      ASSERT_TRUE(makeup_.measure(portrait).ok());
+      status = makeup_.paint(portrait);
+      if (const Status finished = picture.finish(); status.ok()) status = finished;
+    }
+    const bool isPainted = changes(std::move(image)) != std::array{0, 0};
+    // Our own engine paints frames that can't go there.
+    EXPECT_EQ(status, isPainted ? Status() : Status(Cause::kNoMemory));
+    shortages += !status.ok();
+  }
+  EXPECT_GT(shortages, 0);
 }
 
 TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
