@@ -58,6 +58,24 @@ void arrange(Entry (&entries)[kMost], int32_t& count, const FaceRectangles& rect
   count = std::max(faces, 1);
 }
 
+// Colours in Lab may differ by person. Behind those of the wanted faces comes one for all other skin, which the caller
+// gives behind the last rectangle; where either is missing, that skin keeps its colour. All else of the entries stays.
+void arrangeSkinColors(KeloFenxBeautyParams& params, int32_t given, const FaceRectangles& rectangles) {
+  constexpr int32_t kInLab = 1;
+  const int known = std::min<int>(params.skinColorNum, kFenxBeautyFaces);
+  if (known < 2 || params.labSkinColor[0].skinColorMode != kInLab) return;
+  const auto colors = std::to_array(params.labSkinColor);
+  const auto take = [&](KeloFenxSkinColor& entry, int from) {
+    const KeloFenxSkinColor color = from < known ? colors[from] : KeloFenxSkinColor{};
+    entry.targetH = color.targetH, entry.targetS = color.targetS, entry.targetV = color.targetV;
+    entry.levelH = color.levelH, entry.levelS = color.levelS, entry.levelV = color.levelV;
+  };
+  const int faces = std::min<int>(rectangles.count, kFenxBeautyFaces);
+  for (int i = 0; i < faces; ++i) take(params.labSkinColor[i], rectangles[i]);
+  if (faces < kFenxBeautyFaces) take(params.labSkinColor[faces], given);
+  params.skinColorNum = std::max(known, std::min<int>(faces + 1, kFenxBeautyFaces));
+}
+
 }  // namespace
 
 FaceRectangles selectFaces(const KeloFenxFaces& wanted, int32_t rotation, Vision& vision) {
@@ -83,6 +101,7 @@ void FaceSettings::takeOver(KeloFenxProcParam& frame, const FaceRectangles& rect
     arrange(beauty_.basicBeauty, beauty_.basicBeautyNum, rectangles);
     arrange(beauty_.shape, beauty_.shapeNum, rectangles);
     arrange(beauty_.makeup, beauty_.makeupNum, rectangles);
+    arrangeSkinColors(beauty_, frame.faces.faceNum, rectangles);
     frame.beautyParams = &beauty_;
   }
   if (frame.gtrParams) {

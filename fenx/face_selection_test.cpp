@@ -77,5 +77,43 @@ TEST(FaceSettings, belongToTheFaceOfTheirRectangle) {
   EXPECT_EQ(frame.beautyParams->basicBeauty[0].eyeShine, 0);
 }
 
+TEST(FaceSettings, skinColorsInLabBelongToTheirPersonToo) {
+  struct {
+    const char* what;
+    int32_t mode, entries, rects;
+    std::vector<int32_t> wanted;  // the rectangles of the faces
+    std::vector<int32_t> levels;  // of all entries that count then; entry i asks for i + 1
+  } const cases[] = {
+      {"the other way round, then all other skin", 1, 3, 2, {1, 0}, {2, 1, 3}},
+      {"nothing is said of other skin", 1, 2, 2, {1, 0}, {2, 1, 0}},
+      {"a rectangle without an entry", 1, 2, 4, {3, 1}, {0, 2, 0}},
+      {"one of them isn't found", 1, 3, 2, {1}, {2, 3, 3}},
+      {"one for all", 1, 1, 2, {1, 0}, {1}},
+      {"in HSV the first is for all", 0, 3, 2, {1, 0}, {1, 2, 3}},
+      {"as many as there is room for", 1, 10, 10, {9, 8, 7, 6, 5, 4, 3, 2, 1, 0}, {10, 9, 8, 7, 6, 5, 4, 3, 2, 1}},
+  };
+  for (const auto& [what, mode, entries, rects, wanted, levels] : cases) {
+    SCOPED_TRACE(what);
+    KeloFenxBeautyParams beauty = {.skinColorNum = entries};
+    for (int i = 0; i < entries; ++i)
+      beauty.labSkinColor[i] = {
+          .enabled = i == 0, .skinColorMode = i == 0 ? mode : 0, .targetS = i + 1, .levelH = i + 1};
+    KeloFenxProcParam frame = {.faces = {.faceNum = rects}, .beautyParams = &beauty};
+    FaceRectangles rectangles;
+    rectangles.assign(wanted);
+    FaceSettings settings;
+    settings.takeOver(frame, rectangles);
+    const std::span colors(frame.beautyParams->labSkinColor, frame.beautyParams->skinColorNum);
+    std::vector<int32_t> found;
+    for (const KeloFenxSkinColor& color : colors) {
+      found.push_back(color.levelH);
+      EXPECT_EQ(color.targetS, color.levelH);
+    }
+    EXPECT_THAT(found, ElementsAreArray(levels));
+    EXPECT_TRUE(colors[0].enabled);
+    EXPECT_EQ(colors[0].skinColorMode, mode);
+  }
+}
+
 }  // namespace
 }  // namespace kelo

@@ -139,6 +139,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   runVisionStage(param, steps);
   mVision.dumpZAPTParam();
   const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *mContext.vision);
+  mVision.placeInFrame(param);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;
@@ -181,8 +182,9 @@ void FenxAlgo::runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps)
     if (mContext.ability & kKFAMakeup) (void)steps.run([&] { return mVision.processPortraitLipSeg(param); });
     (void)steps.run([&] { return mVision.processFaceAttrs(param); });
   }
-  // The beauty modules look when they need it.
-  if (findAlgo(kKFAGtrMask)) (void)steps.run([&] { return mVision.processFot(param); });
+  // For the retouch. Beauty modules that need it without one look themselves.
+  if (findAlgo(kKFAGtrMask) && param.gtrParams && param.faces.faceNum != 0)
+    (void)steps.run([&] { return mVision.processFot(param); });
   (void)steps.run([&] { return mVision.processSeg(param, mContext.ability & kKFABokehMask); });
 }
 

@@ -28,14 +28,26 @@ class Road : public ::testing::Test {
   }
   ~Road() override { EXPECT_EQ(keloFenxDestroy(handle_), kFenxOk); }
 
-  // How many luma pixels of each eye a frame changes, from the picture's left to its right.
-  std::array<int, 4> changedEyes(const KeloFenxFaces& wanted = {nullptr, -1, nullptr}) {
-    GuardedImage image = pair_.nv21(), before = pair_.nv21();
-    KeloFenxProcParam frame = {
-        .srcImg = VImage2VImageF(*image), .uiZoom = 1, .faces = wanted, .beautyParams = &params_};
+  // How many luma pixels of each eye a frame changes, from the picture's left to its right. It has ten bits where it
+  // comes with a picture in eight.
+  std::array<int, 4> changedEyes(const KeloFenxFaces& wanted = {nullptr, -1, nullptr}, const VImage* sdr = nullptr) {
+    GuardedImage before = pair_.nv21(), image = pair_.nv21();
+    GuardedImage shown(sdr ? kPixelP010 : kPixelNV21, image->i32Width, image->i32Height);
+    testing::copyPicture(*before, *shown);
+    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*shown),
+                               .uiZoom = 1,
+                               .faces = wanted,
+                               .beautyParams = &params_,
+                               .gtrParams = retouch_};
+    if (sdr) {
+      frame.srcImg.colorSpace = kFenxColorSpaceHDR;
+      frame.companionType = kFenxCompanionSDR;
+      frame.companionIn = VImage2VImageF(*sdr);
+    }
     frame.dstImg = frame.srcImg;
     EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
-    EXPECT_TRUE(image.intact());
+    EXPECT_TRUE(shown.intact());
+    testing::copyPicture(*shown, *image);
     std::array<int, 4> changes = {};
     for (int y = 0; y < image->i32Height; ++y)
       for (int x = 0; x < image->i32Width; ++x)
@@ -45,8 +57,9 @@ class Road : public ::testing::Test {
 
   testing::LogCapture log_;
   Portrait pair_{1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}}};
-  const zapt::ScriptFile script_{zapt::scriptOf(pair_)};
+  zapt::ScriptFile script_{zapt::scriptOf(pair_)};
   KeloFenxBeautyParams params_ = {};
+  const KeloFenxGtrParams* retouch_ = nullptr;
   void* handle_ = nullptr;
 };
 
@@ -92,6 +105,77 @@ TEST_F(Road, entriesBelongToTheirRectangle) {
     const std::array<int, 4> changes = changedEyes({rightThenLeft, rectangles, nullptr});
     EXPECT_EQ(changes[0] + changes[1], 0);
     EXPECT_GT(changes[2], 30);
+  }
+}
+
+// Others have the colour of all other skin, whoever stands near them.
+TEST_F(Road, skinColorsInLabGoToTheirPerson) {
+  constexpr KeloFenxSkinColor kPale = {.targetH = 42, .targetS = 27, .targetV = 100, .levelV = 100};
+  const int32_t rightThenLeft[] = {800, 200, 1000, 400, 200, 200, 400, 400};
+  pair_ = Portrait(1200, 740, {{{300, 300}, 240}, {{900, 300}, 240}});  // smaller frames keep their skin's colour
+  script_.write(zapt::scriptOf(pair_));
+  params_.basicBeautyNum = 1;
+  params_.skinColorNum = 2;
+  const struct {
+    const char* what;
+    int rectangles, entry;  // the one that asks for something
+    bool left, right;       // who gets paler
+  } cases[] = {{"the second rectangle's person", 2, 1, true, false},
+               {"the one person who is meant", 1, 0, false, true},
+               {"all others", 1, 1, true, false}};
+  for (const auto& [what, rectangles, entry, left, right] : cases) {
+    SCOPED_TRACE(what);
+    params_.labSkinColor[0] = params_.labSkinColor[1] = {};
+    params_.labSkinColor[entry] = kPale;
+    params_.labSkinColor[0].enabled = params_.labSkinColor[0].skinColorMode = 1;
+    const std::array<int, 4> changes = changedEyes({rightThenLeft, rectangles, nullptr});
+    EXPECT_EQ(changes[0] + changes[1] > 5000, left) << changes[0] + changes[1];
+    EXPECT_EQ(changes[2] + changes[3] > 5000, right) << changes[2] + changes[3];
+  }
+}
+
+TEST_F(Road, facesLieWhereTheSmallerSdrPictureOfAFrameShowsThem) {
+  Portrait half(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
+  script_.write(zapt::scriptOf(half));
+  params_.basicBeautyNum = 1;
+  params_.basicBeauty[0] = {.eyeShine = 80};
+  const int32_t right[] = {400, 100, 500, 200};
+  const std::array<int, 4> changes = changedEyes({right, 1, nullptr}, half.nv21().get());
+  EXPECT_EQ(changes[0] + changes[1], 0);
+  EXPECT_GT(changes[2], 30);
+  EXPECT_GT(changes[3], 30);
+}
+
+TEST_F(Road, foldsAndGlassesAreLookedForBeforeAnythingIsPainted) {
+  const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAMakeup | kKFAGtrMask};
+  const KeloFenxInitParam init = {};
+  EXPECT_EQ(keloFenxDestroy(std::exchange(handle_, keloFenxCreate(&create))), kFenxOk);
+  ASSERT_EQ(keloFenxInit(handle_, &init), kFenxOk);
+  params_.basicBeautyNum = params_.makeupNum = 1;
+  params_.basicBeauty[0] = {.eyeShine = 80};
+  const KeloFenxGtrParams retouch = {.useEffectCfg = 1, .gtrParamNum = 1};
+  const struct {
+    const char* what;
+    const KeloFenxGtrParams* retouch;
+    KeloFenxMakeup makeup;
+    int searches;
+  } cases[] = {{"makeup on the lids", nullptr, {.eyeshadow = 50}, 1},
+               {"makeup on the lips", nullptr, {.lipBeauty = 50}, 0},
+               {"retouch", &retouch, {}, 1}};
+  for (const auto& [what, wanted, makeup, searches] : cases) {
+    SCOPED_TRACE(what);
+    params_.makeup[0] = makeup;
+    retouch_ = wanted;
+    log_.clear();
+    setSystemProperty(fenx::kTraceKey, "1");
+    (void)changedEyes();
+    setSystemProperty(fenx::kTraceKey, nullptr);
+    EXPECT_EQ(log_.count("FenxFOT::process(const VImageF &, FenxFaceInfo &) scope trace...Beg"), searches);
+    std::string steps;
+    for (const auto& line : log_.lines()) steps += line.text;
+    const size_t painted = std::min(steps.find("GTRAlgo::process"), steps.find("BasicBeauty::process"));
+    ASSERT_NE(painted, std::string::npos);
+    EXPECT_TRUE(searches == 0 || steps.find("FenxFOT::process") < painted);
   }
 }
 

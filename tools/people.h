@@ -12,7 +12,7 @@ class People {
   explicit People(const VImage& frame);
 
   Faces faces() const { return {context_.vision->faces.begin(), static_cast<size_t>(context_.vision->faces.count)}; }
-  const VImage& mask() const { return context_.vision->rawMasks[kSegBody]; }  // 0 on the people
+  const VImage& mask() const { return context_.vision->masks[kSegBody].pixels; }  // 0 on the people
 
  private:
   FenxContext context_{nullptr};

@@ -1,6 +1,7 @@
 #include "engines/face_beauty/engine.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
@@ -117,7 +118,7 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
   return margins_.any() && isSeen ? margins_.widen(pool, evenPart(image), widened) : Status();
 }
 
-Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs) {
+Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs, Faces bystanders) {
   constexpr const char* kStage = "OZKFB_PreProcess --- guideMatting and LRot";
   beautyLog.progress("\t%s Start!\n", kStage);
   const CallTimer timer(beautyLog, kStage);
@@ -136,7 +137,13 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
   if (people) masked = guarded([&] { return skin_.take(pool, people, settings.perFaceSkinColor, margins_); });
   const bool mattes = people && masked.ok() && needs & kNeedsMattedSkin;
   const auto measure = [&] {
-    if (needs & kNeedsSkinColor) measured = guarded([&] { return colors_.measure(settings, image, faces, skin_); });
+    if (!(needs & kNeedsSkinColor)) return;
+    measured = guarded([&] {
+      std::vector<Face> others;
+      if (settings.perFaceSkinColor)
+        for (const Face& face : bystanders) others.push_back(margins_.placed(face));
+      return colors_.measure(settings, image, faces, others, skin_);
+    });
   };
   // Side by side: neither reads what the other makes.
   parallelFor(workers, 2, [&](int step) {
@@ -152,7 +159,8 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
   return shortage;
 }
 
-Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs) {
+Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs,
+                                 Faces bystanders) {
   forgetImage();
   const bool dumpsImage = imageDumpsEnabled(), dumpsProcess = processDumpsEnabled();
   const std::string dumpBase = dumpsImage || dumpsProcess ? newDumpBase() : "";
@@ -164,7 +172,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     forgetImage();
     return status;
   }
-  const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs);
+  const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs, bystanders);
   if (dumpsImage) {
     beautyLog.progress("szFilePath  = %s", dumpBase.c_str());
     beautyLog.progress("szParamPath = %s", (dumpBase + ".txt").c_str());

@@ -36,8 +36,10 @@ struct FaceBeautyEngine {
   uint32_t neededFor(kelo::Faces faces) const;
 
   // Takes over the image's first faces and makes what is needed. Nothing of an earlier image stays. Faces are retouched
-  // without a mask too, so only a lack of memory counts as a failure.
-  kelo::Status prepare(const VImage& image, kelo::Faces faces, const kelo::Mask& people, uint32_t needs);
+  // without a mask too, so only a lack of memory counts as a failure. Bystanders are the others in the image, who get no
+  // skin colour of their own.
+  kelo::Status prepare(const VImage& image, kelo::Faces faces, const kelo::Mask& people, uint32_t needs,
+                       kelo::Faces bystanders = {});
   void forgetImage();
 
   // Source and target may be one image. Every feature gets its turn, whatever becomes of the others; the first failure
@@ -57,7 +59,7 @@ struct FaceBeautyEngine {
   // `widened` becomes the image with margins, if it needs any and something will be looked for in it.
   kelo::Status takeFaces(const VImage& image, kelo::Faces faces, bool isSeen, kelo::OwnedImage& widened);
   // Makes what the features need. They do without what can't be made; only a lack of memory is returned.
-  kelo::Status look(const VImage& image, const kelo::Mask& people, uint32_t needs);
+  kelo::Status look(const VImage& image, const kelo::Mask& people, uint32_t needs, kelo::Faces bystanders);
   // A frame of which only faces and settings are known.
   kelo::BeautyFrame planFor(kelo::Faces faces) const;
 

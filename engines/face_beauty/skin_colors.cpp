@@ -8,10 +8,12 @@
 
 namespace kelo {
 
-Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, const PeopleSkin& skin) {
+Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, Faces bystanders,
+                           const PeopleSkin& skin) {
   clear();
   const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
-  const SkinScene scene = {image, faces, skin.segment(), skin.instances()};
+  const SkinScene scene = {
+      .image = image, .faces = faces, .skin = skin.segment(), .people = skin.instances(), .bystanders = bystanders};
   const EngineLog& log = inLab ? beautyLog : imageLog;
   const char* function = inLab ? "OSCHLAB_Preprocess" : "OSCH_Preprocess";
   logStart(log, function, scene, inLab ? "inValid" : "= null");

@@ -10,7 +10,8 @@ namespace kelo {
 class SkinColors {
  public:
   // Fails only when memory runs out: a photo may show no skin.
-  Status measure(const BeautySettings& settings, const VImage& image, Faces faces, const PeopleSkin& skin);
+  Status measure(const BeautySettings& settings, const VImage& image, Faces faces, Faces bystanders,
+                 const PeopleSkin& skin);
   void clear() { measured_ = kNone; }
 
   // Null unless this engine has measured the image.

@@ -18,6 +18,7 @@ struct SkinScene {
   Mask skin = {};          // of any size; none when nobody looked for it
   ConstPlane people = {};  // a label for each of them, where colours differ by face
   bool isPreview = false;  // looked at less closely than a photo, for the sake of speed
+  Faces bystanders = {};   // who get no colour of their own
 };
 
 struct Hsv {

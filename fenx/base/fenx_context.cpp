@@ -1,6 +1,8 @@
 #include "fenx/base/fenx_context.h"
 
+#include <memory>
 #include <new>
+#include <utility>
 
 #include "fenx/base/log.h"
 
@@ -22,7 +24,7 @@ Status FenxContext::acquireFaceBuffers() {
 }
 
 void FenxContext::releaseFaceBuffers() {
-  vision = nullptr;
+  if (vision) std::destroy_at(std::exchange(vision, nullptr));
   vision_ = {};
 }
 

@@ -12,6 +12,7 @@ namespace kelo {
 
 struct FenxContext {
   explicit FenxContext(void* allocatorHandle);
+  ~FenxContext() { releaseFaceBuffers(); }
 
   // Room for all faces in the caller's memory. Until then, and after its release, there is no `vision`.
   Status acquireFaceBuffers();

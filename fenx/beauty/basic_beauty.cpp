@@ -73,7 +73,9 @@ Status BasicBeauty::measure(Portrait& portrait) {
   const Faces faces = portrait.faces();
   const uint32_t needs = mEngine.neededFor(faces);
   if (needs & kNeedsEyeRegions && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
-  const Status status = mEngine.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions);
+  const Faces everybody(portrait.vision.faces.begin(), portrait.vision.faces.end());
+  const Status status = mEngine.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions,
+                                        everybody.subspan(std::min<size_t>(faces.size(), FB_MAX_FACES)));
   if (!status.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(status)));
   return status;
 }

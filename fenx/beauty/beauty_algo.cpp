@@ -60,6 +60,7 @@ void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params
   for (int round = 0; round < kBeautyRounds; ++round)
     for (const auto& module : mRounds[round])
       if (module->begin(portrait)) atWork[round].push_back(module.get());
+  if (portrait.wantsEyes) (void)steps.run([&] { return portrait.findEyes(); });
   for (const auto& modules : atWork) runRound(modules, portrait, steps);
 }
 

@@ -30,7 +30,7 @@ class Dideze3DModuleTest : public ::testing::Test {
  protected:
   Dideze3DModuleTest() {
     vision_.faces.count = vision_.wanted = readOutlines(portrait_.outlines(), vision_.faces.items);
-    vision_.masks[kSegSkin] = maskOf(*portrait_.skin);
+    vision_.masks[kSegSkin] = {.pixels = VBlk2Img(portrait_.skin.get()), .subject = 255, .isFound = true};
     wishes_.makeupNum = 1;
     wishes_.makeupTemplate = {.lightLip3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightLip3D_satin.fmd",
                               .lightFaceWhole3D = MAKEUP_SAMPLES "/kelo_fmTemplate_lightFaceWhole3D_glow.fmd",

@@ -29,6 +29,12 @@ MakeupParam levelsOf(const KeloFenxMakeup& wishes) {
           .iEyeBrighten = level(wishes.eyeBrighten)};
 }
 
+// All that is painted on eyes and lids, which glasses may cover. Light on the whole face may lie on the lids.
+bool dependsOnGlasses(const MakeupParam& wishes) {
+  return wishes.iEyeline || wishes.iEyelash || wishes.iEyeshadow || wishes.iEyelight || wishes.iIris || wishes.iBling ||
+         wishes.iLightFaceWhole3D || wishes.iEyelash3D || wishes.iEyeBrighten;
+}
+
 }  // namespace
 
 std::unique_ptr<BeautyModule> Makeup::make(void* pool) { return std::make_unique<Makeup>(pool); }
@@ -39,14 +45,16 @@ bool Makeup::begin(Portrait& portrait) {
   const int given = std::clamp<int>(wishes.makeupNum, 0, kMadeUpFaces);
   std::transform(wishes.makeup, wishes.makeup + given, mEngine.wishes.begin(), levelsOf);
   const size_t faces = std::min(portrait.faces().size(), mEngine.wishes.size());
-  return std::any_of(mEngine.wishes.begin(), mEngine.wishes.begin() + faces, asksForMakeup);
+  const std::span wishedLooks = std::span(mEngine.wishes).first(faces);
+  portrait.wantsEyes |= std::ranges::any_of(wishedLooks, dependsOnGlasses);
+  return std::ranges::any_of(wishedLooks, asksForMakeup);
 }
 
 Status Makeup::measure(Portrait& portrait) {
   KELO_RETURN_IF_ERROR(takeTemplates(portrait));
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-  if (portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
+  if (portrait.wantsEyes && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
   mEngine.threads = portrait.threads;
   KELO_RETURN_IF_ERROR(
       mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin), portrait.vision.mask(kSegBody)));

@@ -29,7 +29,7 @@ class MakeupTest : public ::testing::Test {
   MakeupTest() {
     vision_.faces.count = vision_.wanted = readOutlines(pair_.outlines(), vision_.faces.items);
     for (const int lower : {82, 83, 84, 85, 86, 92, 93, 94}) vision_.faces[1].points[lower].y += 15;
-    vision_.masks[kSegSkin] = maskOf(*pair_.skin);
+    vision_.masks[kSegSkin] = {.pixels = VBlk2Img(pair_.skin.get()), .subject = 255, .isFound = true};
     wishes_.makeupNum = 2;
     wishes_.makeup[0] = wishes_.makeup[1] = {.irisSticker = 100,
                                              .eyelight = 100,

@@ -13,11 +13,14 @@ namespace {
 
 OutlinePoint moved(const WarpGrid& grid, OutlinePoint point) { return pixelOf(grid(placeOf(point))); }
 
-void moveFace(const WarpGrid& grid, Face& face) {
-  const VRECT box = face.box;
+VRECT movedBox(const WarpGrid& grid, const VRECT& box) {
   const int x = std::midpoint(box.left, box.right), y = std::midpoint(box.top, box.bottom);
-  face.box = {moved(grid, {box.left, y}).x, moved(grid, {x, box.top}).y, moved(grid, {box.right, y}).x,
-              moved(grid, {x, box.bottom}).y};
+  return {moved(grid, {box.left, y}).x, moved(grid, {x, box.top}).y, moved(grid, {box.right, y}).x,
+          moved(grid, {x, box.bottom}).y};
+}
+
+void moveFace(const WarpGrid& grid, Face& face) {
+  face.box = movedBox(grid, face.box);
   for (OutlinePoint& point : face.points) point = moved(grid, point);
   for (EyeRegions* regions : {&face.folds, &face.glasses})
     for (OutlinePoint& point : regions->points) point = moved(grid, point);
@@ -26,7 +29,8 @@ void moveFace(const WarpGrid& grid, Face& face) {
 // Most of a mask is black or white, and looks the same wherever it moves.
 class EvenParts {
  public:
-  explicit EvenParts(ConstPlane mask) : width_(mask.width), height_(mask.height) {
+  // `outside` is the value around the mask.
+  EvenParts(ConstPlane mask, uint8_t outside) : width_(mask.width), height_(mask.height), outside_{outside, outside} {
     std::vector<Range> columns(static_cast<size_t>(width_));  // of a row of tiles
     for (int top = 0; top < height_; top += kTile) {
       std::ranges::fill(columns, Range());
@@ -41,15 +45,18 @@ class EvenParts {
     }
   }
 
-  // Whether the mask has one value from one corner of a box to the other, and around it.
+  // Whether there is one value from one corner of a box to the other, and around it.
   bool contain(PointF leftTop, PointF rightBottom) const {
     constexpr float kAround = 2;  // pixels that blending and corners on whole pixels bring in
-    const auto tileAt = [](float place, int size) {
-      return static_cast<int>(std::clamp(place, 0.0f, static_cast<float>(size - 1))) / kTile;
-    };
-    const int firstColumn = tileAt(leftTop.x - kAround, width_), lastColumn = tileAt(rightBottom.x + kAround, width_);
-    const int firstRow = tileAt(leftTop.y - kAround, height_), lastRow = tileAt(rightBottom.y + kAround, height_);
+    const auto right = static_cast<float>(width_ - 1), bottom = static_cast<float>(height_ - 1);
+    const PointF first = {leftTop.x - kAround, leftTop.y - kAround};
+    const PointF last = {rightBottom.x + kAround, rightBottom.y + kAround};
+    if (last.x < 0 || last.y < 0 || first.x > right || first.y > bottom) return true;
+    const auto tileAt = [](float place, float end) { return static_cast<int>(std::clamp(place, 0.0f, end)) / kTile; };
+    const int firstColumn = tileAt(first.x, right), lastColumn = tileAt(last.x, right);
+    const int firstRow = tileAt(first.y, bottom), lastRow = tileAt(last.y, bottom);
     Range values;
+    if (first.x < 0 || first.y < 0 || last.x > right || last.y > bottom) values = outside_;
     for (int row = firstRow; row <= lastRow; ++row)
       for (int column = firstColumn; column <= lastColumn; ++column)
         values = values | tiles_[static_cast<size_t>(row) * ((width_ + kTile - 1) / kTile) + column];
@@ -65,54 +72,105 @@ class EvenParts {
   };
 
   int width_, height_;
+  Range outside_;
   std::vector<Range> tiles_;
 };
 
-// Of a mask over a part of the frame, which starts at this corner. What leaves the mask stays as it is.
-Status moveMask(const WarpGrid& grid, float scale, PointF corner, const VImage& mask) {
-  std::vector<PointF> from(grid.from.size()), to(grid.to.size());
-  const auto inMask = [=](PointF place) { return PointF{(place.x - corner.x) * scale, (place.y - corner.y) * scale}; };
-  std::ranges::transform(grid.from, from.begin(), inMask);
-  std::ranges::transform(grid.to, to.begin(), inMask);
-  const auto isInside = [&](uint32_t node) {
-    const OutlinePoint pixel = pixelOf(to[node]);
-    return pixel.x >= 0 && pixel.y >= 0 && pixel.x < mask.i32Width && pixel.y < mask.i32Height;
-  };
-  const EvenParts evenParts(plane(mask));
+// From places of the frame to those of a mask's pixels.
+struct MaskPlaces {
+  PointF corner, scale;
+
+  MaskPlaces(const VRECT& area, const VImage& pixels)
+      : corner(placeOf({area.left, area.top})),
+        scale{static_cast<float>(pixels.i32Width) / static_cast<float>(widthOf(area)),
+              static_cast<float>(pixels.i32Height) / static_cast<float>(heightOf(area))} {}
+  PointF operator()(PointF place) const { return {(place.x - corner.x) * scale.x, (place.y - corner.y) * scale.y}; }
+};
+
+// The cells of the grid, as two triangles each, in which the mask looks different afterwards.
+std::vector<uint32_t> changedCells(const WarpGrid& grid, const FoundMask& mask, const MaskPlaces& inMask) {
+  const EvenParts evenParts(plane(mask.pixels), static_cast<uint8_t>(255 - mask.subject));
   const auto looksTheSame = [&](std::span<const uint32_t> cell) {
-    PointF leftTop = from[cell[0]], rightBottom = leftTop;
+    PointF leftTop = grid.from[cell[0]], rightBottom = leftTop;
     bool moves = false;
     for (const uint32_t node : {cell[0], cell[1], cell[2], cell[4]}) {
-      const PointF a = from[node], b = to[node];
+      const PointF a = grid.from[node], b = grid.to[node];
       leftTop = {std::min({leftTop.x, a.x, b.x}), std::min({leftTop.y, a.y, b.y})};
       rightBottom = {std::max({rightBottom.x, a.x, b.x}), std::max({rightBottom.y, a.y, b.y})};
       moves |= a.x != b.x || a.y != b.y;
     }
-    return !moves || evenParts.contain(leftTop, rightBottom);
+    return !moves || evenParts.contain(inMask(leftTop), inMask(rightBottom));
   };
   std::vector<uint32_t> triangles;
   for (size_t i = 0; i < grid.triangles.size(); i += 6) {
     const auto cell = std::span(grid.triangles).subspan(i, 6);
-    if (looksTheSame(cell)) continue;
-    for (const auto triangle : {cell.first(3), cell.last(3)})
-      if (std::ranges::all_of(triangle, isInside)) triangles.insert(triangles.end(), triangle.begin(), triangle.end());
+    if (!looksTheSame(cell)) triangles.insert(triangles.end(), cell.begin(), cell.end());
   }
-  return warpMesh(nullptr, {}, FineMesh{from, to, triangles}, mask, mask);
+  return triangles;
+}
+
+// The area with all places between which the cells move something.
+VRECT withRoomFor(const WarpGrid& grid, std::span<const uint32_t> triangles, VRECT area) {
+  for (const uint32_t node : triangles)
+    for (const OutlinePoint pixel : {pixelOf(grid.from[node]), pixelOf(grid.to[node])})
+      area = {std::min(area.left, pixel.x), std::min(area.top, pixel.y), std::max(area.right, pixel.x + 1),
+              std::max(area.bottom, pixel.y + 1)};
+  return area;
+}
+
+// Gives the mask room in a larger area, where nobody is so far.
+Status widen(const VRECT& area, FoundMask& mask) {
+  const VRECT& old = mask.area;
+  const VImage& pixels = mask.pixels;
+  const auto across = [&](int distance) {
+    return static_cast<int>(int64_t{distance} * pixels.i32Width / widthOf(old));
+  };
+  const auto down = [&](int distance) {
+    return static_cast<int>(int64_t{distance} * pixels.i32Height / heightOf(old));
+  };
+  const int left = across(old.left - area.left), top = down(old.top - area.top);
+  const int width = left + pixels.i32Width + across(area.right - old.right);
+  const int height = top + pixels.i32Height + down(area.bottom - old.bottom);
+  if (width == pixels.i32Width && height == pixels.i32Height) return {};
+  OwnedImage widened;
+  KELO_RETURN_IF_ERROR(widened.create(nullptr, width, height, kPixelGray));
+  fillPlane(plane(*widened), static_cast<uint8_t>(255 - mask.subject));
+  copyPlane(plane(pixels), plane(*widened).part(left, top, pixels.i32Width, pixels.i32Height));
+  mask.moved = std::move(widened);
+  mask.pixels = *mask.moved;
+  mask.area = area;
+  return {};
+}
+
+Status moveMask(const WarpGrid& grid, const VRECT& frame, FoundMask& mask) {
+  if (!mask.pixels.ppu8Plane[0] || std::min(mask.pixels.i32Width, mask.pixels.i32Height) < 2) return {};
+  const bool coversFrame = mask.coversFrame();
+  const VRECT area = coversFrame ? frame : mask.area;
+  const std::vector<uint32_t> triangles = changedCells(grid, mask, MaskPlaces(area, mask.pixels));
+  if (!coversFrame) KELO_RETURN_IF_ERROR(widen(withRoomFor(grid, triangles, area), mask));
+
+  const MaskPlaces inMask(coversFrame ? frame : mask.area, mask.pixels);
+  const auto right = static_cast<float>(mask.pixels.i32Width - 1),
+             bottom = static_cast<float>(mask.pixels.i32Height - 1);
+  std::vector<PointF> from(grid.from.size()), to(grid.to.size());
+  for (size_t node = 0; node < from.size(); ++node) {
+    // The frame's last pixel may lie between the mask's last and its edge.
+    const PointF place = inMask(grid.to[node]);
+    to[node] = {std::clamp(place.x, 0.0f, right), std::clamp(place.y, 0.0f, bottom)};
+    from[node] = inMask(grid.from[node]) + (to[node] - place);
+  }
+  return warpMesh(nullptr, {}, FineMesh{from, to, triangles}, mask.pixels, mask.pixels);
 }
 
 }  // namespace
 
-Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision) {
+Status movePeople(const WarpGrid& grid, Threads threads, Vision& vision) {
   for (Face& face : vision.faces) moveFace(grid, face);
-  return parallelFor(threads, kSegTypes, [&](int item) -> Status {
-    const int type = kSegTypes - 1 - item;  // the matte, which is the finest, first
-    const VImage& mask = vision.rawMasks[type];
-    if (!mask.ppu8Plane[0] || mask.i32Width < 2) return {};
-    const VRECT& area = vision.masks[type].area;
-    const bool coversFrame = vision.masks[type].coversFrame();
-    const int width = coversFrame ? frameWidth : widthOf(area);
-    const PointF corner = coversFrame ? PointF{} : PointF{static_cast<float>(area.left), static_cast<float>(area.top)};
-    return moveMask(grid, static_cast<float>(mask.i32Width) / static_cast<float>(width), corner, mask);
+  for (VRECT& box : vision.matted) box = movedBox(grid, box);
+  const OutlinePoint last = pixelOf(grid.from.back());
+  return parallelFor(threads, kSegTypes, [&](int item) {
+    // The matte, which is the finest, first.
+    return moveMask(grid, {0, 0, last.x + 1, last.y + 1}, vision.masks[kSegTypes - 1 - item]);
   });
 }
 

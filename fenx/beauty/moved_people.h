@@ -8,7 +8,7 @@
 
 namespace kelo {
 
-// The grid is that of a frame of this width.
-Status movePeople(const WarpGrid& grid, Threads threads, int frameWidth, Vision& vision);
+// The grid is that of their frame.
+Status movePeople(const WarpGrid& grid, Threads threads, Vision& vision);
 
 }  // namespace kelo

@@ -7,9 +7,12 @@
 namespace kelo {
 
 Status Portrait::findEyes() {
+  if (eyesSearched) return *eyesSearched;
   VImage image;
-  KELO_RETURN_IF_ERROR(picture.pixels(image));
-  return searchEyes(image, {vision.faces.begin(), static_cast<size_t>(vision.wanted)}, threads);
+  Status status = picture.pixels(image);
+  if (status.ok()) status = searchEyes(image, {vision.faces.begin(), static_cast<size_t>(vision.wanted)}, threads);
+  eyesSearched = status;
+  return status;
 }
 
 Status Portrait::findHeads() {

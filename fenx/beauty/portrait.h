@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
 #include "face_model/face_mesh.h"
@@ -30,9 +31,13 @@ struct Portrait {
   std::span<const MakeupLevels> makeupLevels = {};  // of the first faces, as the makeup engine has fitted them
   // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Known before anybody measures.
   std::array<bool, kFenxBeautyFaces> hasBrightenedEyes = {};
+  // Whether somebody who measures after others have painted wants to know of folds and glasses. Then they are looked for
+  // before anybody measures.
+  bool wantsEyes = false;
+  std::optional<Status> eyesSearched = {};
 
   Faces faces() const { return vision.wantedFaces(); }
-  // Looks for the faces' folds and glasses, unless somebody has done so.
+  // Looks for the faces' folds and glasses, unless somebody has done so. Later calls give the first one's result.
   Status findEyes();
   // The same for the heads. None without the phone's face reconstruction.
   Status findHeads();

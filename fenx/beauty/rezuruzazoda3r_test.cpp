@@ -15,7 +15,7 @@ TEST(FaceLight, skinIsLitAndAllElseStays) {
   testing::Portrait people(240, 320);
   Vision vision;
   vision.faces.count = vision.wanted = readOutlines(people.outlines(), vision.faces.items);
-  vision.masks[kSegSkin] = maskOf(*people.skin);
+  vision.masks[kSegSkin] = {.pixels = VBlk2Img(people.skin.get()), .subject = 255, .isFound = true};
   KeloFenxBeautyParams wishes = {.shapeNum = 2};
   oqe::MemAlloctor heap(nullptr, "test", "light");
   FaceReconstruct reconstruct;

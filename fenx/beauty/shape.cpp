@@ -75,7 +75,6 @@ Status Shape::paint(Portrait& portrait) {
   const std::vector<ReshapedHead> heads = reshapedHeads(portrait);
   const WarpGrid* const grid = mEngine.grid();
   if (heads.empty() && !grid) return {};
-  const int width = portrait.picture.width();
   VImage image;
   if (grid && mEngine.wantsDump()) {
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
@@ -87,7 +86,7 @@ Status Shape::paint(Portrait& portrait) {
     return portrait.picture.pixels(image);  // some failures only show when the picture comes back
   });
   if (status.ok()) {
-    if (profiles) KELO_RETURN_IF_ERROR(movePeople(*profiles, portrait.threads, width, portrait.vision));
+    if (profiles) KELO_RETURN_IF_ERROR(movePeople(*profiles, portrait.threads, portrait.vision));
   } else {
     FENX_LOG(Error, "SideFaceDeform Process failed, ret=%d", fenxResultOf(status));
     if (!grid) return status;
@@ -96,7 +95,7 @@ Status Shape::paint(Portrait& portrait) {
     KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, meshOf(*grid), image, image));
   }
   if (grid) {
-    KELO_RETURN_IF_ERROR(movePeople(*grid, portrait.threads, width, portrait.vision));
+    KELO_RETURN_IF_ERROR(movePeople(*grid, portrait.threads, portrait.vision));
     if (shapeLog.printsProgress()) logMovedOutlines("OFS_GetFaceOutlines", *OutlineRecord(portrait.faces()));
   }
   // The faces have their shape, but without memory they may lack their profiles.

@@ -56,8 +56,7 @@ class ShapeTest : public ::testing::Test {
   explicit ShapeTest(int width = 600, int height = 800) : portrait_(width, height) {
     vision_.faces.count = vision_.wanted = readOutlines(portrait_.outlines(), vision_.faces.items);
     vision_.faces[0].box = portrait_.faces().pRects[0];
-    vision_.rawMasks[kSegSkin] = VBlk2Img(portrait_.skin.get());
-    vision_.masks[kSegSkin] = maskOf(*portrait_.skin);
+    vision_.masks[kSegSkin] = {.pixels = VBlk2Img(portrait_.skin.get()), .subject = 255, .isFound = true};
     wishes_.shapeNum = 1;
   }
 
@@ -142,7 +141,7 @@ TEST_F(ShapeTest, profilesOfHeadsThatLookAheadStayNatural) {
 }
 
 TEST_F(ShapeTest, tenBitsAreShapedLikeEight) {
-  const Vision before = vision_;
+  const auto before = vision_.faces;
   wishes_.shape[0] = {.faceThin = 100};
   GuardedImage eight = portrait_.nv21(), ten(kPixelP010, 600, 800);
   for (int y = 0; y < 800; ++y)
@@ -152,7 +151,7 @@ TEST_F(ShapeTest, tenBitsAreShapedLikeEight) {
       if (y < 400) plane(*ten, 1).row(y)[2 * x] = 0, plane(*ten, 1).row(y)[2 * x + 1] = plane(*eight, 1).row(y)[x ^ 1];
     }
   ASSERT_TRUE(run(eight).ok());
-  vision_ = before;
+  vision_.faces = before;
   ASSERT_TRUE(run(ten).ok());
   int others = 0, whole = 0;
   for (int y = 0; y < 800; ++y)
@@ -193,9 +192,47 @@ TEST(MovePeople, standsAnyBox) {
   constexpr int32_t kFar = std::numeric_limits<int32_t>::max();
   Vision vision;
   vision.faces.add({.box = {kFar - 10, -kFar, kFar, -kFar + 10}});
-  ASSERT_TRUE(movePeople(WarpGrid(400, 300), {}, 400, vision).ok());
+  ASSERT_TRUE(movePeople(WarpGrid(400, 300), {}, vision).ok());
   EXPECT_EQ(vision.faces[0].box.right, kFar);
   EXPECT_LT(vision.faces[0].box.bottom, -kFar + 200);
+}
+
+// The matte lies close around its person, who reaches over the frame's lower edge.
+TEST(MovePeople, theMatteGoesWithTheBody) {
+  constexpr int kWidth = 400, kHeight = 300;
+  constexpr VRECT kPerson = {150, 100, 250, kHeight};
+  for (const PointF step : {PointF{-15, 0}, {0, -12}, {9, 15}}) {
+    SCOPED_TRACE(::testing::Message() << step.x << ", " << step.y);
+    GuardedImage body(kPixelGray, kWidth, kHeight), matte(kPixelGray, widthOf(kPerson), heightOf(kPerson));
+    body.fill(0, 255);
+    fillPlane(plane(*body).part(kPerson.left, kPerson.top, widthOf(kPerson), heightOf(kPerson)), 0);
+    matte.fill(0, 255);
+    Vision vision;
+    vision.masks[kSegBody] = {.pixels = *body, .subject = 0, .isFound = true};
+    vision.masks[kSegMatting] = {.pixels = *matte, .area = kPerson, .subject = 255, .isFound = true};
+    vision.matted.add(kPerson);
+    WarpGrid grid(kWidth, kHeight);
+    for (size_t node = 0; node < grid.to.size(); ++node) {
+      const PointF place = grid.from[node];
+      const float share = std::min({place.x, kWidth - 1 - place.x, place.y, kHeight - 1 - place.y, 50.0f}) / 50;
+      grid.to[node] = place + step * share;
+    }
+    ASSERT_TRUE(movePeople(grid, {}, vision).ok());
+    const Mask moved = vision.mask(kSegMatting);
+    const auto matteAt = [&](int x, int y) {
+      const VRECT& area = moved.area;
+      const bool isIn = x >= area.left && x < area.right && y >= area.top && y < area.bottom;
+      return isIn ? int{moved.samples.row(y - area.top)[x - area.left]} : 0;
+    };
+    int differences = 0;
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) differences += std::abs(matteAt(x, y) + plane(*body).row(y)[x] - 255) > 2;
+    EXPECT_EQ(differences, 0);
+    EXPECT_EQ(matteAt(static_cast<int>(200 + step.x), static_cast<int>(103 + step.y)), 255);
+    EXPECT_EQ(matteAt(static_cast<int>(200 + step.x), static_cast<int>(97 + step.y)), 0);
+    EXPECT_NEAR(static_cast<float>(vision.matted[0].top), 100 + step.y, 1);
+    EXPECT_TRUE(body.intact() && matte.intact());
+  }
 }
 
 class ShapeWithoutGpu : public ShapeTest {
@@ -207,7 +244,7 @@ class ShapeWithoutGpu : public ShapeTest {
 };
 
 TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
-  const Vision before = vision_;
+  const auto before = vision_.faces;
   wishes_.shape[0] = {.faceThin = 100};
   GuardedImage slimmer = portrait_.nv21();
   failing = {"eglCreateContext"};
@@ -219,7 +256,7 @@ TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
       SCOPED_TRACE(call + std::to_string(after));
       failing = {call, after};
       log_.clear();
-      vision_ = before;
+      vision_.faces = before;
       GuardedImage image = portrait_.nv21();
       ASSERT_TRUE(run(image).ok());
       if (log_.count("SideFaceDeform Process failed") == 0) {  // it isn't called so often
@@ -233,7 +270,7 @@ TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
   // With too little memory, callers have to know.
   for (const char* call : {"glGetError", "glGenBuffers"}) {
     failing = {call, 0, GL_OUT_OF_MEMORY};
-    vision_ = before;
+    vision_.faces = before;
     GuardedImage shaped = portrait_.nv21();
     EXPECT_EQ(run(shaped), Cause::kNoMemory) << call;
     EXPECT_TRUE(testing::samePicture(*shaped, *slimmer)) << call;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "fenx/base/rescale.h"
+
 namespace kelo {
 
 int32_t BokehContext::zoomLevel() const {
@@ -12,6 +14,13 @@ int32_t BokehContext::zoomLevel() const {
   for (const auto& step : kLevels)
     if (photo.uiZoom < step.below) return step.level;
   return 5;
+}
+
+SeenPlaces::SeenPlaces(const BokehContext& context) : faceRects(context.faceRects), faceRolls(context.faceRolls) {
+  const Rescale scale(context.photo.srcImg, context.inputImage());
+  for (VRECT& rect : faceRects) rect = scale(rect);
+  focusPoint = scale(context.focusPoint);
+  matteBox = scale(context.people.matteBox);
 }
 
 }  // namespace kelo

@@ -123,4 +123,17 @@ struct BokehContext {
   std::shared_ptr<const DualCamLibrary> dualCamLibrary;  // once somebody has needed it
 };
 
+// The photo's faces, box and focus point for libraries that see BokehContext::inputImage: an HDR photo's companion may
+// have another size.
+struct SeenPlaces {
+  SeenPlaces() = default;
+  explicit SeenPlaces(const BokehContext& context);
+  KeloFenxFaces faces() const { return {&faceRects.items[0].left, faceRects.count, faceRolls.begin()}; }
+
+  List<VRECT, kMaxFaces> faceRects;
+  List<int32_t, kMaxFaces> faceRolls;
+  OutlinePoint focusPoint = {};
+  VRECT matteBox = {};
+};
+
 }  // namespace kelo

@@ -59,8 +59,8 @@ void takePeople(BokehContext& context) {
   if (!vision) return;
   takeFaces(context, vision->wantedFaces());
   PeopleMasks& people = context.people;
-  for (const BodyMask& mask : kBodyMasks) people.*mask.image = VImage2VImageF(vision->rawMasks[mask.type]);
-  const Mask& matte = vision->mask(kSegMatting);
+  for (const BodyMask& mask : kBodyMasks) people.*mask.image = VImage2VImageF(vision->masks[mask.type].pixels);
+  const Mask matte = vision->mask(kSegMatting);
   people.matte = imageOf(matte);
   people.matteBox = matte.area;
 }
@@ -76,7 +76,7 @@ void takeFaces(BokehContext& context, Faces faces) {
 Status fitMasks(BokehContext& context) {
   if (!context.fenx.vision) return {};
   for (int i = 0; i < static_cast<int>(std::size(kBodyMasks)); ++i)
-    KELO_RETURN_IF_ERROR(fitMask(context, i, context.fenx.vision->rawMasks[kBodyMasks[i].type]));
+    KELO_RETURN_IF_ERROR(fitMask(context, i, context.fenx.vision->masks[kBodyMasks[i].type].pixels));
   return {};
 }
 

@@ -3,16 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "imagelib/base/saturate.h"
 #include "imagelib/resize/cv_resize.h"
 #include "imagelib/warp/rotate.h"
 
 namespace kelo {
 namespace {
-
-int32_t scaled(int32_t value, int32_t from, int32_t to) {
-  return from > 0 ? saturate<int32_t>(int64_t{value} * to / from) : value;
-}
 
 template <int kBytes>
 void reverse(uint8_t* row, int count) {
@@ -44,16 +39,6 @@ VImage grayPlane(const VImage& image, int index) {
 }
 
 }  // namespace
-
-OutlinePoint Rescale::operator()(OutlinePoint point) const {
-  return {scaled(point.x, fromWidth_, toWidth_), scaled(point.y, fromHeight_, toHeight_)};
-}
-
-VRECT Rescale::operator()(const VRECT& rect) const {
-  const OutlinePoint first = (*this)(OutlinePoint{rect.left, rect.top});
-  const OutlinePoint last = (*this)(OutlinePoint{rect.right, rect.bottom});
-  return {first.x, first.y, last.x, last.y};
-}
 
 Status resizePicture(const VImageF& sourceRecord, const VImageF& targetRecord) {
   const VImage source = VImageF2VImage(sourceRecord);

@@ -1,24 +1,10 @@
-// Pictures, places and areas in another size or another orientation.
+// Pictures in another size, and pictures and places in another orientation.
 #pragma once
 
 #include "fenx/base/image_buffer.h"
-#include "imagelib/base/face.h"
+#include "fenx/base/rescale.h"
 
 namespace kelo {
-
-// From the pixels of one picture to those of the same view in another size.
-class Rescale {
- public:
-  Rescale(const VImageF& from, const VImageF& to) : Rescale(from.width, from.height, to.width, to.height) {}
-  Rescale(int32_t fromWidth, int32_t fromHeight, int32_t toWidth, int32_t toHeight)
-      : fromWidth_(fromWidth), fromHeight_(fromHeight), toWidth_(toWidth), toHeight_(toHeight) {}
-
-  OutlinePoint operator()(OutlinePoint point) const;
-  VRECT operator()(const VRECT& rect) const;
-
- private:
-  int32_t fromWidth_, fromHeight_, toWidth_, toHeight_;
-};
 
 // Bilinear, between two pictures of one format. kUnsupported for formats that can't be resized.
 Status resizePicture(const VImageF& source, const VImageF& target);

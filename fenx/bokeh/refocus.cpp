@@ -69,8 +69,8 @@ class CapturedView {
   // Where the packet lacks them, the vision stage has seen them in the photo as it is shown.
   Status findPeople() {
     const Vision* vision = context_.fenx.vision;
-    if (!vision || !vision->rawMasks[kSegBody].ppu8Plane[0]) return {};
-    KELO_RETURN_IF_ERROR(turned(VImage2VImageF(vision->rawMasks[kSegBody]), people_));
+    if (!vision || !vision->masks[kSegBody].pixels.ppu8Plane[0]) return {};
+    KELO_RETURN_IF_ERROR(turned(VImage2VImageF(vision->masks[kSegBody].pixels), people_));
     return fitBody(context_, VImageF2VImage(*people_));
   }
 

@@ -179,7 +179,8 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   }
   const Vision& vision = *mContext.vision;
   const VImage images[kPowerImages] = {VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg),
-                                       vision.rawMasks[kSegBody], vision.rawMasks[kSegSkin], vision.rawMasks[kSegHair]};
+                                       vision.masks[kSegBody].pixels, vision.masks[kSegSkin].pixels,
+                                       vision.masks[kSegHair].pixels};
   const KeloFenxGtrParams& params = *param->gtrParams;
   const int32_t result = params.useEffectCfg ? runEffect(params, images) : runTool(params, images);
   if (result != 0) FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);

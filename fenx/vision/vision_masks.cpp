@@ -84,21 +84,24 @@ void VisionStage::forgetMasks() {
   for (FenxImage& image : mMasks) image.release();
   if (!mContext.vision) return;
   mContext.vision->masks = {};
-  mContext.vision->rawMasks = {};
   mContext.vision->matted.count = 0;
 }
 
 void VisionStage::publishMasks(const VImageF& image) {
   Vision& vision = *mContext.vision;
   for (const auto& [_, type, subject] : kPortraitMasks) {
+    FoundMask& mask = vision.masks[type];
     const ConstPlane samples = mMasks[type].samples();
-    vision.rawMasks[type] = VImageF2VImage(*mMasks[type]);
-    if (showsNothing(samples, type)) continue;
-    const Faces faces = {vision.faces.begin(), vision.faces.end()};
-    vision.masks[type] = {samples, {}, type == kSegSkin ? skinValue(samples, faces, image) : subject};
+    mask.pixels = VImageF2VImage(*mMasks[type]);
+    mask.subject = subject;
+    mask.isFound = !showsNothing(samples, type);
+    if (mask.isFound && type == kSegSkin)
+      mask.subject = skinValue(samples, {vision.faces.begin(), vision.faces.end()}, image);
   }
-  Mask& matting = vision.masks[kSegMatting];
-  if (!matting.coversFrame()) matting = {mMasks[kSegMatting].samples(), matting.area, 255};
+  FoundMask& matte = vision.masks[kSegMatting];
+  matte.pixels = VImageF2VImage(*mMasks[kSegMatting]);
+  matte.subject = 255;
+  matte.isFound = matte.pixels.ppu8Plane[0] && !matte.coversFrame();
 }
 
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {

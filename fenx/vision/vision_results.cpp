@@ -101,7 +101,7 @@ void VisionStage::exchange(Members document) {
     });
   }
 
-  if (Mask& matte = vision.masks[kSegMatting]; document.has("mattingBox", static_cast<bool>(matte))) {
+  if (FoundMask& matte = vision.masks[kSegMatting]; document.has("mattingBox", matte.isFound)) {
     document.part(matte, [&] {
       document.list("mattingBox", &matte.area.left, 4);
       document.part(vision.matted, [&] { exchangeBoxes(document, "mattingObjNum", "mattingObj", vision.matted); });

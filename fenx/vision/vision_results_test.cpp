@@ -146,7 +146,7 @@ TEST_F(VisionResultsTest, masksOfOneValueShowNothing) {
     std::ofstream(maskFile(member)) << samples;
     ASSERT_TRUE(replay(document_));
     EXPECT_EQ(static_cast<bool>(replayed_.vision->mask(type)), isKnown) << member;
-    EXPECT_EQ(*replayed_.vision->rawMasks[type].ppu8Plane[0], static_cast<uint8_t>(value));
+    EXPECT_EQ(*replayed_.vision->masks[type].pixels.ppu8Plane[0], static_cast<uint8_t>(value));
   }
 }
 
@@ -158,7 +158,7 @@ TEST_F(VisionResultsTest, facesTellWhichValueIsSkin) {
   for (char& sample : inverted) sample = static_cast<char>(~sample);
   std::ofstream(path) << inverted;
   ASSERT_TRUE(replay(document_));
-  const Mask &stored = context_.vision->mask(kSegSkin), &skin = replayed_.vision->mask(kSegSkin);
+  const Mask stored = context_.vision->mask(kSegSkin), skin = replayed_.vision->mask(kSegSkin);
   EXPECT_EQ(stored.subject, 255);
   EXPECT_EQ(skin.subject, 0);
   EXPECT_EQ(skin.samples.row(0)[0], 255) << "the bytes stay";

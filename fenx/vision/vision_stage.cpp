@@ -95,6 +95,9 @@ Status VisionStage::once(Step step, Take take) {
 
 Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processMod(const VImageF &, float, int)");
+  if (mDone & kDetection) placeDetected({mDetectedWidth, mDetectedHeight, image.width, image.height});
+  mDetectedWidth = image.width;
+  mDetectedHeight = image.height;
   return once(kDetection, [&]() -> Status {
     forgetFaces();
     const ZAPTObjects* found = nullptr;
@@ -118,6 +121,12 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
     }
     return {};
   });
+}
+
+void VisionStage::placeDetected(const Rescale& scale) {
+  for (Face& face : mContext.vision->faces) face.box = scale(face.box);
+  for (Boxes* boxes : {&mHeads, &mBodies})
+    for (VRECT& box : *boxes) box = scale(box);
 }
 
 void VisionStage::forgetFaces() {
@@ -235,6 +244,15 @@ Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
   auto& faces = mContext.vision->faces;
   return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()}, mContext.threads);
+}
+
+void VisionStage::placeInFrame(const KeloFenxProcParam& frame) {
+  const Rescale scale(visionImage(frame), frame.srcImg);
+  if (scale.isNone()) return;
+  Vision& vision = *mContext.vision;
+  for (Face& face : vision.faces) face = scale(face);
+  for (FoundMask& mask : vision.masks) mask.area = scale(mask.area);
+  for (VRECT& box : vision.matted) box = scale(box);
 }
 
 // Copies an image of the library into one that stays.

@@ -8,6 +8,7 @@
 
 #include "fenx/base/fenx_context.h"
 #include "fenx/base/image_buffer.h"
+#include "fenx/base/rescale.h"
 #include "fenx/vision/zapt_client.h"
 #include "kelo/fenx.h"
 
@@ -38,6 +39,8 @@ class VisionStage {
   Status processFaceAttrs(const KeloFenxProcParam& frame);
   Status processFot(const KeloFenxProcParam& frame);  // looks for folds and glasses around the eyes
   Status processSeg(const KeloFenxProcParam& frame, bool matting);
+  // Takes all places from the pixels of the picture that was looked at to those of the frame.
+  void placeInFrame(const KeloFenxProcParam& frame);
   // The next frame finds its own.
   void endFrame() { mDone = 0; }
 
@@ -62,6 +65,8 @@ class VisionStage {
   template <class Take>
   Status once(Step step, Take take);
 
+  // Of what was detected in another size of the picture.
+  void placeDetected(const Rescale& scale);
   void forgetFaces();
   void forgetMasks();
   template <class Record>
@@ -78,7 +83,8 @@ class VisionStage {
   FenxContext& mContext;
   const bool mDumpEnable;
   ZaptClient mClient;
-  uint32_t mDone = 0;  // steps that have succeeded on this frame
+  uint32_t mDone = 0;                               // steps that have succeeded on this frame
+  int32_t mDetectedWidth = 0, mDetectedHeight = 0;  // of the picture in which people were detected
   Boxes mHeads;
   Boxes mBodies;
   std::array<std::vector<ZAPTPoint>, kMaxFaces> mOutlines;  // of the faces, as the library gave them

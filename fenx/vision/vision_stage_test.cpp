@@ -76,7 +76,7 @@ TEST_F(VisionStageTest, masksTellPeopleFromTheRest) {
     EXPECT_EQ(sample(kSegBody, part.x, part.y), part.body);
     EXPECT_EQ(sample(kSegSkin, part.x, part.y), part.skin);
     EXPECT_EQ(sample(kSegHair, part.x, part.y), part.hair);
-    const Mask& matting = context_.vision->mask(kSegMatting);
+    const Mask matting = context_.vision->mask(kSegMatting);
     const VRECT& box = matting.area;
     ASSERT_EQ(matting.samples.width, box.right - box.left);
     const bool inside = part.x >= box.left && part.x < box.right && part.y >= box.top && part.y < box.bottom;
@@ -225,7 +225,7 @@ TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {
   constexpr int kQuarter = 200;
   script_.write(kOneFace);
   look();
-  const int full = context_.vision->rawMasks[kSegBody].i32Width;
+  const int full = context_.vision->masks[kSegBody].pixels.i32Width;
   for (const Case& test : {Case{"", full, 0, 255, true, true, Cause::kNone},
                            {"fail portrait", full, 0, 255, true, false, Cause::kNone},
                            {"fail portrait\nfail salient", kQuarter, 255, 255, false, false, Cause::kNone},
@@ -242,11 +242,11 @@ TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {
     EXPECT_EQ(stage_.processSeg(frame_, true), Status(test.result));
     const Vision& vision = *context_.vision;
     EXPECT_EQ(static_cast<bool>(vision.mask(kSegMatting)), test.result == Cause::kNone);
-    const VImage& body = vision.rawMasks[kSegBody];
+    const VImage& body = vision.masks[kSegBody].pixels;
     EXPECT_EQ(body.i32Width, test.width);
     EXPECT_EQ(sample(plane(body), 400, 400), test.person);
     EXPECT_EQ(sample(plane(body), 10, 10), test.corner);
-    EXPECT_EQ(sample(plane(vision.rawMasks[kSegHair]), 10, 10), test.skin ? 0 : 255);
+    EXPECT_EQ(sample(plane(vision.masks[kSegHair].pixels), 10, 10), test.skin ? 0 : 255);
     EXPECT_EQ(static_cast<bool>(vision.mask(kSegBody)), test.body);
     EXPECT_EQ(static_cast<bool>(vision.mask(kSegSkin)), test.skin);
     EXPECT_EQ(static_cast<bool>(vision.mask(kSegHair)), test.skin);
@@ -271,7 +271,26 @@ TEST_F(VisionStageTest, anHdrFrameIsLookedAtInItsCompanion) {
   frame_.srcImg.colorSpace = kFenxColorSpaceHDR;
   script_.write("fail salient");
   look();
-  EXPECT_EQ(context_.vision->rawMasks[kSegBody].i32Width, 100);
+  EXPECT_EQ(context_.vision->masks[kSegBody].pixels.i32Width, 100);
+
+  // A pair's stage may have seen the frame in its own size.
+  script_.write(kOneFace);
+  stage_.endFrame();
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.companionIn, 1, 0).ok());
+  EXPECT_EQ(faces()[0].box.right, 250);
+
+  script_.write("face 150 150 250 250");
+  look();
+  const Face seen = faces()[0];
+  const VRECT matte = context_.vision->mask(kSegMatting).area, matted = context_.vision->matted[1];
+  stage_.placeInFrame(frame_);
+  const Face& face = faces()[0];
+  EXPECT_EQ(face.box.right, 500);
+  EXPECT_EQ(face.points[kNoseTip], (OutlinePoint{2 * seen.points[kNoseTip].x, 2 * seen.points[kNoseTip].y}));
+  EXPECT_EQ(face.lips.area.top, 2 * seen.lips.area.top);
+  EXPECT_EQ(context_.vision->mask(kSegMatting).area.bottom, 2 * matte.bottom);
+  EXPECT_EQ(context_.vision->matted[1].left, 2 * matted.left);
 }
 
 TEST(SegTypeName, knowsTheTypes) {

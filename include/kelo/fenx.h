@@ -221,14 +221,19 @@ enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
 // for all faces, to the i-th that is found; a face without an entry stays as it is. The number before an array says how
 // many are filled. Each frame brings all of its settings. Those of the skin (lut, skinWhiten, skinColor, labSkinColor,
 // skinConsistency) need a basicBeautyNum of 1 or more.
+//
+// labSkinColor[0] is for all faces, unless it has skinColorMode 1 and skinColorNum is 2 or more. Then its targets and
+// levels, too, are those of one person, and the entry behind the last person's is for all other skin, which stays as it
+// is without one. Only three people can have colours of their own: with more, the fourth's are for all others. All else
+// that labSkinColor[0] says is for the whole photo.
 typedef struct KeloFenxBeautyParams {
   const char* lut;  // path of the colour tables that skinWhiten and skinColor need
   int32_t skinWhiten;
   int32_t skinColor;  // 50 changes nothing; below and above are the two directions
   int32_t noseHigh;
-  int32_t mouthBulge;    // -100 to 100
-  int32_t chin;          // -100 to 100
-  int32_t skinColorNum;  // the first is for all faces
+  int32_t mouthBulge;  // -100 to 100
+  int32_t chin;        // -100 to 100
+  int32_t skinColorNum;
   KeloFenxSkinColor labSkinColor[kFenxBeautyFaces];
   KeloFenxSkinConsistency skinConsistency;
   int32_t basicBeautyNum;

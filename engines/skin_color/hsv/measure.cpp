@@ -103,7 +103,7 @@ void measureLumaEnds(ConstPlane small, HsvSkin& skin) {
 
 // The scene's image is NV21.
 Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
-  const auto& [frame, faces, mask, people, isPreview] = scene;
+  const auto& [frame, faces, mask, people, isPreview, bystanders] = scene;
   const int width = frame.i32Width, height = frame.i32Height;
   const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
   SmallFrame small;

@@ -149,6 +149,19 @@ TEST(SkinColorLab, givesPeopleWhoShareALabelTheNearestFacesColour) {
   }
   EXPECT_EQ(ownerAt(260, 170), 0) << "the big face's cheek, nearer to the small one's middle";
   EXPECT_EQ(ownerAt(2, 2), 3) << "the background";
+
+  const Faces retouched(faces.data(), 2), bystanders(faces.data() + 2, 3);
+  ASSERT_TRUE(measureSkin({.image = *portrait.rgb,
+                           .faces = retouched,
+                           .skin = maskOf(*portrait.skin),
+                           .people = plane(*portrait.person),
+                           .bystanders = bystanders},
+                          params, skin)
+                  .ok());
+  for (int i = 0; i < 5; ++i) {
+    const OutlinePoint chin = faces[i].points[9];
+    EXPECT_EQ(ownerAt(chin.x, chin.y), std::min(i, 2));
+  }
 }
 
 TEST(SkinColorLab, passesOverAFaceWithoutAKnownOutline) {

@@ -43,14 +43,17 @@ struct Owner {
 
 }  // namespace
 
-Status mapFaces(ConstPlane labels, Faces faces, size_t others, int frameWidth, int frameHeight, OwnedBlock& map) {
+Status mapFaces(const SkinScene& scene, size_t others, OwnedBlock& map) {
+  const ConstPlane labels = scene.people;
+  const int frameWidth = scene.image.i32Width, frameHeight = scene.image.i32Height;
   std::array<std::vector<Owner>, 256> owners;
-  for (size_t i = 0; i < faces.size(); ++i) {
-    if (!faces[i].hasOutline()) continue;
-    const VRECT box = boxOf(fullOutline(faces[i].outline()));
+  const auto add = [&](const Face& face, size_t index) {
+    const VRECT box = face.hasOutline() ? boxOf(fullOutline(face.outline())) : face.box;
     if (const int label = labelOf(labels, box, frameWidth, frameHeight))
-      owners[label].emplace_back(static_cast<uint8_t>(std::min(i, others)), box);
-  }
+      owners[label].emplace_back(static_cast<uint8_t>(std::min(index, others)), box);
+  };
+  for (size_t i = 0; i < scene.faces.size(); ++i) add(scene.faces[i], i);
+  for (const Face& face : scene.bystanders) add(face, others);
   KELO_RETURN_IF_ERROR(map.create(nullptr, labels.width, labels.height));
   const PointF pixel = {static_cast<float>(frameWidth) / static_cast<float>(labels.width),
                         static_cast<float>(frameHeight) / static_cast<float>(labels.height)};

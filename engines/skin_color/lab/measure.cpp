@@ -114,10 +114,9 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& s
   return {};
 }
 
-Status measureEach(const Frame& frame, std::span<const SkinColorParam> wanted, ConstPlane people, LabSkin& skin) {
+Status measureEach(const SkinScene& scene, const Frame& frame, std::span<const SkinColorParam> wanted, LabSkin& skin) {
   const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
-  KELO_RETURN_IF_ERROR(
-      mapFaces(people, frame.faces, first.size(), frame.image.i32Width, frame.image.i32Height, skin.faceMap));
+  KELO_RETURN_IF_ERROR(mapFaces(scene, first.size(), skin.faceMap));
   const size_t count = first.size() + 1;
   KELO_RETURN_IF_ERROR(
       GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *skin.faceMap, std::span(skin.states).first(count)));
@@ -150,7 +149,7 @@ Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, L
   OwnedImage converted;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, frame.image));
   KELO_RETURN_IF_ERROR(findSkin(scene.skin, frame));
-  KELO_RETURN_IF_ERROR(scene.people.data && frame.outlines() > 0 ? measureEach(frame, wanted, scene.people, skin)
+  KELO_RETURN_IF_ERROR(scene.people.data && frame.outlines() > 0 ? measureEach(scene, frame, wanted, skin)
                                                                  : measureAsOne(frame, wanted[0], skin));
 
   const float sizeFactor = sizeFactorOf(scene, wanted[0]);

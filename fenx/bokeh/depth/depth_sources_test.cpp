@@ -109,6 +109,22 @@ TEST_F(DepthSources, tellsThePhoneWhichDepthIsWanted) {
   }
 }
 
+TEST_F(DepthSources, librariesGetPlacesInThePictureThatTheySee) {
+  GuardedImage half(kPixelNV21, kWidth / 2, kHeight / 2);
+  half.fill(0, 100).fill(1, 128);
+  context_.photo.companionType = kFenxCompanionSDR;
+  context_.photo.companionIn = VImage2VImageF(*half);
+  context_.wishes.focusPtX = context_.focusPoint.x = 80;
+  context_.wishes.focusPtY = context_.focusPoint.y = 60;
+  context_.people.matteBox = kPerson;
+  for (const auto& [type, call] : {std::pair(kDepthMono, "RUDADualCamCVRefineInit rotation 0, focus 40,30"),
+                                   {kDepthMono, "box 32 to 56, focus 40,30"},
+                                   {kDepthSingle, "rotation 0, focus 40,30"}}) {
+    ASSERT_TRUE(run(type).ok());
+    EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr(call))) << type;
+  }
+}
+
 // Every call that a way to depth makes fails in turn.
 TEST_F(DepthSources, survivesEveryFailureOfThePhone) {
   takePair();

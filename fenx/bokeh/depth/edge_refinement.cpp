@@ -7,6 +7,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
+#include "fenx/base/rescale.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
@@ -37,9 +38,13 @@ Status EdgeRefinement::init() {
   const VVersion2 version = library_.keloAIRefineGetVersion();
   FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
 
+  if (const Vision* vision = context_.fenx.vision) {
+    const Rescale scale(context_.photo.srcImg, context_.inputImage());
+    std::ranges::transform(vision->wantedFaces(), std::back_inserter(faces_), scale);
+    std::ranges::transform(vision->matted, std::back_inserter(matted_), scale);
+  }
   std::vector<AIRefineFace> faces;
-  if (const Vision* vision = context_.fenx.vision)
-    std::ranges::transform(vision->wantedFaces(), std::back_inserter(faces), recordOf);
+  std::ranges::transform(faces_, std::back_inserter(faces), recordOf);
   AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.aiRefineConfPath, create.confPath);
   copyPath(dumpPlace().folder, create.dumpPath);
@@ -60,8 +65,7 @@ void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const
   };
   const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
   const uint32_t useHairMask = 0;
-  AIRefineObjects matted = {};
-  if (const Vision* vision = context_.fenx.vision) matted = {vision->matted.begin(), vision->matted.count};
+  const AIRefineObjects matted = {matted_.data(), static_cast<int32_t>(matted_.size())};
   set(kAIRefineOutType, "keloAIRefineSetParam(KEY_INIT_SET_OUTTYPE)", &givesDisparity);
   set(kAIRefineOrientation, "keloAIRefineSetParam(KEY_PROC_SET_ORIENTATION)", &context_.photo.devRotation);
   set(kAIRefineInputWidth, "keloAIRefineSetParam(KEY_INIT_SET_INPUT_WIDTH)", &context_.photo.srcImg.width);
@@ -82,8 +86,9 @@ Status EdgeRefinement::process(const VImageF& sparse) {
   const VImage body = VImageF2VImage(people.body), hair = VImageF2VImage(people.hair);
   const VImage matte = VImageF2VImage(people.matte);
   VImage denseDisp = VImageF2VImage(*context_.denseDisp), denseDepth = VImageF2VImage(*context_.denseDepth);
-  AIRefineRoiInfo roi = {.faces = context_.faces()};
-  if (widthOf(people.matteBox) > 0 && heightOf(people.matteBox) > 0) roi.box = people.matteBox, roi.hasBox = 1;
+  places_ = SeenPlaces(context_);
+  AIRefineRoiInfo roi = {.faces = places_.faces()};
+  if (widthOf(places_.matteBox) > 0 && heightOf(places_.matteBox) > 0) roi.box = places_.matteBox, roi.hasBox = 1;
   const AIRefineProcParam param = {.photo = &photo,
                                    .disparity = &disparity,
                                    .personMask = &body,
@@ -93,7 +98,7 @@ Status EdgeRefinement::process(const VImageF& sparse) {
                                    .denseDisp = &denseDisp,
                                    .denseDepth = &denseDepth,
                                    .roi = &roi,
-                                   .focusPoint = &context_.focusPoint.x,
+                                   .focusPoint = &places_.focusPoint.x,
                                    .rectifyFB = context_.rectifyFB,
                                    .uiZoom = context_.photo.uiZoom};
   KELO_RETURN_IF_ERROR(resultOf(library_.keloAIRefineProcess(network_, &param), "keloAIRefineProcess"));

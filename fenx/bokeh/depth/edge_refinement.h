@@ -36,6 +36,9 @@ class EdgeRefinement {
   void describePhoto(const std::vector<AIRefineFace>& faces) const;
 
   BokehContext& context_;
+  std::vector<Face> faces_;  // in pixels of the picture that the library sees, as all places that it gets
+  std::vector<VRECT> matted_;
+  SeenPlaces places_;
   AIRefineLibrary library_;
   LibraryHandle network_;
 };

@@ -34,9 +34,10 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
     FENX_LOG(Error, "RUDADualCamCVRefineCreate failed");
     return Cause::kFailed;
   }
+  places_ = SeenPlaces(context_);
   const CVRefineInitParam param = {.devRotation = context_.photo.devRotation,
-                                   .focusPoint = {context_.focusPoint.x, context_.focusPoint.y},
-                                   .faces = context_.faces(),
+                                   .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
+                                   .faces = places_.faces(),
                                    .isFront = context_.wishes.isFront != 0,
                                    .isNight = context_.wishes.isNight != 0,
                                    .uiZoom = context_.photo.uiZoom,

@@ -19,6 +19,7 @@ class NoiseRefinement {
 
   BokehContext& context_;
   const DualCamLibrary* library_ = nullptr;
+  SeenPlaces places_;  // what the library gets of them
   LibraryHandle refiner_;
 };
 

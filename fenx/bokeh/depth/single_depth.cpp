@@ -82,15 +82,16 @@ Status SingleDepth::process() {
   return status;
 }
 
-void SingleDepth::giveMasks() const {
+void SingleDepth::giveMasks() {
+  places_ = SeenPlaces(context_);
   const PeopleMasks& people = context_.people;
   const VImage body = VImageF2VImage(people.body), gray = VImageF2VImage(people.bodyGray);
   const VImage matte = VImageF2VImage(people.matte);
   set(kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &body);
   set(kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &gray);
   set(kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &matte);
-  set(kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &people.matteBox);
-  set(kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &context_.focusPoint);
+  set(kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &places_.matteBox);
+  set(kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &places_.focusPoint);
 }
 
 Status SingleDepth::findDepth() {
@@ -140,9 +141,10 @@ Status SingleDepth::refine(const FenxImage& confidence) {
   const VImage photo = VImageF2VImage(context_.inputImage()), person = VImageF2VImage(context_.people.body);
   const VImage sureness = VImageF2VImage(*confidence);
   VImage depth = VImageF2VImage(*context_.denseDepth);
+  places_ = SeenPlaces(context_);
   const SingleDenseParam param = {.devRotation = context_.photo.devRotation,
-                                  .focusPoint = {context_.focusPoint.x, context_.focusPoint.y},
-                                  .faces = context_.faces(),
+                                  .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
+                                  .faces = places_.faces(),
                                   .allocator = context_.allocator.handle};
   return resultOf(library->RUDASingleCamDenseDepth(&photo, &person, &depth, &sureness, &param),
                   "RUDASingleCamDenseDepth");

@@ -36,11 +36,12 @@ class SingleDepth : public DepthSource {
  private:
   void set(AIDepthKey key, const char* name, const void* value) const;
   void measure();
-  void giveMasks() const;
+  void giveMasks();
   Status findDepth();
   Status findFocalLength(FenxImage& confidence);
   Status refine(const FenxImage& confidence);
 
+  SeenPlaces places_;  // what the libraries get of them
   AIDepthLibrary library_;
   LibraryHandle network_;
   AIDepthType type_ = kAIDepthPlain;
