@@ -5,8 +5,8 @@
 #include "engines/face_beauty/despot/spot_filters.h"
 #include "engines/face_beauty/despot/spot_map.h"
 #include "imagelib/base/stage_timer.h"
-#include "imagelib/resize/area_resize.h"
 #include "imagelib/resize/nearest.h"
+#include "imagelib/resize/resize.h"
 
 namespace kelo {
 namespace {
@@ -18,7 +18,7 @@ constexpr int kBorder = 20;  // too close to the picture's edge to compare a spo
 struct WorkingFace {
   OwnedBlock luma, zones, texture;
 
-  Status create(void* pool, Threads threads, const DespotFace& face);
+  Status create(void* pool, const DespotFace& face);
 };
 
 // Whether a mask of skin isn't one that misses most of it.
@@ -35,13 +35,13 @@ void keepSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zon
   for (int x = 0; x < width; ++x) zones[x] = skin[x] == 0 ? uint8_t{kOutsideFace} : zones[x];
 }
 
-Status WorkingFace::create(void* pool, Threads threads, const DespotFace& face) {
+Status WorkingFace::create(void* pool, const DespotFace& face) {
   KELO_TIME_STAGE(beautyLog, "        VBlkResize");
   const int width = face.image.i32Width * kWorkingHeight / face.image.i32Height / 4 * 4;
   Status status = luma.create(pool, width, kWorkingHeight);
   if (status.ok()) status = zones.create(pool, width, kWorkingHeight);
   if (status.ok()) status = texture.create(pool, width, kWorkingHeight);
-  return status.ok() ? resizeArea(threads, plane(face.image), plane(*luma)) : status;
+  return status.ok() ? resizeFixed(face.image, VBlk2Img(luma.get()), kFixBilinear) : status;
 }
 
 // Knows the zone of each pixel of a face.
@@ -289,7 +289,7 @@ Status spotDetectOpt(void* pool, const DespotFace& face, const DespotParam& para
 Status spot_detect(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots) {
   KELO_TIME_STAGE(beautyLog, "    spot_detect");
   WorkingFace working;
-  KELO_RETURN_IF_ERROR(working.create(pool, threads, face));
+  KELO_RETURN_IF_ERROR(working.create(pool, face));
   KELO_RETURN_IF_ERROR(measure(pool, threads, face, param, working, spots));
   return param.bOptPerformance ? spotDetectOpt(pool, face, param, working, spots)
                                : spotDetectThoroughly(pool, threads, face, param, working, spots);

@@ -19,9 +19,10 @@ constexpr int kNone = -1;
 
 }  // namespace
 
-bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture) {
+Status CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid) {
+  isValid = false;
   OwnedBlock inside;
-  if (!inside.create(pool, picture.i32Width, picture.i32Height).ok()) return false;
+  KELO_RETURN_IF_ERROR(inside.create(pool, picture.i32Width, picture.i32Height));
   const Plane quarter = plane(*inside);
   const ConstPlane lips = plane(*mouth.lips), chroma = plane(picture, 1);
 
@@ -45,12 +46,13 @@ bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, cons
   };
   const int upperLeft = redness(kUpperLeft), upperRight = redness(kUpperRight);
   const int lowerLeft = redness(kLowerLeft), lowerRight = redness(kLowerRight);
-  if (std::min({upperLeft, upperRight, lowerLeft, lowerRight}) == kNone) return false;
+  if (std::min({upperLeft, upperRight, lowerLeft, lowerRight}) == kNone) return {};
 
   constexpr int kMostAcross = 20, kMostDown = 15;
   const int left = upperLeft - lowerLeft, right = upperRight - lowerRight;
-  return std::abs(upperLeft + lowerLeft - upperRight - lowerRight) <= kMostAcross &&
-         static_cast<int>(std::hypot(left, right)) <= kMostDown;
+  isValid = std::abs(upperLeft + lowerLeft - upperRight - lowerRight) <= kMostAcross &&
+            static_cast<int>(std::hypot(left, right)) <= kMostDown;
+  return {};
 }
 
 Status lipBeautyCore(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture) {

@@ -8,7 +8,7 @@
 namespace kelo {
 
 // Whether both lips and both halves of the mouth are about as red, as they are where an outline fits.
-bool CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture);
+Status CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid);
 
 Status lipBeautyCore(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture);
 // Lightens fine dark lines. A lip that is full of them changes less.

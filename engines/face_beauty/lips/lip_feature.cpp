@@ -41,10 +41,10 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
     constexpr float kDark = 80;
     constexpr int64_t kUneven = 3;
     const LipColor color = {levels.color, isMale, lightOnFace(frame.image, face.outline()) < kDark};
-    if (confidence >= 1 || CheckLipIsValid(frame.pool, face.outline(), mouth, picture))
-      status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
-    else
-      beautyLog.failure("lipBeautyCore", kUneven);
+    bool isValid = true;
+    if (confidence < 1) status = CheckLipIsValid(frame.pool, face.outline(), mouth, picture, isValid);
+    if (!isValid && status.ok()) beautyLog.failure("lipBeautyCore", kUneven);
+    if (isValid && status.ok()) status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
   }
   if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
   if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);

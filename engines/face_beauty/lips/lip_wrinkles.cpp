@@ -6,6 +6,7 @@
 #include "engines/face_beauty/lips/lip_effects.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
+#include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/box_sums.h"
 
 namespace kelo {
@@ -48,16 +49,15 @@ Status smoothLips(void* pool, ConstPlane luma, ConstPlane lips, Plane smooth) {
   return {};
 }
 
-// How much of the effect a lip gets: half where this many of 255 pixels belong to wrinkles.
-float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane smooth, int half) {
-  constexpr int kBetweenLips = 30;  // what is darker by so much isn't counted
+// How much of the effect a lip gets: half where this many of 255 pixels are darker than all that surrounds them, skin
+// included. So a lip that is dark beside its skin changes less, too.
+float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane around, int half) {
   int pixels = 1, wrinkled = 0;
   for (int y = 0; y < lip.height; ++y)
     for (int x = 0; x < lip.width; ++x) {
       if (lip.row(y)[x] == 0) continue;
-      const int darker = smooth.row(y)[x] - luma.row(y)[x];
       ++pixels;
-      wrinkled += darker >= kWrinkle && darker < kBetweenLips;
+      wrinkled += around.row(y)[x] - luma.row(y)[x] >= kWrinkle;
     }
   return static_cast<float>(1 - logistic(255.0 * wrinkled / pixels, half, 0.25));
 }
@@ -70,11 +70,12 @@ Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const V
   const ConstPlane upper = plane(*mouth.upper), lower = plane(*mouth.lower);
   OwnedBlock smoothed;
   Status status = smoothed.create(pool, luma.width, luma.height);
-  if (status.ok()) status = smoothLips(pool, luma, plane(*mouth.lips), plane(*smoothed));
+  if (status.ok()) status = smoothBox(pool, {}, luma, plane(*smoothed), kRadius, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
-  const ConstPlane smooth = plane(*smoothed);
-
+  const Plane smooth = plane(*smoothed);
   const float onUpper = strengthOn(upper, luma, smooth, 55), onLower = strengthOn(lower, luma, smooth, 65);
+
+  KELO_RETURN_IF_ERROR(smoothLips(pool, luma, plane(*mouth.lips), smooth));
   for (int y = 0; y < luma.height; ++y) {
     const uint8_t *upperRow = upper.row(y), *lowerRow = lower.row(y), *target = smooth.row(y);
     uint8_t* row = luma.row(y);

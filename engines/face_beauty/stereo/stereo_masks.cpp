@@ -35,19 +35,23 @@ void drawModelLight(Plane canvas) {
 
 void drawModelRegion(Plane canvas) { fillSoftEllipse(canvas, {200, 218}, {0, 68}, 43, 154); }
 
-// Along both sides of the nose, up under the brows.
+// Along both sides of the nose, and from there ever weaker under the brows and beside the mouth.
 void drawShadow(Plane canvas) {
+  const Path reach = {{124, 186}, {146, 178}, {168, 183}, {182, 197}, {187, 212}, {185, 234}, {178, 258}, {173, 289}};
+  fillBoth(canvas, stroke(smoothCurve(reach, false), {6, 12, 14, 14, 14, 14, 14, 6}), 26);
+  feather(canvas, 11);
   const Path side = {{166, 186}, {180, 192}, {187, 210}, {185, 232}, {178, 254}};
   fillBoth(canvas, stroke(smoothCurve(side, false), {8, 16, 11, 11, 14}), 52);
   feather(canvas, 7);
 }
 
 void drawHighlight(Plane canvas) {
+  fill(canvas, stroke({{200, 149}, {200, 190}}, {6, 8}), 30);  // between the brows
   fill(canvas, bridge({6, 11, 15}), 78);
   fillBoth(canvas, stroke(smoothCurve({{122, 192}, {146, 186}, {166, 190}}, false), {2, 6, 2}), 50);   // over the eyes
-  fillBoth(canvas, stroke(smoothCurve({{112, 236}, {136, 244}, {160, 238}}, false), {8, 20, 8}), 60);  // the cheeks
+  fillBoth(canvas, stroke(smoothCurve({{107, 236}, {136, 244}, {160, 238}}, false), {8, 20, 8}), 60);  // the cheeks
   fill(canvas, ellipse({200, 296}, {10, 0}, 4), 57);
-  fill(canvas, ellipse({200, 346}, {20, 0}, 10), 57);
+  fill(canvas, ellipse({200, 350}, {20, 0}, 12), 57);
   feather(canvas, 8);
 }
 
