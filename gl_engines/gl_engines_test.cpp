@@ -1,6 +1,6 @@
 // All engines that draw: what long previews and their caller's OpenGL do to them.
 #include <dlfcn.h>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <cmath>
 #include <map>
@@ -189,7 +189,7 @@ TEST_F(GLEngines, longPreviewsNeedNoMoreMemoryHoweverTheirFacesMove) {
   }
   constexpr int64_t kPictures = 16;
   EXPECT_LE(most, kPictures * kWidth * kHeight);
-  EXPECT_THAT(log.lines(), ::testing::IsEmpty());
+  EXPECT_EQ(log.count(""), 0);
 }
 
 constexpr std::array kSwitches = {GL_BLEND,
