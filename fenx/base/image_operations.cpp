@@ -118,7 +118,7 @@ Status resizeByLibrary(const VImageF& sourceRecord, const VImageF& destinationRe
   const Status status = parallelRows(threads, destination.i32Height, kRowsOfPairs, [&](int first, int end) {
     return kResizeRows(&source, &destination, first, end, nullptr);
   });
-  return Status::ofLibrary(cvResultOf(status));
+  return cvStatusOf(cvResultOf(status));
 }
 
 Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {

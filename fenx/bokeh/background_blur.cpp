@@ -156,10 +156,10 @@ Status process(BokehSession& session, BokehContext& context) {
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  (void)resultOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
-                           : blurCompanion(session, context, photo.companionIn, photo.companionOut),
-                 "processGainmap");
-  return {};
+  const Status status = resultOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
+                                           : blurCompanion(session, context, photo.companionIn, photo.companionOut),
+                                 "processGainmap");
+  return status == Cause::kNoMemory ? status : Status();  // else the photo's own blur is what counts
 }
 
 }  // namespace

@@ -142,8 +142,10 @@ Status BokehAlgo::findDepth() {
   }
   const KeloFenxBufferData& spots = photo.wishes.spotData;
   if (!spots.data || spots.size < 1)
-    if (const Status status = findBrightSpots(mLibrary, photo); !status.ok())
+    if (const Status status = findBrightSpots(mLibrary, photo); !status.ok()) {
       FENX_LOG(Warning, "BrightSpot::detect failed ret = %d", fenxResultOf(status));
+      if (status == Cause::kNoMemory) return status;  // else the blur does without
+    }
   return findDenseDepth();
 }
 

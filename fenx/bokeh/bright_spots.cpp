@@ -59,17 +59,18 @@ Status detect(BokehSession& session, const BokehContext& context) {
   return session.detectSpots16Bit(2 * picture.width, 2 * picture.height);
 }
 
-void copyMask(BokehSession& session, BokehContext& context) {
+Status copyMask(BokehSession& session, BokehContext& context) {
   BokehBrightImage found = {};
   const char* name = "VBokehGetInnerParam(VBOKEH_KEY_OUTPUT_DATA_BrightImage)";
-  if (!session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, name, found).ok() || !found.isValid) return;
+  if (!session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, name, found).ok() || !found.isValid) return {};
   const VImageF source = VImage2VImageF(found.image);
   FenxImage& mask = context.spots.mask;
   Status status = mask.create(&context.allocator, source.width, source.height, source.format);
   if (status.ok()) status = copyImage(source, *mask);
-  if (status.ok()) return;
+  if (status.ok()) return {};
   mask.release();
   FENX_LOG(Error, "SpotMask.data = nullptr");
+  return status;
 }
 
 }  // namespace
@@ -84,10 +85,10 @@ Status findBrightSpots(const BokehLibrary& library, BokehContext& context) {
   KeloFenxBufferData data = {};
   KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, "VBokehGetInnerParam", data));
   if (data.data && data.size > 0) context.spots.data.assign(data.data, data.data + data.size);
-  copyMask(session, context);
+  const Status copied = copyMask(session, context);
   FENX_LOG(Debug, "spotMaskEnable %d", context.spots.mask->data[0] != nullptr);
   dumpSpots(context);
-  return {};
+  return copied;
 }
 
 void dumpSpots(const BokehContext& context) {

@@ -6,8 +6,8 @@
 
 namespace kelo {
 
-// Blurs the context's photo by the packet in its wishes, which also say how strongly and where it is to be sharp. The
-// photo and its companion stay as they are where that fails.
+// Blurs the context's photo by the packet in its wishes, which also say how strongly and where it is to be sharp. Where
+// that fails, the photo and its companion are each as before or whole.
 Status refocus(const BokehLibrary& library, BokehContext& context);
 
 }  // namespace kelo

@@ -2,18 +2,9 @@
 
 #include <utility>
 
-#include "fenx/base/log.h"
-#include "imagelib/base/exception_guard.h"
-
 namespace kelo {
 
-void LoadingModel::start(std::function<LibraryHandle()> load) {
-  loading_ = Background<LibraryHandle>([load = std::move(load)] {
-    LibraryHandle handle;
-    (void)guarded([&] { return handle = load(), Status(); }, logException);
-    return handle;
-  });
-}
+void LoadingModel::start(std::function<LibraryHandle()> load) { loading_ = Background(std::move(load)); }
 
 void* LoadingModel::wait() {
   if (loading_.valid()) handle_ = loading_.get();

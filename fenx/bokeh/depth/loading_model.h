@@ -12,7 +12,7 @@ class LoadingModel {
  public:
   // `load` owns copies of all that it reads.
   void start(std::function<LibraryHandle()> load);
-  // The handle, once it is there; null when there will be none.
+  // The handle, once it is there; null when there will be none. Throws what `load` has thrown.
   void* wait();
 
  private:
