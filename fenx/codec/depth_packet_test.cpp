@@ -195,28 +195,39 @@ TEST_F(DepthPacket, ofEveryAgeIsRead) {
     }
 }
 
-// Of 8 x 8 pixels, which come in the first scan.
-Packet jpegWithEmptyScans(int count) {
+// A square whose pixels come in the first scan.
+Packet jpegWithEmptyScans(int count, int side) {
+  const Packet nothing(static_cast<size_t>(side / 8 * (side / 8) + 7) / 8, 0);  // a bit for each block of pixels
+  const auto high = static_cast<uint8_t>(side >> 8), low = static_cast<uint8_t>(side);
   Packet file = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
   const auto append = [&](const Packet& bytes) { file.insert(file.end(), bytes.begin(), bytes.end()); };
-  append(Packet(64, 1));                                      // quantisation
-  append({0xFF, 0xC2, 0, 11, 8, 0, 8, 0, 8, 1, 1, 0x11, 0});  // progressive
-  for (const uint8_t table : {0x00, 0x10}) {                  // a single code, for "nothing"
+  append(Packet(64, 1));                                                // quantisation
+  append({0xFF, 0xC2, 0, 11, 8, high, low, high, low, 1, 1, 0x11, 0});  // progressive
+  for (const uint8_t table : {0x00, 0x10}) {                            // a single code, for "nothing"
     append({0xFF, 0xC4, 0, 20, table, 1});
     append(Packet(16, 0));
   }
-  append({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0, 0x7F});
-  while (count-- > 0) append({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0, 0x7F});
+  append({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0});
+  append(nothing);
+  while (count-- > 0) {
+    append({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0});
+    append(nothing);
+  }
   append({0xFF, 0xD9});
   return file;
 }
 
 TEST_F(DepthPacket, canNotKeepAReaderBusy) {
-  GuardedImage mask(kPixelGray, 8, 8);
-  for (const int scans : {400, 600}) {
-    const OldPacket packet = oldPacket(6, 1, *mask, jpegWithEmptyScans(scans));
+  const struct {
+    int side, scans;
+    bool isRead;
+  } cases[] = {{8, 400, true}, {8, 600, false}, {4096, 2, true}, {4096, 120, false}};
+  for (const auto& [side, scans, isRead] : cases) {
+    SCOPED_TRACE(::testing::Message() << scans << " scans of " << side);
+    GuardedImage mask(kPixelGray, side, side);
+    const OldPacket packet = oldPacket(6, 1, *mask, jpegWithEmptyScans(scans, side));
     ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
-    EXPECT_EQ(reader_.decodeAll().ok(), scans == 400);
+    EXPECT_EQ(reader_.decodeAll().ok(), isRead);
   }
 }
 
