@@ -1,8 +1,10 @@
 // fenx_tool IN OUT.png --params FILE.json [--config FILE]: processes a JPEG or PNG picture through the tool interface.
-// What in the settings changed nothing, it says, with the errors that the library logged meanwhile. Settings that it
-// doesn't understand give no picture.
+// What in the settings changed nothing, it says, with all that the library complained of. Settings that it doesn't
+// understand give no picture.
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <numeric>
 #include <set>
 #include <stdexcept>
@@ -43,8 +45,19 @@ Arguments parseArguments(int argc, char** argv) {
       filled = 3;
   }
   if (filled != 2 || arguments.params.empty())
-    throw std::runtime_error("usage: fenx_tool IN OUT.png --params FILE.json [--config FILE]");
+    throw std::runtime_error(
+        "usage: fenx_tool IN OUT.png --params FILE.json [--config FILE]\n"
+        "All settings are in fenx/agtool/kelo_fenx_tool_schema.json, some looks in fenx/agtool/samples.");
   return arguments;
+}
+
+// Before any work is done for it.
+void checkOutput(const std::string& path) {
+  if (!path.ends_with(".png"))
+    throw std::runtime_error(path + ": the result is a PNG picture, so its name ends in .png");
+  const bool isNew = !std::filesystem::exists(path);
+  if (!std::ofstream(path, std::ios::app)) throw std::runtime_error(path + ": cannot be written");
+  if (isNew) std::filesystem::remove(path);
 }
 
 class Tool {
@@ -52,7 +65,7 @@ class Tool {
   explicit Tool(const std::string& configPath) {
     const AGToolConfig config = {.confPath = configPath.c_str(),
                                  .dumpPath = ".",
-                                 .logLevel = 1,  // errors
+                                 .logLevel = 2,  // errors and warnings
                                  .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
     if (const int32_t result = keloFenxAGToolInit(&handle_, &config))
       throw std::runtime_error(configPath + ": the library refuses it with " + std::to_string(result));
@@ -67,11 +80,11 @@ class Tool {
       throw std::runtime_error("the library fails with " + std::to_string(result));
   }
   // All that the library has complained of.
-  std::set<std::string> errors() const {
-    std::set<std::string> errors;
+  std::set<std::string> complaints() const {
+    std::set<std::string> complaints;
     for (const auto& [priority, tag, text] : log_.lines())
-      if (priority >= kLogError) errors.insert(text);
-    return errors;
+      if (priority >= kLogWarning) complaints.insert(text);
+    return complaints;
   }
 
  private:
@@ -126,16 +139,18 @@ std::string explain(const Tool& tool, const Settings& settings, const std::vecto
   for (const size_t wish : idle) complaints.push_back(settings.wishes()[wish] + " changed nothing");
   std::string text = people.faces().empty() ? photo + ": no face was found in it\n" : "";
   text += settings.lines(complaints) + "\n";
-  for (const std::string& error : tool.errors()) text += "  " + error + (error.ends_with('\n') ? "" : "\n");
+  for (const std::string& line : tool.complaints()) text += "  " + line + (line.ends_with('\n') ? "" : "\n");
   return text;
 }
 
 // Returns what changed nothing, in lines.
 std::string process(const Arguments& arguments) {
+  checkOutput(arguments.out);
   Tool tool(arguments.config);
-  const Settings settings(arguments.params);
+  Settings settings(arguments.params);
   const OwnedImage picture = readPicture(arguments.in);
   const OwnedImage frame = frameOf(*picture), result = frameOf(*picture);
+  if (settings.isForAnybody()) settings.repeatFor(People(*frame).faces().size());
   const std::vector<size_t> idle = idleWishes(tool, settings, *picture);
   tool.process(*frame, *result, settings.withWishes(settings.wishes().size()));
   VImage pixels = evenPart(*picture);
@@ -148,6 +163,7 @@ std::string process(const Arguments& arguments) {
 }  // namespace kelo
 
 int main(int argc, char** argv) {
+  if (!std::freopen("/dev/null", "w", stdout)) return 1;  // the library names parts of a phone there that it misses
   try {
     std::fputs(kelo::process(kelo::parseArguments(argc, argv)).c_str(), stderr);
   } catch (const std::exception& error) {

@@ -25,10 +25,10 @@ class FenxTool : public ::testing::Test {
     return path;
   }
 
-  // Returns what the tool complains of. Without a picture, it has failed.
+  // Returns all that the tool writes, which are complaints. Without a picture, it has failed.
   std::string run(const std::string& arguments) {
     std::filesystem::remove(result_);
-    FILE* tool = popen((std::string(FENX_TOOL " ") + arguments + " 2>&1 >/dev/null").c_str(), "r");
+    FILE* tool = popen((std::string(FENX_TOOL " ") + arguments + " 2>&1").c_str(), "r");
     std::string errors;
     for (std::array<char, 256> line; fgets(line.data(), line.size(), tool);) errors += line.data();
     const bool failed = pclose(tool) != 0;
@@ -81,6 +81,22 @@ TEST_F(FenxTool, SaysWhatItDidNotUnderstand) {
     EXPECT_THAT(process(settings(json)), HasSubstr(complaint));
   EXPECT_THAT(process(folder_.file("none")), HasSubstr("cannot be read"));
   EXPECT_THAT(run(photo_ + " " + result_), HasSubstr("usage: "));
+  EXPECT_THAT(run(photo_ + " " + folder_.file("result.jpg") + " --params " SAMPLE), HasSubstr("its name ends in .png"));
+  EXPECT_THAT(run(photo_ + " " + folder_.file("none/result.png") + " --params " SAMPLE),
+              HasSubstr("cannot be written"));
+}
+
+TEST_F(FenxTool, GivesEverybodyWhatNamesNoPlace) {
+  testing::Portrait pair{1000, 500, {{{250, 250}, 200}, {{750, 250}, 200}}};
+  const zapt::ScriptFile people{zapt::scriptOf(pair)};
+  writePng(photo_, *pair.rgb);
+  EXPECT_EQ(process(SAMPLE), "");
+  const OwnedImage result = readPicture(result_);
+  for (const int left : {0, 500})
+    EXPECT_GT(testing::largestDifference(plane(*result).part(3 * left, 0, 1500, 500),
+                                         plane(*pair.rgb).part(3 * left, 0, 1500, 500)),
+              20)
+        << left;
 }
 
 TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
@@ -93,6 +109,8 @@ TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
   EXPECT_THAT(process(settings(R"({"beautyParam": {"BeautyParams": [
                 {"eyeShine": 80, "face": {"rect": {"x": 0, "y": 0, "width": 5, "height": 5}}}]}})")),
               HasSubstr("BeautyParams[0].face.rect meets no face in the photo"));
+  EXPECT_THAT(process(settings(R"({"beautyParam": {"makeupParam": {"blush": {"intensity": 50}}}})")),
+              HasSubstr("blush changes nothing: it has no template"));
   const zapt::ScriptFile nobody("");
   EXPECT_THAT(process(SAMPLE), HasSubstr("no face was found"));
 }

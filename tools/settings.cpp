@@ -15,7 +15,10 @@
 namespace kelo {
 namespace {
 
-const cJSON* memberOf(const cJSON* object, const char* key) { return cJSON_GetObjectItemCaseSensitive(object, key); }
+cJSON* memberOf(const cJSON* object, const char* key) { return cJSON_GetObjectItemCaseSensitive(object, key); }
+
+// A list with an entry for each person.
+cJSON* peopleOf(const cJSON* settings) { return memberOf(memberOf(settings, "beautyParam"), "BeautyParams"); }
 
 std::string nameIn(const std::string& parent, const cJSON* member) {
   return parent.empty() ? member->string : parent + "." + member->string;
@@ -172,17 +175,25 @@ Settings::Settings(const std::string& path) : path_(path) {
   if (wishes_.empty()) throw std::runtime_error(path + ": asks for nothing");
 }
 
+bool Settings::isForAnybody() const {
+  const cJSON* people = peopleOf(tree_.get());
+  return cJSON_GetArraySize(people) == 1 && !memberOf(memberOf(people->child, "face"), "rect");
+}
+
 std::string Settings::withWishes(size_t count, double scale) const {
   const std::unique_ptr<cJSON, Delete> copy(cJSON_Duplicate(tree_.get(), 1));
   size_t seen = 0;
   filterWishes(copy.get(), "", [&](const std::string&) { return seen++ < count; });
   scalePlaces(copy.get(), scale);
+  cJSON* people = peopleOf(copy.get());
+  for (size_t i = 1; i < std::min<size_t>(people_, kFenxBeautyFaces); ++i)
+    cJSON_AddItemToArray(people, cJSON_Duplicate(people->child, 1));
   return textOf(copy.get());
 }
 
 std::vector<Settings::Place> Settings::facePlaces() const {
   std::vector<Place> places;
-  const cJSON* faces = memberOf(memberOf(tree_.get(), "beautyParam"), "BeautyParams");
+  const cJSON* faces = peopleOf(tree_.get());
   int index = 0;
   for (const cJSON* face = faces ? faces->child : nullptr; face; face = face->next, ++index) {
     const cJSON* rect = memberOf(memberOf(face, "face"), "rect");

@@ -18,6 +18,10 @@ class Settings {
 
   // The single changes that are asked for, such as "beautyParam.BeautyParams[0].eyeShine".
   const std::vector<std::string>& wishes() const { return wishes_; }
+  // Whether the only entry of BeautyParams names no place. The library would give it to one of the people.
+  bool isForAnybody() const;
+  // From now on, so many people have that entry's wishes.
+  void repeatFor(size_t people) { people_ = people; }
   // The settings with only the first wishes, for the picture at another size.
   std::string withWishes(size_t count, double scale = 1) const;
 
@@ -38,6 +42,7 @@ class Settings {
   std::string path_;
   std::unique_ptr<cJSON, Delete> tree_;
   std::vector<std::string> wishes_;
+  size_t people_ = 1;
 };
 
 }  // namespace kelo

@@ -9,7 +9,8 @@
 //   keloFenxDestroy(handle);
 //
 // Clear every record before you fill it: 0 or null leaves a setting out (skinColor alone is neutral at 50). A handle
-// serves one thread at a time; only keloFenxAbort may come from another.
+// serves one thread at a time; only keloFenxAbort may come from another. All handles of a process log at the level of
+// the newest one, and write their dumps into its folder, with its prefix.
 //
 // keloFenxProcess returns kFenxOk also when a step has failed or a library of the phone is missing: the frame has all
 // the rest, and the log says what it lacks, from logLevel 1 on. Only a lack of memory is an error of the frame too.
@@ -101,7 +102,8 @@ typedef struct KeloFenxCreateParam {
   const char* aiRefineConfPath;
   const char* dumpPath;  // an existing folder for debug dumps, which the property vendor.kelo.fenx.dump_enable selects
   const char* dumpPrefix;  // of the dumps' file names; null: the time
-  const uint8_t* cpuMask;  // eight bytes: the calling thread may run on CPU i when byte i isn't 0; null: as it is
+  // Eight bytes: the calling thread may run on CPU i when byte i isn't 0, and keeps to that afterwards; null: as it is.
+  const uint8_t* cpuMask;
   int32_t logLevel;   // 0 nothing, 1 errors, 2 warnings, 3 infos, 4 debug; the property vendor.kelo.fenx.log_level wins
   int32_t bokehMode;  // 1: only stored photos are re-focused
   uint32_t ability;   // KeloFenxAbility bits
@@ -196,16 +198,17 @@ typedef struct KeloFenxMakeup {
 } KeloFenxMakeup;
 KELO_LAYOUT(sizeof(KeloFenxMakeup) == 60);
 
-// Paths of template files (.fmd), one for each kind of makeup.
+// Paths of template files (.fmd), one for each kind of makeup. What has a level, but no template of its kind, isn't
+// painted.
 typedef struct KeloFenxMakeupTemplate {
   const char* lightLip3D;
   const char* lightFaceWhole3D;
   const char* bling;
   const char* irisSticker;
   const char* eyelight;
-  const char* makeupFacialStereo;
+  const char* makeupFacialStereo;  // kelo_fmTemplate_faceshadow_*.fmd
   const char* eyelash;
-  const char* lipBeauty;
+  const char* lipBeauty;  // kelo_fmTemplate_lipcolor_*.fmd
   const char* eyelash3D;
   const char* eyeLine;
   const char* warp3D;
@@ -236,7 +239,7 @@ typedef struct KeloFenxBeautyParams {
   int32_t skinColorNum;
   KeloFenxSkinColor labSkinColor[kFenxBeautyFaces];
   KeloFenxSkinConsistency skinConsistency;
-  int32_t basicBeautyNum;
+  int32_t basicBeautyNum;  // each person needs an entry, here and below
   KeloFenxBasicBeauty basicBeauty[kFenxBeautyFaces];
   int32_t shapeNum;
   KeloFenxShape shape[kFenxBeautyFaces];
@@ -275,6 +278,8 @@ typedef struct KeloFenxFocusInfo {
 } KeloFenxFocusInfo;
 KELO_LAYOUT(sizeof(KeloFenxFocusInfo) == 32);
 
+// An intensity and a depthType of 2, 4, 5 or 6 are enough for a blur. Lights in it become discs where spotThreshDay and
+// spotThreshNight say from which luma on they shine, as 250.
 typedef struct KeloFenxBokehParams {
   VImageF spotDetectImage;
   // Capture: a buffer of size[0] bytes for the depth packet; the packet's length is then written into this record, in
@@ -386,7 +391,7 @@ typedef struct KeloFenxFaces {
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
 
-// Frames are NV21, NV12, I420, YV12 or P010.
+// Frames are NV21, NV12, I420, YV12 or P010, with BT.601 colours in the full range: luma from 0 to 255 or 1023.
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
   VImageF srcImg;
@@ -496,7 +501,8 @@ KELO_API int32_t keloFenxGetParam(void* handle, uint32_t key, void* value);  // 
 KELO_API int32_t keloFenxInit(void* handle, const KeloFenxInitParam* param);
 KELO_API int32_t keloFenxRunStage(void* handle, uint32_t stage, const void* param);
 KELO_API int32_t keloFenxProcess(void* handle, const KeloFenxProcParam* param);
-KELO_API int32_t keloFenxAbort(void* handle);  // asks a running keloFenxProcess to end early
+// Ends the retouch by gtrParams of a running keloFenxProcess, which then lacks it; all other steps go on to their end.
+KELO_API int32_t keloFenxAbort(void* handle);
 KELO_API int32_t keloFenxUninit(void* handle);
 KELO_API int32_t keloFenxDestroy(void* handle);
 KELO_API int32_t keloFenxGetLastError(void* handle);  // always 0: each call returns its own result
