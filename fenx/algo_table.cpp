@@ -13,9 +13,12 @@ std::unique_ptr<AlgoInterface> make(void* allocator, FenxContext& context) {
 }
 
 constexpr AlgoKind kAlgos[] = {
-    {kKFAGtrMask, false, [](auto& frame, auto& vision) { return frame.gtrParams && vision.wanted > 0; }, make<GTRAlgo>},
-    {kKFABeautyMask, false, [](auto& frame, auto&) { return frame.beautyParams != nullptr; }, make<BeautyAlgo>},
-    {kKFABokehMask, true, [](auto& frame, auto&) { return frame.bokehParams != nullptr; }, make<BokehAlgo>}};
+    {kKFAGtrMask, ReadsOriginal::kAfterItself,
+     [](auto& frame, auto& vision) { return frame.gtrParams && vision.wanted > 0; }, make<GTRAlgo>},
+    {kKFABeautyMask, ReadsOriginal::kNever, [](auto& frame, auto&) { return frame.beautyParams != nullptr; },
+     make<BeautyAlgo>},
+    {kKFABokehMask, ReadsOriginal::kAfterOthers, [](auto& frame, auto&) { return frame.bokehParams != nullptr; },
+     make<BokehAlgo>}};
 
 }  // namespace
 

@@ -10,9 +10,16 @@
 
 namespace kelo {
 
+// When an object reads the frame as it came, which then has to be kept.
+enum class ReadsOriginal : uint8_t {
+  kNever,
+  kAfterOthers,  // have changed the frame
+  kAfterItself,
+};
+
 struct AlgoKind {
   uint32_t abilities;  // KeloFenxAbility bits, any of which asks for the object
-  bool readsOriginal;  // the frame as it came, after others have changed it
+  ReadsOriginal readsOriginal;
   // Whether the frame has settings for it, and the faces that it can't do without.
   bool (*hasWork)(const KeloFenxProcParam& frame, const Vision& vision);
   std::unique_ptr<AlgoInterface> (*make)(void* allocator, FenxContext& context);

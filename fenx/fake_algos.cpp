@@ -56,9 +56,9 @@ constexpr char kBokeh[] = "fenx_bokeh";
 std::span<const AlgoKind> algoTable() {
   using namespace testing;
   constexpr auto always = [](const KeloFenxProcParam&, const Vision&) { return true; };
-  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, false, always, make<kGtr>},
-                                        {kKFABeautyMask, false, always, make<kBeauty>},
-                                        {kKFABokehMask, true, always, make<kBokeh>}};
+  static constexpr AlgoKind kTable[] = {{kKFAGtrMask, ReadsOriginal::kNever, always, make<kGtr>},
+                                        {kKFABeautyMask, ReadsOriginal::kNever, always, make<kBeauty>},
+                                        {kKFABokehMask, ReadsOriginal::kAfterOthers, always, make<kBokeh>}};
   return kTable;
 }
 

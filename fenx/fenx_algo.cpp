@@ -1,6 +1,7 @@
 #include "fenx/fenx_algo.h"
 
 #include <algorithm>
+#include <cinttypes>
 
 #include "fenx/base/frame_steps.h"
 #include "fenx/base/image_descriptor.h"
@@ -8,6 +9,7 @@
 #include "fenx/base/result.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/face_selection.h"
+#include "fenx/idle_settings.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/threads/frame_threads.h"
 
@@ -26,8 +28,19 @@ Status copyFrame(const VImageF& from, const VImageF& to, Threads threads) {
 
 // For a frame that isn't copied, and so may also have a format that only some algorithm objects know.
 Status checkFrame(const VImageF& frame) {
-  if (pixelFormat(frame.format).planes == 0) return Cause::kUnsupported;
-  return hasPixels(VImageF2VImage(frame)) ? Status() : Cause::kNoPixels;
+  const PixelFormat& format = pixelFormat(frame.format);
+  if (format.planes == 0) {
+    FENX_LOG(Error, "dstImg has an unknown format 0x%x", frame.format);
+    return Cause::kUnsupported;
+  }
+  for (int i = 0; i < format.planes; ++i) {
+    const int64_t rowBytes = format.rowBytes(i, frame.width);
+    if (frame.data[i] && frame.stride[i] >= rowBytes) continue;
+    FENX_LOG(Error, "dstImg lacks plane %d: its data is %p, its stride %u of at least %" PRId64, i,
+             static_cast<void*>(frame.data[i]), frame.stride[i], rowBytes);
+    return Cause::kNoPixels;
+  }
+  return {};
 }
 
 // Runs when its block is left, however that happens.
@@ -135,6 +148,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   });
   KELO_RETURN_IF_ERROR(copySource(param));
   copyCompanion(param);
+  logIdleSettings(param, mContext.ability);
   FrameSteps steps;
   runVisionStage(param, steps);
   mVision.dumpZAPTParam();
@@ -160,8 +174,11 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
   mContext.sourceImage = param.srcImg;
   if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg, mContext.threads);
   KELO_RETURN_IF_ERROR(checkFrame(param.dstImg));
-  const auto readsOriginal = [](const Algo& algo) { return algo.kind.readsOriginal; };
-  if (mAlgos.size() < 2 || std::ranges::none_of(mAlgos, readsOriginal)) return {};
+  const auto readsOriginal = [this](const Algo& algo) {
+    const ReadsOriginal when = algo.kind.readsOriginal;
+    return when == ReadsOriginal::kAfterItself || (when == ReadsOriginal::kAfterOthers && mAlgos.size() > 1);
+  };
+  if (std::ranges::none_of(mAlgos, readsOriginal)) return {};
 
   const VImageF& source = param.srcImg;
   const Status status = mOriginal.create(&mContext.allocator, source.width, source.height, source.format);

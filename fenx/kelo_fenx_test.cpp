@@ -3,12 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <random>
 #include <thread>
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/fake_algos.h"
+#include "imagelib/base/log.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
@@ -213,8 +215,13 @@ TEST_F(KeloFenx, aBadFrameIsRefusedBeforeAnythingRuns) {
     SCOPED_TRACE(what);
     KeloFenxProcParam frame = isHdr ? goodHdr : good;
     spoil(frame);
+    log_.clear();
     EXPECT_EQ(keloFenxProcess(handle_, &frame), result);
     EXPECT_THAT(algos_.calls, IsEmpty());
+    const auto tellsMore = [](const LogCapture::Line& line) {
+      return line.priority == kLogError && line.text.find("process failed") == std::string::npos;
+    };
+    EXPECT_TRUE(std::ranges::any_of(log_.lines(), tellsMore)) << "no reason in the log";
   }
   for (KeloFenxProcParam frame : {good, goodHdr}) EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
 }

@@ -10,6 +10,7 @@
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/base/vision.h"
+#include "fenx/beauty/makeup_look.h"
 
 namespace kelo {
 namespace {
@@ -32,10 +33,6 @@ constexpr const char* kShapeKeys[] = {
     "faceCut",  "faceThin",  "eyeBig",        "eyeDist",      "noseThin",          "noseLong",          "mouthShape",
     "chinLong", "foreHead",  "wholeFaceThin", "bigSmallFace", "shortFace",         "distortCorrect",    "cheekbones",
     "philtrum", "symmetric", "smallHead",     "higherCalva",  "facialStereoLight", "facialStereoShadow"};
-constexpr const char* kMakeupKeys[] = {
-    "lightLip3D", "lightFaceWhole3D", "bling",      "irisSticker", "eyelight", "makeupFacialStereo",
-    "eyelash",    "lipBeauty",        "eyelash3D",  "eyeLine",     "warp3D",   "blush",
-    "eyeshadow",  "eyeBrow",          "eyeBrighten"};
 constexpr const char* kGtrSimpleKeys[] = {"moleRemoval", "skinSoften", "depouch", "deblemish"};
 
 // The text may fill its array without a zero at the end.
@@ -128,13 +125,13 @@ void addBeauty(JsonRecord& parent, const KeloFenxBeautyParams& beauty) {
   shape.addColumns(kShapeKeys, beauty.shape, beauty.shapeNum);
   JsonRecord makeup = record.object("makeup");
   makeup.add(FIELD(beauty, makeupNum));
-  makeup.addColumns(kMakeupKeys, beauty.makeup, beauty.makeupNum);
+  makeup.addColumns(kMakeupNames, beauty.makeup, beauty.makeupNum);
 
   // One template for each kind of makeup, in the order of the levels; eyeBrighten has none.
-  using Paths = std::array<const char*, std::size(kMakeupKeys) - 1>;
+  using Paths = std::array<const char*, std::size(kMakeupNames) - 1>;
   JsonRecord templates = record.object("makeupTemplate");
   const auto paths = std::bit_cast<Paths>(beauty.makeupTemplate);
-  for (size_t i = 0; i < paths.size(); ++i) templates.add(kMakeupKeys[i], paths[i]);
+  for (size_t i = 0; i < paths.size(); ++i) templates.add(kMakeupNames[i], paths[i]);
 }
 
 void addBokeh(JsonRecord& parent, const KeloFenxBokehParams& bokeh) {

@@ -6,6 +6,7 @@
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/scope_trace.h"
+#include "standins/calls/calls.h"
 #include "standins/properties/set_property.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
@@ -177,6 +178,42 @@ TEST_F(Road, foldsAndGlassesAreLookedForBeforeAnythingIsPainted) {
     ASSERT_NE(painted, std::string::npos);
     EXPECT_TRUE(searches == 0 || steps.find("FenxFOT::process") < painted);
   }
+}
+
+TEST_F(Road, levelsForWhichTheHandleIsNotMadeSayWhyTheyChangeNothing) {
+  const KeloFenxCreateParam create = {.logLevel = 2, .ability = kKFABasicBeauty | kKFAMakeup};
+  EXPECT_EQ(keloFenxDestroy(keloFenxCreate(&create)), kFenxOk);  // the level is everybody's
+  params_.basicBeautyNum = params_.shapeNum = 1;
+  params_.basicBeauty[0] = {.eyeShine = 80};
+  EXPECT_NE(changedEyes(), kNone);
+  EXPECT_EQ(log_.count("changes nothing"), 0);
+  params_.shape[0].eyeBig = 50;
+  (void)changedEyes();
+  EXPECT_EQ(log_.count("shape changes nothing: the handle was created without kKFAShape"), 1);
+  EXPECT_EQ(log_.count("changes nothing"), 1);
+}
+
+TEST_F(Road, aRetouchThatFailsHalfwayIsTakenBack) {
+  KeloFenxGtrParams retouch = {.useEffectCfg = 1, .gtrParamNum = 1};
+  retouch.simpleParam[0].skinSoften = 100;
+  const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFAGtrMask};
+  const KeloFenxInitParam init = {};
+  void* handle = keloFenxCreate(&create);
+  ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
+  GuardedImage before = pair_.nv21();
+  for (const bool isInPlace : {true, false})
+    for (const bool fails : {false, true}) {
+      GuardedImage source = pair_.nv21(), target(kPixelNV21, source->i32Width, source->i32Height);
+      const VImage& result = isInPlace ? *source : *target;
+      KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*source), .uiZoom = 1, .gtrParams = &retouch};
+      frame.dstImg = VImage2VImageF(result);
+      frame.faces.faceNum = -1;
+      if (fails) standins::failCalls("keloPower face 1");
+      EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
+      standins::failCalls("");
+      EXPECT_EQ(testing::samePicture(result, *before), fails) << (isInPlace ? "in place" : "into another image");
+    }
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 
 TEST_F(Road, operationsAreTracedByTheirNames) {

@@ -5,6 +5,8 @@
 #include <iterator>
 #include <span>
 
+#include "fenx/beauty/makeup_look.h"
+
 namespace kelo {
 namespace {
 
@@ -46,24 +48,23 @@ constexpr std::string_view kBrowNames[] = {"xiaoqueban", "vigour", "texture", "q
                                            "fugu",       "europe", "cute",    "chun",    "babi"};
 
 struct KindInfo {
-  const char* name;
   std::string_view prefix;  // of its files; none for fixed kinds
   Names shortNames;
 };
-constexpr KindInfo kKinds[kMakeupKinds] = {{"lightLip3D", "", {}},
-                                           {"lightFaceWhole3D", "", {}},
-                                           {"bling", "", {}},
-                                           {"irisSticker", "iris", kIrisNames},
-                                           {"eyelight", "eyelight", kEyelightNames},
-                                           {"makeupFacialStereo", "faceshadow", kStereoNames},
-                                           {"eyelash", "eyelash", kCommonNames},
-                                           {"lipBeauty", "lipcolor", kLipNames},
-                                           {"eyelash3D", "", {}},
-                                           {"eyeLine", "eyeline", kCommonNames},
-                                           {"warp3D", "", {}},
-                                           {"blush", "blush", kCommonNames},
-                                           {"eyeshadow", "eyeshadow", kEyeshadowNames},
-                                           {"eyeBrow", "eyebrow", kBrowNames}};
+constexpr KindInfo kKinds[kMakeupKinds] = {{"", {}},
+                                           {"", {}},
+                                           {"", {}},
+                                           {"iris", kIrisNames},
+                                           {"eyelight", kEyelightNames},
+                                           {"faceshadow", kStereoNames},
+                                           {"eyelash", kCommonNames},
+                                           {"lipcolor", kLipNames},
+                                           {"", {}},
+                                           {"eyeline", kCommonNames},
+                                           {"", {}},
+                                           {"blush", kCommonNames},
+                                           {"eyeshadow", kEyeshadowNames},
+                                           {"eyebrow", kBrowNames}};
 
 constexpr std::string_view kStyles[] = {"luozhuang", "native", "mitao", "qise", "keai", "tianla", "maoxi", "huopo"};
 
@@ -89,7 +90,7 @@ std::string fileName(std::string_view prefix, std::string_view name) {
 
 }  // namespace
 
-const char* makeupKindName(int kind) { return kKinds[kind].name; }
+const char* makeupKindName(int kind) { return kMakeupNames[kind]; }
 bool isFixedMakeupKind(int kind) { return kKinds[kind].prefix.empty(); }
 
 int findMakeupStyle(std::string_view name) {

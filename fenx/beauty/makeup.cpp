@@ -64,6 +64,7 @@ Status Makeup::measure(Portrait& portrait) {
 
 Status Makeup::takeTemplates(Portrait& portrait) {
   KELO_RETURN_IF_ERROR(portrait.look.read(portrait.settings.makeupTemplate));
+  portrait.look.logIdleLevels(portrait.settings);
   if (mEdition == portrait.look.edition()) return {};
   mEdition = 0;
   KELO_RETURN_IF_ERROR(mEngine.update({}));

@@ -247,7 +247,41 @@ TEST_F(MakeupTest, whatIsMissingLeavesTheRest) {
   EXPECT_GT(std::ranges::min(rest), 500);
   EXPECT_EQ(log.count("beautyCreateMakeupTemplateFromFmd ret="), 2);
   EXPECT_EQ(changes(paint()), rest);
-  EXPECT_EQ(log.count("beautyCreateMakeupTemplateFromFmd ret="), 2) << "read again";
+  EXPECT_EQ(log.count("beautyCreateMakeupTemplateFromFmd ret="), 4) << "each photo's log says what it lacks";
+}
+
+TEST_F(MakeupTest, levelsWithoutATemplateSayWhyTheyChangeNothing) {
+  const int32_t usual = logLevel();
+  setLogLevel(2);
+  testing::LogCapture log;
+  (void)paint();
+  EXPECT_EQ(log.count("changes nothing"), 0);
+  wishes_.makeupTemplate.blush = nullptr;
+  wishes_.makeupTemplate.lipBeauty = wishes_.makeupTemplate.eyeBrow;
+  (void)paint();
+  EXPECT_EQ(log.count("blush changes nothing: it has no template"), 1);
+  EXPECT_EQ(log.count("lipBeauty changes nothing: " + std::string(wishes_.makeupTemplate.eyeBrow)), 1);
+  EXPECT_EQ(log.count("changes nothing"), 2);
+  setLogLevel(usual);
+}
+
+TEST_F(MakeupTest, aTemplateThatCanNotBeOpenedOnceIsThereForTheNextPhoto) {
+  namespace fs = std::filesystem;
+  testing::LogCapture log;
+  const testing::TempFolder folder;
+  const fs::path path = folder.file("lips.fmd");
+  const auto lipTemplates = [&] {
+    fs::last_write_time(path, fs::last_write_time(kLips));  // by which files are told apart
+    EXPECT_TRUE(look_.read({.lipBeauty = path.c_str()}).ok());
+    return std::ranges::count_if(look_.sets(), [](const TemplateSet& set) { return !set.templates().empty(); });
+  };
+  fs::create_directory(path);
+  EXPECT_EQ(lipTemplates(), 0);
+  const uint32_t edition = look_.edition();
+  fs::remove(path);
+  fs::copy(kLips, path);
+  EXPECT_EQ(lipTemplates(), 1);
+  EXPECT_NE(look_.edition(), edition);
 }
 
 }  // namespace

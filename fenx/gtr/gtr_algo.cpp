@@ -183,7 +183,11 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
                                        vision.masks[kSegHair].pixels};
   const KeloFenxGtrParams& params = *param->gtrParams;
   const int32_t result = params.useEffectCfg ? runEffect(params, images) : runTool(params, images);
-  if (result != 0) FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
+  if (result != 0) {
+    FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
+    // The library works in place, and may have come to some of the faces only.
+    (void)copyImage(mContext.sourceImage, param->dstImg, mContext.threads);
+  }
 
   dumpImageIfEnabled("gtr_dst", param->srcImg, mDumpEnable);
   if (hasCompanion && param->companionOut.data[0] && param->companionOut.data[0] != param->companionIn.data[0])

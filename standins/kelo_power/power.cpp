@@ -1,4 +1,5 @@
 #include "phone/power.h"
+#include "standins/calls/calls.h"
 #include "standins/kelo_power/face_repair.h"
 #include "standins/kelo_power/power_calls.h"
 
@@ -109,6 +110,8 @@ int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFo
   if (!isTenBits(image) && !repairFaces(image, images[kPowerBody], repairs)) return kNoMemory;
   for (const auto& [repair, skinSoften] : wishes) {
     if (retoucher.aborted) return kAborted;
+    if (!kelo::standins::noteCall("keloPower face %td", repair.face - retoucher.faces.data()))
+      return kelo::standins::kForcedFailure;
     smoothFace(image, repair.face->faceRect, skinSoften);
   }
   return retoucher.aborted ? kAborted : 0;
