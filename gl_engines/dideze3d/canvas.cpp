@@ -99,8 +99,6 @@ bool MakeupCanvas::shows(const MadeUpFace& face) const {
 Status MakeupCanvas::startFace(const MadeUpFace& face) {
   paintEverywhere();
   face_ = moved(areaAround(face.outline, picture_.texture()), -area_.left, -area_.top);
-  glEnable(GL_SCISSOR_TEST);
-  glScissor(face_.left, face_.top, widthOf(face_), heightOf(face_));
   return face.head ? hideWhatLiesBehind(*face.head) : Status();
 }
 
@@ -110,7 +108,6 @@ void MakeupCanvas::dump(const char* when, const char* layer) {
   name += layer;
   glDisable(GL_SCISSOR_TEST);
   show();
-  glEnable(GL_SCISSOR_TEST);
   dumps_.write(name, picture_.texture(), colors_);
 }
 
@@ -140,13 +137,16 @@ void MakeupCanvas::bindTop() const {
   top_->bind();
   const TextureView& picture = picture_.texture();
   glViewport(-area_.left, -area_.top, picture.width, picture.height);
+  glEnable(GL_SCISSOR_TEST);
+  glScissor(face_.left, face_.top, widthOf(face_), heightOf(face_));
 }
 
 Status MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   GLProgram* program = session_.gl.fetchGLProgram({kOnHeadVertex, kNothing});
   if (!program) return Cause::kFailed;
-  bindTop();
+  top_->bind();
   glClear(GL_DEPTH_BUFFER_BIT);
+  bindTop();
   program->use();
   program->setHead(head, picture_.texture());
   program->set("behind", 1.0f);
@@ -162,6 +162,7 @@ GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragme
   const std::string text = std::string(kLayer) + kMergeModes + fragmentShader;
   GLProgram* program = session_.gl.fetchGLProgram({vertexShader, text.c_str(), defines_});
   if (!program) return nullptr;
+  glDisable(GL_SCISSOR_TEST);  // with it, copies and clears are far slower
   copy(*top_, face_, *below_, face_);
   bindTop();
   program->use();
