@@ -6,10 +6,12 @@
 #include "engines/face_beauty/dumps.h"
 #include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/stage_timer.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/color/yuv420.h"
 #include "imagelib/threads/frame_threads.h"
 #include "imagelib/threads/probe_section.h"
+#include "kelo/ai_skin.h"
 
 using namespace kelo;
 
@@ -45,6 +47,18 @@ void logWishes(const BeautyFrame& frame) {
   if (frame.settings->skinColors[0].bEnabled) beautyLog.progress("\tSkin Color Enabled \n");
 }
 
+// An AI-skin engine serves one photo, whatever becomes of that.
+struct AISkinRelease {
+  AISkinEngine** const engine;
+
+  ~AISkinRelease() {
+    if (!engine) return;
+    KELO_TIME_STAGE(beautyLog, "AIFusion_keloAISkinReleaseEngine");
+    keloAISkinReleaseEngine(engine);
+    beautyLog.progress("AIHandle Released !");
+  }
+};
+
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
   logWishes(frame);
@@ -72,6 +86,7 @@ BeautyFrame FaceBeautyEngine::frame() const {
   return {.pool = pool,
           .faces = {faces_.begin(), faces_.end()},
           .corner = margins_.corner(),
+          .farMargin = margins_.farMargin(),
           .settings = &settings,
           .skinSegment = skin_.segment(),
           .mattedSkin = skin_.matted(),
@@ -186,10 +201,14 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
 
 Status FaceBeautyEngine::process(const VImage& source, const VImage& target, BeautyFeatures features) const {
   KELO_RETURN_IF_ERROR(checkImages(source, target));
+  // The last odd row and column may be missing, since nothing is done to them.
+  const auto isSide = [](int side, int ofFrame) { return side == ofFrame || side == (ofFrame & ~1); };
+  const bool isFrameOfFaces =
+      isSide(target.i32Width, margins_.frameWidth()) && isSide(target.i32Height, margins_.frameHeight());
+  if (!faces_.empty() && !isFrameOfFaces) return Cause::kInvalid;
+  const AISkinRelease afterwards = {settings.aiSkin};
   if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
     dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
-  const bool isFrameOfFaces = target.i32Width == margins_.frameWidth() && target.i32Height == margins_.frameHeight();
-  if (!faces_.empty() && !isFrameOfFaces) return Cause::kInvalid;
   const BeautyFrame frame = this->frame();
   const bool isSameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (isSameFormat) {  // whatever becomes of the retouch; no conversion reaches a last odd row and column

@@ -36,8 +36,8 @@ struct FaceBeautyEngine {
   uint32_t neededFor(kelo::Faces faces) const;
 
   // Takes over the image's first faces and makes what is needed. Nothing of an earlier image stays. Faces are retouched
-  // without a mask too, so only a lack of memory counts as a failure. Bystanders are the others in the image, who get no
-  // skin colour of their own.
+  // without a mask too, so only a lack of memory counts as a failure. Bystanders are the others in the image, who get
+  // no skin colour of their own.
   kelo::Status prepare(const VImage& image, kelo::Faces faces, const kelo::Mask& people, uint32_t needs,
                        kelo::Faces bystanders = {});
   void forgetImage();
@@ -52,6 +52,7 @@ struct FaceBeautyEngine {
 
   void* const pool;  // may be null
   kelo::BeautySettings settings;
+  bool retouchedFacesWereUsed = false;   // the caller may have freed them since
   kelo::CallersEyes callersEyes;         // what the caller found itself
   std::optional<kelo::Threads> threads;  // of the caller; without them, each function makes its own
 

@@ -73,7 +73,10 @@ void OZKFB_SetDebugLevel(int32_t level) { setEngineLogLevel(level); }
 
 int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VFACES* faces, const VOUTLINES* outlines,
                          const FBPreProcessOption* option, const VImage* mask) {
-  if (engine) engine->forgetImage();  // also when this image is refused
+  if (engine) {  // also when this image is refused
+    engine->forgetImage();
+    if (engine->retouchedFacesWereUsed) engine->settings.retouchedFaces = {};
+  }
   if (!engine || !image || !faces || !outlines) {
     beautyLog.error("ERROR ! VNull == pEngine || prtFaces == VNull || pOutlines == VNull");
     return kNullArgument;
@@ -128,6 +131,7 @@ int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const 
 }
 
 int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* output) {
+  if (engine) engine->retouchedFacesWereUsed = true;  // the caller doesn't have to keep them, whatever comes of it
   if (!engine || !input || !output) return kNullArgument;
   beautyLog.progress("%s Start! w=%d, h=%d, %s, %s.\n", __func__, input->i32Width, input->i32Height, kVersion.name,
                      kVersion.date);

@@ -137,6 +137,7 @@ int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const Advance
 int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
   if (!engine || !param) return kNullArgument;
   engine->settings.retouchedFaces = *param;
+  engine->retouchedFacesWereUsed = false;
   logFields(__func__, {{"bEnable", param->bEnable}, {"nFace", param->nFace}});
   for (int i = 0; i < std::min<int>(param->nFace, FB_MAX_FACES); ++i) {
     const VImage& image = param->imgGtr[i];

@@ -5,6 +5,7 @@
 
 #include "engines/face_beauty/engine.h"
 #include "engines/face_lrot/eye_regions.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/portrait.h"
@@ -90,7 +91,7 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   std::vector<int32_t> points(2 * 320 * 2);
   std::iota(points.begin(), points.end(), -10);
   std::vector<float> confidences(2 * 40);
-  std::iota(confidences.begin(), confidences.end(), 0);
+  confidences[40] = 0.75f;
   const VFACES faces = {&rect, 1};
   const VOUTLINES outlines = {points.data(), 320, 2, confidences.data(), 40};
   ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
@@ -104,7 +105,7 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));
   EXPECT_EQ(found[0].confidences.count, 32);
   EXPECT_EQ(found[1].confidences.count, 32);
-  EXPECT_EQ(found[1].confidence(), 40);
+  EXPECT_EQ(found[1].confidence(), 0.75f);
 }
 
 TEST_F(PreProcess, takesFramesThatAreTooNarrowToBeMirrored) {
@@ -201,6 +202,44 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       EXPECT_EQ(instances.data ? instances.row(1)[2] : -1, !c.perFaceColor ? -1 : c.inverted ? 248 : 7);
       EXPECT_TRUE(mask.intact());
     }
+}
+
+TEST_F(PreProcess, fitsTheMaskToImagesOfEveryFormat) {
+  const VFACES faces = pair.faces();
+  const VOUTLINES outlines = pair.outlines();
+  const VImage mask = asImage(*pair.person);
+  const FBPreProcessOption option = {.bUsingSkinSegment = 1};
+  GuardedImage nv21 = pair.nv21(), bgr(kPixelBGR, 320, 160), bgra(kPixelBGRA, 320, 160);
+  ASSERT_TRUE(convertImage(*nv21, *bgr).ok() && convertImage(*bgr, *bgra).ok());
+  for (GuardedImage* image : {&nv21, &bgr, &bgra}) {
+    SCOPED_TRACE((*image)->u32PixelArrayFormat);
+    ASSERT_EQ(OZKFB_PreProcess(&engine, image->get(), &faces, &outlines, &option, &mask), kOk);
+    const Mask matted = engine.frame().mattedSkin;
+    ASSERT_TRUE(matted);
+    EXPECT_GT(matted.samples.row(256)[128], 200);
+    EXPECT_LT(matted.samples.row(10)[256], 50);
+  }
+}
+
+TEST_F(PreProcess, forgetsRetouchedFacesThatTheirCallerMayHaveFreed) {
+  GuardedImage image = pair.nv21();
+  const FBGtrParam given = {.bEnable = 1, .nFace = 1};
+  const auto knowsThem = [&] { return engine.settings.retouchedFaces.nFace == 1; };
+  const auto set = [&] { EXPECT_EQ(OZKFB_SetGTRParam(&engine, &given), kOk); };
+  const auto process = [&] { EXPECT_EQ(OZKFB_Process(&engine, image.get(), image.get()), kOk); };
+  set();
+  ASSERT_EQ(run(pair), kOk);
+  process();
+  EXPECT_TRUE(knowsThem()) << "for the same photo";
+  ASSERT_EQ(run(pair), kOk);
+  EXPECT_FALSE(knowsThem());
+  process();
+  set();
+  ASSERT_EQ(run(pair), kOk);
+  EXPECT_TRUE(knowsThem()) << "which came after the photo before";
+  EXPECT_EQ(OZKFB_Process(&engine, nullptr, nullptr), kNullArgument);
+  EXPECT_EQ(OZKFB_PreProcess(&engine, nullptr, nullptr, nullptr, nullptr, nullptr), kNullArgument);
+  EXPECT_FALSE(knowsThem()) << "whatever became of either";
 }
 
 TEST_F(PreProcess, goesOnWithoutAMask) {

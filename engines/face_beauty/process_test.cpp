@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engines/face_beauty/engine.h"
+#include "kelo/ai_skin.h"
 #include "standins/mempool/counting_pool.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
@@ -173,8 +174,10 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
 
 // A part of a portrait, as a photo of its own.
 struct Cut {
-  Cut(Portrait& portrait, const VRECT& part) : part(part), before(photoOf(portrait)), after(photoOf(portrait)) {
+  Cut(Portrait& portrait, const VRECT& part, int faceCount = FB_MAX_FACES)
+      : part(part), before(photoOf(portrait)), after(photoOf(portrait)) {
     VOUTLINES outlines = portrait.outlines();
+    outlines.iFacesNum = std::min(outlines.iFacesNum, faceCount);
     const int count = outlines.iFacesNum * outlines.iOutlineNumOneFace;
     std::vector<int32_t> points(outlines.pptOutlines, outlines.pptOutlines + 2 * count);
     for (size_t i = 0; i < points.size(); i += 2) points[i] -= part.left, points[i + 1] -= part.top;
@@ -316,11 +319,47 @@ TEST(FaceBeautyProcess, theLogSaysWhatIsAskedForEachFace) {
 }
 
 TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
-  Portrait portrait(600, 700);
-  Cut photo(portrait, {0, 0, 600, 700});
-  photo.engine.settings.faces.fill(kEveryFeature[0].second);
-  const VImage half = imagePart(*photo.after, 0, 0, 300, 700);
-  EXPECT_EQ(photo.engine.process(half, half), Status(Cause::kInvalid));
+  const struct {
+    int width, height, givenWidth, givenHeight;
+    bool fits;
+  } cases[] = {{160, 180, 80, 180, false}, {160, 180, 159, 180, false}, {160, 180, 160, 179, false},
+               {161, 181, 161, 181, true}, {161, 181, 160, 180, true},  {161, 181, 160, 181, true},
+               {161, 181, 161, 180, true}, {161, 181, 159, 180, false}, {161, 181, 160, 178, false}};
+  for (const PointF centre : {PointF{80, 90}, {30, 90}})  // whole, and cut off
+    for (const auto& c : cases) {
+      SCOPED_TRACE(::testing::Message() << c.givenWidth << " x " << c.givenHeight << " of " << c.width);
+      Portrait portrait(162, 182, {{centre, 90}});
+      Cut photo(portrait, {0, 0, c.width, c.height});
+      photo.engine.settings.faces.fill({.bEnableLipBeauty = 1, .iLipColorLevel = 100});
+      const VImage given = imagePart(*photo.after, 0, 0, c.givenWidth, c.givenHeight);
+      EXPECT_EQ(photo.engine.process(given, given), c.fits ? Status() : Status(Cause::kInvalid));
+      EXPECT_EQ(photo.change(photo.part) > 0, c.fits);
+      EXPECT_TRUE(photo.after.intact());
+    }
+}
+
+TEST(FaceBeautyProcess, aFaceAtTheEdgeDoesntChangeHowOthersAreSoftened) {
+  constexpr int kSide = 720;  // the frame with its margins is large enough for another pyramid level
+  Portrait portrait(kSide, kSide, {{{440, 360}, 300}, {{20, 360}, 200}});
+  const auto changeOfWholeFace = [&](int faces) {
+    Cut photo(portrait, {0, 0, kSide, kSide}, faces);
+    photo.retouch({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    return static_cast<double>(photo.change({300, 200, 600, 560}));
+  };
+  EXPECT_NEAR(changeOfWholeFace(2) / changeOfWholeFace(1), 1, 0.05);
+}
+
+TEST(FaceBeautyProcess, anAISkinEngineGoesWithItsPhotoEvenWithoutMemory) {
+  for (const bool isNv21 : {true, false})
+    for (testing::FailingMemory memory; memory.nextRound();) {
+      FaceBeautyEngine engine;
+      AISkinEngine* aiSkin = nullptr;
+      ASSERT_EQ(keloAISkinCreateEngine(&aiSkin), kOk);
+      ASSERT_EQ(OZKFB_SetAISkinParam(&engine, &aiSkin), kOk);
+      GuardedImage image = greyPicture(isNv21 ? kPixelNV21 : kPixelBGR, 34, 18);
+      memory.during([&] { return process(engine, image, image, {&kPainter}); });
+      EXPECT_EQ(aiSkin, nullptr);
+    }
 }
 
 TEST(FaceBeautyProcess, reportsALackOfMemoryAndLeavesThePhotoWhole) {

@@ -51,7 +51,8 @@ struct Guide {
     if (picture.i32Width == width && picture.i32Height == height) return {};
     const Status status = colour_.create(pool, width, height, picture.u32PixelArrayFormat);
     image = *colour_;
-    return status.ok() ? resizeImage(picture, image, kResizeNearest) : status;
+    const bool hasNearest = picture.u32PixelArrayFormat != kPixelBGRA;
+    return status.ok() ? resizeImage(picture, image, hasNearest ? kResizeNearest : kResizeBilinear) : status;
   }
 
  private:

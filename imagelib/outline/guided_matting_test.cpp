@@ -51,11 +51,18 @@ TEST_F(GuidedMatting, GivesTheMaskThePicturesEdge) {
 }
 
 TEST_F(GuidedMatting, ServesMasksOfOddSize) {
-  GuardedBlock<uint8_t> matted(101, 51);
-  ASSERT_EQ(VGuideMatting(nullptr, nv21_.get(), nullptr, matted.get(), coarse_.get()), kOk);
-  EXPECT_TRUE(matted.intact());
-  EXPECT_LT(matted.at(10, 50), 3);
-  EXPECT_GT(matted.at(100, 50), 252);
+  GuardedImage rgb(kPixelRGB, kSide, kSide), bgra(kPixelBGRA, kSide, kSide);
+  ASSERT_EQ(VImgFmtTransfer(nv21_.get(), rgb.get()), kOk);
+  for (int y = 0; y < kSide; ++y)
+    for (int x = 0; x < kSide; ++x) std::fill_n(plane(*bgra).row(y) + 4 * x, 4, plane(*nv21_).row(y)[x]);
+  for (const VImage* picture : {nv21_.get(), rgb.get(), bgra.get()}) {
+    SCOPED_TRACE(picture->u32PixelArrayFormat);
+    GuardedBlock<uint8_t> matted(101, 51);
+    ASSERT_EQ(VGuideMatting(nullptr, picture, nullptr, matted.get(), coarse_.get()), kOk);
+    EXPECT_TRUE(matted.intact());
+    EXPECT_LT(matted.at(10, 50), 3);
+    EXPECT_GT(matted.at(100, 50), 252);
+  }
 }
 
 TEST_F(GuidedMatting, TakesFinerEdgesWhereAllFacesAreSmallAndClear) {

@@ -135,7 +135,8 @@ typedef struct AdvancedDespotParam {
 } AdvancedDespotParam;
 KELO_LAYOUT(sizeof(AdvancedDespotParam) == 7 * 4);
 
-// Faces that were retouched elsewhere. The images stay the caller's and are read until OZKFB_Process has returned.
+// Faces of one photo that were retouched elsewhere. The images stay the caller's, and each OZKFB_Process reads them.
+// Once one has returned, the next OZKFB_PreProcess forgets them.
 typedef struct FBGtrParam {
   int32_t bEnable;
   int32_t nFace;
@@ -198,9 +199,9 @@ KELO_API int64_t OZKFB_GetLRotParam(FaceBeautyEngine* engine, const VImage* imag
 KELO_API int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const void* outlines,
                                       const void* mask);
 
-// Retouches in place when both are the same image. They have the size of the image that the faces came with, which is
-// even where their formats differ. NV21 is fastest; BGR, RGB, NV12, YUV444 and YV12 are converted, and BGRA can only
-// come in. Returns the first failure of a feature; the others have still run.
+// Retouches in place when both are the same image. They have the size of the image that the faces came with, but may
+// lack its last odd row and column, and have to where their formats differ. NV21 is fastest; BGR, RGB, NV12, YUV444 and
+// YV12 are converted, and BGRA can only come in. Returns the first failure of a feature; the others have still run.
 KELO_API int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* output);
 
 #endif

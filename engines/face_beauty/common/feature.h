@@ -26,9 +26,10 @@ struct BeautyFindings {
 struct BeautyFrame {
   void* pool = nullptr;  // for the feature's own memory; may be null
   Threads threads;
-  VImage image = {};         // NV21 with even sides, retouched in place
-  Faces faces;               // at most FB_MAX_FACES, their points inside the image
-  OutlinePoint corner = {};  // the caller's first pixel in the image, which may have margins: his places count from it
+  VImage image = {};  // NV21 with even sides, retouched in place
+  Faces faces;        // at most FB_MAX_FACES, their points inside the image
+  // The image may have margins around the caller's frame: left and above, from where his places count, and opposite.
+  OutlinePoint corner = {}, farMargin = {};
   const BeautySettings* settings = nullptr;
   // 255 on the person, of any size; none when nobody looked.
   Mask skinSegment;

@@ -9,7 +9,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kMiddleLevel = 50, kFullLevel = 100;
+constexpr float kMiddleLevel = 50, kFullLevel = 100;
 
 constexpr const char* kMiddleDocument = R"({"skinSoften": {
   "Enable": true,
@@ -106,37 +106,44 @@ void applyAdvanced(const AdvancedSoftenParam& advanced, SkinSoftenParam& param) 
   param.bEnableGpuPro = advanced.bEnableGPUProcess != 0;
 }
 
+// Of a pyramid's levels, as many as a frame has: smaller ones leave the finest out.
+int levelsOfFrame(int levels, int width, int height) {
+  constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
+  const int size = static_cast<int>(std::log2(std::min(width, height)) + 0.5);
+  return std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
+}
+
 }  // namespace
 
-SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced) {
+SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced, int width, int height) {
   static const SkinSoftenParam atMiddle = builtInParam(OZKFB_ParseSkinSoftenJson, kMiddleDocument),
                                atFull = builtInParam(OZKFB_ParseSkinSoftenJson, kFullDocument);
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
+  const bool dropsFilters = levelsOfFrame(param.customPyramid, width, height) < param.customPyramid;
   const auto at = static_cast<float>(std::clamp(level, 0, kHighestSoftenLevel));
-  const float weaker = std::min(at / kMiddleLevel, 1.0f), beyond = std::max(at / kFullLevel, 1.0f);
-  const float share = std::clamp((at - kMiddleLevel) / (kFullLevel - kMiddleLevel), 0.0f, 1.0f);
-  const auto fuse = [&](Levels SkinSoftenParam::*list, float first, float last) {
+  const float upToMiddle = std::min(at, kMiddleLevel), upToFull = std::clamp(at, kMiddleLevel, kFullLevel);
+  const auto fuse = [&](Levels& levels, const Levels& atFull, float share, float beyond = 1) {
     for (int i = 0; i < param.customPyramid; ++i) {
-      const auto middle = static_cast<float>((param.*list)[i]), full = static_cast<float>((atFull.*list)[i]);
-      // A higher level never takes a filter away.
-      const float value = std::max(middle, (1 - share) * middle + share * full * last);
-      (param.*list)[i] = std::min(static_cast<int>(value * first), 100);
+      const auto middle = static_cast<float>(levels[i]), full = static_cast<float>(atFull[i]) * beyond;
+      float value = ((kFullLevel - upToFull) * middle + (upToFull - kMiddleLevel) * full) / (kFullLevel - kMiddleLevel);
+      // The full level counts on the finest filters: without them, it would soften less than the middle one.
+      if (dropsFilters) value = std::max(middle, value);
+      levels[i] = std::min(static_cast<int>(value * share / kMiddleLevel), 100);
     }
   };
-  fuse(&SkinSoftenParam::noiseLevel, 1, 1);
-  fuse(&SkinSoftenParam::softenLevel, weaker, 1);
-  fuse(&SkinSoftenParam::guideLevel, weaker, beyond);
-  fuse(&SkinSoftenParam::deColorBlockLevel, weaker, 1);
-  fuse(&SkinSoftenParam::cfLevel, weaker, 1);
+  fuse(param.noiseLevel, atFull.noiseLevel, kMiddleLevel);
+  fuse(param.softenLevel, atFull.softenLevel, upToMiddle);
+  fuse(param.guideLevel, atFull.guideLevel, upToMiddle, std::max(at / kFullLevel, 1.0f));
+  fuse(param.deColorBlockLevel, atFull.deColorBlockLevel, upToMiddle);
+  fuse(param.cfLevel, param.cfLevel, upToMiddle);  // the same from the middle level on
   return param;
 }
 
 void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height) {
-  constexpr int kSideOfAllLevels = 12;  // the binary logarithm of the frame's shorter side
-  const int levels = param.customPyramid, size = static_cast<int>(std::log2(std::min(width, height)) + 0.5);
-  param.customPyramid = std::max(std::min(size + levels - kSideOfAllLevels, levels), 2);
+  const int levels = param.customPyramid;
+  param.customPyramid = levelsOfFrame(levels, width, height);
   const int dropped = std::max(levels - param.customPyramid, 0);
   const auto shift = [dropped](auto& list) {
     std::shift_left(list.begin(), list.end(), dropped);

@@ -2,29 +2,54 @@
 
 #include "engines/face_beauty/soften/document.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "imagelib/base/result.h"
 
 using namespace kelo;
+using ::testing::ElementsAreArray;
 
 namespace {
 
 constexpr AdvancedSoftenParam kPlain = {};
 
-TEST(SoftenParameters, followTheLevel) {
-  const SkinSoftenParam off = FuseSkinSoftenParam(0, kPlain);
-  for (int i = 0; i < off.customPyramid; ++i)
-    EXPECT_EQ(off.softenLevel[i] + off.guideLevel[i] + off.cfLevel[i] + off.deColorBlockLevel[i], 0) << i;
-  EXPECT_EQ(FuseSkinSoftenParam(75, kPlain).noiseLevel[1], 80);
-  const SkinSoftenParam strongest = FuseSkinSoftenParam(150, kPlain);
-  EXPECT_EQ(strongest.guideLevel[0], 100);
-  EXPECT_EQ(strongest.guideLevel[3], 100);
+// Of a frame with all pyramid levels.
+SkinSoftenParam fused(int level, const AdvancedSoftenParam& advanced) {
+  return FuseSkinSoftenParam(level, advanced, 4000, 3000);
+}
 
-  // On frames of every size.
-  for (const int side : {300, 600, 1000, 2000, 4000})
+TEST(SoftenParameters, goFromOneSetToTheNext) {
+  using Levels = std::array<int32_t, 5>;
+  constexpr Levels kNone = {};
+  const struct {
+    int level;
+    Levels noise, soften, guide, colour;
+    int light;
+  } cases[] = {{0, {0, 70, 0, 0, 0}, kNone, kNone, kNone, 0},
+               {30, {0, 70, 0, 0, 0}, {0, 12}, {2, 0, 30, 0, 18}, {0, 0, 0, 15, 15}, 60},
+               {50, {0, 70, 0, 0, 0}, {0, 20}, {4, 0, 50, 0, 30}, {0, 0, 0, 25, 25}, 100},
+               {60, {0, 74, 6, 14, 10}, {0, 16}, {21, 0, 40, 16, 24}, {0, 0, 0, 25, 25}, 100},
+               {75, {0, 80, 15, 35, 25}, {0, 10}, {47, 0, 25, 40, 15}, {0, 0, 0, 25, 25}, 100},
+               {100, {0, 90, 30, 70, 50}, kNone, {90, 0, 0, 80, 0}, {0, 0, 0, 25, 25}, 100},
+               {110, {0, 90, 30, 70, 50}, kNone, {99, 0, 0, 88, 0}, {0, 0, 0, 25, 25}, 100},
+               {150, {0, 90, 30, 70, 50}, kNone, {100, 0, 0, 100, 0}, {0, 0, 0, 25, 25}, 100}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.level);
+    const SkinSoftenParam param = fused(c.level, kPlain);
+    const auto levels = [](const auto& list) { return std::vector(list.begin(), list.begin() + 5); };
+    EXPECT_THAT(levels(param.noiseLevel), ElementsAreArray(c.noise));
+    EXPECT_THAT(levels(param.softenLevel), ElementsAreArray(c.soften));
+    EXPECT_THAT(levels(param.guideLevel), ElementsAreArray(c.guide));
+    EXPECT_THAT(levels(param.deColorBlockLevel), ElementsAreArray(c.colour));
+    EXPECT_EQ(param.cfLevel[3], c.light);
+  }
+}
+
+TEST(SoftenParameters, ofFramesWithoutTheFinestFiltersNeverFall) {
+  for (const int side : {300, 600, 1000, 2000, 2800})
     for (int level = 10; level <= 150; level += 10) {
-      SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain), more = FuseSkinSoftenParam(level, kPlain);
+      SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain, side, side),
+                      more = FuseSkinSoftenParam(level, kPlain, side, side);
       OZKCSS_AdaptParam(less, side, side);
       OZKCSS_AdaptParam(more, side, side);
       for (int i = 0; i < more.customPyramid; ++i) {
@@ -35,7 +60,7 @@ TEST(SoftenParameters, followTheLevel) {
 }
 
 TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
-  const SkinSoftenParam full = FuseSkinSoftenParam(50, kPlain);
+  const SkinSoftenParam full = fused(50, kPlain);
   const struct {
     int width, height, levels;
     bool hasTexture, hasColour;
@@ -63,21 +88,21 @@ TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
 
 TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   AdvancedSoftenParam advanced = {.bModifySoften = 1, .iSkinSoftMFreqLevel = 90, .bEnableGPUProcess = 1};
-  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
-  EXPECT_FALSE(FuseSkinSoftenParam(50, advanced).bEnableGpuPro);
+  EXPECT_EQ(fused(50, advanced).softenLevel[1], 20);
+  EXPECT_FALSE(fused(50, advanced).bEnableGpuPro);
   advanced.bEnAdvancedOption = 1;
-  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 90);
-  EXPECT_TRUE(FuseSkinSoftenParam(50, advanced).bEnableGpuPro);
+  EXPECT_EQ(fused(50, advanced).softenLevel[1], 90);
+  EXPECT_TRUE(fused(50, advanced).bEnableGpuPro);
   advanced.iSkinSoftMFreqLevel = 101;
-  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).softenLevel[1], 20);
+  EXPECT_EQ(fused(50, advanced).softenLevel[1], 20);
   advanced.iSharpenLevel = 2000000000;
-  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 0) << "its own switch is off";
+  EXPECT_EQ(fused(50, advanced).sharpenLevel[1], 0) << "its own switch is off";
   advanced.bModifySharpen = 1;
-  EXPECT_EQ(FuseSkinSoftenParam(50, advanced).sharpenLevel[1], 100);
+  EXPECT_EQ(fused(50, advanced).sharpenLevel[1], 100);
 }
 
 TEST(SoftenDocument, writesAllThatItReads) {
-  const SkinSoftenParam param = FuseSkinSoftenParam(80, {.bEnAdvancedOption = 1, .bEnableGPUProcess = 1});
+  const SkinSoftenParam param = fused(80, {.bEnAdvancedOption = 1, .bEnableGPUProcess = 1});
   const std::string document = OZKFB_WriteSkinSoftenJson(param);
   SkinSoftenParam read;
   ASSERT_TRUE(OZKFB_ParseSkinSoftenJson(document.c_str(), read).ok()) << document;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engines/ai_skin/engine.h"
 #include "engines/face_beauty/soften/fusion/fusion.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
@@ -38,9 +37,6 @@ bool changesSkin(const BeautyFrame& frame) {
          (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) || frame.settings->skinColors[0].bEnabled == 1);
 }
 
-// An AI-skin engine serves one photo, whatever becomes of it.
-bool isWanted(const BeautyFrame& frame) { return changesSkin(frame) || AISkinUse(frame.settings->aiSkin); }
-
 // The larger side of the largest face.
 int largestFace(Faces faces) {
   int largest = 0;
@@ -61,8 +57,12 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
                              static_cast<float>(level));
   }
   const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
-  SkinSoftenParam param = FuseSkinSoftenParam(level, softens ? frame.settings->advancedSoften : AdvancedSoftenParam{});
-  OZKCSS_AdaptParam(param, width, height);
+  const AdvancedSoftenParam advanced = softens ? frame.settings->advancedSoften : AdvancedSoftenParam{};
+  // A face at the frame's edge changes nothing for the others.
+  const int ownWidth = width - frame.corner.x - frame.farMargin.x;
+  const int ownHeight = height - frame.corner.y - frame.farMargin.y;
+  SkinSoftenParam param = FuseSkinSoftenParam(level, advanced, ownWidth, ownHeight);
+  OZKCSS_AdaptParam(param, ownWidth, ownHeight);
   param.faceSoftenLevel = levels;
   for (size_t i = 0; i < levels.size(); ++i) {
     constexpr int kUsualFusion = 30;
@@ -98,13 +98,8 @@ Status soften(const BeautyFrame& beauty) {
 Status process(const BeautyFrame& beauty) {
   beautyLog.progress("    OZKFB_SkinSoften:  Start! OZK_skinSoften_3.0.0\n");
   const CallTimer timer(beautyLog, "OZKFB_SkinSoften:");
-  const Status status = changesSkin(beauty) ? soften(beauty) : Status();
+  const Status status = soften(beauty);
   timer.end(resultOf(status));
-  if (beauty.settings->aiSkin) {
-    KELO_TIME_STAGE(beautyLog, "AIFusion_keloAISkinReleaseEngine");
-    keloAISkinReleaseEngine(beauty.settings->aiSkin);
-    beautyLog.progress("AIHandle Released !");
-  }
   return status;
 }
 
@@ -112,6 +107,6 @@ Status process(const BeautyFrame& beauty) {
 
 const BeautyFeature kSoftenFeature = {"skinsoften",     "OZKFB_SkinSoften_Process",
                                       "_OutSkinSoften", kNeedsMattedSkin | kNeedsEyeRegions | kNeedsSkinColor,
-                                      isWanted,         process};
+                                      changesSkin,      process};
 
 }  // namespace kelo

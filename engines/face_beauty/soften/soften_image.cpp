@@ -6,6 +6,7 @@
 #include "engines/face_beauty/soften/band.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/opencl/soften_part.h"
+#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/color/format_transfer.h"
@@ -92,8 +93,9 @@ Status yuvSoften_CL(SoftenFrame& frame, const SoftenColors& colors) {
   if (frame.param.bEnableGpuPro) {
     beautyLog.progress("SkinSoften Enable GPU!\n");
     if (frame.param.ImgFormat == SoftenFormat::kNV21) {
-      if (SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part).ok()) return {};
-      beautyLog.progress("SkinSoften Fallback CPU!\n");  // a phone without a graphics processor softens all the same
+      const auto soften = [&] { return SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part); };
+      if (guarded(soften).ok()) return {};
+      beautyLog.progress("SkinSoften Fallback CPU!\n");  // whatever is missing there, the photo is softened
     }
   }
   if (frame.param.ImgFormat == SoftenFormat::kRGB) return luminSoften_MThread(frame, part);

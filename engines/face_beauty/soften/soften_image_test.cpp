@@ -28,7 +28,7 @@ TEST(SoftenImage, inRGBAllChannelsAreEvenedOut) {
     const int before = unevenness(), wall = chroma.row(5)[5];
     const BeautyFrame beauty = {
         .image = *test.image, .faces = test.faces, .settings = &test.settings, .mattedSkin = maskOf(*portrait.person)};
-    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(100, {}), .masks = {}};
+    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(100, {}, 700, 700), .masks = {}};
     OZKCSS_AdaptParam(frame.param, 700, 700);
     frame.param.ImgFormat = format;
     ASSERT_TRUE(makeSkinMasks(frame).ok());

@@ -35,7 +35,7 @@ struct Recorder final : SoftenWorker {
 TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
   const auto stagesOf = [](int width, int height, int level) {
     const BeautyFrame beauty;
-    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(level, {}), .masks = {}};
+    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(level, {}, width, height), .masks = {}};
     OZKCSS_AdaptParam(frame.param, width, height);
     frame.param.bUsingDeBlackHead = true;
     Recorder recorder;
@@ -43,9 +43,8 @@ TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
     return recorder.calls;
   };
   using ::testing::ElementsAre;
-  EXPECT_THAT(stagesOf(4000, 3000, 100),
-              ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 30", "spots3 100",
-                          "flat3 6 2 80", "flat2 12 4 50", "alike1 8 3 11 80", "flat0 12 4 90"));
+  EXPECT_THAT(stagesOf(4000, 3000, 100), ElementsAre("black heads1 50", "black heads2 90", "black heads3 50",
+                                                     "spots3 100", "flat3 6 2 80", "flat0 12 4 90"));
   EXPECT_THAT(stagesOf(4000, 3000, 25),
               ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 15", "spots3 50",
                           "flat2 12 4 25", "alike1 8 3 31 90", "flat0 12 4 2"));

@@ -261,6 +261,8 @@ TEST(SkinMasks, shadowsAreBrightenedInFull) {
     EXPECT_EQ(beside(0) > 250, certainty == 1);
     EXPECT_EQ(beside(0.05f) > 250, certainty == 1);
     EXPECT_EQ(beside(0.17f), 0);
+    for (const int feature : {24, 81})  // a brow's end and a corner of the mouth
+      EXPECT_LT(masks.at(masks.frame.masks.mskBrighten, points[feature]), 40) << feature;
   }
 }
 

@@ -218,9 +218,11 @@ Status makeBrightenMask(MaskScene& scene) {
   const float radius = length(at(17) - at(1)) / 10;
   for (const int place : kPlaces) addSpot(plane(*mask), at(place), radius);
   constexpr int kSoftness = 5;
-  const Status status = scene.smooth(mask, kSoftness);
-  intersect(plane(*mask), plane(*scene.skin));
-  return status;
+  KELO_RETURN_IF_ERROR(scene.smooth(mask, kSoftness));
+  OwnedBlock skin;
+  KELO_RETURN_IF_ERROR(takeSkin(scene, skinTemplate(), skin));
+  intersect(plane(*mask), plane(*skin));
+  return {};
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ constexpr cl_image_format formatOf(SamplesCL samples) {
 }  // namespace
 
 CommandsCL::CommandsCL(SkinSoftenCL& processor) : processor_(processor), lock_(processor.inUse_) {
-  if (processor.building_.joinable()) processor.building_.join();
+  processor.building_.wait();
   if (processor.kernels_.empty()) status_ = Cause::kWrongState;
 }
 

@@ -5,6 +5,7 @@
 
 #include "engines/face_beauty/common/beauty_log.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/exception_guard.h"
 
 namespace kelo {
 namespace {
@@ -50,17 +51,16 @@ SkinSoftenCL& SkinSoftenCL::shared() {
   return shared;
 }
 
-SkinSoftenCL::SkinSoftenCL() {
-  if (!initDevice()) {
+SkinSoftenCL::SkinSoftenCL() noexcept {
+  const Status status = guarded([this]() -> Status {
+    if (!initDevice()) return Cause::kFailed;
+    building_ = Background<Status>([this] { return buildProgram(); });
+    return {};
+  });
+  if (status.ok())
+    beautyLog.progress("[SkinSoftenCL] Initialized!\n");
+  else
     beautyLog.error("[SkinSoftenCL] Error: CL invalid!\n");
-    return;
-  }
-  building_ = std::thread(&SkinSoftenCL::buildProgramThread, this);
-  beautyLog.progress("[SkinSoftenCL] Initialized!\n");
-}
-
-SkinSoftenCL::~SkinSoftenCL() {
-  if (building_.joinable()) building_.join();
 }
 
 bool SkinSoftenCL::initDevice() {
@@ -80,12 +80,16 @@ bool SkinSoftenCL::initDevice() {
   return queue_ || fail(error, "clCreateCommandQueue");
 }
 
-void SkinSoftenCL::buildProgramThread() {
+Status SkinSoftenCL::buildProgram() {
   const CallTimer timer(beautyLog, "[SkinSoftenCL] Program build");
-  program_ = makeProgram();
-  if (program_) createKernels();
-  if (kernels_.empty()) beautyLog.error("[SkinSoftenCL] Error: failed to create program!\n");
-  timer.end(resultOf(kernels_.empty() ? Cause::kFailed : Cause::kNone));
+  Status status = guarded([this]() -> Status {
+    program_ = makeProgram();
+    if (program_) createKernels();
+    return kernels_.empty() ? Cause::kFailed : Cause::kNone;
+  });
+  if (!status.ok()) beautyLog.error("[SkinSoftenCL] Error: failed to create program!\n");
+  timer.end(resultOf(status));
+  return status;
 }
 
 ProgramCL SkinSoftenCL::makeProgram() const {

@@ -5,9 +5,10 @@
 #include <map>
 #include <mutex>
 #include <string>
-#include <thread>
 
 #include "engines/face_beauty/soften/opencl/objects.h"
+#include "imagelib/base/status.h"
+#include "imagelib/threads/background.h"
 
 namespace kelo {
 
@@ -17,9 +18,8 @@ struct WorkGroup {
 
 class SkinSoftenCL {
  public:
-  // Finds the processor. The program is built on a thread of its own meanwhile.
-  SkinSoftenCL();
-  ~SkinSoftenCL();
+  // Finds the processor. The program is built on a thread of its own meanwhile. Without any of this, all commands fail.
+  SkinSoftenCL() noexcept;
   SkinSoftenCL(const SkinSoftenCL&) = delete;
   SkinSoftenCL& operator=(const SkinSoftenCL&) = delete;
 
@@ -30,7 +30,7 @@ class SkinSoftenCL {
   friend class CommandsCL;
 
   bool initDevice();
-  void buildProgramThread();
+  Status buildProgram();
   ProgramCL makeProgram() const;
   void createKernels();
   // As near to a square as the processor's preferred size allows.
@@ -41,7 +41,7 @@ class SkinSoftenCL {
   QueueCL queue_;  // in order
   ProgramCL program_;
   std::map<std::string, KernelCL, std::less<>> kernels_;  // empty when the program couldn't be built
-  std::thread building_;
+  Background<Status> building_;
   std::mutex inUse_;  // a kernel's arguments are part of it, so frames go one after the other
 };
 

@@ -11,8 +11,10 @@
 #include "engines/face_beauty/soften/band.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "engines/face_beauty/soften/opencl/commands.h"
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/face_beauty/soften/soften_feature.h"
+#include "engines/face_beauty/soften/soften_image.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/symbol_library.h"
 #include "standins/opencl/failures.h"
@@ -56,8 +58,10 @@ struct Scene {
   SoftenColors colors;
 };
 
+SkinSoftenParam ofLargePhoto(int level) { return FuseSkinSoftenParam(level, {}, 4000, 3000); }
+
 SkinSoftenParam everyStage() {
-  SkinSoftenParam param = FuseSkinSoftenParam(100, {});
+  SkinSoftenParam param = ofLargePhoto(100);
   param.softenLevel[1] = 60;
   param.cfLevel[2] = 100;
   param.bUsingDeBlackHead = param.bUsingAddTexture = param.bUsingDeCoarseTex = true;
@@ -82,7 +86,7 @@ std::pair<int64_t, int> difference(const VImage& a, const VImage& b) {
 
 TEST(SoftenPartCL, isWhatTheBandsAre) {
   std::filesystem::current_path(OPENCL_FOLDER);
-  for (const SkinSoftenParam& param : {FuseSkinSoftenParam(50, {}), FuseSkinSoftenParam(100, {}), everyStage()}) {
+  for (const SkinSoftenParam& param : {ofLargePhoto(50), ofLargePhoto(100), everyStage()}) {
     Scene one(320, 240, param), other(320, 240, param);
     const VRECT part = {32, 16, 290, 238};
     SoftenBand band;
@@ -165,6 +169,32 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   EXPECT_GT(difference(*expected->image, *expected->before).first, 1000);
   EXPECT_LE(difference(*whole->image, *expected->image).second, 2);
   EXPECT_EQ(difference(*fallenBack->image, *expected->image).second, 0);
+}
+
+TEST(SoftenPartCL, whateverAllocationFailsThePhotoIsSoftened) {
+  std::filesystem::current_path(OPENCL_FOLDER);
+  const TestLibrary library;
+  library.failOpenCL("clBuildProgram", 0);  // whose compiler would make millions of them
+  for (testing::FailingMemory memory; memory.nextRound();)
+    memory.during([] {
+      SkinSoftenCL processor;
+      CommandsCL(processor).finish();
+    });
+  library.failOpenCL(nullptr, 0);
+
+  SkinSoftenParam param = everyStage();
+  param.customPyramid = 3;
+  param.bEnableGpuPro = true;
+  Scene scene(96, 72, param);
+  const VImage &image = *scene.picture.image, &before = *scene.picture.before;
+  ASSERT_TRUE(yuvSoften_CL(scene.frame, scene.colors).ok());
+  testing::GuardedImage expected = scene.portrait.nv21();
+  copyPlanes(image, *expected);
+  for (testing::FailingMemory memory(13); memory.nextRound();) {
+    copyPlanes(before, image);
+    EXPECT_TRUE(memory.during([&] { return yuvSoften_CL(scene.frame, scene.colors); }).ok());
+    EXPECT_LE(difference(image, *expected).second, 2);
+  }
 }
 
 }  // namespace
