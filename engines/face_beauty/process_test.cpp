@@ -339,10 +339,10 @@ TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
 }
 
 TEST(FaceBeautyProcess, aFaceAtTheEdgeDoesntChangeHowOthersAreSoftened) {
-  constexpr int kSide = 720;  // the frame with its margins is large enough for another pyramid level
-  Portrait portrait(kSide, kSide, {{{440, 360}, 300}, {{20, 360}, 200}});
+  constexpr int kWidth = 720, kHeight = 900;  // with its margins, the frame is wide enough for another pyramid level
+  Portrait portrait(kWidth, kHeight, {{{440, 360}, 300}, {{20, 360}, 200}});
   const auto changeOfWholeFace = [&](int faces) {
-    Cut photo(portrait, {0, 0, kSide, kSide}, faces);
+    Cut photo(portrait, {0, 0, kWidth, kHeight}, faces);
     photo.retouch({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
     return static_cast<double>(photo.change({300, 200, 600, 560}));
   };
