@@ -62,7 +62,7 @@ class BlurOutOfMemory : public ::testing::Test {
     EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
   }
 
-  static constexpr int kWidth = 96, kHeight = 120;
+  static constexpr int kWidth = 100, kHeight = 124;  // masks and depth differ in size
   testing::Portrait portrait_{kWidth, kHeight, {{{48, 54}, 30}}};
   GuardedImage source_ = portrait_.nv21();
   GuardedImage companionSource_ = testing::Portrait{kWidth / 2, kHeight / 2, {{{24, 27}, 15}}}.nv21();
