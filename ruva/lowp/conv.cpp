@@ -13,7 +13,7 @@ Status lowp_ops_conv(const OpsContext& context, _vtensor_& input, _vtensor_& out
     depthwise_u8(context, input, output, weights, stage, param);
     return {};
   }
-  convolve(context, input, output, weights, stage, param, multiply);
+  convolve(context, input, output, weights, stage, param, multiplyChannelMajor);
   return {};
 }
 

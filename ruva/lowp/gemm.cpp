@@ -32,7 +32,7 @@ void multiplyAs(tensor_format format, const CodeProduct& product, const Pipeline
 
 }  // namespace
 
-void multiply(const OpsContext& context, const CodeProduct& product, const OutputStage& stage) {
+void multiplyChannelMajor(const OpsContext& context, const CodeProduct& product, const OutputStage& stage) {
   using Biases = gemmlowp::VectorMap<const int32_t, gemmlowp::VectorShape::Col>;
   const auto pipeline = std::make_tuple(
       gemmlowp::OutputStageBiasAddition<Biases>{Biases(stage.bias.data(), product.channels)},
@@ -41,7 +41,7 @@ void multiply(const OpsContext& context, const CodeProduct& product, const Outpu
   multiplyAs<MapOrder::RowMajor>(context.format, product, pipeline);
 }
 
-void multiply(const CodeProduct& product, tensor_format format, const OffsetScale& scale) {
+void multiplyDepthMajor(const CodeProduct& product, tensor_format format, const OffsetScale& scale) {
   const auto pipeline =
       std::make_tuple(gemmlowp::OutputStageClamp{scale.lowest, scale.highest},
                       gemmlowp::OutputStageQuantizeDownInt32ToUint8Scale{scale.offset, scale.multiplier, scale.shift},

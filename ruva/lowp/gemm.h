@@ -6,10 +6,10 @@
 
 namespace kelo {
 
-// With the weights of a channel lying together. Takes no relu over.
-void multiply(const OpsContext& context, const CodeProduct& product, const OutputStage& stage);
+// The weights of a channel lie together. Takes no relu over.
+void multiplyChannelMajor(const OpsContext& context, const CodeProduct& product, const OutputStage& stage);
 
-// With the weights of all channels for one value lying together.
-void multiply(const CodeProduct& product, tensor_format format, const OffsetScale& scale);
+// The weights of all channels for one value lie together.
+void multiplyDepthMajor(const CodeProduct& product, tensor_format format, const OffsetScale& scale);
 
 }  // namespace kelo

@@ -58,7 +58,7 @@ Status lowp_ops_innerproduct(const OpsContext& context, _vtensor_& input, _vtens
   if (input.n == 1)
     multiplyOnce(context, product, scale);
   else
-    multiply(product, FMT_NHWC, scale);  // what belongs to an image lies together in either order
+    multiplyDepthMajor(product, FMT_NHWC, scale);  // what belongs to an image lies together in either order
   addBias(context.format, output, bias, product.result);
   return {};
 }
@@ -92,7 +92,7 @@ Status lowp_ops_deconv(const OpsContext& context, _vtensor_& input, _vtensor_& o
     product.valueStride = nchw ? pixels : input.c;
     product.result = columns.data();
     product.resultStride = nchw ? pixels : product.channels;
-    multiply(product, format, scale);
+    multiplyDepthMajor(product, format, scale);
     uint8_t* const first = out + image * output.c * outPixels + group * weights.c * (nchw ? outPixels : 1);
     const OverlapImage overlap = {first, weights.c, output.h, output.w, zero, output.c};
     (nchw ? ruva_col2im_nchw : ruva_col2im_nhwc)(columns.data(), input.h, input.w, param, overlap);
