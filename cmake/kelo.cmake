@@ -105,4 +105,7 @@ function(kelo_standin name)
   add_library(${name} SHARED ${standin_SOURCES})
   target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include)
   target_link_libraries(${name} PRIVATE ${standin_LIBRARIES})
+  # Only its own names come out of it, not those of rooms that it links.
+  target_link_options(${name} PRIVATE
+    -Wl,--exclude-libs,ALL -Wl,--version-script=${PROJECT_SOURCE_DIR}/cmake/exports.map)
 endfunction()

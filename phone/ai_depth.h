@@ -1,7 +1,7 @@
 // The phone's large network that finds depth in one picture. Functions return 0 on success.
 #pragma once
 
-#include "fenx/base/image_descriptor.h"
+#include "phone/image_ex.h"
 
 struct AIDepthInitParam {
   char confPath[256];

@@ -6,16 +6,7 @@
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/fenx.h"
-
-// What the outside depth library takes.
-struct VImageEx {
-  VImage image;
-  uint32_t scanline[4];  // rows of each plane
-  uint32_t size[4];      // the first: bytes of the whole buffer
-  int32_t fd[4];
-  uint64_t reserved;
-};
-KELO_LAYOUT(sizeof(VImageEx) == 120);
+#include "phone/image_ex.h"
 
 namespace kelo {
 

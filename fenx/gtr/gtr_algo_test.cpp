@@ -7,7 +7,7 @@
 #include "fenx/base/image_descriptor.h"
 #include "fenx/gtr/power_tool.h"
 #include "phone/power.h"
-#include "standins/kelo_power/power_calls.h"
+#include "standins/calls/calls.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
@@ -15,12 +15,11 @@ namespace kelo {
 namespace {
 
 using ::testing::Contains;
-using ::testing::ElementsAre;
 
 class GtrTest : public ::testing::Test {
  protected:
   GtrTest() {
-    takePowerCalls();
+    standins::takeCalls();
     EXPECT_TRUE(context_.acquireFaceBuffers().ok());
     EXPECT_TRUE(algo_.create(&create_).ok());
     frame_.srcImg = frame_.dstImg = VImage2VImageF(*image_);
@@ -66,11 +65,14 @@ TEST_F(GtrTest, smoothsEachFaceByItsOwnLevelOnEveryFrame) {
   EXPECT_EQ(noiseIn(1), 10);
   EXPECT_EQ(noiseIn(2), 10);
   EXPECT_TRUE(image_.intact());
-  EXPECT_THAT(takePowerCalls(),
-              ElementsAre("create retouch.cfg", "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3",
-                          "setParam 0x20106: 3", "setParam 0x20107: 3", "toolProcess: 2", "uninit",
-                          "setParam 0x20100: _gtr", "init 120x60: 2", "setParam 0x20101: 3", "setParam 0x20106: 3",
-                          "setParam 0x20107: 3", "toolProcess: 2", "uninit"));
+  std::vector<std::string> calls = {"keloPowerCreate retouch.cfg"};
+  for (int frame = 0; frame < 2; ++frame)
+    for (const char* call :
+         {"keloPowerSetParam 0x20100: _gtr", "keloPowerInit 120x60: 2", "keloPowerSetParam 0x20101: 3",
+          "keloPowerSetParam 0x20106: 3", "keloPowerSetParam 0x20107: 3", "keloGTRToolProcess: 2", "keloPower face 0",
+          "keloPower face 1", "keloPowerUninit"})
+      calls.push_back(call);
+  EXPECT_EQ(standins::takeCalls(), calls);
 }
 
 TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {
@@ -78,7 +80,7 @@ TEST_F(GtrTest, takesOneLevelForAllFromTheLibrarysOwnConfiguration) {
   params_.simpleParam[0] = {.moleRemoval = 1, .skinSoften = 100};
   ASSERT_TRUE(run().ok());
   for (int face = 0; face < 3; ++face) EXPECT_LT(noiseIn(face), 3) << face;
-  EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20103: 0"));
+  EXPECT_THAT(standins::takeCalls(), Contains("keloPowerSetParam 0x20103: 0"));
 }
 
 TEST_F(GtrTest, sendsEyeRegionsOfAllFacesOrOfNone) {
@@ -86,9 +88,9 @@ TEST_F(GtrTest, sendsEyeRegionsOfAllFacesOrOfNone) {
   context_.vision->faces[1].eyesSearched = false;
   EXPECT_TRUE(run().ok());
   EXPECT_EQ(log.count("The number(2) of faces with silkworm is not equal to the actual number(3) of faces"), 2);
-  const auto calls = takePowerCalls();
-  EXPECT_THAT(calls, Contains("setParam 0x20106: 0"));
-  EXPECT_THAT(calls, Contains("setParam 0x20107: 0"));
+  const auto calls = standins::takeCalls();
+  EXPECT_THAT(calls, Contains("keloPowerSetParam 0x20106: 0"));
+  EXPECT_THAT(calls, Contains("keloPowerSetParam 0x20107: 0"));
 }
 
 TEST_F(GtrTest, copiesTheCompanionThrough) {
@@ -99,7 +101,7 @@ TEST_F(GtrTest, copiesTheCompanionThrough) {
   frame_.companionOut = VImage2VImageF(*out);
   ASSERT_TRUE(run().ok());
   EXPECT_EQ(out->ppu8Plane[0][3], 5);
-  EXPECT_THAT(takePowerCalls(), Contains("setParam 0x20109: 1"));
+  EXPECT_THAT(standins::takeCalls(), Contains("keloPowerSetParam 0x20109: 1"));
 }
 
 TEST_F(GtrTest, refusesFramesWithoutFacesOrSettings) {

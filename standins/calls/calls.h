@@ -1,4 +1,4 @@
-// What the phone's libraries for depth and blur are asked. Tests read it, and let calls fail.
+// What the phone's libraries are asked. Tests read it, and let calls fail.
 #pragma once
 
 #include <cstdint>

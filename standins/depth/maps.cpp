@@ -64,7 +64,7 @@ void writeMap(const Map& map, const VImage& image) {
 Map fitToEdges(const Map& map, Map luma) {
   constexpr int kRadius = 4;
   constexpr float kFlatness = 30;  // the variance of noise
-  return zapt::EdgeFilter(std::move(luma), kRadius, kFlatness)(map);
+  return EdgeFilter(std::move(luma), kRadius, kFlatness)(map);
 }
 
 void measureDepth(int width, int height, int32_t& depthWidth, int32_t& depthHeight) {

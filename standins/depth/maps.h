@@ -4,11 +4,9 @@
 #include <string>
 
 #include "kelo/image.h"
-#include "standins/zapt/edge_filter.h"
+#include "standins/common/edge_filter.h"
 
 namespace kelo::standins {
-
-using zapt::Map;
 
 inline constexpr int32_t kBadCall = 3;  // for images that a library can't use
 

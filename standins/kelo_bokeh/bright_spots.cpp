@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "standins/kelo_bokeh/blob.h"
+#include "standins/common/blob.h"
 
 namespace kelo::bokeh {
 namespace {
@@ -78,7 +78,7 @@ BrightSpots findBrightSpots(const VImage& picture, int threshold, int photoWidth
   const double largest = std::max(std::max(found.width, found.height) / kLargestShare, 2.0);
   for (size_t i = 0; i < bright.size(); ++i) {
     if (!bright[i]) continue;
-    const std::vector<int> blob = takeBlob(bright, found.width, static_cast<int>(i));
+    const std::vector<int> blob = standins::takeBlob(bright, found.width, static_cast<int>(i));
     double x = 0, y = 0;
     for (const int place : blob) {
       x += place % found.width;

@@ -1,17 +1,18 @@
 #include "phone/power.h"
-#include "standins/calls/calls.h"
-#include "standins/kelo_power/face_repair.h"
-#include "standins/kelo_power/power_calls.h"
 
 #include <algorithm>
 #include <atomic>
-#include <cstdarg>
-#include <cstdio>
 #include <cstdlib>
 #include <iterator>
-#include <map>
-#include <mutex>
-#include <utility>
+#include <vector>
+
+#include "standins/calls/calls.h"
+#include "standins/kelo_power/face_repair.h"
+
+using namespace kelo;
+using standins::kForcedFailure;
+using standins::noteCall;
+using standins::resultOf;
 
 namespace {
 
@@ -20,20 +21,7 @@ constexpr int32_t kBadImage = 3;
 constexpr int32_t kNoMemory = 5;
 constexpr int kFoldsBesideMouth = 34;  // of a face's ratios
 
-std::mutex callsLock;
-std::vector<std::string> calls;
-
-__attribute__((format(printf, 1, 2))) void record(const char* format, ...) {
-  char line[128];
-  va_list arguments;
-  va_start(arguments, format);
-  vsnprintf(line, sizeof line, format, arguments);
-  va_end(arguments);
-  std::lock_guard guard(callsLock);
-  calls.push_back(line);
-}
-
-struct Retoucher {
+struct Retoucher : standins::Living {
   std::vector<PowerFace> faces;  // in the order of the tool's entries
   int32_t skinSoften = 0;
   bool keepsMoles = true;
@@ -110,8 +98,7 @@ int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFo
   if (!isTenBits(image) && !repairFaces(image, images[kPowerBody], repairs)) return kNoMemory;
   for (const auto& [repair, skinSoften] : wishes) {
     if (retoucher.aborted) return kAborted;
-    if (!kelo::standins::noteCall("keloPower face %td", repair.face - retoucher.faces.data()))
-      return kelo::standins::kForcedFailure;
+    if (!noteCall("keloPower face %td", repair.face - retoucher.faces.data())) return kForcedFailure;
     smoothFace(image, repair.face->faceRect, skinSoften);
   }
   return retoucher.aborted ? kAborted : 0;
@@ -119,22 +106,15 @@ int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFo
 
 }  // namespace
 
-std::vector<std::string> takePowerCalls() {
-  std::lock_guard guard(callsLock);
-  return std::exchange(calls, {});
-}
-
 void* keloPowerCreate(const PowerCreateParam* param) {
-  record("create %s", param->confPath ? param->confPath : "");
-  return new Retoucher;
+  return noteCall("keloPowerCreate %s", param->confPath ? param->confPath : "") ? new Retoucher : nullptr;
 }
 
 int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   switch (key) {
     case kPowerDumpPrefix:
-      record("setParam 0x%x: %s", key, static_cast<const char*>(value));
-      return 0;
+      return resultOf(noteCall("keloPowerSetParam 0x%x: %s", key, static_cast<const char*>(value)));
     case kPowerSkinSoften:
       retoucher.skinSoften = *static_cast<const int32_t*>(value);
       break;
@@ -144,8 +124,7 @@ int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
     default:
       break;
   }
-  record("setParam 0x%x: %d", key, *static_cast<const int32_t*>(value));
-  return 0;
+  return resultOf(noteCall("keloPowerSetParam 0x%x: %d", key, *static_cast<const int32_t*>(value)));
 }
 
 int32_t keloPowerGetParam(void*, uint32_t, void*) { return 0; }
@@ -154,13 +133,12 @@ int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   retoucher.faces.assign(frame->faces, frame->faces + frame->faceNum);
   retoucher.aborted = false;
-  record("init %dx%d: %d", frame->width, frame->height, frame->faceNum);
-  return 0;
+  return resultOf(noteCall("keloPowerInit %dx%d: %d", frame->width, frame->height, frame->faceNum));
 }
 
 int32_t keloPowerProcess(void* handle, const VImage* images) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
-  record("process");
+  if (!noteCall("keloPowerProcess")) return kForcedFailure;
   return retouch(retoucher, images, [&](const PowerFace& face) {
     return Wishes{{.face = &face, .removesMoles = !retoucher.keepsMoles}, retoucher.skinSoften};
   });
@@ -168,7 +146,7 @@ int32_t keloPowerProcess(void* handle, const VImage* images) {
 
 int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* tool) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
-  record("toolProcess: %d", tool->count);
+  if (!noteCall("keloGTRToolProcess: %d", tool->count)) return kForcedFailure;
   return retouch(retoucher, images, [&](const PowerFace& face) {
     const auto index = &face - retoucher.faces.data();
     if (index >= tool->count) return Wishes{{.face = &face}, 0};
@@ -184,19 +162,14 @@ int32_t keloGTRToolProcess(void* handle, const VImage* images, const PowerTool* 
 
 int32_t keloPowerAbort(void* handle) {
   static_cast<Retoucher*>(handle)->aborted = true;
-  record("abort");
-  return 0;
+  return resultOf(noteCall("keloPowerAbort"));
 }
 
-int32_t keloPowerUninit(void*) {
-  record("uninit");
-  return 0;
-}
+int32_t keloPowerUninit(void*) { return resultOf(noteCall("keloPowerUninit")); }
 
 int32_t keloPowerDestroy(void* handle) {
   delete static_cast<Retoucher*>(handle);
-  record("destroy");
-  return 0;
+  return resultOf(noteCall("keloPowerDestroy"));
 }
 
 const char* keloPowerGetVersion() { return "kelo_power stand-in"; }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "standins/zapt/edge_filter.h"
+#include "standins/common/edge_filter.h"
 #include "standins/zapt/person_cut.h"
 
 namespace kelo::zapt {
@@ -108,7 +108,7 @@ Picture reduced(const UprightFrame& frame, int factor) {
 std::vector<Map> classify(const Picture& picture, const std::vector<Map>& expected) {
   constexpr int kRounds = 3;
   constexpr float kUnseen = 0.02f;  // pixels that every colour is taken to have had
-  const EdgeFilter smooth(picture.luma, std::max(picture.luma.width, picture.luma.height) / 100 + 1, 0.0004f);
+  const standins::EdgeFilter smooth(picture.luma, std::max(picture.luma.width, picture.luma.height) / 100 + 1, 0.0004f);
   std::vector<Map> likely = expected;
   for (int round = 0; round < kRounds; ++round) {
     Map sum(picture.luma.width, picture.luma.height);
@@ -154,7 +154,7 @@ Map refined(const Map& map, const UprightFrame& frame, int factor) {
       enlarged[i] = map[row + std::min(x / factor, map.width - 1)];
     }
   }
-  return EdgeFilter(std::move(guide), 2 * factor, 0.0004f)(enlarged);
+  return standins::EdgeFilter(std::move(guide), 2 * factor, 0.0004f)(enlarged);
 }
 
 Map shrunk(const Map& map, int factor) {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "standins/kelo_bokeh/blob.h"
+#include "standins/common/blob.h"
 #include "standins/zapt/color_odds.h"
 
 namespace kelo::zapt {
@@ -171,7 +171,7 @@ void correctParts(std::vector<uint8_t>& labels, int width, uint8_t label, Test&&
   std::ranges::transform(labels, left.begin(), [&](uint8_t sample) { return sample == label; });
   for (int i = 0; i < std::ssize(left); ++i) {
     if (!left[i]) continue;
-    const std::vector<int> part = bokeh::takeBlob(left, width, i);
+    const std::vector<int> part = standins::takeBlob(left, width, i);
     if (isWrong(part))
       for (const int place : part) labels[place] = !label;
   }

@@ -3,11 +3,13 @@
 
 #include <vector>
 
-#include "standins/zapt/edge_filter.h"
+#include "standins/common/edge_filter.h"
 #include "standins/zapt/face_outline.h"
 #include "standins/zapt/upright_frame.h"
 
 namespace kelo::zapt {
+
+using standins::Map;
 
 struct PersonCut {
   int factor;  // by which the frame was reduced

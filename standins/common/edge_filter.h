@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <vector>
 
-namespace kelo::zapt {
+namespace kelo::standins {
 
 struct Map {
   Map(int mapWidth, int mapHeight) : width(mapWidth), height(mapHeight), values(size_t{1} * mapWidth * mapHeight) {}
@@ -35,4 +35,4 @@ class EdgeFilter {
   Map variance_;
 };
 
-}  // namespace kelo::zapt
+}  // namespace kelo::standins

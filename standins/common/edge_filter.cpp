@@ -1,9 +1,9 @@
-#include "standins/zapt/edge_filter.h"
+#include "standins/common/edge_filter.h"
 
 #include <algorithm>
 #include <utility>
 
-namespace kelo::zapt {
+namespace kelo::standins {
 namespace {
 
 // How many of the pixels from `at - radius` to `at + radius` exist.
@@ -71,4 +71,4 @@ Map EdgeFilter::operator()(const Map& map) const {
   return offset;
 }
 
-}  // namespace kelo::zapt
+}  // namespace kelo::standins

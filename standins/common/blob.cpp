@@ -1,8 +1,8 @@
-#include "standins/kelo_bokeh/blob.h"
+#include "standins/common/blob.h"
 
 #include <cstddef>
 
-namespace kelo::bokeh {
+namespace kelo::standins {
 
 std::vector<int> takeBlob(std::vector<uint8_t>& mask, int width, int start) {
   std::vector<int> blob = {start};
@@ -18,4 +18,4 @@ std::vector<int> takeBlob(std::vector<uint8_t>& mask, int width, int start) {
   return blob;
 }
 
-}  // namespace kelo::bokeh
+}  // namespace kelo::standins
