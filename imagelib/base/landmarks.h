@@ -1,4 +1,4 @@
-// The points of a face's outline by name. Left and right are the picture's.
+// The points of a face's outline by name, and by number in docs/face_points.png. Left and right are the picture's.
 #pragma once
 
 namespace kelo {
