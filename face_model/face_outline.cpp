@@ -85,7 +85,6 @@ BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom,
 }
 
 BoxCorners faceBox(OutlinePoints points, const BoxMargins& margins) {
-  constexpr int kInnerBrows[] = {24, 29};
   const OutlinePoint sum = points[kInnerBrows[0]] + points[kInnerBrows[1]];
   return boxAlong(points, {sum.x >> 1, sum.y >> 1}, points[kChin], margins);
 }

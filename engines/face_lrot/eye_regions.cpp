@@ -19,8 +19,8 @@ struct Eye {
   const char *name, *missing, *ended;
 };
 constexpr Eye kEyes[] = {
-    {kLeftEye.first, kLeftEye.first + 6, "LEFT", "lefteye outline points error\n", "detectleft-ret=%d\n"},
-    {kRightEye.first, kRightEye.first + 6, "RIGHT", "righteye outline points error\n", "detectRight-ret=%d\n"}};
+    {kOuterEyeCorners[0], kInnerEyeCorners[0], "LEFT", "lefteye outline points error\n", "detectleft-ret=%d\n"},
+    {kInnerEyeCorners[1], kOuterEyeCorners[1], "RIGHT", "righteye outline points error\n", "detectRight-ret=%d\n"}};
 
 // Whether somebody found the corners of both eyes: a point that nobody found lies at 0.
 bool hasEyes(const Face& face) {

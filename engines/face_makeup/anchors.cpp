@@ -40,7 +40,7 @@ std::array<PointF, 4> boxAround(std::span<const PointF> places, float aside, flo
   return {{{l, t}, {l, b}, {r, b}, {r, t}}};
 }
 
-// An iris as its middle, its left and right edge, its upper and lower edge, and the box around them.
+// An iris as its left edge, its centre and its right edge, its lower and its upper edge, and the box around them.
 AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint right, float radius) {
   const PointF way = placeOf(right) - placeOf(left);
   const float width = std::max(length(way), 1e-3f);
@@ -52,21 +52,16 @@ AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint righ
 
 }  // namespace
 
-FaceAnchors::FaceAnchors(OutlinePoints landmarks, const Setting& setting, PointF up)
-    : landmarks_(landmarks), setting_(setting), up_(up) {}
+FaceAnchors::FaceAnchors(OutlinePoints landmarks, const Setting& setting, const Upright& view)
+    : landmarks_(landmarks), setting_(setting), view_(view) {}
 FaceAnchors::FaceAnchors(OutlinePoints landmarks, const Setting& setting)
-    : FaceAnchors(landmarks, setting, wayUp(landmarks)) {}
+    : FaceAnchors(landmarks, setting, Upright::fromCorner(landmarks)) {}
 FaceAnchors FaceAnchors::ofStandardFace(OutlinePoints landmarks, bool isVideo) {
-  return {landmarks, {.isVideo = isVideo}, {0, -1}};
+  return {landmarks, {.isVideo = isVideo}, Upright()};
 }
 
 OutlinePoint FaceAnchors::middle(int a, int b) const {
   return {(landmarks_[a].x + landmarks_[b].x + 1) >> 1, (landmarks_[a].y + landmarks_[b].y + 1) >> 1};
-}
-PointF FaceAnchors::upright(int landmark) const { return upright(placeOf(landmarks_[landmark])); }
-PointF FaceAnchors::upright(PointF p) const { return {-up_.y * p.x + up_.x * p.y, -up_.x * p.x - up_.y * p.y}; }
-OutlinePoint FaceAnchors::inPicture(PointF p) const {
-  return pixelOf({-up_.y * p.x - up_.x * p.y, up_.x * p.x - up_.y * p.y});
 }
 
 AnchorPoints FaceAnchors::brow(int side) const {
@@ -90,7 +85,6 @@ AnchorPoints FaceAnchors::brow(int side) const {
 }
 
 EyeRing FaceAnchors::ringAround(int side, Reach reach) const {
-  constexpr int kInnerCorners[] = {45, 51}, kUpperLids[] = {42, 54};
   constexpr float kNone = 1e-6f;
   constexpr int kBrowEdges[2][6] = {{19, 24, 25, 26, 27, 28}, {29, 34, 35, 36, 37, 38}};  // the lower ones
   const PointRange eye = kEyes[side];
@@ -102,7 +96,7 @@ EyeRing FaceAnchors::ringAround(int side, Reach reach) const {
   }
   for (const int point : kBrowEdges[side]) browEdge = std::min(browEdge, upright(point).y);
   // How far it may reach, in half widths of the eye: up to the bridge of the nose, and up to the brow.
-  const PointF corner = upright(kInnerCorners[side]), other = upright(kInnerCorners[1 - side]);
+  const PointF corner = upright(kInnerEyeCorners[side]), other = upright(kInnerEyeCorners[1 - side]);
   const float half = std::abs(corner.x - middleX) + kNone;
   const float toNose = std::min(std::abs(other.x - corner.x) * 2 / 3 / half, 10.0f);
   const float toBrow = std::min(std::abs(1.4f * (upright(kUpperLids[side]).y - browEdge)) / half, 10.0f);
@@ -143,8 +137,8 @@ AnchorPoints FaceAnchors::eyelight(int side) const {
   const OutlinePoints iris = landmarks_.subspan(kIrises[side], 3);
   PointF centre = placeOf(iris[1]);
   if (setting_.isVideo) {
-    const auto [upper, lower] = std::minmax({upright(placeOf(iris[0])).y, upright(placeOf(iris[2])).y});
-    const PointF place = upright(centre);
+    const auto [upper, lower] = std::minmax({view_(placeOf(iris[0])).y, view_(placeOf(iris[2])).y});
+    const PointF place = view_(centre);
     centre = placeOf(inPicture({place.x, (place.y + (2 * upper + lower) / 3) / 2}));
   }
   const PointF way = placeOf(iris[2]) - placeOf(iris[0]);
@@ -190,7 +184,7 @@ AnchorPoints FaceAnchors::outerLip() const {
   AnchorPoints lip;
   append(lip, partOf(landmarks_, kOuterLip));
   if (!setting_.isMouthAtBorder) return lip;
-  constexpr int kFirst = kOuterLip.first, kLeft = 75, kRight = 81;
+  constexpr int kFirst = kOuterLip.first, kLeft = kMouthCorners[0], kRight = kMouthCorners[1];
   const auto x = [&](int point) { return upright(point).x; };
   const auto move = [&](int point, float to) { lip[point - kFirst] = inPicture({to, upright(point).y}); };
   const float left = std::min({x(76), x(77), x(85), x(86)}), right = std::max({x(79), x(80), x(82), x(83)});
@@ -212,7 +206,7 @@ AnchorPoints FaceAnchors::mouth(int) const {
 
 AnchorPoints FaceAnchors::lips(int) const {
   AnchorPoints anchors = outerLip();
-  const auto column = [&, lip = anchors](int landmark) { return upright(placeOf(lip[landmark - kOuterLip.first])).x; };
+  const auto column = [&, lip = anchors](int landmark) { return view_(placeOf(lip[landmark - kOuterLip.first])).x; };
   appendInnerLip(anchors, landmarks_);
   std::vector<PointF> places;
   for (int i = kOuterLip.first; i < kInnerLip.end; ++i) places.push_back(upright(i));
@@ -224,8 +218,8 @@ AnchorPoints FaceAnchors::lips(int) const {
 }
 
 AnchorPoints FaceAnchors::hairline() const {
-  const HairlineScale forehead = hairlineScale(landmarks_, up_);
-  const PointF top = upright(forehead.at(setting_.hairline)), aside = upright(forehead.at(setting_.hairline - 0.05f));
+  const HairlineScale forehead = hairlineScale(landmarks_, view_);
+  const PointF top = view_(forehead.at(setting_.hairline)), aside = view_(forehead.at(setting_.hairline - 0.05f));
   const auto between = [&](int end) { return inPicture({(upright(end).x + top.x) / 2, aside.y}); };
   const std::array<OutlinePoint, 5> line = {landmarks_[0], between(0), inPicture(top), between(18), landmarks_[18]};
   std::array<OutlinePoint, 16> samples;
@@ -236,8 +230,8 @@ AnchorPoints FaceAnchors::hairline() const {
 // Along the bridge of the nose, which lies nearer to the side that is turned away.
 AnchorPoints FaceAnchors::noseLine() const {
   constexpr float kNone = 1e-6f;
-  const float left = std::max(upright(68).x - upright(66).x, 0.0f);
-  const float right = std::max(upright(71).x - upright(69).x, 0.0f);
+  const float left = std::max(upright(kNoseBase[0]).x - upright(kNoseWings[0]).x, 0.0f);
+  const float right = std::max(upright(kNoseWings[1]).x - upright(kNoseBase[1]).x, 0.0f);
   const float share = left / (right + kNone);
   const auto between = [&](int a, int b) {
     const PointF l = upright(a), r = upright(b);
@@ -250,7 +244,7 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   const AnchorPoints hairline = this->hairline();
   AnchorPoints anchors = hairline;
   append(anchors, partOf(landmarks_, kContour));
-  anchors.push_back(landmarks_[19]);
+  anchors.push_back(landmarks_[kOuterBrows[0]]);
   anchors.push_back(middle(25, 63));
   append(anchors, landmarks_.subspan(25, 4));
   anchors.push_back(middle(38, 74));
@@ -262,7 +256,7 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   if (!setting_.isVideo) append(anchors, noseLine());
 
   std::vector<PointF> places;
-  for (const OutlinePoint point : hairline) places.push_back(upright(placeOf(point)));
+  for (const OutlinePoint point : hairline) places.push_back(view_(placeOf(point)));
   for (int i = 0; i < kContour.end; ++i) places.push_back(upright(i));
   AnchorPoints corners;
   for (const PointF corner : boxAround(places, 0.1f, 0.25f)) corners.push_back(inPicture(corner));

@@ -5,11 +5,30 @@
 #include <vector>
 
 #include "engines/face_makeup/frame.h"
+#include "face_model/upright.h"
 
 namespace kelo {
 
 using AnchorPoints = std::vector<OutlinePoint>;
 using EyeRing = std::array<OutlinePoint, 12>;  // in the order of the outline
+
+// Anchors by name. Those of lips and mouths start with the outer edge, and go on with the inner one without its
+// corners.
+struct LipAnchor {
+  enum { kLeftCorner = 0, kTop = 3, kRightCorner = 6, kBottom = 9 };
+  enum { kGapTopLeft = 12, kGapTop, kGapTopRight, kGapBottomRight, kGapBottom, kGapBottomLeft };
+};
+// The line around what lies between the lips.
+inline constexpr std::array<uint32_t, 8> kMouthGap = {
+    LipAnchor::kLeftCorner,  LipAnchor::kGapTopLeft,     LipAnchor::kGapTop,    LipAnchor::kGapTopRight,
+    LipAnchor::kRightCorner, LipAnchor::kGapBottomRight, LipAnchor::kGapBottom, LipAnchor::kGapBottomLeft};
+// Those of an iris and of a catch light start alike.
+struct IrisAnchor {
+  enum { kLeft, kCentre, kRight, kBottom, kTop };
+};
+struct EyelightAnchor : IrisAnchor {
+  enum { kEyeEdge = 9, kPupil = 22 };  // the edge starts at the left corner, with the upper lid
+};
 
 class FaceAnchors {
  public:
@@ -40,12 +59,11 @@ class FaceAnchors {
   enum Reach { kClose, kWide, kWidest };
   using Corners = std::array<PointF, 4>;  // left top, left bottom, right bottom, right top
 
-  FaceAnchors(OutlinePoints landmarks, const Setting& setting, PointF up);
+  FaceAnchors(OutlinePoints landmarks, const Setting& setting, const Upright& view);
 
   OutlinePoint middle(int a, int b) const;
-  PointF upright(int landmark) const;
-  PointF upright(PointF place) const;
-  OutlinePoint inPicture(PointF place) const;
+  PointF upright(int landmark) const { return view_(placeOf(landmarks_[landmark])); }
+  OutlinePoint inPicture(PointF place) const { return pixelOf(view_.inPicture(place)); }
   EyeRing ringAround(int side, Reach reach) const;
   AnchorPoints hairline() const;
   AnchorPoints noseLine() const;
@@ -53,7 +71,7 @@ class FaceAnchors {
 
   OutlinePoints landmarks_;
   Setting setting_;
-  PointF up_;
+  Upright view_;  // from the picture's corner
 };
 
 }  // namespace kelo

@@ -19,7 +19,9 @@ bool foldsUpperLip(const AnchorPoints& lips) {
     };
     return side(above) * side(below) < 0;
   };
-  return !liesBetween(12, 13, 2, 10) && !liesBetween(13, 14, 4, 8);
+  using A = LipAnchor;
+  return !liesBetween(A::kGapTopLeft, A::kGapTop, A::kTop - 1, A::kBottom + 1) &&
+         !liesBetween(A::kGapTop, A::kGapTopRight, A::kTop + 1, A::kBottom - 1);
 }
 
 FaceAnchors anchorsOf(const MakeupFrame& frame, const MakeupSubject& subject, const FittedMakeup& fitted) {
@@ -118,26 +120,30 @@ void redraw(PlacedTemplate& placed, int down, bool isMirrored) {
 // when the face is turned far away. Closed eyes don't count; a closed left one leaves the other's height as it is. The
 // artwork stays as it is for the next face.
 void fitEyelights(std::span<PlacedTemplate> pair, const std::array<bool, 2>& closedEyes) {
+  using A = EyelightAnchor;
   constexpr float kTurned = 2.8f;
   float lowestLid = INFINITY, highestLid = 0;
   for (const PlacedTemplate& eye : pair) {
     if (closedEyes[eye.part]) continue;
     const auto at = [&](int i) { return placeOf(eye.to[i]); };
-    const float iris = 2 * length(at(0) - at(1));
+    const float iris = 2 * length(at(A::kLeft) - at(A::kCentre));
     if (iris < 1) return;
     float lid = INFINITY;
-    for (int i = 9; i < 15; i += 2) lid = std::min(lid, distanceTo(at(i), at(i + 2), at(22)) / iris);
+    for (int i = A::kEyeEdge; i < A::kEyeEdge + 6; i += 2)
+      lid = std::min(lid, distanceTo(at(i), at(i + 2), at(A::kPupil)) / iris);
     lowestLid = std::min(lowestLid, lid);
     highestLid = std::max(highestLid, lid);
   }
-  const auto& right = pair[1].to;
-  const float toCorner = length(placeOf(right[0]) - placeOf(right[9]));
-  const bool isTurned = length(placeOf(right[1]) - placeOf(right[9])) > kTurned * std::max(toCorner, 1.0f);
+  const auto fromInnerCorner = [&right = pair[1].to](int anchor) {
+    return length(placeOf(right[anchor]) - placeOf(right[A::kEyeEdge]));
+  };
+  const bool isTurned = fromInnerCorner(A::kCentre) > kTurned * std::max(fromInnerCorner(A::kLeft), 1.0f);
 
   int shift = 0;
   if (!closedEyes[0] && lowestLid < 0.25f) {
     const AnchorPoints& iris = pair[0].from;
-    const int above = iris[1].y - highlightRow(pair[0].artwork), radius = std::abs(iris[3].y - iris[1].y);
+    const int above = iris[A::kCentre].y - highlightRow(pair[0].artwork);
+    const int radius = std::abs(iris[A::kBottom].y - iris[A::kCentre].y);
     if (above >= 0) {
       shift = std::min(above, radius / 2);
       if (lowestLid > 0.23f) shift /= 2;

@@ -11,11 +11,11 @@
 #include "face_model/makeup_levels.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
-#include "kelo/makeup_template.h"
+#include "kelo/face_makeup.h"
 
 namespace kelo {
 
-inline constexpr int kMadeUpFaces = 5;  // of a frame; more keep their own looks
+inline constexpr int kMadeUpFaces = KELOFM_MAX_FACES;  // of a frame; more keep their own looks
 
 inline bool asksForMakeup(const MakeupParam& wishes) {
   auto levels = std::bit_cast<std::array<int32_t, MAKEUP_LEVELS>>(wishes);

@@ -102,8 +102,6 @@ MeshTriangles iris(OutlinePoints anchors, int side) {
   return triangles;
 }
 
-constexpr std::array<uint32_t, 8> kOpenMouth = {0, 12, 13, 14, 6, 15, 16, 17};
-
 MeshTriangles lipsAlone() {
   return {0, 1, 12, 1, 2, 12, 2, 13, 12, 2, 3, 13, 3, 4,  13, 4,  14, 13, 4,  5,  14, 5,  6, 14,
           6, 7, 15, 7, 8, 15, 8, 16, 15, 8, 9, 16, 9, 10, 16, 10, 17, 16, 10, 11, 17, 11, 0, 17};
@@ -111,7 +109,7 @@ MeshTriangles lipsAlone() {
 
 MeshTriangles mouth(OutlinePoints, int) {
   MeshTriangles triangles = lipsAlone();
-  fillRing(triangles, kOpenMouth);
+  fillRing(triangles, kMouthGap);
   return triangles;
 }
 
@@ -167,7 +165,7 @@ MeshTriangles without(const MeshTriangles& triangles, Test&& isLeftOut) {
 }
 
 bool isInOpenMouth(std::span<const uint32_t> triangle) {
-  return std::ranges::all_of(triangle, [](uint32_t point) { return std::ranges::count(kOpenMouth, point) > 0; });
+  return std::ranges::all_of(triangle, [](uint32_t point) { return std::ranges::count(kMouthGap, point) > 0; });
 }
 
 // Of the anchors of lips.

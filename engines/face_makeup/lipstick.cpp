@@ -7,7 +7,7 @@
 namespace kelo {
 
 std::array<uint8_t, 4> lipColor(const VImage& artwork, const AnchorPoints& anchors) {
-  const OutlinePoint inner = anchors[16], outer = anchors[9];
+  const OutlinePoint inner = anchors[LipAnchor::kGapBottom], outer = anchors[LipAnchor::kBottom];
   const int x = std::clamp((3 * inner.x + outer.x) / 4, 0, artwork.i32Width - 1);
   const int y = std::clamp((3 * inner.y + outer.y) / 4, 0, artwork.i32Height - 1);
   const uint8_t* pixel = plane(artwork).row(y) + 4 * x;
@@ -16,14 +16,20 @@ std::array<uint8_t, 4> lipColor(const VImage& artwork, const AnchorPoints& ancho
 
 Path betweenLips(const AnchorPoints& anchors) {
   Path edge;
-  for (const int point : {0, 12, 13, 14, 6, 15, 16, 17}) edge.push_back(placeOf(anchors[point]));
+  for (const uint32_t point : kMouthGap) edge.push_back(placeOf(anchors[point]));
   return edge;
 }
 
 void spreadLipstick(const VImage& artwork, const AnchorPoints& anchors) {
   // Of each point of the outer edge, the nearest ones of the inner edge.
-  constexpr std::pair<int, int> kInner[] = {{12, 17}, {12, 12}, {12, 12}, {13, 13}, {14, 14}, {14, 14},
-                                            {14, 15}, {15, 15}, {15, 15}, {16, 16}, {17, 17}, {17, 17}};
+  using A = LipAnchor;
+  constexpr std::pair<int, int> kInner[] = {
+      {A::kGapTopLeft, A::kGapBottomLeft},      {A::kGapTopLeft, A::kGapTopLeft},
+      {A::kGapTopLeft, A::kGapTopLeft},         {A::kGapTop, A::kGapTop},
+      {A::kGapTopRight, A::kGapTopRight},       {A::kGapTopRight, A::kGapTopRight},
+      {A::kGapTopRight, A::kGapBottomRight},    {A::kGapBottomRight, A::kGapBottomRight},
+      {A::kGapBottomRight, A::kGapBottomRight}, {A::kGapBottom, A::kGapBottom},
+      {A::kGapBottomLeft, A::kGapBottomLeft},   {A::kGapBottomLeft, A::kGapBottomLeft}};
   constexpr float kInwards = 0.25f;  // where the colour has its full strength whatever the edge looks like
   Path edge;
   for (int i = 0; i < 12; ++i) {
@@ -33,7 +39,7 @@ void spreadLipstick(const VImage& artwork, const AnchorPoints& anchors) {
   std::vector<uint8_t> samples(size_t{1} * artwork.i32Width * artwork.i32Height);
   const Plane lips = {samples.data(), artwork.i32Width, artwork.i32Height, artwork.i32Width};
   fill(lips, smoothCurve(edge));
-  const float thickness = length(placeOf(anchors[9]) - placeOf(anchors[16]));
+  const float thickness = length(placeOf(anchors[LipAnchor::kBottom]) - placeOf(anchors[LipAnchor::kGapBottom]));
   feather(lips, std::max(static_cast<int>(thickness / 6), 1));
 
   const std::array<uint8_t, 4> color = lipColor(artwork, anchors);

@@ -21,7 +21,8 @@ inline constexpr StepLines kPassLines = {"%s start!!!\n", "%s End,res=%d,time=%.
                            kLookLines = {"%s start!!!\n", "%s End,time=%.2f\n", false},
                            kRatioLines = {"%s start!!!\n", "%s End,res=%d,time=%.2f\n"};
 
-// Returns what the work returns. Only a status can be a bad result.
+// Does some work with the lines around it, and returns what the work returns. As its result the log shows a status, and
+// 0 for anything else. The number is read afterwards, so that the work may set it.
 template <class Work>
 auto logged(const StepLines& lines, const char* name, const Work& work, const int32_t& number = 0) {
   const auto start = std::chrono::steady_clock::now();

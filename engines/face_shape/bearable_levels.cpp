@@ -1,7 +1,7 @@
 #include "engines/face_shape/bearable_levels.h"
 
+#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/features/feature.h"
-#include "engines/face_shape/upright.h"
 #include "face_model/face_outline.h"
 
 namespace kelo {

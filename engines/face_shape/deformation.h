@@ -36,6 +36,7 @@ std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points);
 // The points of a reshaped face. The first are those of its outline. Contour and forehead close a line around the face;
 // two rings run around that line, each with a point for every one of the line's.
 inline constexpr PointRange kForehead = {kFacePoints, kFacePoints + 15};  // from the left temple to the right one
+inline constexpr int kForeheadTop = kForehead.first + 7;
 inline constexpr PointRange kInnerRing = {kForehead.end, kForehead.end + 34};
 inline constexpr PointRange kOuterRing = {kInnerRing.end, kInnerRing.end + 34};
 inline constexpr PointRange kFrameCorners = {kOuterRing.end, kOuterRing.end + 4};

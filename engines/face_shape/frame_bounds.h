@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engines/face_shape/deformation.h"
-#include "engines/face_shape/upright.h"
+#include "face_model/upright.h"
 
 namespace kelo {
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/smooth_line.h"
-#include "engines/face_shape/upright.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -37,12 +37,12 @@ void keepFeaturesInside(MeshPoints& points) {
     PointRange contour;  // beside it
   };
   constexpr float kMargin = 2;
-  for (const auto& [feature, side, outermost, contour] : {Edge{kLeftBrow, -1, 19, {0, 1}},
-                                                          {kRightBrow, 1, 34, {18, 19}},
-                                                          {kLeftEye, -1, 39, {0, 3}},
-                                                          {kRightEye, 1, 57, {16, 19}},
-                                                          {kNose, -1, 66, {2, 5}},
-                                                          {kNose, 1, 71, {14, 17}}}) {
+  for (const auto& [feature, side, outermost, contour] : {Edge{kLeftBrow, -1, kOuterBrows[0], {0, 1}},
+                                                          {kRightBrow, 1, kOuterBrows[1], {18, 19}},
+                                                          {kLeftEye, -1, kOuterEyeCorners[0], {0, 3}},
+                                                          {kRightEye, 1, kOuterEyeCorners[1], {16, 19}},
+                                                          {kNose, -1, kNoseWings[0], {2, 5}},
+                                                          {kNose, 1, kNoseWings[1], {14, 17}}}) {
     const auto outwards = [&, side = static_cast<float>(side)](int i) { return side * points[i].x; };
     float end = outwards(outermost) + kMargin, edge = outwards(contour.first);
     for (int i = feature.first; i < feature.end; ++i) end = std::max(end, outwards(i));
@@ -57,7 +57,8 @@ void keepMouthInside(MeshPoints& points) {
   const float side = isLeftAway ? -1 : 1;
   float beyond = 0;
   for (const int i : {13, 14}) {
-    const PointF above = points[isLeftAway ? 18 - i : i], below = points[isLeftAway ? 19 - i : i - 1];
+    const PointF above = points[isLeftAway ? opposite(i) : i];
+    const PointF below = points[isLeftAway ? opposite(i - 1) : i - 1];
     for (int lip = kOuterLip.first; lip < kInnerLip.end; ++lip) {
       const auto [x, y] = points[lip];
       if (y <= above.y || y >= below.y) continue;
@@ -108,9 +109,11 @@ void addForehead(MeshPoints& points, bool isVideo) {
     const auto mirrored = [&](int i, float share) { return points[i] + (middle - points[i]) * share; };
     sampleLine({left, mirrored(13, 1.85f), mirrored(kChin, 1.7f), mirrored(5, 1.85f), right}, line);
   } else {
-    const float brow = points[21].y, nose = points[68].y;
+    const float brow = points[21].y, nose = points[kNoseBase[0]].y;
     const float ofLeft = std::abs(nose - brow), ofBoth = std::abs(nose - (brow + points[32].y) / 2);
-    const float middle = (points[45].x + points[51].x + points[24].x + points[29].x) / 4;
+    float middle = 0;
+    for (const int i : {kInnerEyeCorners[0], kInnerEyeCorners[1], kInnerBrows[0], kInnerBrows[1]})
+      middle += points[i].x / 4;
     sampleLine({left,
                 {(2 * left.x + middle) / 3, brow - 0.65f * ofLeft},
                 {middle, brow - 0.8f * ofBoth},

@@ -6,11 +6,12 @@
 
 #include "engines/face_shape/bearable_levels.h"
 #include "engines/face_shape/face_shape_log.h"
+#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
 #include "engines/face_shape/near_border.h"
-#include "engines/face_shape/upright.h"
+#include "face_model/upright.h"
 
 namespace kelo {
 namespace {
@@ -80,11 +81,11 @@ float areaOf(const Face& face) {
 
 // Between the brows, the eyes and the nose, and a little towards the side to which the face is turned.
 PointF headCentreOf(const UprightFace& face) {
-  const float cheeks = face.turn.cheeks, halfNose = (face[74].x - face[63].x) / 2;
+  const float cheeks = face.turn.cheeks, halfNose = (face[kNose.end - 1].x - face[kNose.first].x) / 2;
   const float aside = halfNose * (cheeks > 1 ? 1 - 1 / cheeks : cheeks - 1);
   float height = 0;
   for (int i = kLeftBrow.first; i < kNose.end; ++i)
-    if (i != 68 && i != 69) height += face[i].y / 54;
+    if (i != kNoseBase[0] && i != kNoseBase[1]) height += face[i].y / 54;
   return {(face.middle(63, 74).x + aside + face.middle({kLeftBrow.first, 63}).x) / 2, height};
 }
 

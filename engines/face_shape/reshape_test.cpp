@@ -6,6 +6,7 @@
 
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/test_faces.h"
+#include "face_model/upright.h"
 
 namespace kelo {
 namespace {

@@ -3,9 +3,10 @@
 #include <array>
 
 #include "engines/face_shape/face_shape_log.h"
+#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/reshape.h"
-#include "engines/face_shape/upright.h"
+#include "face_model/upright.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {

@@ -31,7 +31,8 @@ LightLevels suitableOn(const Face& face, const SkinLuma& skin, float frontal) {
   };
   const PointF upperLeft = at(face, 64), lowerLeft = at(face, 65), lowerRight = at(face, 72), upperRight = at(face, 73);
   const PointF left = middle(upperLeft, lowerLeft), right = middle(upperRight, lowerRight);
-  const PointF aboveTip = middle(lowerLeft, lowerRight), belowTip = middle(at(face, 66), at(face, 71));
+  const PointF aboveTip = middle(lowerLeft, lowerRight),
+               belowTip = middle(at(face, kNoseWings[0]), at(face, kNoseWings[1]));
   const auto onCheek = [&](PointF nose, PointF contour) { return nose + (contour - nose) * 0.6f; };
   const float leftSide = around(upperLeft, upperLeft, lowerLeft, 1.0f / 3);
   const float rightSide = around(upperRight, upperRight, lowerRight, 1.0f / 3);

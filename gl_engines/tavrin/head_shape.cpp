@@ -36,10 +36,11 @@ struct Turn {
     const auto at = [&](int i) { return placeOf(outline[i]); };
     const auto middle = [](PointF a, PointF b) { return PointF{(a.x + b.x) / 2, (a.y + b.y) / 2}; };
     constexpr float kNothing = 1e-5f;
-    const float left = distance(at(3), at(66)), right = distance(at(15), at(71));
+    const auto cheek = [&](int side) { return distance(at(kCheekEdges[side]), at(kNoseWings[side])); };
+    const float left = cheek(0), right = cheek(1);
     skew = left / (right + kNothing);
     aside = std::min(skew, right / (left + kNothing));
-    const PointF brows = middle(at(22), at(31)), nose = middle(at(68), at(69));
+    const PointF brows = middle(at(22), at(31)), nose = middle(at(kNoseBase[0]), at(kNoseBase[1]));
     const float ratio = distance(brows, nose) / (distance(nose, at(kChin)) + kNothing);
     upright = 1 - 0.3f * rising(ratio, 1.9f, 4.5f);
   }

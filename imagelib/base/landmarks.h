@@ -24,6 +24,23 @@ inline constexpr int kLeftPupil = 96;
 inline constexpr int kRightPupil = 99;
 inline constexpr int kNoseRoot = 101;
 inline constexpr int kNoseTip = 102;
+// The middles of the lips' edges, from the top down.
+inline constexpr int kLipTop = 78;
+inline constexpr int kGapTop = 89;
+inline constexpr int kGapBottom = 93;
+inline constexpr int kLipBottom = 84;
+
+// Points on both halves of a face, the left one first.
+inline constexpr int kCheekEdges[] = {3, 15};  // where the contour passes the nose
+inline constexpr int kOuterBrows[] = {19, 34};
+inline constexpr int kInnerBrows[] = {24, 29};
+inline constexpr int kOuterEyeCorners[] = {39, 57};
+inline constexpr int kInnerEyeCorners[] = {45, 51};
+inline constexpr int kUpperLids[] = {42, 54};  // their middles
+inline constexpr int kLowerLids[] = {48, 60};
+inline constexpr int kNoseWings[] = {66, 71};
+inline constexpr int kNoseBase[] = {68, 69};  // beside the middle of its lower edge
+inline constexpr int kMouthCorners[] = {75, 81};
 
 // The two outlines that the library knows: the short one ends with the lips.
 inline constexpr int kShortOutline = kInnerLip.end;

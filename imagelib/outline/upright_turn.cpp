@@ -12,7 +12,6 @@
 namespace kelo {
 
 Status findUprightTurn(Faces faces, int width, int height, RotateType& turn) {
-  constexpr int kChin = 9, kInnerBrows[] = {24, 29};
   constexpr double kClearFace = 0.3;
   constexpr double kTan30 = 0.57735026919;  // a face counts as lying up to 30 degrees from the horizontal
   KELO_RETURN_IF_ERROR(checkLandmarks(faces, width, height));

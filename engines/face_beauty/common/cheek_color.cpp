@@ -28,7 +28,10 @@ Yuv colorBetween(const VImage& image, OutlinePoint a, OutlinePoint b) {
 }  // namespace
 
 Bgr cheekColor(const VImage& image, OutlinePoints outline) {
-  const Yuv left = colorBetween(image, outline[3], outline[66]), right = colorBetween(image, outline[15], outline[71]);
+  const auto colorAt = [&](int side) {
+    return colorBetween(image, outline[kCheekEdges[side]], outline[kNoseWings[side]]);
+  };
+  const Yuv left = colorAt(0), right = colorAt(1);
   return toBgr(left.y > right.y ? left : right);
 }
 

@@ -66,7 +66,6 @@ Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const V
 
 // A painted mark is kept as a whole, with its faint parts.
 void protectTilak(const Face& face, const VImage& frame, Plane spots) {
-  constexpr int kInnerBrows[] = {24, 29}, kNoseRoot = 101;
   constexpr float kClear = 0.6f;
   if (!spots.data || !face.hasIrises() || face.confidence() < kClear) return;
   const OutlinePoint left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];

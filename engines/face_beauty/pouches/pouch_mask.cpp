@@ -86,9 +86,8 @@ bool hasFold(const EyeRegions& folds, int eye) {
 Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) {
   KELO_TIME_STAGE(imageLog, "depouch CreateSingleMask is end");
   static const PouchTemplate pouch;
-  constexpr struct { int left, right; } kCorners[] = {{39, 45}, {51, 57}};
-  const OutlinePoint left = face.points[kCorners[eye].left], right = face.points[kCorners[eye].right];
-  const PixelTriangle place = {eye == 0 ? left : right, eye == 0 ? right : left, apexOn(left, right)};
+  const OutlinePoint outer = face.points[kOuterEyeCorners[eye]], inner = face.points[kInnerEyeCorners[eye]];
+  const PixelTriangle place = {outer, inner, eye == 0 ? apexOn(outer, inner) : apexOn(inner, outer)};
 
   PixelTriangle anchors = kAnchors;
   if (face.eyesSearched)

@@ -15,13 +15,13 @@ PointF at(const Face& face, int i) { return placeOf(face.points[i]); }
 PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
 
 bool areEyesOpen(const Face& face) {
-  constexpr int kEyes[][4] = {{42, 48, 39, 45}, {54, 60, 51, 57}};  // upper lid, lower lid, corners
-  constexpr float kOpen = 0.07f;                                    // of squared lengths
-  return std::ranges::all_of(kEyes, [&](const int(&eye)[4]) {
-    const float height = length(at(face, eye[0]) - at(face, eye[1]));
-    const float width = length(at(face, eye[2]) - at(face, eye[3]));
+  constexpr float kOpen = 0.07f;  // of squared lengths
+  const auto isOpen = [&](int eye) {
+    const float height = length(at(face, kUpperLids[eye]) - at(face, kLowerLids[eye]));
+    const float width = length(at(face, kOuterEyeCorners[eye]) - at(face, kInnerEyeCorners[eye]));
     return height * height > kOpen * width * width;
-  });
+  };
+  return isOpen(0) && isOpen(1);
 }
 
 // Pupils, brows and nostrils are dark in a clear view.
@@ -54,7 +54,8 @@ LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& fa
   const SkinLuma skin(plane(image), {.samples = skinMask, .subject = 255});
   LightOnFace light = {.clearness = clearnessOf(skin, face, clearness)};
 
-  const PointF top = middle(at(face, 45), at(face, 51)), bottom = middle(at(face, 68), at(face, 69));
+  const auto between = [&](const int(&pair)[2]) { return middle(at(face, pair[0]), at(face, pair[1])); };
+  const PointF top = between(kInnerEyeCorners), bottom = between(kNoseBase);
   const PointF axis = bottom - top;
   const float squared = axis.x * axis.x + axis.y * axis.y;
   if (squared == 0) return light;
@@ -73,7 +74,7 @@ LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& fa
   // Nobody sees a shine on the nose between two glasses.
   if (face.glasses.isAt(0) && face.glasses.isAt(1)) return light;
   const PointF left = middle(at(face, 64), at(face, 65)), right = middle(at(face, 72), at(face, 73));
-  const PointF aboveTip = middle(at(face, 65), at(face, 72)), belowTip = middle(at(face, 66), at(face, 71));
+  const PointF aboveTip = middle(at(face, 65), at(face, 72)), belowTip = between(kNoseWings);
   const float ridge = skin.meanAround(middle(left, right), length(left - right) / 4);
   const float tip = skin.meanAround(middle(aboveTip, belowTip), length(aboveTip - belowTip) / 2);
   const float nose = ridge > 0 && tip > 0 ? std::min(ridge, tip) : ridge;

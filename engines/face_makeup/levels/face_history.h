@@ -25,6 +25,7 @@ class FaceHistory {
   std::array<OutlinePoint, kFacePoints> landmarks_ = {};
   std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
   std::array<int, kLevels> doubtLasts_ = {};  // frames
+  // Of the last frames. They start alternating, so that a new face's own soon decide.
   std::array<bool, 5> openMouths_ = {true, false, true, false, true}, bareMouths_ = openMouths_;
   std::array<bool, 10> hiddenMouths_ = {false, true, false, true, false, true, false, true, false, true};
 };

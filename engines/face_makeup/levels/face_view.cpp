@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engines/face_makeup/levels/hairline.h"
 #include "face_model/face_outline.h"
+#include "face_model/upright.h"
 
 namespace kelo {
 
@@ -19,10 +19,9 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
   size = static_cast<float>(std::max(widthOf(face), 0)) / static_cast<float>(width_) *
          static_cast<float>(std::max(heightOf(face), 0)) / static_cast<float>(height_);
 
-  // The rest is seen with the face upright.
-  const PointF up = wayUp(landmarks);
-  const auto x = [&](int point) { return up.x * placeOf(landmarks[point]).y - up.y * placeOf(landmarks[point]).x; };
-  const auto y = [&](int point) { return -up.x * placeOf(landmarks[point]).x - up.y * placeOf(landmarks[point]).y; };
+  const Upright upright = Upright::fromCorner(landmarks);
+  const auto x = [&](int point) { return upright(placeOf(landmarks[point])).x; };
+  const auto y = [&](int point) { return upright(placeOf(landmarks[point])).y; };
   const auto openingOf = [&](PointRange eye) {
     const int corner = eye.first, other = eye.first + 6, upperLid = eye.first + 3, lowerLid = eye.first + 9;
     float middle = 0;
@@ -35,11 +34,12 @@ FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
   const auto isLifted = [&](int corner, int upper, int lower) {
     return y(corner) < y(upper) + (y(lower) - y(upper)) / 15;
   };
-  isCornerLifted = {isLifted(39, 40, 50), isLifted(57, 56, 58)};
+  isCornerLifted = {isLifted(kOuterEyeCorners[0], 40, 50), isLifted(kOuterEyeCorners[1], 56, 58)};
 
-  const float gap = y(93) - y(89), lips = (y(89) - y(78) + y(84) - y(93)) / 2;
-  mouthGap = std::abs(gap) / std::max({std::abs(x(78) - x(75)), std::abs(x(81) - x(78)), kLeast});
-  lipGap = gap / (std::min(lips, (x(81) - x(75)) / 4.5f) + 1e-6f);
+  const float gap = y(kGapBottom) - y(kGapTop), lips = (y(kGapTop) - y(kLipTop) + y(kLipBottom) - y(kGapBottom)) / 2;
+  const float leftEnd = x(kMouthCorners[0]), rightEnd = x(kMouthCorners[1]), middle = x(kLipTop);
+  mouthGap = std::abs(gap) / std::max({std::abs(middle - leftEnd), std::abs(rightEnd - middle), kLeast});
+  lipGap = gap / (std::min(lips, (rightEnd - leftEnd) / 4.5f) + 1e-6f);
   isPlausible = framesItsFeatures(landmarks);
 }
 

@@ -1,11 +1,9 @@
 #pragma once
 
 #include "engines/face_makeup/frame.h"
+#include "face_model/upright.h"
 
 namespace kelo {
-
-// The way up a face, from its mouth to its eyes, of length 1.
-PointF wayUp(OutlinePoints landmarks);
 
 // A height above the brows, as whoever looks for a hairline and whoever paints up to it measure it.
 struct HairlineScale {
@@ -14,7 +12,7 @@ struct HairlineScale {
 
   PointF at(float height) const { return brows + unit * height; }
 };
-HairlineScale hairlineScale(OutlinePoints landmarks, PointF up);
+HairlineScale hairlineScale(OutlinePoints landmarks, const Upright& fromCorner);
 
 // How far the hairline of a face lies above its brows, measured as kUsualHairline, which it is where no mask of skin
 // shows it.

@@ -7,8 +7,6 @@
 namespace kelo {
 namespace {
 
-constexpr int kRightTemple = kContour.end - 1;
-
 // How much the half of a photo's face that is turned away resists being thinned.
 float resistanceAt(const UprightFace& face, int contourPoint) {
   const float aside = face.turn.aside();
@@ -31,7 +29,7 @@ float softnessOf(const UprightFace& face, std::array<int, 4> cheek) {
 
 void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
   float width = 0;
-  for (int i = 0; i < kChin; ++i) width += std::abs(face[i].x - face[kRightTemple - i].x) / kChin;
+  for (int i = 0; i < kChin; ++i) width += std::abs(face[i].x - face[opposite(i)].x) / kChin;
   const float height = std::max(std::abs(face.middle(21, 32).y - face[kChin].y), 1e-3f);
   const float ofWidth = std::min((width / height + 0.3f) * strength, 1.0f);  // wide faces get thinner
 
@@ -76,13 +74,12 @@ void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved)
   const float turned = face.turn.aside() > 1.6f ? 1 - 0.3f * rising(face.turn.aside(), 2, 10) : 1;
   const float soft = std::min(softnessOf(face, {0, 1, 2, 3}), softnessOf(face, {18, 17, 16, 15}));
 
-  const float chin = (face[kChin].y + face.middle(8, 10).y) / 2;
   const PointF shares[] = {{turned / 2.5f, 0}, {1 / 1.5f, 0.1f}, {soft / 1.5f, 1 / 7.0f}, {soft / 4, 1 / 15.0f}};
   for (int i = 0; i < 4; ++i) {
     const PointF share = shares[i] * full;
-    const PointF target = {face.middle(i, kRightTemple - i).x, chin};
+    const PointF target = {face.middle(i, opposite(i)).x, face.chin().y};
     pull(face, {i, i + 1}, target, share * (isLeftAway ? awayBones : 1), moved);
-    pull(face, {kRightTemple - i, kRightTemple - i + 1}, target, share * (isLeftAway ? 1 : awayBones), moved);
+    pull(face, {opposite(i), opposite(i) + 1}, target, share * (isLeftAway ? 1 : awayBones), moved);
   }
   const float middle = face.middle(kForehead.first, kForehead.end - 1).x;
   for (int i = 0; i < 2; ++i) {
@@ -95,7 +92,7 @@ void thinCheekbones(const UprightFace& face, float strength, ShapePoints& moved)
 
 void raiseForehead(const UprightFace& face, float strength, ShapePoints& moved) {
   const int first = kForehead.first + 1, last = kForehead.end - 2;
-  const float height = std::abs(face[110].y - face.middle(first, last).y);
+  const float height = std::abs(face[kForeheadTop].y - face.middle(first, last).y);
   const float share = 0.2f * strength * (strength > 0 ? face.inVideo(1.2f) : 1);
   shift(face, {first, last + 1}, {0, -share * height}, moved);
 }

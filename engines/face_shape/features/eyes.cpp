@@ -9,12 +9,16 @@ namespace {
 struct Eye {
   PointRange range;
   int outerCorner, innerCorner, top, bottom, brow, nose;
-  float inward;  // 1 where the nose lies to the right
+  PointRange bridge;  // of the nose, on this side
+  float inward;       // 1 where the nose lies to the right
 
   float width(const UprightFace& face) const { return std::abs(face[outerCorner].x - face[innerCorner].x) + 1e-3f; }
   float height(const UprightFace& face) const { return std::abs(face[top].y - face[bottom].y) + 1e-3f; }
 };
-constexpr Eye kLeft = {kLeftEye, 39, 45, 42, 48, 26, 63, 1}, kRight = {kRightEye, 57, 51, 54, 60, 37, 74, -1};
+constexpr Eye kLeft = {
+    kLeftEye, kOuterEyeCorners[0], kInnerEyeCorners[0], kUpperLids[0], kLowerLids[0], 26, 63, {63, 66}, 1};
+constexpr Eye kRight = {
+    kRightEye, kOuterEyeCorners[1], kInnerEyeCorners[1], kUpperLids[1], kLowerLids[1], 37, 74, {72, 75}, -1};
 
 // A round eye is large already.
 float shareByShape(const UprightFace& face, const Eye& eye) {
@@ -85,12 +89,13 @@ void enlargeEyes(const UprightFace& face, float strength, ShapePoints& moved) {
 void spreadEyes(const UprightFace& face, float strength, ShapePoints& moved) {
   const float share = (strength > 0 ? 0.4f : 0.36f) * strength * face.inVideo(1.3f);
   // None where a head is turned so far that its nose hides the corner.
-  const auto gap = [&](const Eye& eye, int bridge) {
+  const auto gap = [&](const Eye& eye) {
+    const int bridge = eye.bridge.first;
     const float nose = (face[bridge].x + face[bridge + 1].x + face[bridge + 2].x) / 3;
     return std::max(eye.inward * (nose - face[eye.innerCorner].x), 0.0f);
   };
-  shift(face, kLeftEye, {-share * gap(kLeft, 63), 0}, moved);
-  shift(face, kRightEye, {share * gap(kRight, 72), 0}, moved);
+  shift(face, kLeftEye, {-share * gap(kLeft), 0}, moved);
+  shift(face, kRightEye, {share * gap(kRight), 0}, moved);
 }
 
 }  // namespace kelo

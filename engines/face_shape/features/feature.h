@@ -6,8 +6,8 @@
 #include <span>
 
 #include "engines/face_shape/deformation.h"
+#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/reshape.h"
-#include "engines/face_shape/upright.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -29,6 +29,8 @@ struct UprightFace {
   const PointF& operator[](int i) const { return points[i]; }
   PointF middle(int a, int b) const { return (points[a] + points[b]) * 0.5f; }
   PointF middle(PointRange range) const;  // the mean
+  // Steadier than its lowest point alone.
+  PointF chin() const { return (points[kChin] + middle(kChin - 1, kChin + 1)) * 0.5f; }
   float width() const { return std::max(points[kContour.end - 1].x - points[kContour.first].x, 0.0f); }
   // How much more a feature does in a video.
   float inVideo(float factor) const { return frame.isVideo ? factor : 1; }
@@ -55,7 +57,10 @@ MovePoints enlargeMouth, liftMouth;                                             
 MovePoints evenOutHalves, evenOutFeatures;                                      // symmetry.cpp
 
 // Points of the contour between the nearer temple and this one, up to 9 at the chin.
-inline int fromTemple(int contourPoint) { return std::min(contourPoint, kContour.end - 1 - contourPoint); }
+constexpr int fromTemple(int contourPoint) { return std::min(contourPoint, opposite(contourPoint)); }
+
+// The point of the nose's base on the side of another of its points.
+constexpr int noseBaseBeside(int nosePoint) { return kNoseBase[nosePoint < kNoseBase[1] ? 0 : 1]; }
 
 // Moves points towards a place, by shares of the way in x and y.
 void pull(const UprightFace& face, PointRange range, PointF place, PointF share, ShapePoints& moved);

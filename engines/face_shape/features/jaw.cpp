@@ -24,15 +24,14 @@ struct PointedJaw {
 
   explicit PointedJaw(const UprightFace& face);
   PointF operator[](int contourPoint) const {
-    return line[contourPoint <= kChin ? kSampleOf[contourPoint]
-                                      : kSamples - kSampleOf[kContour.end - 1 - contourPoint]];
+    return line[contourPoint <= kChin ? kSampleOf[contourPoint] : kSamples - kSampleOf[opposite(contourPoint)]];
   }
 };
 
 PointedJaw::PointedJaw(const UprightFace& face) {
-  const PointF chin = face[kChin];
+  const PointF chin = face[kChin], belowLip = chin - PointF{0, 0.4f * std::abs(chin.y - face[kLipBottom].y)};
   const auto place = [&](const JawPlace& jaw, bool isLeft) {
-    const auto mirrored = [&](int i) { return isLeft ? i : kContour.end - 1 - i; };
+    const auto mirrored = [&](int i) { return isLeft ? i : opposite(i); };
     const PointF now = face.middle(mirrored(jaw.above), mirrored(jaw.below));
     const float half = std::abs(face[mirrored(0)].x - chin.x) / kHalfWidth;
     const float distance = std::abs(now.x - chin.x);
@@ -43,13 +42,14 @@ PointedJaw::PointedJaw(const UprightFace& face) {
   };
   const auto left = [&](int i) { return place(kLeftJaw[i], true); };
   const auto right = [&](int i) { return place(kLeftJaw[i], false); };
-  sampleLine({face[0], left(0), left(1), left(2), left(3), chin - PointF{0, 0.4f * std::abs(chin.y - face[84].y)},
-              right(3), right(2), right(1), right(0), face[kContour.end - 1]},
+  sampleLine({face[0], left(0), left(1), left(2), left(3), belowLip, right(3), right(2), right(1), right(0),
+              face[kContour.end - 1]},
              line);
 }
 
 void narrowNose(const UprightFace& face, float strength, ShapePoints& moved) {
-  for (int i = kNose.first; i < kNose.end; ++i) moved[i].x += 0.15f * strength * (face[i < 69 ? 68 : 69].x - face[i].x);
+  for (int i = kNose.first; i < kNose.end; ++i)
+    moved[i].x += 0.15f * strength * (face[noseBaseBeside(i)].x - face[i].x);
   const float height = face.middle(67, 68).y + face.middle(69, 70).y - face.middle(63, 64).y - face.middle(73, 74).y;
   for (int i = 65; i <= 72; ++i) moved[i].y -= 0.0126f * strength * height;
 }

@@ -9,7 +9,7 @@ void enlargeMouth(const UprightFace& face, float strength, ShapePoints& moved) {
   const float more = strength * face.inVideo(1.2f);
   if (strength < 0) return pull(face, kMouth, middle, {-0.2f * more, -0.2f * more}, moved);
 
-  const float width = std::abs(face[75].x - face[81].x);
+  const float width = std::abs(face[kMouthCorners[0]].x - face[kMouthCorners[1]].x);
   const float jaw = std::abs(face[14].x - face[4].x + face[13].x - face[5].x) / 4 + 1e-3f;
   const float most = 0.22f * more * (1 - 0.2f * rising(width / jaw, 0.95, 12));  // wide ones grow less
   for (int i = kMouth.first; i < kMouth.end; ++i) {
@@ -21,8 +21,8 @@ void enlargeMouth(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void liftMouth(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float toNose = face.middle(77, 79).y - face.middle(68, 69).y;
-  const float toChin = (face[kChin].y + face.middle(8, 10).y) / 2 - (face[84].y + face.middle(83, 85).y) / 2;
+  const float toNose = face.middle(77, 79).y - face.middle(kNoseBase[0], kNoseBase[1]).y;
+  const float toChin = face.chin().y - (face[kLipBottom].y + face.middle(kLipBottom - 1, kLipBottom + 1).y) / 2;
   const float most = 0.2f * face.inVideo(1.2f) * toNose;
   const bool hasRoom = strength > 0 || most <= 0.5f * toChin;
   shift(face, kMouth, {0, -strength * (hasRoom ? most : 0.5f * toChin)}, moved);

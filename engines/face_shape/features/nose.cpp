@@ -9,21 +9,22 @@ void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
   // The nostrils' wings come in further, though less so at high levels.
   const float wings = bridge * (1.7f - std::clamp(1.2f * strength - 0.2f, 0.0f, 0.7f));
   for (int i = kNose.first; i < kNose.end; ++i) {
-    const bool isWing = i >= 66 && i <= 71;
-    moved[i].x = face[i].x + (face[i < 69 ? 68 : 69].x - face[i].x) * (isWing ? wings : bridge);
+    const bool isWing = i >= kNoseWings[0] && i <= kNoseWings[1];
+    moved[i].x = face[i].x + (face[noseBaseBeside(i)].x - face[i].x) * (isWing ? wings : bridge);
   }
 }
 
 void lengthenNose(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float height = std::abs(face.middle(64, 73).y - face.middle(68, 69).y);
+  const float height = std::abs(face.middle(64, 73).y - face.middle(kNoseBase[0], kNoseBase[1]).y);
   const float share = (strength > 0 ? 0.1f : 0.09f) * strength * face.inVideo(1.2f);
   shift(face, {64, 74}, {0, share * height}, moved);
 }
 
 void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved) {
-  const auto widthAt = [&](int i) { return std::abs(face[137 - i].x - face[i].x); };
+  const auto widthAt = [&](int i) { return std::abs(face[kNose.first + kNose.end - 1 - i].x - face[i].x); };
   const float width = (widthAt(63) + widthAt(64) + widthAt(65) + widthAt(66)) / 4;
-  const float between = std::abs(face[45].x - face[51].x) / std::max(width, 1e-3f);  // the eyes
+  const float betweenEyes = std::abs(face[kInnerEyeCorners[0]].x - face[kInnerEyeCorners[1]].x);
+  const float between = betweenEyes / std::max(width, 1e-3f);
   const float cheeks = face.turn.cheeks, aside = face.turn.aside();
   float slimness = 0.1104f * std::clamp(between - 0.4f, 0.95f, 1.5f);
   if (!face.frame.isVideo && aside >= 3) slimness = 0.06624f;

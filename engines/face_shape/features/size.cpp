@@ -52,7 +52,8 @@ void shrinkFace(const UprightFace& face, float strength, ShapePoints& moved) {
     return width * width + 1e-3f;
   };
   const float cheeks = squareOf(1, 17) + squareOf(2, 16);
-  const float toNose = std::abs(face[kChin].y - face[68].y), toBrows = std::abs(face[68].y - face[21].y);
+  const float noseBase = face[kNoseBase[0]].y;
+  const float toNose = std::abs(face[kChin].y - noseBase), toBrows = std::abs(noseBase - face[21].y);
   const bool isUsual = !isVideo && aside <= 1.6f && cheeks < 3.2f * squareOf(5, 13) &&
                        std::max(toNose, toBrows) <= 1.6f * std::min(toNose, toBrows);
   // The jaw is first to get thinner, and most where it is broad.

@@ -6,17 +6,29 @@
 namespace kelo {
 namespace {
 
+// What keeps the middle of contour, forehead and lips where it is. Noses and eyes move in ways of their own.
+constexpr PointRange kLeftHalf[] = {
+    {kContour.first, kChin},    {kForehead.first, kForeheadTop}, kLeftBrow,
+    {kOuterLip.first, kLipTop}, {kLipBottom + 1, kGapTop},       {kGapBottom + 1, kInnerLip.end}};
+constexpr PointRange kRightHalf[] = {{kChin + 1, kContour.end},
+                                     {kForeheadTop + 1, kForehead.end},
+                                     kRightBrow,
+                                     {kLipTop + 1, kLipBottom + 1},
+                                     {kGapTop + 1, kGapBottom}};
+
 // Halves of a face that is turned aside or nods look different although they are alike.
 float evenness(const UprightFace& face) {
-  const float brows = (face.middle(23, 24).y + face.middle(29, 30).y) / 2, nose = face.middle({67, 71}).y;
-  const float above = std::max(nose - brows, 1e-3f), below = std::max(face.middle({8, 11}).y - nose, 1e-3f);
+  const float brows = (face.middle(23, kInnerBrows[0]).y + face.middle(kInnerBrows[1], 30).y) / 2;
+  const float nose = face.middle({67, 71}).y;
+  const float above = std::max(nose - brows, 1e-3f);
+  const float below = std::max(face.middle({kChin - 1, kChin + 2}).y - nose, 1e-3f);
   return (1 - rising(face.turn.aside(), 1.55, 6)) * (1 - rising(std::max(above / below, below / above), 1.6, 6));
 }
 
 }  // namespace
 
 void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float chin = face[kChin].x, middle = (chin + face.middle(8, 10).x) / 2;
+  const float chin = face[kChin].x, middle = face.chin().x;
   const float left = middle - face.middle({2, 6}).x, right = face.middle({13, 17}).x - middle;
   if (left <= 0 || right <= 0) return;
   // By which share of its width a half changes: both may go on differing a little, and none changes much.
@@ -24,17 +36,14 @@ void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) 
   const float most = along({{0, 0}, {0.005f, 0.009f}, {0.0185f, 0.009f}, {0.0665f, 0.057f}}, std::abs(uneven));
   const float share = std::copysign(most * evenness(face) * strength, uneven);
 
-  // The wider half comes closer to the chin, and the other one goes away from it. Contour, forehead and lips stay in
-  // their middle, and eyes keep their size.
+  // The wider half comes closer to the chin, and the other one goes away from it. Eyes keep their size.
   const auto narrow = [&](PointRange range, float by) {
     for (int i = range.first; i < range.end; ++i) moved[i].x = face[i].x + by * (chin - face[i].x);
   };
-  for (const PointRange& range : {PointRange{0, 9}, {103, 110}, kLeftBrow, {75, 78}, {85, 89}, {94, 95}})
-    narrow(range, share);
-  for (const PointRange& range : {PointRange{10, 19}, {111, 118}, kRightBrow, {79, 85}, {90, 93}})
-    narrow(range, -share);
-  narrow({63, 69}, share * 4 / 3);
-  narrow({69, 75}, -share * 4 / 3);
+  for (const PointRange& range : kLeftHalf) narrow(range, share);
+  for (const PointRange& range : kRightHalf) narrow(range, -share);
+  narrow({kNose.first, kNoseBase[1]}, share * 4 / 3);
+  narrow({kNoseBase[1], kNose.end}, -share * 4 / 3);
   for (const auto& [eye, by] : {std::pair(kLeftEye, share), {kRightEye, -share}})
     shift(face, eye, {by * (chin - face.middle(eye).x), 0}, moved);
 }

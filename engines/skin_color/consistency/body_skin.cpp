@@ -108,9 +108,8 @@ void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces,
 
 // From the chin on, along the line that leads there from the nose.
 Path neckOf(const FullOutline& outline) {
-  constexpr int kLowNose[] = {68, 69};
   const PointF chin = placeOf(outline.landmarks[kChin]);
-  const PointF nose = (placeOf(outline.landmarks[kLowNose[0]]) + placeOf(outline.landmarks[kLowNose[1]])) * 0.5f;
+  const PointF nose = (placeOf(outline.landmarks[kNoseBase[0]]) + placeOf(outline.landmarks[kNoseBase[1]])) * 0.5f;
   const PointF way = (chin - nose) * 0.6f;
   const PointF side = PointF{-way.y, way.x} * 0.75f;
   const PointF start = chin + way * 0.1f, end = chin + way;

@@ -19,11 +19,11 @@ void drawLight(Plane canvas) {
   const auto spot = [&](PointF centre, PointF halfAxis, float halfAcross, uint8_t value) {
     fillSoftEllipse(canvas, centre, halfAxis, halfAcross, value);
   };
-  constexpr int kJaw[] = {3, 5, 13, 15}, kWings[] = {66, 71}, kCheeks[] = {42, 54};
+  constexpr int kJaw[] = {3, 5, 13, 15};
   fillPlane(canvas, kNeutral);
   for (const int jaw : kJaw) spot(face[jaw], {0, 60}, 34, kDark);
-  for (const int wing : kWings) spot(face[wing], {0, 22}, 14, 110);
-  for (const int eye : kCheeks) spot(face[eye] + PointF{0, 42}, {42, 0}, 30, kBright);
+  for (const int wing : kNoseWings) spot(face[wing], {0, 22}, 14, 110);
+  for (const int lid : kUpperLids) spot(face[lid] + PointF{0, 42}, {42, 0}, 30, kBright);  // the cheeks
   const PointF brows = (face[kLeftBrow.first + 4] + face[kRightBrow.first + 1]) * 0.5f;
   spot(brows - PointF{0, 48}, {85, 0}, 50, kBright);
   spot((face[kNoseRoot] + face[kNoseTip]) * 0.5f, {0, 55}, 16, kBright);

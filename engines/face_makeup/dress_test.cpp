@@ -1,4 +1,4 @@
-// Light in the eyes.
+// How catch lights are fitted to the eyes.
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_test.h"
 #include "imagelib/base/landmarks.h"

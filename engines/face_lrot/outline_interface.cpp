@@ -1,3 +1,4 @@
+// The eye search as part of the outline functions, for callers that keep no engine.
 #include <algorithm>
 #include <vector>
 

@@ -1,4 +1,3 @@
-// How a face is held.
 #pragma once
 
 #include <algorithm>
@@ -12,21 +11,8 @@ namespace kelo {
 // The landmarks of a face that has all of them.
 std::array<PointF, kFacePoints> outlineOf(const Face& face);
 
-// The view in which a face stands upright: from its mouth, the eyes lie straight above.
-class Upright {
- public:
-  explicit Upright(std::span<const PointF> outline);
-
-  PointF operator()(PointF place) const {
-    const PointF p = place - mouth_;
-    return {-up_.y * p.x + up_.x * p.y, -up_.x * p.x - up_.y * p.y};
-  }
-  // Back into the picture.
-  PointF inPicture(PointF p) const { return mouth_ + PointF{-up_.y * p.x - up_.x * p.y, up_.x * p.x - up_.y * p.y}; }
-
- private:
-  PointF mouth_, up_;  // the way from the mouth to the eyes, of length 1
-};
+// The point of the contour on the other side of the face.
+constexpr int opposite(int contourPoint) { return kContour.end - 1 - contourPoint; }
 
 // From where a face is seen.
 struct FaceTurn {
