@@ -272,7 +272,7 @@ TEST_F(PreProcess, measuresSkinWithTheEngineThatItsColourNames) {
     const BeautyFrame frame = engine.frame();
     ASSERT_EQ(frame.skinColor != nullptr, mode == 0);
     ASSERT_EQ(frame.skinColorLab != nullptr, mode == 1);
-    EXPECT_GT(mode == 0 ? frame.skinColor->color.s : frame.skinColorLab->states[0].fSkinL / 100, 0.3f);
+    EXPECT_GT(mode == 0 ? frame.skinColor->color.s : frame.skinColorLab->states[0].skinL / 100, 0.3f);
   }
   GuardedImage gray(kPixelGray, 320, 160);
   const VFACES faces = pair.faces();

@@ -27,47 +27,44 @@ struct Hsv {
 
 // How strongly hue, saturation and value move towards their targets, and the statistics that decide it. All shares lie
 // in 0 to 1.
-struct SkinColorTuneInfo {
-  float fOffsetH = 0.04f;
-  float fOffsetS = 0.11f;
-  float fOffsetV = 0.14f;  // taken off the measured value before it is compared with the target
-  float fRatioLowHS = 0;
-  float fRatioLowH = 0;
-  float fRatioHighH = 0;
-  float fRatioHighS = 0;
-  float fSkinRatio = 0;
-  float fLumaRange = 0;
-  float fMaxH = 0, fMaxS = 0, fMaxV = 0;
-  float fMinH = 0, fMinS = 0, fMinV = 0;
-  int64_t lLevelH = 0, lLevelS = 0, lLevelV = 0;  // percent
-  float fLevelFactor = 0;
+struct HsvTune {
+  float offsetH = 0.04f, offsetS = 0.11f;
+  float offsetV = 0.14f;  // taken off the measured value before it is compared with the target
+  // Of the skin, what lies off the target.
+  float ratioLowHS = 0, ratioLowH = 0, ratioHighH = 0, ratioHighS = 0;
+  float skinRatio = 0;  // of the picture
+  float lumaRange = 0;  // of the skin
+  float maxH = 0, maxS = 0, maxV = 0;
+  float minH = 0, minS = 0, minV = 0;
+  int64_t levelH = 0, levelS = 0, levelV = 0;  // percent
+  float levelFactor = 0;
 };
 
 // For corrections in HSV. Hues are turned by half a circle, so that those of skin lie side by side.
 struct HsvSkin {
   Hsv color = {0.52f, 0.21f, 0.85f};  // its median
-  SkinColorTuneInfo tune;
+  HsvTune tune;
   OwnedBlock mask;                    // weight of the correction; without samples nothing was measured
   uint8_t shadow = 0, highlight = 0;  // ends of the frame's luma
-  float fBackLightZoom = 1;           // 1 in good light, less against the light
+  float backLightZoom = 1;            // 1 in good light, less against the light
   float sizeFactor = 1;               // what is left of a correction that shall be weaker on small faces
   float certainty = 0;                // how much of any correction the photo allows
 };
 
 // What the Lab engine measured on one face, and where its skin shall go.
-struct SkinColorLabFaceState {
-  float fShadowLimit = 0;  // ends of the tone curve
-  float fHighlightLimit = 0;
-  float fTargetA = 20, fTargetB = 20;
-  float fABStrength = 1;
-  float fSkinL = 0;  // the median colour
-  float fTargetL = 0;
-  float fSkinA = 20, fSkinB = 20;
-  int64_t lLumaMin = 0, lLumaLow = 0, lLumaHigh = 100, lLumaMax = 100;  // percentiles of luma on a scale of 100
-  std::array<int64_t, 101> alHistL = {};  // of the skin's L and chroma; counted when lLabHist is 1
-  std::array<int64_t, 101> alHistC = {};
-  int64_t lLabHist = 0;
-  int64_t lLightMapLevel = 0, lToneLevel = 0;  // of the light map and the tone curve, which brighten the skin
+struct LabFace {
+  float shadowLimit = 0;  // ends of the tone curve
+  float highlightLimit = 0;
+  float targetA = 20, targetB = 20;
+  float colorStrength = 1;
+  float skinL = 0;  // the median colour
+  float targetL = 0;
+  float skinA = 20, skinB = 20;
+  int64_t lumaMin = 0, lumaLow = 0, lumaHigh = 100, lumaMax = 100;  // percentiles of luma on a scale of 100
+  // Of the skin's L and chroma. Only a face that is alone has them.
+  bool hasHistograms = false;
+  std::array<int64_t, 101> histogramL = {}, histogramC = {};
+  int64_t lightMapLevel = 0, toneLevel = 0;  // of the light map and the tone curve, which brighten the skin
 };
 
 // For corrections in CIE Lab.
@@ -75,12 +72,12 @@ struct LabSkin {
   // Where colours differ by face, the first three faces have a state each, and all other skin has the next one.
   static constexpr int kStates = 4;
 
-  std::array<SkinColorLabFaceState, kStates> states;
+  std::array<LabFace, kStates> states;
   int32_t count = 0;                      // states in use; 0: nothing was measured, and nothing is corrected
   OwnedBlock faceMap;                     // whose skin it is, an index of a state; without samples: all the first one's
   std::array<float, kStates> zooms = {};  // of the light map on each face
-  float fLevelFactor = 1;                 // fades a preview in
-  float fClarity = 1;                     // 0 to 1: how clear the light on the skin is
+  float levelFactor = 1;                  // fades a preview in
+  float clarity = 1;                      // 0 to 1: how clear the light on the skin is
 };
 
 }  // namespace kelo

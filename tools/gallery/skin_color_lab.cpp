@@ -28,7 +28,7 @@ OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces)
   LabSkin fullLight;
   fullLight.zooms.fill(1);
   SkinLightMap map;
-  if (OSCHLAB_GetWarpLTemplFaces(nullptr, fullLight, faces, width, height, *features, map).ok())
+  if (makeLightMap(nullptr, fullLight, faces, width, height, *features, map).ok())
     fuse({.mask = std::move(map.weight)}, Fuse::kMax, plane(*skin));
   for (const Face& face : faces)
     for (const PointRange part : {kLeftBrow, kRightBrow, kLeftEye, kRightEye, kOuterLip}) {
@@ -51,7 +51,7 @@ void correct(testing::Portrait& portrait, const VImage& picture, const SkinColor
   LabSkin color;
   SkinLightMap map;
   if (!measureSkin({picture, faces, maskOf(*skin)}, {&param, 1}, color).ok() ||
-      !OSCHLAB_GetWarpLTemplFaces(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
+      !makeLightMap(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
     return;
   testing::LabPicture lab(picture);
   lab.correct(color, {.wanted = {&param, 1}, .lMask = skin.get(), .abMask = skin.get(), .lightMap = &map});

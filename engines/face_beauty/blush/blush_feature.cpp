@@ -117,7 +117,7 @@ Status process(const BeautyFrame& frame) {
                     frame.image.i32Height, frame.image.u32PixelArrayFormat);
   const CallTimer timer(imageLog, "FaceBlush_new");
   // Against the light, cheeks lie in the shade.
-  const float light = frame.skinColor ? std::clamp(frame.skinColor->fBackLightZoom, 0.0f, 1.0f) : 1;
+  const float light = frame.skinColor ? std::clamp(frame.skinColor->backLightZoom, 0.0f, 1.0f) : 1;
   const float level = light * static_cast<float>(std::clamp(frame.levels(0).iBlushLevel, 0, 100));
   Status firstFailure;
   for (const Face& face : frame.faces) {

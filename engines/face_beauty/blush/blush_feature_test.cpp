@@ -86,7 +86,7 @@ TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
 TEST(Blush, isWeakerAgainstTheLight) {
   Portrait portrait(600, 700);
   HsvSkin skinColor;
-  skinColor.fBackLightZoom = 0.5f;
+  skinColor.backLightZoom = 0.5f;
   TestFrame lit(portrait), against(portrait);
   against.skinColor = &skinColor;
   for (TestFrame* frame : {&lit, &against}) retouch(*frame, kBlush);

@@ -53,8 +53,8 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   const auto [width, height] = std::pair(frame.image.i32Width, frame.image.i32Height);
   if (frame.settings->advancedSoften.bEnableDistanceAdjust == 1) {
     constexpr FaceProportionCurve kSoftenProportion = {0.01f, 0.005f, 0.003f, 1, 0.5f, 0};
-    level = static_cast<int>(VAdjustLevelByFaceProportion(width, height, frame.faces, kSoftenProportion) *
-                             static_cast<float>(level));
+    level =
+        static_cast<int>(strengthByFaceSize(width, height, frame.faces, kSoftenProportion) * static_cast<float>(level));
   }
   const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
   const AdvancedSoftenParam advanced = softens ? frame.settings->advancedSoften : AdvancedSoftenParam{};

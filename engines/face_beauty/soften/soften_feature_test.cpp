@@ -207,7 +207,7 @@ TEST(SkinSoften, aFarTargetInHsvChangesColoursOnlySoFar) {
   Portrait portrait(1000, 1000);
   Recoloured frame(
       portrait, {.bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100});
-  frame.hsv.tune.lLevelH = frame.hsv.tune.lLevelS = 100;
+  frame.hsv.tune.levelH = frame.hsv.tune.levelS = 100;
   ASSERT_TRUE(frame.run(kSoftenFeature).ok());
   int largest = 0;
   for (int y = 0; y < 500; ++y)

@@ -43,8 +43,8 @@ VRECT rectOf(const Face& face, const VImage& image) {
 
 // How clear the photo's light is, as the skin colour's engine has measured it.
 float clearnessOf(const BeautyFrame& frame) {
-  if (frame.skinColorLab) return frame.skinColorLab->fClarity;
-  return frame.skinColor ? frame.skinColor->fBackLightZoom : 1;
+  if (frame.skinColorLab) return frame.skinColorLab->clarity;
+  return frame.skinColor ? frame.skinColor->backLightZoom : 1;
 }
 
 // What a photo bears from which stray light was taken. It has its dark places back, but not all of its colours.

@@ -171,7 +171,7 @@ TEST(FacialStereo, followsTheLightOfThePhoto) {
   const int contrast = clear.ridge() - clear.side();
 
   HsvSkin againstLight;
-  againstLight.fBackLightZoom = 0.5f;
+  againstLight.backLightZoom = 0.5f;
   StereoFrame against(portrait), turned(portrait);
   against.skinColor = &againstLight;
   against.retouch(kBoth);

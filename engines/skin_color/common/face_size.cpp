@@ -17,7 +17,7 @@ float shareOfFrame(const Face& face, int width, int height) {
   return std::clamp(area / (static_cast<float>(width) * static_cast<float>(height)), 0.0f, 1.0f);
 }
 
-float VAdjustLevelByFaceProportion(int width, int height, Faces faces, const FaceProportionCurve& curve) {
+float strengthByFaceSize(int width, int height, Faces faces, const FaceProportionCurve& curve) {
   if (width < 1 || height < 1) return 1;
   float smallest = 1, largest = 0;
   bool any = false;
@@ -29,14 +29,14 @@ float VAdjustLevelByFaceProportion(int width, int height, Faces faces, const Fac
     largest = std::max(largest, share);
   }
   const float share = (smallest + largest) / 2;
-  if (!any || share > curve.fPropHigh) return 1;
-  if (share <= curve.fPropLow) return curve.fValueLow;
-  if (share <= curve.fPropMid) {
-    const float way = (share - curve.fPropLow) / (curve.fPropMid - curve.fPropLow);
-    return curve.fValueLow + (curve.fValueMid - curve.fValueLow) * way * way;
+  if (!any || share > curve.large) return 1;
+  if (share <= curve.small) return curve.atSmall;
+  if (share <= curve.middle) {
+    const float way = (share - curve.small) / (curve.middle - curve.small);
+    return curve.atSmall + (curve.atMiddle - curve.atSmall) * way * way;
   }
-  const float way = (curve.fPropHigh - share) / (curve.fPropHigh - curve.fPropMid);
-  return curve.fValueHigh + (curve.fValueMid - curve.fValueHigh) * way * way;
+  const float way = (curve.large - share) / (curve.large - curve.middle);
+  return curve.atLarge + (curve.atMiddle - curve.atLarge) * way * way;
 }
 
 }  // namespace kelo

@@ -144,8 +144,8 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& sk
 
 }  // namespace
 
-Status GetMskForConsistency(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin,
-                            const VBLK& skinByColour, BodySkin& body) {
+Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin,
+                    const VBLK& skinByColour, BodySkin& body) {
   Outlines outlines = outlinesIn(skin, faces, frameWidth, frameHeight);
   if (outlines.empty()) return Cause::kInvalid;
   OwnedBlock scratch, band;

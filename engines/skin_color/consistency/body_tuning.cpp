@@ -44,8 +44,7 @@ void add(const GainCurve& curve, float delta, float strength, const uint8_t* __r
 
 }  // namespace
 
-void TurnSkinConsistency_opt(const SkinConsistencyHSVParam& param, const FramePart& part, const VBLK& mask,
-                             const HsvPlanes& hsv) {
+void matchBodyToFace(const HsvBodyShift& param, const FramePart& part, const VBLK& mask, const HsvPlanes& hsv) {
   if (!param.any()) return;
   const auto& [neck, delta, strength] = param;
   const GainCurve hue = hueGain(neck.h, delta.h), saturation = saturationGain(neck.s, delta.s),

@@ -6,7 +6,6 @@ namespace kelo {
 
 // Moves the skin under the mask of a whole frame by the difference between neck and face. Bands give the same as the
 // frame at once.
-void TurnSkinConsistency_opt(const SkinConsistencyHSVParam& param, const FramePart& part, const VBLK& mask,
-                             const HsvPlanes& hsv);
+void matchBodyToFace(const HsvBodyShift& param, const FramePart& part, const VBLK& mask, const HsvPlanes& hsv);
 
 }  // namespace kelo

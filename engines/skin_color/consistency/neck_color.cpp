@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "engines/skin_color/common/mask_axis.h"
+#include "engines/skin_color/common/yuv_histogram.h"
 #include "engines/skin_color/hsv/skin_statistics.h"
-#include "imagelib/base/histogram.h"
 #include "imagelib/color/color_model.h"
 #include "kelo/color.h"
 
@@ -14,65 +14,51 @@ namespace {
 
 constexpr uint8_t kNeck = 200;
 
-struct MedianColor {
-  int y, u, v;
-};
-
-// Of all pixels under the mask that are neither darker nor brighter than this.
-Status medianUnder(const VImage& nv21, const VBLK& mask, int darkest, int brightest, MedianColor& median) {
+// The median of all pixels under the mask that are neither darker nor brighter than this.
+Status medianUnder(const VImage& nv21, const VBLK& mask, int darkest, int brightest, Bgr& median) {
   constexpr int kSamples = 400;  // on each axis, at most
   const ConstPlane luma = plane(nv21), chroma = plane(nv21, 1);
   const MaskAxis across(mask.i32Width, luma.width), down(mask.i32Height, luma.height);
   const int stepX = (luma.width + kSamples - 1) / kSamples, stepY = (luma.height + kSamples - 1) / kSamples;
-  Histogram y, u, v;
+  YuvHistogram skin;
   for (int row = 0; row < luma.height; row += stepY) {
     const uint8_t *weights = plane(mask).row(down(row)), *lumas = luma.row(row), *vu = chroma.row(row / 2);
     for (int x = 0; x < luma.width; x += stepX) {
       if (weights[across(x)] < kNeck || lumas[x] < darkest || lumas[x] > brightest) continue;
-      y.add(lumas[x]);
-      v.add(vu[x & ~1]);
-      u.add(vu[x | 1]);
+      skin.add(lumas[x], vu + (x & ~1));
     }
   }
-  if (y.count() == 0) return Status::ofLibrary(kNoSkin);
-  median = {y.median(), u.median(), v.median()};
+  if (skin.count() == 0) return Status::ofLibrary(kNoSkin);
+  yuv2bgr(&median.b, &median.g, &median.r, static_cast<float>(skin.y.median()), static_cast<float>(skin.u.median()),
+          static_cast<float>(skin.v.median()));
   return {};
-}
-
-Bgr toBgr(const MedianColor& color) {
-  Bgr bgr;
-  yuv2bgr(&bgr.b, &bgr.g, &bgr.r, static_cast<float>(color.y), static_cast<float>(color.u),
-          static_cast<float>(color.v));
-  return bgr;
 }
 
 }  // namespace
 
-Status GetParamForConsistentHSV(const VImage& nv21, const VBLK& neck, const Hsv& face, SkinConsistencyHSVParam& param) {
+Status compareNeckInHsv(const VImage& nv21, const VBLK& neck, const Hsv& face, HsvBodyShift& param) {
   constexpr int kDarkest = 55, kBrightest = 230;
   constexpr float kHueShift = 0.5f;
-  MedianColor median;
-  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, kDarkest, kBrightest, median));
-  const Bgr color = toBgr(median);
+  Bgr color;
+  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, kDarkest, kBrightest, color));
   bgr2hsv(&param.neck.h, &param.neck.s, &param.neck.v, color.b, color.g, color.r, kHueShift);
-  param.delta = ParamAdaptiveForConsistentHSV(face, param.neck);
+  param.delta = correctedPart(face, param.neck);
   return {};
 }
 
-Status GetParamForConsistentLab(const VImage& nv21, const VBLK& neck, float faceL, float faceA, float faceB,
-                                SkinConsistencyLabParam& param) {
-  MedianColor median;
-  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, 0, 255, median));
-  const Bgr color = toBgr(median);
+Status compareNeckInLab(const VImage& nv21, const VBLK& neck, float faceL, float faceA, float faceB,
+                        LabBodyShift& param) {
+  Bgr color;
+  KELO_RETURN_IF_ERROR(medianUnder(nv21, neck, 0, 255, color));
   float x, y, z, l, a, b;
   rgb2xyz(&x, &y, &z, color.r, color.g, color.b);
   xyz2lab(&l, &a, &b, x, y, z, 95.05f, 100, 108.9f);
   param = {l, faceL - l, faceA - a, faceB - b};
-  ParamAdaptiveForConsistentLab(param);
+  keepCorrectedPart(param);
   return {};
 }
 
-Hsv ParamAdaptiveForConsistentHSV(const Hsv& face, const Hsv& neck) {
+Hsv correctedPart(const Hsv& face, const Hsv& neck) {
   constexpr float kDegree = 1 / 360.0f;
   const float turn = face.h - neck.h;
   const float corrected =
@@ -97,15 +83,15 @@ Hsv ParamAdaptiveForConsistentHSV(const Hsv& face, const Hsv& neck) {
   return delta;
 }
 
-void ParamAdaptiveForConsistentLab(SkinConsistencyLabParam& param) {
-  if (const float missing = param.fDeltaL; missing > 0) {
+void keepCorrectedPart(LabBodyShift& param) {
+  if (const float missing = param.deltaL; missing > 0) {
     const bool bends = missing > 20 && missing < 40;
     const float share = bends ? 0.12f + 0.00095f * (40 - missing) * (40 - missing)
                               : along({{3, 1}, {17, 0.62f}, {20, 0.5f}, {40, 0.12f}, {46, 0}}, missing);
-    param.fDeltaL = std::min(missing, 20.0f) * share;
+    param.deltaL = std::min(missing, 20.0f) * share;
   }
-  param.fDeltaA = std::copysign(along({{0, 0}, {5, 5}, {9, 5}, {15, 0}}, std::abs(param.fDeltaA)), param.fDeltaA);
-  param.fDeltaB = std::copysign(along({{0, 0}, {4, 4}, {6, 4}, {10, 0}}, std::abs(param.fDeltaB)), param.fDeltaB);
+  param.deltaA = std::copysign(along({{0, 0}, {5, 5}, {9, 5}, {15, 0}}, std::abs(param.deltaA)), param.deltaA);
+  param.deltaB = std::copysign(along({{0, 0}, {4, 4}, {6, 4}, {10, 0}}, std::abs(param.deltaB)), param.deltaB);
 }
 
 }  // namespace kelo

@@ -25,7 +25,7 @@ struct Stretch {
 
 }  // namespace
 
-void VAdjustContrast_YUV(const Contrast& contrast, const uint8_t* weights, int width, float* values) {
+void adjustContrast(const Contrast& contrast, const uint8_t* weights, int width, float* values) {
   if (contrast.backgroundLevel == kNeutral && contrast.skinLevel == kNeutral) return;
   const Stretch background(contrast.backgroundLevel, contrast), skin(contrast.skinLevel, contrast);
   for (int x = 0; x < width; ++x) {

@@ -11,6 +11,6 @@ struct Contrast {
 };
 
 // Changes a row of values. Weights are 255 on skin; null: there is none.
-void VAdjustContrast_YUV(const Contrast& contrast, const uint8_t* weights, int width, float* values);
+void adjustContrast(const Contrast& contrast, const uint8_t* weights, int width, float* values);
 
 }  // namespace kelo

@@ -90,14 +90,14 @@ int32_t OSCH_SetPreviewParam(SkinColorHandle* handle, const SkinColorParam* para
 int32_t OSCH_GetOutputParam(SkinColorHandle* handle, SkinColorOutputParam* output) {
   if (!handle || !output || !handle->param()) return kNullArgument;
   const HsvSkin& skin = handle->skin();
-  const SkinColorTuneInfo& tune = skin.tune;
-  *output = {skin.color.h,    skin.color.s,      skin.color.v,     tune.fOffsetH,  tune.fOffsetS,
-             tune.fOffsetV,   tune.fLevelFactor, skin.shadow,      skin.highlight, tune.fRatioLowHS,
-             tune.fRatioLowH, tune.fRatioHighH,  tune.fRatioHighS, tune.fMaxH,     tune.fMaxS,
-             tune.fMaxV,      tune.fMinH,        tune.fMinS,       tune.fMinV,     *handle->param()};
-  output->stParam.iLevelH = static_cast<int32_t>(tune.lLevelH);
-  output->stParam.iLevelS = static_cast<int32_t>(tune.lLevelS);
-  output->stParam.iLevelV = static_cast<int32_t>(tune.lLevelV);
+  const HsvTune& tune = skin.tune;
+  *output = {skin.color.h,   skin.color.s,     skin.color.v,    tune.offsetH,   tune.offsetS,
+             tune.offsetV,   tune.levelFactor, skin.shadow,     skin.highlight, tune.ratioLowHS,
+             tune.ratioLowH, tune.ratioHighH,  tune.ratioHighS, tune.maxH,      tune.maxS,
+             tune.maxV,      tune.minH,        tune.minS,       tune.minV,      *handle->param()};
+  output->stParam.iLevelH = static_cast<int32_t>(tune.levelH);
+  output->stParam.iLevelS = static_cast<int32_t>(tune.levelS);
+  output->stParam.iLevelV = static_cast<int32_t>(tune.levelV);
   return kOk;
 }
 

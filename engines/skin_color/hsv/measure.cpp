@@ -103,28 +103,29 @@ void measureLumaEnds(ConstPlane small, HsvSkin& skin) {
 
 // The scene's image is NV21.
 Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
-  const auto& [frame, faces, mask, people, isPreview, bystanders] = scene;
+  const VImage& frame = scene.image;
+  const Faces faces = scene.faces;
+  const bool isPreview = scene.isPreview;
   const int width = frame.i32Width, height = frame.i32Height;
   const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
   SmallFrame small;
-  KELO_RETURN_IF_ERROR(shrink(frame, mask, isPreview ? kPreviewSize : kPhotoSize, small));
+  KELO_RETURN_IF_ERROR(shrink(frame, scene.skin, isPreview ? kPreviewSize : kPhotoSize, small));
   KELO_RETURN_IF_ERROR(findFacialSkin(scene, small));
   const ConstPlane measured = plane(*small.faces);
 
   SkinMeasurement found;
   const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};
-  KELO_RETURN_IF_ERROR(
-      GetMidColorWithMaskForHSV(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
+  KELO_RETURN_IF_ERROR(measureColor(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
   KELO_RETURN_IF_ERROR(makeSkinMask(scene, small));
   skin.color = found.median;
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
-  skin.sizeFactor = VAdjustLevelByFaceProportion(width, height, faces, kSkinColorProportion);
+  skin.sizeFactor = strengthByFaceSize(width, height, faces, kSkinColorProportion);
   if (!isPreview) measureLumaEnds(plane(*small.image), skin);
   if (!isPreview && !faces.empty()) {
     KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->_UpdateHSVZoomForBackLight");
     const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
-    skin.fBackLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.fOffsetV));
-    skin.certainty *= skin.fBackLightZoom;
+    skin.backLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.offsetV));
+    skin.certainty *= skin.backLightZoom;
   }
   skin.mask = std::move(small.skin);  // now that nothing can fail any more
   return {};
@@ -133,7 +134,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
 }  // namespace
 
 Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
-  skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.fLevelFactor = 1}};
+  skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.levelFactor = 1}};
   if (scene.faces.empty() && !scene.skin) return Cause::kInvalid;
   if (!scene.faces.empty() && std::ranges::none_of(scene.faces, &Face::hasOutline)) return Cause::kInvalid;
   if (scene.isPreview && !isOfCamera(scene.image.u32PixelArrayFormat))
@@ -141,7 +142,8 @@ Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin
   OwnedImage converted;
   VImage nv21;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));
-  KELO_RETURN_IF_ERROR(measure({nv21, scene.faces, scene.skin, {}, scene.isPreview}, wanted, skin));
+  KELO_RETURN_IF_ERROR(
+      measure({.image = nv21, .faces = scene.faces, .skin = scene.skin, .isPreview = scene.isPreview}, wanted, skin));
   settleLevels(wanted, skin);
   return {};
 }
@@ -156,9 +158,9 @@ Hsv levelsFor(const HsvSkin& skin, const SkinColorParam& wanted) {
 
 void settleLevels(const SkinColorParam& wanted, HsvSkin& skin) {
   const Hsv levels = levelsFor(skin, wanted);
-  skin.tune.lLevelH = static_cast<int64_t>(levels.h);
-  skin.tune.lLevelS = static_cast<int64_t>(levels.s);
-  skin.tune.lLevelV = static_cast<int64_t>(levels.v);
+  skin.tune.levelH = static_cast<int64_t>(levels.h);
+  skin.tune.levelS = static_cast<int64_t>(levels.s);
+  skin.tune.levelV = static_cast<int64_t>(levels.v);
 }
 
 }  // namespace kelo

@@ -33,9 +33,9 @@ void HsvPreview::follow(HsvSkin now) {
   const float hue = std::clamp(now.color.h, before.h - kFurthest, before.h + kFurthest);
   now.color = {followed(before.h, hue), followed(before.s, now.color.s), followed(before.v, now.color.v)};
   const Hsv levels = levelsFor(now, wanted_);
-  now.tune.lLevelH = followed(skin_.tune.lLevelH, levels.h);
-  now.tune.lLevelS = followed(skin_.tune.lLevelS, levels.s);
-  now.tune.lLevelV = followed(skin_.tune.lLevelV, levels.v);
+  now.tune.levelH = followed(skin_.tune.levelH, levels.h);
+  now.tune.levelS = followed(skin_.tune.levelS, levels.s);
+  now.tune.levelV = followed(skin_.tune.levelV, levels.v);
   skin_ = std::move(now);
 }
 
@@ -46,13 +46,13 @@ Status HsvPreview::measure(const VImage& image, Faces faces, const Mask& skin) {
   constexpr int64_t kFading = 60;
   withFaces_ = std::clamp<int64_t>(withFaces_, 0, kFading);
   const float factor = static_cast<float>(withFaces_) / kFading;
-  skin_.tune.fLevelFactor = factor;
+  skin_.tune.levelFactor = factor;
   withFaces_ += faces.empty() ? -1 : 1;
   if (faces.empty()) return {};
 
   HsvSkin now;
   KELO_RETURN_IF_ERROR(measureSkin({.image = image, .faces = faces, .skin = skin, .isPreview = true}, wanted_, now));
-  now.tune.fLevelFactor = factor;
+  now.tune.levelFactor = factor;
   if (measured_++ > 0)
     follow(std::move(now));
   else

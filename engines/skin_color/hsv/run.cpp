@@ -49,9 +49,9 @@ void tune(const HsvSkin& skin, const SkinColorParam& wanted, bool isPreview, con
     VYuv2HsvImg_neon(band, hsv);
     if (!isPreview) {
       MaskRows weights(*skin.mask, part);
-      for (int y = 0; y < rows; ++y) VAdjustContrast_YUV(contrast, weights.row(y), width, hsv.v.row(y));
+      for (int y = 0; y < rows; ++y) adjustContrast(contrast, weights.row(y), width, hsv.v.row(y));
     }
-    VTuneHSVImg(tuning, part, band.y, skin.mask.get(), hsv);
+    tunePart(tuning, part, band.y, skin.mask.get(), hsv);
     VHsv2YuvImg_neon(hsv, band);
   }
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imagelib/base/histogram.h"
+#include "engines/skin_color/common/yuv_histogram.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/color/color_model.h"
 #include "kelo/color.h"
@@ -39,17 +39,17 @@ class ColorShares {
     most_ = {std::max(most_.h, color.h), std::max(most_.s, color.s), std::max(most_.v, color.v)};
   }
 
-  void writeTo(SkinColorTuneInfo& tune) const {
+  void writeTo(HsvTune& tune) const {
     const auto share = [this](int64_t part) {
       return static_cast<float>(part) / static_cast<float>(std::max<int64_t>(count_, 1));
     };
     const auto inRange = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
-    tune.fRatioLowHS = share(lowHS_);
-    tune.fRatioLowH = share(lowH_);
-    tune.fRatioHighH = share(highH_);
-    tune.fRatioHighS = share(highS_);
-    tune.fMinH = inRange(least_.h), tune.fMinS = inRange(least_.s), tune.fMinV = inRange(least_.v);
-    tune.fMaxH = inRange(most_.h), tune.fMaxS = inRange(most_.s), tune.fMaxV = inRange(most_.v);
+    tune.ratioLowHS = share(lowHS_);
+    tune.ratioLowH = share(lowH_);
+    tune.ratioHighH = share(highH_);
+    tune.ratioHighS = share(highS_);
+    tune.minH = inRange(least_.h), tune.minS = inRange(least_.s), tune.minV = inRange(least_.v);
+    tune.maxH = inRange(most_.h), tune.maxS = inRange(most_.s), tune.maxV = inRange(most_.v);
   }
 
  private:
@@ -83,10 +83,11 @@ class SidedHues {
 
 }  // namespace
 
-Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target,
-                                 SkinColorTuneInfo& tune, SkinMeasurement& skin) {
+Status measureColor(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target, HsvTune& tune,
+                    SkinMeasurement& skin) {
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->_GetMidColorWithMaskForHSV");
-  Histogram luma, y, u, v;  // of all skin, then of what shows its colour
+  Histogram luma;       // of all skin
+  YuvHistogram colors;  // of what shows its colour
   ColorShares shares(target);
   SidedHues hues(split);
   for (int row = 0; row < mask.height; ++row) {
@@ -96,19 +97,17 @@ Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const Spli
       luma.add(lumas[x]);
       if (lumas[x] < kDarkest || lumas[x] > kBrightest) continue;
       const uint8_t* chroma = vu + (x & ~1);
-      y.add(lumas[x]);
-      v.add(chroma[0]);
-      u.add(chroma[1]);
+      colors.add(lumas[x], chroma);
       const Hsv color = toHsv(lumas[x], chroma[1], chroma[0]);
       shares.add(color);
       hues.add(x, row, color.h);
     }
   }
   shares.writeTo(tune);
-  tune.fSkinRatio = static_cast<float>(luma.count()) / static_cast<float>(mask.width * mask.height);
-  tune.fLumaRange = static_cast<float>(std::max(luma.fromAbove(0.05) - luma.fromBelow(0.15), 0)) / 255;
-  if (y.count() == 0) return Status::ofLibrary(kNoSkin);
-  skin = {.median = toHsv(y.median(), u.median(), v.median()), .evenness = hues.evenness()};
+  tune.skinRatio = static_cast<float>(luma.count()) / static_cast<float>(mask.width * mask.height);
+  tune.lumaRange = static_cast<float>(std::max(luma.fromAbove(0.05) - luma.fromBelow(0.15), 0)) / 255;
+  if (colors.count() == 0) return Status::ofLibrary(kNoSkin);
+  skin = {.median = toHsv(colors.y.median(), colors.u.median(), colors.v.median()), .evenness = hues.evenness()};
   return {};
 }
 

@@ -18,7 +18,7 @@ struct SkinMeasurement {
 // The mask has the size of the NV21 image. `tune` holds the target's offsets and takes the statistics. Skin too dark or
 // too bright to show its colour doesn't count; without any other the call ends with kNoSkin.
 inline constexpr int64_t kNoSkin = -100;
-Status GetMidColorWithMaskForHSV(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target,
-                                 SkinColorTuneInfo& tune, SkinMeasurement& skin);
+Status measureColor(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target, HsvTune& tune,
+                    SkinMeasurement& skin);
 
 }  // namespace kelo

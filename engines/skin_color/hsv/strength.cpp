@@ -62,8 +62,8 @@ float byValueDistance(float missing) {
 
 }  // namespace
 
-Hsv correctionStrength(const Hsv& skin, const Hsv& target, const SkinColorTuneInfo& tune) {
-  const float seenValue = skin.v - tune.fOffsetV;
+Hsv correctionStrength(const Hsv& skin, const Hsv& target, const HsvTune& tune) {
+  const float seenValue = skin.v - tune.offsetV;
   const Hsv way = {target.h - skin.h, target.s - skin.s, target.v - seenValue};
   const float over = -way.s;
   const int degrees = static_cast<int>(std::abs(way.h) * 360);
@@ -88,12 +88,12 @@ Hsv correctionStrength(const Hsv& skin, const Hsv& target, const SkinColorTuneIn
     // Skin with saturated blotches would get more of them.
     const float pale = along({{0.02f, 0}, {0.06f, 0.25f}, {0.10f, 0.65f}, {0.14f, 1}}, way.s);
     strength.s *=
-        along({{0.02f, 1}, {0.04f, 1 - 0.55f * pale}, {0.07f, 1 - 0.8f * pale}, {0.12f, 1 - pale}}, tune.fRatioHighS);
+        along({{0.02f, 1}, {0.04f, 1 - 0.55f * pale}, {0.07f, 1 - 0.8f * pale}, {0.12f, 1 - pale}}, tune.ratioHighS);
   } else if (way.s < 0) {
     // Hard light keeps some of its warmth.
     const float warm =
-        std::min(along({{0, 0}, {0.02f, 0.3f}, {0.06f, 1}}, over), along({{0.02f, 0}, {0.025f, 1}}, tune.fSkinRatio));
-    const float kept = along({{0.3f, 1}, {0.35f, 1 - 0.3f * warm}, {0.5f, 1 - 0.4f * warm}}, tune.fLumaRange);
+        std::min(along({{0, 0}, {0.02f, 0.3f}, {0.06f, 1}}, over), along({{0.02f, 0}, {0.025f, 1}}, tune.skinRatio));
+    const float kept = along({{0.3f, 1}, {0.35f, 1 - 0.3f * warm}, {0.5f, 1 - 0.4f * warm}}, tune.lumaRange);
     strength = {strength.h * kept, strength.s * kept, strength.v * kept};
   }
   if (strength.h == 0) return {};

@@ -7,7 +7,7 @@
 namespace kelo {
 
 // Factors from 0 to 1 for hue, saturation and value, by how far the measured skin lies from the target.
-Hsv correctionStrength(const Hsv& skin, const Hsv& target, const SkinColorTuneInfo& tune);
+Hsv correctionStrength(const Hsv& skin, const Hsv& target, const HsvTune& tune);
 
 // By how surely the largest faces are faces; 1 where nobody says.
 float trustInFaces(Faces faces, int frameWidth, int frameHeight);

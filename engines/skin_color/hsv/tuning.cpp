@@ -106,10 +106,10 @@ HsvTuning::HsvTuning(const Hsv& measured, const Hsv& target, const Hsv& zoom, fl
 
 HsvTuning::HsvTuning(const HsvSkin& skin, const SkinColorParam& target, float share)
     : HsvTuning(skin.color, {target.fTargetH, target.fTargetS, target.fTargetV},
-                {static_cast<float>(skin.tune.lLevelH) * skin.tune.fLevelFactor * share / 100,
-                 static_cast<float>(skin.tune.lLevelS) * skin.tune.fLevelFactor * share / 100,
-                 static_cast<float>(skin.tune.lLevelV) * skin.tune.fLevelFactor * share / 100},
-                skin.tune.fRatioLowHS) {}
+                {static_cast<float>(skin.tune.levelH) * skin.tune.levelFactor * share / 100,
+                 static_cast<float>(skin.tune.levelS) * skin.tune.levelFactor * share / 100,
+                 static_cast<float>(skin.tune.levelV) * skin.tune.levelFactor * share / 100},
+                skin.tune.ratioLowHS) {}
 
 void HsvTuning::tuneStrip(const float* __restrict amount, float* __restrict shape, int width, float* __restrict h,
                           float* __restrict s, float* __restrict v) const {
@@ -154,8 +154,7 @@ void HsvTuning::tune(const uint8_t* luma, const uint8_t* weights, int width, flo
   }
 }
 
-void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask,
-                 const HsvPlanes& hsv) {
+void tunePart(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask, const HsvPlanes& hsv) {
   if (!tuning.any()) return;
   if (!mask || !mask->pu8Data) {
     for (int y = 0; y < hsv.h.height; ++y)

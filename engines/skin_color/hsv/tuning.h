@@ -66,7 +66,6 @@ class HsvTuning {
 };
 
 // Tunes a part of a frame, as far as the mask says; null: everywhere. Bands give the same as the frame at once.
-void VTuneHSVImg(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask,
-                 const HsvPlanes& hsv);
+void tunePart(const HsvTuning& tuning, const FramePart& part, ConstPlane luma, const VBLK* mask, const HsvPlanes& hsv);
 
 }  // namespace kelo

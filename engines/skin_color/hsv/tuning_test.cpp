@@ -41,6 +41,23 @@ TEST(HsvTuning, palesWhatIsRedderThanSkinMore) {
   EXPECT_GT(loss(0.43f), loss(0.56f) + 0.01f);
 }
 
+// In a preview the levels fade in.
+TEST(HsvTuning, goesAsFarAsTheLevelsOfTheSkinSay) {
+  const HsvSkin skin = {.color = kMeasured, .tune = {.levelH = 80, .levelS = 60, .levelV = 40, .levelFactor = 0.5f}};
+  const Hsv target = {0.53f, 0.25f, 0.7f};
+  const uint8_t luma = 100;
+  const auto tuned = [&](const HsvTuning& tuning) {
+    Hsv pixel = kMeasured;
+    tuning.tune(&luma, nullptr, 1, &pixel.h, &pixel.s, &pixel.v);
+    return pixel;
+  };
+  const Hsv found = tuned({skin, {.fTargetH = target.h, .fTargetS = target.s, .fTargetV = target.v}, 0.5f});
+  const Hsv expected = tuned({skin.color, target, {0.2f, 0.15f, 0.1f}, 0});
+  EXPECT_FLOAT_EQ(found.h, expected.h);
+  EXPECT_FLOAT_EQ(found.s, expected.s);
+  EXPECT_FLOAT_EQ(found.v, expected.v);
+}
+
 TEST(HsvTuning, bandsGiveTheFrameAtOnce) {
   constexpr int kWidth = 300, kHeight = 40, kSize = kWidth * kHeight;  // wider than a strip
   std::mt19937 random(1);
@@ -56,10 +73,10 @@ TEST(HsvTuning, bandsGiveTheFrameAtOnce) {
   };
   const HsvTuning tuning(kMeasured, {0.52f, 0.21f, 0.85f}, {1, 0.8f, 0.5f}, 0.03f);
   FramePart part = {.width = kWidth, .frameWidth = kWidth, .frameHeight = kHeight};
-  VTuneHSVImg(tuning, part, luma.plane(), mask.get(), planes(whole));
+  tunePart(tuning, part, luma.plane(), mask.get(), planes(whole));
   for (const auto& [first, end] : {std::pair(0, 11), std::pair(11, 12), std::pair(12, kHeight)}) {
     part.top = first;
-    VTuneHSVImg(tuning, part, luma.plane().rows(first, end), mask.get(), planes(bands).rows(first, end));
+    tunePart(tuning, part, luma.plane().rows(first, end), mask.get(), planes(bands).rows(first, end));
   }
   EXPECT_EQ(whole, bands);
   EXPECT_THAT(whole, ::testing::Each(::testing::AllOf(::testing::Ge(0), ::testing::Le(1))));

@@ -32,10 +32,10 @@ struct ShiftTable {
 struct TargetTable {
   std::array<float, 102> a, b;
 
-  explicit TargetTable(const SkinColorLabFaceState& face) {
-    const float targetA = face.fSkinA + (face.fTargetA - face.fSkinA) * face.fABStrength;
-    const float targetB = face.fSkinB + (face.fTargetB - face.fSkinB) * face.fABStrength;
-    const float chroma = std::max(std::hypot(targetA, targetB), 1e-6f), light = face.fTargetL;
+  explicit TargetTable(const LabFace& face) {
+    const float targetA = face.skinA + (face.targetA - face.skinA) * face.colorStrength;
+    const float targetB = face.skinB + (face.targetB - face.skinB) * face.colorStrength;
+    const float chroma = std::max(std::hypot(targetA, targetB), 1e-6f), light = face.targetL;
     constexpr float kRise = 70, kWhite = 150, kBlack = -150;
     const float most = chroma * (1 + kRise / (kWhite - light));
     for (size_t i = 0; i < a.size(); ++i) {
@@ -50,9 +50,9 @@ struct TargetTable {
 
 class FaceColors {
  public:
-  FaceColors(const SkinColorLabFaceState& face, const SkinColorParam& param, float levelFactor)
-      : a_((face.fTargetA - face.fSkinA) * face.fABStrength * levelFactor),
-        b_((face.fTargetB - face.fSkinB) * face.fABStrength * levelFactor),
+  FaceColors(const LabFace& face, const SkinColorParam& param, float levelFactor)
+      : a_((face.targetA - face.skinA) * face.colorStrength * levelFactor),
+        b_((face.targetB - face.skinB) * face.colorStrength * levelFactor),
         target_(face),
         pull_(static_cast<float>(std::clamp(param.iLevelS, 0, 100)) / 100) {}
 
@@ -102,13 +102,12 @@ class FaceColors {
 
 }  // namespace
 
-void OSCHLAB_ImgTuneABMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                                     const FramePart& place) {
+void recolorSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place) {
   if (!frame.abMask) return;
   FaceRows faces(skin, place);
   MaskRows mask(*frame.abMask, place);
   std::vector<FaceColors> colors;
-  for (int i = 0; i < faces.count(); ++i) colors.emplace_back(skin.states[i], frame.wanted[i], skin.fLevelFactor);
+  for (int i = 0; i < faces.count(); ++i) colors.emplace_back(skin.states[i], frame.wanted[i], skin.levelFactor);
   for (int y = 0; y < band.a.height; ++y) {
     const uint8_t* weights = mask.row(y);
     for (int i = 0; i < faces.count(); ++i)

@@ -12,19 +12,19 @@ constexpr char kDocument[] = R"({"SkinColorLab": {"Enable": true, "TemplNumber":
 const SkinColorLabConfig& skinColorLabConfig() {
   static const SkinColorLabConfig config = [] {
     SkinColorLabConfig parsed;
-    return OSCHLAB_ParseSkinColorLabJson(kDocument, parsed).ok() ? parsed : SkinColorLabConfig();
+    return parseSkinColorLab(kDocument, parsed).ok() ? parsed : SkinColorLabConfig();
   }();
   return config;
 }
 
-Status OSCHLAB_ParseSkinColorLabJson(const char* text, SkinColorLabConfig& config) {
+Status parseSkinColorLab(const char* text, SkinColorLabConfig& config) {
   const JsonDocument document(text);
   if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["SkinColorLab"];
   if (!section) return {};
   const int32_t maps = section["Enable"].number() ? section["TemplNumber"].number() : 0;
   if (maps < 0 || maps > 1 || section["ImgFormat"].text("NV21") != "NV21") return Cause::kInvalid;
-  config.TemplNumber = maps;
+  config.lightMaps = maps;
   return {};
 }
 

@@ -8,12 +8,12 @@
 namespace kelo {
 
 struct SkinColorLabConfig {
-  int32_t TemplNumber = 0;  // light maps: none or one
+  int32_t lightMaps = 0;  // none or one
 };
 
 const SkinColorLabConfig& skinColorLabConfig();
 
 // Without a "SkinColorLab" section the record keeps its values, and so it does after a failure.
-Status OSCHLAB_ParseSkinColorLabJson(const char* text, SkinColorLabConfig& config);
+Status parseSkinColorLab(const char* text, SkinColorLabConfig& config);
 
 }  // namespace kelo

@@ -36,7 +36,7 @@ struct Owner {
   Owner(uint8_t face, const VRECT& box)
       : index(face),
         middle{static_cast<float>(box.left + box.right) / 2, static_cast<float>(box.top + box.bottom) / 2},
-        size(static_cast<float>(std::max(largerSide(box), 1))) {}
+        size(static_cast<float>(largerSide(box))) {}
   // In sizes of the face: the larger one has the larger body.
   float distance(PointF point) const { return length(point - middle) / size; }
 };
@@ -49,6 +49,7 @@ Status mapFaces(const SkinScene& scene, size_t others, OwnedBlock& map) {
   std::array<std::vector<Owner>, 256> owners;
   const auto add = [&](const Face& face, size_t index) {
     const VRECT box = face.hasOutline() ? boxOf(fullOutline(face.outline())) : face.box;
+    if (largerSide(box) < 1) return;  // nobody knows where it is
     if (const int label = labelOf(labels, box, frameWidth, frameHeight))
       owners[label].emplace_back(static_cast<uint8_t>(std::min(index, others)), box);
   };

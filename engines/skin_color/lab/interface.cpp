@@ -69,22 +69,22 @@ int32_t OSCHLAB_SetPreviewParam(SkinColorLabHandle* handle, const SkinColorParam
 int32_t OSCHLAB_GetOutputParam(SkinColorLabHandle* handle, SkinColorLabOutputParam* output) {
   if (!handle || !output || !handle->preview) return kNullArgument;
   const LabSkin& skin = handle->preview->skin();
-  const SkinColorLabFaceState& face = skin.states[0];
-  *output = {.fOffsetA = (face.fTargetA - face.fSkinA) * face.fABStrength,
-             .fOffsetB = (face.fTargetB - face.fSkinB) * face.fABStrength,
-             .fShadowLimit = face.fShadowLimit,
-             .fHighlightLimit = face.fHighlightLimit,
-             .iLumaMin = static_cast<int32_t>(face.lLumaMin),
-             .iLumaMax = static_cast<int32_t>(face.lLumaMax),
-             .iLevelL = static_cast<int32_t>(face.lToneLevel),
-             .fLevelFactor = skin.fLevelFactor,
-             .fTargetA = face.fTargetA,
-             .fTargetB = face.fTargetB,
-             .fTargetL = face.fTargetL,
-             .lLabHist = face.lLabHist,
+  const LabFace& face = skin.states[0];
+  *output = {.fOffsetA = (face.targetA - face.skinA) * face.colorStrength,
+             .fOffsetB = (face.targetB - face.skinB) * face.colorStrength,
+             .fShadowLimit = face.shadowLimit,
+             .fHighlightLimit = face.highlightLimit,
+             .iLumaMin = static_cast<int32_t>(face.lumaMin),
+             .iLumaMax = static_cast<int32_t>(face.lumaMax),
+             .iLevelL = static_cast<int32_t>(face.toneLevel),
+             .fLevelFactor = skin.levelFactor,
+             .fTargetA = face.targetA,
+             .fTargetB = face.targetB,
+             .fTargetL = face.targetL,
+             .lLabHist = face.hasHistograms,
              .stParam = handle->preview->wanted()};
-  std::ranges::copy(face.alHistL, output->aiHistL);
-  std::ranges::copy(face.alHistC, output->aiHistC);
+  std::ranges::copy(face.histogramL, output->aiHistL);
+  std::ranges::copy(face.histogramC, output->aiHistC);
   return kOk;
 }
 

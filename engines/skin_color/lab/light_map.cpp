@@ -59,9 +59,9 @@ void add(const PlacedMask& light, const PlacedMask& weight, float zoom, ConstPla
 
 }  // namespace
 
-Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight,
-                                  const VBLK& mask, SkinLightMap& map) {
-  if (skinColorLabConfig().TemplNumber < 1) return {};
+Status makeLightMap(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight, const VBLK& mask,
+                    SkinLightMap& map) {
+  if (skinColorLabConfig().lightMaps < 1) return {};
   KELO_TIME_STAGE(skinColorLog, "__SkinColorLabProcess__CreateWarpSkinColorLabTempl");
   static const FaceTemplate lightTemplate({.anchors = withForehead, .outside = kNeutral}, drawLight);
   static const FaceTemplate weightTemplate({.anchors = withForehead}, drawWeight);

@@ -12,7 +12,7 @@ struct SkinLightMap {
 
 // The map has the size of the mask, which covers the frame, and never more weight than it. Each face has as much as its
 // zoom allows; outlines that no real face has are left out.
-Status OSCHLAB_GetWarpLTemplFaces(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight,
-                                  const VBLK& mask, SkinLightMap& map);
+Status makeLightMap(void* pool, const LabSkin& skin, Faces faces, int frameWidth, int frameHeight, const VBLK& mask,
+                    SkinLightMap& map);
 
 }  // namespace kelo

@@ -47,8 +47,7 @@ struct ToneTable {
 
 }  // namespace
 
-void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                                    const FramePart& place) {
+void brightenSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place) {
   FaceRows faces(skin, place);
   std::optional<MaskRows> light, lightWeights, toneWeights;
   if (frame.lightMap && frame.lightMap->weight->pu8Data) {
@@ -58,7 +57,7 @@ void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame
   if (frame.lMask) toneWeights.emplace(*frame.lMask, place);
   std::vector<ToneTable> curves;
   for (int i = 0; i < faces.count(); ++i) {
-    const float level = skin.fLevelFactor * static_cast<float>(skin.states[i].lToneLevel);
+    const float level = skin.levelFactor * static_cast<float>(skin.states[i].toneLevel);
     curves.emplace_back(ToneCurve(skin.states[i], static_cast<int64_t>(level)));
   }
 
@@ -67,10 +66,10 @@ void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame
     const uint8_t* toned = toneWeights ? toneWeights->row(y) : nullptr;
     const uint8_t* lights = lit ? light->row(y) : nullptr;
     for (int i = 0; i < faces.count(); ++i) {
-      const float level = skin.fLevelFactor * static_cast<float>(skin.states[i].lLightMapLevel);
+      const float level = skin.levelFactor * static_cast<float>(skin.states[i].lightMapLevel);
       if (const uint8_t* weights = lights && level > 0 ? faces.of(i, y, lit) : nullptr)
         addLight(lights, weights, level, band.l.width, band.l.row(y));
-      if (const uint8_t* weights = skin.states[i].lToneLevel > 0 ? faces.of(i, y, toned) : nullptr)
+      if (const uint8_t* weights = skin.states[i].toneLevel > 0 ? faces.of(i, y, toned) : nullptr)
         curves[i].apply(weights, band.l.width, band.l.row(y));
     }
   }

@@ -38,10 +38,10 @@ int64_t scaled(int64_t level, float factor) {
 }
 
 // How much of the way by which a tone curve brightens the skin is left until the wanted brightness.
-float wayLeft(const SkinColorLabFaceState& face, int64_t level, float wantedValue) {
+float wayLeft(const LabFace& face, int64_t level, float wantedValue) {
   KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_UpdateZoomByParamLAB");
-  const float way = ToneCurve(face, level)(face.fSkinL) - face.fSkinL;
-  return way > 0 ? std::clamp((100 * wantedValue - face.fSkinL) / way, 0.0f, 1.0f) : 0;
+  const float way = ToneCurve(face, level)(face.skinL) - face.skinL;
+  return way > 0 ? std::clamp((100 * wantedValue - face.skinL) / way, 0.0f, 1.0f) : 0;
 }
 
 // A frame on its way through the measurement.
@@ -93,10 +93,10 @@ float clarityOf(const Frame& frame) {
 }
 
 Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& skin) {
-  SkinColorLabFaceState& state = skin.states[0];
-  state.lLabHist = frame.outlines() == 1;
+  LabFace& state = skin.states[0];
+  state.hasHistograms = frame.outlines() == 1;
   Histogram luma;
-  KELO_RETURN_IF_ERROR(GetParamLAB_YUV(frame.image, *frame.skin, luma, state));
+  KELO_RETURN_IF_ERROR(measureColors(frame.image, *frame.skin, luma, state));
 
   const SkinLevels levels(wanted.iLevelV);
   LumaZooms zooms;
@@ -104,12 +104,12 @@ Status measureAsOne(const Frame& frame, const SkinColorParam& wanted, LabSkin& s
     const Faces first = frame.faces.first(std::min<size_t>(frame.faces.size(), kStates - 1));
     const bool oneByOne = first.size() > 1 && !frame.isPreview && !first[0].confidences.empty();
     zooms = zoomsOf(frame.image, *frame.skin, first, luma, oneByOne);
-    if (!frame.isPreview) skin.fClarity = clarityOf(frame);
+    if (!frame.isPreview) skin.clarity = clarityOf(frame);
   }
-  const float way = wayLeft(state, levels.lightness, wanted.fTargetV), clarity = skin.fClarity;
+  const float way = wayLeft(state, levels.lightness, wanted.fTargetV), clarity = skin.clarity;
   for (int i = 0; i < kStates; ++i) skin.zooms[i] = zooms.faces[i] * way;
-  state.lLightMapLevel = scaled(levels.lightMap, clarity);
-  state.lToneLevel = scaled(levels.lightness, zooms.lightness * way * clarity * (2 - clarity));
+  state.lightMapLevel = scaled(levels.lightMap, clarity);
+  state.toneLevel = scaled(levels.lightness, zooms.lightness * way * clarity * (2 - clarity));
   skin.count = 1;
   return {};
 }
@@ -119,16 +119,16 @@ Status measureEach(const SkinScene& scene, const Frame& frame, std::span<const S
   KELO_RETURN_IF_ERROR(mapFaces(scene, first.size(), skin.faceMap));
   const size_t count = first.size() + 1;
   KELO_RETURN_IF_ERROR(
-      GetParamLABMultiFaces_YUV(frame.image, *frame.skin, *skin.faceMap, std::span(skin.states).first(count)));
+      measureColorsByFace(frame.image, *frame.skin, *skin.faceMap, std::span(skin.states).first(count)));
 
   const LumaZooms zooms = zoomsOf(frame.image, *frame.skin, first, {}, true);
   for (size_t i = 0; i < count; ++i) {
-    SkinColorLabFaceState& state = skin.states[i];
+    LabFace& state = skin.states[i];
     const SkinLevels levels(wanted[i].iLevelV);
     const float way = wayLeft(state, levels.lightness, wanted[i].fTargetV);
     skin.zooms[i] = zooms.faces[i] * way;
-    state.lLightMapLevel = levels.lightMap;
-    state.lToneLevel = scaled(levels.lightness, way);
+    state.lightMapLevel = levels.lightMap;
+    state.toneLevel = scaled(levels.lightness, way);
   }
   skin.count = static_cast<int32_t>(count);
   skinColorLog.progress("%s i32InsSegNum = %d\n", "OSCHLAB_PreprocessMultifaces", skin.count);
@@ -139,7 +139,7 @@ Status measureEach(const SkinScene& scene, const Frame& frame, std::span<const S
 float sizeFactorOf(const SkinScene& scene, const SkinColorParam& wanted) {
   if (wanted.bEnableHsvDistanceAdjust != 1) return 1;
   KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->VAdjustLevelByFaceProportion");
-  return VAdjustLevelByFaceProportion(scene.image.i32Width, scene.image.i32Height, scene.faces, kSkinColorProportion);
+  return strengthByFaceSize(scene.image.i32Width, scene.image.i32Height, scene.faces, kSkinColorProportion);
 }
 
 Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, LabSkin& skin) {
@@ -155,10 +155,10 @@ Status measure(const SkinScene& scene, std::span<const SkinColorParam> wanted, L
   const float sizeFactor = sizeFactorOf(scene, wanted[0]);
   KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_getABTarget");
   for (int i = 0; i < skin.count; ++i) {
-    SkinColorLabFaceState& state = skin.states[i];
-    state.lLightMapLevel = scaled(state.lLightMapLevel, sizeFactor);
-    state.lToneLevel = scaled(state.lToneLevel, sizeFactor);
-    setTarget(wanted[i], state.lToneLevel, state);
+    LabFace& state = skin.states[i];
+    state.lightMapLevel = scaled(state.lightMapLevel, sizeFactor);
+    state.toneLevel = scaled(state.toneLevel, sizeFactor);
+    setTarget(wanted[i], state.toneLevel, state);
     if (!isPlausible(state)) return Cause::kInvalid;
   }
   return {};

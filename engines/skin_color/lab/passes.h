@@ -12,7 +12,7 @@ namespace kelo {
 
 // What the passes of one frame read besides its skin. The masks may have any size and cover the whole frame; without
 // one, what it weighs doesn't happen.
-struct SkinColorLabFrame {
+struct LabFrame {
   std::span<const SkinColorParam> wanted;  // one for each state of the skin
   const VBLK* lMask = nullptr;             // weight of the tone curves
   const VBLK* abMask = nullptr;            // weight of the a/b pass and of shading
@@ -21,13 +21,10 @@ struct SkinColorLabFrame {
 };
 
 // Gives flat skin more depth, by the wanted shading level. Only for a single face, whose histograms are known.
-void OSCHLAB_ImgTuneShading2(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                             const FramePart& place);
+void shadeSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place);
 // Brightens the skin by the light map and by each face's tone curve.
-void OSCHLAB_ImgTuneLMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                                    const FramePart& place);
+void brightenSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place);
 // Moves the colours, which leaves greys alone.
-void OSCHLAB_ImgTuneABMultifaces_opt(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                                     const FramePart& place);
+void recolorSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place);
 
 }  // namespace kelo

@@ -38,8 +38,7 @@ SkinLightMap lightMapOf(int width, int height, uint8_t light) {
 LabSkin measuredSkin() {
   LabSkin skin;
   skin.count = 1;
-  skin.states[0] = {
-      .fTargetA = 16.7536f, .fTargetB = 16.8104f, .fSkinL = 50, .fTargetL = 50, .fSkinA = 12, .fSkinB = 16};
+  skin.states[0] = {.targetA = 16.7536f, .targetB = 16.8104f, .skinL = 50, .targetL = 50, .skinA = 12, .skinB = 16};
   return skin;
 }
 
@@ -59,8 +58,8 @@ TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
       const OwnedBlock mask = testing::filledBlock(2, 2, weight);
       Picture picture(3, 3);
       picture.fill(c.l, c.a, c.b);
-      OSCHLAB_ImgTuneABMultifaces_opt(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
-                                      {.width = 3, .frameWidth = 3, .frameHeight = 3});
+      recolorSkin(skin, {.wanted = kParams, .abMask = mask.get()}, picture.planes(),
+                  {.width = 3, .frameWidth = 3, .frameHeight = 3});
       EXPECT_NEAR(picture.a.at(1, 1), weight ? c.newA : c.a, 1e-3);
       EXPECT_NEAR(picture.b.at(1, 1), weight ? c.newB : c.b, 1e-3);
       EXPECT_EQ(picture.l.at(1, 1), c.l);
@@ -69,7 +68,7 @@ TEST(ColorPass, movesSkinAndLeavesWhatIsOutsideOfTheMask) {
 
 TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
   LabSkin skin = measuredSkin();
-  skin.states[0].lLightMapLevel = 100;
+  skin.states[0].lightMapLevel = 100;
   const struct {
     uint8_t light;
     float before, after;
@@ -79,24 +78,23 @@ TEST(LightnessPass, appliesTheLightMapAndSparesBlack) {
     const SkinLightMap map = lightMapOf(2, 2, c.light);
     Picture picture(3, 3);
     picture.fill(c.before, 0, 0);
-    OSCHLAB_ImgTuneLMultifaces_opt(skin, {.lightMap = &map}, picture.planes(),
-                                   {.width = 3, .frameWidth = 3, .frameHeight = 3});
+    brightenSkin(skin, {.lightMap = &map}, picture.planes(), {.width = 3, .frameWidth = 3, .frameHeight = 3});
     EXPECT_NEAR(picture.l.at(1, 1), c.after, 0.002) << int{c.light};
   }
 }
 
 TEST(ShadingPass, liftsShadowsAndSpreadsLightnessAndChroma) {
   LabSkin skin = measuredSkin();
-  skin.states[0].lLabHist = 1;
-  for (int i = 55; i <= 65; ++i) skin.states[0].alHistL[i] = 1000;
-  for (int i = 18; i <= 22; ++i) skin.states[0].alHistC[i] = 1000;
-  skin.states[0].fSkinL = 60;
+  skin.states[0].hasHistograms = true;
+  for (int i = 55; i <= 65; ++i) skin.states[0].histogramL[i] = 1000;
+  for (int i = 18; i <= 22; ++i) skin.states[0].histogramC[i] = 1000;
+  skin.states[0].skinL = 60;
   const OwnedBlock all = testing::filledBlock(4, 4, 255), none = testing::filledBlock(4, 4, 0);
   const auto shaded = [&](float lightness, float chroma, const VBLK& lifted) {
     Picture picture(1, 1);
     picture.fill(lightness, chroma, 0);
-    OSCHLAB_ImgTuneShading2(skin, {.wanted = kParams, .abMask = all.get(), .brightenMask = &lifted}, picture.planes(),
-                            {.width = 1, .frameWidth = 1, .frameHeight = 1});
+    shadeSkin(skin, {.wanted = kParams, .abMask = all.get(), .brightenMask = &lifted}, picture.planes(),
+              {.width = 1, .frameWidth = 1, .frameHeight = 1});
     return std::pair(picture.l.at(0, 0), picture.a.at(0, 0));
   };
   const auto [dark, dull] = shaded(54, 15, *none);
@@ -106,7 +104,7 @@ TEST(ShadingPass, liftsShadowsAndSpreadsLightnessAndChroma) {
   EXPECT_NEAR(shaded(60, 20, *none).first, 60, 1.5);
   EXPECT_GT(shaded(54, 15, *all).first, dark + 0.5f);
 
-  skin.states[0].lLabHist = 0;
+  skin.states[0].hasHistograms = false;
   EXPECT_EQ(shaded(54, 15, *all), std::pair(54.0f, 15.0f));
 }
 
@@ -115,12 +113,12 @@ TEST(Passes, bandsGiveWhatTheWholeFrameGives) {
   constexpr int kWidth = 43, kHeight = 31;
   std::mt19937 random(1);
   LabSkin skin = measuredSkin();
-  skin.states[1] = {.fTargetA = 10, .fTargetB = 5, .fSkinL = 70, .fTargetL = 75, .fSkinA = 14, .fSkinB = 20};
-  for (SkinColorLabFaceState& face : skin.states) setToneLimits(face);
-  skin.states[0].lLightMapLevel = 16, skin.states[0].lToneLevel = 60;
-  skin.states[1].lLightMapLevel = 8, skin.states[1].lToneLevel = 30;
-  skin.states[0].lLabHist = 1;
-  skin.states[0].alHistL[60] = skin.states[0].alHistC[20] = 100;
+  skin.states[1] = {.targetA = 10, .targetB = 5, .skinL = 70, .targetL = 75, .skinA = 14, .skinB = 20};
+  for (LabFace& face : skin.states) setToneLimits(face);
+  skin.states[0].lightMapLevel = 16, skin.states[0].toneLevel = 60;
+  skin.states[1].lightMapLevel = 8, skin.states[1].toneLevel = 30;
+  skin.states[0].hasHistograms = true;
+  skin.states[0].histogramL[60] = skin.states[0].histogramC[20] = 100;
   const auto randomBlock = [&](int width, int height) {
     OwnedBlock block = testing::filledBlock(width, height, 0);
     testing::fillRandom(plane(*block), random);
@@ -128,13 +126,13 @@ TEST(Passes, bandsGiveWhatTheWholeFrameGives) {
   };
   const OwnedBlock color = randomBlock(20, 16), tone = randomBlock(kWidth, kHeight), lift = randomBlock(7, 9);
   const SkinLightMap map = {randomBlock(21, 15), randomBlock(21, 15)};
-  const SkinColorLabFrame frame = {
+  const LabFrame frame = {
       .wanted = kParams, .lMask = tone.get(), .abMask = color.get(), .brightenMask = lift.get(), .lightMap = &map};
   const auto run = [&](const LabPlanes& band, int top) {
     const FramePart place = {.top = top, .width = kWidth, .frameWidth = kWidth, .frameHeight = kHeight};
-    OSCHLAB_ImgTuneShading2(skin, frame, band, place);
-    OSCHLAB_ImgTuneLMultifaces_opt(skin, frame, band, place);
-    OSCHLAB_ImgTuneABMultifaces_opt(skin, frame, band, place);
+    shadeSkin(skin, frame, band, place);
+    brightenSkin(skin, frame, band, place);
+    recolorSkin(skin, frame, band, place);
   };
 
   for (const int faces : {1, 2}) {

@@ -20,13 +20,13 @@ void follow(const std::array<T, kCount>& measured, std::array<T, kCount>& curren
   for (size_t i = 0; i < kCount; ++i) follow(measured[i], current[i]);
 }
 
-void follow(const SkinColorLabFaceState& measured, SkinColorLabFaceState& current) {
+void follow(const LabFace& measured, LabFace& current) {
   const auto followAll = [&](auto... members) { (follow(measured.*members, current.*members), ...); };
-  using State = SkinColorLabFaceState;
-  followAll(&State::fShadowLimit, &State::fHighlightLimit, &State::fTargetA, &State::fTargetB, &State::fABStrength,
-            &State::fTargetL, &State::fSkinA, &State::fSkinB, &State::lLumaMin, &State::lLumaLow, &State::lLumaHigh,
-            &State::lLumaMax, &State::alHistL, &State::alHistC, &State::lLightMapLevel, &State::lToneLevel);
-  current.fSkinL = measured.fSkinL;
+  using State = LabFace;
+  followAll(&State::shadowLimit, &State::highlightLimit, &State::targetA, &State::targetB, &State::colorStrength,
+            &State::targetL, &State::skinA, &State::skinB, &State::lumaMin, &State::lumaLow, &State::lumaHigh,
+            &State::lumaMax, &State::histogramL, &State::histogramC, &State::lightMapLevel, &State::toneLevel);
+  current.skinL = measured.skinL;
 }
 
 }  // namespace
@@ -41,7 +41,7 @@ void LabPreview::want(const SkinColorParam& param) {
 bool LabPreview::advance(bool hasFaces) {
   constexpr int kFadeFrames = 30;
   const bool isDue = frames_ < 3 || frames_ % 4 == 0;
-  if (isDue) skin_.fLevelFactor = static_cast<float>(withFaces_) / kFadeFrames;
+  if (isDue) skin_.levelFactor = static_cast<float>(withFaces_) / kFadeFrames;
   withFaces_ = std::clamp<int64_t>(withFaces_ + (hasFaces ? 1 : -1), 0, kFadeFrames);
   if (!isDue) ++frames_;
   return isDue && hasFaces;
@@ -55,7 +55,7 @@ Status LabPreview::measure(const VImage& image, Faces faces) {
     follow(now.states[0], skin_.states[0]);
     follow(now.zooms, skin_.zooms);
   } else {
-    now.fLevelFactor = skin_.fLevelFactor;
+    now.levelFactor = skin_.levelFactor;
     skin_ = std::move(now);
   }
   return {};

@@ -59,7 +59,7 @@ struct Stretch {
 inline float glowOf(float a, float b) { return 0.2f * std::sqrt(a * a + b * b); }
 
 // Spreads the skin's lightness around its median, less where skin fills more of the picture.
-Stretch shadingRemapL(const Range& common, float strength, float coverage, float skinL) {
+Stretch lightnessStretch(const Range& common, float strength, float coverage, float skinL) {
   const float most = 4 * strength * (coverage < 0.1f ? 1.5f : (0.25f - std::min(coverage, 0.15f)) / 0.1f);
   const float median = std::floor(skinL + 0.5f);
   const bool isInside = common.low <= median && median <= common.high;
@@ -71,7 +71,7 @@ Stretch shadingRemapL(const Range& common, float strength, float coverage, float
 }
 
 // Spreads the skin's chroma by as much as `strength` in all.
-Stretch shadingRemapAB(const Range& common, float strength) {
+Stretch chromaStretch(const Range& common, float strength) {
   if (common.width() <= 0) return {};
   const Range to = {std::max(common.low - strength / 2, 0.0f), std::min(common.high + strength / 2, 100.0f)};
   const float margin = common.width() / 10, scale = to.width() / common.width();
@@ -129,23 +129,22 @@ void addDepth(const Stretch& lightness, const Stretch& chroma, const uint8_t* __
 
 }  // namespace
 
-void OSCHLAB_ImgTuneShading2(const LabSkin& skin, const SkinColorLabFrame& frame, const LabPlanes& band,
-                             const FramePart& place) {
-  const SkinColorLabFaceState& face = skin.states[0];
-  if (skin.count != 1 || face.lLabHist != 1 || !frame.abMask) return;
+void shadeSkin(const LabSkin& skin, const LabFrame& frame, const LabPlanes& band, const FramePart& place) {
+  const LabFace& face = skin.states[0];
+  if (skin.count != 1 || !face.hasHistograms || !frame.abMask) return;
   const float strength = static_cast<float>(std::clamp(frame.wanted[0].iSkinShadingLevel, 0, 100)) / 100;
   if (strength == 0) return;
 
-  const Range lightness = commonLightness(smoothed(smoothed(face.alHistL)));
-  const Range chroma = commonChroma(smoothed(smoothed(face.alHistC)));
+  const Range lightness = commonLightness(smoothed(smoothed(face.histogramL)));
+  const Range chroma = commonChroma(smoothed(smoothed(face.histogramC)));
   if (frame.brightenMask) {
-    const ShadowLift lift(lightness, strength, face.fSkinL);
+    const ShadowLift lift(lightness, strength, face.skinL);
     MaskRows mask(*frame.brightenMask, place);
     for (int y = 0; y < band.l.height; ++y)
       if (const uint8_t* weights = mask.row(y)) lift.apply(weights, band.l.width, band.l.row(y));
   }
-  const Stretch spreadL = shadingRemapL(lightness, strength, coverageOf(plane(*frame.abMask)), face.fSkinL);
-  const Stretch spreadC = shadingRemapAB(chroma, strength);
+  const Stretch spreadL = lightnessStretch(lightness, strength, coverageOf(plane(*frame.abMask)), face.skinL);
+  const Stretch spreadC = chromaStretch(chroma, strength);
   MaskRows mask(*frame.abMask, place);
   for (int y = 0; y < band.l.height; ++y)
     if (const uint8_t* weights = mask.row(y))

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engines/skin_color/common/mask_axis.h"
+#include "engines/skin_color/common/yuv_histogram.h"
 #include "engines/skin_color/lab/skin_color_log.h"
 #include "engines/skin_color/lab/tone_curve.h"
 #include "imagelib/base/stage_timer.h"
@@ -14,16 +15,6 @@ namespace kelo {
 namespace {
 
 constexpr uint8_t kSkin = 200;  // a mask value above it is skin
-
-struct ColorHistogram {
-  Histogram y, u, v;
-
-  void add(uint8_t luma, const uint8_t* vu) {
-    y.add(luma);
-    v.add(vu[0]);
-    u.add(vu[1]);
-  }
-};
 
 // A few samples of the frame, whatever its size. Coverage is a share of them.
 struct Grid {
@@ -60,7 +51,7 @@ class LabHistograms {
     u_.push_back(vu[1]);
   }
 
-  void countInto(SkinColorLabFaceState& state) {
+  void countInto(LabFace& state) {
     const auto count = static_cast<int>(y_.size());
     std::vector<float> lab(size_t{3} * count);
     const auto line = [=](auto* data) { return PlaneOf<std::remove_pointer_t<decltype(data)>>{data, count, 1, count}; };
@@ -69,8 +60,8 @@ class LabHistograms {
     const auto bin = [](float value) { return static_cast<size_t>(std::clamp(value, 0.0f, 100.0f)); };
     for (int i = 0; i < count; ++i) {
       const float a = colors.a.data[i], b = colors.b.data[i];
-      ++state.alHistL[bin(colors.l.data[i] + 0.5f)];
-      ++state.alHistC[bin(std::sqrt(a * a + b * b))];
+      ++state.histogramL[bin(colors.l.data[i] + 0.5f)];
+      ++state.histogramC[bin(std::sqrt(a * a + b * b))];
     }
   }
 
@@ -78,42 +69,41 @@ class LabHistograms {
   std::vector<uint8_t> y_, u_, v_;
 };
 
-void describe(const ColorHistogram& skin, const Grid& grid, const VImage& frame, SkinColorLabFaceState& state) {
-  const bool isLarge = grid.coverage(skin.y.count(), frame) > grid.leastCoverage;
+void describe(const YuvHistogram& skin, const Grid& grid, const VImage& frame, LabFace& state) {
+  const bool isLarge = grid.coverage(skin.count(), frame) > grid.leastCoverage;
   const auto percent = [](int luma) { return int64_t{luma} * 100 / 255; };
-  state.lLumaMin = isLarge ? percent(skin.y.fromBelow(0.001)) : 0;
-  state.lLumaLow = isLarge ? percent(skin.y.fromBelow(0.05)) : 0;
-  state.lLumaHigh = isLarge ? percent(skin.y.fromAbove(0.05)) : 100;
-  state.lLumaMax = isLarge ? percent(skin.y.fromAbove(0.005)) : 100;
+  state.lumaMin = isLarge ? percent(skin.y.fromBelow(0.001)) : 0;
+  state.lumaLow = isLarge ? percent(skin.y.fromBelow(0.05)) : 0;
+  state.lumaHigh = isLarge ? percent(skin.y.fromAbove(0.05)) : 100;
+  state.lumaMax = isLarge ? percent(skin.y.fromAbove(0.005)) : 100;
   setToneLimits(state);
 
   const auto median = [](const Histogram& channel) { return static_cast<uint8_t>(channel.median()); };
   uint8_t y = median(skin.y), u = median(skin.u), v = median(skin.v);
   colorTransform_yuv2LAB_opt({{&y, 1, 1, 1}, {&u, 1, 1, 1}, {&v, 1, 1, 1}},
-                             {{&state.fSkinL, 1, 1, 1}, {&state.fSkinA, 1, 1, 1}, {&state.fSkinB, 1, 1, 1}});
+                             {{&state.skinL, 1, 1, 1}, {&state.skinA, 1, 1, 1}, {&state.skinB, 1, 1, 1}});
 }
 
 }  // namespace
 
-Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, SkinColorLabFaceState& state) {
+Status measureColors(const VImage& frame, const VBLK& mask, Histogram& luma, LabFace& state) {
   KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetParamLAB");
-  ColorHistogram skin;
+  YuvHistogram skin;
   LabHistograms histograms;
   forSkin(kOneFace, frame, mask, [&](uint8_t y, const uint8_t* vu, int, int) {
     skin.add(y, vu);
     histograms.add(y, vu);
   });
-  if (skin.y.count() == 0) return Cause::kInvalid;
-  if (state.lLabHist == 1) histograms.countInto(state);
+  if (skin.count() == 0) return Cause::kInvalid;
+  if (state.hasHistograms) histograms.countInto(state);
   describe(skin, kOneFace, frame, state);
   luma = skin.y;
   return {};
 }
 
-Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
-                                 std::span<SkinColorLabFaceState> states) {
+Status measureColorsByFace(const VImage& frame, const VBLK& mask, const VBLK& faceMap, std::span<LabFace> states) {
   KELO_TIME_STAGE(skinColorLog, "OSCHLAB_Preprocess-->_GetParamLAB");
-  std::array<ColorHistogram, LabSkin::kStates> skins;
+  std::array<YuvHistogram, LabSkin::kStates> skins;
   const size_t last = states.size() - 1;
   const MaskAxis across(faceMap.i32Width, frame.i32Width), down(faceMap.i32Height, frame.i32Height);
   forSkin(kSeveralFaces, frame, mask, [&](uint8_t luma, const uint8_t* vu, int x, int y) {
@@ -121,9 +111,9 @@ Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VB
     skins[face].add(luma, vu);
     if (face != last) skins[last].add(luma, vu);
   });
-  if (skins[last].y.count() == 0) return Cause::kInvalid;
+  if (skins[last].count() == 0) return Cause::kInvalid;
   for (size_t i = 0; i < states.size(); ++i)
-    describe(skins[i].y.count() > 0 ? skins[i] : skins[last], kSeveralFaces, frame, states[i]);
+    describe(skins[i].count() > 0 ? skins[i] : skins[last], kSeveralFaces, frame, states[i]);
   return {};
 }
 

@@ -11,12 +11,11 @@ namespace kelo {
 // Skin is where the mask, which covers the NV21 frame in a size of its own, exceeds 200. Without any, these fail and
 // write nothing.
 
-// The histograms of L and chroma are counted when the state's lLabHist is 1.
-Status GetParamLAB_YUV(const VImage& frame, const VBLK& mask, Histogram& luma, SkinColorLabFaceState& state);
+// The histograms of L and chroma are counted when the state says that it has them.
+Status measureColors(const VImage& frame, const VBLK& mask, Histogram& luma, LabFace& state);
 
 // Several faces: the map says which state a pixel belongs to. The last state measures the skin of the whole frame,
 // which also stands for a face that shows none.
-Status GetParamLABMultiFaces_YUV(const VImage& frame, const VBLK& mask, const VBLK& faceMap,
-                                 std::span<SkinColorLabFaceState> states);
+Status measureColorsByFace(const VImage& frame, const VBLK& mask, const VBLK& faceMap, std::span<LabFace> states);
 
 }  // namespace kelo

@@ -27,26 +27,26 @@ float chromaAt(float lightness, float saturation) {
 
 }  // namespace
 
-void setTarget(const SkinColorParam& wanted, int64_t levelL, SkinColorLabFaceState& face) {
+void setTarget(const SkinColorParam& wanted, int64_t levelL, LabFace& face) {
   constexpr float kChromaLimit = 15, kHueLimit = 40;
   const float strength = static_cast<float>(std::clamp(wanted.iLevelH, 0, 100)) / 100;
-  face.fTargetL = ToneCurve(face, levelL)(face.fSkinL);
+  face.targetL = ToneCurve(face, levelL)(face.skinL);
 
-  const float chroma = std::hypot(face.fSkinA, face.fSkinB);
-  const float wantedChroma = std::max(chromaAt(face.fTargetL, 100 * wanted.fTargetS), 0.0f);
+  const float chroma = std::hypot(face.skinA, face.skinB);
+  const float wantedChroma = std::max(chromaAt(face.targetL, 100 * wanted.fTargetS), 0.0f);
   const float newChroma = chroma + stepTowards(wantedChroma - chroma, kChromaLimit, strength);
 
-  const float hue = std::atan2(face.fSkinB, face.fSkinA) / kDegree;
+  const float hue = std::atan2(face.skinB, face.skinA) / kDegree;
   const float newHue = hue + stepTowards(100 * wanted.fTargetH - hue, kHueLimit, strength);
 
-  face.fTargetA = newChroma * std::cos(newHue * kDegree);
-  face.fTargetB = newChroma * std::sin(newHue * kDegree);
-  face.fABStrength = 1;
+  face.targetA = newChroma * std::cos(newHue * kDegree);
+  face.targetB = newChroma * std::sin(newHue * kDegree);
+  face.colorStrength = 1;
 }
 
-bool isPlausible(const SkinColorLabFaceState& face) {
+bool isPlausible(const LabFace& face) {
   const auto within = [](float limit, float a, float b) { return std::abs(a) <= limit && std::abs(b) <= limit; };
-  return within(70, face.fSkinA, face.fSkinB) && within(50, face.fTargetA, face.fTargetB);
+  return within(70, face.skinA, face.skinB) && within(50, face.targetA, face.targetB);
 }
 
 }  // namespace kelo

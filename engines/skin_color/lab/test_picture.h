@@ -33,11 +33,11 @@ class LabPicture {
     });
   }
 
-  void correct(const LabSkin& skin, const SkinColorLabFrame& frame) {
+  void correct(const LabSkin& skin, const LabFrame& frame) {
     const FramePart place = {.width = lab.l.width, .frameWidth = lab.l.width, .frameHeight = lab.l.height};
-    OSCHLAB_ImgTuneShading2(skin, frame, lab, place);
-    OSCHLAB_ImgTuneLMultifaces_opt(skin, frame, lab, place);
-    OSCHLAB_ImgTuneABMultifaces_opt(skin, frame, lab, place);
+    shadeSkin(skin, frame, lab, place);
+    brightenSkin(skin, frame, lab, place);
+    recolorSkin(skin, frame, lab, place);
   }
 
  private:

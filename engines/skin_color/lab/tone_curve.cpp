@@ -14,21 +14,21 @@ float domeAt(float x, float halfWidth, float y, float halfHeight) {
 
 }  // namespace
 
-void setToneLimits(SkinColorLabFaceState& face) {
-  const auto darkest = static_cast<float>(face.lLumaMin), dark = static_cast<float>(face.lLumaLow);
-  const auto bright = static_cast<float>(face.lLumaHigh), brightest = static_cast<float>(face.lLumaMax);
-  face.fShadowLimit = 3.5f + 3.5f * domeAt(std::max(darkest - 4, 0.0f), 41, std::max(dark - darkest - 10, 0.0f), 50);
+void setToneLimits(LabFace& face) {
+  const auto darkest = static_cast<float>(face.lumaMin), dark = static_cast<float>(face.lumaLow);
+  const auto bright = static_cast<float>(face.lumaHigh), brightest = static_cast<float>(face.lumaMax);
+  face.shadowLimit = 3.5f + 3.5f * domeAt(std::max(darkest - 4, 0.0f), 41, std::max(dark - darkest - 10, 0.0f), 50);
   const float glow = 0.7f * domeAt(100 - brightest, 36, brightest - bright, 14);
-  face.fHighlightLimit = std::max(15 * (1 - glow * glow), face.fShadowLimit + 1);
+  face.highlightLimit = std::max(15 * (1 - glow * glow), face.shadowLimit + 1);
 }
 
-ToneCurve::ToneCurve(const SkinColorLabFaceState& face, int64_t level) {
-  const auto darkest = static_cast<float>(face.lLumaMin), dark = static_cast<float>(face.lLumaLow);
-  const auto brightest = static_cast<float>(face.lLumaMax);
+ToneCurve::ToneCurve(const LabFace& face, int64_t level) {
+  const auto darkest = static_cast<float>(face.lumaMin), dark = static_cast<float>(face.lumaLow);
+  const auto brightest = static_cast<float>(face.lumaMax);
   const float share = static_cast<float>(std::clamp<int64_t>(level, 0, 100)) / 100;
   if (share == 0 || darkest >= brightest || dark > brightest) return;
 
-  const float lift = share * face.fShadowLimit, top = brightest + share * face.fHighlightLimit;
+  const float lift = share * face.shadowLimit, top = brightest + share * face.highlightLimit;
   const float slope = (top - darkest - lift) / (brightest - darkest);
   line_ = {0, slope, top - slope * brightest};
 

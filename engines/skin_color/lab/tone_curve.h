@@ -6,12 +6,12 @@
 namespace kelo {
 
 // The ends of the curve, from how the luma of the skin spreads: flat light is lifted further.
-void setToneLimits(SkinColorLabFaceState& face);
+void setToneLimits(LabFace& face);
 
 class ToneCurve {
  public:
   // Levels are 0 to 100. At 0, and for skin of a single luma, every lightness stays.
-  ToneCurve(const SkinColorLabFaceState& face, int64_t level);
+  ToneCurve(const LabFace& face, int64_t level);
   // Lightness is 0 to 100, and so is the result.
   float operator()(float lightness) const;
 

@@ -2,23 +2,21 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/skin_color/lab/skin_target.h"
-
 namespace kelo {
 namespace {
 
-SkinColorLabFaceState faceOf(int64_t darkest, int64_t dark, int64_t bright, int64_t brightest) {
-  SkinColorLabFaceState face = {.lLumaMin = darkest, .lLumaLow = dark, .lLumaHigh = bright, .lLumaMax = brightest};
+LabFace faceOf(int64_t darkest, int64_t dark, int64_t bright, int64_t brightest) {
+  LabFace face = {.lumaMin = darkest, .lumaLow = dark, .lumaHigh = bright, .lumaMax = brightest};
   setToneLimits(face);
   return face;
 }
 
 TEST(ToneCurve, liftsByHowTheSkinIsLit) {
-  const SkinColorLabFaceState unknown = faceOf(0, 0, 100, 100), face = faceOf(20, 35, 80, 92);
-  EXPECT_NEAR(unknown.fShadowLimit, 7, 1e-4);
-  EXPECT_NEAR(unknown.fHighlightLimit, 8, 1e-4);
-  EXPECT_NEAR(face.fShadowLimit, 6.7034, 1e-4);
-  EXPECT_NEAR(face.fHighlightLimit, 13.4130, 1e-4);
+  const LabFace unknown = faceOf(0, 0, 100, 100), face = faceOf(20, 35, 80, 92);
+  EXPECT_NEAR(unknown.shadowLimit, 7, 1e-4);
+  EXPECT_NEAR(unknown.highlightLimit, 8, 1e-4);
+  EXPECT_NEAR(face.shadowLimit, 6.7034, 1e-4);
+  EXPECT_NEAR(face.highlightLimit, 13.4130, 1e-4);
 
   const ToneCurve curve(face, 60), none(face, 0), flat(faceOf(50, 50, 50, 50), 60);
   const float expected[][2] = {{0, 4.0221f},   {10, 14.0335f}, {35, 39.8607f},
@@ -38,23 +36,6 @@ TEST(ToneCurve, neverTurnsBack) {
         EXPECT_GE(curve(static_cast<float>(x + 1)), curve(static_cast<float>(x)) - 1e-3f)
             << dark << " " << brightest << " " << x;
     }
-}
-
-TEST(SkinTarget, isPartOfTheWayToTheWantedColour) {
-  SkinColorLabFaceState face = {.fSkinL = 50, .fSkinA = 12, .fSkinB = 16};
-  SkinColorParam wanted = {.fTargetH = 0.42f, .fTargetS = 0.27f, .iLevelH = 100};
-  setTarget(wanted, 0, face);
-  EXPECT_NEAR(face.fTargetA, 16.754, 1e-3);
-  EXPECT_NEAR(face.fTargetB, 16.810, 1e-3);
-  EXPECT_TRUE(isPlausible(face));
-
-  wanted.iLevelH = 0;
-  setTarget(wanted, 0, face);
-  EXPECT_NEAR(face.fTargetA, 12, 1e-4);
-  EXPECT_NEAR(face.fTargetB, 16, 1e-4);
-
-  face.fSkinA = 80;  // lit by a red lamp
-  EXPECT_FALSE(isPlausible(face));
 }
 
 }  // namespace

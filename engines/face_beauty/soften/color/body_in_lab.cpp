@@ -50,11 +50,11 @@ class LightnessLift {
 
 }  // namespace
 
-void TurnSkinConsistencyLAB_opt(const SkinConsistencyLabParam& param, const FramePart& part, const VBLK& mask,
+void TurnSkinConsistencyLAB_opt(const LabBodyShift& param, const FramePart& part, const VBLK& mask,
                                 const LabPlanes& lab) {
   if (!param.any()) return;
-  const LightnessLift lift(param.fNeckL, param.fDeltaL);
-  const ChromaShift shiftA(param.fDeltaA), shiftB(param.fDeltaB);
+  const LightnessLift lift(param.neckL, param.deltaL);
+  const ChromaShift shiftA(param.deltaA), shiftB(param.deltaB);
   MaskRows rows(mask, part);
   for (int y = 0; y < lab.l.height; ++y) {
     const uint8_t* weights = rows.row(y);

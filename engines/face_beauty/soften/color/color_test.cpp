@@ -154,7 +154,7 @@ TEST(SoftenColors, reportWhenMemoryRunsOut) {
 // Large changes fade by their own size, however little of them the mask lets through.
 TEST(SoftenColors, inHsvTheMaskWeighsTheFadedChange) {
   Scene scene({.bEnabled = 1, .fTargetH = 0.5f, .fTargetS = 0.1f, .fTargetV = 0.9f, .iLevelH = 100, .iLevelS = 100});
-  scene.hsv.tune.lLevelH = scene.hsv.tune.lLevelS = 100;
+  scene.hsv.tune.levelH = scene.hsv.tune.levelS = 100;
   const auto change = [&](int weight) {
     fillPlane(plane(*scene.frame.masks.mskSkinColorL), static_cast<uint8_t>(weight));
     const Scene::Yuv yuv = Scene::skinColoured();

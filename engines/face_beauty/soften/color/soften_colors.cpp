@@ -93,13 +93,13 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   const VImage& image = frame.image();
   if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
   KELO_TIME_STAGE(beautyLog, "_PrepareForConsistency");
-  Status status = GetMskForConsistency(frame.pool(), beauty.faces, image.i32Width, image.i32Height,
-                                       *frame.masks.mskSkinSeg, *frame.masks.mskSkinBayes, body_);
+  Status status = findBodySkin(frame.pool(), beauty.faces, image.i32Width, image.i32Height, *frame.masks.mskSkinSeg,
+                               *frame.masks.mskSkinBayes, body_);
   KELO_RETURN_IF_ERROR(status);
 
   // A doubtful face, or one against the light, tells less.
   const List<float, 32>& confidences = beauty.faces[0].confidences;
-  const float light = hsv_ ? hsv_->fBackLightZoom : lab_->fClarity;
+  const float light = hsv_ ? hsv_->backLightZoom : lab_->clarity;
   float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
   if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
   const auto shareOf = [trust](int level) { return static_cast<float>(std::clamp(level, 0, 100)) * trust / 100; };
@@ -107,13 +107,13 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
                      shareOf(levels.iConsistencyLevelV)};
   if (hsv_) {
     bodyInHsv_.strength = {2 * share.h, 2 * share.s, 2 * share.v};
-    return GetParamForConsistentHSV(image, *body_.neck, hsv_->color, bodyInHsv_);
+    return compareNeckInHsv(image, *body_.neck, hsv_->color, bodyInHsv_);
   }
-  const SkinColorLabFaceState& face = lab_->states[0];
-  status = GetParamForConsistentLab(image, *body_.neck, face.fSkinL, face.fSkinA, face.fSkinB, bodyInLab_);
-  bodyInLab_.fDeltaL *= share.v;
-  bodyInLab_.fDeltaA *= share.h;
-  bodyInLab_.fDeltaB *= share.s;
+  const LabFace& face = lab_->states[0];
+  status = compareNeckInLab(image, *body_.neck, face.skinL, face.skinA, face.skinB, bodyInLab_);
+  bodyInLab_.deltaL *= share.v;
+  bodyInLab_.deltaA *= share.h;
+  bodyInLab_.deltaB *= share.s;
   return status;
 }
 
@@ -168,8 +168,8 @@ Status SoftenColors::prepare(const SoftenFrame& frame) {
   if (hsv_ && wanted.fTargetS > hsv_->color.s)
     KELO_RETURN_IF_ERROR(UpdateZoomForHSVMskOutface(image, faces, *frame.masks.mskSkinColorL, hsvShare_));
   if (lab_)
-    KELO_RETURN_IF_ERROR(OSCHLAB_GetWarpLTemplFaces(frame.pool(), *lab_, faces, image.i32Width, image.i32Height,
-                                                    *frame.masks.mskSkinColor, lightMap_));
+    KELO_RETURN_IF_ERROR(makeLightMap(frame.pool(), *lab_, faces, image.i32Width, image.i32Height,
+                                      *frame.masks.mskSkinColor, lightMap_));
   const Status body = measureBody(frame);
   if (!body.ok()) body_ = {};
   return body == Cause::kNoMemory ? body : Status();
@@ -183,15 +183,15 @@ std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& pa
 
 void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
   const SkinMaskSet& masks = frame.masks;
-  const SkinColorLabFrame scene = {.wanted = frame.beauty.settings->skinColors,
-                                   .lMask = masks.mskSkinColorL.get(),
-                                   .abMask = masks.mskSkinColor.get(),
-                                   .brightenMask = masks.mskBrighten.get(),
-                                   .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
+  const LabFrame scene = {.wanted = frame.beauty.settings->skinColors,
+                          .lMask = masks.mskSkinColorL.get(),
+                          .abMask = masks.mskSkinColor.get(),
+                          .brightenMask = masks.mskBrighten.get(),
+                          .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
   if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
-  OSCHLAB_ImgTuneShading2(*lab_, scene, lab, place);
-  OSCHLAB_ImgTuneLMultifaces_opt(*lab_, scene, lab, place);
-  OSCHLAB_ImgTuneABMultifaces_opt(*lab_, scene, lab, place);
+  shadeSkin(*lab_, scene, lab, place);
+  brightenSkin(*lab_, scene, lab, place);
+  recolorSkin(*lab_, scene, lab, place);
 }
 
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, const LabPlanes& lab) const {
@@ -205,9 +205,9 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
   if (correctsSkin(level)) {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point start = Clock::now();
-    if (body_.mask->pu8Data) TurnSkinConsistency_opt(bodyInHsv_, place, *body_.mask, hsv);
+    if (body_.mask->pu8Data) matchBodyToFace(bodyInHsv_, place, *body_.mask, hsv);
     const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
-    VTuneHSVImg(tuning, place, luma, nullptr, hsv);
+    tunePart(tuning, place, luma, nullptr, hsv);
     beautyLog.progress("          SkinColor in %s End! time=%.2fms\n", "VProSkinColor_neon",
                        std::chrono::duration<double, std::milli>(Clock::now() - start).count());
   }

@@ -55,8 +55,8 @@ class SoftenColors {
   const LabSkin* lab_ = nullptr;
   Flare flare_;
   BodySkin body_;  // follows the face's colour; without a mask when it has it already
-  SkinConsistencyHSVParam bodyInHsv_;
-  SkinConsistencyLabParam bodyInLab_;
+  HsvBodyShift bodyInHsv_;
+  LabBodyShift bodyInLab_;
   SkinLightMap lightMap_;
   OwnedBlock blotchMask_;
 };

@@ -111,7 +111,7 @@ int moreOnDoubtfulSkin(const HsvSkin& skin, const SkinColorParam& target) {
     return 0.65f * share * share;
   };
   const float byHue = weight((target.fTargetH - skin.color.h) * 360, 12, 30);
-  const float byValue = weight((target.fTargetV - skin.color.v + skin.tune.fOffsetV) * 100, 25, 40);
+  const float byValue = weight((target.fTargetV - skin.color.v + skin.tune.offsetV) * 100, 25, 40);
   return static_cast<int>(std::min(byHue, byValue) * 255);
 }
 

@@ -141,50 +141,6 @@ TEST_F(HsvEngine, sparesSmallFacesWhereThatIsWanted) {
   }
 }
 
-TEST_F(HsvEngine, readsSoftMasksAsSkin) {
-  const OwnedBlock soft = testing::filledBlock(300, 300, 230);
-  HsvSkin skin;
-  ASSERT_TRUE(measureSkin({*portrait.nv21(), facesOf(portrait), maskOf(*soft)}, param, skin).ok());
-  EXPECT_EQ(skin.fBackLightZoom, 1);
-  EXPECT_GT(skin.tune.lLevelH, 50);
-}
-
-TEST_F(HsvEngine, correctsAllThatHasTheColourOfSkinBesideTheGivenMask) {
-  const std::vector<Face> faces = facesOf(portrait);
-  const OutlinePoint chin = faces[0].points[kChin];
-  const OwnedBlock face = testing::filledBlock(402, 522, 0);
-  copyPlane<uint8_t>(plane(skinOf(portrait)).rows(0, chin.y), plane(*face).rows(0, chin.y));
-  for (const bool isPreview : {false, true}) {
-    HsvSkin skin;
-    ASSERT_TRUE(measureSkin({*portrait.nv21(), faces, maskOf(*face), {}, isPreview}, param, skin).ok());
-    const int x = chin.x * skin.mask->i32Width / 402, y = (chin.y + 25) * skin.mask->i32Height / 522;
-    const uint8_t neck = plane(*skin.mask).row(y)[x];
-    EXPECT_EQ(neck > 128, !isPreview) << int{neck};
-  }
-}
-
-TEST_F(HsvEngine, passesOverAFaceWithoutAKnownOutline) {
-  Portrait two(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
-  std::vector<Face> faces = facesOf(two);
-  HsvSkin alone, beside;
-  ASSERT_TRUE(measureSkin({*two.nv21(), {&faces[1], 1}, maskOf(*two.skin)}, param, alone).ok());
-  faces[0].setPoints({});
-  ASSERT_TRUE(measureSkin({*two.nv21(), faces, maskOf(*two.skin)}, param, beside).ok());
-  EXPECT_EQ(beside.color.s, alone.color.s);
-  EXPECT_EQ(beside.tune.lLevelS, alone.tune.lLevelS);
-  EXPECT_GT(beside.tune.lLevelS, 50);
-  EXPECT_FALSE(measureSkin({*two.nv21(), {faces.data(), 1}, maskOf(*two.skin)}, param, beside).ok());
-}
-
-TEST_F(HsvEngine, leavesVeiledFacesAlone) {
-  GuardedImage image = portrait.nv21();
-  fillPlane(plane(*image), 150);
-  HsvSkin skin;
-  ASSERT_TRUE(measureSkin({*image, facesOf(portrait)}, param, skin).ok());
-  EXPECT_EQ(skin.fBackLightZoom, 0);
-  EXPECT_EQ(skin.tune.lLevelH, 0);
-}
-
 TEST_F(HsvEngine, followsAPreviewSmoothly) {
   const Handle engine = create(true);
   ASSERT_EQ(OSCH_SetPreviewParam(engine.get(), &param), kOk);

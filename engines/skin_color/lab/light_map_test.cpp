@@ -1,0 +1,34 @@
+#include "engines/skin_color/lab/light_map.h"
+
+#include <gtest/gtest.h>
+
+#include "engines/skin_color/common/test_faces.h"
+
+namespace kelo {
+namespace {
+
+TEST(LightMap, keepsToTheMaskAndToRealFaces) {
+  testing::Portrait portrait(300, 320);
+  std::vector<Face> faces = testing::facesOf(portrait);
+  LabSkin skin;
+  const auto mapFor = [&](float zoom) {
+    skin.zooms.fill(zoom);
+    SkinLightMap map;
+    EXPECT_TRUE(makeLightMap(nullptr, skin, faces, 300, 320, *portrait.skin, map).ok());
+    return map;
+  };
+  const SkinLightMap map = mapFor(1), half = mapFor(0.5f);
+  const OutlinePoint nose = faces[0].points[102];
+  EXPECT_EQ(plane(*map.weight).row(nose.y)[nose.x], 255);
+  EXPECT_EQ(plane(*half.weight).row(nose.y)[nose.x], 127);
+  EXPECT_GT(plane(*map.light).row(nose.y)[nose.x], 130);
+  for (int y = 0; y < 320; ++y)
+    for (int x = 0; x < 300; ++x) ASSERT_LE(plane(*map.weight).row(y)[x], plane(*portrait.skin).row(y)[x]);
+
+  faces[0].points[45] = {0, 0};  // an eye outside of the face
+  const SkinLightMap none = mapFor(1);
+  EXPECT_EQ(plane(*none.weight).row(nose.y)[nose.x], 0);
+}
+
+}  // namespace
+}  // namespace kelo
