@@ -13,13 +13,6 @@ namespace {
 
 constexpr char kFolder[] = "/tmp";
 
-DumpFile newFile(const char* function, const std::string& path) {
-  makeupLog.progress("%s: path = %s\n", function, path.c_str());
-  DumpFile file(path);
-  if (!file) makeupLog.error("%s: faild to open %s\n", function, path.c_str());
-  return file;
-}
-
 template <class... Value>
 void write(DumpFile& file, Value... values) {
   static_assert(((sizeof(Value) == sizeof(int32_t)) && ...));
@@ -43,7 +36,7 @@ void writeArtwork(DumpFile& file, const VImage& image) {
 }
 
 void dumpEntries(const MakeupDeformOutput& output, const std::string& path) {
-  DumpFile file = newFile("_SaveDeformInfoToFile", path);
+  DumpFile file = newDumpFile(makeupLog, "_SaveDeformInfoToFile", path);
   write(file, output.iFaceNum, output.iEntryNum);
   for (const MakeupDeformEntry& entry : std::span(output.pEntries, static_cast<size_t>(output.iEntryNum))) {
     write(file, entry.iType, entry.iEnable, entry.uColor, entry.iTriNum);
@@ -66,7 +59,7 @@ void writeLevels(DumpFile& file, const MakeupParam& levels) {
 
 void dumpWishes(std::span<const MakeupParam> before, std::span<const MakeupParam> now,
                 std::span<const StoredTemplate> templates, const std::string& path) {
-  DumpFile file = newFile("_SaveInputInfoToFile", path);
+  DumpFile file = newDumpFile(makeupLog, "_SaveInputInfoToFile", path);
   write(file, static_cast<int32_t>(templates.size()));
   for (size_t i = 0; i < now.size(); ++i) {
     writeLevels(file, before[i]);
@@ -79,7 +72,7 @@ void dumpWishes(std::span<const MakeupParam> before, std::span<const MakeupParam
 }
 
 void dumpLips(std::span<const MakeupLipSegRecord> lips, const std::string& path) {
-  DumpFile file = newFile("_SaveSegInfoToFile", path);
+  DumpFile file = newDumpFile(makeupLog, "_SaveSegInfoToFile", path);
   for (const auto& [mask, box, status] : lips) {
     write(file, status, box.top, box.bottom, box.left, box.right, mask.u32PixelArrayFormat, mask.pi32Pitch[0],
           mask.i32Width, mask.i32Height);
@@ -106,7 +99,7 @@ void MakeupDumps::follow(MakeupEngine& engine, const VImage& image, const VOUTLI
       makeupLog.progress("_SaveImgRawToFile = %s\n", dumpRaw(image, base + "_ImgIn").c_str());
     const MakeupDeformOutput output = engine.handedOut.output();
     if (output.iEntryNum < 1) return {};
-    newFile("_SaveOutlineInfo", base + "_Outline.txt").write(outlines);
+    newDumpFile(makeupLog, "_SaveOutlineInfo", base + "_Outline.txt").write(outlines);
     dumpEntries(output, base + "_DeformInfo.txt");
     dumpWishes(before, engine.wishes, engine.wardrobe.templates(), base + "_InputInfo.txt");
     dumpLips({output.pLips, KELOFM_MAX_FACES}, base + "_SegInfo.txt");

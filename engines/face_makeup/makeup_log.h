@@ -1,9 +1,9 @@
 #pragma once
 
-#include <chrono>
 #include <type_traits>
 
 #include "imagelib/base/log.h"
+#include "imagelib/base/stopwatch.h"
 
 namespace kelo {
 
@@ -25,16 +25,16 @@ inline constexpr StepLines kPassLines = {"%s start!!!\n", "%s End,res=%d,time=%.
 // 0 for anything else. The number is read afterwards, so that the work may set it.
 template <class Work>
 auto logged(const StepLines& lines, const char* name, const Work& work, const int32_t& number = 0) {
-  const auto start = std::chrono::steady_clock::now();
+  const Stopwatch stopwatch;
   if (lines.start) makeupLog.progress(lines.start, name);
   auto made = work();
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  const double milliseconds = stopwatch.milliseconds();
   int64_t result = kOk;
   if constexpr (std::is_same_v<decltype(made), Status>) result = resultOf(made);
   if (lines.hasResult)
-    makeupLog.progress(lines.end, name, static_cast<int>(result), time.count(), number);
+    makeupLog.progress(lines.end, name, static_cast<int>(result), milliseconds, number);
   else
-    makeupLog.progress(lines.end, name, time.count());
+    makeupLog.progress(lines.end, name, milliseconds);
   return made;
 }
 

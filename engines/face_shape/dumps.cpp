@@ -12,17 +12,10 @@ namespace {
 constexpr char kFolder[] = "/data/misc/camera/ozk_faceshape";
 constexpr int kOn = 2;
 
-DumpFile newFile(const char* writer, const std::string& path) {
-  shapeLog.progress("%s: path = %s\n", writer, path.c_str());
-  DumpFile file(path);
-  if (!file) shapeLog.error("%s: faild to open %s\n", writer, path.c_str());
-  return file;
-}
-
 void write(DumpFile& file, int32_t value) { file.write(&value, 1); }
 
 void dumpRects(const std::vector<VRECT>& rects, const std::string& path) {
-  DumpFile file = newFile("_SaveFdInfo", path);
+  DumpFile file = newDumpFile(shapeLog, "_SaveFdInfo", path);
   const auto count = static_cast<int32_t>(rects.size());
   write(file, count);
   file.write(rects.data(), count);
@@ -31,7 +24,7 @@ void dumpRects(const std::vector<VRECT>& rects, const std::string& path) {
 }
 
 void dumpOutlines(const FaceShapeEngine& engine, const std::string& path) {
-  DumpFile file = newFile("_SaveFsOutlineInfo", path);
+  DumpFile file = newDumpFile(shapeLog, "_SaveFsOutlineInfo", path);
   const OutlineRecord record(engine.faces, true);
   file.write(*record);
   write(file, (*record).iOutlineNumOneFace == kHeadTop.end);
@@ -43,7 +36,7 @@ void dumpSettings(const FaceShapeEngine& engine, const std::string& path) {
       &L::bigSmallFace, &L::cheekbones, &L::chinLong,  &L::distortCorrect, &L::eyeBig,    &L::eyeDist,
       &L::faceCut,      &L::faceThin,   &L::foreHead,  &L::mouthShape,     &L::noseHigh,  &L::noseLong,
       &L::noseThin,     &L::philtrum,   &L::shortFace, &L::smallHead,      &L::symmetric, &L::wholeFaceThin};
-  DumpFile file = newFile("_SaveFsParamInfo", path);
+  DumpFile file = newDumpFile(shapeLog, "_SaveFsParamInfo", path);
   for (const auto& [levels, fadeFrames, straightBackground] : engine.settings.faces) {
     write(file, levels.any());
     write(file, straightBackground);

@@ -21,7 +21,7 @@ void FaceShapeEngine::setRects(std::span<const VRECT> found, std::span<const int
 }
 
 Status FaceShapeEngine::shape(int width, int height, Threads threads) {
-  const StepTimer timer;
+  const Stopwatch timer;
   const Status status = shapePhoto(faces, rects, settings, width, height, threads, photo);
   shapeLog.progress("%s End! res=%d, time=%.2fms\n", "OFS_GetMesh", static_cast<int>(resultOf(status)),
                     timer.milliseconds());

@@ -159,7 +159,7 @@ int64_t OFS_GetDeformPnt(FaceShapeEngine* engine, int64_t width, int64_t height,
   if (!engine->asksForAnything()) return shapeLog.failure(__func__, kInvalidValue);
   shapeLog.progress("%s start! imgHeight = %d,imgWidth = %d\n", __func__, static_cast<int>(height),
                     static_cast<int>(width));
-  const StepTimer timer;
+  const Stopwatch timer;
   const int64_t result = run(__func__, [&]() -> Status {
     engine->frame =
         engine->video.next(engine->faces, engine->settings, static_cast<int>(width), static_cast<int>(height));

@@ -59,7 +59,7 @@ void unfold(const FrameBounds& bounds, Deformation& deformation) {
   }
 }
 
-void logEnd(const char* step, const ShapeFrame& frame, const StepTimer& timer) {
+void logEnd(const char* step, const ShapeFrame& frame, const Stopwatch& timer) {
   shapeLog.progress("\t%s End! lisVideo=%d, res=%d, time=%.2fms\n", step, frame.isVideo, 0, timer.milliseconds());
 }
 
@@ -132,7 +132,7 @@ Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& fra
   const auto apply = [&](const ShapeFeature& feature) {
     const float level = levels.*feature.level;
     if (level == 0) return;
-    const StepTimer timer;
+    const Stopwatch timer;
     ShapePoints moved = face.points;
     feature.move(face, level / kFullLevel, moved);
     face.points = moved;
@@ -167,7 +167,7 @@ std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings)
 }
 
 std::vector<Deformation> reshape(std::span<const ShapedFace> faces, const ShapeFrame& frame) {
-  const StepTimer timer;
+  const Stopwatch timer;
   Company company = {.isAlone = faces.size() == 1};
   std::vector<ShapeLevels> levels;
   for (const ShapedFace& face : faces) {

@@ -76,7 +76,7 @@ Deformation raise(const ShapedFace& shaped, const FrameBounds& bounds) {
 }  // namespace
 
 std::vector<Deformation> raiseSkulls(std::span<const ShapedFace> faces, int width, int height) {
-  const StepTimer timer;
+  const Stopwatch timer;
   const FrameBounds bounds(width, height);
   std::vector<Deformation> deformations(faces.size());
   if (std::ranges::none_of(faces, [](const ShapedFace& face) { return face.levels.higherCalva != 0; }))

@@ -161,13 +161,13 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
   const LineTies ties = lines.ties(axis == 0);
   const int nodes = lines.nodes, first = heads.firstLine * nodes, count = heads.endLine * nodes - first;
   const int before = heads.firstLine, after = lines.count - heads.endLine;
-  const StepTimer building;
+  const Stopwatch building;
   const FreeLines freeLines(nodes, std::max(before, after), ties);
   BandSolver solver = equationsOf(heads, lines, ties);
   freeLines.tie(before, 0, solver);
   freeLines.tie(after, count - nodes, solver);
   shapeLog.progress("Martix Building time=%.2fms\n", building.milliseconds());
-  const StepTimer factorization;
+  const Stopwatch factorization;
   if (!solver.factorize()) return Cause::kFailed;
   shapeLog.progress("Matrix factorization time=%.2fms\n", factorization.milliseconds());
 
@@ -194,7 +194,7 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
 }  // namespace
 
 Status carry(std::span<const HeadShape> heads, Threads threads, WarpGrid& grid) {
-  const StepTimer timer;
+  const Stopwatch timer;
   const Lines lines(grid);
   const HeadPulls pulls(heads, grid, lines);
   KELO_RETURN_IF_ERROR(parallelFor(threads, 2, [&](int axis) -> Status {

@@ -1,12 +1,12 @@
 // Logs how a call ended and how long it took.
 #pragma once
 
-#include <chrono>
 #include <cstdint>
 #include <source_location>
 
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
+#include "imagelib/base/stopwatch.h"
 
 namespace kelo {
 
@@ -18,21 +18,17 @@ class CallTimer {
 
   // Returns the result: `return timer.end(result)`.
   int64_t end(int64_t result) const {
-    log_.progress(ending_, function_, static_cast<int>(result), milliseconds());
+    log_.progress(ending_, function_, static_cast<int>(result), stopwatch_.milliseconds());
     return result;
   }
   // For what ends the same way whatever came of it.
-  void end() const { log_.progress("\t%s End! time = %.2fms\n", function_, milliseconds()); }
+  void end() const { log_.progress("\t%s End! time = %.2fms\n", function_, stopwatch_.milliseconds()); }
 
  private:
-  double milliseconds() const {
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count();
-  }
-
   const EngineLog& log_;
   const char* function_;
   const char* ending_;
-  std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+  Stopwatch stopwatch_;
 };
 
 // Does the work of an exported function, and logs how it ended.

@@ -46,6 +46,13 @@ void DumpFile::write(const VOUTLINES& outlines) {
   write(outlines.pOutPose, faces * outlines.iPoseNum);
 }
 
+DumpFile newDumpFile(const EngineLog& log, const char* writer, const std::string& path) {
+  log.progress("%s: path = %s\n", writer, path.c_str());
+  DumpFile file(path);
+  if (!file) log.error("%s: faild to open %s\n", writer, path.c_str());
+  return file;
+}
+
 std::string newDumpBase(const std::string& folder) {
   timeval now;
   gettimeofday(&now, nullptr);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "imagelib/base/log.h"
 #include "kelo/faces.h"
 #include "kelo/image.h"
 
@@ -30,6 +31,9 @@ class DumpFile {
  private:
   std::unique_ptr<FILE, int (*)(FILE*)> file_;
 };
+
+// The same with a line in an engine's log, which says who writes it, and one where that fails.
+DumpFile newDumpFile(const EngineLog& log, const char* writer, const std::string& path);
 
 // How the paths of one run's dumps begin: a folder and the time.
 std::string newDumpBase(const std::string& folder);

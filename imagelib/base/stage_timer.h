@@ -5,10 +5,10 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
 #include <cstdint>
 
 #include "imagelib/base/log.h"
+#include "imagelib/base/stopwatch.h"
 
 #define KELO_TIME_STAGE(log, label)                      \
   static constinit ::kelo::StageTotal stageTotal(label); \
@@ -33,16 +33,14 @@ class StageTotal {
 class StageTimer {
  public:
   StageTimer(const EngineLog& log, StageTotal& total) : log_(log), total_(total) {}
-  ~StageTimer() {
-    total_.add(log_, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start_).count());
-  }
+  ~StageTimer() { total_.add(log_, stopwatch_.milliseconds()); }
   StageTimer(const StageTimer&) = delete;
   StageTimer& operator=(const StageTimer&) = delete;
 
  private:
   const EngineLog& log_;
   StageTotal& total_;
-  std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+  Stopwatch stopwatch_;
 };
 
 }  // namespace kelo
