@@ -29,6 +29,14 @@ function(kelo_room name)
   set_property(GLOBAL APPEND PROPERTY KELO_ROOM_LIBRARIES ${room_LIBRARIES})
 endfunction()
 
+# For rooms that turn points: GCC 12 fuses their multiplications with additions, though it is told not to, and so would
+# give the desktop other places than the phone.
+function(kelo_without_fused_products room)
+  if(CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
+    target_compile_options(${room}_objects PRIVATE -mno-fma)
+  endif()
+endfunction()
+
 # Text files that a room or a stand-in carries with it: FILE becomes the string literal of FILE.inc.
 function(kelo_embed owner)
   foreach(file ${ARGN})
