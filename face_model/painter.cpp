@@ -4,15 +4,13 @@
 #include <cmath>
 #include <utility>
 
+#include "imagelib/base/divide_by_255.h"
 #include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
 
 constexpr int kCurveSteps = 8;  // straight pieces between two points of a curve
-
-// Rounded, for values up to 255 * 255.
-constexpr int divideBy255(int value) { return (value + 128 + ((value + 128) >> 8)) >> 8; }
 
 void layRow(uint8_t* target, const uint8_t* coverage, int width, uint8_t value) {
   for (int x = 0; x < width; ++x)

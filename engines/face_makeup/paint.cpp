@@ -10,14 +10,13 @@
 #include "engines/face_makeup/recolor.h"
 #include "engines/face_makeup/skin_ground.h"
 #include "face_model/painter.h"
+#include "imagelib/base/divide_by_255.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/resize/mask_rows.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
 namespace {
-
-constexpr int divideBy255(int value) { return (value + 128 + ((value + 128) >> 8)) >> 8; }
 
 // Artwork as it lies in the picture.
 struct Layer {

@@ -189,8 +189,8 @@ void ImgOpsCpu_fillTable(ImageOperations& table) {
   table = {.swapUV = ImgOpsCpu_swapUV,
            .threshold = ImgOpsCpu_threshold,
            .resizeBilinearGray = ImgOpsCpu_resizeBilinearGray,
-           .resizeNearest = resizeByLibrary<ozkResizeNearestRange>,
-           .resizeBilinear = resizeByLibrary<ozkResizeBilinearRange>,
+           .resizeNearest = resizeByLibrary<cvResizeNearest>,
+           .resizeBilinear = resizeByLibrary<cvResizeBilinear>,
            .rgbaToNV21 = ImgOpsCpu_rgbaToNV21,
            .rgb48ToP010 = ImgOpsCpu_rgb48ToP010};
 }

@@ -45,11 +45,11 @@ Status resizePicture(const VImageF& sourceRecord, const VImageF& targetRecord) {
   VImage target = VImageF2VImage(targetRecord);
   if (!hasPixels(source) || !hasPixels(target)) return Cause::kNoPixels;
   if (pixelFormat(source.u32PixelArrayFormat).planes < 3)
-    return ozkResizeBilinearRange(&source, &target, 0, target.i32Height, nullptr);
+    return cvResizeBilinear(&source, &target, 0, target.i32Height, nullptr);
   for (int i = 0; i < 3; ++i) {
     const VImage from = grayPlane(source, i);
     VImage to = grayPlane(target, i);
-    KELO_RETURN_IF_ERROR(ozkResizeBilinearRange(&from, &to, 0, to.i32Height, nullptr));
+    KELO_RETURN_IF_ERROR(cvResizeBilinear(&from, &to, 0, to.i32Height, nullptr));
   }
   return {};
 }

@@ -1,9 +1,9 @@
 #include "gl_engines/rezuruzazoda3r/light_fit.h"
 
-#include <array>
 #include <cmath>
 
 #include "face_model/skin_luma.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -74,13 +74,12 @@ LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, cons
 
 std::optional<float> darkLevelFactor(const Face& face, ConstPlane luma, const Mask& skin) {
   if (!face.hasOutline() || !luma.data || !skin) return {};
-  std::array<int, 256> counts = {};
-  int all = 0;
-  SkinLuma(luma, skin).forSkin(boxOf(face.outline()), 256, [&](uint8_t value) { ++counts[value], ++all; });
-  if (all == 0) return 0;
-  const int few = all / 200;  // so many may be lashes
-  int darkest = 0;
-  for (int below = counts[0]; few > 0 && below < few; below += counts[darkest]) ++darkest;
+  Histogram lumas;
+  SkinLuma(luma, skin).forSkin(boxOf(face.outline()), 256, [&](uint8_t value) { lumas.add(value); });
+  if (lumas.count() == 0) return 0;
+  constexpr int kLashes = 200;  // one in so many pixels may belong to them
+  if (lumas.count() < kLashes) return {};
+  const int darkest = lumas.fromBelow(1.0 / kLashes);
   constexpr int kDark = 60;
   constexpr float kOpen = 0.07f;  // height by width, in squares
   const auto opening = [&](int first) {

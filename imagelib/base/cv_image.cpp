@@ -30,7 +30,7 @@ struct Layout {
   int64_t size = 0;  // bytes of all planes; 0 for what can't be laid out
 };
 
-Layout ozkImageGetLayout(int32_t width, int32_t height, const PixelFormat& format, ozkBorder border) {
+Layout layoutOf(int32_t width, int32_t height, const PixelFormat& format, ImageBorder border) {
   const bool validBorder = border.x >= 0 && border.x < kLongestSide && border.y >= 0 && border.y < kLongestSide;
   if (!(format.users & kCvBase) || !validSize(width, height) || !validBorder) return {};
   if (!halves(format, width, height) || !halves(format, border.x, border.y)) return {};
@@ -44,26 +44,27 @@ Layout ozkImageGetLayout(int32_t width, int32_t height, const PixelFormat& forma
 
 }  // namespace
 
-bool ozkImageCheck(const ozkImage* image) {
+bool checkCvImage(const ozkImage* image) {
   if (!image) return false;
   if (usable(*image)) return true;
-  cvPrint(kLogError,
-          "%s %d,ozkImage.format = %d,width = %d,height = %d,stride[0]=%d,stride[1]=%d,stride[2]=%d,data[0]=%p,"
-          "data[1]=%p,data[2]=%p\n",
-          __func__, __LINE__, image->u32PixelArrayFormat, image->i32Width, image->i32Height, image->pi32Pitch[0],
-          image->pi32Pitch[1], image->pi32Pitch[2], static_cast<void*>(image->ppu8Plane[0]),
-          static_cast<void*>(image->ppu8Plane[1]), static_cast<void*>(image->ppu8Plane[2]));
+  cvPrint(
+      kLogError,
+      "ozkImageCheck %d,ozkImage.format = %d,width = %d,height = %d,stride[0]=%d,stride[1]=%d,stride[2]=%d,data[0]=%p,"
+      "data[1]=%p,data[2]=%p\n",
+      __LINE__, image->u32PixelArrayFormat, image->i32Width, image->i32Height, image->pi32Pitch[0], image->pi32Pitch[1],
+      image->pi32Pitch[2], static_cast<void*>(image->ppu8Plane[0]), static_cast<void*>(image->ppu8Plane[1]),
+      static_cast<void*>(image->ppu8Plane[2]));
   return false;
 }
 
-bool ozkCheckRowRange(int32_t height, int32_t start, int32_t end) {
+bool areRows(int32_t height, int32_t start, int32_t end) {
   return start >= 0 && start < end && end <= height && end <= kLongestSide;
 }
 
-ozkImage ozkImageInit(int32_t width, int32_t height, uint32_t code, uint8_t* buffer, int64_t bufferSize,
-                      ozkBorder border) {
+ozkImage imageInBuffer(int32_t width, int32_t height, uint32_t code, uint8_t* buffer, int64_t bufferSize,
+                       ImageBorder border) {
   const PixelFormat& format = pixelFormat(code);
-  const Layout layout = ozkImageGetLayout(width, height, format, border);
+  const Layout layout = layoutOf(width, height, format, border);
   if (!buffer || layout.size < 1 || layout.size > bufferSize) return {};
 
   ozkImage whole = {code, layout.stride, layout.rows};
@@ -75,11 +76,11 @@ ozkImage ozkImageInit(int32_t width, int32_t height, uint32_t code, uint8_t* buf
   return imagePart(whole, border.x, border.y, width, height);
 }
 
-CvImage ozkImageCreateV2(void* manager, int32_t width, int32_t height, uint32_t format, ozkBorder border) {
-  const int64_t size = ozkImageGetLayout(width, height, pixelFormat(format), border).size;
+CvImage createCvImage(void* manager, int32_t width, int32_t height, uint32_t format, ImageBorder border) {
+  const int64_t size = layoutOf(width, height, pixelFormat(format), border).size;
   CvImage image;
   image.memory = cvBuffer<uint8_t>(manager, size, "keloCV_3_1_43_1_ozkImageCreateV2");
-  image.picture = ozkImageInit(width, height, format, image.memory.get(), size, border);
+  image.picture = imageInBuffer(width, height, format, image.memory.get(), size, border);
   return image;
 }
 

@@ -10,21 +10,21 @@ namespace kelo {
 
 // Whether a record can be worked on; a log line says why not. Of a format without a layout here only the size is looked
 // at: the function that was called answers for it.
-bool ozkImageCheck(const ozkImage* image);
+bool checkCvImage(const ozkImage* image);
 
 // Whether [start, end) are rows of an image.
-bool ozkCheckRowRange(int32_t height, int32_t start, int32_t end);
+bool areRows(int32_t height, int32_t start, int32_t end);
 
 // Pixels added on each side of a picture; even numbers where the format halves its chroma.
-struct ozkBorder {
+struct ImageBorder {
   int32_t x = 0;
   int32_t y = 0;
 };
 
 // The record of a picture whose planes follow each other in a buffer. All zero when the base has no layout for the
 // format, the size is bad or the buffer too short.
-ozkImage ozkImageInit(int32_t width, int32_t height, uint32_t format, uint8_t* buffer, int64_t bufferSize,
-                      ozkBorder border = {});
+ozkImage imageInBuffer(int32_t width, int32_t height, uint32_t format, uint8_t* buffer, int64_t bufferSize,
+                       ImageBorder border = {});
 
 // A picture with its memory, which goes back whole to where it came from, however wide the border.
 struct CvImage {
@@ -32,6 +32,6 @@ struct CvImage {
   CvBuffer<uint8_t> memory;  // null when the image couldn't be made
 };
 
-CvImage ozkImageCreateV2(void* manager, int32_t width, int32_t height, uint32_t format, ozkBorder border = {});
+CvImage createCvImage(void* manager, int32_t width, int32_t height, uint32_t format, ImageBorder border = {});
 
 }  // namespace kelo

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "imagelib/base/cv_log.h"
-#include "imagelib/base/guarded_memory.h"
 #include "imagelib/base/plane.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -16,7 +14,7 @@ using testing::GuardedImage;
 TEST(CvImage, planesFollowEachOtherInOneBuffer) {
   struct Case {
     uint32_t format;
-    ozkBorder border;
+    ImageBorder border;
     int pitches[3];
     int64_t starts[3];  // of the picture's first pixel in each plane, from the buffer's first byte
   };
@@ -32,9 +30,9 @@ TEST(CvImage, planesFollowEachOtherInOneBuffer) {
     SCOPED_TRACE(::testing::Message() << "format " << c.format << ", border " << c.border.x);
     testing::LogCapture log;
     {
-      const CvImage image = ozkImageCreateV2(nullptr, 640, 480, c.format, c.border);
+      const CvImage image = createCvImage(nullptr, 640, 480, c.format, c.border);
       ASSERT_TRUE(image.memory);
-      EXPECT_TRUE(ozkImageCheck(&image.picture));
+      EXPECT_TRUE(checkCvImage(&image.picture));
       for (int i = 0; i < pixelFormat(c.format).planes; ++i) {
         EXPECT_EQ(image.picture.pi32Pitch[i], c.pitches[i]) << "plane " << i;
         EXPECT_EQ(image.picture.ppu8Plane[i] - image.memory.get(), c.starts[i]) << "plane " << i;
@@ -54,13 +52,13 @@ TEST(CvImage, makesNothingThatItCannotLayOut) {
   struct Case {
     int width, height;
     uint32_t format;
-    ozkBorder border;
+    ImageBorder border;
   };
   for (const Case& c : {Case{8, 8, 3}, Case{8, 8, 16387}, Case{0, 8, kPixelGray}, Case{7, 8, kPixelNV21},
                         Case{8, 8, kPixelNV21, {1, 0}}, Case{8, 8, kPixelGray, {-1, 0}}, Case{32761, 1, kPixelGray},
                         Case{32760, 32760, kPixelBGRA}}) {
     SCOPED_TRACE(::testing::Message() << c.width << " x " << c.height << ", format " << c.format);
-    const CvImage image = ozkImageCreateV2(nullptr, c.width, c.height, c.format, c.border);
+    const CvImage image = createCvImage(nullptr, c.width, c.height, c.format, c.border);
     EXPECT_FALSE(image.memory);
     EXPECT_EQ(image.picture.ppu8Plane[0], nullptr);
   }
@@ -71,9 +69,9 @@ TEST(CvImage, checkFindsWhatWouldBreakAResize) {
   const auto check = [](uint32_t format, auto spoil) {
     GuardedImage image(format, 8, 6, 0);
     spoil(*image);
-    return ozkImageCheck(image.get());
+    return checkCvImage(image.get());
   };
-  EXPECT_FALSE(ozkImageCheck(nullptr));
+  EXPECT_FALSE(checkCvImage(nullptr));
   for (uint32_t format : {kPixelGray, kPixelRGBA, kPixelNV21, kPixelYV12, kPixelP010, kPixelYUV444})
     EXPECT_TRUE(check(format, [](VImage&) {})) << format;
   EXPECT_TRUE(check(3, [](VImage&) {})) << "only the size of an unknown format is looked at";
@@ -89,54 +87,10 @@ TEST(CvImage, checkFindsWhatWouldBreakAResize) {
 }
 
 TEST(CvImage, rowRangesLieInsideTheImage) {
-  EXPECT_TRUE(ozkCheckRowRange(480, 0, 480));
-  EXPECT_FALSE(ozkCheckRowRange(480, 10, 10));
-  EXPECT_FALSE(ozkCheckRowRange(480, -1, 5));
-  EXPECT_FALSE(ozkCheckRowRange(480, 0, 481));
-}
-
-TEST(CvResult, keepsItsMeaningInOtherFamilies) {
-  const struct {
-    int32_t answer;
-    Cause cause;
-  } cases[] = {{kCvOk, Cause::kNone},
-               {kCvInvalid, Cause::kInvalid},
-               {kCvUnsupported, Cause::kUnsupported},
-               {kCvOutOfMemory, Cause::kNoMemory},
-               {77, Cause::kFailed}};
-  for (const auto& [answer, cause] : cases) {
-    const Status status = cvStatusOf(answer);
-    EXPECT_EQ(status, cause) << answer;
-    EXPECT_EQ(cvResultOf(status), answer);
-    EXPECT_EQ(resultOf(status), answer) << "an engine hands the code on";
-  }
-}
-
-TEST(CvLog, failuresNameTheirPlace) {
-  testing::LogCapture log;
-  EXPECT_EQ(cvFailure(Cause::kUnsupported), Cause::kUnsupported);
-  EXPECT_EQ(log.lines()[0].text, "cv_image_test.cpp " + std::to_string(__LINE__ - 1) + " ret=4\n");
-  EXPECT_EQ(cvAllocationFailure(), Cause::kNoMemory);
-  EXPECT_EQ(log.count("cv_image_test.cpp "), 2);
-}
-
-TEST(GuardedMemory, reportsEachByteWrittenOutside) {
-  testing::LogCapture log;
-  auto* block = static_cast<uint8_t*>(ozkGuardedMalloc(10));
-  block[10] = 7;
-  ::testing::internal::CaptureStdout();
-  ozkGuardedFree(block);
-  const std::string line = "error, memory out of tail bounds  2 to 7\n";
-  EXPECT_EQ(::testing::internal::GetCapturedStdout(), line);
-  ASSERT_EQ(log.lines().size(), 1u);
-  EXPECT_EQ(log.lines()[0].text, line);
-  EXPECT_EQ(log.lines()[0].tag, "LOG_DBG");
-
-  block = static_cast<uint8_t*>(ozkGuardedMalloc(10));
-  block[-1] = 7;
-  ozkGuardedFree(block);
-  EXPECT_EQ(log.count("error, memory out of head bounds  32 to 7\n"), 1);
-  ozkGuardedFree(nullptr);
+  EXPECT_TRUE(areRows(480, 0, 480));
+  EXPECT_FALSE(areRows(480, 10, 10));
+  EXPECT_FALSE(areRows(480, -1, 5));
+  EXPECT_FALSE(areRows(480, 0, 481));
 }
 
 }  // namespace

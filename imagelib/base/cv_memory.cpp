@@ -39,20 +39,20 @@ const MemoryLibrary& memoryManager() {
 
 }  // namespace
 
-void* ozkMemAlloc(void* manager, int64_t size, const char* tag, std::source_location at) {
+void* cvAllocate(void* manager, int64_t size, const char* tag, std::source_location at) {
   if (size < 1 || size > INT32_MAX) return nullptr;
   const MemoryLibrary& library = memoryManager();
   return library.complete() ? library.ozkLegacyMemAlloc(manager, static_cast<int32_t>(size), 0, 0, tag,
                                                         static_cast<int32_t>(at.line()))
-                            : ozkGuardedMalloc(size);
+                            : guardedMalloc(size);
 }
 
-void ozkMemFree(void* manager, void* block) {
+void cvRelease(void* manager, void* block) {
   const MemoryLibrary& library = memoryManager();
   if (library.complete())
     library.ozkLegacyMemFree(manager, block);
   else
-    ozkGuardedFree(block);
+    guardedFree(block);
 }
 
 }  // namespace kelo

@@ -8,13 +8,13 @@
 namespace kelo {
 
 // The manager may be null. The tag and the line name the owner of a block in the memory manager's records.
-void* ozkMemAlloc(void* manager, int64_t size, const char* tag,
-                  std::source_location at = std::source_location::current());
-void ozkMemFree(void* manager, void* block);
+void* cvAllocate(void* manager, int64_t size, const char* tag,
+                 std::source_location at = std::source_location::current());
+void cvRelease(void* manager, void* block);
 
 struct CvMemoryRelease {
   void* manager = nullptr;
-  void operator()(void* block) const { ozkMemFree(manager, block); }
+  void operator()(void* block) const { cvRelease(manager, block); }
 };
 
 // An uninitialised array that goes back to where it came from; null when there is no memory left.
@@ -24,7 +24,7 @@ using CvBuffer = std::unique_ptr<T[], CvMemoryRelease>;
 template <class T>
 CvBuffer<T> cvBuffer(void* manager, int64_t count, const char* tag,
                      std::source_location at = std::source_location::current()) {
-  return {static_cast<T*>(ozkMemAlloc(manager, count * int64_t{sizeof(T)}, tag, at)), CvMemoryRelease{manager}};
+  return {static_cast<T*>(cvAllocate(manager, count * int64_t{sizeof(T)}, tag, at)), CvMemoryRelease{manager}};
 }
 
 }  // namespace kelo

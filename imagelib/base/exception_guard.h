@@ -8,8 +8,8 @@
 
 namespace kelo {
 
-// The operation's own status, or why it was cut short. Stands in front of the work of every exported function. `report`
-// is told what the exception says; null where it says nothing.
+// Runs the work of an exported function: its own status, or the cause that stands for the exception that ended it.
+// `report` gets the exception's message, or null where it has none.
 template <class Operation, class Report>
 Status guarded(Operation&& operation, Report&& report) noexcept {
   try {

@@ -12,46 +12,16 @@
 #include "imagelib/base/mask.h"
 #include "imagelib/base/plane.h"
 #include "imagelib/base/point.h"
-#include "imagelib/base/saturate.h"
 
 namespace kelo {
 
-struct OutlinePoint {
-  int32_t x;
-  int32_t y;
-
-  friend bool operator==(const OutlinePoint&, const OutlinePoint&) = default;
-};
-static_assert(sizeof(OutlinePoint) == 2 * sizeof(int32_t));
-
-using OutlinePoints = std::span<const OutlinePoint>;
-
-constexpr PointF placeOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x), static_cast<float>(pixel.y)}; }
-// The nearest.
-inline OutlinePoint pixelOf(PointF place) {
-  return {saturate<int32_t>(std::floor(place.x + 0.5f)), saturate<int32_t>(std::floor(place.y + 0.5f))};
-}
+using OutlinePoint = Pixel;
+// The points of one face, in the order of landmarks.h.
+using OutlinePoints = PixelSpan;
 
 inline OutlinePoints partOf(OutlinePoints landmarks, PointRange part) {
   return landmarks.subspan(part.first, part.end - part.first);
 }
-
-// Points as exported functions get them, in pairs (x, y).
-inline OutlinePoints pointsOf(const int32_t* pairs, int64_t count) {
-  return {reinterpret_cast<const OutlinePoint*>(pairs), static_cast<size_t>(std::max<int64_t>(count, 0))};
-}
-
-// Right and bottom are those of the outermost points.
-inline VRECT boxOf(OutlinePoints points) {
-  VRECT box = {points[0].x, points[0].y, points[0].x, points[0].y};
-  for (const auto [x, y] : points)
-    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
-  return box;
-}
-
-inline int widthOf(const VRECT& box) { return box.right - box.left; }
-inline int heightOf(const VRECT& box) { return box.bottom - box.top; }
-inline int largerSide(const VRECT& box) { return std::max(widthOf(box), heightOf(box)); }
 
 struct FaceAttributes {
   int32_t gender = 0;  // 0 female, else male
@@ -64,7 +34,7 @@ struct FaceAttributes {
 // What lies around both eyes: of each list, the first half belongs to the left eye.
 struct EyeRegions {
   List<int32_t, 2> labels;  // not 0 where the eye has it
-  List<OutlinePoint, 24> points;
+  List<Pixel, 24> points;
   List<float, 2> confidences;
 
   bool isAt(int eye) const { return eye < labels.count && labels[eye] != 0; }
@@ -80,7 +50,7 @@ struct Face {
   float score = 0;
   std::array<float, 3> pose = {};  // roll, yaw and pitch in degrees
 
-  List<OutlinePoint, 300> points;
+  List<Pixel, 300> points;
   int32_t landmarks = 0;        // how many of the points, from the first on, have names: none, 95 or 103
   List<float, 300> scores;      // one a point
   List<float, 32> confidences;  // the first is the face's own; of ten, 4 and 5 are the eyes' and 7 is the lips'

@@ -29,7 +29,7 @@ void checkGuard(const uint8_t* guard, const char* end) {
 
 }  // namespace
 
-void* ozkGuardedMalloc(int64_t size) {
+void* guardedMalloc(int64_t size) {
   if (size < 1) return nullptr;
   auto* header = static_cast<Header*>(malloc(sizeof(Header) + static_cast<size_t>(size) + kGuardBytes));
   if (!header) return nullptr;
@@ -40,7 +40,7 @@ void* ozkGuardedMalloc(int64_t size) {
   return block;
 }
 
-void ozkGuardedFree(void* block) {
+void guardedFree(void* block) {
   if (!block) return;
   Header* header = static_cast<Header*>(block) - 1;
   checkGuard(header->guard, "head");

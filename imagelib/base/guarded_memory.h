@@ -5,7 +5,7 @@
 
 namespace kelo {
 
-void* ozkGuardedMalloc(int64_t size);  // null when the size is below 1
-void ozkGuardedFree(void* block);
+void* guardedMalloc(int64_t size);  // null when the size is below 1
+void guardedFree(void* block);
 
 }  // namespace kelo

@@ -2,14 +2,12 @@
 
 #include "imagelib/base/owned.h"
 #include "imagelib/base/result.h"
-#include "imagelib/base/saturate.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
 
-using testing::GuardedBlock;
 using testing::GuardedImage;
 
 TEST(Image, laysOutPlanesThatHoldEveryRow) {
@@ -102,59 +100,6 @@ TEST(Image, viewsStartAtTheirCorner) {
       EXPECT_EQ(offset.ppu8Plane[i], crop.ppu8Plane[i]) << c.format << " plane " << i;
     }
   }
-}
-
-TEST(Block, refusesARecordThatHoldsData) {
-  testing::LogCapture log;
-  OwnedBlock owner;
-  ASSERT_TRUE(owner.create(nullptr, 5, 3).ok());
-  VBLK taken = *owner;
-  EXPECT_EQ(VBlkCreate(nullptr, &taken, 5, 3), kOutOfMemory);
-  EXPECT_EQ(taken.pu8Data, nullptr);
-  EXPECT_EQ(VBlkCreate(nullptr, nullptr, 5, 3), kNullArgument);
-  EXPECT_EQ(VBlkRelease(nullptr, nullptr), kNullArgument);
-}
-
-TEST(Block, emptyEightBitBlocksHaveABufferAndWideOnesDont) {
-  testing::LogCapture log;
-  OwnedBlock bytes;
-  EXPECT_TRUE(bytes.create(nullptr, 0, 5).ok());
-  EXPECT_NE(bytes->pu8Data, nullptr);
-  OwnedBlockF32 words;
-  EXPECT_EQ(words.create(nullptr, 0, 5), Cause::kNoMemory);
-}
-
-TEST(Block, copiesEveryElementType) {
-  std::mt19937 random(2);
-  GuardedBlock<uint8_t> bytes(7, 5), bytesCopy(7, 5, 6);
-  testing::fillRandom(bytes.plane(), random);
-  EXPECT_EQ(VBlkCopy(bytes.get(), bytesCopy.get()), kOk);
-  EXPECT_TRUE(testing::samePixels(bytes.plane(), bytesCopy.plane()) && bytesCopy.intact());
-
-  GuardedBlock<int16_t> shorts(7, 5), shortsCopy(7, 5, 6);
-  testing::fillRandom(shorts.plane(), random);
-  EXPECT_EQ(VBlkCopy_i16(shorts.get(), shortsCopy.get()), kOk);
-  EXPECT_TRUE(testing::samePixels(shorts.plane(), shortsCopy.plane()) && shortsCopy.intact());
-}
-
-TEST(MemoryPool, fallsBackToTheHeapAndSaysSo) {
-  testing::LogCapture log;
-  int pool;
-  void* memory = keloMemPoolAlloc(&pool, 100, 0, "test");
-  ASSERT_NE(memory, nullptr);
-  memset(memory, 1, 100);
-  EXPECT_EQ(keloMemPoolFree(&pool, memory), 0);
-  EXPECT_EQ(keloMemPoolCpuCacheSyncStart(&pool, nullptr), -1);
-  EXPECT_EQ(log.count("VFaceMemPoolSymbols instance fail !!!"), 3);
-}
-
-TEST(Saturate, keepsEveryFloatInRange) {
-  EXPECT_EQ(saturate<uint8_t>(-3.0f), 0);
-  EXPECT_EQ(saturate<uint8_t>(255.9f), 255);
-  EXPECT_EQ(saturate<int32_t>(3e9f), INT32_MAX);
-  EXPECT_EQ(saturate<int32_t>(-3e9f), INT32_MIN);
-  EXPECT_EQ(saturate<int16_t>(-1.9), -1);
-  EXPECT_EQ(saturate<int32_t>(std::numeric_limits<float>::quiet_NaN()), 0);
 }
 
 }  // namespace

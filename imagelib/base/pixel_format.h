@@ -16,6 +16,18 @@ enum FormatUsers : uint8_t {
   kCvInput = 8,  // the computer-vision base takes such images and makes none
 };
 
+// Formats that only the computer-vision base knows, by the channels of a pixel.
+enum CvPixelFormat : uint32_t {
+  kPixelS32x3 = 38,
+  kPixelS32x4 = 39,
+  kPixelBytePair = 41,  // chroma on its own
+  kPixelU16x4 = 52,
+  kPixelU16x4Alias = 53,
+  kPixelU16x3 = 54,
+  kPixelU16x3Alias = 55,
+  kPixelRaw14x4 = 16387,
+};
+
 struct PixelFormat {
   uint32_t code;
   const char* name;

@@ -20,16 +20,16 @@ using testing::fillRandom;
 using testing::GuardedBlock;
 using testing::GuardedImage;
 
-struct Pixel {
+struct YuvPixel {
   int y, u, v;
 };
 
-Pixel pixelAt(const VImage& image, int x, int y) {
+YuvPixel pixelAt(const VImage& image, int x, int y) {
   const int luma = plane(image).row(y)[x];
   const uint8_t* chroma = plane(image, 1).row(y / 2);
   if (image.u32PixelArrayFormat == kPixelYV12) return {luma, plane(image, 2).row(y / 2)[x / 2], chroma[x / 2]};
   const uint8_t* pair = chroma + x / 2 * 2;
-  return image.u32PixelArrayFormat == kPixelNV21 ? Pixel{luma, pair[1], pair[0]} : Pixel{luma, pair[0], pair[1]};
+  return image.u32PixelArrayFormat == kPixelNV21 ? YuvPixel{luma, pair[1], pair[0]} : YuvPixel{luma, pair[0], pair[1]};
 }
 
 GuardedImage frameOf(int width, int height, int y) {
@@ -61,7 +61,7 @@ GuardedImage randomTemplate(int width, int height, std::mt19937& random, uint32_
 
 using Color = std::array<double, 3>;  // blue, green, red
 
-Color colorOf(const Pixel& pixel) {
+Color colorOf(const YuvPixel& pixel) {
   const double u = pixel.u - 128, v = pixel.v - 128;
   return {pixel.y + 1.772 * u, pixel.y - 0.34413 * u - 0.71414 * v, pixel.y + 1.402 * v};
 }
@@ -93,7 +93,7 @@ void expectMerged(const VImage& before, const VImage& after, const VImage& templ
         const int column = x + i % 2, row = y + i / 2;
         const uint8_t* over = plane(templ).row(row * stepY >> 15) + bytes * (column * stepX >> 15);
         covered |= over[bytes - 1] > 0;
-        const Pixel pixel = pixelAt(before, column, row);
+        const YuvPixel pixel = pixelAt(before, column, row);
         const Color color = merge(colorOf(pixel), pixel.y, over);
         luma[i] = lumaOf(color);
         if (chroma == Chroma::kUpperLeft) {
@@ -104,7 +104,7 @@ void expectMerged(const VImage& before, const VImage& after, const VImage& templ
         u += share * (128 - 0.16875 * color[2] - 0.33126 * color[1] + 0.5 * color[0]);
         v += share * (128 + 0.5 * color[2] - 0.41869 * color[1] - 0.08131 * color[0]);
       }
-      const Pixel old = pixelAt(before, x, y), now = pixelAt(after, x, y);
+      const YuvPixel old = pixelAt(before, x, y), now = pixelAt(after, x, y);
       if (!covered) {
         ASSERT_TRUE(now.y == old.y && now.u == old.u && now.v == old.v) << "not under the template";
         continue;
@@ -290,7 +290,7 @@ TEST(TemplateMerge, meansTheSkinUnderTheTemplate) {
     double weight = 0, y = 0, u = 0, v = 0;
     for (int row = 0; row <= height - step; row += step)
       for (int x = 0; x <= width - step; x += step) {
-        const Pixel pixel = pixelAt(*region, x, row);
+        const YuvPixel pixel = pixelAt(*region, x, row);
         const int stepX = (13 << 15) / width, stepY = (9 << 15) / height;
         const int alpha = pixel.y < 80 ? 0 : plane(*templ).row(row * stepY >> 15)[4 * (x * stepX >> 15) + 3];
         weight += alpha, y += alpha * pixel.y, u += alpha * pixel.u, v += alpha * pixel.v;

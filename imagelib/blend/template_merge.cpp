@@ -153,7 +153,7 @@ struct Overlap {
 };
 
 // The frame's edges are whole template pixels and multiples of `alignment`.
-Overlap overlapOf(const VImage& frame, const VImage& templ, OutlinePoint position, int64_t scale, int64_t alignment) {
+Overlap overlapOf(const VImage& frame, const VImage& templ, Pixel position, int64_t scale, int64_t alignment) {
   const int64_t px = position.x, py = position.y;
   const auto up = [&](int64_t edge) {
     return static_cast<int32_t>((edge * scale + alignment - 1) / alignment * alignment);
@@ -171,7 +171,7 @@ Overlap overlapOf(const VImage& frame, const VImage& templ, OutlinePoint positio
 
 }  // namespace
 
-Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, OutlinePoint position,
+Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, Pixel position,
                      const TemplateMerge& merge, const VImage& destination) {
   KELO_RETURN_IF_ERROR(check(&source, &templ, &destination, merge));
   const Overlap overlap = overlapOf(source, templ, position, merge.scale, 2 * merge.factor);
@@ -193,8 +193,8 @@ int64_t VMergeImgTempl(void* pool, void* taskPool, const VImage* source, const V
   if (level < 1) return kOk;
   if (scale < 1 || factor < 1) return kNullArgument;
   return resultOf(mergeTemplate(pool, Threads::ofTaskPool(taskPool), *source, *templ,
-                                position ? OutlinePoint{position[0], position[1]} : OutlinePoint(),
-                                {mode, level, scale, factor}, *destination));
+                                position ? Pixel{position[0], position[1]} : Pixel(), {mode, level, scale, factor},
+                                *destination));
 }
 
 int64_t _MergeImgTempl_ROI(void* pool, void*, const VImage* source, const VImage* templ, int64_t scale, int64_t level,

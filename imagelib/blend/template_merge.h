@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "imagelib/base/face.h"
+#include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
 #include "kelo/blend.h"
@@ -20,7 +20,7 @@ struct TemplateMerge {
 
 // The template is BGRA, or gray for a tint. Its top left corner lies at `position`, counted in its pixels. kInvalid
 // when it misses the frame. `destination` may be the source; with a factor of 1 it has the source's pixels already.
-Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, OutlinePoint position,
+Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VImage& templ, Pixel position,
                      const TemplateMerge& merge, const VImage& destination);
 
 }  // namespace kelo

@@ -11,7 +11,6 @@
 namespace kelo {
 namespace {
 
-using testing::GuardedBlock;
 using testing::GuardedImage;
 
 constexpr uint8_t kUnwritten = 0xCD;
@@ -245,23 +244,6 @@ TEST(SplitPlanes, RefusesWhatDoesNotFit) {
   EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), plane.get(), plane.get(), color.get()), 3);
   EXPECT_EQ(YCbCr2SplitBGR_neon(color.get(), plane.get(), plane.get(), plane.get()), 3);
   EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), wide.get(), wide.get(), wide.get()), 3);
-}
-
-TEST(Channel, MovesBetweenImageAndBlock) {
-  std::mt19937 random(3);
-  GuardedImage source(kPixelBGR, 5, 3), target(kPixelBGR, 5, 3), nv21(kPixelNV21, 4, 2);
-  source.fillRandom(random);
-  GuardedBlock<uint8_t> block(5, 3);
-  for (int channel = 0; channel < 3; ++channel) {
-    ASSERT_EQ(VImgGetChannel(source.get(), block.get(), channel), kOk);
-    ASSERT_EQ(VImgSetChannel(target.get(), block.get(), channel), kOk);
-  }
-  EXPECT_TRUE(testing::samePixels(plane(*source), plane(*target)));
-  EXPECT_TRUE(block.intact() && target.intact());
-
-  EXPECT_EQ(VImgGetChannel(source.get(), block.get(), 3), kInvalidValue);
-  EXPECT_EQ(VImgGetChannel(nv21.get(), block.get(), 1), kInvalidValue);
-  EXPECT_EQ(VImgGetChannel(nv21.get(), block.get(), 0), kOk);
 }
 
 }  // namespace

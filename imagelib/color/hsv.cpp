@@ -7,6 +7,7 @@
 #include "imagelib/color/color_model.h"
 #include "imagelib/color/hsv_planes.h"
 #include "kelo/color.h"
+#include "kelo/masks.h"
 
 using namespace kelo;
 
@@ -123,6 +124,10 @@ int64_t _HSV2NV21_NEON(const float* hsv, VImage* nv21) {
   }
   return kOk;
 }
+
+int64_t VImgNV212HSV(const VImage* nv21, float* hsv) { return _NV212HSV_NEON(nv21, hsv); }
+
+int64_t VImgHSV2NV21(const float* hsv, VImage* nv21) { return _HSV2NV21_NEON(hsv, nv21); }
 
 void kelo::VYuv2HsvImg_neon(const YuvPlanes& yuv, const HsvPlanes& hsv) {
   for (int row = 0; row < hsv.h.height; ++row) {

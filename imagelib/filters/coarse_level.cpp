@@ -1,5 +1,6 @@
 #include "imagelib/filters/coarse_level.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "imagelib/base/saturate.h"
@@ -16,6 +17,22 @@ Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& ha
   return {};
 }
 
+void addChange(ConstPlane before, ConstPlane after, Plane source, int first, int end) {
+  const auto hasChanged = [&](int row) {
+    row = std::min(row, after.height - 1);
+    return !std::equal(after.row(row), after.row(row) + after.width, before.row(row));
+  };
+  std::vector<uint8_t> lines(size_t{2} * source.width);
+  uint8_t *from = lines.data(), *to = from + source.width;
+  for (int y = first; y < end; ++y) {
+    if (!hasChanged(y / 2) && !hasChanged((y + 1) / 2)) continue;
+    expandRow(before, y, 0, source.width, from);
+    expandRow(after, y, 0, source.width, to);
+    uint8_t* __restrict row = source.row(y);
+    for (int x = 0; x < source.width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
+  }
+}
+
 Status CoarseLevel::create(void* pool, ConstPlane source, Threads threads) {
   Status status = halvePlane(pool, threads, source, level_);
   if (status.ok()) status = before_.create(pool, level_->i32Width, level_->i32Height);
@@ -25,15 +42,8 @@ Status CoarseLevel::create(void* pool, ConstPlane source, Threads threads) {
 }
 
 void CoarseLevel::applyTo(Plane source, Threads threads) const {
-  parallelRows(threads, source.height, 1, [&](int first, int end) {
-    std::vector<uint8_t> before(source.width), after(source.width);
-    for (int y = first; y < end; ++y) {
-      expandRow(plane(*before_), y, 0, source.width, before.data());
-      expandRow(plane(*level_), y, 0, source.width, after.data());
-      uint8_t* row = source.row(y);
-      for (int x = 0; x < source.width; ++x) row[x] = saturateU8(row[x] + after[x] - before[x]);
-    }
-  });
+  parallelRows(threads, source.height, 1,
+               [&](int first, int end) { addChange(plane(*before_), plane(*level_), source, first, end); });
 }
 
 }  // namespace kelo

@@ -9,6 +9,9 @@ namespace kelo {
 // Each sample is a mean around every other one of the source, whose first samples lie on each other.
 Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& half);
 
+// Adds to rows [first, end) of a plane what has changed in its halved copy.
+void addChange(ConstPlane before, ConstPlane after, Plane source, int first, int end);
+
 class CoarseLevel {
  public:
   Status create(void* pool, ConstPlane source, Threads threads = {});

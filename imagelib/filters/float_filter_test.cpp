@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <vector>
 
 #include "imagelib/base/result.h"
 #include "imagelib/filters/slow_filters.h"
@@ -14,9 +13,7 @@
 namespace kelo {
 namespace {
 
-using testing::Edge;
 using testing::GuardedBlock;
-using testing::GuardedImage;
 
 GuardedBlock<float> randomBlock(int width, int height, std::mt19937& random) {
   GuardedBlock<float> block(width, height);
@@ -30,8 +27,8 @@ double enlarged(const PlaneOf<float>& block, int x, int y, int width, int height
 }
 
 // Of the samples around, or of a power of them.
-double meanSlowly(const PlaneOf<float>& block, int x, int y, int radius, Edge edge, int power = 1) {
-  return testing::windowMean(block.width, block.height, x, y, radius, edge,
+double meanSlowly(const PlaneOf<float>& block, int x, int y, int radius, Border border, int power = 1) {
+  return testing::windowMean(block.width, block.height, x, y, radius, border,
                              [&](int i, int j) { return std::pow(double{block.row(j)[i]}, power); });
 }
 
@@ -50,20 +47,20 @@ TEST(FloatResize, blendsTheFourNeighbours) {
 TEST(FloatBlur, mirrorsBeyondEveryEdge) {
   std::mt19937 random(2);
   GuardedBlock<float> source = randomBlock(7, 6, random), target(7, 6);
-  const auto expectMeans = [&](int radius, Edge edge) {
+  const auto expectMeans = [&](int radius, Border border) {
     for (int y = 0; y < 6; ++y)
       for (int x = 0; x < 7; ++x)
-        EXPECT_NEAR(target.at(x, y), meanSlowly(source.plane(), x, y, radius, edge), 1e-3) << x << ", " << y;
+        EXPECT_NEAR(target.at(x, y), meanSlowly(source.plane(), x, y, radius, border), 1e-3) << x << ", " << y;
     EXPECT_TRUE(target.intact());
   };
   for (const int radius : {0, 1, 2, 5}) {  // the last is wider than half the block
     SCOPED_TRACE(radius);
     ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 0, 3), kOk);
     ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 3, 6), kOk);
-    expectMeans(radius, Edge::kRepeated);
+    expectMeans(radius, Border::kMirroredTwice);
   }
   ASSERT_EQ(_vSmoothf32Radius1(nullptr, source.get(), target.get()), kOk);
-  expectMeans(1, Edge::kMirrored);
+  expectMeans(1, Border::kMirrored);
 }
 
 TEST(FloatGuidedFilter, smoothsUnderItsMask) {
@@ -77,12 +74,12 @@ TEST(FloatGuidedFilter, smoothsUnderItsMask) {
       GuardedBlock<float> block(kWidth, kHeight), small(kWidth / factor, kHeight / factor);
       copyPlane<float>(guide.plane(), block.plane());
       ASSERT_EQ(_Resize_Bilinear_F32_neon(nullptr, block.get(), small.get()), kOk);
-      const Edge edge = window == 1 ? Edge::kMirrored : Edge::kRepeated;
+      const Border border = window == 1 ? Border::kMirrored : Border::kMirroredTwice;
       GuardedBlock<float> slope(kWidth / factor, kHeight / factor), offset(kWidth / factor, kHeight / factor);
       for (int y = 0; y < kHeight / factor; ++y)
         for (int x = 0; x < kWidth / factor; ++x) {
-          const double mean = meanSlowly(small.plane(), x, y, window, edge);
-          const double variance = meanSlowly(small.plane(), x, y, window, edge, 2) - mean * mean;
+          const double mean = meanSlowly(small.plane(), x, y, window, border);
+          const double variance = meanSlowly(small.plane(), x, y, window, border, 2) - mean * mean;
           slope.at(x, y) = static_cast<float>(variance / (variance + kEps));
           offset.at(x, y) = static_cast<float>(mean * kEps / (variance + kEps));
         }
@@ -114,42 +111,6 @@ TEST(FloatGuidedFilter, smoothsUnderItsMask) {
   testing::LogCapture log;
   EXPECT_EQ(VGuidedfilter_F32Blk(nullptr, flat.get(), flat.get(), nullptr, nullptr, out.get(), 20, 0, 1),
             kInvalidValue);
-}
-
-TEST(Median, countsHalfOfTheValues) {
-  const std::pair<std::vector<uint8_t>, int> cases[] = {
-      {{3, 1, 2, 2}, 2}, {{255, 255, 0}, 0}, {{0, 255, 255, 255}, 255}, {{7}, 0}, {{}, 0}};
-  for (const auto& [values, median] : cases)
-    EXPECT_EQ(VFindMidVal_U8(values.data(), static_cast<int64_t>(values.size())), median);
-}
-
-TEST(Median, ofTheColoursUnderAMask) {
-  std::mt19937 random(4);
-  GuardedImage image(kPixelNV21, 38, 26);
-  GuardedBlock<uint8_t> mask(15, 9);
-  image.fillRandom(random);
-  testing::fillRandom(mask.plane(), random);
-  mask.at(3, 3) = 127, mask.at(4, 3) = 128;
-  std::vector<uint8_t> samples[3];
-  for (int y = 0; y < 9; ++y)
-    for (int x = 0; x < 15; ++x) {
-      if (mask.at(x, y) < 128) continue;
-      const int column = x * 38 / 15, row = y * 26 / 9;
-      const uint8_t* pair = plane(*image, 1).row(row / 2) + column / 2 * 2;
-      samples[0].push_back(plane(*image).row(row)[column]);
-      samples[1].push_back(pair[1]);
-      samples[2].push_back(pair[0]);
-    }
-  uint32_t expected = 0, colour = 1;
-  for (std::vector<uint8_t>& values : samples) {
-    std::sort(values.begin(), values.end());
-    expected = expected << 8 | values[values.size() / 2 - 1];
-  }
-  EXPECT_EQ(VFindMidColorWithMask(image.get(), mask.get(), &colour), kOk);
-  EXPECT_EQ(colour, expected);
-  fillPlane(mask.plane(), 127);
-  EXPECT_EQ(VFindMidColorWithMask(image.get(), mask.get(), &colour), -100);
-  EXPECT_EQ(colour, 0u);
 }
 
 }  // namespace

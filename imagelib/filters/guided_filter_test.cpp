@@ -85,7 +85,7 @@ Grid filteredSlowly(const std::vector<Grid>& planes, int radius, int factor, dou
     coefficients.emplace_back(smallWidth, smallHeight);
   }
   const auto mean = [&](int x, int y, auto&& value) {
-    return testing::windowMean(smallWidth, smallHeight, x, y, window, testing::Edge::kMirrored, value);
+    return testing::windowMean(smallWidth, smallHeight, x, y, window, Border::kMirrored, value);
   };
   for (int y = 0; y < smallHeight; ++y)
     for (int x = 0; x < smallWidth; ++x) {

@@ -3,24 +3,23 @@
 
 #include <algorithm>
 
-namespace kelo::testing {
+#include "imagelib/filters/box_sums.h"
 
-// What a window finds beyond the edge: nothing, c b | a b c, or b a | a b c.
-enum class Edge { kNothing, kMirrored, kRepeated };
+namespace kelo::testing {
 
 // The mean of value(x, y) over the square around a place.
 template <class Value>
-double windowMean(int width, int height, int x, int y, int radius, Edge edge, Value&& value) {
-  const auto inside = [edge](int at, int size) {
-    const int repeated = edge == Edge::kRepeated;
-    while (size > 1 && (at < 0 || at >= size)) at = at < 0 ? -at - repeated : 2 * size - 2 + repeated - at;
+double windowMean(int width, int height, int x, int y, int radius, Border border, Value&& value) {
+  const auto inside = [border](int at, int size) {
+    const int twice = border == Border::kMirroredTwice;
+    while (size > 1 && (at < 0 || at >= size)) at = at < 0 ? -at - twice : 2 * size - 2 + twice - at;
     return size > 1 ? at : 0;
   };
   double sum = 0;
   int count = 0;
   for (int j = y - radius; j <= y + radius; ++j)
     for (int i = x - radius; i <= x + radius; ++i) {
-      if (edge == Edge::kNothing && (i < 0 || i >= width || j < 0 || j >= height)) continue;
+      if (border == Border::kNothing && (i < 0 || i >= width || j < 0 || j >= height)) continue;
       sum += value(inside(i, width), inside(j, height));
       ++count;
     }

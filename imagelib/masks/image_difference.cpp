@@ -4,7 +4,6 @@
 #include "imagelib/base/result.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/vector_loop.h"
-#include "kelo/color.h"
 #include "kelo/masks.h"
 
 using namespace kelo;
@@ -107,7 +106,3 @@ int64_t VImgAdd_I16(const VImage* image, const VImage* difference, VImage* sum) 
 int64_t VImgSub_I16_ROI(const VImage* a, const VImage* b, const VRECT* region, VImage* difference) {
   return VImgSub_I16_ROI_opt(a, b, region, difference);
 }
-
-int64_t VImgNV212HSV(const VImage* nv21, float* hsv) { return _NV212HSV_NEON(nv21, hsv); }
-
-int64_t VImgHSV2NV21(const float* hsv, VImage* nv21) { return _HSV2NV21_NEON(hsv, nv21); }

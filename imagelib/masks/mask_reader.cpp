@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imagelib/base/face.h"
+#include "imagelib/base/point.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {

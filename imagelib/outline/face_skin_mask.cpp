@@ -21,7 +21,7 @@ namespace kelo {
 namespace {
 
 // From temple to temple around the chin.
-using Contour = std::array<OutlinePoint, 19>;
+using Contour = std::array<Pixel, 19>;
 
 // Leads from places in the outlines' picture to samples of a mask.
 struct ToMask {
@@ -33,7 +33,7 @@ struct ToMask {
         height(mask.i32Height),
         scaleX(static_cast<float>(width) / static_cast<float>(pictureWidth)),
         scaleY(static_cast<float>(height) / static_cast<float>(pictureHeight)) {}
-  OutlinePoint operator()(OutlinePoint point) const {
+  Pixel operator()(Pixel point) const {
     return {std::clamp(saturate<int>(scaleX * static_cast<float>(point.x)), 0, width - 1),
             std::clamp(saturate<int>(scaleY * static_cast<float>(point.y)), 0, height - 1)};
   }
@@ -77,7 +77,7 @@ void fillEmptySamples(const VBLK& mask, const VBLK& filling, const VRECT& part) 
 bool isClear(const Face& face) {
   constexpr float kClearFace = 0.3f;
   int64_t x = 0, y = 0;
-  for (const OutlinePoint& point : face.outline()) {
+  for (const Pixel& point : face.outline()) {
     x += point.x;
     y += point.y;
   }
@@ -85,11 +85,11 @@ bool isClear(const Face& face) {
 }
 
 // A place inside the contour: half-way between two of its points that lie across from each other.
-std::optional<OutlinePoint> placeInside(const Contour& contour) {
+std::optional<Pixel> placeInside(const Contour& contour) {
   constexpr size_t kAcross = 10;
   for (size_t i = 0; i + kAcross < contour.size(); ++i) {
-    const OutlinePoint a = contour[i], b = contour[i + kAcross];
-    if (std::abs(a.x - b.x) > 2 || std::abs(a.y - b.y) > 2) return OutlinePoint{(a.x + b.x) / 2, (a.y + b.y) / 2};
+    const Pixel a = contour[i], b = contour[i + kAcross];
+    if (std::abs(a.x - b.x) > 2 || std::abs(a.y - b.y) > 2) return Pixel{(a.x + b.x) / 2, (a.y + b.y) / 2};
   }
   return {};
 }
@@ -98,10 +98,10 @@ std::optional<OutlinePoint> placeInside(const Contour& contour) {
 // inside.
 Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask) {
   constexpr uint8_t kInside = 255;
-  const std::optional<OutlinePoint> inside = placeInside(contour);
+  const std::optional<Pixel> inside = placeInside(contour);
   if (!inside) return Cause::kInvalid;
   const int count = 8 * std::max(box.right - box.left, box.bottom - box.top);
-  const OwnedBuffer<OutlinePoint> curve(pool, count, "VCombineSkinMsk");
+  const OwnedBuffer<Pixel> curve(pool, count, "VCombineSkinMsk");
   if (!curve) return imageLog.allocationFailure(count);
   const Status status = sampleCurve(pool, contour, std::span(curve.get(), static_cast<size_t>(count)));
   KELO_RETURN_IF_ERROR(status);
@@ -158,7 +158,7 @@ Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int widt
   OwnedBlock skin;
   for (const Face& face : faces) {
     const VRECT outer = boxOf(face.outline());
-    const OutlinePoint topLeft = toMask({outer.left, outer.top}), bottomRight = toMask({outer.right, outer.bottom});
+    const Pixel topLeft = toMask({outer.left, outer.top}), bottomRight = toMask({outer.right, outer.bottom});
     const VRECT box = {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
     if (isEmpty(box) || findsFace(mask, box)) continue;
     if (!skin->pu8Data) {

@@ -25,9 +25,9 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   const int count = std::clamp<int>(outlines.iFacesNum, 0, static_cast<int>(faces.size()));
   for (int i = 0; i < count; ++i) {
     Face& face = faces[i];
-    const auto* points = reinterpret_cast<const OutlinePoint*>(outlines.pptOutlines);
+    const auto* points = reinterpret_cast<const Pixel*>(outlines.pptOutlines);
     face.setPoints(valuesOf(points, outlines.iOutlineNumOneFace, i));
-    for (OutlinePoint& point : face.points) point = {withinReach(point.x), withinReach(point.y)};
+    for (Pixel& point : face.points) point = {withinReach(point.x), withinReach(point.y)};
     face.confidences.assign(valuesOf(outlines.pOutConfidence, outlines.iConfidNum, i));
     std::ranges::transform(face.confidences, face.confidences.begin(), confidenceOf);
     const auto pose = valuesOf(outlines.pOutPose, outlines.iPoseNum, i);
@@ -44,7 +44,7 @@ Face inside(Face face, int width, int height) {
   };
   move(face.box.left, face.box.top);
   move(face.box.right, face.box.bottom);
-  for (OutlinePoint& point : face.points) move(point.x, point.y);
+  for (Pixel& point : face.points) move(point.x, point.y);
   return face;
 }
 

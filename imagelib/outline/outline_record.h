@@ -29,7 +29,7 @@ class OutlineRecord {
   const VOUTLINES& operator*() const { return record_; }
 
  private:
-  std::vector<OutlinePoint> points_;
+  std::vector<Pixel> points_;
   std::vector<float> confidences_, poses_;
   VOUTLINES record_;
 };

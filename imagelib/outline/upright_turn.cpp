@@ -20,7 +20,7 @@ Status findUprightTurn(Faces faces, int width, int height, RotateType& turn) {
   if (clearest.confidence() < kClearFace) return Cause::kFailed;
 
   const OutlinePoints points = clearest.outline();
-  const OutlinePoint a = points[kInnerBrows[0]], b = points[kInnerBrows[1]], chin = points[kChin];
+  const Pixel a = points[kInnerBrows[0]], b = points[kInnerBrows[1]], chin = points[kChin];
   const int right = ((a.x + b.x) >> 1) - chin.x, down = ((a.y + b.y) >> 1) - chin.y;  // from the chin to the brows
   if (std::abs(down) < std::abs(right) * kTan30)
     turn = right > 0 ? kRotateAntiClockwise : kRotateClockwise;

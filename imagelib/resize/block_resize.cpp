@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
@@ -8,6 +7,7 @@
 #include "imagelib/resize/exact_ratio.h"
 #include "imagelib/resize/nearest.h"
 #include "imagelib/resize/resize.h"
+#include "imagelib/resize/taps.h"
 
 namespace kelo {
 namespace {
@@ -60,17 +60,6 @@ void resizeByMean3x3(ConstPlane source, Plane target) {
   }
 }
 
-struct FloatTap {
-  int first, second;
-  float weight;
-  FloatTap(int position, float scale, int count) {
-    const float at = scale * (static_cast<float>(position) + 0.5f) - 0.5f;
-    first = static_cast<int>(std::max(at, 0.0f));
-    second = at < 0 ? 0 : std::min(first + 1, count - 1);
-    weight = std::abs(at - static_cast<float>(first));
-  }
-};
-
 // Whole groups of 8 columns add the lines' difference to the upper one, the columns after them weigh both lines.
 void blendLines(const float* upper, const float* lower, float weight, int width, uint8_t* out) {
   const int grouped = width / 8 * 8;
@@ -82,19 +71,19 @@ void blendLines(const float* upper, const float* lower, float weight, int width,
 
 Status resizeGeneral(ConstPlane source, Plane target) {
   const OwnedBuffer<float> memory(nullptr, 2 * int64_t{target.width}, "_Resize_Bilinear_U8_neon");
-  const OwnedBuffer<FloatTap> columns(nullptr, target.width, "_Resize_Bilinear_U8_neon");
+  const OwnedBuffer<ExactTap> columns(nullptr, target.width, "_Resize_Bilinear_U8_neon");
   if (!memory || !columns) return Cause::kNoMemory;
-  const Scale scale(source, target);
-  for (int x = 0; x < target.width; ++x) columns[x] = FloatTap(x, scale.x, source.width);
+  const CentreAxis across(source.width, target.width), down(source.height, target.height);
+  for (int x = 0; x < target.width; ++x) columns[x] = across.exact(x);
   LinePair<float> lines(memory.get(), memory.get() + target.width);
   // The last row of an odd height repeats the one above it.
   const int computed = target.height == 1 ? 1 : target.height / 2 * 2;
   for (int y = 0; y < computed; ++y) {
-    const FloatTap rows(y, scale.y, source.height);
+    const ExactTap rows = down.exact(y);
     lines.moveTo(rows.first, rows.second, [&](int row, float* line) {
       const uint8_t* samples = source.row(row);
       for (int x = 0; x < target.width; ++x) {
-        const FloatTap& tap = columns[x];
+        const ExactTap& tap = columns[x];
         const auto difference = static_cast<float>(samples[tap.second] - samples[tap.first]);
         line[x] = static_cast<float>(samples[tap.first]) + tap.weight * difference;
       }

@@ -96,9 +96,9 @@ Status resizeRgbaToBgr(void* manager, const VImage& source, const VImage& target
                                                           samples<uint8_t>(target, 3), rows.first, rows.end);
 }
 
-template <class Pixel>
+template <class Element>
 Status pickPlane(void* manager, const VImage& source, const VImage& target, Rows rows) {
-  return pickNearest<Pixel>(manager, pixelPlane(source, 0, 0), pixelPlane(target, 0, 0), rows.first, rows.end);
+  return pickNearest<Element>(manager, pixelPlane(source, 0, 0), pixelPlane(target, 0, 0), rows.first, rows.end);
 }
 
 template <class Pair>
@@ -106,7 +106,7 @@ NearestPicker<Pair> chromaPicker(void* manager, const VImage& source, const VIma
   return {manager, pixelPlane(source, 1, 1), pixelPlane(target, 1, 1)};
 }
 
-Status pickNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
+Status pickPairs(void* manager, const VImage& source, const VImage& target, Rows rows) {
   return fillBoth(NearestPicker<uint8_t>(manager, pixelPlane(source, 0, 0), pixelPlane(target, 0, 0)),
                   chromaPicker<BytePair>(manager, source, target), rows.first, rows.end);
 }
@@ -120,7 +120,7 @@ Status resizePlanes(void* manager, const VImage& source, const VImage& target, R
       chromaPicker<Pair>(manager, source, target), rows.first, rows.end);
 }
 
-Status resizeNV21(void* manager, const VImage& source, const VImage& target, Rows rows) {
+Status resizePairs(void* manager, const VImage& source, const VImage& target, Rows rows) {
   if (std::min(source.i32Width, target.i32Width) >= kNarrowestNV21) {
     if (const auto exactly = resizeNV21Exactly(manager, source, target, rows.first, rows.end)) return *exactly;
     if (exactRatio(source.i32Width, source.i32Height, target.i32Width, target.i32Height) == Ratio::kQuarter) {
@@ -145,12 +145,12 @@ Kernel* bilinearKernel(uint32_t format) {
       return resizeInterleaved<RoundedU8, 1>;
     case kPixelNV12:
     case kPixelNV21:
-      return resizeNV21;
+      return resizePairs;
     case kPixelS32:
       return resizeInterleaved<RoundedS32, 1>;
-    case 38:
+    case kPixelS32x3:
       return resizeInterleaved<RoundedS32, 3>;
-    case 39:
+    case kPixelS32x4:
       return resizeInterleaved<RoundedS32, 4>;
     case kPixelS16:
       return resizeInterleaved<RoundedS16, 1>;
@@ -158,12 +158,12 @@ Kernel* bilinearKernel(uint32_t format) {
       return resizeInterleaved<RoundedU32, 1>;
     case kPixelU16:
       return resizeGray16;
-    case 52:
-    case 53:
-    case 16387:
+    case kPixelU16x4:
+    case kPixelU16x4Alias:
+    case kPixelRaw14x4:
       return resizeInterleaved<RoundedU16, 4>;
-    case 54:
-    case 55:
+    case kPixelU16x3:
+    case kPixelU16x3Alias:
       return resizeInterleaved<RoundedU16, 3>;
     case kPixelP010:
     case kPixelP016:
@@ -192,10 +192,10 @@ Kernel* nearestKernel(uint32_t format) {
       return pickPlane<uint8_t>;
     case kPixelNV12:
     case kPixelNV21:
-      return pickNV21;
+      return pickPairs;
     case kPixelS16:
     case kPixelU16:
-    case 41:
+    case kPixelBytePair:
       return pickPlane<uint16_t>;
     default:
       return nullptr;
@@ -204,21 +204,20 @@ Kernel* nearestKernel(uint32_t format) {
 
 Status check(const ozkImage* source, const ozkImage* target, Rows rows) {
   if (!source || !target) return Cause::kMissing;
-  const bool sound =
-      ozkImageCheck(source) && ozkImageCheck(target) && ozkCheckRowRange(target->i32Height, rows.first, rows.end);
+  const bool sound = checkCvImage(source) && checkCvImage(target) && areRows(target->i32Height, rows.first, rows.end);
   return sound ? Status() : cvFailure(Cause::kInvalid);
 }
 
 }  // namespace
 
-Status ozkResizeBilinearRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
+Status cvResizeBilinear(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
   KELO_RETURN_IF_ERROR(check(source, target, {firstRow, endRow}));
   const uint32_t from = source->u32PixelArrayFormat, to = target->u32PixelArrayFormat;
   Kernel* kernel = from == to ? bilinearKernel(from) : conversionKernel(from, to);
   return kernel ? kernel(manager, *source, *target, {firstRow, endRow}) : Cause::kUnsupported;
 }
 
-Status ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
+Status cvResizeNearest(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager) {
   KELO_RETURN_IF_ERROR(check(source, target, {firstRow, endRow}));
   if (source->u32PixelArrayFormat != target->u32PixelArrayFormat) return Cause::kInvalid;
   Kernel* kernel = nearestKernel(source->u32PixelArrayFormat);
@@ -230,9 +229,9 @@ Status ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int first
 using namespace kelo;
 
 int32_t keloResizeBilinear(const ozkImage* source, ozkImage* target, void* memoryManager) {
-  return cvResultOf(ozkResizeBilinearRange(source, target, 0, target ? target->i32Height : 0, memoryManager));
+  return cvResultOf(cvResizeBilinear(source, target, 0, target ? target->i32Height : 0, memoryManager));
 }
 
 int32_t keloResizeNearest(const ozkImage* source, ozkImage* target, void* memoryManager) {
-  return cvResultOf(ozkResizeNearestRange(source, target, 0, target ? target->i32Height : 0, memoryManager));
+  return cvResultOf(cvResizeNearest(source, target, 0, target ? target->i32Height : 0, memoryManager));
 }

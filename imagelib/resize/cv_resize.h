@@ -6,7 +6,7 @@
 
 namespace kelo {
 
-Status ozkResizeBilinearRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager);
-Status ozkResizeNearestRange(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager);
+Status cvResizeBilinear(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager);
+Status cvResizeNearest(const ozkImage* source, ozkImage* target, int firstRow, int endRow, void* manager);
 
 }  // namespace kelo

@@ -20,10 +20,10 @@ Status resizeNearestNV21(const VImage& source, const VImage& target) {
 }
 
 Status resizeNearest(const VImage& source, const VImage& target) {
-  const auto picker = [&]<class Pixel>(Pixel, int index, int shift) {
+  const auto picker = [&]<class Element>(Element, int index, int shift) {
     const ConstPlane from = pixelPlane(source, index, shift);
     const Plane to = pixelPlane(target, index, shift);
-    return CornerPicker<Pixel>(from, to, {from, to});
+    return CornerPicker<Element>(from, to, {from, to});
   };
   switch (source.u32PixelArrayFormat) {
     case kPixelBGR:

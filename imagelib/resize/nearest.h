@@ -23,8 +23,8 @@ struct WordPair {  // a chroma pair of P010
   uint16_t first, second;
 };
 
-template <class Pixel, class Index>
-void gather(const Pixel* source, Pixel* target, const Index* indices, int count) {
+template <class Element, class Index>
+void gather(const Element* source, Element* target, const Index* indices, int count) {
   for (int i = 0; i < count; ++i) target[i] = source[indices[i]];
 }
 
@@ -38,22 +38,22 @@ inline Plane pixelPlane(const VImage& image, int index, int shift) {
 
 // Rows [firstRow, endRow) of the target; rowOf(y) names the source row of a target row. A row that repeats its source
 // row is copied from the one above.
-template <class Pixel, class Index, class RowOf>
+template <class Element, class Index, class RowOf>
 void pickRows(ConstPlane source, Plane target, const Index* columns, int firstRow, int endRow, RowOf&& rowOf) {
   int filledFrom = -1;
   for (int y = firstRow; y < endRow; ++y) {
-    auto* out = reinterpret_cast<Pixel*>(target.row(y));
+    auto* out = reinterpret_cast<Element*>(target.row(y));
     const int row = rowOf(y);
     if (row == filledFrom)
-      std::copy_n(reinterpret_cast<const Pixel*>(target.row(y - 1)), target.width, out);
+      std::copy_n(reinterpret_cast<const Element*>(target.row(y - 1)), target.width, out);
     else
-      gather(reinterpret_cast<const Pixel*>(source.row(row)), out, columns, target.width);
+      gather(reinterpret_cast<const Element*>(source.row(row)), out, columns, target.width);
     filledFrom = row;
   }
 }
 
 // Each target pixel takes the source pixel next to its centre. Has all memory from the start, as BilinearResize.
-template <class Pixel>
+template <class Element>
 class NearestPicker {
  public:
   NearestPicker(void* manager, ConstPlane source, Plane target)
@@ -67,7 +67,7 @@ class NearestPicker {
   // Rows [firstRow, endRow) of the target.
   void fill(int firstRow, int endRow) const {
     const CentreAxis down(source_.height, target_.height);
-    pickRows<Pixel>(source_, target_, columns_.get(), firstRow, endRow, [&](int y) { return down.nearest(y); });
+    pickRows<Element>(source_, target_, columns_.get(), firstRow, endRow, [&](int y) { return down.nearest(y); });
   }
 
  private:
@@ -76,9 +76,9 @@ class NearestPicker {
   CvBuffer<uint16_t> columns_;
 };
 
-template <class Pixel>
+template <class Element>
 Status pickNearest(void* manager, ConstPlane source, Plane target, int firstRow, int endRow) {
-  const NearestPicker<Pixel> picker(manager, source, target);
+  const NearestPicker<Element> picker(manager, source, target);
   if (!picker) return cvAllocationFailure();
   picker.fill(firstRow, endRow);
   return {};
@@ -98,7 +98,7 @@ inline int pickedFrom(int position, float step, int count) {
 }
 
 // Has all memory from the start, so that an image of several planes is resized as a whole or not at all.
-template <class Pixel>
+template <class Element>
 class CornerPicker {
  public:
   CornerPicker(ConstPlane source, Plane target, Scale scale)
@@ -118,8 +118,8 @@ class CornerPicker {
   }
   void pick() const {
     if (isEmpty_) return;
-    pickRows<Pixel>(source_, target_, columns_.get(), 0, target_.height,
-                    [&](int y) { return pickedFrom(y, scale_.y, source_.height); });
+    pickRows<Element>(source_, target_, columns_.get(), 0, target_.height,
+                      [&](int y) { return pickedFrom(y, scale_.y, source_.height); });
   }
 
  private:
@@ -131,8 +131,8 @@ class CornerPicker {
 };
 
 // All of them, or none when memory runs out.
-template <class... Pixels>
-Status pickAll(const CornerPicker<Pixels>&... pickers) {
+template <class... Elements>
+Status pickAll(const CornerPicker<Elements>&... pickers) {
   Status status;
   ((status = status.ok() ? pickers.status() : status), ...);
   if (status.ok()) (pickers.pick(), ...);

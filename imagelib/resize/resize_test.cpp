@@ -251,8 +251,11 @@ int64_t resizePlanesOfNV21(const VImage* source, VImage* target) {
 }
 
 int bytesOf(uint32_t format) {
-  if (format == kPixelS32 || format == kPixelS32Alias || format == 38 || format == 39) return 4;
-  return format == kPixelS16 || format == kPixelU16 || format == 52 || format == 54 || format == kPixelP010 ? 2 : 1;
+  if (format == kPixelS32 || format == kPixelS32Alias || format == kPixelS32x3 || format == kPixelS32x4) return 4;
+  return format == kPixelS16 || format == kPixelU16 || format == kPixelU16x4 || format == kPixelU16x3 ||
+                 format == kPixelP010
+             ? 2
+             : 1;
 }
 
 void expectResized(const VImage& source, const VImage& target, double (*rule)(const Channel& c, int x, int y)) {
@@ -300,8 +303,8 @@ TEST(Resize, followsItsRule) {
        1,
        resizeBase,
        baseBilinear,
-       {kPixelBGR, kPixelBGRA, kPixelGray, kPixelNV12, kPixelNV21, kPixelS32, kPixelS16, kPixelS32Alias, kPixelU16, 38,
-        39, 52, 54, kPixelP010}},
+       {kPixelBGR, kPixelBGRA, kPixelGray, kPixelNV12, kPixelNV21, kPixelS32, kPixelS16, kPixelS32Alias, kPixelU16,
+        kPixelS32x3, kPixelS32x4, kPixelU16x4, kPixelU16x3, kPixelP010}},
       {"base, nearest", 1, pickBase, nearest, {kPixelGray, kPixelNV21, kPixelS16, kPixelU16}},
       {"fixed", 5, resizeFixed<kFixBilinear>, fixedBilinear, {kPixelBGR, kPixelGray, kPixelNV21}},
       {"fixed, nearest", 5, resizeFixed<kFixNearest>, nearest, {kPixelGray}},
@@ -351,7 +354,7 @@ TEST(Resize, rowRangesTogetherEqualTheWholeImage) {
       source.fillRandom(random);
       ASSERT_EQ(keloResizeBilinear(source.get(), whole.get(), nullptr), kCvOk);
       for (int row = 0; row < size; row += 4)
-        ASSERT_TRUE(ozkResizeBilinearRange(source.get(), parts.get(), row, row + 4, nullptr).ok());
+        ASSERT_TRUE(cvResizeBilinear(source.get(), parts.get(), row, row + 4, nullptr).ok());
       for (int i = 0; i < pixelFormat(format).planes; ++i)
         EXPECT_TRUE(testing::samePixels(plane(*whole, i), plane(*parts, i))) << format << ", " << size;
     }
@@ -434,58 +437,6 @@ TEST(Resize, writesNothingWhereAPlaneIsMissing) {
       EXPECT_EQ(resize(&images[0], &images[1]), result) << from << ", " << inTarget;
       EXPECT_EQ(plane(*target).row(0)[0], 0xCD);
     }
-}
-
-TEST(RoiResize, fillsWholePairsOfTheRectangleOnly) {
-  const VRECT rect = {-3, 0, 5, 5};
-  for (const uint32_t format : {kPixelNV21, kPixelNV12}) {
-    SCOPED_TRACE(format);
-    GuardedImage source(format, 6, 6), target(format, 6, 6);
-    source.fill(0, 50).fill(1, 60);
-    ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &rect, target.get(), 1, 1), kOk);
-    for (int y = 0; y < 6; ++y)
-      for (int x = 0; x < 6; ++x) {
-        EXPECT_EQ(plane(*target, 0).row(y)[x], x < 4 && y < 4 ? 50 : 0xCD) << x << ", " << y;
-        if (y < 3) {
-          EXPECT_EQ(plane(*target, 1).row(y)[x], x < 4 && y < 2 ? 60 : 0xCD) << x << ", " << y;
-        }
-      }
-    EXPECT_TRUE(target.intact());
-  }
-}
-
-TEST(RoiResize, readsNothingBeyondTheSource) {
-  testing::LogCapture log;
-  GuardedImage source(kPixelNV21, 20, 4), target(kPixelNV21, 20, 4), gray(kPixelGray, 20, 4);
-  source.fill(0, 50).fill(1, 60);
-  const VRECT whole = {0, 0, 20, 4};
-  ASSERT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &whole, target.get(), 3, 3), kOk);
-  EXPECT_TRUE(testing::samePixels(plane(*source), plane(*target)));
-  EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), &whole, target.get(), 0, 1), kInvalidValue);
-  EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, source.get(), nullptr, target.get(), 1, 1), kNullArgument);
-  gray->ppu8Plane[1] = source->ppu8Plane[1];
-  EXPECT_EQ(VImgResize_Bilinear_ROI(nullptr, gray.get(), &whole, gray.get(), 1, 1), kFormatMismatch);
-}
-
-// Reducing by 8, whole groups of 8 columns take the means of two samples in the middle of their block.
-TEST(PlanesFromNV21, pickOneSampleOfEachBlock) {
-  std::mt19937 random(4);
-  for (const int step : {1, 2, 3, 4, 8}) {
-    SCOPED_TRACE(step);
-    GuardedImage source(kPixelNV21, 12 * step, 4 * step), target(kPixelYUV444, 12, 4, 3);
-    EXPECT_EQ(VImgResize_nv212yuv_opt(nullptr, source.fillRandom(random).get(), target.get()), 0);
-    for (int y = 0; y < 4; ++y)
-      for (int x = 0; x < 12; ++x) {
-        const bool isMean = step == 8 && x < 8;
-        const uint8_t* luma = plane(*source).row(y * step + (step == 8 ? 3 : 0)) + x * step + 3 * isMean;
-        const uint8_t* pair = plane(*source, 1).row(y * step / 2 + (step == 8)) + x * step / 2 * 2 + 2 * isMean;
-        const auto mean = [&](int a, int b) { return isMean ? (a + b + 1) / 2 : a; };
-        EXPECT_EQ(plane(*target, 0).row(y)[x], mean(luma[0], luma[1])) << x << ", " << y;
-        EXPECT_EQ(plane(*target, 1).row(y)[x], mean(pair[1], pair[3])) << x << ", " << y;
-        EXPECT_EQ(plane(*target, 2).row(y)[x], mean(pair[0], pair[2])) << x << ", " << y;
-      }
-    EXPECT_TRUE(target.intact());
-  }
 }
 
 }  // namespace

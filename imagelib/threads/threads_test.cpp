@@ -1,11 +1,9 @@
 #include <gtest/gtest.h>
-#include <sched.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <barrier>
 #include <fstream>
-#include <numeric>
 #include <stdexcept>
 #include <thread>
 #include <vector>
@@ -20,7 +18,6 @@
 #include "kelo/image.h"
 #include "kelo/thread_pool.h"
 #include "phone/ozk_cv.h"
-#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
@@ -41,18 +38,6 @@ struct Counts {
     return std::all_of(runs.begin(), runs.end(), [](const auto& run) { return run == 1; });
   }
 };
-
-TEST(Background, givesWhatItsFunctionGives) {
-  const std::thread::id here = std::this_thread::get_id();
-  Background<std::thread::id> beside([] { return std::this_thread::get_id(); }), later;
-  later = Background<std::thread::id>([] { return std::this_thread::get_id(); }, Start::kWhenWaitedFor);
-  EXPECT_NE(beside.get(), here);
-  EXPECT_FALSE(beside.valid());
-  EXPECT_EQ(later.get(), here);
-  Background<int> failing([]() -> int { throw std::runtime_error("no"); });
-  failing.wait();
-  EXPECT_THROW(failing.get(), std::runtime_error);
-}
 
 TEST(ThreadPool, runsEveryItemOfEveryTaskOnce) {
   for (uint32_t threads : {1u, 2u, 4u, 11u}) {
@@ -250,52 +235,6 @@ TEST(TaskPool, reportsEachFinishedTask) {
   for (int i = 0; i < 32; ++i) ids |= 1u << pool->waitForAny();
   EXPECT_EQ(ids, ~0u);
   EXPECT_EQ(runs, 32);
-}
-
-TEST(Affinity, pinsTheCallingThread) {
-  std::thread([] {
-    const uint32_t before = ownCpuMask();
-    const uint8_t first[8] = {1};
-    EXPECT_EQ(setThreadAffinity(first, 65), kAffinityTooLong);
-    EXPECT_EQ(setThreadAffinity(nullptr, 8), 0);
-    EXPECT_EQ(setThreadAffinity(first, 0), 0);
-    EXPECT_EQ(ownCpuMask(), before);
-    if (!(before & 1)) return;  // not ours to use
-    EXPECT_EQ(setThreadAffinity(first, 8), 0);
-    EXPECT_EQ(ownCpuMask(), 1u);
-    EXPECT_EQ(vthreadpool_get_num_cpus(), 1u);
-  }).join();
-}
-
-TEST(Soc, isReadFromTheKernelsDescription) {
-  const testing::TempFolder folder;
-  const std::string info = folder.file("cpuinfo"), type = folder.file("cpu_type");
-  struct Case {
-    const char *info, *type;
-    SocType soc;
-    bool known;
-    uint32_t first, last;
-  };
-  for (const Case& c :
-       {Case{"processor : 0\n\nHardware        : Qualcomm Technologies, Inc SDM712\n", "", kSocSdm710, true, 6, 7},
-        Case{"processor : 0\nHardware        : Qualcomm Technologies, Inc XX1\n", "", kSocUnrecognised, false, 0, 7},
-        Case{"processor : 0\nHardware\t: MT6765V\n", "", kSocMt6765, true, 0, 3},
-        Case{"processor : 0\nHardware        : MT9999\n", "", kSocMtUnlisted, false, 0, 7},
-        Case{"processor : 0\n", "\n6150\n", kSocSm6150, true, 6, 7},
-        Case{"processor : 0\n", "1234\n", kSocUnlisted, false, 0, 7}}) {
-    SCOPED_TRACE(c.info);
-    std::ofstream(info) << c.info;
-    std::ofstream(type) << c.type;
-    const SocType soc = detectSoc(info.c_str(), type.c_str());
-    EXPECT_EQ(soc, c.soc);
-    uint32_t first, last;
-    EXPECT_EQ(bigCores(soc, 8, &first, &last), c.known);
-    EXPECT_EQ(first, c.first);
-    EXPECT_EQ(last, c.last);
-  }
-  uint32_t first, last;
-  EXPECT_TRUE(bigCores(kSocUnlisted, 6, &first, &last));
-  EXPECT_EQ(last, 5u);
 }
 
 }  // namespace

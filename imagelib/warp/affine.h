@@ -3,13 +3,12 @@
 
 #include <array>
 
-#include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 
 namespace kelo {
 
-using PixelTriangle = std::array<OutlinePoint, 3>;
+using PixelTriangle = std::array<Pixel, 3>;
 
 class AffineTransform {
  public:

@@ -71,7 +71,7 @@ PointF sampleAt(const Knot* knot, float t) {
 
 // put(sample) takes each sample.
 template <class Put>
-Status sample(void* pool, OutlinePoints points, int64_t sampleCount, Put&& put) {
+Status sample(void* pool, PixelSpan points, int64_t sampleCount, Put&& put) {
   if (points.size() < 2) return Cause::kInvalid;
   const auto count = static_cast<int64_t>(points.size());
   const OwnedBuffer<Knot> knots(pool, count, "CurveByPointsF");
@@ -101,12 +101,12 @@ Status sample(void* pool, OutlinePoints points, int64_t sampleCount, Put&& put) 
 
 }  // namespace
 
-Status sampleCurve(void* pool, OutlinePoints points, std::span<PointF> samples) {
+Status sampleCurve(void* pool, PixelSpan points, std::span<PointF> samples) {
   auto out = samples.begin();
   return sample(pool, points, std::ssize(samples), [&](const PointF& sample) { *out++ = sample; });
 }
 
-Status sampleCurve(void* pool, OutlinePoints points, std::span<OutlinePoint> samples) {
+Status sampleCurve(void* pool, PixelSpan points, std::span<Pixel> samples) {
   auto out = samples.begin();
   return sample(pool, points, std::ssize(samples), [&](const PointF& sample) {
     *out++ = {saturate<int32_t>(sample.x), saturate<int32_t>(sample.y)};
@@ -127,5 +127,5 @@ int64_t CurveByPoints(void* pool, const int32_t* points, int64_t count, int32_t*
   if (sampleCount < 1) return resultOf(imageLog.allocationFailure(sampleCount));
   return imageLog.answer("CurveByPoints",
                          sampleCurve(pool, pointsOf(points, count),
-                                     {reinterpret_cast<OutlinePoint*>(samples), static_cast<size_t>(sampleCount)}));
+                                     {reinterpret_cast<Pixel*>(samples), static_cast<size_t>(sampleCount)}));
 }

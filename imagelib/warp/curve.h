@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 
@@ -10,8 +9,8 @@ namespace kelo {
 
 // Samples a cubic spline through two points or more. The first sample is the first point; the last point isn't sampled:
 // a closed curve passes its first point again at the end.
-Status sampleCurve(void* pool, OutlinePoints points, std::span<PointF> samples);
+Status sampleCurve(void* pool, PixelSpan points, std::span<PointF> samples);
 // The same, truncated to whole pixels.
-Status sampleCurve(void* pool, OutlinePoints points, std::span<OutlinePoint> samples);
+Status sampleCurve(void* pool, PixelSpan points, std::span<Pixel> samples);
 
 }  // namespace kelo

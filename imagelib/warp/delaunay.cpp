@@ -39,7 +39,7 @@ bool isCorner(int32_t vertex) { return vertex < kFirstPoint; }
 class DelaunayMesh {
  public:
   // `vertices` has room for the corners and the given points.
-  DelaunayMesh(Vector* vertices, OutlinePoints given) : vertices_(vertices) {
+  DelaunayMesh(Vector* vertices, PixelSpan given) : vertices_(vertices) {
     std::ranges::copy(kCorners, vertices_);
     triangles_.push_back({0, 1, 2});
     int32_t vertex = kFirstPoint;
@@ -133,7 +133,7 @@ class DelaunayMesh {
 
 }  // namespace
 
-std::vector<uint32_t> triangulate(OutlinePoints points) {
+std::vector<uint32_t> triangulate(PixelSpan points) {
   std::vector<Vector> vertices(kCorners.size() + points.size());
   return DelaunayMesh(vertices.data(), points).indices();
 }

@@ -20,7 +20,7 @@ struct MovedTriangle {
   PixelTriangle to;
 };
 
-PixelTriangle cornersOf(OutlinePoints points, const uint32_t* triangle) {
+PixelTriangle cornersOf(PixelSpan points, const uint32_t* triangle) {
   return {points[triangle[0]], points[triangle[1]], points[triangle[2]]};
 }
 
@@ -78,7 +78,7 @@ Status gather(const WarpMesh& mesh, const VImage& destination, Series series, Mo
     const PixelTriangle from = cornersOf(mesh.from, &mesh.triangles[i]);
     PixelTriangle to = cornersOf(mesh.to, &mesh.triangles[i]);
     if (isLeftOut(mesh, from, to)) continue;
-    for (OutlinePoint& point : to) point = {point.x - mesh.corner.x, point.y - mesh.corner.y};
+    for (Pixel& point : to) point = {point.x - mesh.corner.x, point.y - mesh.corner.y};
     if (liesIn(to, destination)) {
       out[count++] = {{placeOf(from[0]), placeOf(from[1]), placeOf(from[2])}, to};
     } else {
@@ -138,7 +138,7 @@ Status warpMesh(void* pool, Threads threads, const FineMesh& mesh, const VImage&
     if (!moves) continue;
     if (!liesIn(triangle.to, destination)) return Cause::kInvalid;
     for (int corner = 0; corner < 3; ++corner) {
-      OutlinePoint& pixel = triangle.to[corner];
+      Pixel& pixel = triangle.to[corner];
       // The row of a triangle's lower edge belongs to the triangle below, and the last one has none.
       if (pixel.y == destination.i32Height - 1) ++pixel.y;
       // What moves a corner to a whole pixel moves its source along.

@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <span>
 
-#include "imagelib/base/face.h"
 #include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
@@ -14,13 +13,13 @@ namespace kelo {
 
 // Triangles between points that move.
 struct WarpMesh {
-  OutlinePoints from, to;               // as many: their places in the source and in the picture
+  PixelSpan from, to;                   // as many: their places in the source and in the picture
   std::span<const uint32_t> triangles;  // triples of indices into both
-  OutlinePoint corner = {};             // where the destination's first pixel lies in the picture
+  Pixel corner = {};                    // where the destination's first pixel lies in the picture
   bool withoutUnmoved = false;          // leaves out triangles that stay where they are
   bool withoutFlipped = false;          // leaves out those that are folded over or have no area
 
-  WarpMesh(OutlinePoints from, OutlinePoints to, std::span<const uint32_t> triangles)
+  WarpMesh(PixelSpan from, PixelSpan to, std::span<const uint32_t> triangles)
       : from(from), to(to), triangles(triangles) {}
   WarpMesh(const int32_t* from, const int32_t* to, int64_t pointCount, const uint32_t* triangles, int64_t triangleCount)
       : WarpMesh(pointsOf(from, pointCount), pointsOf(to, pointCount),

@@ -45,14 +45,12 @@ class ChromaSpans {
 
 TriangleWeights weightsOf(const PixelTriangle& v, double area) {
   const auto share = [area](int64_t value) { return static_cast<double>(value) / area; };
-  const auto cross = [](const OutlinePoint& a, const OutlinePoint& b) {
-    return int64_t{a.x} * b.y - int64_t{a.y} * b.x;
-  };
+  const auto cross = [](const Pixel& a, const Pixel& b) { return int64_t{a.x} * b.y - int64_t{a.y} * b.x; };
   return {{share(v[0].y - v[2].y), share(v[2].x - v[0].x), share(cross(v[0], v[2]))},
           {share(v[1].y - v[0].y), share(v[0].x - v[1].x), share(cross(v[1], v[0]))}};
 }
 
-double edgeAt(const OutlinePoint& a, const OutlinePoint& b, int y) {
+double edgeAt(const Pixel& a, const Pixel& b, int y) {
   return a.x + static_cast<double>(int64_t{b.x - a.x} * (y - a.y)) / (b.y - a.y);
 }
 
@@ -118,7 +116,7 @@ void TriangleWarper::fill(const float* sourceTriangle, const PixelTriangle& tria
   if (area == 0 || std::max({v[0].y, v[1].y, v[2].y}) < rows.first) return;
   const AffineMap map = weightsOf(v, area).mapTo(sourceTriangle);
 
-  std::ranges::sort(v, {}, [](const OutlinePoint& point) { return std::pair(point.y, point.x); });
+  std::ranges::sort(v, {}, [](const Pixel& point) { return std::pair(point.y, point.x); });
   const int end = std::min(v[2].y + (v[1].y < v[2].y ? 1 : 0), rows.end);
   for (int y = std::max(v[0].y, rows.first); y < end;) {
     std::array<Span, kRowsAtOnce> spans;

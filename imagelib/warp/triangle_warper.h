@@ -22,15 +22,14 @@ struct TriangleWeights {
 
 // Twice the area, negative when the vertices go the other way round.
 inline double doubleArea(const PixelTriangle& t) {
-  const auto from0 = [&t](int32_t OutlinePoint::*axis, int vertex) {
+  const auto from0 = [&t](int32_t Pixel::*axis, int vertex) {
     return static_cast<double>(int64_t{t[vertex].*axis} - t[0].*axis);
   };
-  return from0(&OutlinePoint::x, 1) * from0(&OutlinePoint::y, 2) -
-         from0(&OutlinePoint::x, 2) * from0(&OutlinePoint::y, 1);
+  return from0(&Pixel::x, 1) * from0(&Pixel::y, 2) - from0(&Pixel::x, 2) * from0(&Pixel::y, 1);
 }
 
 inline bool liesIn(const PixelTriangle& triangle, const VImage& image) {
-  return std::ranges::all_of(triangle, [&](const OutlinePoint& point) {
+  return std::ranges::all_of(triangle, [&](const Pixel& point) {
     return point.x >= 0 && point.x < image.i32Width && point.y >= 0 && point.y < image.i32Height;
   });
 }

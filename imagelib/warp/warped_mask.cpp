@@ -11,17 +11,15 @@ namespace kelo {
 namespace {
 
 // Tells where the output lies, and returns its corner. Without an origin, places count from its first pixel already.
-OutlinePoint reported(const OutlinePoint& corner, OutlinePoint* origin) {
-  return origin ? *origin = corner : OutlinePoint();
-}
+Pixel reported(const Pixel& corner, Pixel* origin) { return origin ? *origin = corner : Pixel(); }
 
-WarpMesh placed(WarpMesh mesh, const OutlinePoint& corner, OutlinePoint* origin) {
+WarpMesh placed(WarpMesh mesh, const Pixel& corner, Pixel* origin) {
   mesh.corner = reported(corner, origin);
   return mesh;
 }
 
 Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VBLK& templ, uint8_t outside, VBLK* output,
-                   OutlinePoint* origin) {
+                   Pixel* origin) {
   const VRECT box = boxOf(mesh.to);
   const Status status = createBlock(pool, output, int64_t{box.right} - box.left + 1, int64_t{box.bottom} - box.top + 1);
   KELO_RETURN_IF_ERROR(status);
@@ -30,12 +28,12 @@ Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VBLK
 }
 
 Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VImage& templ, uint8_t outside,
-                   VImage* output, OutlinePoint* origin) {
+                   VImage* output, Pixel* origin) {
   *output = {};
   if (!isWarped(templ.u32PixelArrayFormat)) return Cause::kInvalid;
   const VRECT box = boxOf(mesh.to);
   // Even places and sizes suit every format.
-  const OutlinePoint corner = {box.left & ~1, box.top & ~1};
+  const Pixel corner = {box.left & ~1, box.top & ~1};
   const int64_t right = (int64_t{box.right} + 2) / 2 * 2, bottom = (int64_t{box.bottom} + 2) / 2 * 2;
   const Status status = createImage(pool, output, right - corner.x, bottom - corner.y, templ.u32PixelArrayFormat);
   KELO_RETURN_IF_ERROR(status);
@@ -46,7 +44,7 @@ Status warpIntoNew(void* pool, Threads threads, const WarpMesh& mesh, const VIma
 int rounded(float value) { return saturate<int>(value + 0.5); }
 
 Status warpIntoNew(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
-                   uint8_t outside, VBLK* output, OutlinePoint* origin) {
+                   uint8_t outside, VBLK* output, Pixel* origin) {
   AffineTransform there, back;
   Status status = there.set(from, to);
   if (status.ok()) status = back.set(to, from);
@@ -59,7 +57,7 @@ Status warpIntoNew(void* pool, Threads threads, const PixelTriangle& from, const
   const int left = rounded(minX.x), top = rounded(minY.y);
   status = createBlock(pool, output, int64_t{rounded(maxX.x)} - left, int64_t{rounded(maxY.y)} - top);
   KELO_RETURN_IF_ERROR(status);
-  const OutlinePoint corner = reported({left, top}, origin);
+  const Pixel corner = reported({left, top}, origin);
 
   const ConstPlane mask = plane(templ);
   const Plane out = plane(*output);
@@ -104,9 +102,8 @@ int64_t CreateWarpedImgByTriSeries(void* pool, void* taskPool, const int32_t* so
   WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
   // The new image has no earlier pixels, so triangles that don't move are needed too.
   mesh.withoutFlipped = true;
-  return imageLog.answer("CreateWarpedImgByTriSeries",
-                         warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
-                                     reinterpret_cast<OutlinePoint*>(origin)));
+  return imageLog.answer("CreateWarpedImgByTriSeries", warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source,
+                                                                   fill, output, reinterpret_cast<Pixel*>(origin)));
 }
 
 int64_t CreateWarpedMaskByTriSeries(void* pool, void* taskPool, const int32_t* sourcePoints,
@@ -118,14 +115,13 @@ int64_t CreateWarpedMaskByTriSeries(void* pool, void* taskPool, const int32_t* s
   WarpMesh mesh(sourcePoints, destinationPoints, pointCount, triangles, triangleCount);
   // Only the threaded form leaves out flipped triangles: masks of turned faces rely on them.
   mesh.withoutFlipped = taskPool != nullptr;
-  return imageLog.answer("CreateWarpedMaskByTriSeries",
-                         warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source, fill, output,
-                                     reinterpret_cast<OutlinePoint*>(origin)));
+  return imageLog.answer("CreateWarpedMaskByTriSeries", warpIntoNew(pool, Threads::ofTaskPool(taskPool), mesh, *source,
+                                                                    fill, output, reinterpret_cast<Pixel*>(origin)));
 }
 
 int64_t CreateWarpedMaskBy3Pts(void* pool, const int32_t* sourcePoints, const int32_t* destinationPoints,
                                const VBLK* source, uint8_t fill, VBLK* output, int32_t* origin) {
   return imageLog.answer("CreateWarpedMaskBy3Pts",
                          warpIntoNew(pool, {}, triangleOf(sourcePoints), triangleOf(destinationPoints), *source, fill,
-                                     output, reinterpret_cast<OutlinePoint*>(origin)));
+                                     output, reinterpret_cast<Pixel*>(origin)));
 }

@@ -11,7 +11,7 @@ namespace kelo {
 
 // A mask of a part of a picture.
 struct PlacedMask {
-  OutlinePoint corner = {};  // where its first pixel lies
+  Pixel corner = {};  // where its first pixel lies
   OwnedBlock mask;
 };
 

@@ -1,6 +1,7 @@
 // Where a face's cheeks are, and the mask of the blush on each.
 #pragma once
 
+#include "imagelib/base/face.h"
 #include "imagelib/warp/warped_mask.h"
 
 namespace kelo {

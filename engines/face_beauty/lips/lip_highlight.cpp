@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engines/face_beauty/lips/lip_effects.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
@@ -12,19 +13,14 @@ namespace {
 
 // The luma above which the brightest tenth of the masked pixels lies.
 int brightFrom(ConstPlane luma, ConstPlane mask) {
-  std::array<int, 256> bins = {};
-  int count = 0;
+  Histogram lips;
   for (int y = 0; y < mask.height; ++y) {
     const uint8_t *covered = mask.row(y), *lumas = luma.row(y);
     for (int x = 0; x < mask.width; ++x) {
-      if (covered[x] == 0) continue;
-      ++bins[lumas[x]];
-      ++count;
+      if (covered[x] != 0) lips.add(lumas[x]);
     }
   }
-  int value = 255;
-  for (int above = bins[value]; value > 0 && above < count / 10; above += bins[value]) --value;
-  return value;
+  return lips.count() < 10 ? 255 : lips.fromAbove(0.1);
 }
 
 // The light that bright pixels get by how much they have been dimmed: most for the usual amount, and none at all when

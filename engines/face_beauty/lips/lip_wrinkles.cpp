@@ -7,7 +7,7 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
-#include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/mean_under.h"
 
 namespace kelo {
 namespace {
@@ -30,23 +30,7 @@ uint8_t wrinkleWeight(int darker) {
 // would look like a wrinkle.
 Status smoothLips(void* pool, ConstPlane luma, ConstPlane lips, Plane smooth) {
   constexpr int kSurely = 128;  // covered by the mask
-  using Sums = BoxSums<uint32_t>;
-  Sums light(pool, luma.width, luma.height, kRadius, Border::kNothing, "smoothLips");
-  Sums count(pool, luma.width, luma.height, kRadius, Border::kNothing, "smoothLips");
-  if (!light || !count) return Cause::kNoMemory;
-  const auto lightOf = [&](int y) {
-    return [in = luma.row(y), lip = lips.row(y)](int x) -> uint32_t { return lip[x] < kSurely ? 0 : in[x]; };
-  };
-  const auto countOf = [&](int y) { return [lip = lips.row(y)](int x) -> uint32_t { return lip[x] >= kSurely; }; };
-  for (int y = 0; y < luma.height; ++y) {
-    const uint32_t *lightRow = light.at(y, lightOf), *countRow = count.at(y, countOf);
-    uint8_t* out = smooth.row(y);
-    for (int x = 0; x < luma.width; ++x) {
-      const uint32_t pixels = std::max(countRow[x], 1u);
-      out[x] = static_cast<uint8_t>((lightRow[x] + pixels / 2) / pixels);
-    }
-  }
-  return {};
+  return meanUnder(pool, lips, luma, kRadius, smooth, "smoothLips", [](int lip) { return lip >= kSurely; });
 }
 
 // How much of the effect a lip gets: half where this many of 255 pixels are darker than all that surrounds them, skin

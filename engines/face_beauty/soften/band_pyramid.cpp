@@ -1,7 +1,7 @@
 #include "engines/face_beauty/soften/band_pyramid.h"
 
-#include "imagelib/base/saturate.h"
 #include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/coarse_level.h"
 
 namespace kelo {
 namespace {
@@ -83,21 +83,8 @@ Status BandPyramid::read(void* pool, const BandPlace& place, ConstPlane frame, i
 }
 
 void BandPyramid::update(int level) {
-  const ConstPlane before = plane(*before_[level + 1]), after = plane(*levels_[level + 1]);
   const Plane fine = plane(*levels_[level]);
-  const auto hasChanged = [&](int row) {
-    row = std::min(row, after.height - 1);
-    return !std::equal(after.row(row), after.row(row) + after.width, before.row(row));
-  };
-  std::vector<uint8_t> lines(size_t{2} * fine.width);
-  uint8_t *from = lines.data(), *to = from + fine.width;
-  for (int y = 0; y < fine.height; ++y) {
-    if (!hasChanged(y / 2) && !hasChanged((y + 1) / 2)) continue;
-    expandRow(before, y, 0, fine.width, from);
-    expandRow(after, y, 0, fine.width, to);
-    uint8_t* __restrict row = fine.row(y);
-    for (int x = 0; x < fine.width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
-  }
+  addChange(plane(*before_[level + 1]), plane(*levels_[level + 1]), fine, 0, fine.height);
 }
 
 }  // namespace kelo

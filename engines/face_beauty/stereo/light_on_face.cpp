@@ -1,10 +1,10 @@
 #include "engines/face_beauty/stereo/light_on_face.h"
 
-#include <array>
 #include <cmath>
 
 #include "engines/face_beauty/common/beauty_log.h"
 #include "face_model/skin_luma.h"
+#include "imagelib/base/histogram.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/stage_timer.h"
 
@@ -28,11 +28,10 @@ bool areEyesOpen(const Face& face) {
 float clearnessOf(const SkinLuma& skin, const Face& face, float ofPhoto) {
   KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_UpdateClarityZoom");
   constexpr int kGrid = 400, kDarkest = 200;  // one in so many pixels
-  std::array<int, 256> histogram = {};
-  int count = 0;
-  skin.forSkin(boxOf(face.outline()), kGrid, [&](uint8_t luma) { ++histogram[luma], ++count; });
-  int dark = 0;
-  for (int sum = histogram[0]; dark < 255 && sum < count / kDarkest; sum += histogram[dark]) ++dark;
+  Histogram lumas;
+  skin.forSkin(boxOf(face.outline()), kGrid, [&](uint8_t luma) { lumas.add(luma); });
+  if (lumas.count() < kDarkest) return ofPhoto;
+  const int dark = lumas.fromBelow(1.0 / kDarkest);
   if (dark > 0 && dark < 20 && ofPhoto < 0.5f)
     return std::max(ofPhoto, along({{10, 1}, {20, 0.8f}}, static_cast<float>(dark)));
   if (dark > 60 && areEyesOpen(face))

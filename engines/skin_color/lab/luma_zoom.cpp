@@ -2,27 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <initializer_list>
 
 #include "engines/skin_color/common/mask_axis.h"
 #include "engines/skin_color/lab/skin_color_log.h"
 #include "face_model/face_outline.h"
-#include "imagelib/base/point.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
-
-// The height of a line through some points, which goes on level at both ends.
-float along(float x, std::initializer_list<PointF> points) {
-  const PointF* left = points.begin();
-  if (x <= left->x) return left->y;
-  for (const PointF& right : points) {
-    if (x <= right.x) return left->y + (right.y - left->y) * (x - left->x) / (right.x - left->x);
-    left = &right;
-  }
-  return left->y;
-}
 
 struct Light {
   float low, high;  // lumas that 15 percent of the skin stay below, and 5 percent above
@@ -35,12 +23,12 @@ struct Light {
 
   float spread() const { return (high - low) / 255; }
   // 0.6 to 1: how much a wide spread counts.
-  float weight() const { return std::min(along(low, {{115, 1}, {121, 0.6f}}), along(high, {{180, 0.6f}, {195, 1}})); }
-  float brightness() const { return along(mean, {{50, 0}, {80, 0.5f}, {100, 1}}); }
+  float weight() const { return std::min(along({{115, 1}, {121, 0.6f}}, low), along({{180, 0.6f}, {195, 1}}, high)); }
+  float brightness() const { return along({{50, 0}, {80, 0.5f}, {100, 1}}, mean); }
   // 1 for even light, less by these shares from a spread of 0.31 and `wide` on.
   float evenness(float middleShare, float wide, float wideShare) const {
     const float w = weight();
-    return along(spread(), {{0.27f, 1}, {0.31f, 1 - middleShare * w}, {wide, 1 - wideShare * w}});
+    return along({{0.27f, 1}, {0.31f, 1 - middleShare * w}, {wide, 1 - wideShare * w}}, spread());
   }
 };
 
@@ -75,7 +63,7 @@ LumaZooms zoomsOf(const VImage& frame, const VBLK& mask, Faces faces, const Hist
     zooms.faces.fill(lightMapZoom(all));
   } else {
     const float w = all.weight();
-    zooms.lightness = along(all.spread(), {{0.28f, 1}, {0.32f, 1 - 0.25f * w}, {0.42f, 1 - 0.4f * w}});
+    zooms.lightness = along({{0.28f, 1}, {0.32f, 1 - 0.25f * w}, {0.42f, 1 - 0.4f * w}}, all.spread());
   }
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!faces[i].hasOutline()) continue;

@@ -34,12 +34,12 @@ ToneCurve::ToneCurve(const LabFace& face, int64_t level) {
 
   low_ = dark;
   if (low_ > 0) {
-    const float bend = (lift - line_.c) / (low_ * low_);
+    const float bend = (lift - line_.constant) / (low_ * low_);
     shadows_ = {bend, slope - 2 * bend * low_, lift};
   }
   // Where the line gets too close to white, the bend begins earlier: else highlights would turn back and lose their
   // shape.
-  const float latest = 2 * (100 - line_.c) / slope - 100;
+  const float latest = 2 * (100 - line_.constant) / slope - 100;
   high_ = std::max(std::min(brightest - 0.15f * (brightest - dark), latest), low_);
   if (high_ < 100) {
     const float rest = 100 - high_;

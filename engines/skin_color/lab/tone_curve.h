@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engines/skin_color/skin_color.h"
+#include "imagelib/base/level_curve.h"
 
 namespace kelo {
 
@@ -16,13 +17,9 @@ class ToneCurve {
   float operator()(float lightness) const;
 
  private:
-  struct Parabola {
-    float a = 0, b = 1, c = 0;
-    float operator()(float x) const { return (a * x + b) * x + c; }
-  };
-
   float low_ = 0, high_ = 100;  // where the line begins and ends
-  Parabola shadows_, line_, highlights_;
+  static constexpr Parabola kUnchanged = {.slope = 1};
+  Parabola shadows_ = kUnchanged, line_ = kUnchanged, highlights_ = kUnchanged;
 };
 
 }  // namespace kelo

@@ -96,7 +96,7 @@ Status MonoDepth::process() {
   KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
   VImage target = VImageF2VImage(*disparity);
   const Status resized = parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
-    return ozkResizeBilinearRange(&param.disparity, &target, first, end, nullptr);
+    return cvResizeBilinear(&param.disparity, &target, first, end, nullptr);
   });
   KELO_RETURN_IF_ERROR(resultOf(resized, "keloResizeBilinear"));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <vector>
 
 #include "imagelib/base/result.h"
 #include "imagelib/filters/slow_filters.h"
@@ -15,7 +14,7 @@ using testing::GuardedBlock;
 using testing::GuardedImage;
 
 double meanSlowly(const Plane& source, int x, int y, int radius) {
-  return testing::windowMean(source.width, source.height, x, y, radius, testing::Edge::kNothing,
+  return testing::windowMean(source.width, source.height, x, y, radius, Border::kNothing,
                              [&](int i, int j) { return source.row(j)[i]; });
 }
 
@@ -102,39 +101,13 @@ TEST(BoxSmooth, meansOfColoursRoundDown) {
   ASSERT_EQ(VImgSmooth(nullptr, image.fillRandom(random).get(), out.get(), 2), kOk);
   for (int y = 0; y < 9; ++y)
     for (int x = 0; x < 39; ++x) {
-      const double mean = testing::windowMean(13, 9, x / 3, y, 2, testing::Edge::kNothing,
+      const double mean = testing::windowMean(13, 9, x / 3, y, 2, Border::kNothing,
                                               [&](int i, int j) { return plane(*image).row(j)[3 * i + x % 3]; });
       EXPECT_EQ(plane(*out).row(y)[x], static_cast<int>(mean + 1e-9)) << x << ", " << y;
     }
   EXPECT_TRUE(out.intact());
   ASSERT_EQ(VImgSmooth(nullptr, image.get(), image.get(), 2), kOk);
   EXPECT_TRUE(testing::samePixels(plane(*image), plane(*out)));
-}
-
-TEST(SeparableFilter, weighsWhatLiesInside) {
-  std::mt19937 random(4);
-  for (const std::vector<float>& kernel :
-       {std::vector<float>{1, 2, 1}, {1, 1}, {1, 3, 5, 2}, {1, 2, 3, 4, 5, 6, 7, 8, 9}}) {
-    SCOPED_TRACE(::testing::Message() << kernel.size() << " taps");
-    GuardedBlock<uint8_t> source(13, 7), out(13, 7);
-    testing::fillRandom(source.plane(), random);
-    const int taps = static_cast<int>(kernel.size()), radius = taps / 2;
-    ASSERT_EQ(VBlkFilter(nullptr, source.get(), out.get(), kernel.data(), taps), kOk);
-    for (int y = 0; y < 7; ++y)
-      for (int x = 0; x < 13; ++x) {
-        double sum = 0, weight = 0;
-        for (int j = 0; j < taps; ++j)
-          for (int i = 0; i < taps; ++i) {
-            const int column = x - radius + i, row = y - radius + j;
-            if (column < 0 || column >= 13 || row < 0 || row >= 7) continue;
-            weight += kernel[i] * kernel[j];
-            sum += kernel[i] * kernel[j] * source.at(column, row);
-          }
-        ASSERT_NEAR(out.at(x, y), sum / weight, 0.501) << x << ", " << y;
-      }
-    EXPECT_TRUE(out.intact());
-    EXPECT_EQ(VBlkFilter(nullptr, source.get(), out.get(), kernel.data(), 0), kInvalidValue);
-  }
 }
 
 }  // namespace
