@@ -1,7 +1,6 @@
 #pragma once
 
-#include <chrono>
-
+#include "imagelib/base/call_timer.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/log.h"
 #include "imagelib/threads/probe_section.h"
@@ -14,12 +13,10 @@ inline constexpr EngineLog aiSkinLog("OZK_FaceBeauty");
 template <class Work>
 Status runCall(const char* function, Work&& work) {
   const ProbeSection section(function);
-  const auto start = std::chrono::steady_clock::now();
+  const CallTimer timer(aiSkinLog, function, "AISkin %s    End! res = %d, time = %.2fms\n");
   const Status status = guarded(work);
   if (!status.ok()) aiSkinLog.failure(function, status);
-  const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  aiSkinLog.progress("AISkin %s    End! res = %d, time = %.2fms\n", function, static_cast<int>(resultOf(status)),
-                     time.count());
+  timer.end(resultOf(status));
   return status;
 }
 

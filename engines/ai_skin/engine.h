@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engines/ai_skin/ai_skin_log.h"
-#include "engines/ai_skin/faces.h"
+#include "engines/ai_skin/net_faces.h"
 #include "engines/ai_skin/retouched_face.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/threads/background.h"

@@ -12,16 +12,15 @@ using namespace kelo;
 namespace {
 
 constexpr int64_t kNoRuntime = 6;
-constexpr int kMostFaces = 8;
 
 // Faces as they come, with everything inside the frame.
 std::vector<Face> facesInside(const VFACES& faces, const VOUTLINES* outlines, const VImage& frame) {
-  std::vector<Face> known(kMostFaces);
+  std::vector<Face> known(FB_MAX_FACES);
   int count = 0;
   if (outlines) {
     count = readOutlines(*outlines, known);
   } else {
-    for (; count < std::clamp(faces.iFaceNum, 0, kMostFaces); ++count) {
+    for (; count < std::clamp<int>(faces.iFaceNum, 0, FB_MAX_FACES); ++count) {
       known[count].box = faces.pRects[count];
       known[count].pose[0] = angleOf(static_cast<float>(faces.pFaceData0[count]));
     }

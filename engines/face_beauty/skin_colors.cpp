@@ -5,6 +5,7 @@
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/optional_step.h"
 
 namespace kelo {
 
@@ -25,7 +26,7 @@ Status SkinColors::measure(const BeautySettings& settings, const VImage& image, 
   else
     log.failure(function, status);
   timer.end(resultOf(status));
-  return status == Cause::kNoMemory ? status : Status();
+  return unlessForMemory(status);
 }
 
 }  // namespace kelo

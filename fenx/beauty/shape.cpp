@@ -8,6 +8,7 @@
 #include "fenx/base/result.h"
 #include "fenx/beauty/moved_people.h"
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/optional_step.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
@@ -99,7 +100,7 @@ Status Shape::paint(Portrait& portrait) {
     if (shapeLog.printsProgress()) logMovedOutlines("OFS_GetFaceOutlines", *OutlineRecord(portrait.faces()));
   }
   // The faces have their shape, but without memory they may lack their profiles.
-  return status == Cause::kNoMemory ? status : Status();
+  return unlessForMemory(status);
 }
 
 std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {

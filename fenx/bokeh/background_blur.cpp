@@ -8,6 +8,7 @@
 #include "fenx/base/scope_trace.h"
 #include "fenx/bokeh/depth/library_calls.h"
 #include "fenx/bokeh/picture_geometry.h"
+#include "imagelib/base/optional_step.h"
 
 namespace kelo {
 namespace {
@@ -159,7 +160,7 @@ Status process(BokehSession& session, BokehContext& context) {
   const Status status = resultOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
                                            : blurCompanion(session, context, photo.companionIn, photo.companionOut),
                                  "processGainmap");
-  return status == Cause::kNoMemory ? status : Status();  // else the photo's own blur is what counts
+  return unlessForMemory(status);  // else the photo's own blur is what counts
 }
 
 }  // namespace

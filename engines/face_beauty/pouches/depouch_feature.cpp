@@ -9,6 +9,7 @@
 #include "engines/face_beauty/pouches/pouch_repair.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/optional_step.h"
 
 namespace kelo {
 namespace {
@@ -49,7 +50,7 @@ void logStep(const char* step, int eye) { imageLog.progress("_Depouch_Single_%s 
 Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int level, Pouch& pouch) {
   PlacedMask placed;
   if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
-    return status == Cause::kNoMemory ? status : Status();
+    return unlessForMemory(status);
   logStep("CreateSingleMask is end", eye);
   const int left = placed.corner.x & ~1, top = placed.corner.y & ~1;
   const int width = placed.mask->i32Width & ~1, height = placed.mask->i32Height & ~1;

@@ -14,7 +14,7 @@ namespace kelo {
 namespace {
 
 // Lays a changed copy over a window as far as the mask says.
-void VBlendBlkByMask(const Plane& changed, const VBLK& mask, const LevelWindow& window) {
+void blendByMask(const Plane& changed, const VBLK& mask, const LevelWindow& window) {
   MaskRows weights(mask, window);
   for (int y = 0; y < window.pixels.height; ++y) {
     const uint8_t* weight = weights.row(y);
@@ -52,7 +52,7 @@ class BandWorker final : public SoftenWorker {
     return {};
   }
   Status fadeBlackHeads(int level, int percent) override {
-    kelo::fadeBlackHeads(*frame_.masks.mskBlackHead, percent, luma_.detail(level));
+    kelo::fadeBlackHeads(*frame_.masks.blackHeads, percent, luma_.detail(level));
     return {};
   }
   Status addTexture(int level) override { return kelo::addTexture(frame_, level, luma_.detail(level)); }
@@ -66,15 +66,15 @@ class BandWorker final : public SoftenWorker {
   }
 
   Status evenTexture(int level, const LevelWindow& window) override {
-    return evenCoarseTexture(frame_.pool(), luma_.window(level, window), *frame_.masks.mskSkin,
-                             *frame_.masks.mskSkinQuality, frame_.param.noiseLut);
+    return evenCoarseTexture(frame_.pool(), luma_.window(level, window), *frame_.masks.skin,
+                             *frame_.masks.coarseTexture, frame_.param.noiseLut);
   }
   Status evenSpots(int level, const LevelWindow& window, int strength) override {
     static LevelTotals totals("    CfFilter pyramidLevel = ");
     const StageTimer timer(beautyLog, totals[level]);
     return changeSkin(level, window, [&](const LevelWindow& copy) {
-      return CFLightCurvePorcess(frame_.pool(), copy, *frame_.masks.mskCF, *frame_.masks.mskCFInside, frame_.curves,
-                                 strength);
+      return kelo::evenSpots(frame_.pool(), copy, *frame_.masks.spots, *frame_.masks.spotsInside, frame_.curves,
+                             strength);
     });
   }
   Status correctColors(int level, const LevelWindow& window) override {
@@ -112,7 +112,7 @@ class BandWorker final : public SoftenWorker {
     copy.pixels = plane(*memory);
     copyPlane<uint8_t>(window.pixels, copy.pixels);
     KELO_RETURN_IF_ERROR(change(copy));
-    VBlendBlkByMask(copy.pixels, frame_.skinMask(level), window);
+    blendByMask(copy.pixels, frame_.skinMask(level), window);
     return {};
   }
 

@@ -24,7 +24,7 @@ void changeDetailUnder(const VBLK& mask, const DetailLevel& luma, Change&& chang
 void sharpen(const SoftenFrame& frame, int strength, const DetailLevel& luma) {
   const DetailSharpener sharpener(strength);
   if (frame.param.sharpenMode == 1) return luma.changeDetail([&](int detail, int, int) { return sharpener(detail); });
-  MaskRows rows(*frame.masks.mskSkinForAI, luma.window);
+  MaskRows rows(*frame.masks.wholeSkin, luma.window);
   const uint8_t* skin = nullptr;
   luma.changeDetail([&](int detail, int x, int y) {
     if (x == 0) skin = rows.row(y);
@@ -39,11 +39,11 @@ void fadeBlackHeads(const VBLK& mask, int percent, const DetailLevel& luma) {
 }
 
 Status addTexture(const SoftenFrame& frame, int level, const DetailLevel& luma) {
-  const TextureDeDirt texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
+  const TextureChange texture(frame.param.PressWhiteDotLevel, frame.param.addtextureLevel[level]);
   const LevelWindow& window = luma.window;
   OwnedBlock flat;
-  KELO_RETURN_IF_ERROR(VCreateEdgeProtect_U8(frame.pool(), window.pixels, flat));
-  changeDetailUnder(*frame.masks.mskDetailWeight, luma, [&](int detail, int weight, int x, int y) {
+  KELO_RETURN_IF_ERROR(findAreasWithoutEdges(frame.pool(), window.pixels, flat));
+  changeDetailUnder(*frame.masks.addedTexture, luma, [&](int detail, int weight, int x, int y) {
     const int share = weight * plane(*flat).row(y - window.top)[x - window.left];
     return texture(detail, static_cast<float>(share) / (255 * 255), x, y);
   });

@@ -62,7 +62,7 @@ bool exchange(Fields& fields, SkinSoftenParam& param) {
   return param.customPyramid >= 0 && param.customPyramid <= kMaxPyramidLevels && exchangeLists(fields, param);
 }
 
-Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param) { return readParam(text, kSection, param); }
-std::string OZKFB_WriteSkinSoftenJson(const SkinSoftenParam& param) { return writeParam(kSection, param); }
+Status readSoftenDocument(const char* text, SkinSoftenParam& param) { return readParam(text, kSection, param); }
+std::string writeSoftenDocument(const SkinSoftenParam& param) { return writeParam(kSection, param); }
 
 }  // namespace kelo

@@ -8,8 +8,8 @@ namespace kelo {
 
 // Fills the record from a "skinSoften" document. A text without that section changes nothing; after an invalid value
 // the record is as it was.
-Status OZKFB_ParseSkinSoftenJson(const char* text, SkinSoftenParam& param);
+Status readSoftenDocument(const char* text, SkinSoftenParam& param);
 // Empty when memory runs out.
-std::string OZKFB_WriteSkinSoftenJson(const SkinSoftenParam& param);
+std::string writeSoftenDocument(const SkinSoftenParam& param);
 
 }  // namespace kelo

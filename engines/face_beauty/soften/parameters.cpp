@@ -115,22 +115,23 @@ int levelsOfFrame(int levels, int width, int height) {
 
 }  // namespace
 
-SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced, int width, int height) {
-  static const SkinSoftenParam atMiddle = builtInParam(OZKFB_ParseSkinSoftenJson, kMiddleDocument),
-                               atFull = builtInParam(OZKFB_ParseSkinSoftenJson, kFullDocument);
+SkinSoftenParam softenParamOf(int level, const AdvancedSoftenParam& advanced, int width, int height) {
+  static const SkinSoftenParam atMiddle = builtInParam(readSoftenDocument, kMiddleDocument),
+                               atFull = builtInParam(readSoftenDocument, kFullDocument);
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
   const bool dropsFilters = levelsOfFrame(param.customPyramid, width, height) < param.customPyramid;
   const auto at = static_cast<float>(std::clamp(level, 0, kHighestSoftenLevel));
   const float upToMiddle = std::min(at, kMiddleLevel), upToFull = std::clamp(at, kMiddleLevel, kFullLevel);
-  const auto fuse = [&](Levels& levels, const Levels& atFull, float share, float beyond = 1) {
+  // A strength of kMiddleLevel takes the levels as they are, and so does 1 beyond the full one.
+  const auto fuse = [&](Levels& levels, const Levels& fullLevels, float strength, float beyond = 1) {
     for (int i = 0; i < param.customPyramid; ++i) {
-      const auto middle = static_cast<float>(levels[i]), full = static_cast<float>(atFull[i]) * beyond;
+      const auto middle = static_cast<float>(levels[i]), full = static_cast<float>(fullLevels[i]) * beyond;
       float value = ((kFullLevel - upToFull) * middle + (upToFull - kMiddleLevel) * full) / (kFullLevel - kMiddleLevel);
       // The full level counts on the finest filters: without them, it would soften less than the middle one.
       if (dropsFilters) value = std::max(middle, value);
-      levels[i] = std::min(static_cast<int>(value * share / kMiddleLevel), 100);
+      levels[i] = std::min(static_cast<int>(value * strength / kMiddleLevel), 100);
     }
   };
   fuse(param.noiseLevel, atFull.noiseLevel, kMiddleLevel);
@@ -141,7 +142,7 @@ SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanc
   return param;
 }
 
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height) {
+void fitToFrame(SkinSoftenParam& param, int width, int height) {
   const int levels = param.customPyramid;
   param.customPyramid = levelsOfFrame(levels, width, height);
   const int dropped = std::max(levels - param.customPyramid, 0);

@@ -9,9 +9,9 @@ namespace kelo {
 inline constexpr int kHighestSoftenLevel = 150;
 
 // The parameters of a level from 0 to the highest for a frame of this size, changed as the advanced settings say.
-SkinSoftenParam FuseSkinSoftenParam(int level, const AdvancedSoftenParam& advanced, int width, int height);
+SkinSoftenParam softenParamOf(int level, const AdvancedSoftenParam& advanced, int width, int height);
 
 // Fits the parameters to that frame: smaller ones have fewer pyramid levels and leave the finest out.
-void OZKCSS_AdaptParam(SkinSoftenParam& param, int width, int height);
+void fitToFrame(SkinSoftenParam& param, int width, int height);
 
 }  // namespace kelo

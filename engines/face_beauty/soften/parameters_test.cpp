@@ -1,10 +1,6 @@
 #include "engines/face_beauty/soften/parameters.h"
 
-#include "engines/face_beauty/soften/document.h"
-
 #include <gmock/gmock.h>
-
-#include "imagelib/base/result.h"
 
 using namespace kelo;
 using ::testing::ElementsAreArray;
@@ -15,7 +11,7 @@ constexpr AdvancedSoftenParam kPlain = {};
 
 // Of a frame with all pyramid levels.
 SkinSoftenParam fused(int level, const AdvancedSoftenParam& advanced) {
-  return FuseSkinSoftenParam(level, advanced, 4000, 3000);
+  return softenParamOf(level, advanced, 4000, 3000);
 }
 
 TEST(SoftenParameters, goFromOneSetToTheNext) {
@@ -48,10 +44,10 @@ TEST(SoftenParameters, goFromOneSetToTheNext) {
 TEST(SoftenParameters, ofFramesWithoutTheFinestFiltersNeverFall) {
   for (const int side : {300, 600, 1000, 2000, 2800})
     for (int level = 10; level <= 150; level += 10) {
-      SkinSoftenParam less = FuseSkinSoftenParam(level - 10, kPlain, side, side),
-                      more = FuseSkinSoftenParam(level, kPlain, side, side);
-      OZKCSS_AdaptParam(less, side, side);
-      OZKCSS_AdaptParam(more, side, side);
+      SkinSoftenParam less = softenParamOf(level - 10, kPlain, side, side),
+                      more = softenParamOf(level, kPlain, side, side);
+      fitToFrame(less, side, side);
+      fitToFrame(more, side, side);
       for (int i = 0; i < more.customPyramid; ++i) {
         EXPECT_GE(more.softenLevel[i], less.softenLevel[i]) << side << ", " << level;
         EXPECT_GE(more.guideLevel[i], less.guideLevel[i]) << side << ", " << level;
@@ -60,7 +56,8 @@ TEST(SoftenParameters, ofFramesWithoutTheFinestFiltersNeverFall) {
 }
 
 TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
-  const SkinSoftenParam full = fused(50, kPlain);
+  SkinSoftenParam full = fused(50, kPlain);
+  full.addtextureLevel = {10, 20, 30, 40, 50};
   const struct {
     int width, height, levels;
     bool hasTexture, hasColour;
@@ -72,11 +69,12 @@ TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
   for (const auto& c : cases) {
     SkinSoftenParam param = full;
     param.bUsingAddTexture = param.bUsingDeCoarseTex = true;
-    OZKCSS_AdaptParam(param, c.width, c.height);
+    fitToFrame(param, c.width, c.height);
     ASSERT_EQ(param.customPyramid, c.levels) << c.width;
     const int dropped = full.customPyramid - c.levels;
     for (int i = 0; i < c.levels; ++i) {
       EXPECT_EQ(param.guideLevel[i], full.guideLevel[i + dropped]) << c.width << ", " << i;
+      EXPECT_EQ(param.addtextureLevel[i], full.addtextureLevel[i + dropped]) << c.width << ", " << i;
       EXPECT_EQ(param.cfLevel[i], full.cfLevel[i]) << "always on the same level";
     }
     EXPECT_EQ(param.bUsingAddTexture, c.hasTexture) << c.width;
@@ -99,43 +97,6 @@ TEST(SoftenParameters, advancedSettingsCountOnceSwitchedOn) {
   EXPECT_EQ(fused(50, advanced).sharpenLevel[1], 0) << "its own switch is off";
   advanced.bModifySharpen = 1;
   EXPECT_EQ(fused(50, advanced).sharpenLevel[1], 100);
-}
-
-TEST(SoftenDocument, writesAllThatItReads) {
-  const SkinSoftenParam param = fused(80, {.bEnAdvancedOption = 1, .bEnableGPUProcess = 1});
-  const std::string document = OZKFB_WriteSkinSoftenJson(param);
-  SkinSoftenParam read;
-  ASSERT_TRUE(OZKFB_ParseSkinSoftenJson(document.c_str(), read).ok()) << document;
-  EXPECT_EQ(OZKFB_WriteSkinSoftenJson(read), document);
-  EXPECT_TRUE(read.bEnableGpuPro && read.bUsingSkinMask);
-  EXPECT_EQ(read.ImgFormat, SoftenFormat::kNV21);
-  EXPECT_EQ(read.filterType, param.filterType);
-  EXPECT_EQ(read.noiseLevel, param.noiseLevel);
-  EXPECT_EQ(read.noiseLut, param.noiseLut);
-  EXPECT_EQ(read.keyPoint[2], (std::array{208, 202})) << "is only carried along";
-}
-
-TEST(SoftenDocument, whatIsMissingIsOffAndListsStay) {
-  SkinSoftenParam param;
-  param.guideLevel = {5, 6};
-  ASSERT_TRUE(OZKFB_ParseSkinSoftenJson(R"({"skinSoften": {"softenLevel": [3, 4]}})", param).ok());
-  EXPECT_EQ(param.customPyramid, 1);
-  EXPECT_EQ(param.softenLevel[0] + param.softenLevel[1], 3) << "only of levels in use";
-  EXPECT_EQ(param.guideLevel[1], 6);
-  EXPECT_EQ(param.ImgFormat, SoftenFormat::kRGB);
-  EXPECT_FALSE(param.bUsingSkinMask || param.bUsingFacialMask || param.bUsingBackgroundMask);
-}
-
-TEST(SoftenDocument, damagedDocumentsChangeNothing) {
-  SkinSoftenParam param = {.customPyramid = 7};
-  EXPECT_TRUE(OZKFB_ParseSkinSoftenJson(R"({"other": 1})", param).ok());
-  for (const char* text :
-       {"", "{", R"({"skinSoften": {"customPyramid": 21}})", R"({"skinSoften": {"customPyramid": -1}})",
-        R"({"skinSoften": {"customPyramid": 2, "filterType": ["NL_8", "nl_8"]}})",
-        R"({"skinSoften": {"customPyramid": 3, "guideLevel": [1, 2]}})",
-        R"({"skinSoften": {"customPyramid": 1, "noiseLut": [1]}})", R"({"skinSoften": {"ImgFormat": "nv21"}})"})
-    EXPECT_EQ(OZKFB_ParseSkinSoftenJson(text, param), Status(Cause::kInvalid)) << text;
-  EXPECT_EQ(param.customPyramid, 7);
 }
 
 }  // namespace

@@ -61,8 +61,8 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   // A face at the frame's edge changes nothing for the others.
   const int ownWidth = width - frame.corner.x - frame.farMargin.x;
   const int ownHeight = height - frame.corner.y - frame.farMargin.y;
-  SkinSoftenParam param = FuseSkinSoftenParam(level, advanced, ownWidth, ownHeight);
-  OZKCSS_AdaptParam(param, ownWidth, ownHeight);
+  SkinSoftenParam param = softenParamOf(level, advanced, ownWidth, ownHeight);
+  fitToFrame(param, ownWidth, ownHeight);
   param.faceSoftenLevel = levels;
   for (size_t i = 0; i < levels.size(); ++i) {
     constexpr int kUsualFusion = 30;
@@ -83,7 +83,7 @@ Status soften(const BeautyFrame& beauty) {
   if (frame.param.bEnableGpuPro) SkinSoftenCL::shared();  // builds its program while the masks are made
   stage.next("VGetCurrentMask");
   KELO_RETURN_IF_ERROR(makeSkinMasks(frame));
-  KELO_RETURN_IF_ERROR(measureLightCurves(image, *frame.masks.mskCF, frame.curves));
+  KELO_RETURN_IF_ERROR(measureLightCurves(image, *frame.masks.spots, frame.curves));
   stage.next("SkinColorParamPre");
   SoftenColors colors;
   KELO_RETURN_IF_ERROR(colors.prepare(frame));
@@ -92,7 +92,7 @@ Status soften(const BeautyFrame& beauty) {
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
   stage.next("VProCurrentSkinArea");
-  return yuvSoften_CL(frame, colors);
+  return softenImage(frame, colors);
 }
 
 Status process(const BeautyFrame& beauty) {

@@ -8,6 +8,7 @@
 
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/band.h"
+#include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/exception_guard.h"
@@ -86,7 +87,8 @@ TEST(SkinSoften, evensOutColoursInAllButSmallPictures) {
       for (int x = 0; x < chroma.width; x += 2)
         chroma.row(y)[x] = static_cast<uint8_t>(chroma.row(y)[x] + ((x / 8 + y / 4) % 2 ? 3 : -3));
     const Face& face = frame.faces[0];
-    const int left = face.points[41].x & ~1, top = face.points[66].y / 2;
+    const OutlinePoint cheek = testing::leftCheek(face.points);
+    const int left = cheek.x & ~1, top = cheek.y / 2;
     const auto unevenness = [&] {
       int sum = 0;
       for (int y = top; y < top + 8; ++y)
@@ -229,7 +231,7 @@ TEST(SkinSoften, aVeilOfStrayLightGoesFromEveryPhoto) {
         plane(image).row(y)[x] = static_cast<uint8_t>(80 + plane(image).row(y)[x] * 175 / 255);
   frame.settings.skinColors[0] = {.bEnabled = 1, .iSkinContrastLevel = 100};
   ASSERT_TRUE(frame.run(kSoftenFeature).ok());
-  EXPECT_LT(frame.change(frame.faces[0].points[96].x, frame.faces[0].points[96].y), -20) << "an eye";
+  EXPECT_LT(frame.change(frame.faces[0].points[kLeftPupil].x, frame.faces[0].points[kLeftPupil].y), -20) << "an eye";
   EXPECT_GT(frame.findings.flare, 0);
 }
 
@@ -243,7 +245,7 @@ TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
       const auto& points = frame.faces[0].points;
       const OutlinePoint chin = points[kChin], neck = {chin.x, chin.y + (chin.y - points[kNoseRoot].y) / 5};
-      const OutlinePoint cheek = {points[41].x, points[66].y};
+      const OutlinePoint cheek = testing::leftCheek(points);
       EXPECT_EQ(frame.change(neck.x, neck.y) > 10, follows == 1) << inLab;
       EXPECT_LT(plane(*frame.image).row(neck.y)[neck.x], plane(*frame.before).row(cheek.y)[cheek.x]) << inLab;
       EXPECT_EQ(frame.change(cheek.x, cheek.y), 0) << inLab;
@@ -333,8 +335,8 @@ TEST(SkinSoften, isWholeOrFailsWhenMemoryRunsOut) {
   face.glasses.labels.assign(std::array{1, 0});
   for (int i = 0; i < 24; ++i) {
     const double angle = 2 * M_PI * (i % 12) / 12;
-    face.glasses.points.add({face.points[96].x - static_cast<int>(20 * std::cos(angle)),
-                             face.points[96].y - static_cast<int>(14 * std::sin(angle))});
+    face.glasses.points.add({face.points[kLeftPupil].x - static_cast<int>(20 * std::cos(angle)),
+                             face.points[kLeftPupil].y - static_cast<int>(14 * std::sin(angle))});
   }
   const auto soften = [&] {
     copyPlanes(*frame.before, *frame.image);

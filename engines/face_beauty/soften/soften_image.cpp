@@ -24,7 +24,7 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
     return {0, 0, width, height};
   const SkinMaskSet& masks = frame.masks;
   VRECT part = {width, height, 0, 0};
-  for (const OwnedBlock* mask : {&masks.mskSkin, &masks.mskSkinL, &masks.mskSkinColor, &colors.bodyMask()}) {
+  for (const OwnedBlock* mask : {&masks.skin, &masks.coarseSkin, &masks.color, &colors.bodyMask()}) {
     const VRECT box = boundsOf(plane(**mask), width, height);
     if (box.left == box.right) continue;
     part = {std::min(part.left, box.left), std::min(part.top, box.top), std::max(part.right, box.right),
@@ -51,7 +51,7 @@ Status softenBands(const SoftenFrame& frame, const VImage& image, const SoftenCo
 }
 
 // Red, green and blue one by one, each in its own light. Colours don't come into it.
-Status luminSoften_MThread(SoftenFrame& frame, const VRECT& part) {
+Status softenChannels(SoftenFrame& frame, const VRECT& part) {
   const VImage& image = frame.image();
   OwnedImage before, after, roundTrip, softened;
   OwnedBlock channel;
@@ -65,7 +65,7 @@ Status luminSoften_MThread(SoftenFrame& frame, const VRECT& part) {
   const VImage gray = VBlk2Img(channel.get());
   for (int i = 0; i < 3; ++i) {
     VImgGetChannel(after.get(), channel.get(), i);
-    KELO_RETURN_IF_ERROR(measureLightCurves(gray, *frame.masks.mskCF, frame.curves));
+    KELO_RETURN_IF_ERROR(measureLightCurves(gray, *frame.masks.spots, frame.curves));
     KELO_RETURN_IF_ERROR(softenBands(frame, gray, {}, part));
     VImgSetChannel(after.get(), channel.get(), i);
   }
@@ -83,7 +83,7 @@ Status luminSoften_MThread(SoftenFrame& frame, const VRECT& part) {
 
 }  // namespace
 
-Status yuvSoften_CL(SoftenFrame& frame, const SoftenColors& colors) {
+Status softenImage(SoftenFrame& frame, const SoftenColors& colors) {
   VRECT part = changingPart(frame, colors);
   if (part.left >= part.right) return {};
   const int coarsePixel = 1 << (frame.param.customPyramid - 1);
@@ -93,12 +93,12 @@ Status yuvSoften_CL(SoftenFrame& frame, const SoftenColors& colors) {
   if (frame.param.bEnableGpuPro) {
     beautyLog.progress("SkinSoften Enable GPU!\n");
     if (frame.param.ImgFormat == SoftenFormat::kNV21) {
-      const auto soften = [&] { return SkinSoftenCL_process(SkinSoftenCL::shared(), frame, colors, part); };
+      const auto soften = [&] { return softenPart(SkinSoftenCL::shared(), frame, colors, part); };
       if (guarded(soften).ok()) return {};
       beautyLog.progress("SkinSoften Fallback CPU!\n");  // whatever is missing there, the photo is softened
     }
   }
-  if (frame.param.ImgFormat == SoftenFormat::kRGB) return luminSoften_MThread(frame, part);
+  if (frame.param.ImgFormat == SoftenFormat::kRGB) return softenChannels(frame, part);
   KELO_TIME_STAGE(beautyLog, "yuvSoften_MThread");
   return softenBands(frame, frame.image(), colors, part);
 }

@@ -5,6 +5,6 @@
 namespace kelo {
 
 // Softens a frame whose masks, curves and colours are there, on the processor that its parameters ask for.
-Status yuvSoften_CL(SoftenFrame& frame, const SoftenColors& colors);
+Status softenImage(SoftenFrame& frame, const SoftenColors& colors);
 
 }  // namespace kelo

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/parameters.h"
 
@@ -14,7 +15,8 @@ TEST(SoftenImage, inRGBAllChannelsAreEvenedOut) {
   testing::Portrait portrait(700, 700);
   for (const SoftenFormat format : {SoftenFormat::kRGB, SoftenFormat::kNV21}) {
     testing::TestFrame test(portrait);
-    const OutlinePoint cheek = {test.faces[0].points[41].x & ~1, test.faces[0].points[66].y / 2};
+    OutlinePoint cheek = testing::leftCheek(test.faces[0].points);
+    cheek = {cheek.x & ~1, cheek.y / 2};  // in chroma, whose samples come in pairs
     const Plane chroma = plane(*test.image, 1);
     for (int y = 0; y < chroma.height; ++y)
       for (int x = 0; x < chroma.width; ++x)
@@ -28,11 +30,11 @@ TEST(SoftenImage, inRGBAllChannelsAreEvenedOut) {
     const int before = unevenness(), wall = chroma.row(5)[5];
     const BeautyFrame beauty = {
         .image = *test.image, .faces = test.faces, .settings = &test.settings, .mattedSkin = maskOf(*portrait.person)};
-    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(100, {}, 700, 700), .masks = {}};
-    OZKCSS_AdaptParam(frame.param, 700, 700);
+    SoftenFrame frame = {.beauty = beauty, .param = softenParamOf(100, {}, 700, 700), .masks = {}};
+    fitToFrame(frame.param, 700, 700);
     frame.param.ImgFormat = format;
     ASSERT_TRUE(makeSkinMasks(frame).ok());
-    ASSERT_TRUE(yuvSoften_CL(frame, {}).ok());
+    ASSERT_TRUE(softenImage(frame, {}).ok());
     EXPECT_EQ(unevenness() < 0.7 * before, format == SoftenFormat::kRGB) << unevenness() << " of " << before;
     EXPECT_EQ(chroma.row(5)[5], wall);
     EXPECT_TRUE(test.image.intact());

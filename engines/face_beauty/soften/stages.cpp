@@ -18,7 +18,7 @@ int blackHeadStrength(const SkinSoftenParam& param, int level) {
 bool addsTexture(const SkinSoftenParam& param, int level) {
   const int count = param.customPyramid;
   return param.bUsingAddTexture && (level == count - 2 || level == count - 3) &&
-         TextureDeDirt(param.PressWhiteDotLevel, param.addtextureLevel[level]).any();
+         TextureChange(param.PressWhiteDotLevel, param.addtextureLevel[level]).any();
 }
 
 bool evensTexture(const SkinSoftenParam& param, int level) {

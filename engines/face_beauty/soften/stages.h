@@ -9,8 +9,6 @@
 
 namespace kelo {
 
-inline constexpr int kChromaLevel = 1;  // the one of the chroma's own size
-
 class SoftenWorker {
  public:
   // On a level's own detail, what it has beyond the next coarser one.

@@ -35,8 +35,8 @@ struct Recorder final : SoftenWorker {
 TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
   const auto stagesOf = [](int width, int height, int level) {
     const BeautyFrame beauty;
-    SoftenFrame frame = {.beauty = beauty, .param = FuseSkinSoftenParam(level, {}, width, height), .masks = {}};
-    OZKCSS_AdaptParam(frame.param, width, height);
+    SoftenFrame frame = {.beauty = beauty, .param = softenParamOf(level, {}, width, height), .masks = {}};
+    fitToFrame(frame.param, width, height);
     frame.param.bUsingDeBlackHead = true;
     Recorder recorder;
     EXPECT_TRUE(runStages(frame, {}, {{0, 0, width, height}, width, height, frame.param.customPyramid}, recorder).ok());
@@ -57,7 +57,7 @@ TEST(SoftenStages, theTwoFinestLevelsWorkOnTheFineMask) {
   for (const int levels : {2, 3, 5}) {
     const SoftenFrame frame = {.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}};
     for (int i = 0; i < levels; ++i)
-      EXPECT_EQ(&frame.skinMask(i), i < 2 ? frame.masks.mskSkin.get() : frame.masks.mskSkinL.get()) << i;
+      EXPECT_EQ(&frame.skinMask(i), i < 2 ? frame.masks.skin.get() : frame.masks.coarseSkin.get()) << i;
   }
 }
 

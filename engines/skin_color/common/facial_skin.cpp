@@ -2,6 +2,7 @@
 
 #include "face_model/face_template.h"
 #include "face_model/facial_features.h"
+#include "imagelib/base/optional_step.h"
 
 namespace kelo {
 namespace {
@@ -49,7 +50,7 @@ Status keepFacialSkin(void* pool, Faces faces, int frameWidth, int frameHeight, 
 Status leaveOutFeatures(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   static const FaceTemplate surroundings({.anchors = withForehead, .outside = 255}, drawSurroundings);
   const Status status = surroundings.layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, mask);
-  return status == Cause::kNoMemory ? status : Status();  // without a face there is nothing to leave out
+  return unlessForMemory(status);  // without a face there is nothing to leave out
 }
 
 }  // namespace kelo

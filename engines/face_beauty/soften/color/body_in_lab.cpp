@@ -50,8 +50,7 @@ class LightnessLift {
 
 }  // namespace
 
-void TurnSkinConsistencyLAB_opt(const LabBodyShift& param, const FramePart& part, const VBLK& mask,
-                                const LabPlanes& lab) {
+void matchBodyToFace(const LabBodyShift& param, const FramePart& part, const VBLK& mask, const LabPlanes& lab) {
   if (!param.any()) return;
   const LightnessLift lift(param.neckL, param.deltaL);
   const ChromaShift shiftA(param.deltaA), shiftB(param.deltaB);

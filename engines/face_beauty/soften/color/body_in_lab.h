@@ -7,7 +7,6 @@ namespace kelo {
 
 // Moves the skin under the mask of a whole frame by the difference between neck and face. Bands give the same as the
 // frame at once.
-void TurnSkinConsistencyLAB_opt(const LabBodyShift& param, const FramePart& part, const VBLK& mask,
-                                const LabPlanes& lab);
+void matchBodyToFace(const LabBodyShift& param, const FramePart& part, const VBLK& mask, const LabPlanes& lab);
 
 }  // namespace kelo

@@ -64,11 +64,11 @@ float corrected(const std::array<float, kLevels>& curve, float value) {
 }
 
 // The first level from `start` on up to which so many samples lie; 0 when there are never so many.
-int levelReaching(const std::array<int64_t, kLevels>& counts, int start, double samples, int none) {
+int levelReaching(const std::array<int64_t, kLevels>& counts, int start, double samples) {
   int64_t sum = 0;
   for (int i = start; i < kLevels; ++i)
     if (sum += counts[i]; static_cast<double>(sum) >= samples) return i;
-  return none;
+  return 0;
 }
 
 // Where the photo's own tones begin: lone dark pixels before don't count. 0 when they begin nowhere.
@@ -82,9 +82,17 @@ int firstTone(const std::array<int64_t, kLevels>& counts, double pixels) {
   return 0;
 }
 
+// How many of the samples are darker than the veil, from the levels up to which 0.05 % and 1 % of them lie. A surface
+// fitted to both: about 1.4 % where tones begin at once, and next to none where they take 20 levels.
+float shareBelowVeil(float few, float some) {
+  return std::clamp(2.007e-5f * some * some - 3.972e-5f * few * some + 1.964e-5f * few * few + 0.001031f * few -
+                        0.001059f * some + 0.0147f,
+                    0.0f, 1.0f);
+}
+
 }  // namespace
 
-Flare OZKCSS_FlarePreStat(const VImage& frame) {
+Flare findFlare(const VImage& frame) {
   constexpr int kSide = 400;  // a sample of so many rows and columns
   std::array<int64_t, kLevels> darkest = {};
   double sums[3] = {};
@@ -104,15 +112,11 @@ Flare OZKCSS_FlarePreStat(const VImage& frame) {
 
   constexpr double kPixels = double{kSide} * kSide;
   const int start = firstTone(darkest, kPixels);
-  const auto few = static_cast<float>(levelReaching(darkest, start, 0.0005 * kPixels, 0));
-  const auto some = static_cast<float>(levelReaching(darkest, start, 0.01 * kPixels, 0));
-  float share = 0;
-  if (some > few)
-    share = std::clamp(2.007e-5f * some * some - 3.972e-5f * few * some + 1.964e-5f * few * few + 0.001031f * few -
-                           0.001059f * some + 0.0147f,
-                       0.0f, 1.0f);
+  const auto few = static_cast<float>(levelReaching(darkest, start, 0.0005 * kPixels));
+  const auto some = static_cast<float>(levelReaching(darkest, start, 0.01 * kPixels));
+  const float share = some > few ? shareBelowVeil(few, some) : 0;
   constexpr int kBlack = 8;
-  const auto veil = static_cast<float>(std::max(levelReaching(darkest, start, double{share} * kPixels, 0) - kBlack, 0));
+  const auto veil = static_cast<float>(std::max(levelReaching(darkest, start, double{share} * kPixels) - kBlack, 0));
 
   // In coloured light the veil has its colour.
   const float least = static_cast<float>(std::min({sums[0], sums[1], sums[2]}) / 255);
@@ -128,7 +132,7 @@ const std::array<float, kLevels>& curveOf(float strength) {
   return curves()[static_cast<int>(std::clamp(strength, 0.0f, kStrengths - 1.0f))];
 }
 
-void flareRemove_opt(const Flare& flare, const YuvPlanes& planes) {
+void removeFlare(const Flare& flare, const YuvPlanes& planes) {
   const auto &red = curveOf(flare.red), &green = curveOf(flare.green), &blue = curveOf(flare.blue);
   for (int y = 0; y < planes.y.height; ++y) {
     uint8_t *lumas = planes.y.row(y), *us = planes.u.row(y), *vs = planes.v.row(y);

@@ -17,10 +17,10 @@ struct Flare {
 };
 
 // Of an NV21 frame.
-Flare OZKCSS_FlarePreStat(const VImage& frame);
+Flare findFlare(const VImage& frame);
 // What a colour's channel becomes without so much of it.
 const std::array<float, 256>& curveOf(float strength);
 // Takes each colour back to where it would be without the veil.
-void flareRemove_opt(const Flare& flare, const YuvPlanes& planes);
+void removeFlare(const Flare& flare, const YuvPlanes& planes);
 
 }  // namespace kelo

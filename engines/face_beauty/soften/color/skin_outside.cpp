@@ -38,7 +38,7 @@ float zoomForSkinOutside(float share, float saturation) {
          along({{0.15f, 0.6f}, {0.18f, 0.95f}, {kColourful, 1}}, saturation);
 }
 
-Status UpdateZoomForHSVMskOutface(const VImage& frame, Faces faces, const VBLK& skin, float& zoom) {
+Status findZoomForSkinOutside(const VImage& frame, Faces faces, const VBLK& skin, float& zoom) {
   zoom = 1;
   OwnedBlock grid;
   KELO_RETURN_IF_ERROR(grid.create(nullptr, kGrid, kGrid));

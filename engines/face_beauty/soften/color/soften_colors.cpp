@@ -1,7 +1,6 @@
 #include "engines/face_beauty/soften/color/soften_colors.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 
 #include "engines/face_beauty/soften/color/body_in_lab.h"
@@ -10,13 +9,13 @@
 #include "engines/skin_color/hsv/tuning.h"
 #include "engines/skin_color/lab/light_map.h"
 #include "engines/skin_color/lab/passes.h"
+#include "imagelib/base/optional_step.h"
 #include "imagelib/base/stage_timer.h"
+#include "imagelib/base/stopwatch.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 namespace {
-
-constexpr int kChromaLevel = 1;
 
 // A pixel's colour moves as far as its copy in another colour model did, so that one that nobody changed stays.
 class Change {
@@ -93,8 +92,8 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   const VImage& image = frame.image();
   if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
   KELO_TIME_STAGE(beautyLog, "_PrepareForConsistency");
-  Status status = findBodySkin(frame.pool(), beauty.faces, image.i32Width, image.i32Height, *frame.masks.mskSkinSeg,
-                               *frame.masks.mskSkinBayes, body_);
+  Status status = findBodySkin(frame.pool(), beauty.faces, image.i32Width, image.i32Height, *frame.masks.people,
+                               *frame.masks.skinByColor, body_);
   KELO_RETURN_IF_ERROR(status);
 
   // A doubtful face, or one against the light, tells less.
@@ -123,14 +122,14 @@ void SoftenColors::measureFlare(const SoftenFrame& frame) {
   const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
   if (wanted.bEnabled != 1 || contrast == 0 || !frame.param.bSkinColorInSoften) return;
   KELO_TIME_STAGE(beautyLog, "______FlareReduce_PreProcess");
-  flare_ = OZKCSS_FlarePreStat(frame.image()) * (static_cast<float>(contrast) / 100);
+  flare_ = findFlare(frame.image()) * (static_cast<float>(contrast) / 100);
   if (flare_.strength > 0) levels_ |= 1u << kChromaLevel;
 }
 
 void SoftenColors::chooseEngine(const SoftenFrame& frame) {
   const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
   if (wanted.bEnabled != 1) return;
-  if (!frame.masks.mskSkinSeg->pu8Data) {  // nobody knows what is skin
+  if (!frame.masks.people->pu8Data) {  // nobody knows what is skin
     beautyLog.progress("A skin colour needs a mask of the people\n");
   } else if (!frame.param.bSkinColorInSoften) {
     beautyLog.progress("The frame is too small for a skin colour\n");
@@ -142,7 +141,7 @@ void SoftenColors::chooseEngine(const SoftenFrame& frame) {
 }
 
 Status SoftenColors::makeBlotchMask(const SoftenFrame& frame) {
-  const Plane skin = plane(*frame.masks.mskSkinColorL), blotches = plane(*frame.masks.mskDecolor);
+  const Plane skin = plane(*frame.masks.colorByLuma), blotches = plane(*frame.masks.blotches);
   KELO_RETURN_IF_ERROR(blotchMask_.create(frame.pool(), blotches.width, blotches.height));
   const Plane both = plane(*blotchMask_);
   for (int y = 0; y < both.height; ++y)
@@ -166,13 +165,13 @@ Status SoftenColors::prepare(const SoftenFrame& frame) {
   const Faces faces = frame.beauty.faces;
   const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
   if (hsv_ && wanted.fTargetS > hsv_->color.s)
-    KELO_RETURN_IF_ERROR(UpdateZoomForHSVMskOutface(image, faces, *frame.masks.mskSkinColorL, hsvShare_));
+    KELO_RETURN_IF_ERROR(findZoomForSkinOutside(image, faces, *frame.masks.colorByLuma, hsvShare_));
   if (lab_)
-    KELO_RETURN_IF_ERROR(makeLightMap(frame.pool(), *lab_, faces, image.i32Width, image.i32Height,
-                                      *frame.masks.mskSkinColor, lightMap_));
+    KELO_RETURN_IF_ERROR(
+        makeLightMap(frame.pool(), *lab_, faces, image.i32Width, image.i32Height, *frame.masks.color, lightMap_));
   const Status body = measureBody(frame);
   if (!body.ok()) body_ = {};
-  return body == Cause::kNoMemory ? body : Status();
+  return unlessForMemory(body);
 }
 
 std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& param, int level) {
@@ -184,11 +183,11 @@ std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& pa
 void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
   const SkinMaskSet& masks = frame.masks;
   const LabFrame scene = {.wanted = frame.beauty.settings->skinColors,
-                          .lMask = masks.mskSkinColorL.get(),
-                          .abMask = masks.mskSkinColor.get(),
-                          .brightenMask = masks.mskBrighten.get(),
+                          .lMask = masks.colorByLuma.get(),
+                          .abMask = masks.color.get(),
+                          .brightenMask = masks.brighten.get(),
                           .lightMap = lightMap_.light->pu8Data ? &lightMap_ : nullptr};
-  if (body_.mask->pu8Data) TurnSkinConsistencyLAB_opt(bodyInLab_, place, *body_.mask, lab);
+  if (body_.mask->pu8Data) matchBodyToFace(bodyInLab_, place, *body_.mask, lab);
   shadeSkin(*lab_, scene, lab, place);
   brightenSkin(*lab_, scene, lab, place);
   recolorSkin(*lab_, scene, lab, place);
@@ -203,21 +202,19 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
 Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePart& place, ConstPlane luma,
                              const HsvPlanes& hsv) const {
   if (correctsSkin(level)) {
-    using Clock = std::chrono::steady_clock;
-    const Clock::time_point start = Clock::now();
+    const Stopwatch stopwatch;
     if (body_.mask->pu8Data) matchBodyToFace(bodyInHsv_, place, *body_.mask, hsv);
     const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
     tunePart(tuning, place, luma, nullptr, hsv);
-    beautyLog.progress("          SkinColor in %s End! time=%.2fms\n", "VProSkinColor_neon",
-                       std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+    beautyLog.progress("          SkinColor in %s End! time=%.2fms\n", "VProSkinColor_neon", stopwatch.milliseconds());
   }
   const std::optional<BlotchFilter> blotches = blotchFilter(frame.param, level);
-  return blotches ? evenBlotches(frame.pool(), place, *frame.masks.mskDecolor, *blotches, hsv) : Status();
+  return blotches ? evenBlotches(frame.pool(), place, *frame.masks.blotches, *blotches, hsv) : Status();
 }
 
 Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePart& place,
                              const YuvPlanes& planes) const {
-  if (level == kChromaLevel && flare_.strength > 0) flareRemove_opt(flare_, planes);
+  if (level == kChromaLevel && flare_.strength > 0) removeFlare(flare_, planes);
   if (!changesSkin(frame.param, level)) return {};
   Change change;
   FloatPlanes colors;
@@ -230,7 +227,7 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
     VHsv2YuvImg_neon(hsv, change.before());
     status = correct(frame, level, place, planes.y, hsv);
     VHsv2YuvImg_neon(hsv, change.after());
-    change.fade(*frame.masks.mskSkinColorL, place);
+    change.fade(*frame.masks.colorByLuma, place);
   } else {
     const LabPlanes lab = {colors[0], colors[1], colors[2]};
     colorTransform_yuv2LAB_opt(planes, lab);

@@ -7,24 +7,23 @@
 
 namespace kelo {
 
-// Weights from 0 to 255 over the whole frame, all of one size. Those that nobody needs have
-// no samples.
+// Weights from 0 to 255 over the whole frame, all of one size. Those that nobody needs have no samples.
 struct SkinMaskSet {
-  OwnedBlock mskSkin;          // of the two finest levels
-  OwnedBlock mskSkinL;         // of the coarser ones
-  OwnedBlock mskSkinForAI;     // mskSkin, whatever level each face has
-  OwnedBlock mskFusion;        // where retouched pictures show skin: also in place of spots and shadows
-  OwnedBlock mskSkinQuality;   // where coarse texture is evened out
-  OwnedBlock mskCF;            // where spots are evened out
-  OwnedBlock mskCFInside;      // without its edge: whose light counts
-  OwnedBlock mskSkinColor;     // where the skin's colour is corrected
-  OwnedBlock mskSkinColorL;    // the same by luma
-  OwnedBlock mskDecolor;       // where blotches lose their colour
-  OwnedBlock mskDetailWeight;  // where texture is added
-  OwnedBlock mskBrighten;      // where light falls on the face
-  OwnedBlock mskBlackHead;
-  OwnedBlock mskSkinSeg;    // skin as the people's mask has it
-  OwnedBlock mskSkinBayes;  // and by its colour alone, in a size of its own
+  OwnedBlock skin;           // of the two finest levels
+  OwnedBlock coarseSkin;     // of the coarser ones
+  OwnedBlock wholeSkin;      // of the finest, whatever level each face has
+  OwnedBlock fusion;         // where retouched pictures show skin: also in place of spots and shadows
+  OwnedBlock coarseTexture;  // where it is evened out
+  OwnedBlock spots;          // where they are evened out
+  OwnedBlock spotsInside;    // the same without its edge: whose light counts
+  OwnedBlock color;          // where the skin's colour is corrected
+  OwnedBlock colorByLuma;    // the same, less in bright skin
+  OwnedBlock blotches;       // where they lose their colour
+  OwnedBlock addedTexture;
+  OwnedBlock brighten;  // where light falls on the face
+  OwnedBlock blackHeads;
+  OwnedBlock people;       // skin as the people's mask has it
+  OwnedBlock skinByColor;  // and by its colour alone, in a size of its own
 };
 
 // The output, 0 to 255, for each level of luma.
@@ -44,7 +43,7 @@ struct SoftenFrame {
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
-  const VBLK& skinMask(int level) const { return level <= 1 ? *masks.mskSkin : *masks.mskSkinL; }
+  const VBLK& skinMask(int level) const { return level <= 1 ? *masks.skin : *masks.coarseSkin; }
 };
 
 // A part of the frame at the size of one pyramid level.

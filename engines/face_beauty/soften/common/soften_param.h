@@ -11,6 +11,7 @@
 namespace kelo {
 
 inline constexpr int kMaxPyramidLevels = 20;
+inline constexpr int kChromaLevel = 1;  // the one of the chroma's own size
 
 enum class SoftenFilter : uint8_t { kNone, kNL4, kNL8, kSNL4, kSNL8 };
 enum class SoftenFormat : uint8_t { kRGB, kNV21 };  // with RGB, each channel is softened by itself

@@ -157,7 +157,7 @@ class Fusion {
                              .width = width_,
                              .frameWidth = scaled(image.i32Width, width_, widthOf(rect)),
                              .frameHeight = scaled(image.i32Height, height_, heightOf(rect))};
-    copyWeights(*frame_.masks.mskFusion, place, plane(*mask_));
+    copyWeights(*frame_.masks.fusion, place, plane(*mask_));
     const auto fade = [&](int position, int size, int first, int end, int whole) {
       const float at = (static_cast<float>(position) + 0.5f) * static_cast<float>(whole) / static_cast<float>(size);
       const float inside = std::min(at - static_cast<float>(first), static_cast<float>(end) - at);
@@ -299,7 +299,8 @@ void keepUpperFace(const Face& face, const VRECT& rect, const Plane& mask) {
                   static_cast<float>(face.points[point].y - rect.top) * static_cast<float>(mask.height) /
                       static_cast<float>(heightOf(rect))};
   };
-  fill(mask, {at(19), at(34), at(34) * 2 - at(15), at(19) * 2 - at(3)}, 128);
+  const PointF left = at(kOuterBrows[0]), right = at(kOuterBrows[1]);
+  fill(mask, {left, right, right * 2 - at(kCheekEdges[1]), left * 2 - at(kCheekEdges[0])}, 128);
 }
 
 // What was fused isn't softened again, as far as the fusion's level reaches that of the soften.
@@ -311,7 +312,7 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
           ? 1
           : std::clamp(static_cast<float>(100 - softenLevel) / static_cast<float>(100 - fusedLevel), 0.0f, 1.0f);
   const ConstPlane weights = plane(*fused);
-  for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL}) {
+  for (const OwnedBlock* mask : {&frame.masks.skin, &frame.masks.coarseSkin}) {
     const Plane skin = plane(**mask);
     for (int y = 0; y < skin.height; ++y) {
       const int frameY = y * frame.image().i32Height / skin.height - face.rect.top;
@@ -402,9 +403,9 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
     if (faces[i].isOfNetwork) keepUpperFace(frame.beauty.faces[faces[i].face], faces[i].rect, plane(*masks[i]));
     lowerSoftening(frame, faces[i], masks[i]);
   }
-  fillPlane(plane(*frame.masks.mskCF), 0);
+  fillPlane(plane(*frame.masks.spots), 0);
   constexpr int kSoftness = 2;
-  for (const OwnedBlock* mask : {&frame.masks.mskSkin, &frame.masks.mskSkinL})
+  for (const OwnedBlock* mask : {&frame.masks.skin, &frame.masks.coarseSkin})
     if (const Status status = smoothBox(frame.pool(), {}, plane(**mask), plane(**mask), kSoftness, Quotient::kRounded);
         !status.ok())
       failure = status;

@@ -7,6 +7,7 @@
 
 #include "engines/ai_skin/test_models.h"
 #include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/soften_feature.h"
 #include "kelo/ai_skin.h"
@@ -16,20 +17,26 @@
 namespace kelo {
 namespace {
 
+using testing::leftCheek;
 using testing::Portrait;
+using testing::rightCheek;
 using testing::TestFrame;
 using testing::TestModels;
 
-AISkinEngine* startNetwork(Portrait& portrait, const VImage& frame, const TestModels& models) {
+// At work on a frame.
+struct Network {
+  Network(Portrait& portrait, const VImage& frame, const TestModels& models) {
+    const VFACES faces = portrait.faces();
+    const VOUTLINES outlines = portrait.outlines();
+    const AISkinParam param = {1, 1, 1, {models.path()}, 0};
+    EXPECT_EQ(keloAISkinCreateEngine(&engine), 0);
+    EXPECT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, &frame, &param, engine), 0);
+    EXPECT_EQ(keloAISkinProcess(&frame, engine), 0);
+  }
+  ~Network() { keloAISkinReleaseEngine(&engine); }
+
   AISkinEngine* engine = nullptr;
-  const VFACES faces = portrait.faces();
-  const VOUTLINES outlines = portrait.outlines();
-  const AISkinParam param = {1, 1, 1, {models.path()}, 0};
-  EXPECT_EQ(keloAISkinCreateEngine(&engine), 0);
-  EXPECT_EQ(keloAISkinSetParam(&faces, &outlines, nullptr, &frame, &param, engine), 0);
-  EXPECT_EQ(keloAISkinProcess(&frame, engine), 0);
-  return engine;
-}
+};
 
 // Of luma, between two columns and above a row.
 int largestChange(TestFrame& test, int left, int right, int bottom = INT_MAX) {
@@ -75,9 +82,10 @@ TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 10);
   const auto& points = scene.test.faces[0].points;
+  const OutlinePoint cheek = leftCheek(points), eye = points[kLeftPupil];
   ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
-  EXPECT_GE(std::abs(scene.test.change(points[41].x, points[66].y)), 7) << "a cheek";
-  EXPECT_EQ(scene.test.change(points[96].x, points[96].y), 0) << "an eye";
+  EXPECT_GE(std::abs(scene.test.change(cheek.x, cheek.y)), 7);
+  EXPECT_EQ(scene.test.change(eye.x, eye.y), 0);
   for (int x = 0; x < 600; ++x) ASSERT_EQ(scene.test.change(x, 101), 0) << "the picture's edge";
 }
 
@@ -87,8 +95,8 @@ TEST(Fusion, blemishesThatTheRetouchedFaceLacksAreGone) {
   const auto points = TestFrame(portrait).faces[0].points;
   const OutlinePoint nose = points[kNoseTip], root = points[kNoseRoot], chin = points[kChin];
   const OutlinePoint blemishes[] = {{root.x, root.y - (nose.y - root.y) / 2},
-                                    {points[41].x, nose.y},
-                                    {points[54].x, nose.y},
+                                    {leftCheek(points).x, nose.y},
+                                    {rightCheek(points).x, nose.y},
                                     {chin.x, (points[84].y + chin.y) / 2}};
   constexpr int kRadius = 6;
   for (const auto [x, y] : blemishes)
@@ -110,7 +118,7 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   Portrait portrait(1200, 1400);
   Scene scene(portrait, 0);
   const auto& points = scene.test.faces[0].points;
-  const OutlinePoint pimple = {points[41].x, points[66].y};
+  const OutlinePoint pimple = leftCheek(points);
   const VRECT rect = {100, 200, 1100, 1200};
   testing::GuardedImage small(kPixelNV21, widthOf(rect) / kScale, heightOf(rect) / kScale, 0);
   OwnedImage clean;
@@ -121,7 +129,7 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   for (int y = -kRadius; y <= kRadius; ++y)
     for (int x = -kRadius; x <= kRadius; ++x)
       if (x * x + y * y <= kRadius * kRadius) luma.row(pimple.y + y)[pimple.x + x] -= kDepth;
-  const OutlinePoint lash = points[96];
+  const OutlinePoint lash = points[kLeftPupil];
   const int eye = luma.row(lash.y)[lash.x];
   const RetouchedFace face = {.rect = rect, .skin = *small};
   ASSERT_TRUE(fuseFaces(scene.frame, {&face, 1}).ok());
@@ -135,7 +143,7 @@ TEST(Fusion, showsNoEdgeAndKeepsSpots) {
   scene.face.rect.left = 300;  // through the middle of the face
   scene.face.skin = imagePart(*scene.picture, 250, 0, 250, 500);
   const auto& points = scene.test.faces[0].points;
-  const int x = points[53].x, y = points[66].y;  // a cheek
+  const auto [x, y] = rightCheek(points);
   OwnedBlock& spots = scene.test.findings.spots;
   ASSERT_TRUE(spots.create(nullptr, 600, 700).ok());
   fillPlane(plane(*spots), 0);
@@ -159,16 +167,16 @@ TEST(Fusion, whatIsFusedIsSoftenedLess) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
   scene.frame.param.faceSoftenLevel.fill(65);  // halfway from the full fusion's 30 to 100
-  const auto& points = scene.test.faces[0].points;
-  const auto weightOn = [&](const OwnedBlock& mask) {  // a cheek
+  const OutlinePoint cheek = leftCheek(scene.test.faces[0].points);
+  const auto weightOn = [&](const OwnedBlock& mask) {
     const Plane weights = plane(*mask);
-    return weights.row(points[66].y * weights.height / 700)[points[41].x * weights.width / 600];
+    return weights.row(cheek.y * weights.height / 700)[cheek.x * weights.width / 600];
   };
-  const int before = weightOn(scene.frame.masks.mskSkin);
-  ASSERT_GT(weightOn(scene.frame.masks.mskCF), 0);
+  const int before = weightOn(scene.frame.masks.skin);
+  ASSERT_GT(weightOn(scene.frame.masks.spots), 0);
   ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
-  EXPECT_NEAR(weightOn(scene.frame.masks.mskSkin), before / 2, 5);
-  EXPECT_EQ(weightOn(scene.frame.masks.mskCF), 0);
+  EXPECT_NEAR(weightOn(scene.frame.masks.skin), before / 2, 5);
+  EXPECT_EQ(weightOn(scene.frame.masks.spots), 0);
 }
 
 TEST(Fusion, aForeheadOfTheNetworkLosesHalfAsMuchSoftening) {
@@ -180,7 +188,7 @@ TEST(Fusion, aForeheadOfTheNetworkLosesHalfAsMuchSoftening) {
     ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
     const auto& points = scene.test.faces[0].points;
     const int x = (points[19].x + points[34].x) / 2, y = points[19].y - (points[3].y - points[19].y) / 3;
-    const Plane skin = plane(*scene.frame.masks.mskSkin);
+    const Plane skin = plane(*scene.frame.masks.skin);
     weights[isOfNetwork] = skin.row(y * skin.height / 700)[x * skin.width / 600];
   }
   EXPECT_NEAR(255 - weights[1], (255 - weights[0]) / 2, 3);
@@ -197,11 +205,10 @@ TEST(Fusion, aNetworkThatChangesNothingGivesThePhotoBackButForItsFinestGrain) {
   const TestModels models(0);
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
-  AISkinEngine* engine = startNetwork(portrait, *scene.test.image, models);
-  scene.test.settings.aiSkin = &engine;
+  Network network(portrait, *scene.test.image, models);
+  scene.test.settings.aiSkin = &network.engine;
   ASSERT_TRUE(fuseRetouchedSkin(scene.frame).ok());
   EXPECT_LE(largestChange(scene.test, 0, 600), 6);
-  keloAISkinReleaseEngine(&engine);
 }
 
 TEST(Fusion, facesThatOverlapShareTheirChange) {
@@ -242,11 +249,11 @@ TEST(Fusion, picturesOfSomethingElseAreRefused) {
   Scene scene(portrait, 0);
   fillPlane(plane(*scene.picture), 20);
   OwnedBlock skin;
-  ASSERT_TRUE(skin.create(nullptr, scene.frame.masks.mskSkin->i32Width, scene.frame.masks.mskSkin->i32Height).ok());
-  copyPlane(plane(*scene.frame.masks.mskSkin), plane(*skin));
+  ASSERT_TRUE(skin.create(nullptr, scene.frame.masks.skin->i32Width, scene.frame.masks.skin->i32Height).ok());
+  copyPlane(plane(*scene.frame.masks.skin), plane(*skin));
   EXPECT_EQ(fuseFaces(scene.frame, {&scene.face, 1}), Status(Cause::kMismatch));
   EXPECT_EQ(largestChange(scene.test, 0, 600), 0);
-  EXPECT_TRUE(testing::samePixels(plane(*scene.frame.masks.mskSkin), plane(*skin))) << "it is softened as ever";
+  EXPECT_TRUE(testing::samePixels(plane(*scene.frame.masks.skin), plane(*skin))) << "it is softened as ever";
 
   FBGtrParam param = {.bEnable = 1, .nFace = 5};
   for (int i = 0; i < 5; ++i) param.rtFaces[i] = scene.face.rect, param.imgGtr[i] = *scene.picture;
@@ -279,14 +286,14 @@ TEST(Fusion, theSmallestPictureAndPlaceAreSafe) {
   }
 }
 
-TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
+TEST(Fusion, theNetworksSkinComesBack) {
   const TestModels models;
   Portrait portrait(700, 760);
   TestFrame test(portrait);
   test.skin = maskOf(*portrait.person);
   test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
-  AISkinEngine* engine = startNetwork(portrait, *test.image, models);
-  test.settings.aiSkin = &engine;
+  Network network(portrait, *test.image, models);
+  test.settings.aiSkin = &network.engine;
   test.settings.retouchedFaces.bEnable = 1;  // but without a face
   {
     const testing::LogCapture log;
@@ -297,7 +304,6 @@ TEST(Fusion, theNetworksSkinComesBackAndItsEngineGoes) {
                              "yuvSoften_MThread", "SkinSoften: End!"})
       EXPECT_EQ(log.count(line), 1) << line;
   }
-  EXPECT_EQ(engine, nullptr);
 
   TestFrame without(portrait);
   without.skin = maskOf(*portrait.person);
@@ -316,29 +322,15 @@ TEST(Fusion, ofTwoSourcesAtOnceNoneIsTaken) {
   testing::GuardedImage picture = portrait.nv21();
   for (int y = 0; y < 440; ++y)
     for (int x = y % 2; x < 400; x += 2) plane(*picture).row(y)[x] ^= 8;
-  AISkinEngine* engine = startNetwork(portrait, *both.image, models);
-  both.settings.aiSkin = &engine;
+  Network network(portrait, *both.image, models);
+  both.settings.aiSkin = &network.engine;
   both.settings.retouchedFaces = {.bEnable = 1, .nFace = 1, .rtFaces = {{0, 0, 400, 440}}, .imgGtr = {*picture}};
   for (TestFrame* frame : {&both, &none}) {
     frame->skin = maskOf(*portrait.person);
     frame->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
     EXPECT_TRUE(frame->run(kSoftenFeature).ok());
   }
-  EXPECT_EQ(engine, nullptr);
   EXPECT_TRUE(testing::samePixels(plane(*both.image), plane(*none.image)));
-}
-
-TEST(Fusion, anEngineThatNobodySwitchedOnOnlyGoes) {
-  Portrait portrait(300, 330);
-  TestFrame test(portrait);
-  test.settings.faces.fill({.iSkinSoftLevel = 100});
-  AISkinEngine* engine = nullptr;
-  ASSERT_EQ(keloAISkinCreateEngine(&engine), 0);
-  test.settings.aiSkin = &engine;
-  EXPECT_FALSE(test.settings.hasAISkin());
-  EXPECT_TRUE(test.run(kSoftenFeature).ok());
-  EXPECT_EQ(test.changes(0, 300), 0);
-  EXPECT_EQ(engine, nullptr);
 }
 
 TEST(Fusion, itsClientMayReleaseTheEngineMeanwhile) {
@@ -348,15 +340,15 @@ TEST(Fusion, itsClientMayReleaseTheEngineMeanwhile) {
   for (const int delay : {0, 5, 20, 40, 80}) {
     TestFrame test(portrait);
     test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
-    AISkinEngine* engine = startNetwork(portrait, *test.image, models);
-    test.settings.aiSkin = &engine;
+    Network network(portrait, *test.image, models);
+    test.settings.aiSkin = &network.engine;
     std::thread client([&] {
       std::this_thread::sleep_for(std::chrono::milliseconds(delay));
-      keloAISkinReleaseEngine(&engine);
+      keloAISkinReleaseEngine(&network.engine);
     });
     EXPECT_TRUE(test.run(kSoftenFeature).ok());
     client.join();
-    EXPECT_EQ(engine, nullptr);
+    EXPECT_EQ(network.engine, nullptr);
   }
   delayZorpAt("zorpSessionRun", 0);
 }

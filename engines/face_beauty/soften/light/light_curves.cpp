@@ -75,7 +75,7 @@ Status measureLightCurves(const VImage& frame, const VBLK& mask, LightCurves& cu
   return towards(skin.fromBelow(0.7), middle, curves.darkening);
 }
 
-void VUpdataMskByLight(const VImage& frame, const VBLK& mask) {
+void fadeInExtremeLight(const VImage& frame, const VBLK& mask) {
   const Plane luma = plane(frame), weights = plane(mask);
   for (int y = 0; y < weights.height; ++y) {
     const uint8_t* under = luma.row((2 * y + 1) * luma.height / (2 * weights.height));

@@ -14,6 +14,6 @@ Status toneCurve(std::initializer_list<OutlinePoint> points, ToneCurve& curve);
 Status measureLightCurves(const VImage& frame, const VBLK& mask, LightCurves& curves);
 
 // A mask counts less on very dark and very bright skin.
-void VUpdataMskByLight(const VImage& frame, const VBLK& mask);
+void fadeInExtremeLight(const VImage& frame, const VBLK& mask);
 
 }  // namespace kelo

@@ -72,7 +72,7 @@ float calmerMean(const ConstPlane& luma, const ConstPlane& skin, int x, int y) {
 
 }  // namespace
 
-const SpotWeights& GenCFWeightTable() {
+const SpotWeights& spotCurve() {
   static const SpotWeights table = [] {
     const auto steeper = [](float t) { return t <= 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t); };
     SpotWeights weights;
@@ -88,11 +88,11 @@ SpotWeights spotWeights(Spot spot) {
   SpotWeights weights = {};
   for (int i = 1; i <= kStrongestSpot; ++i)
     weights[kSame + (spot == Spot::kBright ? i : -i)] =
-        static_cast<uint8_t>(std::max(GenCFWeightTable()[kSame - i] - kSame, 0));
+        static_cast<uint8_t>(std::max(spotCurve()[kSame - i] - kSame, 0));
   return weights;
 }
 
-Status VBlkErode(void* pool, const Plane& mask) {
+Status shrinkMask(void* pool, const Plane& mask) {
   constexpr int kStillSet = 160;
   KELO_RETURN_IF_ERROR(smoothBox(pool, {}, mask, mask, 1, Quotient::kRounded));
   for (int y = 0; y < mask.height; ++y)
@@ -100,8 +100,8 @@ Status VBlkErode(void* pool, const Plane& mask) {
   return smoothBox(pool, {}, mask, mask, 1, Quotient::kRounded);
 }
 
-Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin,
-                           const LightCurves& curves, int level) {
+Status evenSpots(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin, const LightCurves& curves,
+                 int level) {
   const Plane luma = window.pixels;
   std::array<OwnedBlock, 4> blocks;
   for (OwnedBlock& block : blocks) KELO_RETURN_IF_ERROR(block.create(pool, luma.width, luma.height));

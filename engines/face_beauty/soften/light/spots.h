@@ -7,7 +7,7 @@ namespace kelo {
 
 // How much a pixel counts as a spot by its difference to its neighbourhood: entry 128 is none, lower ones are darker.
 using SpotWeights = std::array<uint8_t, 256>;
-const SpotWeights& GenCFWeightTable();
+const SpotWeights& spotCurve();
 
 // How spots are found, by whichever processor.
 struct SpotSearch {
@@ -21,11 +21,11 @@ enum class Spot : uint8_t { kBright, kDark };
 SpotWeights spotWeights(Spot spot);
 
 // Shrinks a mask by a pixel and softens its edge.
-Status VBlkErode(void* pool, const Plane& mask);
+Status shrinkMask(void* pool, const Plane& mask);
 
 // Evens out spots that are a little brighter or darker than the skin around them: they move towards the curves. `skin`
 // is the mask without its edge; `level` is 0 to 100.
-Status CFLightCurvePorcess(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin,
-                           const LightCurves& curves, int level);
+Status evenSpots(void* pool, const LevelWindow& window, const VBLK& mask, const VBLK& skin, const LightCurves& curves,
+                 int level);
 
 }  // namespace kelo

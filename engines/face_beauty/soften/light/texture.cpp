@@ -23,7 +23,7 @@ uint8_t textureOf(int difference) {
 float evened(int value, int mean) {
   constexpr float kLift = 24;
   const float lowering = along({{132, 7}, {188, 9}, {255, 20}}, static_cast<float>(value));
-  const float weight = GenCFWeightTable()[std::clamp(value - mean, -128, 127) + 128];
+  const float weight = spotCurve()[std::clamp(value - mean, -128, 127) + 128];
   return static_cast<float>(value) - lowering + kLift * weight / 255;
 }
 
@@ -70,7 +70,7 @@ Status evenCoarseTexture(void* pool, const LevelWindow& window, const VBLK& skin
   return {};
 }
 
-int TextureDeDirt::operator()(int detail, float weight, int x, int y) const {
+int TextureChange::operator()(int detail, float weight, int x, int y) const {
   const auto value = static_cast<float>(detail);
   // Bright dots end just above the skin, small differences grow.
   const float calm = detail <= 0 ? value : detail <= 4 ? 1.3f * value : value / (value - 2);
@@ -80,7 +80,7 @@ int TextureDeDirt::operator()(int detail, float weight, int x, int y) const {
   return static_cast<int>(std::lround((1 - share) * pressed + share * grain));
 }
 
-Status VCreateEdgeProtect_U8(void* pool, ConstPlane luma, OwnedBlock& flat) {
+Status findAreasWithoutEdges(void* pool, ConstPlane luma, OwnedBlock& flat) {
   constexpr uint8_t kFlatness[] = {255, 216, 180, 145, 113, 82, 53, 26};  // by the difference to the neighbourhood
   Status status = flat.create(pool, luma.width, luma.height);
   const Plane map = plane(*flat);

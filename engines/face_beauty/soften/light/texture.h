@@ -11,9 +11,9 @@ Status evenCoarseTexture(void* pool, const LevelWindow& window, const VBLK& skin
 
 // What a detail of the skin becomes: bright dots are pressed down, and the finest differences get a little grain. Both
 // levels are 0 to 100.
-class TextureDeDirt {
+class TextureChange {
  public:
-  TextureDeDirt(int pressWhiteDotLevel, int addTextureLevel)
+  TextureChange(int pressWhiteDotLevel, int addTextureLevel)
       : press_(std::min(pressWhiteDotLevel, 100) / 100.0f), add_(std::min(addTextureLevel, 100) / 100.0f) {}
   bool any() const { return press_ > 0 || add_ > 0; }
   // The weight is 0 to 1. A place always gets the same grain.
@@ -24,6 +24,6 @@ class TextureDeDirt {
 };
 
 // 255 where the luma is flat, 0 along edges.
-Status VCreateEdgeProtect_U8(void* pool, ConstPlane luma, OwnedBlock& flat);
+Status findAreasWithoutEdges(void* pool, ConstPlane luma, OwnedBlock& flat);
 
 }  // namespace kelo

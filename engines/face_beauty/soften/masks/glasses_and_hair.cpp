@@ -85,7 +85,7 @@ void lower(const VRECT& rect, const ConstPlane& values, const VImage& frame, con
 
 }  // namespace
 
-Status removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
+Status cutOutGlasses(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask) {
   const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(frameWidth),
                         static_cast<float>(mask.height) / static_cast<float>(frameHeight)};
   for (const Face& face : faces) {
@@ -99,7 +99,7 @@ Status removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHe
   return {};
 }
 
-Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mask) {
+Status fadeAtGlasses(void* pool, const VImage& frame, Faces faces, Plane mask) {
   constexpr int kAround = 40;  // pixels of the frame
   const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(frame.i32Width),
                         static_cast<float>(mask.height) / static_cast<float>(frame.i32Height)};
@@ -157,7 +157,7 @@ Status findSmoothParts(void* pool, const VImage& frame, const Face& face, Smooth
   return status;
 }
 
-void removeHairByDiff(const SmoothParts& parts, const VImage& frame, Plane mask) {
+void fadeInTexture(const SmoothParts& parts, const VImage& frame, Plane mask) {
   lower(parts.area, plane(*parts.smooth), frame, nullptr, mask);
 }
 

@@ -7,9 +7,9 @@
 namespace kelo {
 
 // Clears the rims of glasses, and the bridge between them.
-Status removeGlassByOutline(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
+Status cutOutGlasses(void* pool, Faces faces, int frameWidth, int frameHeight, Plane mask);
 // Lowers the mask around the rims only where the frame has edges there.
-Status removeGlassByBlur(void* pool, const VImage& frame, Faces faces, Plane mask);
+Status fadeAtGlasses(void* pool, const VImage& frame, Faces faces, Plane mask);
 
 // A face with its surroundings, and where in it the frame is smooth. Empty for a face that isn't clear.
 struct SmoothParts {
@@ -18,7 +18,7 @@ struct SmoothParts {
 };
 Status findSmoothParts(void* pool, const VImage& frame, const Face& face, SmoothParts& out);
 // Lowers the mask where the frame is textured instead.
-void removeHairByDiff(const SmoothParts& parts, const VImage& frame, Plane mask);
+void fadeInTexture(const SmoothParts& parts, const VImage& frame, Plane mask);
 
 // Lowers the mask wherever luma of the same size is uneven: on curls, and along the edges of the face.
 Status keepCalmAreas(void* pool, const ConstPlane& luma, int radius, const Plane& mask);

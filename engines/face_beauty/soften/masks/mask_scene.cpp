@@ -30,15 +30,15 @@ Status findPeople(MaskScene& scene) {
   if (status.ok() && segment) {
     status = resizeBlock(scene.pool(), segment.samples, plane(*scene.people), kResizeBilinear);
     if (status.ok() && adjustsDistance) status = repairByFaces(scene, scene.people);
-    if (status.ok()) status = scene.copy(scene.people, masks.mskSkinSeg);
+    if (status.ok()) status = scene.copy(scene.people, masks.people);
   }
   const bool comparesBody = beauty.settings->skinConsistency.bEnabledSkinConsistency != 0;
   if (status.ok() && (!segment || comparesBody)) {
-    status = masks.mskSkinBayes.create(scene.pool(), scene.width & ~1, scene.height & ~1);
-    if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.mskSkinBayes));
+    status = masks.skinByColor.create(scene.pool(), scene.width & ~1, scene.height & ~1);
+    if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.skinByColor));
   }
   if (status.ok() && !segment) {
-    status = resizeBlock(scene.pool(), plane(*masks.mskSkinBayes), plane(*scene.people), kResizeBilinear);
+    status = resizeBlock(scene.pool(), plane(*masks.skinByColor), plane(*scene.people), kResizeBilinear);
     scene.frame.param.bUsingDeColorBlock = false;
   }
   if (status.ok()) status = scene.copy(scene.people, scene.skin);
@@ -69,7 +69,7 @@ Status drawShares(MaskScene& scene) {
     for (const FaceTemplate* part : {&headTemplate(), &neckTemplate()})
       if (levels[i] < highest) KELO_RETURN_IF_ERROR(lay(i, *part, Fuse::kMin));
   for (int i = 0; i < faces; ++i)
-    if (levels[i] == highest) KELO_RETURN_IF_ERROR(lay(i, diffFaceTemplate(), Fuse::kMax));
+    if (levels[i] == highest) KELO_RETURN_IF_ERROR(lay(i, wholeFaceTemplate(), Fuse::kMax));
   return {};
 }
 
@@ -128,7 +128,7 @@ Status findSkin(MaskScene& scene) {
       case 2:
         return drawShares(scene);
       case 3:
-        return unlessForMemory(scene.draw(diffFaceTemplate(), scene.contours.mask));
+        return unlessForMemory(scene.draw(wholeFaceTemplate(), scene.contours.mask));
       default:
         return findSmoothParts(scene.pool(), scene.image(), faces[i - kOthers], scene.textures[i - kOthers]);
     }

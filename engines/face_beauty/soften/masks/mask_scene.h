@@ -9,13 +9,11 @@
 #include "engines/face_beauty/soften/masks/glasses_and_hair.h"
 #include "engines/face_beauty/soften/masks/templates.h"
 #include "face_model/painter.h"
+#include "imagelib/base/optional_step.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/masks/mask_bounds.h"
 
 namespace kelo {
-
-// A frame without a clear face has a mask all the same, but nothing serves when memory runs out.
-inline Status unlessForMemory(Status status) { return status == Cause::kNoMemory ? status : Status(); }
 
 // change(weight) replaces each weight.
 template <class Change>
@@ -96,7 +94,7 @@ struct MaskScene {
     return {};
   }
   Status withoutGlasses(const OwnedBlock& mask) const {
-    return removeGlassByOutline(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
+    return cutOutGlasses(pool(), faces(), image().i32Width, image().i32Height, plane(*mask));
   }
   // As much as each place gets of the strongest face's soften.
   void share(const OwnedBlock& mask) const {
@@ -107,7 +105,7 @@ struct MaskScene {
         weights.row(y)[x] = static_cast<uint8_t>(weights.row(y)[x] * parts.row(y)[x] / 255);
   }
   void removeHair(const OwnedBlock& mask) const {
-    for (const SmoothParts& around : textures) removeHairByDiff(around, image(), plane(*mask));
+    for (const SmoothParts& around : textures) fadeInTexture(around, image(), plane(*mask));
   }
   Status smooth(const Plane& mask, int radius) const {
     return smoothBox(pool(), {}, mask, mask, radius, Quotient::kRounded);

@@ -41,7 +41,7 @@ Status addNeckToFusion(const MaskScene& scene) {
   KELO_RETURN_IF_ERROR(closeTones(scene, skin));
   KELO_RETURN_IF_ERROR(scene.drawOn(skin, headTemplate(), head));
   KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), head));
-  fuse({.mask = std::move(head)}, Fuse::kMax, plane(*scene.frame.masks.mskFusion));
+  fuse({.mask = std::move(head)}, Fuse::kMax, plane(*scene.frame.masks.fusion));
   return {};
 }
 
@@ -49,9 +49,9 @@ Status addNeckToFusion(const MaskScene& scene) {
 // that are to go.
 Status makeFusionMask(const MaskScene& scene) {
   const SkinMaskSet& masks = scene.frame.masks;
-  KELO_RETURN_IF_ERROR(scene.drawOn(scene.people, wholeSkinTemplate(), scene.frame.masks.mskFusion));
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.people, wholeSkinTemplate(), scene.frame.masks.fusion));
   KELO_RETURN_IF_ERROR(addNeckToFusion(scene));
-  const Plane fusion = plane(*masks.mskFusion), skin = plane(*masks.mskSkin), inside = plane(*scene.contours.mask);
+  const Plane fusion = plane(*masks.fusion), skin = plane(*masks.skin), inside = plane(*scene.contours.mask);
   fuse(scene.neck, Fuse::kMax, fusion);
   if (!scene.knowsPeople) return {};
   for (int y = 0; y < fusion.height; ++y)
@@ -70,19 +70,19 @@ Status takeSkin(const MaskScene& scene, const FaceTemplate& face, OwnedBlock& ma
 Status makeFineMasks(MaskScene& scene) {
   KELO_TIME_STAGE(beautyLog, "update skin mask");
   SkinMaskSet& masks = scene.frame.masks;
-  KELO_RETURN_IF_ERROR(takeSkin(scene, skinTemplate(), masks.mskSkin));
+  KELO_RETURN_IF_ERROR(takeSkin(scene, skinTemplate(), masks.skin));
   KELO_RETURN_IF_ERROR(makeFusionMask(scene));
-  KELO_RETURN_IF_ERROR(scene.copy(masks.mskSkin, masks.mskSkinForAI));
-  scene.share(masks.mskFusion), scene.share(masks.mskSkin);
+  KELO_RETURN_IF_ERROR(scene.copy(masks.skin, masks.wholeSkin));
+  scene.share(masks.fusion), scene.share(masks.skin);
   return {};
 }
 
 Status makeCoarseMask(MaskScene& scene) {
   KELO_TIME_STAGE(beautyLog, "update low freq skin mask");
-  OwnedBlock& mask = scene.frame.masks.mskSkinL;
-  KELO_RETURN_IF_ERROR(takeSkin(scene, lowFreqTemplate(), mask));
+  OwnedBlock& mask = scene.frame.masks.coarseSkin;
+  KELO_RETURN_IF_ERROR(takeSkin(scene, coarseSkinTemplate(), mask));
   weighByLuma(scene, scene.frame.param.noiseLut, mask);
-  KELO_RETURN_IF_ERROR(removeGlassByBlur(scene.pool(), scene.image(), scene.faces(), plane(*mask)));
+  KELO_RETURN_IF_ERROR(fadeAtGlasses(scene.pool(), scene.image(), scene.faces(), plane(*mask)));
   scene.share(mask);
   return {};
 }
@@ -90,10 +90,10 @@ Status makeCoarseMask(MaskScene& scene) {
 Status makeSpotMask(MaskScene& scene) {
   KELO_TIME_STAGE(beautyLog, "Get CF mask");
   SkinMaskSet& masks = scene.frame.masks;
-  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, cfTemplate(), masks.mskCF));
-  KELO_RETURN_IF_ERROR(scene.withoutGlasses(masks.mskCF));
-  KELO_RETURN_IF_ERROR(scene.copy(masks.mskCF, masks.mskCFInside));
-  return VBlkErode(scene.pool(), scene.at(masks.mskCFInside));
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, spotTemplate(), masks.spots));
+  KELO_RETURN_IF_ERROR(scene.withoutGlasses(masks.spots));
+  KELO_RETURN_IF_ERROR(scene.copy(masks.spots, masks.spotsInside));
+  return shrinkMask(scene.pool(), scene.at(masks.spotsInside));
 }
 
 using LumaCurve = std::array<uint8_t, 256>;
@@ -124,25 +124,24 @@ Status makeColorMasks(MaskScene& scene) {
   SkinMaskSet& masks = scene.frame.masks;
   const BeautyFrame& beauty = scene.frame.beauty;
   const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
-  KELO_RETURN_IF_ERROR(scene.copy(scene.skin, masks.mskSkinColor));
+  KELO_RETURN_IF_ERROR(scene.copy(scene.skin, masks.color));
   if (!inLab && beauty.skinColor) {
     const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);
-    changeWeights(scene.at(masks.mskSkinColor),
-                  [=](int weight) { return std::min(weight + weight * more / 255, 255); });
+    changeWeights(scene.at(masks.color), [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
-  KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), masks.mskSkinColor));
-  KELO_RETURN_IF_ERROR(scene.copy(masks.mskSkinColor, masks.mskSkinColorL));
-  weighByLuma(scene, inLab ? labCurve : hsvCurve, masks.mskSkinColorL);
+  KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), masks.color));
+  KELO_RETURN_IF_ERROR(scene.copy(masks.color, masks.colorByLuma));
+  weighByLuma(scene, inLab ? labCurve : hsvCurve, masks.colorByLuma);
   constexpr int kSoftness = 3;
-  KELO_RETURN_IF_ERROR(scene.smooth(masks.mskSkinColor, kSoftness));
-  return scene.smooth(masks.mskSkinColorL, kSoftness);
+  KELO_RETURN_IF_ERROR(scene.smooth(masks.color, kSoftness));
+  return scene.smooth(masks.colorByLuma, kSoftness);
 }
 
 Status makeBlotchMask(MaskScene& scene) {
   KELO_TIME_STAGE(beautyLog, "Get decolor mask");
-  OwnedBlock& mask = scene.frame.masks.mskDecolor;
+  OwnedBlock& mask = scene.frame.masks.blotches;
   constexpr int kSoftness = 3;
-  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, decolorTemplate(), mask));
+  KELO_RETURN_IF_ERROR(scene.drawOn(scene.skin, blotchTemplate(), mask));
   fuse(scene.neck, Fuse::kMax, plane(*mask));
   scene.share(mask);
   KELO_RETURN_IF_ERROR(scene.smooth(mask, kSoftness));
@@ -159,11 +158,11 @@ Status makeTextureMasks(MaskScene& scene) {
     StageTotal time;
   };
   static constinit Effect effects[] = {
-      {&SkinSoftenParam::bUsingDeCoarseTex, &SkinMaskSet::mskSkinQuality, skinQualityTemplate,
+      {&SkinSoftenParam::bUsingDeCoarseTex, &SkinMaskSet::coarseTexture, skinQualityTemplate,
        StageTotal("Get skin coarse texture mask")},
-      {&SkinSoftenParam::bUsingDeBlackHead, &SkinMaskSet::mskBlackHead, blackHeadTemplate,
+      {&SkinSoftenParam::bUsingDeBlackHead, &SkinMaskSet::blackHeads, blackHeadTemplate,
        StageTotal("Get black head mask")},
-      {&SkinSoftenParam::bUsingAddTexture, &SkinMaskSet::mskDetailWeight, detailWeightTemplate,
+      {&SkinSoftenParam::bUsingAddTexture, &SkinMaskSet::addedTexture, detailWeightTemplate,
        StageTotal("_GetCurrentMask_Single AddTexture mask Warp")}};
   SkinSoftenParam& param = scene.frame.param;
   SkinMaskSet& masks = scene.frame.masks;
@@ -179,8 +178,8 @@ Status makeTextureMasks(MaskScene& scene) {
     KELO_RETURN_IF_ERROR(scene.smooth(plane(*mask), 1));
   }
   if (!param.bUsingAddTexture) return {};
-  intersect(plane(*masks.mskDetailWeight), plane(*scene.skin));
-  VUpdataMskByLight(scene.image(), *masks.mskDetailWeight);
+  intersect(plane(*masks.addedTexture), plane(*scene.skin));
+  fadeInExtremeLight(scene.image(), *masks.addedTexture);
   return {};
 }
 
@@ -200,10 +199,10 @@ void addSpot(const Plane& mask, PointF middle, float radius) {
 
 // Soft spots beside nose, mouth, eyes and brows of a face that is alone. Only colours in Lab ask for them.
 Status makeBrightenMask(MaskScene& scene) {
-  constexpr int kPlaces[] = {66, 71, 75, 81, 45, 51, 24, 29};
+  constexpr int kLeftCheekbone = 1, kRightCheekbone = 17;
   constexpr float kClear = 0.6f;
   if (!scene.frame.beauty.skinColorLab) return {};
-  OwnedBlock& mask = scene.frame.masks.mskBrighten;
+  OwnedBlock& mask = scene.frame.masks.brighten;
   KELO_RETURN_IF_ERROR(scene.create(mask));
   fillPlane(plane(*mask), 0);
   if (scene.faces().size() != 1) return {};
@@ -215,8 +214,9 @@ Status makeBrightenMask(MaskScene& scene) {
     return PointF{static_cast<float>(face.points[point].x) * scale.x,
                   static_cast<float>(face.points[point].y) * scale.y};
   };
-  const float radius = length(at(17) - at(1)) / 10;
-  for (const int place : kPlaces) addSpot(plane(*mask), at(place), radius);
+  const float radius = length(at(kRightCheekbone) - at(kLeftCheekbone)) / 10;
+  for (const auto& places : {kNoseWings, kMouthCorners, kInnerEyeCorners, kInnerBrows})
+    for (int i = 0; i < 2; ++i) addSpot(plane(*mask), at(places[i]), radius);
   constexpr int kSoftness = 5;
   KELO_RETURN_IF_ERROR(scene.smooth(mask, kSoftness));
   OwnedBlock skin;

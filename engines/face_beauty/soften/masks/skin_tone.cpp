@@ -7,6 +7,7 @@
 
 #include "engines/face_beauty/soften/masks/templates.h"
 #include "imagelib/base/histogram.h"
+#include "imagelib/base/optional_step.h"
 #include "imagelib/filters/median.h"
 
 namespace kelo {
@@ -123,16 +124,15 @@ Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int fra
     PlacedMask placed;
     const Status status = place.lay(pool, face, frameWidth, frameHeight, mask, placed);
     if (status.ok()) samples = samplesOf(frame, placed, mask);
-    return status == Cause::kNoMemory ? status : Status();
+    return unlessForMemory(status);
   };
   const int count = static_cast<int>(faces.size());
   Status status = parallelFor(threads, 2 * count + 1, [&](int i) {
-    if (i < count) return sample(faces[i], decolorTemplate(), skin[i]);
+    if (i < count) return sample(faces[i], blotchTemplate(), skin[i]);
     if (i < 2 * count) return sample(faces[i - count], hairTemplate(), hair[i - count]);
     fillPlane(beside, 255);
-    const Status laid =
-        besideSkinTemplate().layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, beside, kClearFace);
-    return laid == Cause::kNoMemory ? laid : Status();
+    return unlessForMemory(
+        besideSkinTemplate().layOver(pool, faces, frameWidth, frameHeight, Fuse::kMin, beside, kClearFace));
   });
   KELO_RETURN_IF_ERROR(status);
   FaceTones tones;

@@ -55,7 +55,7 @@ const FaceTemplate& skinTemplate() {
   return face;
 }
 
-const FaceTemplate& lowFreqTemplate() {
+const FaceTemplate& coarseSkinTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround), .outside = 255}, [](Plane canvas) {
     drawAllButFeatures(canvas, {.brows = 12, .eyes = 15, .lips = 12, .nostrils = 10}, 6);
   });
@@ -79,7 +79,7 @@ const FaceTemplate& wholeSkinTemplate() {
   return face;
 }
 
-const FaceTemplate& cfTemplate() {
+const FaceTemplate& spotTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceInside());
     drawNose(canvas, 128);
@@ -89,7 +89,7 @@ const FaceTemplate& cfTemplate() {
   return face;
 }
 
-const FaceTemplate& decolorTemplate() {
+const FaceTemplate& blotchTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox(kAround)}, [](Plane canvas) {
     fill(canvas, faceInside());
     drawNose(canvas, 128);
@@ -152,7 +152,7 @@ const FaceTemplate& besideSkinTemplate() {
   return beside;
 }
 
-const FaceTemplate& diffFaceTemplate() {
+const FaceTemplate& wholeFaceTemplate() {
   static const FaceTemplate face({.anchors = inFaceBox({0.1f, 0.1f, 0.5f, 0.5f})}, [](Plane canvas) {
     fill(canvas, faceOval());
     feather(canvas, 10);

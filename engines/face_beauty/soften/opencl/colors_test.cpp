@@ -43,7 +43,7 @@ class SoftenColorsCL : public testing::StageTestCL {
 TEST_F(SoftenColorsCL, flareGoes) {
   const Flare flare = {60, 64, 40, 20};
   removeFlare(commands_, flare, images_);
-  flareRemove_opt(flare, planes_);
+  removeFlare(flare, planes_);
   expectNear(images_, 1);
 }
 

@@ -77,7 +77,7 @@ class CommandsCL {
     if (!found) return;
     cl_uint index = 0;
     (set(found, index++, arguments), ...);
-    enqueue(found, size, group.width > 0 ? group : processor_.getWorkGroup(found));
+    enqueue(found, size, group.width > 0 ? group : processor_.workGroupFor(found));
   }
   // Waits for all of it, and fails when any of it has. The log says how long each command took.
   void finish();

@@ -125,7 +125,7 @@ void SkinSoftenCL::createKernels() {
   kernels_ = std::move(byName);
 }
 
-WorkGroup SkinSoftenCL::getWorkGroup(cl_kernel kernel) const {
+WorkGroup SkinSoftenCL::workGroupFor(cl_kernel kernel) const {
   size_t preferred = 0;
   if (clGetKernelWorkGroupInfo(kernel, device_, CL_KERNEL_PREFERRED_WORK_GROUP_SIZE_MULTIPLE, sizeof(preferred),
                                &preferred, nullptr) != CL_SUCCESS)

@@ -34,7 +34,7 @@ class SkinSoftenCL {
   ProgramCL makeProgram() const;
   void createKernels();
   // As near to a square as the processor's preferred size allows.
-  WorkGroup getWorkGroup(cl_kernel kernel) const;
+  WorkGroup workGroupFor(cl_kernel kernel) const;
 
   cl_device_id device_ = nullptr;
   ContextCL context_;

@@ -56,11 +56,11 @@ class SoftenPart final : public SoftenWorker {
 
   Status sharpen(int level, int strength) override {
     DetailChange change = {.sharpenLevel = strength};
-    if (frame_.param.sharpenMode != 1) change.isProtected = ownWeights(level, *frame_.masks.mskSkinForAI);
+    if (frame_.param.sharpenMode != 1) change.isProtected = ownWeights(level, *frame_.masks.wholeSkin);
     return changeDetails(level, std::move(change));
   }
   Status fadeBlackHeads(int level, int percent) override {
-    return changeDetails(level, {.fading = percent, .blackHeads = ownWeights(level, *frame_.masks.mskBlackHead)});
+    return changeDetails(level, {.fading = percent, .blackHeads = ownWeights(level, *frame_.masks.blackHeads)});
   }
   Status addTexture(int level) override {
     const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
@@ -78,8 +78,8 @@ class SoftenPart final : public SoftenWorker {
   Status evenTexture(int level, const LevelWindow& window) override {
     const MappedCL<uint8_t> luma(commands_, luma_[level], kChange);
     if (!commands_.ok()) return commands_.status();
-    return evenCoarseTexture(frame_.pool(), place_.window(level, window, *luma), *frame_.masks.mskSkin,
-                             *frame_.masks.mskSkinQuality, frame_.param.noiseLut);
+    return evenCoarseTexture(frame_.pool(), place_.window(level, window, *luma), *frame_.masks.skin,
+                             *frame_.masks.coarseTexture, frame_.param.noiseLut);
   }
   Status evenSpots(int level, const LevelWindow& window, int strength) override {
     return changeSkin(level, window, [&](const ImageCL& copy) {
@@ -126,10 +126,10 @@ class SoftenPart final : public SoftenWorker {
       u_.read({chroma.data + 1, chroma.width, chroma.height, chroma.pitch}, 2, kChromaLevel);
     }
     const SkinMaskSet& masks = frame_.masks;
-    skin_ = commands_.upload(plane(*masks.mskSkin));
-    coarseSkin_ = commands_.upload(plane(*masks.mskSkinL));
-    spots_ = commands_.upload(plane(*masks.mskCF));
-    spotSkin_ = commands_.upload(plane(*masks.mskCFInside));
+    skin_ = commands_.upload(plane(*masks.skin));
+    coarseSkin_ = commands_.upload(plane(*masks.coarseSkin));
+    spots_ = commands_.upload(plane(*masks.spots));
+    spotSkin_ = commands_.upload(plane(*masks.spotsInside));
   }
 
   ImageCL ownWeights(int level, const VBLK& mask) {
@@ -181,7 +181,7 @@ class SoftenPart final : public SoftenWorker {
   }
 
   const ImageCL& skinAt(int level) const {
-    return &frame_.skinMask(level) == frame_.masks.mskSkin.get() ? skin_ : coarseSkin_;
+    return &frame_.skinMask(level) == frame_.masks.skin.get() ? skin_ : coarseSkin_;
   }
 
   // Once all is mapped, nothing can fail any more that counts.
@@ -213,8 +213,7 @@ class SoftenPart final : public SoftenWorker {
 
 }  // namespace
 
-Status SkinSoftenCL_process(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors,
-                            const VRECT& part) {
+Status softenPart(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors, const VRECT& part) {
   const CallTimer timer(beautyLog, "SkinSoftenCL_process");
   const Status status = SoftenPart(processor, frame, colors, part).soften();
   timer.end(resultOf(status));

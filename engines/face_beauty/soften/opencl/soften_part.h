@@ -7,7 +7,6 @@ namespace kelo {
 
 // Softens a part of the frame on the graphics processor, with the result that its bands have on the main one. Its left
 // and top edges are pixels of the coarsest level too. The frame stays as it is unless everything has worked.
-Status SkinSoftenCL_process(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors,
-                            const VRECT& part);
+Status softenPart(SkinSoftenCL& processor, const SoftenFrame& frame, const SoftenColors& colors, const VRECT& part);
 
 }  // namespace kelo

@@ -46,7 +46,7 @@ struct Scene {
     frame.param = param;
     frame.param.faceSoftenLevel.fill(100);
     EXPECT_TRUE(makeSkinMasks(frame).ok());
-    EXPECT_TRUE(measureLightCurves(frame.image(), *frame.masks.mskCF, frame.curves).ok());
+    EXPECT_TRUE(measureLightCurves(frame.image(), *frame.masks.spots, frame.curves).ok());
     EXPECT_TRUE(colors.prepare(frame).ok());
   }
 
@@ -58,7 +58,7 @@ struct Scene {
   SoftenColors colors;
 };
 
-SkinSoftenParam ofLargePhoto(int level) { return FuseSkinSoftenParam(level, {}, 4000, 3000); }
+SkinSoftenParam ofLargePhoto(int level) { return softenParamOf(level, {}, 4000, 3000); }
 
 SkinSoftenParam everyStage() {
   SkinSoftenParam param = ofLargePhoto(100);
@@ -93,7 +93,7 @@ TEST(SoftenPartCL, isWhatTheBandsAre) {
     ASSERT_GT(one.colors.flare().strength, 0);
     ASSERT_TRUE(band.soften(one.frame, one.frame.image(), one.colors, part).ok());
     band.write(one.frame.image());
-    ASSERT_TRUE(SkinSoftenCL_process(SkinSoftenCL::shared(), other.frame, other.colors, part).ok());
+    ASSERT_TRUE(softenPart(SkinSoftenCL::shared(), other.frame, other.colors, part).ok());
     EXPECT_TRUE(other.picture.image.intact());
     const int64_t changes = difference(*one.picture.image, *one.picture.before).first;
     const auto [differences, largest] = difference(*one.picture.image, *other.picture.image);
@@ -127,7 +127,7 @@ TEST(SoftenPartCL, failuresLeaveTheFrameAsItIs) {
     Status status;
     {
       SkinSoftenCL processor;
-      status = SkinSoftenCL_process(processor, scene.frame, scene.colors, {0, 0, 96, 72});
+      status = softenPart(processor, scene.frame, scene.colors, {0, 0, 96, 72});
     }
     library.failOpenCL(nullptr, 0);
     const bool releases = function.starts_with("clRelease");
@@ -187,12 +187,12 @@ TEST(SoftenPartCL, whateverAllocationFailsThePhotoIsSoftened) {
   param.bEnableGpuPro = true;
   Scene scene(96, 72, param);
   const VImage &image = *scene.picture.image, &before = *scene.picture.before;
-  ASSERT_TRUE(yuvSoften_CL(scene.frame, scene.colors).ok());
+  ASSERT_TRUE(softenImage(scene.frame, scene.colors).ok());
   testing::GuardedImage expected = scene.portrait.nv21();
   copyPlanes(image, *expected);
   for (testing::FailingMemory memory(13); memory.nextRound();) {
     copyPlanes(before, image);
-    EXPECT_TRUE(memory.during([&] { return yuvSoften_CL(scene.frame, scene.colors); }).ok());
+    EXPECT_TRUE(memory.during([&] { return softenImage(scene.frame, scene.colors); }).ok());
     EXPECT_LE(difference(image, *expected).second, 2);
   }
 }

@@ -89,7 +89,7 @@ TEST_F(SoftenStagesCL, spotsMoveTowardsTheCurves) {
   const ImageCL image = commands_.upload(plane(*luma));
   evenSpots(commands_, window, image, {commands_.upload(plane(*strengths)), commands_.upload(plane(*skin))}, curves,
             90);
-  ASSERT_TRUE(CFLightCurvePorcess(nullptr, window, *strengths, *skin, curves, 90).ok());
+  ASSERT_TRUE(evenSpots(nullptr, window, *strengths, *skin, curves, 90).ok());
   expectNear(image, luma, 1);
 }
 

@@ -4,11 +4,10 @@
 #include <vector>
 
 #include "imagelib/base/face.h"
+#include "kelo/ai_skin_texture.h"
 #include "kelo/rotate.h"
 
 namespace kelo {
-
-inline constexpr int kMostNetFaces = 5;
 
 // A face that the network will see.
 struct NetFace {
@@ -18,8 +17,9 @@ struct NetFace {
   int netSize;      // pixels on each side
 };
 
-// The clearest faces, or the largest where nobody knows their outlines. Doubtful and tiny ones among them are left out,
-// and no others take their place. Network sizes are those that the phone has models for.
+// The clearest faces, or the largest where nobody knows their outlines: as many as an AISkinImageList holds. Doubtful
+// and tiny ones among them are left out, and no others take their place. Network sizes are those that the phone has
+// models for.
 std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, std::span<const int> netSizes);
 
 }  // namespace kelo

@@ -1,4 +1,4 @@
-#include "engines/ai_skin/faces.h"
+#include "engines/ai_skin/net_faces.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -71,7 +71,7 @@ std::vector<NetFace> chooseFaces(Faces faces, int frameWidth, int frameHeight, s
   if (std::ranges::any_of(netSizes, [](int size) { return size > kLargestNet; }))
     aiSkinLog.progress("Max NetSize is limited to %d \n", kLargestNet);
   std::vector<NetFace> chosen;
-  for (const int i : std::span(order).first(std::min<size_t>(order.size(), kMostNetFaces))) {
+  for (const int i : std::span(order).first(std::min<size_t>(order.size(), AISKIN_MAX_FACES))) {
     const Face& face = faces[i];
     const VRECT box = boxOfFace(face);
     if (face.hasOutline() && face.confidence() <= kClear) {

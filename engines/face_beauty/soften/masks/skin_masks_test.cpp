@@ -1,14 +1,17 @@
+#include "engines/face_beauty/soften/masks/skin_masks.h"
+
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/soften/masks/glasses_and_hair.h"
-#include "engines/face_beauty/soften/masks/skin_masks.h"
+#include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
 
+using testing::leftCheek;
 using testing::Portrait;
+using testing::rightCheek;
 using testing::TestFrame;
 
 struct Masks {
@@ -47,10 +50,10 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const auto& points = test.faces[0].points;
-    const OutlinePoint cheek = {points[41].x, points[66].y};
-    for (const OwnedBlock* mask : {&masks.frame.masks.mskSkin, &masks.frame.masks.mskSkinL, &masks.frame.masks.mskCF}) {
+    const OutlinePoint cheek = leftCheek(points);
+    for (const OwnedBlock* mask : {&masks.frame.masks.skin, &masks.frame.masks.coarseSkin, &masks.frame.masks.spots}) {
       EXPECT_GT(masks.at(*mask, cheek), 200) << segmented;
-      for (const int feature : {23, 96, 81}) EXPECT_LT(masks.at(*mask, points[feature]), 40) << feature;
+      for (const int feature : {23, kLeftPupil, 81}) EXPECT_LT(masks.at(*mask, points[feature]), 40) << feature;
       EXPECT_LT(masks.at(*mask, {10, 10}), 10);
     }
     EXPECT_EQ(masks.frame.param.bUsingDeColorBlock, segmented);
@@ -61,7 +64,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
 TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
   Portrait portrait(1200, 1200, {{{300, 300}, 260}});
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint cheek = {points[41].x, points[66].y}, hand = {1100, 1100};
+  const OutlinePoint cheek = leftCheek(points), hand = {1100, 1100};
   const Plane pixels = plane(*portrait.rgb);
   const std::array skin = {pixels.row(cheek.y)[3 * cheek.x], pixels.row(cheek.y)[3 * cheek.x + 1],
                            pixels.row(cheek.y)[3 * cheek.x + 2]};
@@ -81,12 +84,12 @@ TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const SkinMaskSet& set = masks.frame.masks;
-    for (const OwnedBlock* mask : {&set.mskSkin, &set.mskSkinL, &set.mskSkinColor}) {
+    for (const OwnedBlock* mask : {&set.skin, &set.coarseSkin, &set.color}) {
       EXPECT_EQ(masks.at(*mask, hand) > 240, segmented);
       EXPECT_EQ(masks.at(*mask, cheek) > 240, segmented);
       EXPECT_LT(masks.at(*mask, {300, 1100}), 10) << "clothes";
     }
-    EXPECT_LT(masks.at(set.mskDecolor, cheek), 100) << "hair keeps its colour";
+    EXPECT_LT(masks.at(set.blotches, cheek), 100) << "hair keeps its colour";
   }
 }
 
@@ -96,7 +99,7 @@ TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
   const auto points = TestFrame(portrait).faces[0].points;
   const Plane person = plane(*portrait.person);
   for (int y = 0; y < person.height; ++y)
-    if (std::abs(y - points[66].y) > 30) std::fill_n(person.row(y), person.width, uint8_t{0});
+    if (std::abs(y - leftCheek(points).y) > 30) std::fill_n(person.row(y), person.width, uint8_t{0});
   for (const bool adjusts : {false, true}) {
     TestFrame test(portrait);
     test.skin = maskOf(*portrait.person);
@@ -104,7 +107,7 @@ TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
     masks.frame.param.bEnableDistanceAdjust = adjusts;
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const OutlinePoint chin = {points[kChin].x, (points[84].y + points[kChin].y) / 2};
-    EXPECT_EQ(masks.at(masks.frame.masks.mskSkin, chin) > 150, adjusts);
+    EXPECT_EQ(masks.at(masks.frame.masks.skin, chin) > 150, adjusts);
   }
 }
 
@@ -115,7 +118,7 @@ TEST(SkinMasks, switchesSayWhetherThereAreAnyAndWhetherFacesLimitThem) {
     Masks masks(test);
     masks.frame.param.bUsingBackgroundMask = goesByFaces;
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-    EXPECT_EQ(masks.at(masks.frame.masks.mskSkin, test.faces[0].points[81]) < 40, goesByFaces) << "a lip";
+    EXPECT_EQ(masks.at(masks.frame.masks.skin, test.faces[0].points[81]) < 40, goesByFaces) << "a lip";
     masks.frame.param.bUsingSkinMask = false;
     EXPECT_EQ(makeSkinMasks(masks.frame), Status(Cause::kNoPixels));
   }
@@ -129,9 +132,7 @@ TEST(SkinMasks, weighFacesByTheirLevels) {
   test.settings.faces[1].iSkinSoftLevel = 60;
   Masks masks(test);
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-  const auto cheek = [&](int face) {
-    return masks.at(masks.frame.masks.mskSkin, {test.faces[face].points[41].x, test.faces[face].points[66].y});
-  };
+  const auto cheek = [&](int face) { return masks.at(masks.frame.masks.skin, leftCheek(test.faces[face].points)); };
   EXPECT_NEAR(cheek(0), 127, 10);
   EXPECT_GT(cheek(1), 230);
 }
@@ -142,7 +143,7 @@ TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
     Portrait portrait(800, 900);
     const Plane pixels = plane(*portrait.rgb), hair = plane(*portrait.hair);
     const auto points = TestFrame(portrait).faces[0].points;
-    const OutlinePoint cheek = {points[41].x, points[66].y}, shadow = {points[54].x, points[66].y};
+    const OutlinePoint cheek = leftCheek(points), shadow = rightCheek(points);
     const uint8_t* skin = pixels.row(cheek.y) + 3 * cheek.x;
     const std::array colour = {skin[0] * light / 100, skin[1] * light / 100, skin[2] * light / 100};
     constexpr int kShadow = 30;  // pixels to each side
@@ -154,7 +155,7 @@ TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
     test.skin = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-    const OwnedBlock& weights = masks.frame.masks.mskSkinColor;
+    const OwnedBlock& weights = masks.frame.masks.color;
     int64_t sum = 0, count = 0;
     for (int y = 0; y < 900; y += 4)
       for (int x = 0; x < 800; x += 4)
@@ -173,8 +174,7 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
   test.settings.faces[1].iSkinSoftLevel = 60;
   Masks masks(test);
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-  for (const OwnedBlock* mask :
-       {&masks.frame.masks.mskSkin, &masks.frame.masks.mskSkinL, &masks.frame.masks.mskDecolor}) {
+  for (const OwnedBlock* mask : {&masks.frame.masks.skin, &masks.frame.masks.coarseSkin, &masks.frame.masks.blotches}) {
     const auto below = [&](int face, double share) {  // the chin, in heights of the face
       const OutlinePoint chin = test.faces[face].points[kChin];
       return masks.at(*mask,
@@ -191,7 +191,7 @@ TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
   Portrait portrait(800, 900);
   const auto points = TestFrame(portrait).faces[0].points;
   const Plane pixels = plane(*portrait.rgb), person = plane(*portrait.person);
-  const std::span<const uint8_t, 3> cheek(pixels.row(points[66].y) + 3 * points[41].x, 3);
+  const std::span<const uint8_t, 3> cheek(pixels.row(leftCheek(points).y) + 3 * leftCheek(points).x, 3);
   const HsvSkin skin;
   const auto makeMasks = [&] {
     TestFrame test(portrait);
@@ -211,10 +211,10 @@ TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
         person.row(y)[x] = 150;
       }
   const SkinMaskSet among = makeMasks();
-  EXPECT_GT(plane(*among.mskSkinColor).row(3)[3], 0) << "skin in a corner";
+  EXPECT_GT(plane(*among.color).row(3)[3], 0) << "skin in a corner";
   for (const OwnedBlock SkinMaskSet::*mask :
-       {&SkinMaskSet::mskSkin, &SkinMaskSet::mskSkinL, &SkinMaskSet::mskCF, &SkinMaskSet::mskCFInside,
-        &SkinMaskSet::mskSkinColor, &SkinMaskSet::mskSkinColorL, &SkinMaskSet::mskDecolor}) {
+       {&SkinMaskSet::skin, &SkinMaskSet::coarseSkin, &SkinMaskSet::spots, &SkinMaskSet::spotsInside,
+        &SkinMaskSet::color, &SkinMaskSet::colorByLuma, &SkinMaskSet::blotches}) {
     const ConstPlane before = plane(*(alone.*mask)), after = plane(*(among.*mask));
     for (int y = before.height / 8; y < before.height * 7 / 8; ++y)
       ASSERT_TRUE(std::equal(before.row(y), before.row(y) + before.width, after.row(y))) << y;
@@ -238,8 +238,8 @@ TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   Masks masks(test);
   masks.beauty.skinColorLab = &skin;
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-  EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, tip), 200);
-  EXPECT_LT(masks.at(masks.frame.masks.mskSkin, tip), 50) << "only its colour changes";
+  EXPECT_GT(masks.at(masks.frame.masks.color, tip), 200);
+  EXPECT_LT(masks.at(masks.frame.masks.skin, tip), 50) << "only its colour changes";
 }
 
 // Beside nose, mouth and eyes, where faces have their shadows.
@@ -256,20 +256,20 @@ TEST(SkinMasks, shadowsAreBrightenedInFull) {
     const auto& points = test.faces[0].points;
     const auto beside = [&](float share) {  // the nose, in widths of the face
       const int distance = static_cast<int>(share * length(placeOf(points[17]) - placeOf(points[1])));
-      return masks.at(masks.frame.masks.mskBrighten, {points[66].x - distance, points[66].y});
+      return masks.at(masks.frame.masks.brighten, {points[66].x - distance, points[66].y});
     };
     EXPECT_EQ(beside(0) > 250, certainty == 1);
     EXPECT_EQ(beside(0.05f) > 250, certainty == 1);
     EXPECT_EQ(beside(0.17f), 0);
     for (const int feature : {24, 81})  // a brow's end and a corner of the mouth
-      EXPECT_LT(masks.at(masks.frame.masks.mskBrighten, points[feature]), 40) << feature;
+      EXPECT_LT(masks.at(masks.frame.masks.brighten, points[feature]), 40) << feature;
   }
 }
 
 TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
   Portrait portrait(800, 900);
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint cheek = {points[41].x, points[66].y}, shine = {points[54].x, points[66].y};
+  const OutlinePoint cheek = leftCheek(points), shine = rightCheek(points);
   constexpr int kRadius = 20;
   for (int y = -kRadius; y <= kRadius; ++y)
     std::fill_n(plane(*portrait.rgb).row(shine.y + y) + 3 * (shine.x - kRadius), 3 * (2 * kRadius + 1), 240);
@@ -283,9 +283,9 @@ TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
     masks.beauty.skinColor = inLab ? nullptr : &hsv;
     masks.beauty.skinColorLab = inLab ? &lab : nullptr;
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-    EXPECT_GT(masks.at(masks.frame.masks.mskSkinColor, shine), 200) << "its colour";
-    EXPECT_LT(masks.at(masks.frame.masks.mskSkinColorL, shine), 100);
-    EXPECT_GT(masks.at(masks.frame.masks.mskSkinColorL, cheek), 180);
+    EXPECT_GT(masks.at(masks.frame.masks.color, shine), 200) << "its colour";
+    EXPECT_LT(masks.at(masks.frame.masks.colorByLuma, shine), 100);
+    EXPECT_GT(masks.at(masks.frame.masks.colorByLuma, cheek), 180);
   }
 }
 
@@ -301,8 +301,8 @@ TEST(SkinMasks, aRetouchedFaceBringsItsNeckWithAllSpots) {
     test.settings.retouchedFaces.bEnable = isRetouched;
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-    EXPECT_EQ(masks.at(masks.frame.masks.mskFusion, spot) > 200, isRetouched == 1);
-    EXPECT_LT(masks.at(masks.frame.masks.mskFusion, points[96]), 40) << "an eye";
+    EXPECT_EQ(masks.at(masks.frame.masks.fusion, spot) > 200, isRetouched == 1);
+    EXPECT_LT(masks.at(masks.frame.masks.fusion, points[kLeftPupil]), 40) << "an eye";
   }
 }
 
@@ -316,7 +316,7 @@ TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
     Masks masks(test);
     masks.beauty.skinColor = &skin;
     EXPECT_TRUE(makeSkinMasks(masks.frame).ok());
-    return std::move(masks.frame.masks.mskSkinColor);
+    return std::move(masks.frame.masks.color);
   };
   const OwnedBlock near = weightsFor({0.5f, 0.3f, 0.7f}), far = weightsFor({0.6f, 0.3f, 1});
   int more = 0;
@@ -327,50 +327,6 @@ TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
       more += after > before;
     }
   EXPECT_GT(more, 100);
-}
-
-TEST(Glasses, rimsAreCutOutOfMasks) {
-  Face face;
-  face.glasses.labels.assign(std::array{1, 0});
-  for (int i = 0; i < 24; ++i) {
-    const double angle = 2 * M_PI * (i % 12) / 12;
-    face.glasses.points.add(
-        {static_cast<int>((i < 12 ? 60 : 140) - 30 * std::cos(angle)), static_cast<int>(50 - 20 * std::sin(angle))});
-  }
-  const OwnedBlock mask = testing::filledBlock(200, 100, 255);
-  ASSERT_TRUE(removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask)).ok());
-  EXPECT_EQ(plane(*mask).row(50)[30], 0);
-  EXPECT_EQ(plane(*mask).row(50)[60], 255) << "behind the glass";
-  EXPECT_EQ(plane(*mask).row(50)[170], 255) << "an eye without glass";
-  EXPECT_EQ(plane(*mask).row(45)[100], 255) << "no bridge to nowhere";
-  face.glasses.labels[1] = 1;
-  ASSERT_TRUE(removeGlassByOutline(nullptr, {&face, 1}, 200, 100, plane(*mask)).ok());
-  EXPECT_EQ(plane(*mask).row(45)[100], 0);
-  EXPECT_EQ(plane(*mask).row(50)[170], 0);
-}
-
-// Of two round glasses only the left one has a dark rim.
-TEST(Glasses, skinBehindRimlessOnesIsSoftened) {
-  constexpr int kWidth = 480, kHeight = 240, kRadius = 60, kMiddles[] = {140, 340};
-  testing::GuardedImage frame(kPixelNV21, kWidth, kHeight);
-  for (int i = 0; i < 2; ++i) fillPlane(plane(*frame, i), 150);
-  Face face;
-  face.glasses.labels.assign(std::array{1, 1});
-  for (const int middle : kMiddles)
-    for (int i = 0; i < 12; ++i) {
-      const double angle = 2 * M_PI * i / 12;
-      face.glasses.points.add({static_cast<int>(middle - kRadius * std::cos(angle)),
-                               static_cast<int>(kHeight / 2 - kRadius * std::sin(angle))});
-    }
-  for (int y = 0; y < kHeight; ++y)
-    for (int x = 0; x < kWidth / 2; ++x)
-      if (std::abs(std::hypot(x - kMiddles[0], y - kHeight / 2) - kRadius) < 4) plane(*frame).row(y)[x] = 40;
-  const OwnedBlock mask = testing::filledBlock(kWidth / 4, kHeight / 4, 255);
-  ASSERT_TRUE(removeGlassByBlur(nullptr, *frame, {&face, 1}, plane(*mask)).ok());
-  const uint8_t* row = plane(*mask).row(kHeight / 8);
-  EXPECT_EQ(row[(kMiddles[0] - kRadius) / 4], 0);
-  for (const int place : {kMiddles[0], kMiddles[1] - kRadius, kMiddles[1], kMiddles[1] + kRadius})
-    EXPECT_EQ(row[place / 4], 255) << place;
 }
 
 }  // namespace

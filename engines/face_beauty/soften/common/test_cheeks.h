@@ -1,0 +1,11 @@
+// Where a face shows its skin: under each eye, at the height of the nose's wings.
+#pragma once
+
+#include "imagelib/base/face.h"
+
+namespace kelo::testing {
+
+inline OutlinePoint leftCheek(const auto& points) { return {points[41].x, points[66].y}; }
+inline OutlinePoint rightCheek(const auto& points) { return {points[54].x, points[66].y}; }
+
+}  // namespace kelo::testing
