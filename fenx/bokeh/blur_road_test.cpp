@@ -360,6 +360,17 @@ TEST_F(BlurOfAPair, needsItsStage) {
   }
 }
 
+TEST_F(BlurOfAPair, isMadeFromOneCameraWhereItFails) {
+  standins::failCalls("keloDualCamCaptureRectifyProcess");
+  takePair(0);
+  standins::failCalls("");
+  wishes_.depthType = 0;
+  Photo photo = photoIn(kPixelNV21);
+  EXPECT_EQ(take(handle_, photo), kFenxOk);
+  EXPECT_TRUE(isBlurred(*photo));
+  EXPECT_EQ(detail(*photo, kFace), detail(*photo_, kFace));
+}
+
 TEST_F(BlurOfAPair, canBeFollowedByAPhotoThatWantsAnother) {
   for (const int32_t depthType : {2, 5, 6}) {
     takePair(0);
@@ -424,6 +435,7 @@ TEST_F(BlurRoad, theCompanionIsBlurredAlike) {
       const std::vector<std::string> calls = standins::takeCalls();
       if (shape == 0) {
         EXPECT_THAT(calls, Contains("VBokehSetParam 0x201: 119 122"));
+        EXPECT_THAT(calls, Contains("VBokehSetParam 0x210: 1 faces from 82 75 157 170"));
         EXPECT_THAT(calls, Contains("VBokehSetParam 0x903: 0 4 240 300"));
       }
       EXPECT_TRUE(isBlurred(*photo));
