@@ -14,7 +14,7 @@ struct Range {
   int low, high;
 
   // Of one coordinate, cut to the image.
-  Range(OutlinePoints points, int32_t OutlinePoint::*place, int size) {
+  Range(OutlinePoints points, int32_t Pixel::*place, int size) {
     const auto [least, most] = std::ranges::minmax(points, {}, place);
     low = std::clamp(least.*place, 0, size - 1);
     high = std::clamp(most.*place, 0, size - 1);
@@ -29,12 +29,12 @@ struct Range {
 }  // namespace
 
 Histogram lumaInside(const VImage& image, OutlinePoints line) {
-  const Range x(line, &OutlinePoint::x, image.i32Width), y(line, &OutlinePoint::y, image.i32Height);
+  const Range x(line, &Pixel::x, image.i32Width), y(line, &Pixel::y, image.i32Height);
   Histogram found;
   if (x.size() <= 0 || y.size() <= 0) return found;
 
   Path shape;
-  for (const OutlinePoint& point : line) shape.push_back({x.onGrid(point.x), y.onGrid(point.y)});
+  for (const Pixel& point : line) shape.push_back({x.onGrid(point.x), y.onGrid(point.y)});
   std::vector<uint8_t> samples(size_t{kSide} * kSide);
   const Plane inside = {samples.data(), kSide, kSide, kSide};
   fill(inside, smoothCurve(shape, false));

@@ -9,11 +9,11 @@ namespace kelo {
 namespace {
 
 // Integer arithmetic throughout, so that a mask's edge lies on the same pixel everywhere.
-OutlinePoint operator+(OutlinePoint a, OutlinePoint b) { return {a.x + b.x, a.y + b.y}; }
-OutlinePoint middle(OutlinePoint a, OutlinePoint b) { return {(a.x + b.x + 1) / 2, (a.y + b.y + 1) / 2}; }
+Pixel operator+(Pixel a, Pixel b) { return {a.x + b.x, a.y + b.y}; }
+Pixel middle(Pixel a, Pixel b) { return {(a.x + b.x + 1) / 2, (a.y + b.y + 1) / 2}; }
 
-OutlinePoint browCentre(OutlinePoints points, int first) {
-  const OutlinePoint sum = points[first + 2] + points[first + 3] + points[first + 7] + points[first + 8];
+Pixel browCentre(OutlinePoints points, int first) {
+  const Pixel sum = points[first + 2] + points[first + 3] + points[first + 7] + points[first + 8];
   return {(sum.x + 2) / 4, (sum.y + 2) / 4};
 }
 
@@ -23,12 +23,12 @@ FullOutline fullOutline(OutlinePoints points) {
   FullOutline full;
   std::copy_n(points.begin(), full.landmarks.size(), full.landmarks.begin());
   // The mouth mirrored at the brows.
-  const OutlinePoint brows = middle(browCentre(points, kLeftBrow.first), browCentre(points, kRightBrow.first));
-  const OutlinePoint mouth = middle(points[88], points[89]);
-  const OutlinePoint top = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
+  const Pixel brows = middle(browCentre(points, kLeftBrow.first), browCentre(points, kRightBrow.first));
+  const Pixel mouth = middle(points[88], points[89]);
+  const Pixel top = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
   // The contour bulges outward between there and the temples.
-  const OutlinePoint leftTemple = points[kContour.first], rightTemple = points[kContour.end - 1];
-  const OutlinePoint left = middle(leftTemple, top), right = middle(rightTemple, top);
+  const Pixel leftTemple = points[kContour.first], rightTemple = points[kContour.end - 1];
+  const Pixel left = middle(leftTemple, top), right = middle(rightTemple, top);
   full.forehead = {top,
                    {left.x + (left.y - leftTemple.y) / 2, left.y - (left.x - leftTemple.x) / 2},
                    {right.x - (right.y - rightTemple.y) / 2, right.y + (right.x - rightTemple.x) / 2}};
@@ -43,20 +43,20 @@ VRECT boxOf(const FullOutline& outline) {
 
 Path contourOf(const FullOutline& outline) {
   Path contour;
-  const auto add = [&](const OutlinePoint& point) { contour.push_back(placeOf(point)); };
+  const auto add = [&](const Pixel& point) { contour.push_back(placeOf(point)); };
   std::for_each_n(outline.landmarks.begin(), kContour.end, add);
   const auto& [top, towardsLeft, towardsRight] = outline.forehead;
-  for (const OutlinePoint& point : {towardsRight, top, towardsLeft}) add(point);
+  for (const Pixel& point : {towardsRight, top, towardsLeft}) add(point);
   return contour;
 }
 
 bool isFramed(OutlinePoints points, std::span<const int> line, PointRange part) {
   const auto way = [](int32_t from, int32_t to) { return static_cast<double>(to) - from; };
-  const auto isInside = [&](OutlinePoint point) {
+  const auto isInside = [&](Pixel point) {
     bool inside = false;
-    OutlinePoint a = points[line.back()];
+    Pixel a = points[line.back()];
     for (const int index : line) {
-      const OutlinePoint b = points[index];
+      const Pixel b = points[index];
       // Which side of the edge the point lies on, 0 on its line.
       const double side = way(a.x, b.x) * way(a.y, point.y) - way(a.y, b.y) * way(a.x, point.x);
       const auto [left, right] = std::minmax(a.x, b.x);
@@ -76,7 +76,7 @@ bool framesItsFeatures(OutlinePoints points) {
   return isFramed(points, kFrame, {kLeftEye.first, kShortOutline});
 }
 
-BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins) {
+BoxCorners boxAlong(OutlinePoints points, Pixel top, Pixel bottom, const BoxMargins& margins) {
   const int32_t axis[] = {top.x, top.y, bottom.x, bottom.y};
   BoxCorners corners;
   CalcQuadVertexBox(nullptr, &points[0].x, static_cast<int32_t>(points.size()), axis, &corners[0].x, margins.left,
@@ -85,7 +85,7 @@ BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom,
 }
 
 BoxCorners faceBox(OutlinePoints points, const BoxMargins& margins) {
-  const OutlinePoint sum = points[kInnerBrows[0]] + points[kInnerBrows[1]];
+  const Pixel sum = points[kInnerBrows[0]] + points[kInnerBrows[1]];
   return boxAlong(points, {sum.x >> 1, sum.y >> 1}, points[kChin], margins);
 }
 

@@ -10,10 +10,10 @@ namespace kelo {
 
 // Three places that no landmark shows: the top of the forehead, a point towards the left temple and one towards the
 // right.
-using Forehead = std::array<OutlinePoint, 3>;
+using Forehead = std::array<Pixel, 3>;
 
 struct FullOutline {
-  std::array<OutlinePoint, kShortOutline> landmarks;
+  std::array<Pixel, kShortOutline> landmarks;
   Forehead forehead;
 };
 FullOutline fullOutline(OutlinePoints landmarks);
@@ -35,8 +35,8 @@ struct BoxMargins {
 
 // The corners of the box around some points that stands upright along a line from its top to its bottom: left top, left
 // bottom, right bottom, right top.
-using BoxCorners = std::array<OutlinePoint, 4>;
-BoxCorners boxAlong(OutlinePoints points, OutlinePoint top, OutlinePoint bottom, const BoxMargins& margins);
+using BoxCorners = std::array<Pixel, 4>;
+BoxCorners boxAlong(OutlinePoints points, Pixel top, Pixel bottom, const BoxMargins& margins);
 // Of a whole face, along the line from between the brows to the chin.
 BoxCorners faceBox(OutlinePoints landmarks, const BoxMargins& margins);
 

@@ -19,7 +19,7 @@ void combineRows(ConstPlane from, Plane to, Combine combine) {
   }
 }
 
-using Corners = std::array<OutlinePoint, 3>;
+using Corners = std::array<Pixel, 3>;
 
 // Takes pixels of one triangle to their places in another.
 class Affine {
@@ -44,7 +44,7 @@ class Affine {
   std::array<double, 3> x_ = {}, y_ = {};
 };
 
-double edgeAt(OutlinePoint upper, OutlinePoint lower, int y) {
+double edgeAt(Pixel upper, Pixel lower, int y) {
   if (upper.y == lower.y) return upper.x;
   return upper.x + static_cast<double>(y - upper.y) * (lower.x - upper.x) / (lower.y - upper.y);
 }
@@ -53,7 +53,7 @@ double edgeAt(OutlinePoint upper, OutlinePoint lower, int y) {
 void layTriangle(ConstPlane labels, const Corners& source, const Corners& target, Plane mask, int firstRow, int endRow,
                  int* __restrict picks) {
   Corners v = target;
-  std::ranges::sort(v, {}, [](const OutlinePoint& point) { return std::pair(point.y, point.x); });
+  std::ranges::sort(v, {}, [](const Pixel& point) { return std::pair(point.y, point.x); });
   const Affine place(target, source);
   const double lastColumn = labels.width - 1, lastRow = labels.height - 1;
   const auto pitch = static_cast<int>(labels.pitch);
@@ -73,16 +73,16 @@ void layTriangle(ConstPlane labels, const Corners& source, const Corners& target
 
 }  // namespace
 
-std::vector<OutlinePoint> withForehead(OutlinePoints landmarks) {
+std::vector<Pixel> withForehead(OutlinePoints landmarks) {
   const FullOutline full = fullOutline(landmarks);
-  std::vector<OutlinePoint> points(full.landmarks.begin(), full.landmarks.begin() + kInnerLip.first);
+  std::vector<Pixel> points(full.landmarks.begin(), full.landmarks.begin() + kInnerLip.first);
   points.insert(points.end(), full.forehead.begin(), full.forehead.end());
   return points;
 }
 
 Anchors inFaceBox(const BoxMargins& margins, int landmarks) {
   return [=](OutlinePoints outline) {
-    std::vector<OutlinePoint> points(outline.begin(), outline.begin() + landmarks);
+    std::vector<Pixel> points(outline.begin(), outline.begin() + landmarks);
     const BoxCorners corners = faceBox(outline, margins);
     points.insert(points.end(), corners.begin(), corners.end());
     return points;
@@ -115,7 +115,7 @@ FaceTemplate::FaceTemplate(const TemplateDesign& design, const std::function<voi
       anchors_(design.anchors),
       points_(anchors_(design.face)),
       triangles_(design.triangles.begin(), design.triangles.end()) {
-  for (OutlinePoint& point : points_) point = {std::clamp(point.x, 0, width_ - 1), std::clamp(point.y, 0, height_ - 1)};
+  for (Pixel& point : points_) point = {std::clamp(point.x, 0, width_ - 1), std::clamp(point.y, 0, height_ - 1)};
   if (triangles_.empty()) triangles_ = triangulate(points_);
   draw(canvas());
 }
@@ -145,8 +145,8 @@ void FaceTemplate::layLabels(OutlinePoints places, Plane mask, int firstRow, int
 Status FaceTemplate::lay(void* pool, const Face& face, int frameWidth, int frameHeight, ConstPlane mask,
                          PlacedMask& out) const {
   if (!face.hasOutline()) return Cause::kInvalid;
-  std::vector<OutlinePoint> places = pointsOn(face.outline());
-  for (OutlinePoint& place : places)
+  std::vector<Pixel> places = pointsOn(face.outline());
+  for (Pixel& place : places)
     place = {static_cast<int>(int64_t{place.x} * mask.width / frameWidth),
              static_cast<int>(int64_t{place.y} * mask.height / frameHeight)};
   return lay(pool, places, out);

@@ -14,10 +14,10 @@
 namespace kelo {
 
 // The points of a face, or of its part, by which a template hangs on it.
-using Anchors = std::function<std::vector<OutlinePoint>(OutlinePoints landmarks)>;
+using Anchors = std::function<std::vector<Pixel>(OutlinePoints landmarks)>;
 
 // The outline without the mouth's inner edge, which lies on itself when the mouth is closed, and the forehead.
-std::vector<OutlinePoint> withForehead(OutlinePoints landmarks);
+std::vector<Pixel> withForehead(OutlinePoints landmarks);
 // The first landmarks and the corners of a box around the face.
 Anchors inFaceBox(const BoxMargins& margins, int landmarks = kInnerLip.first);
 
@@ -39,7 +39,7 @@ class FaceTemplate {
   // `draw` paints on zeros. This takes its time: make each template once.
   FaceTemplate(const TemplateDesign& design, const std::function<void(Plane canvas)>& draw);
 
-  std::vector<OutlinePoint> pointsOn(OutlinePoints landmarks) const { return anchors_(landmarks); }
+  std::vector<Pixel> pointsOn(OutlinePoints landmarks) const { return anchors_(landmarks); }
 
   // `places` has one for each anchor, here and below. The mask spans them all.
   Status lay(void* pool, OutlinePoints places, PlacedMask& out) const;
@@ -62,7 +62,7 @@ class FaceTemplate {
   uint8_t outside_;
   std::vector<uint8_t> pixels_;
   Anchors anchors_;
-  std::vector<OutlinePoint> points_;  // the anchors on the canvas
+  std::vector<Pixel> points_;  // the anchors on the canvas
   std::vector<uint32_t> triangles_;
 };
 

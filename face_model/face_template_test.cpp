@@ -9,15 +9,15 @@ namespace {
 
 using testing::GuardedBlock;
 
-std::vector<OutlinePoint> asTheyAre(OutlinePoints points) { return {points.begin(), points.end()}; }
+std::vector<Pixel> asTheyAre(OutlinePoints points) { return {points.begin(), points.end()}; }
 
 // Hangs on the corners of its canvas and one point between them.
 FaceTemplate squareTemplate(void (*draw)(Plane canvas)) {
-  constexpr OutlinePoint kSquare[] = {{0, 0}, {99, 0}, {99, 99}, {0, 99}, {40, 60}};
+  constexpr Pixel kSquare[] = {{0, 0}, {99, 0}, {99, 99}, {0, 99}, {40, 60}};
   return FaceTemplate({.width = 100, .height = 100, .face = kSquare, .anchors = asTheyAre}, draw);
 }
 // The same square turned clockwise, doubled and shifted.
-std::vector<OutlinePoint> turned(int x, int y) {
+std::vector<Pixel> turned(int x, int y) {
   return {{x + 198, y}, {x + 198, y + 198}, {x, y + 198}, {x, y}, {x + 78, y + 80}};
 }
 
@@ -73,8 +73,8 @@ TEST(FaceTemplate, liesOverEveryFaceThatIsCertain) {
   });
   std::vector<Face> faces(4);  // the last one without an outline
   for (int i = 0; i < 3; ++i) {
-    std::vector<OutlinePoint> points(kStandardOutline.begin(), kStandardOutline.end());
-    for (OutlinePoint& point : points) point.x += 400 * i;
+    std::vector<Pixel> points(kStandardOutline.begin(), kStandardOutline.end());
+    for (Pixel& point : points) point.x += 400 * i;
     faces[i].setPoints(points);
     faces[i].confidences.add(i == 1 ? 0.3f : 0.7f);
   }

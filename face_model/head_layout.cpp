@@ -70,12 +70,12 @@ class HeadPlan {
   using Loop = std::vector<int32_t>;  // a closed line of edges, by vertex
 
   // Counter-clockwise where y runs up.
-  static std::vector<MeshTriangle> triangulateFirst(const std::vector<OutlinePoint>& vertices, int count) {
+  static std::vector<MeshTriangle> triangulateFirst(const std::vector<Pixel>& vertices, int count) {
     const std::vector<uint32_t> indices = triangulate(OutlinePoints(vertices).first(static_cast<size_t>(count)));
     std::vector<MeshTriangle> triangles;
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
       const auto [a, b, c] = std::array{indices[i], indices[i + 1], indices[i + 2]};
-      const OutlinePoint first = vertices[a], second = vertices[b], third = vertices[c];
+      const Pixel first = vertices[a], second = vertices[b], third = vertices[c];
       const int turn = (second.x - first.x) * (third.y - first.y) - (second.y - first.y) * (third.x - first.x);
       triangles.push_back(turn < 0 ? MeshTriangle{a + 1, b + 1, c + 1} : MeshTriangle{a + 1, c + 1, b + 1});
     }

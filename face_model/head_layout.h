@@ -11,7 +11,7 @@ namespace kelo {
 
 struct HeadLayout {
   // In 64ths of a pixel on a plane: the standard face's canvas, which goes on around the head.
-  std::vector<OutlinePoint> vertices;
+  std::vector<Pixel> vertices;
   std::vector<MeshTriangle> head, face;
   std::vector<int32_t> rim;
   std::array<int32_t, kFacePoints> landmarks;

@@ -3,7 +3,7 @@
 namespace kelo {
 namespace {
 
-using Outline = std::array<OutlinePoint, kFacePoints>;
+using Outline = std::array<Pixel, kFacePoints>;
 
 constexpr FacePoints asFloats(const Outline& outline) {
   FacePoints points = {};

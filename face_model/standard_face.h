@@ -28,8 +28,8 @@ inline constexpr FacePoints kStandardFace = {
      {249, 207}, {256, 207}, {199, 181}, {200, 266}}};
 
 // The same in whole pixels.
-inline constexpr std::array<OutlinePoint, kFacePoints> kStandardOutline = [] {
-  std::array<OutlinePoint, kFacePoints> outline = {};
+inline constexpr std::array<Pixel, kFacePoints> kStandardOutline = [] {
+  std::array<Pixel, kFacePoints> outline = {};
   for (int i = 0; i < kFacePoints; ++i)
     outline[i] = {static_cast<int>(kStandardFace[i].x), static_cast<int>(kStandardFace[i].y)};
   return outline;
@@ -41,7 +41,7 @@ FacePoints standardFace(PointF topLeft, PointF bottomRight);
 // A face that artwork for makeup is drawn on, whose templates come in files: this is no place to improve a point.
 struct MakeupFace {
   int width, height;  // of its canvas
-  std::array<OutlinePoint, kFacePoints> outline;
+  std::array<Pixel, kFacePoints> outline;
   FacePoints exact;  // the same but for the large face's irises, which lie up to two pixels beside
 };
 extern const MakeupFace kMakeupFace, kMakeupFaceSmall;  // of all makeup but the lips'

@@ -20,7 +20,7 @@ TEST(MakeupFaces, areThoseThatArtworkIsDrawnOn) {
   const struct {
     const MakeupFace& face;
     VRECT box;
-    std::array<OutlinePoint, 3> temple, last;
+    std::array<Pixel, 3> temple, last;
   } cases[] = {
       {kMakeupFace,
        {261, 501, 940, 1121},

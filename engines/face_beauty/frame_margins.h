@@ -19,8 +19,8 @@ class FrameMargins {
   int wideHeight() const { return height_ + top_ + bottom_; }
   bool any() const { return left_ + top_ + right_ + bottom_ > 0; }
   // Where the frame lies inside of its margins.
-  OutlinePoint corner() const { return {left_, top_}; }
-  OutlinePoint farMargin() const { return {right_, bottom_}; }
+  Pixel corner() const { return {left_, top_}; }
+  Pixel farMargin() const { return {right_, bottom_}; }
   VImage frameIn(const VImage& wide) const;
   Face placed(const Face& face) const;
 

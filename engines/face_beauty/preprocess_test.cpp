@@ -100,9 +100,9 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   const VRECT& inside = found[0].box;
   EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
   EXPECT_EQ(found[0].landmarks, 103);
-  EXPECT_EQ(found[0].points[5], (OutlinePoint{0, 1}));
-  EXPECT_EQ(found[0].points[6], (OutlinePoint{2, 3}));
-  EXPECT_EQ(found[1].points[0], (OutlinePoint{39, 29}));
+  EXPECT_EQ(found[0].points[5], (Pixel{0, 1}));
+  EXPECT_EQ(found[0].points[6], (Pixel{2, 3}));
+  EXPECT_EQ(found[1].points[0], (Pixel{39, 29}));
   EXPECT_EQ(found[0].confidences.count, 32);
   EXPECT_EQ(found[1].confidences.count, 32);
   EXPECT_EQ(found[1].confidence(), 0.75f);
@@ -135,7 +135,7 @@ TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
   EXPECT_LT(frame.corner.x, 60);
   const Face& held = frame.faces[1];
   EXPECT_EQ(held.points[0], frame.corner);
-  EXPECT_EQ(held.points[1], (OutlinePoint{frame.corner.x + 319, frame.corner.y + 159}));
+  EXPECT_EQ(held.points[1], (Pixel{frame.corner.x + 319, frame.corner.y + 159}));
   EXPECT_EQ(held.box.right, frame.corner.x + 319);
 }
 

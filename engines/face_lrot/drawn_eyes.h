@@ -30,7 +30,7 @@ inline EyePlace eyeOf(Portrait& portrait, int face, int eye) {
   std::vector<Face> faces(static_cast<size_t>(face) + 1);
   readOutlines(portrait.outlines(), faces);
   const int corner = (eye == 0 ? kLeftEye : kRightEye).first;
-  const OutlinePoint left = faces.back().points[corner], right = faces.back().points[corner + 6];
+  const Pixel left = faces.back().points[corner], right = faces.back().points[corner + 6];
   EyePlace place;
   EXPECT_TRUE(place.set(eye == 0 ? left : right, eye == 0 ? right : left, eye == 1).ok());
   return place;

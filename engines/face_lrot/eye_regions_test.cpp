@@ -71,7 +71,7 @@ TEST(EyeRegions, haveTheirPointsFromTheLeftOverTheTopAndBackBelow) {
   Portrait portrait = person(0);
   wearGlasses(portrait);
   const Face face = look(portrait);
-  const auto isBefore = [](OutlinePoint a, OutlinePoint b) { return a.x < b.x; };
+  const auto isBefore = [](Pixel a, Pixel b) { return a.x < b.x; };
   for (const int eye : {0, 1}) {
     const OutlinePoints rim = face.glasses.pointsOf(eye), top = rim.first(7), bottom = rim.last(5);
     EXPECT_TRUE(std::ranges::is_sorted(top, isBefore));

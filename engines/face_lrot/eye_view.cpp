@@ -98,7 +98,7 @@ void cutFrom(const Pixels& pixels, const VImage& frame, const EyePlace& place, E
 
 }  // namespace
 
-Status EyePlace::set(OutlinePoint outerCorner, OutlinePoint innerCorner, bool isRightEye) {
+Status EyePlace::set(Pixel outerCorner, Pixel innerCorner, bool isRightEye) {
   constexpr float kEye = 17.28f;  // from corner to corner on the patch
   if (outerCorner == innerCorner) return Cause::kInvalid;
   const PointF outer = placeOf(outerCorner), inner = placeOf(innerCorner);

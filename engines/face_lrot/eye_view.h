@@ -18,7 +18,7 @@ constexpr int kView = kPatch * kFine;  // pixels a side
 class EyePlace {
  public:
   // kInvalid for an eye without any width.
-  Status set(OutlinePoint outerCorner, OutlinePoint innerCorner, bool isRightEye);
+  Status set(Pixel outerCorner, Pixel innerCorner, bool isRightEye);
 
   PointF operator()(PointF at) const {
     return middle_ + across_ * (at.x - kPatch / 2.0f) + down_ * (at.y - kPatch / 2.0f);

@@ -46,7 +46,7 @@ GuardedImage picture(uint32_t format) {
 
 TEST(EyeView, isTheSameFromEveryFormatAndTurn) {
   const struct {
-    OutlinePoint outer, inner;
+    Pixel outer, inner;
     bool isRight;
   } eyes[] = {{{80, 100}, {115, 100}, false},
               {{115, 100}, {80, 100}, true},

@@ -19,7 +19,7 @@ void append(AnchorPoints& anchors, OutlinePoints points) {
 }
 
 // Evenly spread between two points, without them.
-void appendBetween(AnchorPoints& anchors, OutlinePoint a, OutlinePoint b, int count) {
+void appendBetween(AnchorPoints& anchors, Pixel a, Pixel b, int count) {
   for (int i = 1; i <= count; ++i)
     anchors.push_back(
         {(a.x * (count + 1 - i) + b.x * i) / (count + 1), (a.y * (count + 1 - i) + b.y * i) / (count + 1)});
@@ -41,7 +41,7 @@ std::array<PointF, 4> boxAround(std::span<const PointF> places, float aside, flo
 }
 
 // An iris as its left edge, its centre and its right edge, its lower and its upper edge, and the box around them.
-AnchorPoints irisCross(OutlinePoint left, OutlinePoint centre, OutlinePoint right, float radius) {
+AnchorPoints irisCross(Pixel left, Pixel centre, Pixel right, float radius) {
   const PointF way = placeOf(right) - placeOf(left);
   const float width = std::max(length(way), 1e-3f);
   const PointF down = PointF{-way.y, way.x} * (radius / width);
@@ -60,7 +60,7 @@ FaceAnchors FaceAnchors::ofStandardFace(OutlinePoints landmarks, bool isVideo) {
   return {landmarks, {.isVideo = isVideo}, Upright()};
 }
 
-OutlinePoint FaceAnchors::middle(int a, int b) const {
+Pixel FaceAnchors::middle(int a, int b) const {
   return {(landmarks_[a].x + landmarks_[b].x + 1) >> 1, (landmarks_[a].y + landmarks_[b].y + 1) >> 1};
 }
 
@@ -221,9 +221,9 @@ AnchorPoints FaceAnchors::hairline() const {
   const HairlineScale forehead = hairlineScale(landmarks_, view_);
   const PointF top = view_(forehead.at(setting_.hairline)), aside = view_(forehead.at(setting_.hairline - 0.05f));
   const auto between = [&](int end) { return inPicture({(upright(end).x + top.x) / 2, aside.y}); };
-  const std::array<OutlinePoint, 5> line = {landmarks_[0], between(0), inPicture(top), between(18), landmarks_[18]};
-  std::array<OutlinePoint, 16> samples;
-  if (!sampleCurve(nullptr, line, std::span<OutlinePoint>(samples)).ok()) throw std::bad_alloc();
+  const std::array<Pixel, 5> line = {landmarks_[0], between(0), inPicture(top), between(18), landmarks_[18]};
+  std::array<Pixel, 16> samples;
+  if (!sampleCurve(nullptr, line, std::span<Pixel>(samples)).ok()) throw std::bad_alloc();
   return {samples.begin() + 1, samples.end()};
 }
 
@@ -256,7 +256,7 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   if (!setting_.isVideo) append(anchors, noseLine());
 
   std::vector<PointF> places;
-  for (const OutlinePoint point : hairline) places.push_back(view_(placeOf(point)));
+  for (const Pixel point : hairline) places.push_back(view_(placeOf(point)));
   for (int i = 0; i < kContour.end; ++i) places.push_back(upright(i));
   AnchorPoints corners;
   for (const PointF corner : boxAround(places, 0.1f, 0.25f)) corners.push_back(inPicture(corner));

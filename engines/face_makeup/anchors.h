@@ -9,8 +9,8 @@
 
 namespace kelo {
 
-using AnchorPoints = std::vector<OutlinePoint>;
-using EyeRing = std::array<OutlinePoint, 12>;  // in the order of the outline
+using AnchorPoints = std::vector<Pixel>;
+using EyeRing = std::array<Pixel, 12>;  // in the order of the outline
 
 // Anchors by name. Those of lips and mouths start with the outer edge, and go on with the inner one without its
 // corners.
@@ -61,9 +61,9 @@ class FaceAnchors {
 
   FaceAnchors(OutlinePoints landmarks, const Setting& setting, const Upright& view);
 
-  OutlinePoint middle(int a, int b) const;
+  Pixel middle(int a, int b) const;
   PointF upright(int landmark) const { return view_(placeOf(landmarks_[landmark])); }
-  OutlinePoint inPicture(PointF place) const { return pixelOf(view_.inPicture(place)); }
+  Pixel inPicture(PointF place) const { return pixelOf(view_.inPicture(place)); }
   EyeRing ringAround(int side, Reach reach) const;
   AnchorPoints hairline() const;
   AnchorPoints noseLine() const;

@@ -187,7 +187,7 @@ ArtworkSpace makeSpace(const MakeupKind& kind, int part, ArtworkUse use) {
   space.anchors = (FaceAnchors::ofStandardFace(face.outline, use == ArtworkUse::kVideos).*kind.anchors)(part);
   space.box = boxOf(space.anchors);
   ++space.box.right, ++space.box.bottom;
-  for (OutlinePoint& point : space.anchors) point = {point.x - space.box.left, point.y - space.box.top};
+  for (Pixel& point : space.anchors) point = {point.x - space.box.left, point.y - space.box.top};
   space.triangles = kind.triangles(space.anchors, part);
   if (kind.ground == Ground::kLips) {
     space.outsideMouth = without(space.triangles, isInOpenMouth);

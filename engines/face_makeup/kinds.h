@@ -26,7 +26,7 @@ struct MakeupKind {
   int32_t (*level)(const MakeupLevels& levels, int part);
   const MakeupFace* face;  // that the artwork was drawn on
   AnchorPoints (FaceAnchors::*anchors)(int part) const;
-  MeshTriangles (*triangles)(std::span<const OutlinePoint> anchors, int part);
+  MeshTriangles (*triangles)(std::span<const Pixel> anchors, int part);
   Ground ground;
 };
 

@@ -7,7 +7,7 @@
 namespace kelo {
 
 std::array<uint8_t, 4> lipColor(const VImage& artwork, const AnchorPoints& anchors) {
-  const OutlinePoint inner = anchors[LipAnchor::kGapBottom], outer = anchors[LipAnchor::kBottom];
+  const Pixel inner = anchors[LipAnchor::kGapBottom], outer = anchors[LipAnchor::kBottom];
   const int x = std::clamp((3 * inner.x + outer.x) / 4, 0, artwork.i32Width - 1);
   const int y = std::clamp((3 * inner.y + outer.y) / 4, 0, artwork.i32Height - 1);
   const uint8_t* pixel = plane(artwork).row(y) + 4 * x;

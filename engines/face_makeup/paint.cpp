@@ -22,12 +22,12 @@ namespace {
 struct Layer {
   OwnedImage artwork;         // BGRA
   AnchorPoints anchors;       // in the picture, in the layer's own pixels
-  OutlinePoint corner = {};   // there, too
+  Pixel corner = {};          // there, too
   int width = 0, height = 0;  // 0 beside the frame
   int scale = 1;              // how many times finer the picture is
 
   // The layer's pixels of a place in the picture.
-  PointF at(OutlinePoint point) const {
+  PointF at(Pixel point) const {
     const auto size = static_cast<float>(scale);
     return {(static_cast<float>(point.x) + 0.5f) / size - static_cast<float>(corner.x),
             (static_cast<float>(point.y) + 0.5f) / size - static_cast<float>(corner.y)};
@@ -97,8 +97,8 @@ class FacePainter {
     // Back to where they lie on the artwork.
     const VImage& artwork = placed.artwork;
     AnchorPoints from = layer.anchors, to = placed.from;
-    for (OutlinePoint& point : from) point = {point.x - layer.corner.x, point.y - layer.corner.y};
-    for (OutlinePoint& point : to)
+    for (Pixel& point : from) point = {point.x - layer.corner.x, point.y - layer.corner.y};
+    for (Pixel& point : to)
       point = {std::clamp(point.x, 0, artwork.i32Width - 1), std::clamp(point.y, 0, artwork.i32Height - 1)};
     OwnedImage onArtwork;
     KELO_RETURN_IF_ERROR(onArtwork.create(canvas_.pool, artwork.i32Width, artwork.i32Height, kPixelGray));
@@ -129,7 +129,7 @@ class FacePainter {
     if (box.left >= image.i32Width || box.top >= image.i32Height || box.right < 0 || box.bottom < 0) return layer;
     if (placed.kind->parts == 1 && int64_t{widthOf(box)} * heightOf(box) > kCoarseFrom) {
       layer.scale = 2;
-      for (OutlinePoint& point : layer.anchors) point = {point.x >> 1, point.y >> 1};
+      for (Pixel& point : layer.anchors) point = {point.x >> 1, point.y >> 1};
       box = boxOf(layer.anchors);
     }
     layer.corner = {box.left & ~1, box.top & ~1};

@@ -32,7 +32,7 @@ Status closeSkin(void* pool, Plane skin) {
 float trustIn(const Mask& skin, const VImage& image, OutlinePoints landmarks) {
   constexpr int kSkin = 128;
   const ConstPlane& mask = skin.samples;
-  std::vector<OutlinePoint> contour;
+  std::vector<Pixel> contour;
   for (const auto [x, y] : partOf(landmarks, kContour))
     contour.push_back({static_cast<int32_t>(int64_t{x} * mask.width / image.i32Width),
                        static_cast<int32_t>(int64_t{y} * mask.height / image.i32Height)});

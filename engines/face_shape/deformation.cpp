@@ -17,8 +17,8 @@ std::optional<PointF> Deformation::moved(PointF place) const {
   return {};
 }
 
-std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points) {
-  std::vector<OutlinePoint> pixels(points.size());
+std::vector<Pixel> pixelsOf(std::span<const PointF> points) {
+  std::vector<Pixel> pixels(points.size());
   std::ranges::transform(points, pixels.begin(), pixelOf);
   return pixels;
 }

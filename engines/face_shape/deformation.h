@@ -31,7 +31,7 @@ struct Deformation {
 };
 
 // What renderers and `warpMesh` take.
-std::vector<OutlinePoint> pixelsOf(std::span<const PointF> points);
+std::vector<Pixel> pixelsOf(std::span<const PointF> points);
 
 // The points of a reshaped face. The first are those of its outline. Contour and forehead close a line around the face;
 // two rings run around that line, each with a point for every one of the line's.

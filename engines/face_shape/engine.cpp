@@ -55,7 +55,7 @@ VOUTLINES FaceShapeEngine::handOutFaces() {
   } else {
     for (const ShapedFace& shaped : photo.faces) {
       Face& face = moved.emplace_back(shaped.face);
-      for (OutlinePoint& point : face.points) point = pixelOf(photo(placeOf(point)));
+      for (Pixel& point : face.points) point = pixelOf(photo(placeOf(point)));
       face = inside(face, photo.width, photo.height);
     }
   }
@@ -71,7 +71,7 @@ FaceShapeDeformPoints FaceShapeEngine::handOutFrame() {
   handedTriangles_.clear();
   FaceShapeDeformPoints record = {.iPtNumOneFace = kShapePoints, .iFaceNum = static_cast<int32_t>(frame.size())};
   for (size_t i = 0; i < frame.size(); ++i) {
-    const std::vector<OutlinePoint> from = pixelsOf(frame[i].from), to = pixelsOf(frame[i].to);
+    const std::vector<Pixel> from = pixelsOf(frame[i].from), to = pixelsOf(frame[i].to);
     handedFrom_.insert(handedFrom_.end(), from.begin(), from.end());
     handedTo_.insert(handedTo_.end(), to.begin(), to.end());
     handedTriangles_.insert(handedTriangles_.end(), frame[i].triangles.begin(), frame[i].triangles.end());

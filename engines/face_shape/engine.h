@@ -45,6 +45,6 @@ struct FaceShapeEngine {
  private:
   bool writesDumps_ = false;
   std::optional<kelo::OutlineRecord> handedFaces_;
-  std::vector<kelo::OutlinePoint> handedFrom_, handedTo_;
+  std::vector<kelo::Pixel> handedFrom_, handedTo_;
   std::vector<uint32_t> handedTriangles_;
 };

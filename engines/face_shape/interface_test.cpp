@@ -27,7 +27,7 @@ struct EngineOwner {
 };
 
 // 340 pixels wide. Its ten confidences are sure.
-Face faceAt(OutlinePoint place) {
+Face faceAt(Pixel place) {
   Face face = standardFace({0, 0});
   for (auto& [x, y] : face.points) x = x / 2 + place.x, y = y / 2 + place.y;
   face.confidences = {};
@@ -36,7 +36,7 @@ Face faceAt(OutlinePoint place) {
 }
 
 // The same face, of which the hairline and the skull are known.
-Face headAt(OutlinePoint place) {
+Face headAt(Pixel place) {
   Face face = faceWithSkull(450, {0, 0}).face;
   for (auto& [x, y] : face.points) x = x / 2 + place.x, y = y / 2 + place.y;
   face.confidences = faceAt(place).confidences;
@@ -45,7 +45,7 @@ Face headAt(OutlinePoint place) {
 
 Face absentFace() {
   Face face = faceAt({0, 0});
-  for (OutlinePoint& point : face.points) point = {};
+  for (Pixel& point : face.points) point = {};
   return face;
 }
 
@@ -91,7 +91,7 @@ void drawPoints(const Face& face, GuardedImage& picture) {
     fillPlane(plane(*picture).part(face.points[i].x - 3, face.points[i].y - 3, 7, 7), 255);
 }
 
-PointF middleOfDot(const VImage& picture, OutlinePoint near) {
+PointF middleOfDot(const VImage& picture, Pixel near) {
   PointF sum;
   float weight = 0;
   for (int y = near.y - 9; y <= near.y + 9; ++y) {
@@ -144,7 +144,7 @@ TEST(FaceShape, outlinesGoWithThePicture) {
       ASSERT_EQ(moved[f].points.count, straight ? kHeadTop.end : kFacePoints);
       for (const int i : pointsAround(faces[f])) {
         if (i >= moved[f].points.count) break;
-        const OutlinePoint point = moved[f].points[i];
+        const Pixel point = moved[f].points[i];
         farthest = std::max(farthest, length(placeOf(point) - placeOf(faces[f].points[i])));
         EXPECT_LT(length(middleOfDot(*shaped, point) - placeOf(point)), 2) << "face " << f << ", point " << i;
       }

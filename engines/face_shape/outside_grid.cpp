@@ -37,7 +37,7 @@ struct GridMesh {
 void moveFace(const Deformation& grid, Face& face, int width, int height) {
   PointF sum;
   std::vector<PointF> found;
-  for (const OutlinePoint point : face.outline()) {
+  for (const Pixel point : face.outline()) {
     const PointF place = placeOf(point);
     const std::optional<PointF> moved = grid.moved(place);
     if (!moved) continue;
@@ -45,7 +45,7 @@ void moveFace(const Deformation& grid, Face& face, int width, int height) {
     sum = sum + (*moved - place);
   }
   const PointF mean = found.empty() ? PointF() : sum * (1 / static_cast<float>(found.size()));
-  for (OutlinePoint& point : face.points) point = pixelOf(placeOf(point) + mean);
+  for (Pixel& point : face.points) point = pixelOf(placeOf(point) + mean);
   if (found.size() == face.outline().size()) std::ranges::transform(found, face.points.begin(), pixelOf);
   face = inside(face, width, height);
 }

@@ -156,7 +156,7 @@ Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& fra
 }  // namespace
 
 bool isSeen(const Face& face) {
-  return face.hasIrises() && std::ranges::any_of(face.outline(), [](OutlinePoint p) { return p.x > 0 || p.y > 0; });
+  return face.hasIrises() && std::ranges::any_of(face.outline(), [](Pixel p) { return p.x > 0 || p.y > 0; });
 }
 
 std::vector<ShapedFace> facesToShape(Faces faces, const ShapeSettings& settings) {

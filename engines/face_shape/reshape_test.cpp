@@ -33,7 +33,7 @@ TEST(Reshape, doesTheSameToAFaceWhicheverWayUpItIs) {
                     kSide / 2 + fromMiddle.x * sine + fromMiddle.y * cosine};
     };
     ShapedFace face = upright;
-    for (OutlinePoint& point : face.face.points) point = pixelOf(turned(placeOf(point)));
+    for (Pixel& point : face.face.points) point = pixelOf(turned(placeOf(point)));
     const Deformation actual = reshape({&face, 1}, kSquare)[0];
     // The frame looks the same only after quarter turns.
     for (int i = 0; i < (degrees % 90 == 0 ? kShapePoints : kInnerRing.end); ++i)
@@ -44,8 +44,8 @@ TEST(Reshape, doesTheSameToAFaceWhicheverWayUpItIs) {
 TEST(Reshape, leavesTheFramesBorderAlone) {
   constexpr ShapeFrame kFrame = {.width = 1000, .height = 1200};
   // The face is cut off on each side in turn, fills the frame, or lies beside it.
-  for (const OutlinePoint place :
-       {OutlinePoint{-600, -200}, {300, -200}, {-100, -900}, {-100, 300}, {-100, -200}, {-500, -800}, {2000, 300}}) {
+  for (const Pixel place :
+       {Pixel{-600, -200}, {300, -200}, {-100, -900}, {-100, 300}, {-100, -200}, {-500, -800}, {2000, 300}}) {
     SCOPED_TRACE(std::to_string(place.x) + ", " + std::to_string(place.y));
     const ShapedFace face = {standardFace(place), everythingAt(100)};
     const Deformation deformation = reshape({&face, 1}, kFrame)[0];
@@ -61,7 +61,7 @@ TEST(Reshape, leavesTheFramesBorderAlone) {
 
 TEST(Reshape, changesFacesLessNearTheFramesBorder) {
   // What is left of a move beside the same one in the middle of a large frame.
-  const auto left = [](float L::*level, int point, OutlinePoint place, const ShapeFrame& frame) {
+  const auto left = [](float L::*level, int point, Pixel place, const ShapeFrame& frame) {
     const ShapeFrame large = {.width = 4000, .height = 3000, .isVideo = frame.isVideo};
     return length(moveOf(reshaped(standardFace(place), level, 100, frame), point)) /
            length(moveOf(reshaped(standardFace(), level, 100, large), point));
@@ -79,7 +79,7 @@ TEST(Reshape, survivesAnyOutline) {
   for (int round = 0; round < 500; ++round) {
     Face face = standardFace();
     // All points in one place, a few lost ones, or chaos.
-    const OutlinePoint wrong = {static_cast<int32_t>(random()), static_cast<int32_t>(random() % 5000)};
+    const Pixel wrong = {static_cast<int32_t>(random()), static_cast<int32_t>(random() % 5000)};
     for (int i = 0; i < kFacePoints; ++i) {
       if (round % 3 == 0 || (round % 3 == 1 && random() % 30 == 0)) face.points[i] = wrong;
       if (round % 3 == 2) face.points[i] = {static_cast<int32_t>(random()), static_cast<int32_t>(random())};
@@ -119,7 +119,7 @@ TEST(Reshape, leavesNeighboursAlone) {
 TEST(Reshape, doesLessToFacesThatAreTurned) {
   Face nodding = standardFace();
   const int nose = nodding.points[68].y;
-  for (OutlinePoint& point : nodding.points)
+  for (Pixel& point : nodding.points)
     if (point.y > nose) point.y = nose + (point.y - nose) / 2;
   const auto shortening = [](const Face& face) {
     const Deformation deformation = reshaped(face, &L::noseLong, 100, kPhoto);
@@ -143,7 +143,7 @@ TEST(Reshape, shrinksNoHeadThatMayBeNone) {
 TEST(Reshape, leavesNoGapsBetweenTriangles) {
   for (int shift = 0; shift < 300; ++shift) {
     Face face = standardFace({shift * 5, shift});
-    for (OutlinePoint& point : face.points) point.x += point.y * shift / 500;
+    for (Pixel& point : face.points) point.x += point.y * shift / 500;
     const Deformation deformation = reshaped(face, &L::smallHead, 100, kPhoto);
     for (int i = 0; i < kFacePoints; ++i)
       EXPECT_LT(length(deformation(placeOf(face.points[i])) - deformation.to[i]), 1) << i << ", shift " << shift;
@@ -153,7 +153,7 @@ TEST(Reshape, leavesNoGapsBetweenTriangles) {
 // A grid loses some of what happens in few of its nodes.
 TEST(Reshape, enlargesSmallEyesMoreForAGrid) {
   Face small = standardFace();
-  for (OutlinePoint& point : small.points) point = {point.x / 2, point.y / 2};
+  for (Pixel& point : small.points) point = {point.x / 2, point.y / 2};
   const auto growth = [](const Face& face, const ShapeFrame& frame) {
     return -moveOf(reshaped(face, &L::eyeBig, 100, frame), 42).y;
   };
@@ -216,7 +216,7 @@ TEST(Reshape, leavesPartOfAThinFaceToItsNeighbours) {
 TEST(FacesToShape, keepTheirOwnLevels) {
   std::vector<Face> faces(7, standardFace());
   faces[1] = Face();
-  for (OutlinePoint& point : faces[2].points) point = {};
+  for (Pixel& point : faces[2].points) point = {};
   ShapeSettings settings;
   for (int i = 0; i < OFS_MAX_FACES; ++i) settings.faces[i].levels.eyeBig = static_cast<float>(i + 1);
   std::vector<float> levels;
@@ -232,7 +232,7 @@ TEST(Reshape, shrinksOnlyLargeHeadsAmongSeveral) {
   };
   const ShapeLevels small = {.smallHead = 100};
   Face child = standardFace({400, 1000});
-  for (OutlinePoint& point : child.points) point = {point.x / 2 + 200, point.y / 2 + 500};
+  for (Pixel& point : child.points) point = {point.x / 2 + 200, point.y / 2 + 500};
   const float alone = shrinking({{child, small}})[0];
   EXPECT_GT(alone, 10);
   const std::vector<float> both = shrinking({{standardFace({2200, 700}), small}, {child, small}});
@@ -244,7 +244,7 @@ TEST(Reshape, shrinksOnlyLargeHeadsAmongSeveral) {
 // Several meshes are drawn one over the other.
 TEST(Reshape, coversTheFrameWithTheLargestFacesMeshOnly) {
   Face child = standardFace({2600, 700});
-  for (OutlinePoint& point : child.points) point = {point.x / 2 + 1500, point.y / 2 + 500};
+  for (Pixel& point : child.points) point = {point.x / 2 + 1500, point.y / 2 + 500};
   const std::vector<ShapedFace> faces = {{child, {}}, {standardFace({100, 700}), {}}};
   const std::vector<Deformation> deformations = reshape(faces, kVideo);
   const auto leftmost = [](const Deformation& mesh) { return std::ranges::min(mesh.from, {}, &PointF::x).x; };
@@ -255,7 +255,7 @@ TEST(Reshape, coversTheFrameWithTheLargestFacesMeshOnly) {
 struct Doubt {
   const char* what;
   PointRange part;
-  OutlinePoint shift;
+  Pixel shift;
   float L::*dropped;
   float L::*kept;
 };

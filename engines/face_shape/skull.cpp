@@ -45,7 +45,7 @@ float lowness(std::span<const PointF> outline, OutlinePoints headTop) {
   const Upright upright(outline);
   const float eyes = (upright(outline[kLeftPupil]).y + upright(outline[kRightPupil]).y) / 2;
   float top = eyes;
-  for (const OutlinePoint point : headTop) top = std::min(top, upright(placeOf(point)).y);
+  for (const Pixel point : headTop) top = std::min(top, upright(placeOf(point)).y);
   const float above = std::max(eyes - top, 1.0f), below = upright(outline[kChin]).y - eyes;
   return along({{0.7f, 0}, {0.8f, 0.1f}, {1, 0.5f}, {1.2f, 0.8f}, {1.3f, 0.9f}, {1.5f, 1}}, below / above);
 }

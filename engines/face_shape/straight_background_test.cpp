@@ -13,7 +13,7 @@ namespace {
 using L = ShapeLevels;
 
 // From temple to temple.
-Face faceAt(OutlinePoint temple, int width) {
+Face faceAt(Pixel temple, int width) {
   Face face = standardFace({0, 0});
   const auto [left, top] = face.points[0];
   const int ownWidth = face.points[kContour.end - 1].x - left;

@@ -13,10 +13,10 @@ inline constexpr ShapeFrame kGridPhoto = {.width = 4000, .height = 3000, .straig
 inline constexpr ShapeFrame kVideo = {.width = 4000, .height = 3000, .isVideo = true};
 
 // From the front. The place is that of the left top of its canvas, 1200 x 1680 pixels.
-inline Face standardFace(OutlinePoint place = {1400, 700}) {
+inline Face standardFace(Pixel place = {1400, 700}) {
   Face face;
   face.setPoints(kMakeupFace.outline);
-  for (OutlinePoint& point : face.points) point = {point.x + place.x, point.y + place.y};
+  for (Pixel& point : face.points) point = {point.x + place.x, point.y + place.y};
   face.confidences.add(1);
   return face;
 }
@@ -38,7 +38,7 @@ inline Face turnedFace(float degrees) {
 }
 
 // With a hairline and a skull over it, as high above the eyes as given.
-inline ShapedFace faceWithSkull(float height, OutlinePoint place = {1400, 700}) {
+inline ShapedFace faceWithSkull(float height, Pixel place = {1400, 700}) {
   ShapedFace shaped = {standardFace(place), {.higherCalva = 100}};
   const PointF eyes = placeOf({place.x + 600, place.y + 607});
   const auto addArc = [&](int count, float radius, float top) {

@@ -12,7 +12,7 @@ constexpr int kLongestFade = 1 << 30;
 
 std::vector<PointF> placesOf(const Face& face) {
   std::vector<PointF> places;
-  for (const OutlinePoint point : face.points) places.push_back(placeOf(point));
+  for (const Pixel point : face.points) places.push_back(placeOf(point));
   return places;
 }
 

@@ -19,7 +19,7 @@ ShapeSettings thinFaces(float level) {
 
 Face faceAt(int x, int y) {
   Face face = standardFace({2 * x, 2 * y});
-  for (OutlinePoint& point : face.points) point = {point.x / 2, point.y / 2};
+  for (Pixel& point : face.points) point = {point.x / 2, point.y / 2};
   return face;
 }
 
@@ -47,7 +47,7 @@ TEST(VideoShaper, keepsAStillFaceStill) {
     Face face = faceAt(200, 400);
     // The search for landmarks is never steady.
     if (frame > 0)
-      for (OutlinePoint& point : face.points) {
+      for (Pixel& point : face.points) {
         point.x += static_cast<int>(random() % 5) - 2;
         point.y += static_cast<int>(random() % 5) - 2;
       }

@@ -14,7 +14,7 @@ class Rescale {
       : fromWidth_(fromWidth), fromHeight_(fromHeight), toWidth_(toWidth), toHeight_(toHeight) {}
 
   bool isNone() const { return fromWidth_ == toWidth_ && fromHeight_ == toHeight_; }
-  OutlinePoint operator()(OutlinePoint point) const;
+  Pixel operator()(Pixel point) const;
   VRECT operator()(const VRECT& rect) const;
   Face operator()(Face face) const;
 

@@ -40,7 +40,7 @@ constexpr int kWidth = 1200, kHeight = 900;
 Face faceOf(float yaw, float roll, float size, PointF centre) {
   const HeadMesh& head = standardHead();
   Face face;
-  std::array<OutlinePoint, kFacePoints> points;
+  std::array<Pixel, kFacePoints> points;
   for (int i = 0; i < kFacePoints; ++i) {
     const Point3 at = head.vertices[head.landmarks[i]];
     const float x = at.x * std::cos(yaw) + at.z * std::sin(yaw), y = -at.y;
@@ -64,7 +64,7 @@ TEST(FaceReconstruct, putsHeadsOnFaces) {
     const float width = static_cast<float>(largerSide(boxOf(faces[i].outline())));
     for (int point = 0; point < kLeftIris.first; ++point) {
       const PointF at = inPhoto(head, head.vertices[head.landmarks[point]]);
-      const OutlinePoint expected = faces[i].points[point];
+      const Pixel expected = faces[i].points[point];
       EXPECT_LT(std::hypot(at.x - static_cast<float>(expected.x), at.y - static_cast<float>(expected.y)),
                 0.015f * width)
           << point;

@@ -11,7 +11,7 @@
 namespace kelo {
 namespace {
 
-OutlinePoint moved(const WarpGrid& grid, OutlinePoint point) { return pixelOf(grid(placeOf(point))); }
+Pixel moved(const WarpGrid& grid, Pixel point) { return pixelOf(grid(placeOf(point))); }
 
 VRECT movedBox(const WarpGrid& grid, const VRECT& box) {
   const int x = std::midpoint(box.left, box.right), y = std::midpoint(box.top, box.bottom);
@@ -21,9 +21,9 @@ VRECT movedBox(const WarpGrid& grid, const VRECT& box) {
 
 void moveFace(const WarpGrid& grid, Face& face) {
   face.box = movedBox(grid, face.box);
-  for (OutlinePoint& point : face.points) point = moved(grid, point);
+  for (Pixel& point : face.points) point = moved(grid, point);
   for (EyeRegions* regions : {&face.folds, &face.glasses})
-    for (OutlinePoint& point : regions->points) point = moved(grid, point);
+    for (Pixel& point : regions->points) point = moved(grid, point);
 }
 
 // Most of a mask is black or white, and looks the same wherever it moves.
@@ -112,7 +112,7 @@ std::vector<uint32_t> changedCells(const WarpGrid& grid, const FoundMask& mask, 
 // The area with all places between which the cells move something.
 VRECT withRoomFor(const WarpGrid& grid, std::span<const uint32_t> triangles, VRECT area) {
   for (const uint32_t node : triangles)
-    for (const OutlinePoint pixel : {pixelOf(grid.from[node]), pixelOf(grid.to[node])})
+    for (const Pixel pixel : {pixelOf(grid.from[node]), pixelOf(grid.to[node])})
       area = {std::min(area.left, pixel.x), std::min(area.top, pixel.y), std::max(area.right, pixel.x + 1),
               std::max(area.bottom, pixel.y + 1)};
   return area;
@@ -167,7 +167,7 @@ Status moveMask(const WarpGrid& grid, const VRECT& frame, FoundMask& mask) {
 Status movePeople(const WarpGrid& grid, Threads threads, Vision& vision) {
   for (Face& face : vision.faces) moveFace(grid, face);
   for (VRECT& box : vision.matted) box = movedBox(grid, box);
-  const OutlinePoint last = pixelOf(grid.from.back());
+  const Pixel last = pixelOf(grid.from.back());
   return parallelFor(threads, kSegTypes, [&](int item) {
     // The matte, which is the finest, first.
     return moveMask(grid, {0, 0, last.x + 1, last.y + 1}, vision.masks[kSegTypes - 1 - item]);

@@ -32,7 +32,7 @@ TEST(FaceLight, skinIsLitAndAllElseStays) {
     ASSERT_TRUE(module->measure(portrait).ok());
     ASSERT_TRUE(module->paint(portrait).ok());
   }
-  const OutlinePoint root = vision.faces[0].points[kNoseRoot];
+  const Pixel root = vision.faces[0].points[kNoseRoot];
   EXPECT_GT(plane(*image).row(root.y)[root.x], plane(*before).row(root.y)[root.x] + 8);
   for (int y = 0; y < 320; ++y)
     for (int x = 0; x < 240; ++x)

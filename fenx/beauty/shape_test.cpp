@@ -94,7 +94,7 @@ TEST_F(ShapeTest, facesGetSlimmerWithAllThatIsKnownOfThem) {
   EXPECT_LT(slimmer, width - 8);
   EXPECT_LT(coveredColumns(*portrait_.skin, jaw), covered - 4);
   // What lay on the cheek's edge lies where its point has gone.
-  const OutlinePoint from = face.points[4], to = vision_.faces[0].points[4];
+  const Pixel from = face.points[4], to = vision_.faces[0].points[4];
   EXPECT_NEAR(plane(*image).row(to.y)[to.x], plane(*before).row(from.y)[from.x], 40);
   EXPECT_TRUE(testing::samePixels(plane(*image).part(0, 0, 1, 800), plane(*before).part(0, 0, 1, 800)));
   EXPECT_TRUE(image.intact());
@@ -173,7 +173,7 @@ TEST_F(ShapeTest, masksFollowProfiles) {
     face.points[i] = {static_cast<int>(300 + 3 * (0.6f * at.x + 0.8f * at.z)), static_cast<int>(400 - 3 * at.y)};
   }
   wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100};
-  const OutlinePoint tip = face.points[kNoseTip];
+  const Pixel tip = face.points[kNoseTip];
   for (int y = 0; y < 800; ++y)
     for (int x = 0; x < 600; ++x) plane(*portrait_.skin).row(y)[x] = x < tip.x ? 255 : 0;
   GuardedImage image(kPixelNV21, 600, 800);

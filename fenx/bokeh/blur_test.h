@@ -54,16 +54,14 @@ class BlurTest : public ::testing::Test {
   // The vision library sees the portrait turned.
   void showTurned(const Turn& turn) {
     const VRECT& box = portrait_.faces().pRects[0];
-    const OutlinePoint a = turn({box.left, box.top}, kWidth, kHeight),
-                       b = turn({box.right, box.bottom}, kWidth, kHeight);
+    const Pixel a = turn({box.left, box.top}, kWidth, kHeight), b = turn({box.right, box.bottom}, kWidth, kHeight);
     std::ostringstream script;
     script << "face " << std::min(a.x, b.x) << ' ' << std::min(a.y, b.y) << ' ' << std::max(a.x, b.x) << ' '
            << std::max(a.y, b.y) << "\noutline";
     const VOUTLINES outlines = portrait_.outlines();
     for (int i = 0; i < outlines.iOutlineNumOneFace; ++i) {
       const auto* point = outlines.pptOutlines + 2 * i;
-      const OutlinePoint turned =
-          turn({static_cast<int32_t>(point[0]), static_cast<int32_t>(point[1])}, kWidth, kHeight);
+      const Pixel turned = turn({static_cast<int32_t>(point[0]), static_cast<int32_t>(point[1])}, kWidth, kHeight);
       script << ' ' << turned.x << ' ' << turned.y;
     }
     script_.write(script.str());

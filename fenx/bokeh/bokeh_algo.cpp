@@ -27,7 +27,7 @@ void settleWantedFocus(BokehContext& context) {
   const bool isNamed = x != 0 || y != 0;  // records without a wish hold zeros
   if (isNamed && x >= 0 && y >= 0 && x < photo.width && y < photo.height) return;
   const VRECT all = {0, 0, photo.width, photo.height};
-  const OutlinePoint middle = middleOf(context.faceRects.empty() ? all : context.faceRects[0]);
+  const Pixel middle = middleOf(context.faceRects.empty() ? all : context.faceRects[0]);
   x = middle.x;
   y = middle.y;
 }

@@ -68,7 +68,7 @@ struct PeopleMasks {
 struct DualCamLibrary;
 
 // Boxes come from outside, and their sides may be far apart.
-constexpr OutlinePoint middleOf(const VRECT& box) {
+constexpr Pixel middleOf(const VRECT& box) {
   return {static_cast<int32_t>((int64_t{box.left} + box.right) / 2),
           static_cast<int32_t>((int64_t{box.top} + box.bottom) / 2)};
 }
@@ -101,7 +101,7 @@ struct BokehContext {
 
   List<VRECT, kMaxFaces> faceRects;  // where the photo has them now
   List<int32_t, kMaxFaces> faceRolls;
-  OutlinePoint focusPoint = {};  // pixels of the photo
+  Pixel focusPoint = {};  // pixels of the photo
 
   PeopleMasks people;
   std::array<FenxImage, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
@@ -132,7 +132,7 @@ struct SeenPlaces {
 
   List<VRECT, kMaxFaces> faceRects;
   List<int32_t, kMaxFaces> faceRolls;
-  OutlinePoint focusPoint = {};
+  Pixel focusPoint = {};
   VRECT matteBox = {};
 };
 

@@ -10,7 +10,7 @@
 namespace kelo {
 namespace {
 
-bool isInside(const VRECT& area, OutlinePoint point) {
+bool isInside(const VRECT& area, Pixel point) {
   return area.left < point.x && point.x < area.right && area.top < point.y && point.y < area.bottom;
 }
 
@@ -26,11 +26,11 @@ class DepthMap {
   explicit operator bool() const { return map_.data[0] && photo_.width > 0 && photo_.height > 0; }
 
   // The map's sample for a pixel of the photo, or the edge's for one outside.
-  OutlinePoint onMap(OutlinePoint pixel) const {
+  Pixel onMap(Pixel pixel) const {
     return {scaled(pixel.x, map_.width, photo_.width, map_.width - 1),
             scaled(pixel.y, map_.height, photo_.height, map_.height - 1)};
   }
-  OutlinePoint onPhoto(OutlinePoint sample) const {
+  Pixel onPhoto(Pixel sample) const {
     return {scaled(sample.x, photo_.width, map_.width, photo_.width - 1),
             scaled(sample.y, photo_.height, map_.height, photo_.height - 1)};
   }
@@ -42,7 +42,7 @@ class DepthMap {
             scaled(area.bottom, map_.height, photo_.height, map_.height)};
   }
 
-  int at(OutlinePoint sample) const {
+  int at(Pixel sample) const {
     const uint8_t* row = map_.data[0] + int64_t{sample.y} * map_.stride[0];
     return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : row[sample.x];
   }
@@ -59,7 +59,7 @@ class DepthMap {
 };
 
 // An eye of the face, the nearer one where both are in the area; else its nose.
-std::optional<OutlinePoint> featureInFocus(const Face& face, const VRECT& area, const DepthMap& depth) {
+std::optional<Pixel> featureInFocus(const Face& face, const VRECT& area, const DepthMap& depth) {
   constexpr float kTurnedAway = 60, kDoubtful = 0.8f;
   const float yaw = face.pose[1];
   const auto& sureness = face.confidences;
@@ -68,7 +68,7 @@ std::optional<OutlinePoint> featureInFocus(const Face& face, const VRECT& area, 
     return std::abs(yaw) < kTurnedAway && isInside(area, face.points[point]) &&
            (!isSurenessKnown || sureness[part] >= kDoubtful);
   };
-  const OutlinePoint left = face.points[kLeftPupil], right = face.points[kRightPupil], nose = face.points[kNoseTip];
+  const Pixel left = face.points[kLeftPupil], right = face.points[kRightPupil], nose = face.points[kNoseTip];
   const bool seesLeft = isSeen(kLeftPupil, kLeftEyePart), seesRight = isSeen(kRightPupil, kRightEyePart);
   if (isSurenessKnown)
     FENX_LOG(Debug, "leftEyeConf %f rightEyeConf %f noseConf %f", sureness[kLeftEyePart], sureness[kRightEyePart],
@@ -78,13 +78,13 @@ std::optional<OutlinePoint> featureInFocus(const Face& face, const VRECT& area, 
 
   if (seesLeft && seesRight) {
     FENX_LOG(Debug, "FocusStrategy: BothEyes, compare depth");
-    const OutlinePoint leftPlace = depth.onMap(left), rightPlace = depth.onMap(right);
+    const Pixel leftPlace = depth.onMap(left), rightPlace = depth.onMap(right);
     FENX_LOG(Debug, "left[%d %d] right[%d %d]", leftPlace.x, leftPlace.y, rightPlace.x, rightPlace.y);
     const int leftDepth = depth.at(leftPlace), rightDepth = depth.at(rightPlace);
     FENX_LOG(Debug, "left[%d] right[%d]", leftDepth, rightDepth);
     return depth.isNearer(leftDepth, rightDepth) ? left : right;
   }
-  const auto chosen = [](const char* strategy, OutlinePoint feature) {
+  const auto chosen = [](const char* strategy, Pixel feature) {
     FENX_LOG(Debug, "FocusStrategy: %s -> [%d %d]", strategy, feature.x, feature.y);
     return feature;
   };
@@ -95,10 +95,10 @@ std::optional<OutlinePoint> featureInFocus(const Face& face, const VRECT& area, 
 }
 
 // The place that has a given share of the area before it; the middle of an area too small for the map.
-OutlinePoint placeAtShare(const BokehContext& context, const VRECT& area, const DepthMap& depth) {
+Pixel placeAtShare(const BokehContext& context, const VRECT& area, const DepthMap& depth) {
   struct Sample {
     int depth;
-    OutlinePoint place;
+    Pixel place;
   };
   std::vector<Sample> samples;
   const VRECT part = depth.onMap(area);
@@ -107,7 +107,7 @@ OutlinePoint placeAtShare(const BokehContext& context, const VRECT& area, const 
     for (int x = part.left; x < part.right; ++x) samples.push_back({depth.at({x, y}), {x, y}});
   FENX_LOG(Debug, "depthDatas size [%zu]", samples.size());
   if (samples.empty()) {
-    const OutlinePoint middle = middleOf(area);
+    const Pixel middle = middleOf(area);
     FENX_LOG(Error, "depthDatas empty! convRegion[%d %d %d %d] depthType=%d, keep center [%d %d]", part.left, part.top,
              part.right, part.bottom, context.depthType, middle.x, middle.y);
     return middle;
@@ -133,8 +133,8 @@ OutlinePoint placeAtShare(const BokehContext& context, const VRECT& area, const 
   return depth.onPhoto(samples[index].place);
 }
 
-OutlinePoint focusPointOf(const BokehContext& context) {
-  const OutlinePoint wanted = {context.wishes.focusPtX, context.wishes.focusPtY};
+Pixel focusPointOf(const BokehContext& context) {
+  const Pixel wanted = {context.wishes.focusPtX, context.wishes.focusPtY};
   const KeloFenxFocusInfo& info = context.wishes.afFocusInfo;
   const auto [left, top, right, bottom] = info.AFFocusRect;
   const VImageF& photo = context.photo.srcImg;

@@ -7,7 +7,7 @@
 namespace kelo {
 namespace {
 
-constexpr OutlinePoint kLeftEye = {200, 200}, kRightEye = {280, 200}, kNose = {240, 240}, kWanted = {7, 9};
+constexpr Pixel kLeftEye = {200, 200}, kRightEye = {280, 200}, kNose = {240, 240}, kWanted = {7, 9};
 
 // A photo of 400 x 400 with a map of an eighth of its size, whose rows have gaps.
 class FocusPoint : public ::testing::Test {
@@ -41,7 +41,7 @@ class FocusPoint : public ::testing::Test {
     reinterpret_cast<uint16_t*>(context_.invRectifyDisp->data[0] + y * context_.invRectifyDisp->stride[0])[x] =
         disparity;
   }
-  OutlinePoint focus(int32_t depthType = kDepthSPE) {
+  Pixel focus(int32_t depthType = kDepthSPE) {
     context_.depthType = depthType;
     chooseFocusPoint(context_);
     return context_.focusPoint;
@@ -89,14 +89,14 @@ TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
       for (const auto& [ratio, position, x] : cases) {
         info.AFFocusForegroundRatio = ratio;
         info.AFFocusPosition = position;
-        EXPECT_EQ(focus(type), (OutlinePoint{x, 80})) << ratio << ", " << position;
+        EXPECT_EQ(focus(type), (Pixel{x, 80})) << ratio << ", " << position;
       }
     }
   }
   setArea({392, 392, 4000, 4000});  // which reaches beyond the photo
-  EXPECT_EQ(focus(), (OutlinePoint{392, 392}));
+  EXPECT_EQ(focus(), (Pixel{392, 392}));
   setArea({97, 97, 103, 103});  // within one sample of the map
-  EXPECT_EQ(focus(), (OutlinePoint{100, 100}));
+  EXPECT_EQ(focus(), (Pixel{100, 100}));
   EXPECT_EQ(log_.count("depthDatas empty! convRegion[12 12 12 12] depthType=5, keep center [100 100]"), 1);
 }
 

@@ -66,7 +66,7 @@ Turn Turn::ofGallery(int32_t angle, int32_t mirror) {
 // A mirror that a quarter turn has passed stands the other way.
 Turn Turn::back() const { return quarter ? Turn{-quarter, upDown, leftRight} : *this; }
 
-OutlinePoint Turn::operator()(OutlinePoint point, int32_t width, int32_t height) const {
+Pixel Turn::operator()(Pixel point, int32_t width, int32_t height) const {
   if (quarter > 0) point = {point.y, width - 1 - point.x};
   if (quarter < 0) point = {height - 1 - point.y, point.x};
   if (quarter) std::swap(width, height);

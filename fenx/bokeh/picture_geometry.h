@@ -18,7 +18,7 @@ struct Turn {
   bool isNone() const { return !quarter && !leftRight && !upDown; }
   Turn back() const;
   // Where a place of a picture of this size goes.
-  OutlinePoint operator()(OutlinePoint point, int32_t width, int32_t height) const;
+  Pixel operator()(Pixel point, int32_t width, int32_t height) const;
 
   int quarter = 0;  // 1 against the clock, -1 with it
   bool leftRight = false;

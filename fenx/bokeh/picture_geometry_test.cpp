@@ -13,7 +13,7 @@ using testing::GuardedImage;
 TEST(PictureGeometry, turnsPlaces) {
   const struct {
     int32_t angle, mirror;
-    OutlinePoint place;
+    Pixel place;
   } cases[] = {{0, -1, {0, 0}},  {90, -1, {0, 3}}, {180, -1, {3, 2}}, {270, -1, {2, 0}},
                {45, 7, {0, 0}},  {0, 0, {3, 0}},   {0, 180, {3, 0}},  {0, 90, {0, 2}},
                {0, 270, {0, 2}}, {90, 0, {2, 3}},  {180, 90, {3, 0}}};
@@ -37,7 +37,7 @@ TEST(PictureGeometry, turnsPictures) {
         const int bytes = pixelFormat(format).pixelBits / 8;
         for (int y = 0; y < kHeight; ++y)
           for (int x = 0; x < kWidth; ++x) {
-            const OutlinePoint place = turn({x, y}, kWidth, kHeight);
+            const Pixel place = turn({x, y}, kWidth, kHeight);
             ASSERT_EQ(plane(*turned).row(place.y)[place.x * bytes], plane(*source).row(y)[x * bytes]);
           }
         ASSERT_TRUE(turnPicture(VImage2VImageF(*turned), turn.back(), VImage2VImageF(*back)).ok());

@@ -95,7 +95,7 @@ VRECT clipped(const VRECT& box, const VRECT& area) {
 
 // The packet's places are those of the size that the photo was taken in. Without a wish it stays sharp where it was,
 // seen by a longer lens when it has been enlarged.
-void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>& wanted, BokehContext& context) {
+void setPlaces(const DepthPacketMeta& packet, const std::optional<Pixel>& wanted, BokehContext& context) {
   const VImageF& photo = context.photo.srcImg;
   const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
   const Rescale scale(width, height, photo.width, photo.height);
@@ -103,9 +103,9 @@ void setPlaces(const DepthPacketMeta& packet, const std::optional<OutlinePoint>&
   // A face may reach over the edge, but not further than a photo is large.
   const VRECT around = {-photo.width, -photo.height, 2 * photo.width, 2 * photo.height};
   for (VRECT& rect : context.faceRects) rect = clipped(scale(rect), around);
-  const OutlinePoint stored = scale(packet.focusPoint);
-  context.focusPoint = wanted.value_or(
-      OutlinePoint{std::clamp(stored.x, 0, photo.width - 1), std::clamp(stored.y, 0, photo.height - 1)});
+  const Pixel stored = scale(packet.focusPoint);
+  context.focusPoint =
+      wanted.value_or(Pixel{std::clamp(stored.x, 0, photo.width - 1), std::clamp(stored.y, 0, photo.height - 1)});
   if (wanted || photo.width <= width || photo.height <= height) return;
   int32_t& length = context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength;
   length = saturate<int32_t>(static_cast<float>(length) * static_cast<float>(photo.width) / static_cast<float>(width));
@@ -149,7 +149,7 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
 
   const Turn turn = Turn::ofGallery(packet.galleryRotateFlag, packet.galleryFlipFlag);
   const VImageF shown = context.photo.srcImg;
-  std::optional<OutlinePoint> wanted;
+  std::optional<Pixel> wanted;
   if (const auto [x, y] = std::pair(wishes.focusPtX, wishes.focusPtY);
       x >= 1 && y >= 1 && x < shown.width && y < shown.height)
     wanted = turn({x, y}, shown.width, shown.height);

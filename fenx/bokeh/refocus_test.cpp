@@ -152,7 +152,7 @@ TEST_F(Refocus, takesPacketsThatKnowLittleMoreThanDepth) {
 
 TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
   // With the focus on the wall, in the turned photo.
-  const OutlinePoint focus = {20, 100};
+  const Pixel focus = {20, 100};
   for (const uint32_t format : {kPixelNV21, kPixelP010}) {
     wishes_.focusPtX = focus.x;
     wishes_.focusPtY = focus.y;
@@ -168,7 +168,7 @@ TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
         const bool exchanged = toCapture.quarter != 0;
         Photo shown(format, exchanged ? kHeight : kWidth, exchanged ? kWidth : kHeight);
         ASSERT_TRUE(turnPicture(VImage2VImageF(*source), toGallery, VImage2VImageF(*shown)).ok());
-        const OutlinePoint place = toGallery(focus, kWidth, kHeight);
+        const Pixel place = toGallery(focus, kWidth, kHeight);
         wishes_.focusPtX = place.x;
         wishes_.focusPtY = place.y;
         ASSERT_EQ(refocus(shown), kFenxOk);

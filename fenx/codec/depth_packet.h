@@ -61,7 +61,7 @@ struct DepthPacketMeta {
   float ratioExpandDefocus = 1.2f;
   float gardientBG = 0.35f;
   float gardientFG = 0.25f;
-  OutlinePoint focusPoint = {};
+  Pixel focusPoint = {};
   VRECT afFocusRect = {};
   VRECT mattingRegion = {};
   VImageF mask = {};

@@ -58,7 +58,7 @@ PowerEyes recordOf(int32_t faceID, const EyeRegions& eyes) {
                       .pointNum = eyes.points.count,
                       .confidenceNum = eyes.confidences.count};
   std::ranges::copy(eyes.labels, record.label);
-  std::ranges::transform(eyes.points, record.points, [](OutlinePoint point) { return PowerPoint{point.x, point.y}; });
+  std::ranges::transform(eyes.points, record.points, [](Pixel point) { return PowerPoint{point.x, point.y}; });
   std::ranges::copy(eyes.confidences, record.confidences);
   return record;
 }

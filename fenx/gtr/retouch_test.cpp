@@ -60,7 +60,7 @@ TEST(Retouch, EachSettingRepairsWhatItNames) {
     ASSERT_TRUE(retouch(portrait, *image, param).ok());
     std::vector<std::string> lighter;
     for (const auto& [name, place] : places) {
-      const OutlinePoint pixel = pixelOf(marks.centreOf({.centre = place}));
+      const Pixel pixel = pixelOf(marks.centreOf({.centre = place}));
       if (plane(*image).row(pixel.y)[pixel.x] > plane(*before).row(pixel.y)[pixel.x] + 5) lighter.push_back(name);
     }
     EXPECT_EQ(lighter, repaired);

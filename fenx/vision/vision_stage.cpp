@@ -52,7 +52,7 @@ void store(const FoundOutline& outline, const ZAPTPose& pose, Face& face) {
   const auto count = static_cast<int32_t>(outline.points.size());
   face.points.count = face.scores.count = count;
   std::ranges::transform(outline.points, face.points.begin(), [](ZAPTPoint point) {
-    return OutlinePoint{pixelOf(point.x), pixelOf(point.y)};
+    return Pixel{pixelOf(point.x), pixelOf(point.y)};
   });
   std::ranges::copy(outline.scores, face.scores.begin());
   face.confidences.assign(outline.confidences);

@@ -165,7 +165,7 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
   const Face& face = faces()[0];
   EXPECT_EQ(face.points.count, kMaxKeyPoints);
   EXPECT_EQ(face.landmarks, 103);
-  EXPECT_EQ(face.points[0], (OutlinePoint{11, 0}));
+  EXPECT_EQ(face.points[0], (Pixel{11, 0}));
   EXPECT_EQ(face.points[199].y, 199);
   EXPECT_EQ(face.confidences.count, kMaxKeyPointConfs);
   EXPECT_EQ(context_.vision->matted.count, kMaxFaces);
@@ -194,7 +194,7 @@ TEST_F(VisionStageTest, placesAndAnglesStayWithinReach) {
   ASSERT_EQ(faces().count, 1);
   const Face& face = faces()[0];
   EXPECT_EQ(widthOf(face.box), 1 << 21);
-  EXPECT_THAT(face.points, ElementsAre(OutlinePoint{65536, -65535}));  // rounded up
+  EXPECT_THAT(face.points, ElementsAre(Pixel{65536, -65535}));  // rounded up
   EXPECT_THAT(face.pose, ElementsAre(5, 0, 0));
 }
 
@@ -287,7 +287,7 @@ TEST_F(VisionStageTest, anHdrFrameIsLookedAtInItsCompanion) {
   stage_.placeInFrame(frame_);
   const Face& face = faces()[0];
   EXPECT_EQ(face.box.right, 500);
-  EXPECT_EQ(face.points[kNoseTip], (OutlinePoint{2 * seen.points[kNoseTip].x, 2 * seen.points[kNoseTip].y}));
+  EXPECT_EQ(face.points[kNoseTip], (Pixel{2 * seen.points[kNoseTip].x, 2 * seen.points[kNoseTip].y}));
   EXPECT_EQ(face.lips.area.top, 2 * seen.lips.area.top);
   EXPECT_EQ(context_.vision->mask(kSegMatting).area.bottom, 2 * matte.bottom);
   EXPECT_EQ(context_.vision->matted[1].left, 2 * matted.left);

@@ -53,8 +53,8 @@ class Dideze3DTest : public ::testing::Test {
 
   // Measured in a picture that may be larger.
   void setFace(const DIDEZE3D_OFRA_MESH& mesh, int scale = 1) {
-    std::vector<OutlinePoint> outline = outline_;
-    for (OutlinePoint& point : outline) point = {scale * point.x, scale * point.y};
+    std::vector<Pixel> outline = outline_;
+    for (Pixel& point : outline) point = {scale * point.x, scale * point.y};
     VOUTLINES outlines = {
         .pptOutlines = &outline.data()->x, .iOutlineNumOneFace = static_cast<int32_t>(outline.size()), .iFacesNum = 1};
     EXPECT_EQ(Dideze3D_SetFaceOutline(handle_, &outlines, scale * kSceneWidth, scale * kSceneHeight), 0);
@@ -79,7 +79,7 @@ class Dideze3DTest : public ::testing::Test {
   Dideze3DHandle* handle_ = nullptr;
   Texture input_, output_;
   const FaceMesh head_ = testing::sceneHead();
-  std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
+  std::vector<Pixel> outline_ = testing::outlineOf(head_);
 };
 
 TEST_F(Dideze3DTest, valuesWithoutAMeaningAreRefused) {
@@ -235,7 +235,7 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(process(), 0);
   EXPECT_GT(outputAt(kNoseTip)[0], 250);
 
-  const std::vector<OutlinePoint> zeros(outline_.size()), found = std::exchange(outline_, zeros);
+  const std::vector<Pixel> zeros(outline_.size()), found = std::exchange(outline_, zeros);
   setFace(recordOf(head_));
   outline_ = found;
   EXPECT_EQ(process(), 0);

@@ -8,29 +8,29 @@ namespace kelo {
 namespace {
 
 // What lies between pixels moves towards zero.
-OutlinePoint truncated(PointF place) { return {saturate<int32_t>(place.x), saturate<int32_t>(place.y)}; }
+Pixel truncated(PointF place) { return {saturate<int32_t>(place.x), saturate<int32_t>(place.y)}; }
 
 }  // namespace
 
 EyeContour ExpandEyeContour(const EyeContour& edge) {
   int64_t x = 0, y = 0;
-  for (const OutlinePoint point : edge) x += point.x, y += point.y;
+  for (const Pixel point : edge) x += point.x, y += point.y;
   const auto count = std::ssize(edge);
   const PointF middle = {static_cast<float>(x / count), static_cast<float>(y / count)};
   EyeContour wide;
   std::ranges::transform(edge, wide.begin(),
-                         [&](OutlinePoint point) { return truncated(placeOf(point) * 1.8f - middle * 0.8f); });
+                         [&](Pixel point) { return truncated(placeOf(point) * 1.8f - middle * 0.8f); });
   return wide;
 }
 
-std::optional<IrisPoints> CalcOneIrisPts(OutlinePoint edge, OutlinePoint centre, OutlinePoint otherEdge) {
+std::optional<IrisPoints> CalcOneIrisPts(Pixel edge, Pixel centre, Pixel otherEdge) {
   const PointF middle = placeOf(centre), along = placeOf(otherEdge) - placeOf(edge);
   const float radius = std::floor(std::max(length(placeOf(edge) - middle), length(placeOf(otherEdge) - middle)));
   if (radius <= 0) return {};
   IrisPoints points = {edge, centre, otherEdge};
   const float size = length(along);
   const PointF across = size > 0 ? PointF{along.y, -along.x} * (radius / size) : PointF{-radius, 0};
-  const OutlinePoint offset = truncated(across);
+  const Pixel offset = truncated(across);
   points[3] = {centre.x + offset.x, centre.y + offset.y};
   points[4] = {centre.x - offset.x, centre.y - offset.y};
   const int32_t axis[] = {edge.x, edge.y, otherEdge.x, otherEdge.y};

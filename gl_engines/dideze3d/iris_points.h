@@ -10,9 +10,9 @@ namespace kelo {
 
 // Its edge, centre and edge again as they were found; the ends of the diameter across them; the corners of the box that
 // stands along them, and of one that is wider by a fifth on each side.
-using IrisPoints = std::array<OutlinePoint, 13>;
+using IrisPoints = std::array<Pixel, 13>;
 
-using EyeContour = std::array<OutlinePoint, 12>;
+using EyeContour = std::array<Pixel, 12>;
 
 struct EyePoints {
   EyeContour edge, around;
@@ -22,7 +22,7 @@ struct EyePoints {
 // With 1.8 times the distance from its middle.
 EyeContour ExpandEyeContour(const EyeContour& edge);
 // Nothing for an iris without a size.
-std::optional<IrisPoints> CalcOneIrisPts(OutlinePoint edge, OutlinePoint centre, OutlinePoint otherEdge);
+std::optional<IrisPoints> CalcOneIrisPts(Pixel edge, Pixel centre, Pixel otherEdge);
 // The left eye's, then the right one's. The outline has all 103 points.
 std::array<EyePoints, 2> CalcFaceIrisPts(OutlinePoints outline);
 

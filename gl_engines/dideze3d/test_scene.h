@@ -46,8 +46,8 @@ inline FaceMesh sceneHead(float yaw = 0) {
   return head;
 }
 
-inline std::vector<OutlinePoint> outlineOf(const FaceMesh& head) {
-  std::vector<OutlinePoint> outline;
+inline std::vector<Pixel> outlineOf(const FaceMesh& head) {
+  std::vector<Pixel> outline;
   for (const int32_t landmark : standardHead().landmarks) {
     const Point3& v = head.vertices[landmark];
     const auto row = [&](int i) {
@@ -58,7 +58,7 @@ inline std::vector<OutlinePoint> outlineOf(const FaceMesh& head) {
   }
   // The head has no irises.
   for (const auto& [pupil, eye] : {std::pair(kLeftPupil, kLeftEye), {kRightPupil, kRightEye}}) {
-    const OutlinePoint from = outline[eye.first], to = outline[eye.first + 6];
+    const Pixel from = outline[eye.first], to = outline[eye.first + 6];
     outline[pupil] = {(from.x + to.x) / 2, (from.y + to.y) / 2};
   }
   return outline;

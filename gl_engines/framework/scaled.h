@@ -20,7 +20,7 @@ inline Face scaled(Face face, SizeChange scale) {
     constexpr float kFarthest = 1 << 20;  // beyond every picture
     return static_cast<int32_t>(std::clamp(static_cast<float>(coordinate) * factor, -kFarthest, kFarthest));
   };
-  for (OutlinePoint& point : face.points) point = {place(point.x, scale.x), place(point.y, scale.y)};
+  for (Pixel& point : face.points) point = {place(point.x, scale.x), place(point.y, scale.y)};
   return face;
 }
 

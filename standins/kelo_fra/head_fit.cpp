@@ -20,7 +20,7 @@ struct Line {
 };
 
 // Least squares by Gauss' elimination. A head's depth is doubtful on a face that looks ahead.
-Line fitLine(OutlinePoints outline, int32_t OutlinePoint::*coordinate) {
+Line fitLine(OutlinePoints outline, int32_t Pixel::*coordinate) {
   constexpr int kSize = 4;
   constexpr double kDoubt = 400;
   double sums[kSize][kSize + 1] = {{}, {}, {0, 0, kDoubt}, {}};
@@ -53,7 +53,7 @@ struct Pose {
 };
 
 Pose poseOf(OutlinePoints outline, const OfraCamera& camera) {
-  const Line x = fitLine(outline, &OutlinePoint::x), y = fitLine(outline, &OutlinePoint::y);
+  const Line x = fitLine(outline, &Pixel::x), y = fitLine(outline, &Pixel::y);
   const float scale = (length(x.along) + length(y.along)) / 2;
   Pose pose;
   pose.right = x.along * (1 / length(x.along));

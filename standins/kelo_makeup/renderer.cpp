@@ -22,7 +22,7 @@ constexpr char kCalmEye[] =
 #include "kelo_makeup/shaders/calm_eye.frag.inc"
     ;
 
-PointF middleOf(OutlinePoint pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
+PointF middleOf(Pixel pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
 
 // Irises come first. What cuts them to their eyes has been taken into account by the makeup engine.
 constexpr int kTurns = 2;
@@ -59,11 +59,11 @@ struct Renderer::Mesh {
 Renderer::Mesh::Mesh(const MakeupDeformEntry& entry, const TextureView& picture) {
   const OutlinePoints anchors = pointsOf(*entry.pSrcPts, entry.iPtNum), places = pointsOf(*entry.pDstPts, entry.iPtNum);
   const PointF size = {static_cast<float>(entry.pTemplImg->i32Width), static_cast<float>(entry.pTemplImg->i32Height)};
-  for (const OutlinePoint anchor : anchors) {
+  for (const Pixel anchor : anchors) {
     const PointF place = middleOf(anchor);
     from.push_back({place.x / size.x, place.y / size.y});
   }
-  for (const OutlinePoint place : places) to.push_back(middleOf(place));
+  for (const Pixel place : places) to.push_back(middleOf(place));
   const std::span corners(entry.piTriIdx, size_t{3} * entry.iTriNum);
   for (size_t i = 0; i < corners.size(); i += 3) {
     const auto triangle = corners.subspan(i, 3);

@@ -25,7 +25,7 @@ void dot(const VImage& picture, int x, int y, Colour colour) {
 // Fills the tile with the surroundings of an eye.
 void showEye(const VImage& photo, const Face& face, int eye, const VImage& tile) {
   const int corner = (eye == 0 ? kLeftEye : kRightEye).first;
-  const OutlinePoint left = face.points[corner], right = face.points[corner + 6];
+  const Pixel left = face.points[corner], right = face.points[corner + 6];
   const int height = std::clamp(4 * std::abs(right.x - left.x), 2, photo.i32Height);
   const int width = std::clamp(height * tile.i32Width / tile.i32Height, 2, photo.i32Width);
   const int x = std::clamp((left.x + right.x - width) / 2, 0, photo.i32Width - width);
@@ -33,7 +33,7 @@ void showEye(const VImage& photo, const Face& face, int eye, const VImage& tile)
   if (!resizeImage(imagePart(photo, x, y, width, height), tile, kResizeBilinear).ok()) return;
   const auto mark = [&](const EyeRegions& regions, Colour colour) {
     if (!regions.isAt(eye)) return;
-    for (const OutlinePoint point : regions.pointsOf(eye))
+    for (const Pixel point : regions.pointsOf(eye))
       dot(tile, (point.x - x) * tile.i32Width / width, (point.y - y) * tile.i32Height / height, colour);
   };
   mark(face.glasses, face.glasses.labels[eye] == kDarkGlasses ? Colour{255, 150, 0} : Colour{255, 0, 200});

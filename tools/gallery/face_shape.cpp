@@ -103,7 +103,7 @@ testing::Portrait uneven(testing::Portrait& portrait, float broader, float lower
 
   testing::Portrait changed(std::move(picture));
   std::vector<PointF> points;
-  for (const OutlinePoint point : faces[0].outline()) points.push_back(moved(placeOf(point)));
+  for (const Pixel point : faces[0].outline()) points.push_back(moved(placeOf(point)));
   changed.addFace(points, box);
   return changed;
 }

@@ -39,8 +39,8 @@ bool measure(const VImage& image, CheekBlush& blush) {
 // How far a cheek reaches from the contour to the nose.
 float widthOf(OutlinePoints outline, Cheek cheek) {
   constexpr struct { int upper, lower, nose; } kPlaces[] = {{2, 3, 64}, {15, 16, 73}};
-  const OutlinePoint upper = outline[kPlaces[cheek].upper], lower = outline[kPlaces[cheek].lower];
-  const OutlinePoint nose = outline[kPlaces[cheek].nose];
+  const Pixel upper = outline[kPlaces[cheek].upper], lower = outline[kPlaces[cheek].lower];
+  const Pixel nose = outline[kPlaces[cheek].nose];
   return length({static_cast<float>(upper.x + lower.x) / 2 - static_cast<float>(nose.x),
                  static_cast<float>(upper.y + lower.y) / 2 - static_cast<float>(nose.y)});
 }

@@ -20,18 +20,18 @@ struct CheekPoints {
 constexpr CheekPoints kCheeks[] = {{0, 75, 87, 66, 45, 39}, {12, 81, 91, 71, 51, 57}};
 
 // The contour's points are moved outwards, so that no edge of the mesh runs over the cheek.
-std::vector<OutlinePoint> getWarpedPt(OutlinePoints outline, Cheek cheek) {
+std::vector<Pixel> getWarpedPt(OutlinePoints outline, Cheek cheek) {
   const auto& [firstOfSide, lipCorner, innerLipCorner, nose, innerEyeCorner, outerEyeCorner] = kCheeks[cheek];
-  OutlinePoint centre = {2, 2};
+  Pixel centre = {2, 2};
   for (const CheekPoints& points : kCheeks)
     for (const int i : {points.nose, points.innerEyeCorner})
       centre = {centre.x + outline[i].x, centre.y + outline[i].y};
   centre = {centre.x / 4, centre.y / 4};
 
-  std::vector<OutlinePoint> points;
+  std::vector<Pixel> points;
   for (const auto& [x, y] : outline.subspan(firstOfSide, kSide))
     points.push_back({x + (x - centre.x) / 8, y + (y - centre.y) / 8});
-  const OutlinePoint outer = outline[lipCorner], inner = outline[innerLipCorner];
+  const Pixel outer = outline[lipCorner], inner = outline[innerLipCorner];
   points.push_back({(outer.x + inner.x + 1) / 2, (outer.y + inner.y + 1) / 2});
   for (const int i : {nose, innerEyeCorner, outerEyeCorner}) points.push_back(outline[i]);
   return points;
@@ -51,7 +51,7 @@ FaceTemplate blushOn(Cheek cheek) {
 }  // namespace
 
 bool isInPicture(OutlinePoints outline, Cheek cheek, int width, int height) {
-  const auto isOutside = [=](const OutlinePoint& point) {
+  const auto isOutside = [=](const Pixel& point) {
     return point.x < 1 || point.y < 1 || point.x >= width - 1 || point.y >= height - 1;
   };
   return std::ranges::count_if(outline.subspan(kCheeks[cheek].firstOfSide, kSide), isOutside) < 2;
@@ -61,13 +61,13 @@ Status layBlush(void* pool, OutlinePoints outline, Cheek cheek, int width, int h
   KELO_TIME_STAGE(imageLog, "    FaceBlush_new CreateWarpedImgByTriSeries1()");
   static const std::array templates = {blushOn(kLeftCheek), blushOn(kRightCheek)};
   constexpr int64_t kLargest = 40000;  // pixels, since a blush has no detail
-  std::vector<OutlinePoint> points = templates[cheek].pointsOn(outline);
-  for (OutlinePoint& point : std::span(points).first(kSide))
+  std::vector<Pixel> points = templates[cheek].pointsOn(outline);
+  for (Pixel& point : std::span(points).first(kSide))
     point = {std::clamp(point.x, 0, width - 1), std::clamp(point.y, 0, height - 1)};
   const VRECT box = boxOf(points);
   const int64_t area = int64_t{box.right - box.left + 1} * (box.bottom - box.top + 1);
   while (area / (mask.scale * mask.scale) > kLargest) mask.scale *= 2;
-  for (OutlinePoint& point : points) point = {point.x / mask.scale, point.y / mask.scale};
+  for (Pixel& point : points) point = {point.x / mask.scale, point.y / mask.scale};
   return templates[cheek].lay(pool, points, mask.placed);
 }
 

@@ -7,7 +7,7 @@ namespace kelo {
 namespace {
 
 // The mean colour of a square around the middle between two points.
-Yuv colorBetween(const VImage& image, OutlinePoint a, OutlinePoint b) {
+Yuv colorBetween(const VImage& image, Pixel a, Pixel b) {
   const int x = (a.x + b.x) / 2, y = (a.y + b.y) / 2;
   const int reach = std::max(std::abs(a.x - b.x), std::abs(a.y - b.y)) / 8 + 1;
   const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);

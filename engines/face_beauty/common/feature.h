@@ -29,7 +29,7 @@ struct BeautyFrame {
   VImage image = {};  // NV21 with even sides, retouched in place
   Faces faces;        // at most FB_MAX_FACES, their points inside the image
   // The image may have margins around the caller's frame: left and above, from where his places count, and opposite.
-  OutlinePoint corner = {}, farMargin = {};
+  Pixel corner = {}, farMargin = {};
   const BeautySettings* settings = nullptr;
   // 255 on the person, of any size; none when nobody looked.
   Mask skinSegment;

@@ -4,20 +4,20 @@
 
 namespace kelo {
 
-std::vector<OutlinePoint> inPartBox(OutlinePoints part) {
+std::vector<Pixel> inPartBox(OutlinePoints part) {
   constexpr int kTop = 3, kBottom = 9;
   constexpr BoxMargins kMargins = {0.25f, 0.25f, 0.4f, 0.4f};
-  std::vector<OutlinePoint> points(part.begin(), part.end());
+  std::vector<Pixel> points(part.begin(), part.end());
   const BoxCorners corners = boxAlong(part, part[kTop], part[kBottom], kMargins);
   points.insert(points.end(), corners.begin(), corners.end());
   return points;
 }
 
 PlacedPart::PlacedPart(OutlinePoints part, int frameWidth, int frameHeight) {
-  const auto inside = [=](OutlinePoint point) {
-    return OutlinePoint{std::clamp(point.x, 0, frameWidth - 1), std::clamp(point.y, 0, frameHeight - 1)};
+  const auto inside = [=](Pixel point) {
+    return Pixel{std::clamp(point.x, 0, frameWidth - 1), std::clamp(point.y, 0, frameHeight - 1)};
   };
-  std::vector<OutlinePoint> points(part.begin(), part.end());
+  std::vector<Pixel> points(part.begin(), part.end());
   std::ranges::transform(points, points.begin(), inside);
   anchors_ = inPartBox(points);
   std::ranges::transform(anchors_, anchors_.begin(), inside);
@@ -27,7 +27,7 @@ PlacedPart::PlacedPart(OutlinePoints part, int frameWidth, int frameHeight) {
   rect_.top += rect_.top % 2;
   rect_.right -= widthOf(rect_) % 4;
   rect_.bottom -= heightOf(rect_) % 4;
-  for (OutlinePoint& point : anchors_) point = {point.x - rect_.left, point.y - rect_.top};
+  for (Pixel& point : anchors_) point = {point.x - rect_.left, point.y - rect_.top};
 }
 
 bool PlacedPart::isTooSmall() const {

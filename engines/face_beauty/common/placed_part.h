@@ -9,7 +9,7 @@ namespace kelo {
 
 // The anchors of a part's templates: its points go round it, the fourth on top and the tenth below; the corners of a
 // box around them follow.
-std::vector<OutlinePoint> inPartBox(OutlinePoints part);
+std::vector<Pixel> inPartBox(OutlinePoints part);
 
 class PlacedPart {
  public:
@@ -22,7 +22,7 @@ class PlacedPart {
   Status lay(void* pool, const FaceTemplate& drawn, OwnedBlock& mask) const;
 
  private:
-  std::vector<OutlinePoint> anchors_;  // in the rectangle
+  std::vector<Pixel> anchors_;  // in the rectangle
   VRECT rect_;
 };
 

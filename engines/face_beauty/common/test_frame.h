@@ -40,7 +40,7 @@ class TestFrame {
     faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
     for (size_t i = 0; i < faces.size(); ++i) {
       faces[i].box = portrait.faces().pRects[i];
-      for (OutlinePoint& point : faces[i].points) {
+      for (Pixel& point : faces[i].points) {
         point.x = std::clamp(point.x, 0, image->i32Width - 1);
         point.y = std::clamp(point.y, 0, image->i32Height - 1);
       }

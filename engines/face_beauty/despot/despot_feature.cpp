@@ -68,8 +68,8 @@ Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const V
 void protectTilak(const Face& face, const VImage& frame, Plane spots) {
   constexpr float kClear = 0.6f;
   if (!spots.data || !face.hasIrises() || face.confidence() < kClear) return;
-  const OutlinePoint left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];
-  const OutlinePoint centre = face.points[kNoseRoot];
+  const Pixel left = face.points[kInnerBrows[0]], right = face.points[kInnerBrows[1]];
+  const Pixel centre = face.points[kNoseRoot];
   const PointF apart = {static_cast<float>(right.x - left.x), static_cast<float>(right.y - left.y)};
   const auto distance = static_cast<int>(length(apart));
   const int firstRow = std::max(centre.y - distance / 2, 0);
@@ -99,7 +99,7 @@ Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, boo
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
-  for (const OutlinePoint& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
+  for (const Pixel& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
   if (frame.skinSegment) part.skin = partOf(frame.skinSegment.samples, rect, frame.image);
   FaceSpots spots;

@@ -278,7 +278,7 @@ TEST(Despot, leavesRetouchedFacesButFindsTheirNevi) {
     if (!keeps) continue;
     const Plane marks = plane(*frame.findings.spots);
     for (const SkinMark& nevus : kNevi) {
-      const OutlinePoint centre = pixelOf(painter.centreOf(nevus));
+      const Pixel centre = pixelOf(painter.centreOf(nevus));
       EXPECT_EQ(marks.row(centre.y)[centre.x], 255) << nevus.centre.x;
     }
     int64_t marked = 0;

@@ -95,7 +95,7 @@ void drawZones(Plane zones) {
 
 FaceTemplate drawnZones() {
   auto outline = kStandardOutline;
-  for (OutlinePoint& point : outline) point = {point.x * kScale, point.y * kScale};
+  for (Pixel& point : outline) point = {point.x * kScale, point.y * kScale};
   return FaceTemplate(
       {.width = kWidth, .height = kHeight, .face = outline, .anchors = inFaceBox(kMargins, kUsedPoints)}, drawZones);
 }

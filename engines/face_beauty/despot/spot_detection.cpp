@@ -49,7 +49,7 @@ class ZoneFinder {
  public:
   ZoneFinder(const DespotFace& face, Plane zones)
       : face_(face), zones_(zones), outline_(face.outline), keepsSkin_(face.skin.data && isComplete(face.skin, zones)) {
-    for (OutlinePoint& point : outline_) {
+    for (Pixel& point : outline_) {
       point.x = point.x * zones.width / face.image.i32Width;
       point.y = point.y * zones.height / face.image.i32Height;
     }
@@ -64,7 +64,7 @@ class ZoneFinder {
  private:
   const DespotFace& face_;
   const Plane zones_;
-  std::vector<OutlinePoint> outline_;
+  std::vector<Pixel> outline_;
   const bool keepsSkin_;
 };
 

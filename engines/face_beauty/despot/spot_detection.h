@@ -11,7 +11,7 @@ namespace kelo {
 // A face cut out of its frame.
 struct DespotFace {
   VImage image;                       // NV21
-  std::vector<OutlinePoint> outline;  // inside of it
+  std::vector<Pixel> outline;         // inside of it
   ConstPlane skin;                    // not 0 where there is skin, of any size; without samples when nobody knows
   bool glasses;
 };

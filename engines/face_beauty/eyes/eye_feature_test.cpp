@@ -50,7 +50,7 @@ TEST(Eyes, changeAndNothingElseDoes) {
 TEST(Eyes, shineWhitensTheWhite) {
   Portrait portrait(600, 700);
   TestFrame frame = retouched(portrait, kShine);
-  const OutlinePoint corner = frame.faces[0].points[39], iris = frame.faces[0].points[95];
+  const Pixel corner = frame.faces[0].points[39], iris = frame.faces[0].points[95];
   EXPECT_GT(frame.change((2 * iris.x + corner.x) / 3, iris.y), 5);  // between the iris's edge and the corner
 }
 
@@ -81,7 +81,7 @@ TEST(Eyes, ofTheOthersChangeWhenAFaceHasNoKnownOutline) {
   for (const int points : {0, 68, 90, 102}) {
     TestFrame frame(pair);
     frame.settings.faces.fill(kBoth);
-    const std::vector<OutlinePoint> outline(frame.faces[0].points.begin(), frame.faces[0].points.begin() + points);
+    const std::vector<Pixel> outline(frame.faces[0].points.begin(), frame.faces[0].points.begin() + points);
     frame.faces[0].setPoints(outline);
     EXPECT_TRUE(frame.run(kEyeFeature).ok());
     EXPECT_EQ(frame.changes(0, 400), 0) << points;

@@ -21,30 +21,30 @@ using Triangles = std::array<uint32_t, 3 * 26>;
 // The template holds both eyes of one face.
 constexpr int kTemplateWidth = 320, kTemplateHeight = 60;
 constexpr float kFade = 6;  // pixels around an open eye
-constexpr OutlinePoint kTemplateEyes[2][kEyePoints] = {{{24, 32},
-                                                        {34, 25},
-                                                        {46, 20},
-                                                        {61, 18},
-                                                        {77, 20},
-                                                        {90, 26},
-                                                        {98, 38},
-                                                        {87, 41},
-                                                        {74, 43},
-                                                        {60, 44},
-                                                        {46, 42},
-                                                        {34, 38}},
-                                                       {{219, 38},
-                                                        {228, 28},
-                                                        {242, 23},
-                                                        {258, 22},
-                                                        {273, 24},
-                                                        {286, 29},
-                                                        {295, 37},
-                                                        {284, 42},
-                                                        {271, 45},
-                                                        {257, 46},
-                                                        {243, 45},
-                                                        {230, 42}}};
+constexpr Pixel kTemplateEyes[2][kEyePoints] = {{{24, 32},
+                                                 {34, 25},
+                                                 {46, 20},
+                                                 {61, 18},
+                                                 {77, 20},
+                                                 {90, 26},
+                                                 {98, 38},
+                                                 {87, 41},
+                                                 {74, 43},
+                                                 {60, 44},
+                                                 {46, 42},
+                                                 {34, 38}},
+                                                {{219, 38},
+                                                 {228, 28},
+                                                 {242, 23},
+                                                 {258, 22},
+                                                 {273, 24},
+                                                 {286, 29},
+                                                 {295, 37},
+                                                 {284, 42},
+                                                 {271, 45},
+                                                 {257, 46},
+                                                 {243, 45},
+                                                 {230, 42}}};
 
 // They differ in how they split the open eye.
 constexpr Triangles kMeshes[2] = {
@@ -99,13 +99,13 @@ struct Iris {
   int x, y, radius;
 
   Iris(OutlinePoints outline, Eye eye, const VRECT& rect) {
-    const auto inside = [&](const OutlinePoint& point) {
-      return OutlinePoint{std::clamp(point.x - rect.left, 0, rect.right - rect.left - 1),
-                          std::clamp(point.y - rect.top, 0, rect.bottom - rect.top - 1)};
+    const auto inside = [&](const Pixel& point) {
+      return Pixel{std::clamp(point.x - rect.left, 0, rect.right - rect.left - 1),
+                   std::clamp(point.y - rect.top, 0, rect.bottom - rect.top - 1)};
     };
     const int first = eye == kLeftOfPicture ? kLeftIris.first : kRightIris.first;
-    const OutlinePoint edge = inside(outline[first]), centre = inside(outline[first + 1]),
-                       otherEdge = inside(outline[first + 2]);
+    const Pixel edge = inside(outline[first]), centre = inside(outline[first + 1]),
+                otherEdge = inside(outline[first + 2]);
     x = centre.x;
     y = centre.y;
     const float oneSide = std::trunc(distance(edge.x - x, edge.y - y));

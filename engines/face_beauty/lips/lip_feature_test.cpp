@@ -113,7 +113,7 @@ TEST(Lips, loseTheirTextureEverywhereButNoLightWhenMoistened) {
     for (int x = 0; x < lips.width; ++x)
       if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = static_cast<uint8_t>(kLips + texture(x, y));
   retouch(frame, kMoisten);
-  const OutlinePoint middle = frame.faces[0].points[89];
+  const Pixel middle = frame.faces[0].points[89];
   struct {
     double count = 0, sum = 0, rough = 0;
   } quarters[4];
@@ -217,7 +217,7 @@ TEST(Mouth, showsItsTeethWhenOpen) {
   for (const float scale : {0.6f, 1.0f, 4.0f})
     for (const float opening : {0.0f, 0.15f}) {  // of the mouth's width
       SCOPED_TRACE(::testing::Message() << scale << ", " << opening);
-      std::vector<OutlinePoint> outline;
+      std::vector<Pixel> outline;
       for (const PointF& point : kStandardFace) {
         const auto i = static_cast<int>(outline.size());
         const bool isLower = (i > 81 && i < 87) || (i > 91 && i < 95);
@@ -227,7 +227,7 @@ TEST(Mouth, showsItsTeethWhenOpen) {
       Mouth mouth;
       ASSERT_TRUE(findMouth(nullptr, outline, 1600, 2240, mouth).ok());
       const auto maskAt = [&](int x, int y) { return plane(*mouth.lips).row(y - mouth.rect.top)[x - mouth.rect.left]; };
-      const OutlinePoint upper = outline[89], lower = outline[93];
+      const Pixel upper = outline[89], lower = outline[93];
       const int between = maskAt(upper.x, (upper.y + lower.y) / 2);
       EXPECT_EQ(between<90, opening> 0) << between;
       EXPECT_GT(maskAt(lower.x, (lower.y + outline[84].y) / 2), 200);

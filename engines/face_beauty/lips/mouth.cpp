@@ -16,7 +16,7 @@ constexpr int kFade = 3;  // pixels of a template to both sides of a lip's edge
 // Twelve points around the lips, from the left corner over the upper lip, and eight around what lies between them.
 struct MouthShape {
   int width, height;
-  std::array<OutlinePoint, kPoints> points;
+  std::array<Pixel, kPoints> points;
   std::span<const uint32_t> triangles;
 };
 
@@ -97,7 +97,7 @@ FaceTemplate lipTemplate(const MouthShape& shape, void (*draw)(Plane mask, const
                       });
 }
 
-float distance(OutlinePoint a, OutlinePoint b) { return length(placeOf(a) - placeOf(b)); }
+float distance(Pixel a, Pixel b) { return length(placeOf(a) - placeOf(b)); }
 
 // Whether something shows between the lips.
 bool isOpen(OutlinePoints mouth, float width) {

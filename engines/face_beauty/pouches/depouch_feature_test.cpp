@@ -18,7 +18,7 @@ constexpr FaceBeautyParam kDepouch = {.bEnableDepouch = 1, .iDepouchLevel = 100}
 void retouch(TestFrame& frame, const FaceBeautyParam& levels) { frame.retouch(kDepouchFeature, levels); }
 
 // The middle of the dark ring that the drawn face has under an eye.
-OutlinePoint ringUnder(const Face& face, int pupil) {
+Pixel ringUnder(const Face& face, int pupil) {
   const int eye = face.points[kRightEye.first + 6].x - face.points[kRightEye.first].x;
   return {face.points[pupil].x, face.points[pupil].y + eye / 2};
 }

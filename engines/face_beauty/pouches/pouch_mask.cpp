@@ -53,7 +53,7 @@ class PouchTemplate {
 Plane templatePlane(std::vector<uint8_t>& pixels) { return {pixels.data(), kWidth, kHeight, kWidth}; }
 
 // The third corner of a regular triangle, to the right of the way from the first to the second.
-OutlinePoint apexOn(OutlinePoint a, OutlinePoint b) {
+Pixel apexOn(Pixel a, Pixel b) {
   constexpr float kHeightOfSide = 0.8660254f;
   const auto dx = static_cast<float>(b.x - a.x), dy = static_cast<float>(b.y - a.y);
   return {a.x + saturate<int>(dx / 2 - dy * kHeightOfSide), a.y + saturate<int>(dy / 2 + dx * kHeightOfSide)};
@@ -86,12 +86,12 @@ bool hasFold(const EyeRegions& folds, int eye) {
 Status createPouchMask(void* pool, const Face& face, int eye, PlacedMask& mask) {
   KELO_TIME_STAGE(imageLog, "depouch CreateSingleMask is end");
   static const PouchTemplate pouch;
-  const OutlinePoint outer = face.points[kOuterEyeCorners[eye]], inner = face.points[kInnerEyeCorners[eye]];
+  const Pixel outer = face.points[kOuterEyeCorners[eye]], inner = face.points[kInnerEyeCorners[eye]];
   const PixelTriangle place = {outer, inner, eye == 0 ? apexOn(outer, inner) : apexOn(inner, outer)};
 
   PixelTriangle anchors = kAnchors;
   if (face.eyesSearched)
-    for (OutlinePoint& anchor : anchors) anchor.y += kCloser;
+    for (Pixel& anchor : anchors) anchor.y += kCloser;
   AffineTransform toTemplate;
   if (const Status status = toTemplate.set(place, anchors); !status.ok()) {
     imageLog.error("_Depouch_Single pptKeys 0==1 \n");

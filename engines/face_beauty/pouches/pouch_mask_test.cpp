@@ -26,12 +26,12 @@ int weightAt(const Face& face, int eye, int x, int y) {
 }
 
 // The middle of the lower lid.
-OutlinePoint lidOf(const Face& face, int eye) { return face.points[eye == 0 ? 48 : 60]; }
+Pixel lidOf(const Face& face, int eye) { return face.points[eye == 0 ? 48 : 60]; }
 
 // A line below the eye, from left to right.
 void addLine(const Face& face, int eye, int below, EyeRegions& regions, int pointsOfEye, int firstOfLine) {
   regions.labels.assign(std::vector<int32_t>{eye == 0, eye == 1});
-  std::vector<OutlinePoint> points(2 * static_cast<size_t>(pointsOfEye));
+  std::vector<Pixel> points(2 * static_cast<size_t>(pointsOfEye));
   for (int i = firstOfLine; i < firstOfLine + 5; ++i)
     points[eye * pointsOfEye + i] = {lidOf(face, eye).x + (i - firstOfLine - 2) * kEyeWidth / 4,
                                      lidOf(face, eye).y + below};

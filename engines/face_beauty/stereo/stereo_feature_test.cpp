@@ -29,7 +29,7 @@ class StereoFrame : public TestFrame {
   void retouch(const FaceBeautyParam& levels) { TestFrame::retouch(kFacialStereoFeature, levels); }
   // The mean change of luma between two points of the first face's outline.
   int changeBetween(int a, int b) {
-    const OutlinePoint first = faces[0].points[a], second = faces[0].points[b];
+    const Pixel first = faces[0].points[a], second = faces[0].points[b];
     int sum = 0;
     for (int i = 0; i < 9; ++i)
       sum += change((first.x + second.x) / 2 + i % 3 - 1, (first.y + second.y) / 2 + i / 3 - 1);
@@ -80,7 +80,7 @@ TEST(FacialStereo, leavesAllButTheFaceAlone) {
         ASSERT_TRUE(x > box.left && x < box.right && y << i > box.top && y << i < box.bottom)
             << i << ": " << x << ", " << y;
       }
-  const OutlinePoint pupil = frame.faces[0].points[kLeftPupil];
+  const Pixel pupil = frame.faces[0].points[kLeftPupil];
   EXPECT_LE(std::abs(frame.change(pupil.x, pupil.y)), 2);
 }
 
@@ -96,7 +96,7 @@ TEST(FacialStereo, endsWithTheSkin) {
 TEST(FacialStereo, smoothsTheNoseAndNoCheek) {
   Portrait portrait(600, 700);
   StereoFrame frame(portrait);
-  const OutlinePoint ridge = frame.faces[0].points[kNoseTip];
+  const Pixel ridge = frame.faces[0].points[kNoseTip];
   const auto roughness = [&](int x, int y) {  // of waves 8 pixels long
     const Plane luma = plane(*frame.image);
     int sum = 0;
@@ -141,7 +141,7 @@ TEST(FacialStereo, templatesAreAsStrongAndWideAsTheyShallBe) {
     int strongest;
     VRECT reach;  // on the standard face
   } kCases[] = {{kelo::kShadow, 52, {115, 162, 284, 296}}, {kelo::kHighlight, 77, {100, 143, 299, 368}}};
-  const OutlinePoint left = frame.faces[0].points[0], right = frame.faces[0].points[18];
+  const Pixel left = frame.faces[0].points[0], right = frame.faces[0].points[18];
   const float scale = (kStandardFace[18].x - kStandardFace[0].x) / static_cast<float>(right.x - left.x);
   for (const auto& [mask, strongest, reach] : kCases) {
     int most = 0;

@@ -57,13 +57,13 @@ void drawHighlight(Plane canvas) {
 
 // The whole face and, where it is known, the ridge of the nose: on a turned face it doesn't lie midway between the
 // nose's sides.
-std::vector<OutlinePoint> meshPoints(OutlinePoints landmarks) {
+std::vector<Pixel> meshPoints(OutlinePoints landmarks) {
   const FullOutline full = fullOutline(landmarks);
-  std::vector<OutlinePoint> points(full.landmarks.begin(), full.landmarks.end());
+  std::vector<Pixel> points(full.landmarks.begin(), full.landmarks.end());
   points.insert(points.end(), full.forehead.begin(), full.forehead.end());
   if (landmarks.size() < kFacePoints) return points;
   constexpr int kParts = 4;
-  const OutlinePoint root = landmarks[kNoseRoot], tip = landmarks[kNoseTip];
+  const Pixel root = landmarks[kNoseRoot], tip = landmarks[kNoseTip];
   for (int i = 0; i < kParts; ++i)
     points.push_back({root.x + i * (tip.x - root.x) / kParts, root.y + i * (tip.y - root.y) / kParts});
   return points;
@@ -95,8 +95,8 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
   const int width = rect.right - rect.left;
   const auto scaled = [=](int64_t length) { return static_cast<int>(length * kMaskWidth / width); };
   const int height = std::max(scaled(rect.bottom - rect.top), 1);
-  std::vector<OutlinePoint> places = templates[0].pointsOn(face.outline());
-  for (OutlinePoint& point : places) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
+  std::vector<Pixel> places = templates[0].pointsOn(face.outline());
+  for (Pixel& point : places) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
 
   OwnedBlock onSkin;
   KELO_RETURN_IF_ERROR(onSkin.create(pool, kMaskWidth, height));

@@ -22,7 +22,7 @@ class FaceHistory {
   static constexpr size_t kLevels = sizeof(MakeupLevels) / sizeof(int32_t);
 
   int frames_ = 0;  // since the face appeared
-  std::array<OutlinePoint, kFacePoints> landmarks_ = {};
+  std::array<Pixel, kFacePoints> landmarks_ = {};
   std::array<int32_t, kLevels> wishes_ = {}, levels_ = {};
   std::array<int, kLevels> doubtLasts_ = {};  // frames
   // Of the last frames. They start alternating, so that a new face's own soon decide.

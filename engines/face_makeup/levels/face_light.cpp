@@ -11,9 +11,9 @@ namespace {
 
 // The middle luma of a square on the skin between two points of the contour and one of the features; none where too
 // little of it lies in the image.
-std::optional<float> lumaBetween(const VImage& image, OutlinePoint a, OutlinePoint b, OutlinePoint feature) {
+std::optional<float> lumaBetween(const VImage& image, Pixel a, Pixel b, Pixel feature) {
   constexpr int kLeast = 8;
-  const OutlinePoint edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
+  const Pixel edge = {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
   const int x = edge.x + (feature.x - edge.x) / 3, y = edge.y + (feature.y - edge.y) / 3;
   const auto reach = static_cast<int>(0.75f * length(placeOf(a) - placeOf(b)));
   const int left = std::max(x - reach, 0), right = std::min(x + reach, image.i32Width);

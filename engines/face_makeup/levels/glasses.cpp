@@ -4,12 +4,12 @@ namespace kelo {
 namespace {
 
 // Which side of the line from a to b a place lies on, 0 on the line itself.
-int sideOf(OutlinePoint a, OutlinePoint b, OutlinePoint place) {
+int sideOf(Pixel a, Pixel b, Pixel place) {
   const int64_t area = int64_t{b.x - a.x} * (place.y - a.y) - int64_t{b.y - a.y} * (place.x - a.x);
   return (area > 0) - (area < 0);
 }
 
-bool meet(OutlinePoint a, OutlinePoint b, OutlinePoint c, OutlinePoint d) {
+bool meet(Pixel a, Pixel b, Pixel c, Pixel d) {
   const int ofC = sideOf(a, b, c), ofD = sideOf(a, b, d);
   return ofC * ofD <= 0 && sideOf(c, d, a) * sideOf(c, d, b) <= 0 && (ofC != 0 || ofD != 0);
 }

@@ -59,7 +59,7 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
   const auto wears = [](std::vector<int32_t> labels, int rimHeight) {
     return [=](Face& face) {
       face.glasses.labels.assign(labels);
-      std::vector<OutlinePoint> rims;
+      std::vector<Pixel> rims;
       for (const int corner : {39, 51})
         for (int i = 0; i < 12; ++i)
           rims.push_back({face.points[corner].x - 10 + 10 * std::min(i, 12 - i),
@@ -180,7 +180,7 @@ TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
 TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
   Portrait portrait(600, 660);
   Scene scene(portrait);
-  const OutlinePoint cheek = scene.face().points[3], nose = scene.face().points[64];
+  const Pixel cheek = scene.face().points[3], nose = scene.face().points[64];
   scene.face().points[64] = {cheek.x + (nose.x - cheek.x) / 3, cheek.y + (nose.y - cheek.y) / 3};
   const MakeupLevels levels = scene.levels();
   EXPECT_GT(levels.lashes[0], 90);
@@ -216,18 +216,18 @@ TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   const MakeupLevels before = Scene(portrait).levels();
   Scene scene(portrait);
   const int move = 599 - scene.face().points[57].x;
-  for (OutlinePoint& point : scene.face().points) point.x += move;
+  for (Pixel& point : scene.face().points) point.x += move;
   const MakeupLevels right = scene.levels();
   EXPECT_EQ(right.eyeshadow[1], 0);
   EXPECT_EQ(right.eyeshadow[0], before.eyeshadow[0]);
-  for (OutlinePoint& point : scene.face().points) point.x -= 600;
+  for (Pixel& point : scene.face().points) point.x -= 600;
   const MakeupLevels left = scene.levels();
   EXPECT_EQ(left.eyeshadow[0], 0);
   EXPECT_EQ(left.blush, 0);
   // Blush goes by the nose below the eyes.
   int nose = 600;
   for (int i = 64; i < 74; ++i) nose = std::min(nose, scene.face().points[i].x);
-  for (OutlinePoint& point : scene.face().points) point.x += 45 - nose;  // 2.4 of 32
+  for (Pixel& point : scene.face().points) point.x += 45 - nose;  // 2.4 of 32
   EXPECT_NEAR(scene.levels().blush, 50, 1);
   scene.frame.hasLipStatus = false;
   EXPECT_GT(scene.levels().eyeshadow[0], 80);
@@ -389,7 +389,7 @@ TEST(MakeupLevels, OfAVideoChangeSmoothly) {
   EXPECT_EQ(blush(), whole);
   play(10);
   scene.frame.faces[0] = aside;
-  for (OutlinePoint& point : scene.face().points) point.y += 100;
+  for (Pixel& point : scene.face().points) point.y += 100;
   EXPECT_LT(blush(), whole - 10);
   scene.face() = clear;
   EXPECT_EQ(blush(), whole);

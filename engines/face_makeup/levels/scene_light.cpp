@@ -26,7 +26,7 @@ class SceneGrid {
       if (!subject.face.hasIrises()) continue;
       const OutlinePoints landmarks = subject.face.outline();
       Path contour;
-      for (const OutlinePoint point : landmarks.first(kContour.end)) contour.push_back(at(point));
+      for (const Pixel point : landmarks.first(kContour.end)) contour.push_back(at(point));
       fill({samples_.data(), kSide, kSide, kSide}, contour);
       const VRECT box = boxOf(landmarks);
       if (largerSide(box) <= largest) continue;
@@ -44,7 +44,7 @@ class SceneGrid {
   }
 
  private:
-  PointF at(OutlinePoint point) const {
+  PointF at(Pixel point) const {
     const PointF place = placeOf(point);
     return {place.x * toGrid_.x, place.y * toGrid_.y};
   }

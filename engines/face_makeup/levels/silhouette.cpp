@@ -5,7 +5,7 @@ namespace kelo {
 std::array<bool, 2> eyesBesideHead(const Mask& people, const VImage& image, OutlinePoints landmarks) {
   if (!people) return {};
   const ConstPlane& mask = people.samples;
-  const auto isOnPerson = [&](OutlinePoint point) {
+  const auto isOnPerson = [&](Pixel point) {
     const auto x = static_cast<int>(int64_t{std::clamp(point.x, 0, image.i32Width - 1)} * mask.width / image.i32Width);
     const auto y =
         static_cast<int>(int64_t{std::clamp(point.y, 0, image.i32Height - 1)} * mask.height / image.i32Height);

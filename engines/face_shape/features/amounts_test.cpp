@@ -383,12 +383,12 @@ double shareOf(const Feature& feature, const SlowFace& f) {
   return grid ? std::min(1.1 - 0.7 * sigmoid(2.5 * (rr - 2)), 1 - 0.4 * sigmoid(2.5 * (th - 2))) : 1;
 }
 
-double between(OutlinePoint a, OutlinePoint b) { return std::hypot(a.x - b.x, a.y - b.y); }
+double between(Pixel a, Pixel b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 SlowFace slowFaceOf(const Face& face, const Deformation& mesh, const ShapeFrame& frame) {
   const auto& p = face.points;
-  const OutlinePoint brows = {(p[22].x + p[31].x) / 2, (p[22].y + p[31].y) / 2};
-  const OutlinePoint nose = {(p[68].x + p[69].x) / 2, (p[68].y + p[69].y) / 2};
+  const Pixel brows = {(p[22].x + p[31].x) / 2, (p[22].y + p[31].y) / 2};
+  const Pixel nose = {(p[68].x + p[69].x) / 2, (p[68].y + p[69].y) / 2};
   const VRECT box = boxOf(face.outline());
   SlowFace slow = {.frame = frame,
                    .cheeks = between(p[3], p[66]) / between(p[15], p[71]),
@@ -405,7 +405,7 @@ TEST(Amounts, areThoseThatLevelsWereStoredFor) {
     for (const float size : {0.2f, 0.5f, 1.0f})
       for (const int degrees : {-15, -3, 3, 15}) {
         Face face = turnedFace(static_cast<float>(degrees));
-        for (OutlinePoint& point : face.points)
+        for (Pixel& point : face.points)
           point = pixelOf(PointF{2000, 1500} + (placeOf(point) - PointF{2000, 1300}) * size);
         const Upright upright(outlineOf(face));
         for (const Feature& feature : kFeatures)

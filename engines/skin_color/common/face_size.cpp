@@ -8,8 +8,8 @@ namespace kelo {
 
 float shareOfFrame(const Face& face, int width, int height) {
   const OutlinePoints contour = face.outline().first(kContour.end);
-  const auto [left, right] = std::ranges::minmax(contour, {}, &OutlinePoint::x);
-  const auto [top, bottom] = std::ranges::minmax(contour, {}, &OutlinePoint::y);
+  const auto [left, right] = std::ranges::minmax(contour, {}, &Pixel::x);
+  const auto [top, bottom] = std::ranges::minmax(contour, {}, &Pixel::y);
   const auto inside = [](int from, int to, int size) {
     return static_cast<float>(std::clamp(to, 0, size - 1) - std::clamp(from, 0, size - 1));
   };

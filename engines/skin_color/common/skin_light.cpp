@@ -18,7 +18,7 @@ constexpr int kFewest = 200;  // samples of skin, below which their lumas can't 
 class BelowChin {
  public:
   BelowChin(OutlinePoints landmarks) : from_(landmarks[kChin - 1]) {
-    const OutlinePoint to = landmarks[kChin + 1], lowest = landmarks[kChin];
+    const Pixel to = landmarks[kChin + 1], lowest = landmarks[kChin];
     across_ = int64_t{to.y} - from_.y;
     down_ = int64_t{from_.x} - to.x;
     const int64_t side = across_ * (int64_t{lowest.x} - from_.x) + down_ * (int64_t{lowest.y} - from_.y);
@@ -33,7 +33,7 @@ class BelowChin {
   }
 
  private:
-  OutlinePoint from_;
+  Pixel from_;
   int64_t across_, down_;  // how the side of a place changes from one column or row to the next
 };
 

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kCounted = 3;  // faces whose neck and hair are looked at
 constexpr uint8_t kSkin = 200;
 
-OutlinePoint truncated(PointF point) { return {static_cast<int>(point.x), static_cast<int>(point.y)}; }
+Pixel truncated(PointF point) { return {static_cast<int>(point.x), static_cast<int>(point.y)}; }
 
 template <class Move>
 FullOutline moved(FullOutline outline, Move move) {
@@ -35,16 +35,16 @@ Outlines outlinesIn(const VBLK& mask, Faces faces, int frameWidth, int frameHeig
   Outlines outlines;
   for (const Face& face : faces)
     if (face.hasOutline())
-      outlines.push_back(moved(fullOutline(face.outline()), [&](OutlinePoint point) {
-        return OutlinePoint{placed(point.x, mask.i32Width, frameWidth), placed(point.y, mask.i32Height, frameHeight)};
+      outlines.push_back(moved(fullOutline(face.outline()), [&](Pixel point) {
+        return Pixel{placed(point.x, mask.i32Width, frameWidth), placed(point.y, mask.i32Height, frameHeight)};
       }));
   return outlines;
 }
 
 // The contour with the forehead, and two places below the jaw, so that a template reaches a little beyond the chin.
-std::vector<OutlinePoint> faceFrame(const FullOutline& outline) {
+std::vector<Pixel> faceFrame(const FullOutline& outline) {
   constexpr int kJaw[] = {5, 13}, kBrows[] = {kLeftBrow.first, kRightBrow.first};
-  std::vector<OutlinePoint> points(outline.landmarks.begin(), outline.landmarks.begin() + kContour.end);
+  std::vector<Pixel> points(outline.landmarks.begin(), outline.landmarks.begin() + kContour.end);
   for (int side = 0; side < 2; ++side) {
     PointF brow;
     for (const int point : {2, 3, 7, 8}) brow = brow + placeOf(outline.landmarks[kBrows[side] + point]) * 0.25f;
@@ -68,12 +68,12 @@ FullOutline widened(const FullOutline& outline, const VBLK& mask) {
   constexpr PointRange kChinLine = {5, 14};
   constexpr float kShare = 1.0f / (kShortOutline + std::tuple_size_v<Forehead>);
   PointF middle;
-  for (const OutlinePoint point : outline.landmarks) middle = middle + placeOf(point) * kShare;
-  for (const OutlinePoint point : outline.forehead) middle = middle + placeOf(point) * kShare;
-  FullOutline wide = moved(outline, [&](OutlinePoint place) {
+  for (const Pixel point : outline.landmarks) middle = middle + placeOf(point) * kShare;
+  for (const Pixel point : outline.forehead) middle = middle + placeOf(point) * kShare;
+  FullOutline wide = moved(outline, [&](Pixel place) {
     const PointF point = placeOf(place);
-    const OutlinePoint away = truncated(point + (point - middle) * (1 / 6.0f));
-    return OutlinePoint{std::clamp(away.x, 0, mask.i32Width - 1), std::clamp(away.y, 0, mask.i32Height - 1)};
+    const Pixel away = truncated(point + (point - middle) * (1 / 6.0f));
+    return Pixel{std::clamp(away.x, 0, mask.i32Width - 1), std::clamp(away.y, 0, mask.i32Height - 1)};
   });
   std::copy(outline.landmarks.begin() + kChinLine.first, outline.landmarks.begin() + kChinLine.end,
             wide.landmarks.begin() + kChinLine.first);
@@ -122,7 +122,7 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& sk
   KELO_TIME_STAGE(imageLog, "_______GetMskForHair");
   const MaskAxis across(skinByColour.i32Width, skin.i32Width), down(skinByColour.i32Height, skin.i32Height);
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
-    const OutlinePoint from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
+    const Pixel from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
     const auto side = [&](int px, int py) {
       return int64_t{px - from.x} * (to.y - from.y) - int64_t{py - from.y} * (to.x - from.x);
     };

@@ -65,9 +65,9 @@ Status findFacialSkin(const SkinScene& scene, SmallFrame& small) {
 // The line from the temples: skin above and below it has one hue in even light.
 SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
   const Face& face = *std::ranges::find_if(faces, &Face::hasOutline);
-  const auto scaled = [&](OutlinePoint point) {
-    return OutlinePoint{static_cast<int>(int64_t{point.x} * small.i32Width / frame.i32Width),
-                        static_cast<int>(int64_t{point.y} * small.i32Height / frame.i32Height)};
+  const auto scaled = [&](Pixel point) {
+    return Pixel{static_cast<int>(int64_t{point.x} * small.i32Width / frame.i32Width),
+                 static_cast<int>(int64_t{point.y} * small.i32Height / frame.i32Height)};
   };
   return {scaled(face.points[0]), scaled(face.points[17])};
 }

@@ -25,7 +25,7 @@ TEST(HsvMeasure, readsSoftMasksAsSkin) {
 TEST(HsvMeasure, correctsAllThatHasTheColourOfSkinBesideTheGivenMask) {
   Portrait portrait(402, 522);
   const std::vector<Face> faces = facesOf(portrait);
-  const OutlinePoint chin = faces[0].points[kChin];
+  const Pixel chin = faces[0].points[kChin];
   const OwnedBlock face = testing::filledBlock(402, 522, 0);
   copyPlane<uint8_t>(plane(*portrait.skin).rows(0, chin.y), plane(*face).rows(0, chin.y));
   for (const bool isPreview : {false, true}) {

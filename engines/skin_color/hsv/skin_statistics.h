@@ -7,7 +7,7 @@ namespace kelo {
 
 // Two points of a face's contour, in pixels of the image. The skin on both sides of the line between them is compared.
 struct SplitLine {
-  OutlinePoint from, to;
+  Pixel from, to;
 };
 
 struct SkinMeasurement {

@@ -13,7 +13,7 @@ TEST(FaceMap, givesPeopleWhoShareALabelToTheNearestFace) {
       900, 400, {{{150, 190}, 240}, {{350, 120}, 80}, {{500, 120}, 80}, {{650, 120}, 80}, {{800, 120}, 80}});
   fillPlane(plane(*portrait.person).part(0, 0, 20, 20), 9);
   std::vector<Face> faces = testing::facesOf(portrait);
-  std::vector<OutlinePoint> chins;
+  std::vector<Pixel> chins;
   for (const Face& face : faces) chins.push_back(face.points[kChin]);
   OwnedBlock map;
   const auto ownerAt = [&](int x, int y) { return int{plane(*map).row(y)[x]}; };

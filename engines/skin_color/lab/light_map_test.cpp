@@ -18,7 +18,7 @@ TEST(LightMap, keepsToTheMaskAndToRealFaces) {
     return map;
   };
   const SkinLightMap map = mapFor(1), half = mapFor(0.5f);
-  const OutlinePoint nose = faces[0].points[102];
+  const Pixel nose = faces[0].points[102];
   EXPECT_EQ(plane(*map.weight).row(nose.y)[nose.x], 255);
   EXPECT_EQ(plane(*half.weight).row(nose.y)[nose.x], 127);
   EXPECT_GT(plane(*map.light).row(nose.y)[nose.x], 130);

@@ -38,7 +38,7 @@ TEST_F(DepthSources, findsThePersonBeforeTheBackgroundOfOnePicture) {
 TEST_F(DepthSources, theFloorLiesBelowPeopleHoweverThePhoneIsHeld) {
   const struct {
     int32_t rotation;
-    OutlinePoint far, near;
+    Pixel far, near;
   } cases[] = {{90, {5, 15}, {155, 15}}, {180, {25, 115}, {25, 5}}, {270, {155, 15}, {5, 15}}};
   for (const auto& [rotation, far, near] : cases) {
     context_.photo.devRotation = rotation;
