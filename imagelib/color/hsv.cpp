@@ -129,7 +129,7 @@ int64_t VImgNV212HSV(const VImage* nv21, float* hsv) { return _NV212HSV_NEON(nv2
 
 int64_t VImgHSV2NV21(const float* hsv, VImage* nv21) { return _HSV2NV21_NEON(hsv, nv21); }
 
-void kelo::VYuv2HsvImg_neon(const YuvPlanes& yuv, const HsvPlanes& hsv) {
+void kelo::yuvToHsv(const YuvPlanes& yuv, const HsvPlanes& hsv) {
   for (int row = 0; row < hsv.h.height; ++row) {
     const uint8_t* __restrict y = yuv.y.row(row), * __restrict u = yuv.u.row(row), * __restrict v = yuv.v.row(row);
     float* __restrict hue = hsv.h.row(row), * __restrict saturation = hsv.s.row(row), * __restrict value = hsv.v.row(row);
@@ -143,7 +143,7 @@ void kelo::VYuv2HsvImg_neon(const YuvPlanes& yuv, const HsvPlanes& hsv) {
   }
 }
 
-void kelo::VHsv2YuvImg_neon(const HsvPlanes& hsv, const YuvPlanes& yuv) {
+void kelo::hsvToYuv(const HsvPlanes& hsv, const YuvPlanes& yuv) {
   for (int row = 0; row < hsv.h.height; ++row) {
     const float* __restrict hue = hsv.h.row(row), * __restrict saturation = hsv.s.row(row), * __restrict value = hsv.v.row(row);
     uint8_t* __restrict y = yuv.y.row(row), * __restrict u = yuv.u.row(row), * __restrict v = yuv.v.row(row);

@@ -14,7 +14,7 @@ struct HsvPlanes {
 };
 
 // Back and forth, a colour that nobody changed stays as it is.
-void VYuv2HsvImg_neon(const YuvPlanes& yuv, const HsvPlanes& hsv);
-void VHsv2YuvImg_neon(const HsvPlanes& hsv, const YuvPlanes& yuv);
+void yuvToHsv(const YuvPlanes& yuv, const HsvPlanes& hsv);
+void hsvToYuv(const HsvPlanes& hsv, const YuvPlanes& yuv);
 
 }  // namespace kelo

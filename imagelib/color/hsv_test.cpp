@@ -79,8 +79,8 @@ TEST(Hsv, PlanesComeBackWhateverTheirColour) {
   for (uint8_t& sample : yuv) sample = static_cast<uint8_t>(random());
   const auto bytes = [](std::vector<uint8_t>& data, int i) { return Plane{&data[i * kSize], kWidth, kHeight, kWidth}; };
   const auto floats = [&](int i) { return PlaneOf<float>{&hsv[i * kSize], kWidth, kHeight, kWidth}; };
-  VYuv2HsvImg_neon({bytes(yuv, 0), bytes(yuv, 1), bytes(yuv, 2)}, {floats(0), floats(1), floats(2)});
-  VHsv2YuvImg_neon({floats(0), floats(1), floats(2)}, {bytes(back, 0), bytes(back, 1), bytes(back, 2)});
+  yuvToHsv({bytes(yuv, 0), bytes(yuv, 1), bytes(yuv, 2)}, {floats(0), floats(1), floats(2)});
+  hsvToYuv({floats(0), floats(1), floats(2)}, {bytes(back, 0), bytes(back, 1), bytes(back, 2)});
   for (int i = 0; i < 3 * kSize; ++i) ASSERT_EQ(back[i], yuv[i]) << i;
 }
 

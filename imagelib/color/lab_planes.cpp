@@ -130,7 +130,7 @@ void forStrips(const PlaneOf<float>& plane, Body&& body) {
 
 }  // namespace
 
-void colorTransform_yuv2LAB_opt(const YuvPlanes& yuv, const LabPlanes& lab) {
+void yuvToLab(const YuvPlanes& yuv, const LabPlanes& lab) {
   const Tables& t = tables();
   forStrips(lab.l, [&](int y, int x, int width) {
     toLabStrip(t, yuv.y.row(y) + x, yuv.u.row(y) + x, yuv.v.row(y) + x, width, lab.l.row(y) + x, lab.a.row(y) + x,
@@ -138,7 +138,7 @@ void colorTransform_yuv2LAB_opt(const YuvPlanes& yuv, const LabPlanes& lab) {
   });
 }
 
-void colorTransform_LAB2yuv_opt(const LabPlanes& lab, const YuvPlanes& yuv) {
+void labToYuv(const LabPlanes& lab, const YuvPlanes& yuv) {
   const Tables& t = tables();
   forStrips(lab.l, [&](int y, int x, int width) {
     toYuvStrip(t, lab.l.row(y) + x, lab.a.row(y) + x, lab.b.row(y) + x, width, yuv.y.row(y) + x, yuv.u.row(y) + x,

@@ -15,7 +15,7 @@ struct YuvPlanes {
   Plane y, u, v;
 };
 
-void colorTransform_yuv2LAB_opt(const YuvPlanes& yuv, const LabPlanes& lab);
-void colorTransform_LAB2yuv_opt(const LabPlanes& lab, const YuvPlanes& yuv);
+void yuvToLab(const YuvPlanes& yuv, const LabPlanes& lab);
+void labToYuv(const LabPlanes& lab, const YuvPlanes& yuv);
 
 }  // namespace kelo

@@ -57,8 +57,8 @@ TEST(Lab, PlanesAgreeWithSingleColoursAndComeBack) {
   const uint8_t greys[] = {0, 255};
   for (int i = 0; i < 2; ++i) yuv[i] = greys[i], yuv[kSize + i] = yuv[2 * kSize + i] = 128;
 
-  colorTransform_yuv2LAB_opt(bytes(yuv), {at(0), at(1), at(2)});
-  colorTransform_LAB2yuv_opt({at(0), at(1), at(2)}, bytes(back));
+  yuvToLab(bytes(yuv), {at(0), at(1), at(2)});
+  labToYuv({at(0), at(1), at(2)}, bytes(back));
   for (int i = 0; i < kSize; ++i) {
     float b, g, r, x, y, z, color[3];
     yuv2bgr(&b, &g, &r, yuv[i], yuv[kSize + i], yuv[2 * kSize + i]);

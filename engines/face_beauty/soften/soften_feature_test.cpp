@@ -87,7 +87,7 @@ TEST(SkinSoften, evensOutColoursInAllButSmallPictures) {
       for (int x = 0; x < chroma.width; x += 2)
         chroma.row(y)[x] = static_cast<uint8_t>(chroma.row(y)[x] + ((x / 8 + y / 4) % 2 ? 3 : -3));
     const Face& face = frame.faces[0];
-    const OutlinePoint cheek = testing::leftCheek(face.points);
+    const Pixel cheek = testing::leftCheek(face.points);
     const int left = cheek.x & ~1, top = cheek.y / 2;
     const auto unevenness = [&] {
       int sum = 0;
@@ -196,7 +196,7 @@ TEST(SkinSoften, newColoursReachFacesOfEverySize) {
       Portrait portrait(1000, 1000, {{{500, 500}, size}});
       Recoloured frame(portrait, inLab ? kSkinColorLabDefaults : kSkinColorDefaults);
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
-      const OutlinePoint wing = frame.faces[0].points[66];
+      const Pixel wing = frame.faces[0].points[66];
       const int x = (frame.faces[0].points[3].x + wing.x) / 2 & ~1;  // on the cheek
       const uint8_t *now = plane(*frame.image, 1).row(wing.y / 2) + x,
                     *was = plane(*frame.before, 1).row(wing.y / 2) + x;
@@ -244,8 +244,8 @@ TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
       frame.settings.skinConsistency = {follows, 100, 100, 100};
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
       const auto& points = frame.faces[0].points;
-      const OutlinePoint chin = points[kChin], neck = {chin.x, chin.y + (chin.y - points[kNoseRoot].y) / 5};
-      const OutlinePoint cheek = testing::leftCheek(points);
+      const Pixel chin = points[kChin], neck = {chin.x, chin.y + (chin.y - points[kNoseRoot].y) / 5};
+      const Pixel cheek = testing::leftCheek(points);
       EXPECT_EQ(frame.change(neck.x, neck.y) > 10, follows == 1) << inLab;
       EXPECT_LT(plane(*frame.image).row(neck.y)[neck.x], plane(*frame.before).row(cheek.y)[cheek.x]) << inLab;
       EXPECT_EQ(frame.change(cheek.x, cheek.y), 0) << inLab;
@@ -270,7 +270,7 @@ TEST(SkinSoften, blackHeadsFadeWhenAskedTo) {
     int changes[2];
     for (const bool removes : {false, true}) {
       TestFrame frame(portrait);
-      const OutlinePoint wing = frame.faces[0].points[66], place = {wing.x - width / 40, wing.y - width / 40};
+      const Pixel wing = frame.faces[0].points[66], place = {wing.x - width / 40, wing.y - width / 40};
       for (const VImage& image : {*frame.image, *frame.before})
         for (int y = 0; y < 4; ++y)
           for (int x = 0; x < 4; ++x) plane(image).row(place.y + y)[place.x + x] -= 40;
@@ -300,7 +300,7 @@ TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
                                               [](Face& face) { face.setPoints(OutlinePoints(face.points).first(68)); },
                                               [](Face& face) { std::ranges::fill(face.confidences, 0.3f); },
                                               [](Face& face) {
-                                                std::ranges::fill(face.points, OutlinePoint{300, 300});
+                                                std::ranges::fill(face.points, Pixel{300, 300});
                                               },
                                               [](Face& face) {  // glasses beside the picture
                                                 face.glasses.labels.assign(std::array{1, 0});

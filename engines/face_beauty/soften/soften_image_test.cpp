@@ -15,7 +15,7 @@ TEST(SoftenImage, inRGBAllChannelsAreEvenedOut) {
   testing::Portrait portrait(700, 700);
   for (const SoftenFormat format : {SoftenFormat::kRGB, SoftenFormat::kNV21}) {
     testing::TestFrame test(portrait);
-    OutlinePoint cheek = testing::leftCheek(test.faces[0].points);
+    Pixel cheek = testing::leftCheek(test.faces[0].points);
     cheek = {cheek.x & ~1, cheek.y / 2};  // in chroma, whose samples come in pairs
     const Plane chroma = plane(*test.image, 1);
     for (int y = 0; y < chroma.height; ++y)

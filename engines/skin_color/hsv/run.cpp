@@ -46,13 +46,13 @@ void tune(const HsvSkin& skin, const SkinColorParam& wanted, bool isPreview, con
     const HsvPlanes hsv = {floats(0), floats(1), floats(2)};
     const YuvPlanes band = {bytes(0), bytes(1), bytes(2)};
     const FramePart part = {.top = top, .width = width, .frameWidth = width, .frameHeight = height};
-    VYuv2HsvImg_neon(band, hsv);
+    yuvToHsv(band, hsv);
     if (!isPreview) {
       MaskRows weights(*skin.mask, part);
       for (int y = 0; y < rows; ++y) adjustContrast(contrast, weights.row(y), width, hsv.v.row(y));
     }
     tunePart(tuning, part, band.y, skin.mask.get(), hsv);
-    VHsv2YuvImg_neon(hsv, band);
+    hsvToYuv(hsv, band);
   }
 }
 

@@ -56,7 +56,7 @@ class LabHistograms {
     std::vector<float> lab(size_t{3} * count);
     const auto line = [=](auto* data) { return PlaneOf<std::remove_pointer_t<decltype(data)>>{data, count, 1, count}; };
     const LabPlanes colors = {line(lab.data()), line(lab.data() + count), line(lab.data() + 2 * count)};
-    colorTransform_yuv2LAB_opt({line(y_.data()), line(u_.data()), line(v_.data())}, colors);
+    yuvToLab({line(y_.data()), line(u_.data()), line(v_.data())}, colors);
     const auto bin = [](float value) { return static_cast<size_t>(std::clamp(value, 0.0f, 100.0f)); };
     for (int i = 0; i < count; ++i) {
       const float a = colors.a.data[i], b = colors.b.data[i];
@@ -80,8 +80,8 @@ void describe(const YuvHistogram& skin, const Grid& grid, const VImage& frame, L
 
   const auto median = [](const Histogram& channel) { return static_cast<uint8_t>(channel.median()); };
   uint8_t y = median(skin.y), u = median(skin.u), v = median(skin.v);
-  colorTransform_yuv2LAB_opt({{&y, 1, 1, 1}, {&u, 1, 1, 1}, {&v, 1, 1, 1}},
-                             {{&state.skinL, 1, 1, 1}, {&state.skinA, 1, 1, 1}, {&state.skinB, 1, 1, 1}});
+  yuvToLab({{&y, 1, 1, 1}, {&u, 1, 1, 1}, {&v, 1, 1, 1}},
+           {{&state.skinL, 1, 1, 1}, {&state.skinA, 1, 1, 1}, {&state.skinB, 1, 1, 1}});
 }
 
 }  // namespace

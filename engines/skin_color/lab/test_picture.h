@@ -22,11 +22,11 @@ class LabPicture {
           toYuv(Bgr{static_cast<float>(pixel[2]), static_cast<float>(pixel[1]), static_cast<float>(pixel[0])});
       y = toByte(yuv.y), u = toByte(yuv.u), v = toByte(yuv.v);
     });
-    colorTransform_yuv2LAB_opt(yuv(), lab);
+    yuvToLab(yuv(), lab);
   }
 
   void writeBack() {
-    colorTransform_LAB2yuv_opt(lab, yuv());
+    labToYuv(lab, yuv());
     forPixels([](uint8_t* pixel, uint8_t y, uint8_t u, uint8_t v) {
       const Bgr color = toBgr(Yuv{static_cast<float>(y), static_cast<float>(u), static_cast<float>(v)});
       pixel[0] = toByte(color.r), pixel[1] = toByte(color.g), pixel[2] = toByte(color.b);

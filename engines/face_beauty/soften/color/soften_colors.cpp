@@ -223,17 +223,17 @@ Status SoftenColors::process(const SoftenFrame& frame, int level, const FramePar
   KELO_RETURN_IF_ERROR(status);
   if (hsv_) {
     const HsvPlanes hsv = {colors[0], colors[1], colors[2]};
-    VYuv2HsvImg_neon(planes, hsv);
-    VHsv2YuvImg_neon(hsv, change.before());
+    yuvToHsv(planes, hsv);
+    hsvToYuv(hsv, change.before());
     status = correct(frame, level, place, planes.y, hsv);
-    VHsv2YuvImg_neon(hsv, change.after());
+    hsvToYuv(hsv, change.after());
     change.fade(*frame.masks.colorByLuma, place);
   } else {
     const LabPlanes lab = {colors[0], colors[1], colors[2]};
-    colorTransform_yuv2LAB_opt(planes, lab);
-    colorTransform_LAB2yuv_opt(lab, change.before());
+    yuvToLab(planes, lab);
+    labToYuv(lab, change.before());
     status = correct(frame, level, place, lab);
-    colorTransform_LAB2yuv_opt(lab, change.after());
+    labToYuv(lab, change.after());
   }
   if (status.ok()) change.applyTo(planes);
   return status;

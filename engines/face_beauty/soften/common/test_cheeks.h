@@ -5,7 +5,7 @@
 
 namespace kelo::testing {
 
-inline OutlinePoint leftCheek(const auto& points) { return {points[41].x, points[66].y}; }
-inline OutlinePoint rightCheek(const auto& points) { return {points[54].x, points[66].y}; }
+inline Pixel leftCheek(const auto& points) { return {points[41].x, points[66].y}; }
+inline Pixel rightCheek(const auto& points) { return {points[54].x, points[66].y}; }
 
 }  // namespace kelo::testing

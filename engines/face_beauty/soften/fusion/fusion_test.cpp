@@ -82,7 +82,7 @@ TEST(Fusion, bringsSkinBackAndLeavesTheRest) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 10);
   const auto& points = scene.test.faces[0].points;
-  const OutlinePoint cheek = leftCheek(points), eye = points[kLeftPupil];
+  const Pixel cheek = leftCheek(points), eye = points[kLeftPupil];
   ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
   EXPECT_GE(std::abs(scene.test.change(cheek.x, cheek.y)), 7);
   EXPECT_EQ(scene.test.change(eye.x, eye.y), 0);
@@ -93,11 +93,11 @@ TEST(Fusion, blemishesThatTheRetouchedFaceLacksAreGone) {
   Portrait portrait(600, 700);
   testing::GuardedImage clean = portrait.nv21();
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint nose = points[kNoseTip], root = points[kNoseRoot], chin = points[kChin];
-  const OutlinePoint blemishes[] = {{root.x, root.y - (nose.y - root.y) / 2},
-                                    {leftCheek(points).x, nose.y},
-                                    {rightCheek(points).x, nose.y},
-                                    {chin.x, (points[84].y + chin.y) / 2}};
+  const Pixel nose = points[kNoseTip], root = points[kNoseRoot], chin = points[kChin];
+  const Pixel blemishes[] = {{root.x, root.y - (nose.y - root.y) / 2},
+                             {leftCheek(points).x, nose.y},
+                             {rightCheek(points).x, nose.y},
+                             {chin.x, (points[84].y + chin.y) / 2}};
   constexpr int kRadius = 6;
   for (const auto [x, y] : blemishes)
     for (int dy = -kRadius; dy <= kRadius; ++dy)
@@ -118,7 +118,7 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   Portrait portrait(1200, 1400);
   Scene scene(portrait, 0);
   const auto& points = scene.test.faces[0].points;
-  const OutlinePoint pimple = leftCheek(points);
+  const Pixel pimple = leftCheek(points);
   const VRECT rect = {100, 200, 1100, 1200};
   testing::GuardedImage small(kPixelNV21, widthOf(rect) / kScale, heightOf(rect) / kScale, 0);
   OwnedImage clean;
@@ -129,7 +129,7 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   for (int y = -kRadius; y <= kRadius; ++y)
     for (int x = -kRadius; x <= kRadius; ++x)
       if (x * x + y * y <= kRadius * kRadius) luma.row(pimple.y + y)[pimple.x + x] -= kDepth;
-  const OutlinePoint lash = points[kLeftPupil];
+  const Pixel lash = points[kLeftPupil];
   const int eye = luma.row(lash.y)[lash.x];
   const RetouchedFace face = {.rect = rect, .skin = *small};
   ASSERT_TRUE(fuseFaces(scene.frame, {&face, 1}).ok());
@@ -167,7 +167,7 @@ TEST(Fusion, whatIsFusedIsSoftenedLess) {
   Portrait portrait(600, 700);
   Scene scene(portrait, 0);
   scene.frame.param.faceSoftenLevel.fill(65);  // halfway from the full fusion's 30 to 100
-  const OutlinePoint cheek = leftCheek(scene.test.faces[0].points);
+  const Pixel cheek = leftCheek(scene.test.faces[0].points);
   const auto weightOn = [&](const OwnedBlock& mask) {
     const Plane weights = plane(*mask);
     return weights.row(cheek.y * weights.height / 700)[cheek.x * weights.width / 600];

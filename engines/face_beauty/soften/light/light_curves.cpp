@@ -38,7 +38,7 @@ float weightOf(int luma) {
 
 }  // namespace
 
-Status toneCurve(std::initializer_list<OutlinePoint> points, ToneCurve& curve) {
+Status toneCurve(std::initializer_list<Pixel> points, ToneCurve& curve) {
   std::array<PointF, 256> samples;
   KELO_RETURN_IF_ERROR(sampleCurve(nullptr, {points.begin(), points.size()}, samples));
   const auto [lastX, lastY] = points.end()[-1];  // isn't among the samples

@@ -7,7 +7,7 @@
 namespace kelo {
 
 // A smooth curve through points from left to right, from level 0 to 255.
-Status toneCurve(std::initializer_list<OutlinePoint> points, ToneCurve& curve);
+Status toneCurve(std::initializer_list<Pixel> points, ToneCurve& curve);
 
 // By the luma of the frame where the mask, which covers all of it, is nearly full. Without such a place both curves
 // leave every level as it is.

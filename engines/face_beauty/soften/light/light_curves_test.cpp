@@ -5,7 +5,7 @@
 namespace kelo {
 namespace {
 
-ToneCurve curveThrough(std::initializer_list<OutlinePoint> points) {
+ToneCurve curveThrough(std::initializer_list<Pixel> points) {
   ToneCurve curve;
   EXPECT_TRUE(toneCurve(points, curve).ok());
   return curve;

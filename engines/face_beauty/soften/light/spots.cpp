@@ -6,29 +6,13 @@
 #include <numeric>
 
 #include "imagelib/filters/box_smooth.h"
-#include "imagelib/filters/box_sums.h"
+#include "imagelib/filters/mean_under.h"
 #include "imagelib/resize/mask_rows.h"
 
 namespace kelo {
 namespace {
 
 constexpr int kReach = SpotSearch::kReach, kSame = SpotSearch::kSame;
-
-// Of the skin around each pixel; the pixel itself where there is none.
-Status averageSkin(void* pool, const ConstPlane& luma, const ConstPlane& skin, const Plane& means) {
-  BoxSums<uint32_t> weights(pool, luma.width, luma.height, kReach, Border::kNothing, "averageSkin");
-  BoxSums<uint32_t> products(pool, luma.width, luma.height, kReach, Border::kNothing, "averageSkin");
-  if (!weights || !products) return Cause::kNoMemory;
-  for (int y = 0; y < luma.height; ++y) {
-    const uint32_t* weight =
-        weights.at(y, [&](int row) { return [w = skin.row(row)](int x) { return uint32_t{w[x]}; }; });
-    const uint32_t* product = products.at(
-        y, [&](int row) { return [w = skin.row(row), v = luma.row(row)](int x) { return uint32_t{w[x]} * v[x]; }; });
-    for (int x = 0; x < luma.width; ++x)
-      means.row(y)[x] = static_cast<uint8_t>(weight[x] ? (product[x] + weight[x] / 2) / weight[x] : luma.row(y)[x]);
-  }
-  return {};
-}
 
 // How much each pixel belongs to a spot of this kind.
 Status markSpots(void* pool, const ConstPlane& luma, const ConstPlane& skin, const ConstPlane& means, Spot spot,
@@ -110,7 +94,7 @@ Status evenSpots(void* pool, const LevelWindow& window, const VBLK& mask, const 
   copyWeights(skin, window, weights);
 
   for (const Spot spot : {Spot::kBright, Spot::kDark}) {
-    Status status = averageSkin(pool, luma, weights, means);
+    Status status = meanUnder(pool, weights, luma, kReach, means, "averageSkin", [](int weight) { return weight; });
     if (status.ok()) status = markSpots(pool, luma, weights, means, spot, marks);
     KELO_RETURN_IF_ERROR(status);
     copyPlane<uint8_t>(luma, before);

@@ -9,7 +9,7 @@ namespace {
 
 using testing::filledBlock;
 
-ToneCurve curveThrough(std::initializer_list<OutlinePoint> points) {
+ToneCurve curveThrough(std::initializer_list<Pixel> points) {
   ToneCurve curve;
   EXPECT_TRUE(toneCurve(points, curve).ok());
   return curve;

@@ -32,7 +32,7 @@ struct Masks {
     return levels;
   }
   // At a pixel of the frame.
-  int at(const OwnedBlock& mask, OutlinePoint place) const {
+  int at(const OwnedBlock& mask, Pixel place) const {
     return plane(*mask).row(place.y * mask->i32Height /
                             frame.image().i32Height)[place.x * mask->i32Width / frame.image().i32Width];
   }
@@ -50,7 +50,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const auto& points = test.faces[0].points;
-    const OutlinePoint cheek = leftCheek(points);
+    const Pixel cheek = leftCheek(points);
     for (const OwnedBlock* mask : {&masks.frame.masks.skin, &masks.frame.masks.coarseSkin, &masks.frame.masks.spots}) {
       EXPECT_GT(masks.at(*mask, cheek), 200) << segmented;
       for (const int feature : {23, kLeftPupil, 81}) EXPECT_LT(masks.at(*mask, points[feature]), 40) << feature;
@@ -64,7 +64,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
 TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
   Portrait portrait(1200, 1200, {{{300, 300}, 260}});
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint cheek = leftCheek(points), hand = {1100, 1100};
+  const Pixel cheek = leftCheek(points), hand = {1100, 1100};
   const Plane pixels = plane(*portrait.rgb);
   const std::array skin = {pixels.row(cheek.y)[3 * cheek.x], pixels.row(cheek.y)[3 * cheek.x + 1],
                            pixels.row(cheek.y)[3 * cheek.x + 2]};
@@ -106,7 +106,7 @@ TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
     Masks masks(test);
     masks.frame.param.bEnableDistanceAdjust = adjusts;
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
-    const OutlinePoint chin = {points[kChin].x, (points[84].y + points[kChin].y) / 2};
+    const Pixel chin = {points[kChin].x, (points[84].y + points[kChin].y) / 2};
     EXPECT_EQ(masks.at(masks.frame.masks.skin, chin) > 150, adjusts);
   }
 }
@@ -143,7 +143,7 @@ TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
     Portrait portrait(800, 900);
     const Plane pixels = plane(*portrait.rgb), hair = plane(*portrait.hair);
     const auto points = TestFrame(portrait).faces[0].points;
-    const OutlinePoint cheek = leftCheek(points), shadow = rightCheek(points);
+    const Pixel cheek = leftCheek(points), shadow = rightCheek(points);
     const uint8_t* skin = pixels.row(cheek.y) + 3 * cheek.x;
     const std::array colour = {skin[0] * light / 100, skin[1] * light / 100, skin[2] * light / 100};
     constexpr int kShadow = 30;  // pixels to each side
@@ -176,7 +176,7 @@ TEST(SkinMasks, necksGoWithTheirFaces) {
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
   for (const OwnedBlock* mask : {&masks.frame.masks.skin, &masks.frame.masks.coarseSkin, &masks.frame.masks.blotches}) {
     const auto below = [&](int face, double share) {  // the chin, in heights of the face
-      const OutlinePoint chin = test.faces[face].points[kChin];
+      const Pixel chin = test.faces[face].points[kChin];
       return masks.at(*mask,
                       {chin.x, chin.y + static_cast<int>(share * (chin.y - test.faces[face].points[kNoseRoot].y))});
     };
@@ -204,7 +204,7 @@ TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
   };
   const SkinMaskSet alone = makeMasks();
   constexpr int kSide = 20;
-  for (const auto [left, top] : {OutlinePoint{0, 0}, {800 - kSide, 900 - kSide}})
+  for (const auto [left, top] : {Pixel{0, 0}, {800 - kSide, 900 - kSide}})
     for (int y = top; y < top + kSide; ++y)
       for (int x = left; x < left + kSide; ++x) {
         std::ranges::copy(cheek, pixels.row(y) + 3 * x);
@@ -224,7 +224,7 @@ TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
 // It would keep its old colour in the middle of a new one.
 TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
   Portrait portrait(800, 900);
-  const OutlinePoint tip = TestFrame(portrait).faces[0].points[kNoseTip];
+  const Pixel tip = TestFrame(portrait).faces[0].points[kNoseTip];
   constexpr int kRadius = 14;
   for (int y = -kRadius; y <= kRadius; ++y)
     for (int x = -kRadius; x <= kRadius; ++x)
@@ -269,7 +269,7 @@ TEST(SkinMasks, shadowsAreBrightenedInFull) {
 TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
   Portrait portrait(800, 900);
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint cheek = leftCheek(points), shine = rightCheek(points);
+  const Pixel cheek = leftCheek(points), shine = rightCheek(points);
   constexpr int kRadius = 20;
   for (int y = -kRadius; y <= kRadius; ++y)
     std::fill_n(plane(*portrait.rgb).row(shine.y + y) + 3 * (shine.x - kRadius), 3 * (2 * kRadius + 1), 240);
@@ -292,7 +292,7 @@ TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
 TEST(SkinMasks, aRetouchedFaceBringsItsNeckWithAllSpots) {
   Portrait portrait(800, 900);
   const auto points = TestFrame(portrait).faces[0].points;
-  const OutlinePoint spot = {points[kChin].x, points[kChin].y + (points[kChin].y - points[kNoseRoot].y) / 5};
+  const Pixel spot = {points[kChin].x, points[kChin].y + (points[kChin].y - points[kNoseRoot].y) / 5};
   for (int y = -4; y <= 4; ++y) std::fill_n(plane(*portrait.rgb).row(spot.y + y) + 3 * (spot.x - 4), 3 * 9, 60);
   for (const int isRetouched : {0, 1}) {
     TestFrame test(portrait);

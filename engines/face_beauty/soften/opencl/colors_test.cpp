@@ -49,9 +49,9 @@ TEST_F(SoftenColorsCL, flareGoes) {
 
 TEST_F(SoftenColorsCL, thereAndBackThroughLab) {
   const LabCL lab = toLab(commands_, images_);
-  colorTransform_yuv2LAB_opt(planes_, lab_);
+  yuvToLab(planes_, lab_);
   expectNear(lab, 0.05);
-  colorTransform_LAB2yuv_opt(lab_, planes_);
+  labToYuv(lab_, planes_);
   expectNear(toYuv(commands_, lab), 1);
 }
 
@@ -60,7 +60,7 @@ TEST_F(SoftenColorsCL, blotchesAreEvenedOut) {
   const FramePart place = {2, 3, kWidth, 70, 60};
   for (const BlotchFilter& filter : {BlotchFilter{6, 25, true}, BlotchFilter{12, 90, false}}) {
     const LabCL lab = toLab(commands_, images_);
-    colorTransform_yuv2LAB_opt(planes_, lab_);
+    yuvToLab(planes_, lab_);
     const LevelWindow window = {planes_.y, place.left, place.top, place.frameWidth, place.frameHeight};
     evenBlotches(commands_, weightsOf(commands_, commands_.upload(plane(*mask)), window), filter, lab);
     ASSERT_TRUE(evenBlotches(nullptr, place, *mask, filter, lab_).ok());
