@@ -45,7 +45,7 @@ constexpr KeloFenxGtrParam kNothing<KeloFenxGtrParam> = {.bodyNetParam = {.bodyN
                                                          .faceNetParam = {.faceNetType = -1},
                                                          .moleNetParam = {.moleNetType = -1}};
 
-// Without any entries it stays so, else there is at least one: the settings beside them count only then.
+// No entries stay none. Of others, at least one remains even without a face, since settings of the whole frame need one.
 template <class Entry, int kMost>
 void arrange(Entry (&entries)[kMost], int32_t& count, const FaceRectangles& rectangles) {
   if (count < 1) return;

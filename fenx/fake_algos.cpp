@@ -21,13 +21,13 @@ namespace {
 class FakeAlgo : public AlgoInterface {
  public:
   FakeAlgo(void* allocator, const char* name, FenxContext& context)
-      : AlgoInterface(allocator, name, "FakeAlgo"), mContext(context) {}
+      : AlgoInterface(allocator, name, "FakeAlgo"), context_(context) {}
 
  private:
   Status onCreate(const KeloFenxCreateParam*) override { return call("create"); }
   Status onInit(const KeloFenxProcParam*) override { return call("init"); }
   Status onProcess(KeloFenxProcParam* param) override {
-    if (fakeAlgos->onProcess) fakeAlgos->onProcess(*param, mContext);
+    if (fakeAlgos->onProcess) fakeAlgos->onProcess(*param, context_);
     return call("process");
   }
   void onDeinit() override { (void)call("deinit"); }
@@ -36,9 +36,9 @@ class FakeAlgo : public AlgoInterface {
   void onDestroy() override { (void)call("destroy"); }
   void onAbort() override { ++fakeAlgos->aborts; }
 
-  Status call(const char* operation) { return fakeAlgos->call(mName + "." + operation); }
+  Status call(const char* operation) { return fakeAlgos->call(name_ + "." + operation); }
 
-  FenxContext& mContext;
+  FenxContext& context_;
 };
 
 template <const char* kName>

@@ -54,7 +54,7 @@ class AtEnd {
   Action action_;
 };
 
-// What nobody works on is to leave as it came.
+// Algorithm objects that work on the companion write over the copy; without one, it leaves as it came.
 void copyCompanion(const KeloFenxProcParam& param) {
   const VImageF &in = param.companionIn, &out = param.companionOut;
   if (param.companionType == kFenxCompanionPair && in.data[0] && out.data[0] && in.data[0] != out.data[0])
@@ -74,7 +74,7 @@ void runAlgo(AlgoInterface& algo, KeloFenxProcParam frame, FrameSteps& steps) {
 
 }  // namespace
 
-FenxAlgo::FenxAlgo(void* allocator) : mContext(allocator), mVision(mContext) {}
+FenxAlgo::FenxAlgo(void* allocator) : context_(allocator), vision_(context_) {}
 
 FenxAlgo::~FenxAlgo() {
   (void)guarded([this] { return destroy(); }, logException);
@@ -82,16 +82,16 @@ FenxAlgo::~FenxAlgo() {
 
 Status FenxAlgo::create(const KeloFenxCreateParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::create(const KeloFenxCreateParam &)");
-  mContext.ability = param.ability;
-  mContext.callback = param.callback;
-  mContext.userData = param.userData;
-  mVision.create(param);
+  context_.ability = param.ability;
+  context_.callback = param.callback;
+  context_.userData = param.userData;
+  vision_.create(param);
   for (const AlgoKind& kind : algoTable()) {
     if (!(param.ability & kind.abilities)) continue;
-    std::unique_ptr<AlgoInterface> algo = kind.make(param.memAllocator, mContext);
+    std::unique_ptr<AlgoInterface> algo = kind.make(param.memAllocator, context_);
     const Status status = algo->create(&param);
     if (status.ok())
-      mAlgos.push_back({kind, std::move(algo)});
+      algos_.push_back({kind, std::move(algo)});
     else
       FENX_LOG(Error, "%s::create failed, ret=%d", algo->className(), fenxResultOf(status));
   }
@@ -103,13 +103,13 @@ Status FenxAlgo::setParam(uint32_t key, const char* value) {
     FENX_LOG(Error, "unsupported key 0x%x", key);
     return Cause::kUnsupported;
   }
-  mReplayPath = value;
+  replayPath_ = value;
   return {};
 }
 
 Status FenxAlgo::init(const KeloFenxInitParam&) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::init(const KeloFenxInitParam &)");
-  return mContext.acquireFaceBuffers();
+  return context_.acquireFaceBuffers();
 }
 
 Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
@@ -117,8 +117,8 @@ Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
   AlgoInterface* bokeh = findBokeh();
   if (!bokeh) return Cause::kUnsupported;
   if (bokeh->awaitsFrame()) (void)bokeh->deinit();  // the last capture's frame never came
-  mVision.endFrame();
-  (void)mVision.processMod(param.mainImage, param.uiZoom, param.devRotation);
+  vision_.endFrame();
+  (void)vision_.processMod(param.mainImage, param.uiZoom, param.devRotation);
 
   KeloFenxProcParam frame = {};
   frame.devRotation = param.devRotation;
@@ -139,28 +139,28 @@ Status FenxAlgo::doPreProcess(const KeloFenxPreProcParam& param) {
 Status FenxAlgo::process(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::process(const KeloFenxProcParam &)");
   const FrameThreads threads;
-  mContext.threads = threads;
+  context_.threads = threads;
   const AtEnd endFrame([this] {
-    mContext.threads = {};
-    mVision.endFrame();
-    mContext.sourceImage = {};
-    mOriginal.release();
+    context_.threads = {};
+    vision_.endFrame();
+    context_.sourceImage = {};
+    original_.release();
   });
   KELO_RETURN_IF_ERROR(copySource(param));
   copyCompanion(param);
-  logIdleSettings(param, mContext.ability);
+  logIdleSettings(param, context_.ability);
   FrameSteps steps;
   runVisionStage(param, steps);
-  mVision.dumpZAPTParam();
-  const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *mContext.vision);
-  mVision.placeInFrame(param);
+  vision_.dumpZAPTParam();
+  const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *context_.vision);
+  vision_.placeInFrame(param);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;
   FaceSettings settings;
   if (param.faces.faceNum >= 0) settings.takeOver(frame, rectangles);
-  for (const Algo& algo : mAlgos) {
-    if (algo.kind.hasWork(frame, *mContext.vision))
+  for (const Algo& algo : algos_) {
+    if (algo.kind.hasWork(frame, *context_.vision))
       runAlgo(*algo.object, frame, steps);
     else if (algo.object->awaitsFrame())
       (void)algo.object->deinit();
@@ -171,69 +171,69 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
 // Fills the destination, on which the algorithm objects work in place, and keeps the frame as it came for those who
 // read it later.
 Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
-  mContext.sourceImage = param.srcImg;
-  if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg, mContext.threads);
+  context_.sourceImage = param.srcImg;
+  if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg, context_.threads);
   KELO_RETURN_IF_ERROR(checkFrame(param.dstImg));
   const auto readsOriginal = [this](const Algo& algo) {
     const ReadsOriginal when = algo.kind.readsOriginal;
-    return when == ReadsOriginal::kAfterItself || (when == ReadsOriginal::kAfterOthers && mAlgos.size() > 1);
+    return when == ReadsOriginal::kAfterItself || (when == ReadsOriginal::kAfterOthers && algos_.size() > 1);
   };
-  if (std::ranges::none_of(mAlgos, readsOriginal)) return {};
+  if (std::ranges::none_of(algos_, readsOriginal)) return {};
 
   const VImageF& source = param.srcImg;
-  const Status status = mOriginal.create(&mContext.allocator, source.width, source.height, source.format);
+  const Status status = original_.create(&context_.allocator, source.width, source.height, source.format);
   if (!status.ok()) {
     FENX_LOG(Error, "createVImageF failed ret %d", fenxResultOf(status));
     return status;
   }
-  mContext.sourceImage = *mOriginal;
-  return copyFrame(source, *mOriginal, mContext.threads);
+  context_.sourceImage = VImage2VImageF(*original_);
+  return copyFrame(source, context_.sourceImage, context_.threads);
 }
 
 // A step that fails has logged it and leaves its results empty.
 void FenxAlgo::runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps) {
-  if (!mReplayPath.empty() && mVision.loadZaptResult(mReplayPath, visionImage(param))) return;
-  (void)steps.run([&] { return mVision.processMod(visionImage(param), param.uiZoom, param.devRotation); });
+  if (!replayPath_.empty() && vision_.loadZaptResult(replayPath_, visionImage(param))) return;
+  (void)steps.run([&] { return vision_.processMod(visionImage(param), param.uiZoom, param.devRotation); });
   if (findAlgo(kKFABeautyMask | kKFAGtrMask)) {
-    (void)steps.run([&] { return mVision.processOutline(param); });
-    if (mContext.ability & kKFAMakeup) (void)steps.run([&] { return mVision.processPortraitLipSeg(param); });
-    (void)steps.run([&] { return mVision.processFaceAttrs(param); });
+    (void)steps.run([&] { return vision_.processOutline(param); });
+    if (context_.ability & kKFAMakeup) (void)steps.run([&] { return vision_.processPortraitLipSeg(param); });
+    (void)steps.run([&] { return vision_.processFaceAttrs(param); });
   }
   // For the retouch. Beauty modules that need it without one look themselves.
   if (findAlgo(kKFAGtrMask) && param.gtrParams && param.faces.faceNum != 0)
-    (void)steps.run([&] { return mVision.processFot(param); });
-  (void)steps.run([&] { return mVision.processSeg(param, mContext.ability & kKFABokehMask); });
+    (void)steps.run([&] { return vision_.processFot(param); });
+  (void)steps.run([&] { return vision_.processSeg(param, context_.ability & kKFABokehMask); });
 }
 
 Status FenxAlgo::abort() {
-  for (const Algo& algo : mAlgos) (void)algo.object->abort();
+  for (const Algo& algo : algos_) (void)algo.object->abort();
   return {};
 }
 
 Status FenxAlgo::deinit() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::deinit()");
-  for (const Algo& algo : mAlgos)
+  for (const Algo& algo : algos_)
     if (algo.object->awaitsFrame()) (void)algo.object->deinit();
-  mVision.forgetResults();
-  mContext.releaseFaceBuffers();
+  vision_.forgetResults();
+  context_.releaseFaceBuffers();
   return {};
 }
 
 Status FenxAlgo::destroy() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::destroy()");
-  for (const Algo& algo : mAlgos) (void)algo.object->destroy();
-  mAlgos.clear();
+  for (const Algo& algo : algos_) (void)algo.object->destroy();
+  algos_.clear();
   return {};
 }
 
 AlgoInterface* FenxAlgo::findAlgo(uint32_t abilities) const {
-  const auto found = std::ranges::find_if(mAlgos, [=](const Algo& algo) { return algo.kind.abilities & abilities; });
-  return found == mAlgos.end() ? nullptr : found->object.get();
+  const auto found = std::ranges::find_if(algos_, [=](const Algo& algo) { return algo.kind.abilities & abilities; });
+  return found == algos_.end() ? nullptr : found->object.get();
 }
 
 AlgoInterface* FenxAlgo::findBokeh() const {
   AlgoInterface* bokeh = findAlgo(kKFABokehMask);
-  if (!bokeh) FENX_LOG(Error, "BokehAlgo not created, ability=0x%x", mContext.ability);
+  if (!bokeh) FENX_LOG(Error, "BokehAlgo not created, ability=0x%x", context_.ability);
   return bokeh;
 }
 

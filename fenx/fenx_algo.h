@@ -45,11 +45,11 @@ class FenxAlgo {
   void runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps);
   Status copySource(const KeloFenxProcParam& param);
 
-  FenxContext mContext;
-  VisionStage mVision;
-  std::string mReplayPath;  // of vision results that take the place of the vision stage
-  std::vector<Algo> mAlgos;
-  FenxImage mOriginal;  // the frame's pixels as they came, where the destination is the caller's source
+  FenxContext context_;
+  VisionStage vision_;
+  std::string replayPath_;  // of vision results that take the place of the vision stage
+  std::vector<Algo> algos_;
+  ImageBuffer original_;  // the frame's pixels as they came, where the destination is the caller's source
 };
 
 }  // namespace kelo

@@ -42,40 +42,41 @@ const Param* stageParam(const void* untyped, uint32_t stage) {
 
 FenxApp::~FenxApp() {
   const auto tearDown = [this]() -> Status {
-    if (mState == kASInited) (void)deinit();
-    return mState == kASDestroyed ? Status() : destroy();
+    if (state_ == kASInited) (void)deinit();
+    return state_ == kASDestroyed ? Status() : destroy();
   };
   (void)guarded(tearDown, logException);
 }
 
 Status FenxApp::create(const KeloFenxCreateParam& param, const VVersion2& version) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::create(const KeloFenxCreateParam &, VVersion2 &)");
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
-  mRecorder.recordParam(param, version);
+  FENX_CHECK_AS("mState == kASDestroyed", state_ == kASDestroyed, Cause::kWrongState);
+  recorder_.recordParam(param, version);
   auto algo = std::make_unique<FenxAlgo>(param.memAllocator);
   const Status status = timed("create", [&] { return algo->create(param); });
   KELO_RETURN_IF_ERROR(status);
-  mAlgo = std::move(algo);
-  mState = kASCreated;
+  algo_ = std::move(algo);
+  state_ = kASCreated;
   return {};
 }
 
 Status FenxApp::setParam(uint32_t key, const char* value) {
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASInited, Cause::kWrongState);
-  return mAlgo->setParam(key, value);
+  FENX_CHECK_AS("mState == kASCreated || mState == kASInited", state_ == kASCreated || state_ == kASInited,
+                Cause::kWrongState);
+  return algo_->setParam(key, value);
 }
 
 Status FenxApp::init(const KeloFenxInitParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::init(const KeloFenxInitParam &)");
-  FENX_CHECK_OR_RETURN(mState == kASCreated, Cause::kWrongState);
-  mRecorder.recordParam(param);
-  const Status status = timed("init", [&] { return mAlgo->init(param); });
-  if (status.ok()) mState = kASInited;
+  FENX_CHECK_AS("mState == kASCreated", state_ == kASCreated, Cause::kWrongState);
+  recorder_.recordParam(param);
+  const Status status = timed("init", [&] { return algo_->init(param); });
+  if (status.ok()) state_ = kASInited;
   return status;
 }
 
 Status FenxApp::runStage(uint32_t stage, const void* param) {
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
   if (stage == kFenxStagePreProc) return doPreProcess(param);
   if (stage == kFenxStageSparseDepth) return doSparseDepth(param);
   FENX_LOG(Debug, "unsupport stage: %#x", stage);
@@ -91,47 +92,48 @@ Status FenxApp::doSparseDepth(const void* param) {
       Cause::kInvalid);
   FENX_CHECK_OR_RETURN(procParam->auxImage.width > 0 && procParam->auxImage.height > 0 && procParam->auxImage.data[0],
                        Cause::kInvalid);
-  mRecorder.recordParam(*procParam);
-  return timed("doSparseDepth", [&] { return mAlgo->doSparseDepth(*procParam); });
+  recorder_.recordParam(*procParam);
+  return timed("doSparseDepth", [&] { return algo_->doSparseDepth(*procParam); });
 }
 
 Status FenxApp::doPreProcess(const void* param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::doPreProcess(void *)");
   const auto* procParam = stageParam<KeloFenxPreProcParam>(param, kFenxStagePreProc);
   if (!procParam) return Cause::kInvalid;
-  mRecorder.recordParam(*procParam);
-  return timed("doPreProcess", [&] { return mAlgo->doPreProcess(*procParam); });
+  recorder_.recordParam(*procParam);
+  return timed("doPreProcess", [&] { return algo_->doPreProcess(*procParam); });
 }
 
 Status FenxApp::process(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::process(const KeloFenxProcParam &)");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  mRecorder.recordParam(param);
-  const Status status = timed("process", [&] { return mAlgo->process(param); });
-  if (status.ok()) dumpImageIfEnabled("fenx_dstImg", param.dstImg, mRecorder.enabled(), false);
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
+  recorder_.recordParam(param);
+  const Status status = timed("process", [&] { return algo_->process(param); });
+  if (status.ok()) dumpImageIfEnabled("fenx_dstImg", param.dstImg, recorder_.enabled(), false);
   return status;
 }
 
 Status FenxApp::abort() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::abort()");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  return mAlgo->abort();
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
+  return algo_->abort();
 }
 
 Status FenxApp::deinit() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::deinit()");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  const Status status = timed("deinit", [&] { return mAlgo->deinit(); });
-  mState = kASDeinited;
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
+  const Status status = timed("deinit", [&] { return algo_->deinit(); });
+  state_ = kASDeinited;
   return status;
 }
 
 Status FenxApp::destroy() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::destroy()");
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
-  (void)timed("destroy", [&] { return mAlgo->destroy(); });
-  mAlgo.reset();
-  mState = kASDestroyed;
+  FENX_CHECK_AS("mState == kASDeinited || mState == kASCreated", state_ == kASDeinited || state_ == kASCreated,
+                Cause::kWrongState);
+  (void)timed("destroy", [&] { return algo_->destroy(); });
+  algo_.reset();
+  state_ = kASDestroyed;
   return {};
 }
 

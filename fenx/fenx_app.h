@@ -31,9 +31,9 @@ class FenxApp {
   Status doSparseDepth(const void* param);
   Status doPreProcess(const void* param);
 
-  std::unique_ptr<FenxAlgo> mAlgo;
-  std::atomic<ObjectState> mState = kASDestroyed;
-  ParamRecorder mRecorder;
+  std::unique_ptr<FenxAlgo> algo_;
+  std::atomic<ObjectState> state_ = kASDestroyed;
+  ParamRecorder recorder_;
 };
 
 }  // namespace kelo

@@ -21,9 +21,9 @@ class MissingParts : public ::testing::Test {
     double skin, lips, eyes, background;
   };
 
-  Changes capture(bool hasSettings = true) {
+  Changes capture(bool hasSettings = true, uint32_t ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask) {
     testing::GuardedImage photo = portrait_.nv21(), frame = portrait_.nv21();
-    const KeloFenxCreateParam create = {.logLevel = 2, .ability = kKFABeautyMask | kKFAGtrMask | kKFABokehMask};
+    const KeloFenxCreateParam create = {.logLevel = 2, .ability = ability};
     const KeloFenxInitParam init = {};
     void* handle = keloFenxCreate(&create);
     EXPECT_EQ(keloFenxInit(handle, &init), kFenxOk);
@@ -83,6 +83,12 @@ TEST_F(MissingParts, WhereNothingIsMissingNothingIsWrong) {
     const bool isTiming = text.find(" time: ") != std::string::npos;  // which have the same priority
     EXPECT_TRUE(priority < kLogError || isTiming) << tag << ": " << text;
   }
+}
+
+TEST_F(MissingParts, EachAbilityDoesItsWorkAlone) {
+  for (const auto& [ability, part] :
+       {std::pair(kKFABasicBeauty, &Changes::eyes), {kKFAShape, &Changes::skin}, {kKFAMakeup, &Changes::lips}})
+    EXPECT_GT(capture(true, ability).*part, 3) << ability;
 }
 
 TEST_F(MissingParts, TheRestOfThePhotoIsStillDone) {

@@ -68,5 +68,19 @@ TEST_P(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
 INSTANTIATE_TEST_SUITE_P(Formats, FrameOutOfMemory, ::testing::Values(kPixelNV21, kPixelI420, kPixelP010),
                          [](const auto& format) { return std::string(pixelFormat(format.param).name); });
 
+TEST(InitOutOfMemory, canBeTriedAgain) {
+  const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty};
+  const KeloFenxInitParam init = {};
+  int failures = 0;
+  for (testing::FailingMemory memory; memory.nextRound();) {
+    void* handle = keloFenxCreate(&create);
+    const int32_t result = memory.during([&] { return keloFenxInit(handle, &init); });
+    failures += result == kFenxOutOfMemory;
+    EXPECT_EQ(keloFenxInit(handle, &init), result == kFenxOk ? kFenxWrongState : kFenxOk);
+    EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+  }
+  EXPECT_GT(failures, 0);
+}
+
 }  // namespace
 }  // namespace kelo

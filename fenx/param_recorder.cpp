@@ -201,12 +201,12 @@ void addGtr(JsonRecord& parent, const KeloFenxGtrParams& gtr) {
 
 }  // namespace
 
-ParamRecorder::ParamRecorder() : mDumpEnable(dumpsEnabled("FenxApp", kDumpParameters)) {}
+ParamRecorder::ParamRecorder() : dumpEnable_(dumpsEnabled("FenxApp", kDumpParameters)) {}
 
 void ParamRecorder::recordParam(const KeloFenxCreateParam& param, const VVersion2& version) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxCreateParam &, VVersion2 &)");
-  if (!mDumpEnable) return;
-  JsonRecord record = JsonRecord(mJsonWriter).object("createParam");
+  if (!dumpEnable_) return;
+  JsonRecord record = JsonRecord(jsonWriter_).object("createParam");
   record.add(FIELD(param, gtrConfPath), FIELD(param, depthConfPath), FIELD(param, bokehConfPath),
              FIELD(param, aiRefineConfPath), FIELD(param, dumpPath), FIELD(param, dumpPrefix));
   std::string cpus;
@@ -218,18 +218,18 @@ void ParamRecorder::recordParam(const KeloFenxCreateParam& param, const VVersion
 
 void ParamRecorder::recordParam(const KeloFenxInitParam&) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxInitParam &)");
-  if (mDumpEnable) JsonRecord(mJsonWriter).object("initParam");
+  if (dumpEnable_) JsonRecord(jsonWriter_).object("initParam");
 }
 
 void ParamRecorder::recordParam(const KeloFenxPreProcParam&) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxPreProcParam &)");
-  if (mDumpEnable) JsonRecord(mJsonWriter).object("preProcParam");
+  if (dumpEnable_) JsonRecord(jsonWriter_).object("preProcParam");
 }
 
 void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxSparseDepthParam &)");
-  if (!mDumpEnable) return;
-  JsonRecord record = JsonRecord(mJsonWriter).object("sparseDepthParam");
+  if (!dumpEnable_) return;
+  JsonRecord record = JsonRecord(jsonWriter_).object("sparseDepthParam");
   record.add(FIELD(param, size), FIELD(param, stage));
   dump(addFrame(record, "mainImage", param.mainImage), param.mainImage, "fenx_sparse_mainImage");
   dump(addFrame(record, "auxImage", param.auxImage), param.auxImage, "fenx_sparse_auxImage");
@@ -254,8 +254,8 @@ void ParamRecorder::recordParam(const KeloFenxSparseDepthParam& param) {
 
 void ParamRecorder::recordParam(const KeloFenxProcParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "void FenxApp::recordParam(const KeloFenxProcParam &)");
-  if (!mDumpEnable) return;
-  JsonRecord record = JsonRecord(mJsonWriter).object("procParam");
+  if (!dumpEnable_) return;
+  JsonRecord record = JsonRecord(jsonWriter_).object("procParam");
   dump(addFrame(record, "srcImg", param.srcImg), param.srcImg, "fenx_srcImg");
   addFrame(record, "dstImg", param.dstImg);
   record.add(FIELD(param, devRotation), FIELD(param, isoValue), FIELD(param, luxIndex), FIELD(param, uiZoom));
@@ -268,7 +268,7 @@ void ParamRecorder::recordParam(const KeloFenxProcParam& param) {
   if (param.bokehParams) addBokeh(record, *param.bokehParams);
   if (param.gtrParams) addGtr(record, *param.gtrParams);
 
-  const std::string path = oqe::DefaultEx::getDebugger()->dumpJsonFile(kDumpKey, "fenx_param", mJsonWriter);
+  const std::string path = oqe::DefaultEx::getDebugger()->dumpJsonFile(kDumpKey, "fenx_param", jsonWriter_);
   FENX_LOG(Debug, "dumpParam %s", path.c_str());
 }
 

@@ -13,7 +13,7 @@ class ParamRecorder {
  public:
   // Takes from the dump settings whether anything is recorded at all.
   ParamRecorder();
-  bool enabled() const { return mDumpEnable; }
+  bool enabled() const { return dumpEnable_; }
 
   void recordParam(const KeloFenxCreateParam& param, const VVersion2& version);
   void recordParam(const KeloFenxInitParam& param);
@@ -23,8 +23,8 @@ class ParamRecorder {
   void recordParam(const KeloFenxProcParam& param);
 
  private:
-  oqe::JsonWriter mJsonWriter;
-  bool mDumpEnable;
+  oqe::JsonWriter jsonWriter_;
+  bool dumpEnable_;
 };
 
 }  // namespace kelo

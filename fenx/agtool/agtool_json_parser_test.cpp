@@ -68,6 +68,15 @@ TEST(AGToolJson, aperturesChooseTheBlur) {
   }
 }
 
+TEST(AGToolJson, smallerAperturesBlurLess) {
+  int32_t last = 100;
+  for (const int aperture : {95, 140, 200, 280, 400, 560, 800, 1100, 1600}) {
+    const Applied applied(R"({"bokehParam": {"aperture": )" + std::to_string(aperture) + "}}");
+    EXPECT_LT(applied.block.bokeh.intensity, last) << aperture;
+    last = applied.block.bokeh.intensity;
+  }
+}
+
 TEST(AGToolJson, facesBringTheirPlaceAndLevels) {
   const Applied applied(withFace(
       R"("face": {"rect": {"x": 10, "y": 20, "width": 1000, "height": 500}, "roll": 0}, "faceThin": 30, "eyeDist": -101,

@@ -7,21 +7,21 @@
 namespace kelo {
 
 AlgoInterface::AlgoInterface(void* allocator, const char* name, const char* className)
-    : mName(name),
-      mAllocator(allocator, name, name),
-      mDumpEnable(dumpsEnabled(name, kDumpSteps)),
-      mClassName(className) {}
+    : name_(name),
+      allocator_(allocator, name, name),
+      dumpEnable_(dumpsEnabled(name, kDumpSteps)),
+      className_(className) {}
 
 AlgoInterface::~AlgoInterface() = default;
 
 void AlgoInterface::enter(ObjectState state) {
-  std::lock_guard guard(mAbortLock);
-  mState = state;
+  std::lock_guard guard(abortLock_);
+  state_ = state;
 }
 
 Status AlgoInterface::create(const KeloFenxCreateParam* param) {
-  const fenx::MethodTrace trace("virtual int ", mClassName, "::create(const KeloFenxCreateParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASDestroyed, Cause::kWrongState);
+  const fenx::MethodTrace trace("virtual int ", className_, "::create(const KeloFenxCreateParam *)");
+  FENX_CHECK_AS("mState == kASDestroyed", state_ == kASDestroyed, Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   KELO_RETURN_IF_ERROR(onCreate(param));
   enter(kASCreated);
@@ -29,9 +29,10 @@ Status AlgoInterface::create(const KeloFenxCreateParam* param) {
 }
 
 Status AlgoInterface::init(const KeloFenxProcParam* param) {
-  const fenx::MethodTrace trace("virtual int ", mClassName, "::init(const KeloFenxProcParam *)");
-  if (mAwaitsFrame) return {};
-  FENX_CHECK_OR_RETURN(mState == kASCreated || mState == kASDeinited, Cause::kWrongState);
+  const fenx::MethodTrace trace("virtual int ", className_, "::init(const KeloFenxProcParam *)");
+  if (awaitsFrame_) return {};
+  FENX_CHECK_AS("mState == kASCreated || mState == kASDeinited", state_ == kASCreated || state_ == kASDeinited,
+                Cause::kWrongState);
   FENX_CHECK_OR_RETURN(param, Cause::kMissing);
   KELO_RETURN_IF_ERROR(onInit(param));
   enter(kASInited);
@@ -39,52 +40,53 @@ Status AlgoInterface::init(const KeloFenxProcParam* param) {
 }
 
 Status AlgoInterface::doSparseDepth(const KeloFenxSparseDepthParam& param) {
-  const fenx::MethodTrace trace("int ", mClassName, "::doSparseDepth(KeloFenxSparseDepthParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
-  mAwaitsFrame = true;
+  const fenx::MethodTrace trace("int ", className_, "::doSparseDepth(KeloFenxSparseDepthParam *)");
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
+  awaitsFrame_ = true;
   return onSparseDepth(param);
 }
 
 Status AlgoInterface::doPreProcess(const KeloFenxPreProcParam& param) {
-  const fenx::MethodTrace trace("int ", mClassName, "::doPreProcess(KeloFenxPreProcParam *)");
-  FENX_CHECK_OR_RETURN(mState != kASDestroyed, Cause::kWrongState);
+  const fenx::MethodTrace trace("int ", className_, "::doPreProcess(KeloFenxPreProcParam *)");
+  FENX_CHECK_AS("mState != kASDestroyed", state_ != kASDestroyed, Cause::kWrongState);
   return onPreProcess(param);
 }
 
 Status AlgoInterface::process(KeloFenxProcParam* param) {
-  const fenx::MethodTrace trace("virtual int ", mClassName, "::process(KeloFenxProcParam *)");
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  const fenx::MethodTrace trace("virtual int ", className_, "::process(KeloFenxProcParam *)");
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
   return onProcess(param);
 }
 
 Status AlgoInterface::deinit() {
-  const fenx::MethodTrace trace("virtual int ", mClassName, "::deinit()");
-  if (mState == kASDeinited) return {};
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  const fenx::MethodTrace trace("virtual int ", className_, "::deinit()");
+  if (state_ == kASDeinited) return {};
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
   enter(kASDeinited);
-  mAwaitsFrame = false;
+  awaitsFrame_ = false;
   onDeinit();
   return {};
 }
 
 Status AlgoInterface::destroy() {
-  const fenx::MethodTrace trace("virtual int ", mClassName, "::destroy()");
-  if (mState == kASDestroyed) return {};
-  FENX_CHECK_OR_RETURN(mState == kASDeinited || mState == kASCreated, Cause::kWrongState);
+  const fenx::MethodTrace trace("virtual int ", className_, "::destroy()");
+  if (state_ == kASDestroyed) return {};
+  FENX_CHECK_AS("mState == kASDeinited || mState == kASCreated", state_ == kASDeinited || state_ == kASCreated,
+                Cause::kWrongState);
   enter(kASDestroyed);
   onDestroy();
   return {};
 }
 
 Status AlgoInterface::abort() {
-  std::lock_guard guard(mAbortLock);
-  FENX_CHECK_OR_RETURN(mState == kASInited, Cause::kWrongState);
+  std::lock_guard guard(abortLock_);
+  FENX_CHECK_AS("mState == kASInited", state_ == kASInited, Cause::kWrongState);
   onAbort();
   return {};
 }
 
 void AlgoInterface::shutDown() {
-  if (mState == kASInited) (void)deinit();
+  if (state_ == kASInited) (void)deinit();
   (void)destroy();
 }
 

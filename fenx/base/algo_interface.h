@@ -37,10 +37,10 @@ class AlgoInterface {
   Status destroy();
   Status abort();
 
-  const std::string& name() const { return mName; }
-  const char* className() const { return mClassName; }
+  const std::string& name() const { return name_; }
+  const char* className() const { return className_; }
   // Whether a stage has begun a frame that hasn't come yet.
-  bool awaitsFrame() const { return mAwaitsFrame; }
+  bool awaitsFrame() const { return awaitsFrame_; }
 
  protected:
   virtual Status onCreate(const KeloFenxCreateParam* param) = 0;
@@ -57,17 +57,17 @@ class AlgoInterface {
   // For the destructor of an object that holds more than its members let go of by themselves.
   void shutDown();
 
-  const std::string mName;
-  oqe::MemAlloctor mAllocator;
-  const bool mDumpEnable;  // of intermediate images
+  const std::string name_;
+  oqe::MemAlloctor allocator_;
+  const bool dumpEnable_;  // of intermediate images
 
  private:
   void enter(ObjectState state);
 
-  const char* const mClassName;
-  ObjectState mState = kASDestroyed;  // changed by the caller's thread alone, under the lock
-  bool mAwaitsFrame = false;
-  std::mutex mAbortLock;
+  const char* const className_;
+  ObjectState state_ = kASDestroyed;  // changed by the caller's thread alone, under the lock
+  bool awaitsFrame_ = false;
+  std::mutex abortLock_;
 };
 
 }  // namespace kelo

@@ -74,6 +74,19 @@ void ImgOps::deleteImage(MemAlloctor* allocator, VImage& image) {
 }  // namespace oqe
 
 namespace kelo {
+namespace {
+
+Status createImage(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImage& image,
+                   Strides strides) {
+  const Status status = oqe::ImgOps::createImage(allocator, width, height, format, image);
+  if (!status.ok()) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", fenxResultOf(status));
+  if (strides == Strides::kPacked)
+    for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i)
+      image.pi32Pitch[i] = pixelFormat(image.u32PixelArrayFormat).rowBytes(i, image.i32Width);
+  return status;
+}
+
+}  // namespace
 
 void* fenxAlloc(oqe::MemAlloctor* allocator, size_t size) { return allocator ? allocator->malloc(size) : malloc(size); }
 
@@ -84,13 +97,21 @@ void fenxFree(oqe::MemAlloctor* allocator, void* memory) {
     free(memory);
 }
 
+Status ImageBuffer::create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format,
+                           Strides strides) {
+  release();
+  if (!allocator) return Cause::kMissing;
+  allocator_ = allocator;
+  return createImage(allocator, width, height, format, image_, strides);
+}
+
+void ImageBuffer::release() { oqe::ImgOps::deleteImage(allocator_, image_); }
+
 Status createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
                      Strides strides) {
   VImage made;
-  const Status status = oqe::ImgOps::createImage(allocator, width, height, format, made);
-  if (!status.ok()) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", fenxResultOf(status));
+  const Status status = createImage(allocator, width, height, format, made, strides);
   image = VImage2VImageF(made);
-  if (strides == Strides::kPacked) getPlaneSizes(image.width, image.format, image.stride);
   return status;
 }
 

@@ -33,6 +33,30 @@ Status createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height,
 void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image);
 
 // An image that goes back to its allocator.
+class ImageBuffer {
+ public:
+  ImageBuffer() = default;
+  ImageBuffer(const ImageBuffer&) = delete;
+  ImageBuffer& operator=(const ImageBuffer&) = delete;
+  ~ImageBuffer() { release(); }
+
+  // Lets go of what it held before. The allocator can't be null here; it outlives the image.
+  Status create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format,
+                Strides strides = Strides::kPadded);
+  void release();
+
+  explicit operator bool() const { return image_.ppu8Plane[0] != nullptr; }
+  const VImage& operator*() const { return image_; }
+  VImage& operator*() { return image_; }
+  const VImage* operator->() const { return &image_; }
+  VImage* operator->() { return &image_; }
+
+ private:
+  oqe::MemAlloctor* allocator_ = nullptr;
+  VImage image_ = {};
+};
+
+// The same in a caller's record.
 class FenxImage {
  public:
   FenxImage() = default;

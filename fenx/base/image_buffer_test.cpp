@@ -86,15 +86,15 @@ TEST(ImageBuffer, packedStridesFitTheSameBuffer) {
 
 TEST(ImageBuffer, aHolderKeepsOneImage) {
   oqe::MemAlloctor allocator(nullptr, "test", "test");
-  FenxImage image;
+  ImageBuffer image;
   EXPECT_EQ(image.create(nullptr, 8, 8, kPixelGray).cause, Cause::kMissing);
   EXPECT_TRUE(image.create(&allocator, 642, 480, kPixelNV21).ok());
-  EXPECT_EQ(image->stride[0], 648u);
+  EXPECT_EQ(image->pi32Pitch[0], 648);
   EXPECT_TRUE(image.create(&allocator, 10, 4, kPixelGray).ok());  // the leak sanitizer looks on
-  EXPECT_EQ(image->width, 10);
+  EXPECT_EQ(image->i32Width, 10);
   LogCapture log;
   EXPECT_EQ(image.create(&allocator, 10, 4, 3).cause, Cause::kUnsupported);
-  EXPECT_EQ(image->data[0], nullptr);
+  EXPECT_EQ(image->ppu8Plane[0], nullptr);
 }
 
 TEST(ImageDescriptor, conversionsKeepEveryFieldTheyShare) {
@@ -112,10 +112,6 @@ TEST(ImageDescriptor, conversionsKeepEveryFieldTheyShare) {
   EXPECT_EQ(back.colorSpace + back.fd[0], 0u);
 }
 
-Status copy(const VImage& source, const VImage& destination) {
-  return copyImage(VImage2VImageF(source), VImage2VImageF(destination));
-}
-
 TEST(CopyImage, copiesPixelsAndNothingElse) {
   std::mt19937 random(1);
   for (uint32_t format :
@@ -123,11 +119,11 @@ TEST(CopyImage, copiesPixelsAndNothingElse) {
     SCOPED_TRACE(format);
     GuardedImage source(format, 34, 22, 6), destination(format, 34, 22, 12);
     source.fillRandom(random);
-    EXPECT_TRUE(copy(*source, *destination).ok());
+    EXPECT_TRUE(copyImage(*source, *destination).ok());
     for (int i = 0; i < pixelFormat(format).planes; ++i)
       EXPECT_TRUE(testing::samePixels(plane(*source, i), plane(*destination, i))) << "plane " << i;
     EXPECT_TRUE(destination.intact());
-    EXPECT_TRUE(copy(*source, *source).ok());
+    EXPECT_TRUE(copyImage(*source, *source).ok());
   }
 }
 
@@ -136,11 +132,11 @@ TEST(CopyImage, refusesUnlikeAndIncompleteImages) {
   GuardedImage nv21(kPixelNV21, 8, 8), nv12(kPixelNV12, 8, 8), taller(kPixelNV21, 8, 10), lumaOnly(kPixelNV21, 8, 8),
       rgb(kPixelRGB, 8, 8), otherRgb(kPixelRGB, 8, 8);
   lumaOnly->ppu8Plane[1] = nullptr;
-  EXPECT_EQ(copy(*nv21, *nv12).cause, Cause::kMismatch);
-  EXPECT_EQ(copy(*nv21, *taller).cause, Cause::kMismatch);
-  EXPECT_EQ(copy(*nv21, *lumaOnly).cause, Cause::kMismatch);
+  EXPECT_EQ(copyImage(*nv21, *nv12).cause, Cause::kMismatch);
+  EXPECT_EQ(copyImage(*nv21, *taller).cause, Cause::kMismatch);
+  EXPECT_EQ(copyImage(*nv21, *lumaOnly).cause, Cause::kMismatch);
   EXPECT_EQ(log.count("invalid image!"), 3);
-  EXPECT_EQ(copy(*rgb, *otherRgb).cause, Cause::kUnsupported);
+  EXPECT_EQ(copyImage(*rgb, *otherRgb).cause, Cause::kUnsupported);
   EXPECT_EQ(log.count("unsupport format: R8G8B8"), 1);
 }
 

@@ -64,8 +64,11 @@ bool getPlaneSizes(int32_t width, uint32_t code, uint32_t strides[4]) {
   return true;
 }
 
-Status copyImage(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
-  const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
+Status copyImage(const VImageF& source, const VImageF& destination, Threads threads) {
+  return copyImage(VImageF2VImage(source), VImageF2VImage(destination), threads);
+}
+
+Status copyImage(const VImage& source, const VImage& destination, Threads threads) {
   if (!sameSize(source, destination) || !hasPixels(source) || !hasPixels(destination)) {
     FENX_LOG(Error, "invalid image!");
     FENX_LOG(Error, "srcImg %s", oqe::imageToString(source).c_str());

@@ -1,4 +1,5 @@
-// The image records of the main interface: what turns one into another, and copies between them.
+// The image records of the main interface. Inside, images are a VImage; VImageF is the record of callers and of some of
+// the phone's libraries.
 #pragma once
 
 #include <cstdint>
@@ -20,6 +21,7 @@ bool getPlaneSizes(int32_t width, uint32_t format, uint32_t strides[4]);
 
 // Copies gray images of any depth and frames (4:2:0) into one of the same format and size. kMismatch when they differ
 // or lack a plane, kUnsupported for other formats.
+Status copyImage(const VImage& source, const VImage& destination, Threads threads = {});
 Status copyImage(const VImageF& source, const VImageF& destination, Threads threads = {});
 
 }  // namespace kelo

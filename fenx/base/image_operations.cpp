@@ -16,13 +16,13 @@ namespace kelo {
 namespace {
 
 // Chroma comes from whole 2 x 2 blocks, so that an odd size fits neither conversion.
-bool canPack(const VImageF& rgb, uint32_t rgbFormat, const VImageF& yuv, uint32_t yuvFormat, const char* yuvName) {
-  if (rgb.format == rgbFormat && yuv.format == yuvFormat && rgb.width == yuv.width && rgb.height == yuv.height &&
-      rgb.width % 2 == 0 && rgb.height % 2 == 0)
+bool canPack(const VImage& rgb, uint32_t rgbFormat, const VImage& yuv, uint32_t yuvFormat, const char* yuvName) {
+  if (rgb.u32PixelArrayFormat == rgbFormat && yuv.u32PixelArrayFormat == yuvFormat && rgb.i32Width == yuv.i32Width &&
+      rgb.i32Height == yuv.i32Height && rgb.i32Width % 2 == 0 && rgb.i32Height % 2 == 0)
     return true;
   FENX_LOG(Error, "unsupport image!");
-  FENX_LOG(Error, "%s %s", yuvName, imageToString(yuv).c_str());
-  FENX_LOG(Error, "rgbImg %s", imageToString(rgb).c_str());
+  FENX_LOG(Error, "%s %s", yuvName, imageToString(VImage2VImageF(yuv)).c_str());
+  FENX_LOG(Error, "rgbImg %s", imageToString(VImage2VImageF(rgb)).c_str());
   return false;
 }
 
@@ -45,8 +45,8 @@ int tenBits(float value) { return std::clamp(static_cast<int>(value), 0, 1023); 
 // A P010 sample fills the upper bits of its word.
 uint16_t upperBits(int value) { return static_cast<uint16_t>(value << 6); }
 
-uint16_t* samples(const VImageF& image, int plane, int y) {
-  return reinterpret_cast<uint16_t*>(image.data[plane] + int64_t{y} * image.stride[plane]);
+uint16_t* samples(const VImage& image, int index, int y) {
+  return reinterpret_cast<uint16_t*>(plane(image, index).row(y));
 }
 
 // The two samples between which a pixel of another size lies.
@@ -85,8 +85,7 @@ void interpolate(const float* __restrict row, const float* __restrict steps, con
     out[x] = static_cast<uint8_t>(static_cast<int32_t>(row[columns[x]] + weights[x] * steps[columns[x]] + 0.5f));
 }
 
-Status ImgOpsCpu_resizeBilinearGray(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
-  const VImage source = VImageF2VImage(sourceRecord), destination = VImageF2VImage(destinationRecord);
+Status ImgOpsCpu_resizeBilinearGray(const VImage& source, const VImage& destination, Threads threads) {
   if (!hasPixels(source) || !hasPixels(destination)) return Cause::kUnsupported;
   const ConstPlane from = plane(source);
   const Plane to = plane(destination);
@@ -111,27 +110,26 @@ Status ImgOpsCpu_resizeBilinearGray(const VImageF& sourceRecord, const VImageF& 
 }
 
 template <auto kResizeRows>
-Status resizeByLibrary(const VImageF& sourceRecord, const VImageF& destinationRecord, Threads threads) {
+Status resizeByLibrary(const VImage& source, const VImage& destination, Threads threads) {
   constexpr int kRowsOfPairs = 4;  // a strip's chroma has whole rows
-  const VImage source = VImageF2VImage(sourceRecord);
-  VImage destination = VImageF2VImage(destinationRecord);
+  VImage target = destination;
   const Status status = parallelRows(threads, destination.i32Height, kRowsOfPairs, [&](int first, int end) {
-    return kResizeRows(&source, &destination, first, end, nullptr);
+    return kResizeRows(&source, &target, first, end, nullptr);
   });
   return cvStatusOf(cvResultOf(status));
 }
 
-Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
+Status ImgOpsCpu_rgbaToNV21(const VImage& rgba, const VImage& nv21) {
   if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return Cause::kUnsupported;
-  const int width = rgba.width;
-  for (int y = 0; y < rgba.height; y += 2) {
+  const int width = rgba.i32Width;
+  for (int y = 0; y < rgba.i32Height; y += 2) {
     const uint8_t* in[2];
     uint8_t* luma[2];
     for (int i = 0; i < 2; ++i) {
-      in[i] = rgba.data[0] + int64_t{y + i} * rgba.stride[0];
-      luma[i] = nv21.data[0] + int64_t{y + i} * nv21.stride[0];
+      in[i] = plane(rgba).row(y + i);
+      luma[i] = plane(nv21).row(y + i);
     }
-    uint8_t* vu = nv21.data[1] + int64_t{y / 2} * nv21.stride[1];
+    uint8_t* vu = plane(nv21, 1).row(y / 2);
     for (int x = 0; x < width; x += 2) {
       int u = 2, v = 2;
       for (int i = 0; i < 4; ++i) {
@@ -149,10 +147,10 @@ Status ImgOpsCpu_rgbaToNV21(const VImageF& rgba, const VImageF& nv21) {
   return {};
 }
 
-Status ImgOpsCpu_rgb48ToP010(const VImageF& rgb, const VImageF& p010) {
+Status ImgOpsCpu_rgb48ToP010(const VImage& rgb, const VImage& p010) {
   if (!canPack(rgb, kPixelRGB16, p010, kPixelP010, "p010Img")) return Cause::kUnsupported;
-  const int width = rgb.width;
-  for (int y = 0; y < rgb.height; y += 2) {
+  const int width = rgb.i32Width;
+  for (int y = 0; y < rgb.i32Height; y += 2) {
     const uint16_t* in[2];
     for (int i = 0; i < 2; ++i) {
       const uint16_t* __restrict pixels = in[i] = samples(rgb, 0, y + i);

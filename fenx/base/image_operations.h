@@ -19,11 +19,11 @@ struct ImageOperations {
   // Each sample becomes `above` where it is above the limit, and `otherwise` elsewhere.
   Status (*threshold)(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit);
   // For masks: the first pixels of both lie on each other, where the resize library puts their centres together.
-  Status (*resizeBilinearGray)(const VImageF& source, const VImageF& destination, Threads threads);
-  Status (*resizeNearest)(const VImageF& source, const VImageF& destination, Threads threads);
-  Status (*resizeBilinear)(const VImageF& source, const VImageF& destination, Threads threads);
-  Status (*rgbaToNV21)(const VImageF& rgba, const VImageF& nv21);
-  Status (*rgb48ToP010)(const VImageF& rgb, const VImageF& p010);  // 16-bit red, green and blue from 0 to 1023
+  Status (*resizeBilinearGray)(const VImage& source, const VImage& destination, Threads threads);
+  Status (*resizeNearest)(const VImage& source, const VImage& destination, Threads threads);
+  Status (*resizeBilinear)(const VImage& source, const VImage& destination, Threads threads);
+  Status (*rgbaToNV21)(const VImage& rgba, const VImage& nv21);
+  Status (*rgb48ToP010)(const VImage& rgb, const VImage& p010);  // 16-bit red, green and blue from 0 to 1023
 };
 
 SwapUV ImgOpsCpu_swapUV;

@@ -4,7 +4,6 @@
 
 #include <vector>
 
-#include "fenx/base/image_descriptor.h"
 #include "imagelib/base/plane.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -13,8 +12,6 @@ namespace kelo {
 namespace {
 
 using testing::GuardedImage;
-
-VImageF descriptor(GuardedImage& image) { return VImage2VImageF(*image); }
 
 const ImageOperations kOperations = [] {
   ImageOperations operations;
@@ -33,11 +30,11 @@ TEST(ImageOperations, PacksRgbaIntoNv21) {
         const uint8_t pixel[] = {color.r, color.g, color.b, 9};
         std::copy_n(pixel, 4, plane(*rgba).row(y) + 4 * x);
       }
-    VImageF target = descriptor(nv21);
+    VImage target = *nv21;
     std::vector<uint8_t> chroma(2 * 20, 0);  // its rows are longer than those of luma
-    target.data[1] = chroma.data();
-    target.stride[1] = 20;
-    ASSERT_TRUE(kOperations.rgbaToNV21(descriptor(rgba), target).ok());
+    target.ppu8Plane[1] = chroma.data();
+    target.pi32Pitch[1] = 20;
+    ASSERT_TRUE(kOperations.rgbaToNV21(*rgba, target).ok());
     EXPECT_TRUE(nv21.intact());
     EXPECT_EQ(plane(*nv21).row(3)[3], color.y);
     for (const int row : {0, 1}) {
@@ -50,12 +47,12 @@ TEST(ImageOperations, PacksRgbaIntoNv21) {
 
 TEST(ImageOperations, PacksWhiteIntoP010) {
   std::vector<uint16_t> white(2 * 2 * 3, 1023), luma(4), chroma(2);
-  VImageF rgb = {0, kPixelRGB16, 2, 2}, p010 = {0, kPixelP010, 2, 2};
-  rgb.data[0] = reinterpret_cast<uint8_t*>(white.data());
-  rgb.stride[0] = 12;
-  p010.data[0] = reinterpret_cast<uint8_t*>(luma.data());
-  p010.data[1] = reinterpret_cast<uint8_t*>(chroma.data());
-  p010.stride[0] = p010.stride[1] = 4;
+  VImage rgb = {kPixelRGB16, 2, 2}, p010 = {kPixelP010, 2, 2};
+  rgb.ppu8Plane[0] = reinterpret_cast<uint8_t*>(white.data());
+  rgb.pi32Pitch[0] = 12;
+  p010.ppu8Plane[0] = reinterpret_cast<uint8_t*>(luma.data());
+  p010.ppu8Plane[1] = reinterpret_cast<uint8_t*>(chroma.data());
+  p010.pi32Pitch[0] = p010.pi32Pitch[1] = 4;
   ASSERT_TRUE(kOperations.rgb48ToP010(rgb, p010).ok());
   EXPECT_EQ(luma, std::vector<uint16_t>(4, 65472));
   EXPECT_EQ(chroma, std::vector<uint16_t>(2, 32768));
@@ -63,13 +60,13 @@ TEST(ImageOperations, PacksWhiteIntoP010) {
 
 TEST(ImageOperations, RefusesToPackWhatDoesNotFit) {
   GuardedImage rgba(kPixelRGBA, 4, 4), nv21(kPixelNV21, 4, 4), wide(kPixelNV21, 6, 4);
-  VImageF oddRgba = descriptor(rgba), oddNv21 = descriptor(nv21);
-  oddRgba.height = oddNv21.height = 3;
+  VImage oddRgba = *rgba, oddNv21 = *nv21;
+  oddRgba.i32Height = oddNv21.i32Height = 3;
   testing::LogCapture log;
-  EXPECT_EQ(kOperations.rgbaToNV21(descriptor(rgba), descriptor(wide)).cause, Cause::kUnsupported);
+  EXPECT_EQ(kOperations.rgbaToNV21(*rgba, *wide).cause, Cause::kUnsupported);
   EXPECT_EQ(log.lines().size(), 3u);
   EXPECT_EQ(kOperations.rgbaToNV21(oddRgba, oddNv21).cause, Cause::kUnsupported);
-  EXPECT_EQ(kOperations.rgb48ToP010(descriptor(rgba), descriptor(nv21)).cause, Cause::kUnsupported);
+  EXPECT_EQ(kOperations.rgb48ToP010(*rgba, *nv21).cause, Cause::kUnsupported);
 }
 
 TEST(ImageOperations, ThresholdsTheDestinationsSize) {
@@ -103,8 +100,8 @@ TEST(ImageOperations, ResizesMasksFromTheirFirstPixelOn) {
   GuardedImage source(kPixelGray, 4, 2), wide(kPixelGray, 8, 2), small(kPixelGray, 2, 1);
   for (int y = 0; y < 2; ++y)
     for (int x = 0; x < 4; ++x) plane(*source).row(y)[x] = static_cast<uint8_t>(100 * y + 21 * x);
-  ASSERT_TRUE(kOperations.resizeBilinearGray(descriptor(source), descriptor(wide), {}).ok());
-  ASSERT_TRUE(kOperations.resizeBilinearGray(descriptor(source), descriptor(small), {}).ok());
+  ASSERT_TRUE(kOperations.resizeBilinearGray(*source, *wide, {}).ok());
+  ASSERT_TRUE(kOperations.resizeBilinearGray(*source, *small, {}).ok());
   EXPECT_TRUE(wide.intact() && small.intact());
   const uint8_t row[] = {0, 11, 21, 32, 42, 53, 63, 63};  // halves are rounded up, the last pixel has no neighbour
   for (int x = 0; x < 8; ++x) EXPECT_EQ(plane(*wide).row(0)[x], row[x]);
@@ -112,12 +109,12 @@ TEST(ImageOperations, ResizesMasksFromTheirFirstPixelOn) {
   EXPECT_EQ(plane(*small).row(0)[1], 42);
 
   // The others put the middles of both pictures together.
-  ASSERT_TRUE(kOperations.resizeBilinear(descriptor(source), descriptor(small), {}).ok());
+  ASSERT_TRUE(kOperations.resizeBilinear(*source, *small, {}).ok());
   EXPECT_NEAR(plane(*small).row(0)[1], 103, 1);
-  ASSERT_TRUE(kOperations.resizeNearest(descriptor(source), descriptor(wide), {}).ok());
+  ASSERT_TRUE(kOperations.resizeNearest(*source, *wide, {}).ok());
   EXPECT_EQ(plane(*wide).row(0)[1], 0);
   GuardedImage other(kPixelNV21, 4, 2);
-  EXPECT_FALSE(kOperations.resizeNearest(descriptor(source), descriptor(other), {}).ok());
+  EXPECT_FALSE(kOperations.resizeNearest(*source, *other, {}).ok());
 }
 
 }  // namespace

@@ -50,10 +50,12 @@ void logException(const char* what);
   } while (false)
 
 // Leaves the function with the result, and a log line, where the condition doesn't hold.
-#define FENX_CHECK_OR_RETURN(condition, result)               \
-  do {                                                        \
-    if (!(condition)) {                                       \
-      FENX_LOG(Error, "check cond '%s' failed!", #condition); \
-      return result;                                          \
-    }                                                         \
+#define FENX_CHECK_OR_RETURN(condition, result) FENX_CHECK_AS(#condition, condition, result)
+// The same with words of its own, for conditions whose names have changed since readers of logs know them.
+#define FENX_CHECK_AS(text, condition, result)          \
+  do {                                                  \
+    if (!(condition)) {                                 \
+      FENX_LOG(Error, "check cond '%s' failed!", text); \
+      return result;                                    \
+    }                                                   \
   } while (false)

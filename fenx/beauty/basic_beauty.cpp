@@ -57,33 +57,33 @@ std::unique_ptr<BeautyModule> BasicBeauty::make(void* pool) {
   return std::make_unique<BasicBeauty>(pool);
 }
 
-bool BasicBeauty::begin(Portrait& portrait) {
+bool BasicBeauty::begin(PortraitFrame& portrait) {
   if (portrait.faces().empty() || portrait.settings.basicBeautyNum < 1) return false;
-  mEngine.settings = engineSettings(portrait.settings);
-  return mEngine.hasWork(portrait.faces());
+  engine_.settings = engineSettings(portrait.settings);
+  return engine_.hasWork(portrait.faces());
 }
 
-Status BasicBeauty::measure(Portrait& portrait) {
-  for (size_t i = 0; i < mEngine.settings.faces.size(); ++i)
+Status BasicBeauty::measure(PortraitFrame& portrait) {
+  for (size_t i = 0; i < engine_.settings.faces.size(); ++i)
     if (portrait.hasBrightenedEyes[i])
-      mEngine.settings.faces[i].bEnableEyeShine = mEngine.settings.faces[i].bEnableIrisShine = 0;
+      engine_.settings.faces[i].bEnableEyeShine = engine_.settings.faces[i].bEnableIrisShine = 0;
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-  mEngine.threads = portrait.threads;
+  engine_.threads = portrait.threads;
   const Faces faces = portrait.faces();
-  const uint32_t needs = mEngine.neededFor(faces);
+  const uint32_t needs = engine_.neededFor(faces);
   if (needs & kNeedsEyeRegions && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
   const Faces everybody(portrait.vision.faces.begin(), portrait.vision.faces.end());
-  const Status status = mEngine.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions,
+  const Status status = engine_.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions,
                                         everybody.subspan(std::min<size_t>(faces.size(), FB_MAX_FACES)));
   if (!status.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(status)));
   return status;
 }
 
-Status BasicBeauty::paint(Portrait& portrait) {
+Status BasicBeauty::paint(PortraitFrame& portrait) {
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-  const Status status = mEngine.process(image, image);
+  const Status status = engine_.process(image, image);
   dumpImageIfEnabled("basicbeauty", image, portrait.isDumped);
   return status;
 }

@@ -9,16 +9,16 @@ namespace kelo {
 class BasicBeauty : public BeautyModule {
  public:
   static std::unique_ptr<BeautyModule> make(void* pool);
-  explicit BasicBeauty(void* pool) : mEngine(pool) {}
+  explicit BasicBeauty(void* pool) : engine_(pool) {}
 
   const char* name() const override { return "BasicBeauty"; }
   const char* dumpName() const override { return "beauty_basic"; }
-  bool begin(Portrait& portrait) override;
-  Status measure(Portrait& portrait) override;
-  Status paint(Portrait& portrait) override;
+  bool begin(PortraitFrame& portrait) override;
+  Status measure(PortraitFrame& portrait) override;
+  Status paint(PortraitFrame& portrait) override;
 
  private:
-  FaceBeautyEngine mEngine;
+  FaceBeautyEngine engine_;
 };
 
 // What the caller's settings mean to the engine.

@@ -23,24 +23,24 @@ Status BeautyAlgo::onCreate(const KeloFenxCreateParam* param) {
   FENX_CHECK_OR_RETURN(param->ability & kKFABeautyMask, Cause::kInvalid);
   for (const BeautyModuleKind& kind : beautyModules()) {
     if (!(param->ability & kind.abilities)) continue;
-    if (auto module = kind.make(mAllocator.handle)) mRounds[kind.round].push_back(std::move(module));
+    if (auto module = kind.make(allocator_.handle)) rounds_[kind.round].push_back(std::move(module));
   }
   return {};
 }
 
 Status BeautyAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->beautyParams, Cause::kMissing);
-  dumpImageIfEnabled("beauty_src", param->srcImg, mDumpEnable);
-  const Status status = retouch(param->dstImg, *param->beautyParams);
-  if (mContext.callback)
-    mContext.callback(kFenxEventProcessed, &param->dstImg, sizeof param->dstImg, mContext.userData);
-  dumpImageIfEnabled("beauty_dst", param->dstImg, mDumpEnable);
+  dumpImageIfEnabled("beauty_src", param->srcImg, dumpEnable_);
+  const Status status = retouch(VImageF2VImage(param->dstImg), *param->beautyParams);
+  if (context_.callback)
+    context_.callback(kFenxEventProcessed, &param->dstImg, sizeof param->dstImg, context_.userData);
+  dumpImageIfEnabled("beauty_dst", param->dstImg, dumpEnable_);
   return status;
 }
 
-Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& params) {
+Status BeautyAlgo::retouch(const VImage& frame, const KeloFenxBeautyParams& params) {
   FrameSteps steps;
-  Picture picture(frame, mAllocator, mContext.operations.swapUV);
+  Picture picture(frame, allocator_, context_.operations.swapUV);
   runModules(picture, params, steps);
   if (params.basicBeautyNum > 0) {
     if (const Status status = steps.run([&] { return processLUT(picture, params); }); !status.ok())
@@ -52,19 +52,18 @@ Status BeautyAlgo::retouch(const VImageF& frame, const KeloFenxBeautyParams& par
 }
 
 void BeautyAlgo::runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps) {
-  Portrait portrait = {picture, *mContext.vision, params, mReconstruct, mLook, mContext.threads, mDumpEnable};
+  PortraitFrame portrait = {picture, *context_.vision, params, reconstruct_, look_, context_.threads, dumpEnable_};
   for (int i = 0; i < static_cast<int>(portrait.faces().size()); ++i)
-    if (const Mask& lips = portrait.faces()[i].lips)
-      FENX_LOG(Debug, "lipSeg %d: %s", i, textOf(lips.samples).c_str());
+    if (const Mask& lips = portrait.faces()[i].lips) FENX_LOG(Debug, "lipSeg %d: %s", i, textOf(lips.samples).c_str());
   std::array<std::vector<BeautyModule*>, kBeautyRounds> atWork;
   for (int round = 0; round < kBeautyRounds; ++round)
-    for (const auto& module : mRounds[round])
+    for (const auto& module : rounds_[round])
       if (module->begin(portrait)) atWork[round].push_back(module.get());
   if (portrait.wantsEyes) (void)steps.run([&] { return portrait.findEyes(); });
   for (const auto& modules : atWork) runRound(modules, portrait, steps);
 }
 
-void BeautyAlgo::runRound(std::span<BeautyModule* const> modules, Portrait& portrait, FrameSteps& steps) const {
+void BeautyAlgo::runRound(std::span<BeautyModule* const> modules, PortraitFrame& portrait, FrameSteps& steps) const {
   std::vector<BeautyModule*> painters;
   for (BeautyModule* module : modules) {
     const fenx::MethodTrace trace("virtual int ", module->name(), "::init(BeautyInitParam &)");
@@ -84,7 +83,7 @@ void BeautyAlgo::runRound(std::span<BeautyModule* const> modules, Portrait& port
 Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& params) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int BeautyAlgo::processLUT(KeloFenxProcParam *)");
   if (BeautyLUT::isNeutral(params.skinWhiten, params.skinColor)) return {};
-  const KeloFenxBufferData tables = mLut.read(params.lut);
+  const KeloFenxBufferData tables = lut_.read(params.lut);
   if (!tables.data || tables.size <= 0) {
     FENX_LOG(Error, "mLutFileReader == nullptr || !mLutFileReader->getData() || mLutFileReader->getSize() <= 0");
     return Cause::kInvalid;
@@ -96,7 +95,7 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
 
 void BeautyAlgo::dump(const char* name, Picture& picture) const {
   VImage image;
-  if (mDumpEnable && picture.pixels(image).ok()) dumpImageIfEnabled(name, image, true);
+  if (dumpEnable_ && picture.pixels(image).ok()) dumpImageIfEnabled(name, image, true);
 }
 
 }  // namespace kelo

@@ -16,24 +16,24 @@ namespace kelo {
 class BeautyAlgo : public AlgoInterface {
  public:
   BeautyAlgo(void* allocator, FenxContext& context)
-      : AlgoInterface(allocator, "fenx_beauty", "BeautyAlgo"), mContext(context) {}
+      : AlgoInterface(allocator, "fenx_beauty", "BeautyAlgo"), context_(context) {}
 
  private:
   Status onCreate(const KeloFenxCreateParam* param) override;
   Status onProcess(KeloFenxProcParam* param) override;
-  void onDestroy() override { mRounds = {}; }
+  void onDestroy() override { rounds_ = {}; }
 
-  Status retouch(const VImageF& frame, const KeloFenxBeautyParams& params);
+  Status retouch(const VImage& frame, const KeloFenxBeautyParams& params);
   void runModules(Picture& picture, const KeloFenxBeautyParams& params, FrameSteps& steps);
-  void runRound(std::span<BeautyModule* const> modules, Portrait& portrait, FrameSteps& steps) const;
+  void runRound(std::span<BeautyModule* const> modules, PortraitFrame& portrait, FrameSteps& steps) const;
   Status processLUT(Picture& picture, const KeloFenxBeautyParams& params);
   void dump(const char* name, Picture& picture) const;
 
-  FenxContext& mContext;
-  std::array<std::vector<std::unique_ptr<BeautyModule>>, kBeautyRounds> mRounds;
-  SettingsFile mLut;  // the skin tone's tables
-  FaceReconstruct mReconstruct;
-  MakeupLook mLook;
+  FenxContext& context_;
+  std::array<std::vector<std::unique_ptr<BeautyModule>>, kBeautyRounds> rounds_;
+  SettingsFile lut_;  // the skin tone's tables
+  FaceReconstruct reconstruct_;
+  MakeupLook look_;
 };
 
 }  // namespace kelo

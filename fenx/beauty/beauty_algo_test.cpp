@@ -41,6 +41,7 @@ int32_t OZKCT_LUT_process(const VImage* table, const VImage* source, VImage* tar
 namespace kelo {
 namespace {
 
+using ::testing::ElementsAre;
 using testing::GuardedImage;
 
 // A portrait, with its face among the wanted ones as the vision stage leaves it.
@@ -178,24 +179,24 @@ TEST_F(BeautyTest, tellsTheCallerOfEachFrame) {
   ASSERT_TRUE(algo.create(&create_).ok());
   GuardedImage image = portrait_.nv21();
   ASSERT_TRUE(run(algo, *image).ok());
-  EXPECT_THAT(events, ::testing::ElementsAre(kFenxEventProcessed));
+  EXPECT_THAT(events, ElementsAre(kFenxEventProcessed));
 }
 
-TEST_F(BeautyTest, withoutAModuleTheSkinToneIsLeft) {
+TEST_F(BeautyTest, eachAbilityBringsTheSkinToneAndNothingOfTheOthers) {
   testing::LogCapture log;
   BeautyAlgo algo(nullptr, context_);
   create_.ability = kKFAGtrMask;
   EXPECT_EQ(algo.create(&create_), Status(Cause::kInvalid));
-  create_.ability = kKFAMakeup;  // which has none yet
+  create_.ability = kKFAMakeup;
   ASSERT_TRUE(algo.create(&create_).ok());
   params_.skinWhiten = 100;
   params_.lut = SKIN_TABLES;
+  GuardedImage toned = portrait_.nv21(), image = portrait_.nv21();
+  EXPECT_TRUE(run(algo, *toned).ok());
+  EXPECT_GT(std::ranges::min(changes(toned)), 10000);
   params_.basicBeauty[0] = {.eyeShine = 100};
-  GuardedImage image = portrait_.nv21();
   EXPECT_TRUE(run(algo, *image).ok());
-  const VRECT& face = context_.vision->faces[0].box;
-  EXPECT_GT(plane(*image).row(face.top + (face.bottom - face.top) / 4)[(face.left + face.right) / 2],
-            plane(*portrait_.nv21()).row(face.top + (face.bottom - face.top) / 4)[(face.left + face.right) / 2] + 5);
+  EXPECT_TRUE(testing::samePicture(*image, *toned));
 }
 
 // Each frame's settings replace those of the last one whole.
@@ -217,16 +218,25 @@ TEST_F(BeautyTest, noLevelOutlivesItsFrame) {
 }
 
 TEST(EngineSettings, followTheFaces) {
-  KeloFenxBeautyParams params = {.skinColorNum = 1, .basicBeautyNum = 11};
+  KeloFenxBeautyParams params = {.skinColorNum = 1, .skinConsistency = {1, 13, 14, 15}, .basicBeautyNum = 11};
   for (auto& levels : params.basicBeauty) levels = {.eyeShine = 30, .eyeClarity = 70, .irisShine = 20};
-  params.labSkinColor[0].targetS = 25;
+  params.labSkinColor[0] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
   const BeautySettings settings = engineSettings(params);
   EXPECT_EQ(settings.faces[7].bEnableEyeShine, 1);
   EXPECT_EQ(settings.faces[7].bEnableIrisShine, 1);
   EXPECT_EQ(settings.faces[7].iEyeShineLevel, 30);
   EXPECT_EQ(settings.faces[7].iEyeShineClarity, 70);
   EXPECT_EQ(settings.faces[7].iIrisShineLevel, 20);
-  EXPECT_FLOAT_EQ(settings.skinColors[0].fTargetS, 0.25f);
+  const SkinColorParam& color = settings.skinColors[0];
+  EXPECT_THAT((std::array{color.fTargetH, color.fTargetS, color.fTargetV}), ElementsAre(0.03f, 0.04f, 0.05f));
+  EXPECT_THAT((std::array{color.bEnabled, color.iSkinColorMode, color.iLevelH, color.iLevelS, color.iLevelV,
+                          color.iSkinContrastLevel, color.iBackgroundContrastLevel, color.iSkinShadingLevel,
+                          color.bEnableHsvDistanceAdjust}),
+              ElementsAre(1, 2, 6, 7, 8, 9, 10, 11, 12));
+  const SkinConsistencyParam& alike = settings.skinConsistency;
+  EXPECT_THAT((std::array{alike.bEnabledSkinConsistency, alike.iConsistencyLevelH, alike.iConsistencyLevelS,
+                          alike.iConsistencyLevelV}),
+              ElementsAre(1, 13, 14, 15));
   EXPECT_FALSE(settings.perFaceSkinColor);
 }
 
@@ -238,8 +248,8 @@ TEST_F(BeautyTest, eyesThatMakeupBrightensAreLeftAlone) {
   for (const bool hasBrightenedEyes : {false, true}) {
     GuardedImage image = portrait_.nv21();
     {
-      Picture picture(VImage2VImageF(*image), heap);
-      Portrait portrait = {picture, *context_.vision, params_, reconstruct, look};
+      Picture picture(*image, heap);
+      PortraitFrame portrait = {picture, *context_.vision, params_, reconstruct, look};
       BasicBeauty beauty(nullptr);
       ASSERT_TRUE(beauty.begin(portrait));
       portrait.hasBrightenedEyes[0] = hasBrightenedEyes;

@@ -5,7 +5,7 @@
 #include <memory>
 #include <span>
 
-#include "fenx/beauty/portrait.h"
+#include "fenx/beauty/portrait_frame.h"
 
 namespace kelo {
 
@@ -20,10 +20,10 @@ class BeautyModule {
 
   // Takes the frame's settings and tells the portrait what others must know of them. False where they ask for nothing
   // on its faces: then that was all.
-  virtual bool begin(Portrait& portrait) = 0;
+  virtual bool begin(PortraitFrame& portrait) = 0;
   // Looks at the frame and changes nothing in it. Where this fails, the module doesn't paint.
-  virtual Status measure(Portrait& portrait) = 0;
-  virtual Status paint(Portrait& portrait) = 0;
+  virtual Status measure(PortraitFrame& portrait) = 0;
+  virtual Status paint(PortraitFrame& portrait) = 0;
 };
 
 // All modules of a round that have work measure the frame as the rounds before have left it, and only then do they

@@ -21,61 +21,61 @@ bool canPaint() {
 
 std::unique_ptr<BeautyModule> Dideze3D::make(void* pool) { return std::make_unique<Dideze3D>(pool); }
 
-bool Dideze3D::begin(Portrait& portrait) {
+bool Dideze3D::begin(PortraitFrame& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   const int faces = std::min({static_cast<int>(portrait.faces().size()), wishes.makeupNum, kMaxFaceMeshes});
   const std::span given(wishes.makeup, static_cast<size_t>(std::max(faces, 0)));
-  mWantsHeads = std::ranges::any_of(given, asksForLayers);
-  mWantsArtwork = std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.warp3D > 0; });
+  wantsHeads_ = std::ranges::any_of(given, asksForLayers);
+  wantsArtwork_ = std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.warp3D > 0; });
   const auto brightensEyes = [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0 && canPaint(); };
   std::ranges::transform(given, portrait.hasBrightenedEyes.begin(), brightensEyes);
-  return mWantsHeads || std::ranges::count(portrait.hasBrightenedEyes, true) > 0;
+  return wantsHeads_ || std::ranges::count(portrait.hasBrightenedEyes, true) > 0;
 }
 
-Status Dideze3D::measure(Portrait& portrait) {
+Status Dideze3D::measure(PortraitFrame& portrait) {
   KELO_RETURN_IF_ERROR(takeTemplates(portrait.look));
-  mCovered = {};
-  if (mWantsArtwork && mMakeup.has(MakeupPart::kArtwork))
-    (void)portrait.reconstruct.process(portrait.faces(), portrait.picture.width(), portrait.picture.height(), mCovered,
+  covered_ = {};
+  if (wantsArtwork_ && makeup_.has(MakeupPart::kArtwork))
+    (void)portrait.reconstruct.process(portrait.faces(), portrait.picture.width(), portrait.picture.height(), covered_,
                                        OFRA_REBUILD_WHOLE_FACES);
   // Without any heads, only eyes are brightened.
-  if (mWantsHeads && mCovered.count == 0) (void)portrait.findHeads();
-  mLevels = {};
-  for (size_t i = 0; i < std::min(portrait.makeupLevels.size(), mLevels.size()); ++i) {
-    mLevels[i] = portrait.makeupLevels[i];
-    if (!portrait.hasBrightenedEyes[i]) mLevels[i].brightEyes = {};
+  if (wantsHeads_ && covered_.count == 0) (void)portrait.findHeads();
+  levels_ = {};
+  for (size_t i = 0; i < std::min(portrait.makeupLevels.size(), levels_.size()); ++i) {
+    levels_[i] = portrait.makeupLevels[i];
+    if (!portrait.hasBrightenedEyes[i]) levels_[i].brightEyes = {};
   }
   return {};
 }
 
 Status Dideze3D::takeTemplates(const MakeupLook& look) {
-  if (mEdition == look.edition()) return {};
-  mEdition = 0;
-  mMakeup.clear();
+  if (edition_ == look.edition()) return {};
+  edition_ = 0;
+  makeup_.clear();
   for (const TemplateSet& set : look.sets()) {
     const auto templates = set.templates();
     if (templates.empty() || templates[0].iIs3D != 1) continue;
-    KELO_RETURN_IF_ERROR(mMakeup.take(templates));  // memory may be there for the next frame
+    KELO_RETURN_IF_ERROR(makeup_.take(templates));  // memory may be there for the next frame
   }
-  mEdition = look.edition();
+  edition_ = look.edition();
   return {};
 }
 
-Status Dideze3D::paint(Portrait& portrait) {
+Status Dideze3D::paint(PortraitFrame& portrait) {
   std::vector<MadeUpFace> faces;
-  const FaceMeshes& heads = mCovered.count > 0 ? mCovered : portrait.heads;
+  const FaceMeshes& heads = covered_.count > 0 ? covered_ : portrait.heads;
   const Faces found = portrait.faces();
   for (int i = 0; i < std::min<int>(static_cast<int>(found.size()), kMaxFaceMeshes); ++i)
     if (found[i].hasIrises())
       faces.push_back({.outline = found[i].outline(),
                        .head = heads[i].empty() ? nullptr : &heads[i],
-                       .levels = mLevels[i],
+                       .levels = levels_[i],
                        .id = i});
-  if (!mMakeup.hasWork(faces)) return {};
+  if (!makeup_.hasWork(faces)) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   MakeupSession session;
-  return mMakeup.paint(session, frame->picture().texture(), TextureColors::kRGB, faces, portrait.vision.mask(kSegSkin));
+  return makeup_.paint(session, frame->picture().texture(), TextureColors::kRGB, faces, portrait.vision.mask(kSegSkin));
 }
 
 }  // namespace kelo

@@ -11,23 +11,23 @@ namespace kelo {
 class Dideze3D : public BeautyModule {
  public:
   static std::unique_ptr<BeautyModule> make(void* pool);
-  explicit Dideze3D(void* pool) : mMakeup(pool) {}
+  explicit Dideze3D(void* pool) : makeup_(pool) {}
 
   const char* name() const override { return "Dideze3D"; }
   const char* dumpName() const override { return "beauty_dideze3d"; }
-  bool begin(Portrait& portrait) override;
+  bool begin(PortraitFrame& portrait) override;
   // Follows what flat makeup has found out about the faces.
-  Status measure(Portrait& portrait) override;
-  Status paint(Portrait& portrait) override;
+  Status measure(PortraitFrame& portrait) override;
+  Status paint(PortraitFrame& portrait) override;
 
  private:
   Status takeTemplates(const MakeupLook& look);
 
-  Makeup3D mMakeup;
-  uint32_t mEdition = 0;  // of the look whose templates it has
-  bool mWantsHeads = false, mWantsArtwork = false;
-  FaceMeshes mCovered = {};  // the heads that wear artwork
-  std::array<MakeupLevels, kMaxFaceMeshes> mLevels = {};
+  Makeup3D makeup_;
+  uint32_t edition_ = 0;  // of the look whose templates it has
+  bool wantsHeads_ = false, wantsArtwork_ = false;
+  FaceMeshes covered_ = {};  // the heads that wear artwork
+  std::array<MakeupLevels, kMaxFaceMeshes> levels_ = {};
 };
 
 }  // namespace kelo

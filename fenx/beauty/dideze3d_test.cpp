@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "fenx/base/frame_steps.h"
-#include "fenx/base/image_descriptor.h"
 #include "fenx/base/result.h"
 #include "fenx/beauty/makeup.h"
 #include "fenx/beauty/rezuruzazoda3r.h"
@@ -47,8 +46,8 @@ class Dideze3DModuleTest : public ::testing::Test {
   }
 
   void paint(const VImage& image) {
-    Picture picture(VImage2VImageF(image), heap_);
-    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    Picture picture(image, heap_);
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
     std::vector<BeautyModule*> atWork;
     for (BeautyModule* module : std::initializer_list<BeautyModule*>{&flat_, &*makeup_})
       if (module->begin(portrait)) atWork.push_back(module);
@@ -129,8 +128,8 @@ TEST_F(Dideze3DModuleTest, aShortageCostsOnlyItsFrame) {
   for (testing::FailingMemory memory(7); memory.nextRound();) {
     makeup_.emplace(nullptr);  // without templates
     GuardedImage image = portrait_.nv21();
-    Picture picture(VImage2VImageF(*image), heap_);
-    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    Picture picture(*image, heap_);
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
     ASSERT_TRUE(makeup_->begin(portrait));
     const Status status = memory.during([&] { return guarded([&] { return makeup_->measure(portrait); }); });
     shortages += status == Cause::kNoMemory;
@@ -154,8 +153,8 @@ TEST_F(Dideze3DModuleTest, aGraphicsProcessorWithoutMemoryIsToldAndLeavesThePict
       GuardedImage image = portrait_.nv21();
       FrameSteps steps;
       {
-        Picture picture(VImage2VImageF(*image), heap_);
-        Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+        Picture picture(*image, heap_);
+        PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
         for (BeautyModule* module : {static_cast<BeautyModule*>(&flat_), painter}) {
           ASSERT_TRUE(module->begin(portrait));
           ASSERT_TRUE(module->measure(portrait).ok());

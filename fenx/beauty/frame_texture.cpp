@@ -145,17 +145,16 @@ Status FrameTexture::share(const VImage& frame) {
   }
 
   const fenx::ScopeTrace trace(fenx::kTraceKey, "glFinish");
-  glFinish();        // the library reads without GL
-  FenxImage shared;  // so that a failure spoils nothing
+  glFinish();          // the library reads without GL
+  ImageBuffer shared;  // so that a failure spoils nothing
   KELO_RETURN_IF_ERROR(shared.create(&allocator_, width, height, format));
-  const VImage image = VImageF2VImage(*shared);
-  if (const int32_t result = memShare_.ozkMemShareGetData(buffer.get(), &image)) {
+  if (const int32_t result = memShare_.ozkMemShareGetData(buffer.get(), &*shared)) {
     FENX_LOG(Error, "ozkMemShareGetData failed ret = %d", result);
     return Status::ofLibrary(result);
   }
   buffer.reset();
   KELO_RETURN_IF_ERROR(gl_->status("share"));  // the library may fail there without a word
-  copyPlanes(image, frame);
+  copyPlanes(*shared, frame);
   return {};
 }
 
@@ -166,23 +165,23 @@ Status FrameTexture::copy(const VImage& frame) {
   // Both planes in turn: together they would be higher than the frame, which may be as high as textures can be.
   const LentFramebuffer packed = gl_->fetchFramebuffer({.width = texels, .height = luma.height});
   if (!packed) return packed.status();
-  FenxImage bytes;
+  ImageBuffer bytes;
   KELO_RETURN_IF_ERROR(bytes.create(&allocator_, texels * kBytesOfTexel, rows, kPixelGray));
 
   GLProgram* const out = useOut({});
   if (!out) return Cause::kFailed;
   packed->bind();
-  glPixelStorei(GL_PACK_ROW_LENGTH, static_cast<GLint>(bytes->stride[0]) / kBytesOfTexel);
+  glPixelStorei(GL_PACK_ROW_LENGTH, bytes->pi32Pitch[0] / kBytesOfTexel);
   for (const auto& [top, height] : {std::pair(0, luma.height), std::pair(luma.height, chroma.height)}) {
     out->set("top", top);
     glViewport(0, 0, texels, height);
     gl_->drawQuad();
-    glReadPixels(0, 0, texels, height, GL_RGBA, GL_UNSIGNED_BYTE, bytes->data[0] + int64_t{bytes->stride[0]} * top);
+    glReadPixels(0, 0, texels, height, GL_RGBA, GL_UNSIGNED_BYTE, plane(*bytes).row(top));
   }
   glPixelStorei(GL_PACK_ROW_LENGTH, 0);
   KELO_RETURN_IF_ERROR(gl_->status("store"));
 
-  const ConstPlane read = bytes.samples();
+  const ConstPlane read = plane(*bytes);
   copyRows(read.rows(0, luma.height), luma);
   copyRows(read.rows(luma.height, rows), chroma);
   return {};

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "fenx/base/frame_channels.h"
-#include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/picture.h"
 #include "gl_engines/framework/test_yuv_target.h"
 #include "imagelib/base/exception_guard.h"
@@ -56,7 +55,7 @@ TEST_F(PictureOnGpu, onlyWhatIsPaintedThereChangesTheFrame) {
       frame.fillRandom(random_);
       copyPlanes(*frame, *before);
       {
-        Picture picture(VImage2VImageF(*frame), heap_);
+        Picture picture(*frame, heap_);
         FrameTexture* texture = nullptr;
         ASSERT_TRUE(picture.texture(texture).ok());
         paintGray(texture->picture(), 0.2f);
@@ -83,7 +82,7 @@ TEST_F(PictureOnGpu, whatNobodyPaintsKeepsItsBytes) {
     frame.fillRandom(random_);
     copyPlanes(*frame, *before);
     for (int i = 0; i < 2; ++i) {
-      Picture picture(VImage2VImageF(*frame), heap_);
+      Picture picture(*frame, heap_);
       FrameTexture* texture = nullptr;
       ASSERT_TRUE(picture.texture(texture).ok());
     }
@@ -95,7 +94,7 @@ TEST_F(PictureOnGpu, whatWasPaintedComesBackThoughALaterStepFailed) {
   testing::LogCapture log;
   GuardedImage frame(kPixelNV21, 16, 8);
   frame.fill(0, 90);
-  Picture picture(VImage2VImageF(*frame), heap_);
+  Picture picture(*frame, heap_);
   FrameTexture* texture = nullptr;
   ASSERT_TRUE(picture.texture(texture).ok());
   paintGray(texture->picture(), 0.2f);
@@ -108,7 +107,7 @@ TEST_F(PictureOnGpu, aFailedStartIsNone) {
   testing::LogCapture log;
   GuardedImage frame(kPixelNV21, 16, 8);
   frame.fill(0, 90);
-  Picture picture(VImage2VImageF(*frame), heap_);
+  Picture picture(*frame, heap_);
   FrameTexture* texture = nullptr;
   hasFramebuffers = false;
   EXPECT_FALSE(picture.texture(texture).ok());
@@ -130,7 +129,7 @@ TEST_F(PictureOnGpu, framesMayBeAsHighAsTextures) {
   GuardedImage frame(kPixelNV21, 8, most);
   frame.fill(0, 90).fill(1, 128);
   {
-    Picture picture(VImage2VImageF(*frame), heap_);
+    Picture picture(*frame, heap_);
     FrameTexture* texture = nullptr;
     ASSERT_TRUE(picture.texture(texture).ok());
     paintGray(texture->picture(), 0.2f);
@@ -148,7 +147,7 @@ TEST_F(PictureOnGpu, aLackOfMemoryIsToldAndLeavesTheFrameWhole) {
   for (testing::FailingMemory memory; memory.nextRound();) {
     copyPlanes(*before, *frame);
     {
-      Picture picture(VImage2VImageF(*frame), heap_);
+      Picture picture(*frame, heap_);
       FrameTexture* texture = nullptr;
       ASSERT_TRUE(picture.texture(texture).ok());
       paintGray(texture->picture(), 0.2f);
@@ -162,7 +161,7 @@ TEST_F(PictureOnGpu, aLackOfMemoryIsToldAndLeavesTheFrameWhole) {
 }
 
 void paintLeftHalf(const VImage& frame, oqe::MemAlloctor& heap) {
-  Picture picture(VImage2VImageF(frame), heap);
+  Picture picture(frame, heap);
   FrameTexture* texture = nullptr;
   ASSERT_TRUE(picture.texture(texture).ok());
   paintGray(texture->picture(), 0.2f);
@@ -243,7 +242,7 @@ TEST_F(PictureOnGpu, aFrameThatCantBeSharedNorCopiedStaysWhole) {
   const testing::YuvTarget processor;
   GuardedImage frame(kPixelNV21, 16, 8), before(kPixelNV21, 16, 8), painted(kPixelNV21, 16, 8);
   before.fillRandom(random_);
-  Picture picture(VImage2VImageF(*frame), heap_);
+  Picture picture(*frame, heap_);
   const auto paint = [&] {
     copyPlanes(*before, *frame);
     FrameTexture* texture = nullptr;

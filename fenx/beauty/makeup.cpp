@@ -39,61 +39,61 @@ bool dependsOnGlasses(const MakeupParam& wishes) {
 
 std::unique_ptr<BeautyModule> Makeup::make(void* pool) { return std::make_unique<Makeup>(pool); }
 
-bool Makeup::begin(Portrait& portrait) {
+bool Makeup::begin(PortraitFrame& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
-  mEngine.wishes = {};
+  engine_.wishes = {};
   const int given = std::clamp<int>(wishes.makeupNum, 0, kMadeUpFaces);
-  std::transform(wishes.makeup, wishes.makeup + given, mEngine.wishes.begin(), levelsOf);
-  const size_t faces = std::min(portrait.faces().size(), mEngine.wishes.size());
-  const std::span wishedLooks = std::span(mEngine.wishes).first(faces);
+  std::transform(wishes.makeup, wishes.makeup + given, engine_.wishes.begin(), levelsOf);
+  const size_t faces = std::min(portrait.faces().size(), engine_.wishes.size());
+  const std::span wishedLooks = std::span(engine_.wishes).first(faces);
   portrait.wantsEyes |= std::ranges::any_of(wishedLooks, dependsOnGlasses);
   return std::ranges::any_of(wishedLooks, asksForMakeup);
 }
 
-Status Makeup::measure(Portrait& portrait) {
+Status Makeup::measure(PortraitFrame& portrait) {
   KELO_RETURN_IF_ERROR(takeTemplates(portrait));
   VImage image;
   KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
   if (portrait.wantsEyes && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
-  mEngine.threads = portrait.threads;
+  engine_.threads = portrait.threads;
   KELO_RETURN_IF_ERROR(
-      mEngine.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin), portrait.vision.mask(kSegBody)));
-  portrait.makeupLevels = mEngine.levels;
-  return mEngine.handOut(mEntries);
+      engine_.prepare(image, portrait.faces(), portrait.vision.mask(kSegSkin), portrait.vision.mask(kSegBody)));
+  portrait.makeupLevels = engine_.levels;
+  return engine_.handOut(entries_);
 }
 
-Status Makeup::takeTemplates(Portrait& portrait) {
+Status Makeup::takeTemplates(PortraitFrame& portrait) {
   KELO_RETURN_IF_ERROR(portrait.look.read(portrait.settings.makeupTemplate));
   portrait.look.logIdleLevels(portrait.settings);
-  if (mEdition == portrait.look.edition()) return {};
-  mEdition = 0;
-  KELO_RETURN_IF_ERROR(mEngine.update({}));
+  if (edition_ == portrait.look.edition()) return {};
+  edition_ = 0;
+  KELO_RETURN_IF_ERROR(engine_.update({}));
   for (const TemplateSet& set : portrait.look.sets()) {
     if (set.templates().empty()) continue;
-    const Status status = mEngine.update(set.templates());
+    const Status status = engine_.update(set.templates());
     if (status == Cause::kNoMemory) return status;
     if (!status.ok()) FENX_LOG(Error, "KELOFM_UpdateMakeupTemplate ret=%ld", static_cast<long>(resultOf(status)));
   }
-  mEdition = portrait.look.edition();
+  edition_ = portrait.look.edition();
   return {};
 }
 
-Status Makeup::paint(Portrait& portrait) {
-  if (!mEngine.isSeen()) return {};
-  MakeupRenderer renderer(mLibrary);
+Status Makeup::paint(PortraitFrame& portrait) {
+  if (!engine_.isSeen()) return {};
+  MakeupRenderer renderer(library_);
   FrameTexture* frame = nullptr;
   if (const Status status = startRenderer(portrait, renderer, frame); !status.ok()) {
     FENX_LOG(Warning, "makeup is painted without the phone's library, ret=%d", fenxResultOf(status));
     VImage image;
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-    return mEngine.paint(image, image);
+    return engine_.paint(image, image);
   }
-  return renderer.paint(mEntries, *frame);
+  return renderer.paint(entries_, *frame);
 }
 
-Status Makeup::startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {
-  if (!mLibrary.handle()) mLibrary = MakeupLibrary("libkelo_makeup.so");
-  if (!isComplete(mLibrary)) return Cause::kFailed;
+Status Makeup::startRenderer(PortraitFrame& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {
+  if (!library_.handle()) library_ = MakeupLibrary("libkelo_makeup.so");
+  if (!isComplete(library_)) return Cause::kFailed;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
   return renderer.start(portrait.picture.width(), portrait.picture.height());
 }

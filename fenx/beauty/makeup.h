@@ -10,23 +10,23 @@ namespace kelo {
 class Makeup : public BeautyModule {
  public:
   static std::unique_ptr<BeautyModule> make(void* pool);
-  explicit Makeup(void* pool) : mEngine(false, pool) {}
+  explicit Makeup(void* pool) : engine_(false, pool) {}
 
   const char* name() const override { return "Makeup"; }
   const char* dumpName() const override { return "beauty_makeup"; }
-  bool begin(Portrait& portrait) override;
+  bool begin(PortraitFrame& portrait) override;
   // Leaves the levels that suit the faces, for makeup in three dimensions.
-  Status measure(Portrait& portrait) override;
-  Status paint(Portrait& portrait) override;
+  Status measure(PortraitFrame& portrait) override;
+  Status paint(PortraitFrame& portrait) override;
 
  private:
-  Status takeTemplates(Portrait& portrait);
-  Status startRenderer(Portrait& portrait, MakeupRenderer& renderer, FrameTexture*& frame);
+  Status takeTemplates(PortraitFrame& portrait);
+  Status startRenderer(PortraitFrame& portrait, MakeupRenderer& renderer, FrameTexture*& frame);
 
-  MakeupEngine mEngine;
-  uint32_t mEdition = 0;             // of the look whose templates the engine has
-  MakeupDeformOutput mEntries = {};  // the engine's, for this frame
-  MakeupLibrary mLibrary;
+  MakeupEngine engine_;
+  uint32_t edition_ = 0;             // of the look whose templates the engine has
+  MakeupDeformOutput entries_ = {};  // the engine's, for this frame
+  MakeupLibrary library_;
 };
 
 }  // namespace kelo

@@ -5,7 +5,6 @@
 #include <fstream>
 
 #include "engines/face_lrot/drawn_eyes.h"
-#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "gl_engines/framework/test_failing_gpu.h"
 #include "imagelib/outline/outline_record.h"
@@ -52,8 +51,8 @@ class MakeupTest : public ::testing::Test {
   GuardedImage paint() {
     GuardedImage image = pair_.nv21();
     {
-      Picture picture(VImage2VImageF(*image), heap_);
-      Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+      Picture picture(*image, heap_);
+      PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
       EXPECT_TRUE(makeup_.begin(portrait));
       EXPECT_TRUE(makeup_.measure(portrait).ok());
       EXPECT_TRUE(makeup_.paint(portrait).ok());
@@ -139,8 +138,8 @@ TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
   GuardedImage image = pair_.nv21();
   standins::failCalls("keloMakeupEffectProcess");
   {
-    Picture picture(VImage2VImageF(*image), heap_);
-    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    Picture picture(*image, heap_);
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
     ASSERT_TRUE(makeup_.begin(portrait));
     ASSERT_TRUE(makeup_.measure(portrait).ok());
     EXPECT_FALSE(makeup_.paint(portrait).ok());
@@ -156,8 +155,8 @@ TEST_F(MakeupTest, aGraphicsProcessorWithoutMemoryLeavesThePicture) {
     GuardedImage image = pair_.nv21();
     Status status;
     {
-      Picture picture(VImage2VImageF(*image), heap_);
-      Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+      Picture picture(*image, heap_);
+      PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
       ASSERT_TRUE(makeup_.begin(portrait));
       ASSERT_TRUE(makeup_.measure(portrait).ok());
       status = makeup_.paint(portrait);
@@ -177,8 +176,8 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
   std::ranges::fill(face.confidences, 1.0f);
   face.confidences[kRightEyePart] = 0.25f;
   GuardedImage image = pair_.nv21();
-  Picture picture(VImage2VImageF(*image), heap_);
-  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  Picture picture(*image, heap_);
+  PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
   ASSERT_FALSE(portrait.makeupLevels.empty());
@@ -192,13 +191,47 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
 TEST_F(MakeupTest, eyesBehindDarkLensesGetNone) {
   wearGlasses(pair_, true);
   GuardedImage image = pair_.nv21();
-  Picture picture(VImage2VImageF(*image), heap_);
-  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  Picture picture(*image, heap_);
+  PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
   for (const MakeupLevels& levels : std::span(portrait.makeupLevels).first(2)) {
     EXPECT_EQ(levels.eyeshadow, (std::array{0, 0}));
     EXPECT_GT(levels.tintedLips, 0);
+  }
+}
+
+TEST_F(MakeupTest, eachLevelIsForItsOwnKind) {
+  using Levels = const MakeupLevels&;
+  const struct {
+    int32_t KeloFenxMakeup::*wish;
+    int32_t (*level)(Levels);
+  } kinds[] = {{&KeloFenxMakeup::eyeBrow, [](Levels face) { return face.brows[0]; }},
+               {&KeloFenxMakeup::eyeLine, [](Levels face) { return face.eyelines[0]; }},
+               {&KeloFenxMakeup::eyelash, [](Levels face) { return face.lashes[0]; }},
+               {&KeloFenxMakeup::eyeshadow, [](Levels face) { return face.eyeshadow[0]; }},
+               {&KeloFenxMakeup::eyelight, [](Levels face) { return face.eyelights[0]; }},
+               {&KeloFenxMakeup::irisSticker, [](Levels face) { return face.irises[0]; }},
+               {&KeloFenxMakeup::blush, [](Levels face) { return face.blush; }},
+               {&KeloFenxMakeup::lipBeauty, [](Levels face) { return face.tintedLips; }},
+               {&KeloFenxMakeup::makeupFacialStereo, [](Levels face) { return face.contour; }},
+               {&KeloFenxMakeup::bling, [](Levels face) { return face.glitter[0]; }},
+               {&KeloFenxMakeup::lightFaceWhole3D, [](Levels face) { return face.light[0]; }},
+               {&KeloFenxMakeup::lightLip3D, [](Levels face) { return face.lipLight; }},
+               {&KeloFenxMakeup::warp3D, [](Levels face) { return face.artwork; }},
+               {&KeloFenxMakeup::eyelash3D, [](Levels face) { return face.lashes3D[0]; }},
+               {&KeloFenxMakeup::eyeBrighten, [](Levels face) { return face.brightEyes[0]; }}};
+  GuardedImage image = pair_.nv21();
+  Picture picture(*image, heap_);
+  for (const auto& kind : kinds) {
+    SCOPED_TRACE(&kind - kinds);
+    wishes_.makeup[0] = {};
+    wishes_.makeup[0].*kind.wish = 100;
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    ASSERT_TRUE(makeup_.begin(portrait));
+    ASSERT_TRUE(makeup_.measure(portrait).ok());
+    ASSERT_FALSE(portrait.makeupLevels.empty());
+    EXPECT_GT(kind.level(portrait.makeupLevels[0]), 0);
   }
 }
 
@@ -214,8 +247,8 @@ TEST_F(MakeupTest, eachFaceGetsItsOwnAndNothingOutlivesItsPhoto) {
 
 TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
   GuardedImage image = pair_.nv21();
-  Picture picture(VImage2VImageF(*image), heap_);
-  Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+  Picture picture(*image, heap_);
+  PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
   ASSERT_TRUE(makeup_.begin(portrait));
   ASSERT_TRUE(makeup_.measure(portrait).ok());
   ASSERT_FALSE(portrait.makeupLevels.empty());

@@ -28,12 +28,14 @@ class FakeModule : public BeautyModule {
 
   const char* name() const override { return name_; }
   const char* dumpName() const override { return name_; }
-  bool begin(Portrait&) override { return call(name_ + std::string(" begins")).ok(); }
-  Status measure(Portrait& portrait) override {
+  bool begin(PortraitFrame&) override { return call(name_ + std::string(" begins")).ok(); }
+  Status measure(PortraitFrame& portrait) override {
     findings_ = portrait.heads.count++;
     return call(name_ + std::string(" measures"));
   }
-  Status paint(Portrait&) override { return call(name_ + std::string(" paints over ") + std::to_string(findings_)); }
+  Status paint(PortraitFrame&) override {
+    return call(name_ + std::string(" paints over ") + std::to_string(findings_));
+  }
 
  private:
   const char* name_;

@@ -62,9 +62,9 @@ bool isServed(uint32_t format) { return format == kPixelP010 || (turnsIntoNv21(f
 
 }  // namespace
 
-Picture::Picture(const VImageF& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV)
-    : frame_(VImageF2VImage(frame)), allocator_(allocator), swapUV_(swapUV) {
-  if (frame.format != kPixelI420) return;
+Picture::Picture(const VImage& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV)
+    : frame_(frame), allocator_(allocator), swapUV_(swapUV) {
+  if (frame.u32PixelArrayFormat != kPixelI420) return;
   // The same planes in another order.
   std::swap(frame_.ppu8Plane[1], frame_.ppu8Plane[2]);
   std::swap(frame_.pi32Pitch[1], frame_.pi32Pitch[2]);
@@ -132,12 +132,12 @@ Status Picture::convert() {
   if (format == kPixelYV12) {  // the luma stays where it is
     const int width = std::max(frame_.i32Width & ~1, 2), rows = std::max(frame_.i32Height / 2, 1);
     KELO_RETURN_IF_ERROR(converted_.create(&allocator_, width, rows, kPixelGray));
-    nv21.ppu8Plane[1] = converted_->data[0];
-    nv21.pi32Pitch[1] = static_cast<int32_t>(converted_->stride[0]);
+    nv21.ppu8Plane[1] = converted_->ppu8Plane[0];
+    nv21.pi32Pitch[1] = converted_->pi32Pitch[0];
   } else if (format != kPixelNV21 && format != kPixelNV12) {
     frame_ = evenPart(frame_);  // beyond it, nothing can be given back
     KELO_RETURN_IF_ERROR(converted_.create(&allocator_, frame_.i32Width, frame_.i32Height, kPixelNV21));
-    nv21 = VImageF2VImage(*converted_);
+    nv21 = *converted_;
   }
   toNv21(frame_, nv21, swapUV_);
   nv21_ = nv21;

@@ -17,8 +17,7 @@ namespace kelo {
 class Picture {
  public:
   // The allocator is for what has no place in the frame itself.
-  Picture(const VImageF& frame, oqe::MemAlloctor& allocator,
-          SwapUV* swapUV = ImgOpsCpu_swapUV);
+  Picture(const VImage& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV = ImgOpsCpu_swapUV);
   ~Picture();
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;
@@ -45,8 +44,8 @@ class Picture {
   VImage frame_;
   oqe::MemAlloctor& allocator_;
   SwapUV* const swapUV_;
-  FenxImage converted_;  // of the planes that can't stay in the frame
-  VImage nv21_ = {};     // without planes until somebody asks
+  ImageBuffer converted_;  // of the planes that can't stay in the frame
+  VImage nv21_ = {};       // without planes until somebody asks
   std::optional<FrameTexture> texture_;
   bool isTextureValid_ = false;  // and the pixels aren't
 };

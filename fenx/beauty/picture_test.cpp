@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "fenx/base/frame_channels.h"
-#include "fenx/base/image_descriptor.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
@@ -30,7 +29,7 @@ TEST_F(PictureTest, modulesWorkOnOneFormatAndOnlyTheirChangesReachTheFrame) {
       GuardedImage expected(kPixelNV21, width, height);
       testing::copyPicture(*frame, *expected);
       {
-        Picture picture(VImage2VImageF(*frame), heap_);
+        Picture picture(*frame, heap_);
         VImage image, again;
         ASSERT_TRUE(picture.pixels(image).ok());
         EXPECT_EQ(image.u32PixelArrayFormat, kPixelNV21);
@@ -58,7 +57,7 @@ TEST_F(PictureTest, framesThatCantBeWorkedOnStayAsTheyAre) {
     frame.fillRandom(random_);
     copyPlanes(*frame, *before);
     VImage image;
-    EXPECT_EQ(Picture(VImage2VImageF(*frame), heap_).pixels(image), Status(Cause::kUnsupported));
+    EXPECT_EQ(Picture(*frame, heap_).pixels(image), Status(Cause::kUnsupported));
     EXPECT_TRUE(testing::samePicture(*frame, *before));
   }
 }

@@ -14,12 +14,12 @@ class RezuruZazoda3R : public BeautyModule {
 
   const char* name() const override { return "RezuruZazoda3R"; }
   const char* dumpName() const override { return "beauty_rezuruzazoda3r"; }
-  bool begin(Portrait& portrait) override;
-  Status measure(Portrait& portrait) override;
-  Status paint(Portrait& portrait) override;
+  bool begin(PortraitFrame& portrait) override;
+  Status measure(PortraitFrame& portrait) override;
+  Status paint(PortraitFrame& portrait) override;
 
  private:
-  std::array<LightLevels, kMaxFaceMeshes> mLevels;  // one a face
+  std::array<LightLevels, kMaxFaceMeshes> levels_;  // one a face
 };
 
 }  // namespace kelo

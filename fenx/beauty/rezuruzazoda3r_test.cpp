@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "fenx/base/image_descriptor.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/portrait.h"
 
@@ -23,8 +22,8 @@ TEST(FaceLight, skinIsLitAndAllElseStays) {
   const std::unique_ptr<BeautyModule> module = RezuruZazoda3R::make(nullptr);
   GuardedImage image = people.nv21(), before = people.nv21();
   {
-    Picture picture(VImage2VImageF(*image), heap);
-    Portrait portrait = {picture, vision, wishes, reconstruct, look};
+    Picture picture(*image, heap);
+    PortraitFrame portrait = {picture, vision, wishes, reconstruct, look};
     wishes.shape[1].facialStereoLight = 100;  // of a second person
     EXPECT_FALSE(module->begin(portrait));
     wishes.shape[0].facialStereoLight = 100;

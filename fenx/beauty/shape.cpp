@@ -45,19 +45,19 @@ FineMesh meshOf(const WarpGrid& grid) { return {grid.from, grid.to, grid.triangl
 
 std::unique_ptr<BeautyModule> Shape::make(void*) { return std::make_unique<Shape>(); }
 
-bool Shape::begin(Portrait& portrait) {
+bool Shape::begin(PortraitFrame& portrait) {
   const KeloFenxBeautyParams& wishes = portrait.settings;
   const int faces = static_cast<int>(std::min<size_t>(portrait.faces().size(), OFS_MAX_FACES));
-  mEngine.settings = {};
-  for (int i = 0; i < std::min(wishes.shapeNum, faces); ++i) mEngine.setLevels(paramOf(wishes.shape[i]), i);
-  mProfile = {wishes.noseHigh, wishes.mouthBulge, wishes.chin};
-  return faces > 0 && (mEngine.asksForAnything() || mProfile.any());
+  engine_.settings = {};
+  for (int i = 0; i < std::min(wishes.shapeNum, faces); ++i) engine_.setLevels(paramOf(wishes.shape[i]), i);
+  profile_ = {wishes.noseHigh, wishes.mouthBulge, wishes.chin};
+  return faces > 0 && (engine_.asksForAnything() || profile_.any());
 }
 
-Status Shape::measure(Portrait& portrait) {
-  if (mProfile.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
-  mEngine.photo = {};
-  if (!mEngine.asksForAnything()) return {};
+Status Shape::measure(PortraitFrame& portrait) {
+  if (profile_.any()) (void)portrait.findHeads();  // without them, profiles stay as they are
+  engine_.photo = {};
+  if (!engine_.asksForAnything()) return {};
   const Faces faces = portrait.faces();
   std::vector<VRECT> rects;
   std::vector<int32_t> angles;
@@ -65,21 +65,21 @@ Status Shape::measure(Portrait& portrait) {
     rects.push_back(face.box);
     angles.push_back(saturate<int32_t>(face.pose[0]));
   }
-  mEngine.setFaces(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)));
-  mEngine.setRects(rects, angles);
-  const Status status = mEngine.shape(portrait.picture.width(), portrait.picture.height(), portrait.threads);
+  engine_.setFaces(faces.first(std::min<size_t>(faces.size(), OFS_MAX_FACES)));
+  engine_.setRects(rects, angles);
+  const Status status = engine_.shape(portrait.picture.width(), portrait.picture.height(), portrait.threads);
   if (!status.ok()) FENX_LOG(Error, "OFS_GetMesh failed, ret=%ld", static_cast<long>(resultOf(status)));
   return status;
 }
 
-Status Shape::paint(Portrait& portrait) {
+Status Shape::paint(PortraitFrame& portrait) {
   const std::vector<ReshapedHead> heads = reshapedHeads(portrait);
-  const WarpGrid* const grid = mEngine.grid();
+  const WarpGrid* const grid = engine_.grid();
   if (heads.empty() && !grid) return {};
   VImage image;
-  if (grid && mEngine.wantsDump()) {
+  if (grid && engine_.wantsDump()) {
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
-    mEngine.dump(image);
+    engine_.dump(image);
   }
   std::optional<WarpGrid> profiles;
   const Status status = guarded([&]() -> Status {
@@ -91,7 +91,8 @@ Status Shape::paint(Portrait& portrait) {
   } else {
     FENX_LOG(Error, "SideFaceDeform Process failed, ret=%d", fenxResultOf(status));
     if (!grid) return status;
-    // Of a picture that can't come back, the second try gives what went there.
+    // Where the graphics processor can't give its picture back, the first call says so, and the second has the pixels
+    // from before.
     if (!portrait.picture.pixels(image).ok()) KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
     KELO_RETURN_IF_ERROR(warpMesh(nullptr, portrait.threads, meshOf(*grid), image, image));
   }
@@ -103,16 +104,16 @@ Status Shape::paint(Portrait& portrait) {
   return unlessForMemory(status);
 }
 
-std::vector<ReshapedHead> Shape::reshapedHeads(const Portrait& portrait) const {
+std::vector<ReshapedHead> Shape::reshapedHeads(const PortraitFrame& portrait) const {
   std::vector<ReshapedHead> heads;
-  if (!mProfile.any()) return heads;
+  if (!profile_.any()) return heads;
   for (int i = 0; i < portrait.heads.count; ++i)
     if (const FaceMesh& head = portrait.heads[i]; !head.empty())
-      heads.push_back({&head, reshapedHead(head, portrait.faces()[i].outline(), mProfile, true)});
+      heads.push_back({&head, reshapedHead(head, portrait.faces()[i].outline(), profile_, true)});
   return heads;
 }
 
-Status Shape::paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
+Status Shape::paintOnGpu(PortraitFrame& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
                          std::optional<WarpGrid>& profiles) const {
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));

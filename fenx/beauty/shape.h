@@ -15,19 +15,19 @@ class Shape : public BeautyModule {
 
   const char* name() const override { return "Shape"; }
   const char* dumpName() const override { return "beauty_shape"; }
-  bool begin(Portrait& portrait) override;
-  Status measure(Portrait& portrait) override;
+  bool begin(PortraitFrame& portrait) override;
+  Status measure(PortraitFrame& portrait) override;
   // Masks and outlines go with the faces.
-  Status paint(Portrait& portrait) override;
+  Status paint(PortraitFrame& portrait) override;
 
  private:
-  std::vector<ReshapedHead> reshapedHeads(const Portrait& portrait) const;
+  std::vector<ReshapedHead> reshapedHeads(const PortraitFrame& portrait) const;
   // `profiles` tells where the heads' change has taken what lies around them.
-  Status paintOnGpu(Portrait& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
+  Status paintOnGpu(PortraitFrame& portrait, std::span<const ReshapedHead> heads, const WarpGrid* grid,
                     std::optional<WarpGrid>& profiles) const;
 
-  FaceShapeEngine mEngine;
-  ProfileLevels mProfile;
+  FaceShapeEngine engine_;
+  ProfileLevels profile_;
 };
 
 }  // namespace kelo

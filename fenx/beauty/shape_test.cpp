@@ -7,7 +7,6 @@
 #include <string_view>
 
 #include "face_model/head_mesh.h"
-#include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/moved_people.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/properties/set_property.h"
@@ -61,8 +60,8 @@ class ShapeTest : public ::testing::Test {
   }
 
   Status run(GuardedImage& image) {
-    Picture picture(VImage2VImageF(*image), heap_);
-    Portrait portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    Picture picture(*image, heap_);
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
     const std::unique_ptr<BeautyModule> shape = Shape::make(nullptr);
     if (!shape->begin(portrait)) return Cause::kMissing;
     KELO_RETURN_IF_ERROR(shape->measure(portrait));
@@ -108,9 +107,9 @@ TEST_F(ShapeTest, settingsThatAskForNothingChangeNothing) {
   EXPECT_EQ(run(image), Cause::kMissing);
 }
 
-// Whoever asks for a face's shape, the engine tells the same of it.
+// Whoever asks for a face's shape, the engine tells the same of it. The size of each level is its place in the record.
 TEST_F(ShapeTest, logsAndDumpsLikeTheEngine) {
-  wishes_.shape[0] = {.faceThin = 100};
+  wishes_.shape[0] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18};
   GuardedImage image = portrait_.nv21();
   setSystemProperty("camera.ozk.fb.in.dumpFaceshape", "2");
   testing::LogCapture log;
@@ -118,9 +117,13 @@ TEST_F(ShapeTest, logsAndDumpsLikeTheEngine) {
   ASSERT_TRUE(run(image).ok());
   setEngineLogLevel(kLogFailures);
   setSystemProperty("camera.ozk.fb.in.dumpFaceshape", nullptr);
-  for (const char* line : {"OFS_FTL=100,", "OFS_SetFaceOutlines OFS_faceNum=1", "OFS_SetFace OFS_faceNum=1",
-                           "OFS_GetMesh End! res=0", "OFS_GetWarpPoint OFS_iTriNum=", "OFS_GetFaceOutlines OFS_face=1",
-                           "_SaveFsParamInfo: path = /data/misc/camera/ozk_faceshape/"})
+  for (const char* line :
+       {"OFS_Vdo=0,OFS_FI=0,OFS_EBL=3,OFS_FCL=1,OFS_NTL=5,OFS_NLL=6,OFS_MSL=7,OFS_CLL=8,OFS_FTL=2,OFS_EDL=4,"
+        "OFS_FHL=9,OFS_NHL=0,OFS_BSFL=11,OFS_WFTL=10,OFS_DCL=13,OFS_SFL=12,OFS_PL=15,OFS_CL=14,"
+        "OFS_SL=16,OFS_SHL=17,OFS_BDE=1,OFS_HCL=18,",
+        "OFS_SetFaceOutlines OFS_faceNum=1", "OFS_SetFace OFS_faceNum=1", "OFS_GetMesh End! res=0",
+        "OFS_GetWarpPoint OFS_iTriNum=", "OFS_GetFaceOutlines OFS_face=1",
+        "_SaveFsParamInfo: path = /data/misc/camera/ozk_faceshape/"})
     EXPECT_EQ(log.count(line), 1) << line;
 }
 

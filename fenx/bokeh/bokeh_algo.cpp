@@ -55,14 +55,14 @@ Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
                .depthConfPath = textOf(param->depthConfPath),
                .aiRefineConfPath = textOf(param->aiRefineConfPath),
                .logLevel = param->logLevel,
-               .dumps = mDumpEnable};
+               .dumps = dumpEnable_};
   mRefocuses = param->bokehMode == 1;
   mLibrary = std::move(library);
   return {};
 }
 
 Status BokehAlgo::onInit(const KeloFenxProcParam* param) {
-  mPhoto.reset(new BokehContext{.allocator = mAllocator, .fenx = mContext, .settings = mSettings, .photo = *param});
+  mPhoto.reset(new BokehContext{.allocator = allocator_, .fenx = mContext, .settings = mSettings, .photo = *param});
   return {};
 }
 
@@ -103,8 +103,8 @@ Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
   photo.photo = *param;
   photo.wishes = *param->bokehParams;
   KELO_RETURN_IF_ERROR(mRefocuses ? refocus(mLibrary, photo) : capture(*param));
-  dumpImageIfEnabled("bokeh_dst", param->dstImg, mDumpEnable);
-  dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, mDumpEnable && photo.hasCompanion());
+  dumpImageIfEnabled("bokeh_dst", param->dstImg, dumpEnable_);
+  dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, dumpEnable_ && photo.hasCompanion());
   return {};
 }
 
@@ -161,7 +161,7 @@ Status BokehAlgo::findDenseDepth() {
     KELO_RETURN_IF_ERROR(fitMasks(photo));
     chooseFocusPoint(photo);
   }
-  dumpImageIfEnabled("depth", *photo.denseDepth, mDumpEnable);
+  dumpImageIfEnabled("depth", *photo.denseDepth, dumpEnable_);
   return {};
 }
 

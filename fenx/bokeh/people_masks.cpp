@@ -23,7 +23,7 @@ constexpr BodyMask kBodyMasks[] = {
 Status resizeMask(BokehContext& context, const VImage& mask, Resize resize, FenxImage& resized) {
   KELO_RETURN_IF_ERROR(
       resized.create(&context.allocator, context.depthWidth, context.depthHeight, mask.u32PixelArrayFormat));
-  return (context.fenx.operations.*resize)(VImage2VImageF(mask), *resized, context.fenx.threads);
+  return (context.fenx.operations.*resize)(mask, VImageF2VImage(*resized), context.fenx.threads);
 }
 
 Status fitMask(BokehContext& context, int index, const VImage& mask) {

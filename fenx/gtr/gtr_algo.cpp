@@ -119,22 +119,22 @@ Status GTRAlgo::onCreate(const KeloFenxCreateParam* param) {
   }
 
   const DumpPlace dumps = dumpPlace();
-  const PowerCreateParam create = {mAllocator.handle, param->gtrConfPath, dumps.folder.c_str(),
+  const PowerCreateParam create = {allocator_.handle, param->gtrConfPath, dumps.folder.c_str(),
                                    param->cpuMask,    param->logLevel,    0};
   void* power = library.keloPowerCreate(&create);
   if (!power) {
     FENX_LOG(Error, "keloPowerCreate failed");
     return Cause::kFailed;
   }
-  mLibrary = std::move(library);
-  mPower = power;
+  library_ = std::move(library);
+  power_ = power;
   return {};
 }
 
-void GTRAlgo::setPowerParam(uint32_t key, const void* value) { mLibrary.keloPowerSetParam(mPower, key, value); }
+void GTRAlgo::setPowerParam(uint32_t key, const void* value) { library_.keloPowerSetParam(power_, key, value); }
 
 Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
-  const Faces faces = mContext.vision->wantedFaces();
+  const Faces faces = context_.vision->wantedFaces();
   FENX_CHECK_OR_RETURN(!faces.empty(), Cause::kInvalid);
   // All that needs memory comes before the library begins its frame.
   const std::string prefix = dumpPlace().prefix + "_gtr";
@@ -153,7 +153,7 @@ Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
   frame.uiZoom = param->uiZoom;
   frame.faceNum = static_cast<int32_t>(living.size());
   frame.faces = living.data();
-  const int32_t result = mLibrary.keloPowerInit(mPower, &frame);
+  const int32_t result = library_.keloPowerInit(power_, &frame);
   if (result != 0) {
     FENX_LOG(Error, "keloPowerInit failed! ret = %d", result);
     return Status::ofLibrary(result);
@@ -169,7 +169,7 @@ Status GTRAlgo::onInit(const KeloFenxProcParam* param) {
 Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->gtrParams, Cause::kInvalid);
   FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, Cause::kInvalid);
-  dumpImageIfEnabled("gtr_src", param->srcImg, mDumpEnable);
+  dumpImageIfEnabled("gtr_src", param->srcImg, dumpEnable_);
 
   const bool hasCompanion = param->companionType == kFenxCompanionPair && param->companionIn.data[0];
   if (hasCompanion) {
@@ -177,7 +177,7 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
     const PowerCompanion companion = {kFenxCompanionPair, &image};
     setPowerParam(kPowerCompanion, &companion);
   }
-  const Vision& vision = *mContext.vision;
+  const Vision& vision = *context_.vision;
   const VImage images[kPowerImages] = {VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg),
                                        vision.masks[kSegBody].pixels, vision.masks[kSegSkin].pixels,
                                        vision.masks[kSegHair].pixels};
@@ -186,10 +186,10 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   if (result != 0) {
     FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
     // The library works in place, and may have come to some of the faces only.
-    (void)copyImage(mContext.sourceImage, param->dstImg, mContext.threads);
+    (void)copyImage(context_.sourceImage, param->dstImg, context_.threads);
   }
 
-  dumpImageIfEnabled("gtr_dst", param->srcImg, mDumpEnable);
+  dumpImageIfEnabled("gtr_dst", param->srcImg, dumpEnable_);
   if (hasCompanion && param->companionOut.data[0] && param->companionOut.data[0] != param->companionIn.data[0])
     (void)copyImage(param->companionIn, param->companionOut);
   return Status::ofLibrary(result);
@@ -202,25 +202,25 @@ int32_t GTRAlgo::runEffect(const KeloFenxGtrParams& params, const VImage* images
   setPowerParam(kPowerSkinSoften, &level);
   setPowerParam(kPowerMoleSwitch, &keepsMoles);
   FENX_LOG(Debug, "skinSoftLevel=%d, moleSwitch=%d", level, keepsMoles);
-  return mLibrary.keloPowerProcess(mPower, images);
+  return library_.keloPowerProcess(power_, images);
 }
 
 int32_t GTRAlgo::runTool(const KeloFenxGtrParams& params, const VImage* images) {
-  const Faces faces = mContext.vision->wantedFaces();
+  const Faces faces = context_.vision->wantedFaces();
   PowerTool tool;
   tool.count = 0;
   for (size_t i = 0; i < static_cast<size_t>(std::min<int32_t>(params.gtrParamNum, kFenxGtrFaces)); ++i)
     if (i >= faces.size() || !isStatue(faces[i])) tool.entries[tool.count++] = toolEntry(params.gtrParam[i]);
-  return mLibrary.keloGTRToolProcess(mPower, images, &tool);
+  return library_.keloGTRToolProcess(power_, images, &tool);
 }
 
-void GTRAlgo::onDeinit() { mLibrary.keloPowerUninit(mPower); }
+void GTRAlgo::onDeinit() { library_.keloPowerUninit(power_); }
 
 void GTRAlgo::onDestroy() {
-  mLibrary.keloPowerDestroy(std::exchange(mPower, nullptr));
-  mLibrary = {};
+  library_.keloPowerDestroy(std::exchange(power_, nullptr));
+  library_ = {};
 }
 
-void GTRAlgo::onAbort() { mLibrary.keloPowerAbort(mPower); }
+void GTRAlgo::onAbort() { library_.keloPowerAbort(power_); }
 
 }  // namespace kelo

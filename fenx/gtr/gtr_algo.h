@@ -24,7 +24,7 @@ struct PowerLibrary : RuntimeLibrary {
 
 class GTRAlgo : public AlgoInterface {
  public:
-  GTRAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_gtr", "GTRAlgo"), mContext(context) {}
+  GTRAlgo(void* allocator, FenxContext& context) : AlgoInterface(allocator, "fenx_gtr", "GTRAlgo"), context_(context) {}
   ~GTRAlgo() override { shutDown(); }
 
  private:
@@ -39,9 +39,9 @@ class GTRAlgo : public AlgoInterface {
   int32_t runEffect(const KeloFenxGtrParams& params, const VImage* images);
   int32_t runTool(const KeloFenxGtrParams& params, const VImage* images);
 
-  FenxContext& mContext;
-  PowerLibrary mLibrary;
-  void* mPower = nullptr;
+  FenxContext& context_;
+  PowerLibrary library_;
+  void* power_ = nullptr;
 };
 
 }  // namespace kelo

@@ -16,9 +16,9 @@ namespace kelo {
 
 class ResultWriter {
  public:
-  explicit ResultWriter(const JsonRecord& record) : mRecord(record) {}
+  explicit ResultWriter(const JsonRecord& record) : record_(record) {}
 
-  ResultWriter object(const std::string& key) { return ResultWriter(mRecord.object(key)); }
+  ResultWriter object(const std::string& key) { return ResultWriter(record_.object(key)); }
   // Whether a member that may be missing is there.
   bool has(const char*, bool wanted) const { return wanted; }
   // What a frame can do without.
@@ -29,18 +29,18 @@ class ResultWriter {
 
   template <class Number>
   void value(const char* key, Number value) {
-    mRecord.add(key, value);
+    record_.add(key, value);
   }
-  void whole(const char* key, float value) { mRecord.add(key, saturate<int32_t>(value)); }
-  void count(const char* key, int32_t count, int32_t /*limit*/) { mRecord.add(key, count); }
+  void whole(const char* key, float value) { record_.add(key, saturate<int32_t>(value)); }
+  void count(const char* key, int32_t count, int32_t /*limit*/) { record_.add(key, count); }
   template <class Number>
   void list(const char* key, const Number* values, int32_t count, float (*)(float) = nullptr) {
-    mRecord.addArray(key, values, count);
+    record_.addArray(key, values, count);
   }
-  void image(const std::string& fileName, const FenxImage& image);
+  void image(const std::string& fileName, const ImageBuffer& image);
 
  private:
-  JsonRecord mRecord;
+  JsonRecord record_;
 };
 
 // Says why a document can't be used.
@@ -57,10 +57,10 @@ class ResultReader {
     oqe::MemAlloctor* allocator;  // of the images
   };
 
-  ResultReader(Source& source, oqe::JsonNode* node, std::string name) : mSource(source), mNode(node), mName(name) {}
+  ResultReader(Source& source, oqe::JsonNode* node, std::string name) : source_(source), node_(node), name_(name) {}
 
-  ResultReader object(const std::string& key) { return {mSource, mSource.json.getNode(mNode, key.c_str()), key}; }
-  bool has(const char* key, bool) const { return mSource.json.getNode(mNode, key); }
+  ResultReader object(const std::string& key) { return {source_, source_.json.getNode(node_, key.c_str()), key}; }
+  bool has(const char* key, bool) const { return source_.json.getNode(node_, key); }
   // Damage in it costs this part alone.
   template <class Part, class Exchange>
   void part(Part& part, Exchange exchange) {
@@ -73,19 +73,19 @@ class ResultReader {
   }
 
   // A missing number is 0.
-  void value(const char* key, int32_t& value) { value = mSource.json.getIntSubData(mNode, key, 0); }
-  void value(const char* key, float& value) { value = numberOf(mSource.json.getFloatSubData(mNode, key, 0)); }
+  void value(const char* key, int32_t& value) { value = source_.json.getIntSubData(node_, key, 0); }
+  void value(const char* key, float& value) { value = numberOf(source_.json.getFloatSubData(node_, key, 0)); }
   void whole(const char* key, float& number) { value(key, number); }
   void count(const char* key, int32_t& count, int32_t limit);
   void list(const char* key, int32_t* values, int32_t count);
   void list(const char* key, float* values, int32_t count, float (*sound)(float) = numberOf);
   // Left without pixels where the document has none.
-  void image(const std::string&, FenxImage& image);
+  void image(const std::string&, ImageBuffer& image);
 
  private:
-  Source& mSource;
-  oqe::JsonNode* mNode;  // null: every member is missing
-  std::string mName;
+  Source& source_;
+  oqe::JsonNode* node_;  // null: every member is missing
+  std::string name_;
 };
 
 }  // namespace kelo

@@ -73,7 +73,7 @@ const char* segTypeName(int32_t type) {
 Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSeg(const KeloFenxProcParam &, bool)");
   forgetMasks();  // what stays empty here isn't the last frame's
-  if (!mClient.ready()) return Cause::kFailed;
+  if (!client_.ready()) return Cause::kFailed;
   Status status = processPortraitSeg(frame);
   if (status.ok() && matting) status = processPortraitMatting(frame);
   publishMasks(visionImage(frame));
@@ -81,25 +81,25 @@ Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
 }
 
 void VisionStage::forgetMasks() {
-  for (FenxImage& image : mMasks) image.release();
-  if (!mContext.vision) return;
-  mContext.vision->masks = {};
-  mContext.vision->matted.count = 0;
+  for (ImageBuffer& image : masks_) image.release();
+  if (!context_.vision) return;
+  context_.vision->masks = {};
+  context_.vision->matted.count = 0;
 }
 
 void VisionStage::publishMasks(const VImageF& image) {
-  Vision& vision = *mContext.vision;
+  Vision& vision = *context_.vision;
   for (const auto& [_, type, subject] : kPortraitMasks) {
     FoundMask& mask = vision.masks[type];
-    const ConstPlane samples = mMasks[type].samples();
-    mask.pixels = VImageF2VImage(*mMasks[type]);
+    const ConstPlane samples = plane(*masks_[type]);
+    mask.pixels = *masks_[type];
     mask.subject = subject;
     mask.isFound = !showsNothing(samples, type);
     if (mask.isFound && type == kSegSkin)
       mask.subject = skinValue(samples, {vision.faces.begin(), vision.faces.end()}, image);
   }
   FoundMask& matte = vision.masks[kSegMatting];
-  matte.pixels = VImageF2VImage(*mMasks[kSegMatting]);
+  matte.pixels = *masks_[kSegMatting];
   matte.subject = 255;
   matte.isFound = matte.pixels.ppu8Plane[0] && !matte.coversFrame();
 }
@@ -107,36 +107,36 @@ void VisionStage::publishMasks(const VImageF& image) {
 Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitSeg(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
-  mCropBox = wholeOf(image);
-  if (mHeads.count + mBodies.count + mContext.vision->faces.count < 1) {
+  cropBox_ = wholeOf(image);
+  if (heads_.count + bodies_.count + context_.vision->faces.count < 1) {
     FENX_LOG(Debug, "use processSOD");
     return processSOD(frame);
   }
 
   std::vector<ZAPTBody> bodies;
-  for (const VRECT& box : mBodies) bodies.push_back({0, box});
-  const ZAPTPortraitInput input = {.frame = libraryFrame(frame), .bodyNum = mBodies.count, .bodies = bodies.data()};
+  for (const VRECT& box : bodies_) bodies.push_back({0, box});
+  const ZAPTPortraitInput input = {.frame = libraryFrame(frame), .bodyNum = bodies_.count, .bodies = bodies.data()};
   ZAPTResult* found;
-  if (!mClient.process(kFindPeople, &input, found).ok()) return processSOD(frame);
+  if (!client_.process(kFindPeople, &input, found).ok()) return processSOD(frame);
 
   for (const PortraitMask& part : kPortraitMasks) {
-    const auto* mask = mClient.data<ZAPTMask>(found, part.identifier);
+    const auto* mask = client_.data<ZAPTMask>(found, part.identifier);
     if (!mask) {
       FENX_LOG(Error, "!segBody || !segSkin || !segHair || !segGrayBody");
       return acquireSegImages(image.width / 4, image.height / 4);
     }
-    if (const Status status = keep(mask->mask, mMasks[part.type]); !status.ok()) {
+    if (const Status status = keep(mask->mask, masks_[part.type]); !status.ok()) {
       FENX_LOG(Error, "acquire seg images failed");
       forgetMasks();
       return status;
     }
   }
 
-  const auto* people = mClient.data<ZAPTObjects>(found, kZAPTAbility4SegPortrait);
+  const auto* people = client_.data<ZAPTObjects>(found, kZAPTAbility4SegPortrait);
   if (people && people->isValid && people->objNum > 0 && people->objs) {
-    mCropBox = people->objs[0].box;
-    FENX_LOG(Info, "procSegPortrait cropBox ltrb %d %d %d %d", mCropBox.left, mCropBox.top, mCropBox.right,
-             mCropBox.bottom);
+    cropBox_ = people->objs[0].box;
+    FENX_LOG(Info, "procSegPortrait cropBox ltrb %d %d %d %d", cropBox_.left, cropBox_.top, cropBox_.right,
+             cropBox_.bottom);
   } else {
     FENX_LOG(Info, "procSegPortrait cropBox not available, use full image %dx%d", image.width, image.height);
   }
@@ -149,25 +149,25 @@ Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   constexpr uint8_t kThreshold = 128;
   const VImageF& image = visionImage(frame);
   const ZAPTMask* found = nullptr;
-  if (!mClient.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
+  if (!client_.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
     return acquireSegImages(image.width / 4, image.height / 4);
 
   KELO_RETURN_IF_ERROR(acquireSegImages(found->mask.width, found->mask.height));
-  const VImageF& gray = *mMasks[kSegBodyGray];
-  KELO_RETURN_IF_ERROR(copyImage(found->mask, gray));
-  return mContext.operations.threshold(VImageF2VImage(gray), VImageF2VImage(*mMasks[kSegBody]), 255, 0, kThreshold);
+  const VImage& gray = *masks_[kSegBodyGray];
+  KELO_RETURN_IF_ERROR(copyImage(VImageF2VImage(found->mask), gray));
+  return context_.operations.threshold(gray, *masks_[kSegBody], 255, 0, kThreshold);
 }
 
 // Masks of which nothing is known.
 Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
-    FenxImage& image = mMasks[mask.type];
-    if (const Status status = image.create(&mContext.allocator, width, height, kPixelGray); !status.ok()) {
+    ImageBuffer& image = masks_[mask.type];
+    if (const Status status = image.create(&context_.allocator, width, height, kPixelGray); !status.ok()) {
       FENX_LOG(Error, "acquire seg images failed");
       forgetMasks();
       return status;
     }
-    memset(image->data[0], kUnknown, size_t{image->stride[0]} * height);
+    memset(image->ppu8Plane[0], kUnknown, static_cast<size_t>(image->pi32Pitch[0]) * height);
   }
   return {};
 }
@@ -175,34 +175,34 @@ Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
 Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitMatting(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
-  Vision& vision = *mContext.vision;
+  Vision& vision = *context_.vision;
   std::vector<ZAPTMattingTarget> targets;
   for (const Face& face : vision.faces) targets.push_back({0, face.box});
-  for (int i = 0; i < mHeads.count && targets.size() < kMaxFaces; ++i) targets.push_back({1, mHeads[i]});
+  for (int i = 0; i < heads_.count && targets.size() < kMaxFaces; ++i) targets.push_back({1, heads_[i]});
   const auto targetNum = static_cast<int32_t>(targets.size());
-  FENX_LOG(Info, "procSegMattingPortrait faceNum %d headNum %d objNum %d", vision.faces.count, mHeads.count, targetNum);
+  FENX_LOG(Info, "procSegMattingPortrait faceNum %d headNum %d objNum %d", vision.faces.count, heads_.count, targetNum);
 
   FENX_LOG(Info, "procSegMattingPortrait hairMsk srcSize %dx%d mskRoi ltrb %d %d %d %d", image.width, image.height,
-           mCropBox.left, mCropBox.top, mCropBox.right, mCropBox.bottom);
+           cropBox_.left, cropBox_.top, cropBox_.right, cropBox_.bottom);
   std::array<ZAPTMattingMask, 3> masks;
   for (const SegmentationType type : {kSegBody, kSegSkin, kSegHair})
-    masks[type] = {type, *mMasks[type], image.width, image.height, mCropBox};
+    masks[type] = {type, VImage2VImageF(*masks_[type]), image.width, image.height, cropBox_};
   const ZAPTMattingInput input = {.frame = libraryFrame(frame),
                                   .maskNum = masks.size(),
                                   .masks = masks.data(),
                                   .targetNum = targetNum,
                                   .targets = targets.data()};
   const ZAPTMatting* found = nullptr;
-  KELO_RETURN_IF_ERROR(mClient.ask(kCutOut, input, found));
+  KELO_RETURN_IF_ERROR(client_.ask(kCutOut, input, found));
 
   const VRECT box = withinReach(found->box);
   FENX_LOG(Debug, "matBody %p isValid %d mask %s box %s", found, found->isValid, imageToString(found->mask).c_str(),
            oqe::rectToString(box.left, box.top, box.right, box.bottom).c_str());
   const VImage mask = VImageF2VImage(found->mask);
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
-  FenxImage& matte = mMasks[kSegMatting];
-  Status status = matte.create(&mContext.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
-  if (status.ok()) status = mContext.operations.resizeBilinearGray(found->mask, *matte, mContext.threads);
+  ImageBuffer& matte = masks_[kSegMatting];
+  Status status = matte.create(&context_.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
+  if (status.ok()) status = context_.operations.resizeBilinearGray(mask, *matte, context_.threads);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");
     matte.release();

@@ -73,15 +73,15 @@ void exchangeEyes(Members members, int32_t faceID, EyeRegions& eyes) {
 
 template <class Members>
 void VisionStage::exchange(Members document) {
-  Vision& vision = *mContext.vision;
+  Vision& vision = *context_.vision;
   auto& faces = vision.faces;
   Members infos = document.object("faceInfos");
   infos.count("faceNum", faces.count, kMaxFaces);
   infos.value(FIELD(vision, orientation));
   auto searched = static_cast<int32_t>(std::ranges::find(faces, false, &Face::eyesSearched) - faces.begin());
   infos.value("silkwormGlassNum", searched);
-  infos.part(mHeads, [&] { exchangeBoxes(infos, "headNum", "headBoxs", mHeads); });
-  infos.part(mBodies, [&] { exchangeBoxes(infos, "bodyNum", "bodyBoxs", mBodies); });
+  infos.part(heads_, [&] { exchangeBoxes(infos, "headNum", "headBoxs", heads_); });
+  infos.part(bodies_, [&] { exchangeBoxes(infos, "bodyNum", "bodyBoxs", bodies_); });
   for (int i = 0; i < faces.count; ++i) {
     const std::string number = std::to_string(i);
     Members members = infos.object("face" + number);
@@ -96,8 +96,8 @@ void VisionStage::exchange(Members document) {
     members.part(face.lips, [&] {
       Members lips = members.object("lipSeg");
       lips.list("box", &face.lips.area.left, 4);
-      lips.image("fenx_lip_seg_" + number, mLips[i]);
-      face.lips = {mLips[i].samples(), face.lips.area, 255};
+      lips.image("fenx_lip_seg_" + number, lips_[i]);
+      face.lips = {plane(*lips_[i]), face.lips.area, 255};
     });
   }
 
@@ -110,12 +110,12 @@ void VisionStage::exchange(Members document) {
   for (int type = 0; type < kSegTypes; ++type) {
     const std::string name = segTypeName(type);
     Members mask = document.object("seg_" + name);
-    mask.image("fenx_seg_" + name, mMasks[type]);
+    mask.image("fenx_seg_" + name, masks_[type]);
   }
 }
 
 void VisionStage::dumpZAPTParam() {
-  if (!mDumpEnable) return;
+  if (!dumpEnable_) return;
   oqe::JsonWriter writer;
   exchange(ResultWriter(JsonRecord(writer)));
   const std::string path = oqe::DefaultEx::getDebugger()->dumpJsonFile(kDumpKey, "fenx_zapt_res", writer);
@@ -123,7 +123,7 @@ void VisionStage::dumpZAPTParam() {
 }
 
 bool VisionStage::loadZaptResult(const std::string& path, const VImageF& image) {
-  ResultReader::Source source = {{}, path.substr(0, path.rfind('/') + 1), &mContext.allocator};
+  ResultReader::Source source = {{}, path.substr(0, path.rfind('/') + 1), &context_.allocator};
   oqe::JsonNode* root = source.json.load(path.c_str());
   if (!root) {
     FENX_LOG(Error, "JsonReader failed! json file: %s", path.c_str());
@@ -142,13 +142,13 @@ bool VisionStage::loadZaptResult(const std::string& path, const VImageF& image) 
     return false;
   }
   // A face without an identifier goes by its place.
-  auto& faces = mContext.vision->faces;
+  auto& faces = context_.vision->faces;
   for (int i = 0; i < faces.count; ++i) {
     FENX_LOG(Debug, "face_%d: faceID=%d", i, faces[i].id);
     if (faces[i].id < 0) faces[i].id = i;
   }
   publishMasks(image);
-  mDone = kAllSteps;
+  done_ = kAllSteps;
   return true;
 }
 

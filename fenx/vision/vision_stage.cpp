@@ -81,31 +81,31 @@ FaceAttributes attributesOf(int face, const ZAPTTags& object) {
 
 }  // namespace
 
-VisionStage::VisionStage(FenxContext& context) : mContext(context), mDumpEnable(dumpsEnabled("FenxAlgo", kDumpSteps)) {}
+VisionStage::VisionStage(FenxContext& context) : context_(context), dumpEnable_(dumpsEnabled("FenxAlgo", kDumpSteps)) {}
 
-void VisionStage::create(const KeloFenxCreateParam& param) { mClient.create(param, mDumpEnable); }
+void VisionStage::create(const KeloFenxCreateParam& param) { client_.create(param, dumpEnable_); }
 
 template <class Take>
 Status VisionStage::once(Step step, Take take) {
-  if (mDone & step) return {};
+  if (done_ & step) return {};
   const Status status = take();
-  if (status.ok()) mDone |= step;
+  if (status.ok()) done_ |= step;
   return status;
 }
 
 Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processMod(const VImageF &, float, int)");
-  if (mDone & kDetection) placeDetected({mDetectedWidth, mDetectedHeight, image.width, image.height});
-  mDetectedWidth = image.width;
-  mDetectedHeight = image.height;
+  if (done_ & kDetection) placeDetected({detectedWidth_, detectedHeight_, image.width, image.height});
+  detectedWidth_ = image.width;
+  detectedHeight_ = image.height;
   return once(kDetection, [&]() -> Status {
     forgetFaces();
     const ZAPTObjects* found = nullptr;
-    const Status status = mClient.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
+    const Status status = client_.ask(kDetect, ZAPTFrameInput{{image, zoom, rotation}, {}}, found);
     KELO_RETURN_IF_ERROR(status);
     FENX_LOG(Debug, "data %p data->isValid %p %d objs %p data->objNum %d", found, &found->isValid, found->isValid,
              found->objs, found->objNum);
-    Vision& vision = *mContext.vision;
+    Vision& vision = *context_.vision;
     vision.orientation = rotation;
     if (!found->isValid) return {};
     int number = 0;
@@ -116,36 +116,36 @@ Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotatio
       ++number;
       if (!object.isValid) continue;
       if (object.type == kZAPTObjectFace) vision.faces.add({.id = object.objID, .box = box});
-      if (object.type == kZAPTObjectHead) mHeads.add(box);
-      if (object.type == kZAPTObjectBody) mBodies.add(box);
+      if (object.type == kZAPTObjectHead) heads_.add(box);
+      if (object.type == kZAPTObjectBody) bodies_.add(box);
     }
     return {};
   });
 }
 
 void VisionStage::placeDetected(const Rescale& scale) {
-  for (Face& face : mContext.vision->faces) face.box = scale(face.box);
-  for (Boxes* boxes : {&mHeads, &mBodies})
+  for (Face& face : context_.vision->faces) face.box = scale(face.box);
+  for (Boxes* boxes : {&heads_, &bodies_})
     for (VRECT& box : *boxes) box = scale(box);
 }
 
 void VisionStage::forgetFaces() {
-  mContext.vision->faces = {};
-  mContext.vision->wanted = 0;
-  for (FenxImage& image : mLips) image.release();
-  mHeads.count = mBodies.count = 0;
-  mOutlines = {};
+  context_.vision->faces = {};
+  context_.vision->wanted = 0;
+  for (ImageBuffer& image : lips_) image.release();
+  heads_.count = bodies_.count = 0;
+  outlines_ = {};
 }
 
 void VisionStage::forgetResults() {
-  if (mContext.vision) forgetFaces();
+  if (context_.vision) forgetFaces();
   forgetMasks();
-  mDone = 0;
+  done_ = 0;
 }
 
 Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processOutline(const KeloFenxProcParam &)");
-  auto& faces = mContext.vision->faces;
+  auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
   return once(kOutline, [&]() -> Status {
     std::array<VRECT, kMaxFaces> rects;
@@ -154,7 +154,7 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
     const ZAPTOutlines* outlines = nullptr;
     const ZAPTOutlineInput outlineInput = {
         .frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
-    KELO_RETURN_IF_ERROR(mClient.ask(kFindOutlines, outlineInput, outlines));
+    KELO_RETURN_IF_ERROR(client_.ask(kFindOutlines, outlineInput, outlines));
     FENX_LOG(Debug, "data %p objPtses %p data->objNum %d isValid %d", outlines, outlines->objPtses, outlines->objNum,
              outlines->isValid);
     const auto outlineList = libraryList(outlines->objPtses, outlines->objNum, faces.count);
@@ -162,7 +162,7 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
 
     const ZAPTPoses* poses = nullptr;
     const ZAPTPoseInput poseInput = {.frame = libraryFrame(frame), .faceNum = faces.count, .faceRects = rects.data()};
-    KELO_RETURN_IF_ERROR(mClient.ask(kFindPoses, poseInput, poses));
+    KELO_RETURN_IF_ERROR(client_.ask(kFindPoses, poseInput, poses));
     FENX_LOG(Debug, "poseData %p objPoses %p data->objNum %d isValid %d", poses, poses->objPoses, poses->objNum,
              poses->isValid);
     const auto poseList = libraryList(poses->objPoses, poses->objNum, static_cast<int32_t>(found.size()));
@@ -174,7 +174,7 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
                pose.roll, pose.yaw, pose.pitch, outline.points.size(), isKnown, outline.isValid, pose.isValid);
       if (!isKnown) continue;
       store(outline, pose, faces.items[i]);
-      mOutlines[i] = std::move(outline.points);
+      outlines_[i] = std::move(outline.points);
     }
     return {};
   });
@@ -184,8 +184,8 @@ Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
 template <class Record>
 Status VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record) {
   std::vector<ZAPTFace> entries;
-  for (const Face& face : mContext.vision->faces) {
-    const std::vector<ZAPTPoint>& points = mOutlines[entries.size()];
+  for (const Face& face : context_.vision->faces) {
+    const std::vector<ZAPTPoint>& points = outlines_[entries.size()];
     entries.push_back({.faceID = face.id,
                        .faceRect = face.box,
                        .pointNum = static_cast<int32_t>(points.size()),
@@ -193,19 +193,19 @@ Status VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxPr
   }
   const ZAPTFaceInput input = {
       .frame = libraryFrame(frame), .faceNum = static_cast<int32_t>(entries.size()), .faces = entries.data()};
-  return mClient.ask(question, input, record);
+  return client_.ask(question, input, record);
 }
 
 Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitLipSeg(const KeloFenxProcParam &)");
-  auto& faces = mContext.vision->faces;
+  auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
   return once(kLips, [&]() -> Status {
     const ZAPTLips* found = nullptr;
     KELO_RETURN_IF_ERROR(askAboutFaces(kFindLips, frame, found));
     FENX_LOG(Debug, "SegPortraitLip data %p isValid %d objNum %d", found, found->isValid, found->objNum);
     if (found->mask.data[0])
-      dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, mDumpEnable);
+      dumpImageIfEnabled("fenx_lip_seg_mask", found->mask, dumpEnable_);
     else
       FENX_LOG(Warning, "data %p data->mask.data[0] %p", found, found->mask.data[0]);
     if (found->objNum != faces.count) {
@@ -215,9 +215,9 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
     const auto lips = libraryList(found->objs, found->objNum, faces.count);
     for (size_t i = 0; i < lips.size(); ++i) {
       if (!lips[i].isValid) continue;
-      const Status status = keep(lips[i].image, mLips[i]);
+      const Status status = keep(lips[i].image, lips_[i]);
       if (status == Cause::kNoMemory) return status;
-      if (status.ok()) faces.items[i].lips = {mLips[i].samples(), withinReach(lips[i].box), 255};
+      if (status.ok()) faces.items[i].lips = {plane(*lips_[i]), withinReach(lips[i].box), 255};
     }
     return {};
   });
@@ -225,7 +225,7 @@ Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
 
 Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFaceAttrs(const KeloFenxProcParam &)");
-  auto& faces = mContext.vision->faces;
+  auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
   return once(kAttributes, [&]() -> Status {
     const ZAPTAttributes* found = nullptr;
@@ -242,23 +242,23 @@ Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
 
 Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
-  auto& faces = mContext.vision->faces;
-  return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()}, mContext.threads);
+  auto& faces = context_.vision->faces;
+  return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()}, context_.threads);
 }
 
 void VisionStage::placeInFrame(const KeloFenxProcParam& frame) {
   const Rescale scale(visionImage(frame), frame.srcImg);
   if (scale.isNone()) return;
-  Vision& vision = *mContext.vision;
+  Vision& vision = *context_.vision;
   for (Face& face : vision.faces) face = scale(face);
   for (FoundMask& mask : vision.masks) mask.area = scale(mask.area);
   for (VRECT& box : vision.matted) box = scale(box);
 }
 
 // Copies an image of the library into one that stays.
-Status VisionStage::keep(const VImageF& image, FenxImage& holder) {
-  Status status = holder.create(&mContext.allocator, image.width, image.height, image.format);
-  if (status.ok()) status = copyImage(image, *holder);
+Status VisionStage::keep(const VImageF& image, ImageBuffer& holder) {
+  Status status = holder.create(&context_.allocator, image.width, image.height, image.format);
+  if (status.ok()) status = copyImage(VImageF2VImage(image), *holder);
   if (!status.ok()) holder.release();
   return status;
 }

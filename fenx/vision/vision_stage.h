@@ -42,7 +42,7 @@ class VisionStage {
   // Takes all places from the pixels of the picture that was looked at to those of the frame.
   void placeInFrame(const KeloFenxProcParam& frame);
   // The next frame finds its own.
-  void endFrame() { mDone = 0; }
+  void endFrame() { done_ = 0; }
 
   // Stored results in place of all the steps, for a picture of the size that they were found in. False when the
   // document can't be used; nothing is then kept of it.
@@ -75,24 +75,24 @@ class VisionStage {
   Status processSOD(const KeloFenxProcParam& frame);
   Status processPortraitMatting(const KeloFenxProcParam& frame);
   Status acquireSegImages(int32_t width, int32_t height);
-  Status keep(const VImageF& image, FenxImage& holder);
+  Status keep(const VImageF& image, ImageBuffer& holder);
   void publishMasks(const VImageF& image);
   template <class Members>
   void exchange(Members document);
 
-  FenxContext& mContext;
-  const bool mDumpEnable;
-  ZaptClient mClient;
-  uint32_t mDone = 0;                               // steps that have succeeded on this frame
-  int32_t mDetectedWidth = 0, mDetectedHeight = 0;  // of the picture in which people were detected
-  Boxes mHeads;
-  Boxes mBodies;
-  std::array<std::vector<ZAPTPoint>, kMaxFaces> mOutlines;  // of the faces, as the library gave them
-  VRECT mCropBox = {};                                      // the part of the frame with all people
+  FenxContext& context_;
+  const bool dumpEnable_;
+  ZaptClient client_;
+  uint32_t done_ = 0;                               // steps that have succeeded on this frame
+  int32_t detectedWidth_ = 0, detectedHeight_ = 0;  // of the picture in which people were detected
+  Boxes heads_;
+  Boxes bodies_;
+  std::array<std::vector<ZAPTPoint>, kMaxFaces> outlines_;  // of the faces, as the library gave them
+  VRECT cropBox_ = {};                                      // the part of the frame with all people
 
   // What the masks of `vision` show.
-  std::array<FenxImage, kSegTypes> mMasks;
-  std::array<FenxImage, kMaxFaces> mLips;
+  std::array<ImageBuffer, kSegTypes> masks_;
+  std::array<ImageBuffer, kMaxFaces> lips_;
 };
 
 }  // namespace kelo

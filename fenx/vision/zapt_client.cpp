@@ -7,20 +7,20 @@
 namespace kelo {
 
 ZaptClient::~ZaptClient() {
-  if (mClient) mLibrary.zaptClientDestroy(mSession, &mClient);
-  if (mSession) mLibrary.zaptSessionDestroy(&mSession);
+  if (client_) library_.zaptClientDestroy(session_, &client_);
+  if (session_) library_.zaptSessionDestroy(&session_);
 }
 
 void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
-  mLibrary = Library("libzapt.so");
-  if (!isComplete(mLibrary)) {
+  library_ = Library("libzapt.so");
+  if (!isComplete(library_)) {
     FENX_LOG(Error, "new ZAPTSymbol failed!");
     return;
   }
 
   const ZAPTSessionParam session = {.name = "fenx_session", .flags = 0x1000};
-  mSession = mLibrary.zaptSessionCreate(&session);
-  if (!mSession) {
+  session_ = library_.zaptSessionCreate(&session);
+  if (!session_) {
     FENX_LOG(Error, "zaptSessionCreate failed");
     return;
   }
@@ -31,25 +31,25 @@ void ZaptClient::create(const KeloFenxCreateParam& param, bool dumpEnable) {
                                   .cpuMask = param.cpuMask,
                                   .logLevel = param.logLevel,
                                   .dump = dumpEnable};
-  mClient = mLibrary.zaptClientCreate(mSession, &client);
-  if (!mClient) FENX_LOG(Error, "zaptClientCreate failed");
+  client_ = library_.zaptClientCreate(session_, &client);
+  if (!client_) FENX_LOG(Error, "zaptClientCreate failed");
 }
 
 bool ZaptClient::ready() const {
-  if (!mClient) FENX_LOG(Error, "ZAPTClient is nullptr!");
-  return mClient;
+  if (!client_) FENX_LOG(Error, "ZAPTClient is nullptr!");
+  return client_;
 }
 
 Status ZaptClient::process(const ZaptQuestion& question, const void* input, ZAPTResult*& result) {
   if (!ready()) return Cause::kFailed;
-  result = mLibrary.zaptClientProcess(mClient, question.ability, input);
+  result = library_.zaptClientProcess(client_, question.ability, input);
   if (result) return {};
   FENX_LOG(Error, "%s", question.failure);
   return Cause::kInvalid;
 }
 
 const void* ZaptClient::getData(ZAPTResult* result, uint32_t identifier) {
-  return mLibrary.zaptClientGetData(mClient, result, identifier, nullptr);
+  return library_.zaptClientGetData(client_, result, identifier, nullptr);
 }
 
 Status ZaptClient::nothing(const ZaptQuestion& question) {

@@ -62,9 +62,9 @@ class ZaptClient {
   const void* getData(ZAPTResult* result, uint32_t identifier);
   static Status nothing(const ZaptQuestion& question);
 
-  Library mLibrary;
-  ZAPTSession* mSession = nullptr;
-  ZAPTClient* mClient = nullptr;
+  Library library_;
+  ZAPTSession* session_ = nullptr;
+  ZAPTClient* client_ = nullptr;
 };
 
 }  // namespace kelo

@@ -16,7 +16,7 @@
 
 namespace kelo {
 
-struct Portrait {
+struct PortraitFrame {
   Picture& picture;
   Vision& vision;
   const KeloFenxBeautyParams& settings;
@@ -31,8 +31,8 @@ struct Portrait {
   std::span<const MakeupLevels> makeupLevels = {};  // of the first faces, as the makeup engine has fitted them
   // Whose eyes makeup is going to brighten, so that basic beauty leaves them alone. Known before anybody measures.
   std::array<bool, kFenxBeautyFaces> hasBrightenedEyes = {};
-  // Whether somebody who measures after others have painted wants to know of folds and glasses. Then they are looked for
-  // before anybody measures.
+  // Whether somebody who measures after others have painted wants to know of folds and glasses. Then they are looked
+  // for before anybody measures.
   bool wantsEyes = false;
   std::optional<Status> eyesSearched = {};
 

@@ -1,4 +1,4 @@
-#include "fenx/beauty/portrait.h"
+#include "fenx/beauty/portrait_frame.h"
 
 #include <utility>
 
@@ -6,7 +6,7 @@
 
 namespace kelo {
 
-Status Portrait::findEyes() {
+Status PortraitFrame::findEyes() {
   if (eyesSearched) return *eyesSearched;
   VImage image;
   Status status = picture.pixels(image);
@@ -15,7 +15,7 @@ Status Portrait::findEyes() {
   return status;
 }
 
-Status Portrait::findHeads() {
+Status PortraitFrame::findHeads() {
   if (std::exchange(headsSearched, true)) return {};
   return reconstruct.process(faces(), picture.width(), picture.height(), heads);
 }
