@@ -68,11 +68,11 @@ class GLEngines : public ::testing::Test {
     keloTavrinFilterDestroy(warp_);
   }
 
-  void start(bool isPreview) {
-    int32_t frameType = isPreview, isPhoto = !isPreview;
+  void start(bool isPhoto) {
+    int32_t frameType = !isPhoto, warpsPhoto = isPhoto;
     Dideze3D_SetParam(makeup_, DIDEZE3D_PARAM_KEY_FRAME_TYPE, &frameType, 0);
     Rezuruzazoda3R_SetParam(light_, REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, &frameType, 0);
-    keloTavrinFilterSetParam(warp_, TAVRIN_PARAM_KEY_FRAME_TYPE, &isPhoto);
+    keloTavrinFilterSetParam(warp_, TAVRIN_PARAM_KEY_FRAME_TYPE, &warpsPhoto);
     ASSERT_EQ(Dideze3D_Init(makeup_), 0);
     ASSERT_EQ(Rezuruzazoda3R_Init(light_), 0);
     ASSERT_EQ(keloTavrinFilterInit(warp_, TAVRIN_FILTER_SIDE_FACE_DEFORM), 0);
@@ -177,7 +177,7 @@ class GLEngines : public ::testing::Test {
 
 TEST_F(GLEngines, longPreviewsNeedNoMoreMemoryHoweverTheirFacesMove) {
   const testing::LogCapture log;
-  start(true);
+  start(false);
   int64_t most = 0;
   for (int frame = 0; frame < 200; ++frame) {
     const float way = static_cast<float>(frame) * 0.07f, scale = 0.9f + 0.8f * std::sin(way);
@@ -326,12 +326,12 @@ class HostileState {
 };
 
 TEST_F(GLEngines, theCallersOpenGLChangesNoResultAndStaysAsItIs) {
-  for (const bool isPreview : {false, true}) {
-    SCOPED_TRACE(isPreview);
-    start(isPreview);
+  for (const bool isPhoto : {true, false}) {
+    SCOPED_TRACE(isPhoto);
+    start(isPhoto);
     process({});
     const std::vector<uint8_t> expected = results();
-    start(isPreview);
+    start(isPhoto);
     const SavedState plain;  // which comes back afterwards
     const HostileState hostile;
     ASSERT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));

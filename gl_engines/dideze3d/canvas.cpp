@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "face_model/head_mesh.h"
+#include "gl_engines/framework/head_drawing.h"
 #include "gl_engines/framework/merge_modes.h"
 
 namespace kelo {
 namespace {
 
 constexpr char kOnHeadVertex[] =
+#include "../framework/shaders/head.glsl.inc"
 #include "shaders/on_head.vert.inc"
     ;
 constexpr char kLayer[] =
@@ -52,7 +54,7 @@ FramebufferKind kindFor(const VRECT& area, const TextureView& picture, GLenum fo
 
 Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces,
                           const Mask& given) {
-  const Mask skin = isPreview_ ? Mask() : given;
+  const Mask skin = isPhoto_ ? given : Mask();
   KELO_RETURN_IF_ERROR(picture_.attach(picture));
   format_ = formatOf(picture_);
   colors_ = colors;
@@ -148,7 +150,7 @@ Status MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   glClear(GL_DEPTH_BUFFER_BIT);
   bindTop();
   program->use();
-  program->setHead(head, picture_.texture());
+  setHead(*program, head, picture_.texture());
   program->set("behind", 1.0f);
   glEnable(GL_DEPTH_TEST);
   glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
@@ -176,10 +178,15 @@ GLProgram* MakeupCanvas::startLayer(const char* vertexShader, const char* fragme
   return program;
 }
 
+void MakeupCanvas::draw(const GLProgram& layer, std::span<const VertexInput> inputs, size_t vertices,
+                        std::span<const MeshTriangle> triangles) {
+  drawMesh(session_.gl, layer, inputs, vertices, triangles);
+}
+
 GLProgram* MakeupCanvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& head) {
   GLProgram* program = startLayer(kOnHeadVertex, fragmentShader);
   if (!program) return nullptr;
-  program->setHead(head, picture_.texture());
+  setHead(*program, head, picture_.texture());
   return program;
 }
 

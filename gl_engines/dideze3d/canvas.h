@@ -17,15 +17,15 @@ struct MadeUpFace {
 
 class MakeupCanvas {
  public:
-  MakeupCanvas(MakeupSession& session, bool isPreview, int frame)
-      : session_(session), isPreview_(isPreview), dumps_(isPreview, frame) {}
+  MakeupCanvas(MakeupSession& session, bool isPhoto, int frame)
+      : session_(session), isPhoto_(isPhoto), dumps_(isPhoto, frame) {}
   ~MakeupCanvas() { paintEverywhere(); }
   MakeupCanvas(const MakeupCanvas&) = delete;
   MakeupCanvas& operator=(const MakeupCanvas&) = delete;
 
   // For these faces. Without a mask, and in previews, everything counts as skin.
   Status open(const TextureView& picture, TextureColors colors, std::span<const MadeUpFace> faces, const Mask& skin);
-  // Only now does the picture change, and only where nothing has failed.
+  // Shows in the picture what was painted. Until then, and where anything has failed, it stays as it was.
   Status finish();
 
   // Whether any of a face lies in the picture.
@@ -38,15 +38,13 @@ class MakeupCanvas {
   GLProgram* startLayer(const char* vertexShader, const char* fragmentShader);
   GLProgram* startLayerOnHead(const char* fragmentShader, const FaceMesh& head);
   void draw(const GLProgram& layer, std::span<const VertexInput> inputs, size_t vertices,
-            std::span<const MeshTriangle> triangles) {
-    session_.gl.drawTriangles(layer, inputs, static_cast<int>(vertices), triangles);
-  }
+            std::span<const MeshTriangle> triangles);
   // For layers on a head. Its vertices have places on the sheet for the whole face, and on that for the layer's part.
   void drawOnHead(const GLProgram& layer, const FaceMesh& head, std::span<const PointF> onFace,
                   std::span<const PointF> onPart, std::span<const MeshTriangle> triangles);
 
   TemplateTextures& textures() { return session_.templates; }
-  bool isPreview() const { return isPreview_; }
+  bool isPhoto() const { return isPhoto_; }
 
   // Written if anybody asks for dumps: the picture before ("in_") and after a layer ("out_"), and what it is painted
   // from.
@@ -61,7 +59,7 @@ class MakeupCanvas {
   void show() const;
 
   MakeupSession& session_;
-  const bool isPreview_;
+  const bool isPhoto_;
   const FrameDumps dumps_;
   Framebuffer picture_;
   GLenum format_ = GL_RGBA8;  // of its pixels

@@ -18,7 +18,7 @@ void dumpHead(const std::string& path, const FaceMesh& head);
 class FrameDumps {
  public:
   // Writes nothing unless somebody asks for dumps of this kind of frame.
-  FrameDumps(bool isPreview, int frame) : base_(dumpBase(isPreview)), frame_(std::to_string(frame)) {}
+  FrameDumps(bool isPhoto, int frame) : base_(dumpBase(isPhoto)), frame_(std::to_string(frame)) {}
 
   explicit operator bool() const { return !base_.empty(); }
   void write(const std::string& name, const TextureView& picture, TextureColors colors) const;

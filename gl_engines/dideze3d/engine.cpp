@@ -67,13 +67,13 @@ void Dideze3DHandle::logLevels(std::span<const MadeUpFace> faces) const {
   };
   using Wish = MakeupParam;
   if (asksFor(&Wish::iWarp3D) || asksFor(&Wish::iLightFaceWhole3D) || asksFor(&Wish::iLightLip3D))
-    dideze3dLog.progress("%s:FrameType = %d, 3D level > 0\n", "run", settings.isPreview);
+    dideze3dLog.progress("%s:FrameType = %d, 3D level > 0\n", "run", !settings.isPhoto);
   else if (!asksFor(&Wish::iEyeBrighten))
-    dideze3dLog.progress("%s:FrameType = %d, all level = 0\n", "run", settings.isPreview);
+    dideze3dLog.progress("%s:FrameType = %d, all level = 0\n", "run", !settings.isPhoto);
 }
 
 Status Dideze3DHandle::makeUp(const TextureView& picture) {
-  auto& [onGpu, found, facesIn, heads, headsIn, skinMask] = *session;
+  auto& [onGpu, found, facesIn, heads, headsIn, skinMask, targets] = *session;
   const PointF size = sizeOf(picture);
   std::array<Face, DIDEZE3D_MAX_FACES> outlined;
   std::vector<MadeUpFace> faces;
@@ -91,7 +91,7 @@ Status Dideze3DHandle::makeUp(const TextureView& picture) {
   logLevels(faces);
   const Mask skin = {.samples = skinMask, .subject = static_cast<uint8_t>(settings.isSkinBlack ? 0 : 255)};
   return makeup.paint(onGpu, picture, static_cast<TextureColors>(settings.outputType), faces, skin,
-                      settings.isPreview != 0);
+                      settings.isPhoto != 0);
 }
 
 Status Dideze3DHandle::process(const TextureView& input, const TextureView& output, const Framebuffer* second) {

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "gl_engines/dideze3d/makeup_3d.h"
+#include "gl_engines/framework/engine_call.h"
 #include "imagelib/base/face.h"
 #include "kelo/dideze3d.h"
 
@@ -19,13 +20,11 @@ struct Dideze3DHandle {
     std::array<std::optional<kelo::FaceMesh>, DIDEZE3D_MAX_FACES> heads;  // in the order of the faces
     kelo::PointF headsIn;
     kelo::ConstPlane skin;  // the caller's
+    kelo::FrameTargets targets;
   };
 
-  struct Settings {
-    int32_t inputType = DIDEZE3D_RGBA, outputType = DIDEZE3D_RGBA;
-    int32_t inputLocation = 0, outputLocation = 0;
-    int32_t isPreview = 0;
-    int32_t isSkinBlack = 0;
+  struct Settings : kelo::FrameSettings {
+    int32_t isSkinBlack = 0;  // in the mask
   };
 
   // `second` gets the picture as NV21; it may be null.

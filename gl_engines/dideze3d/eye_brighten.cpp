@@ -8,6 +8,7 @@ namespace kelo {
 namespace {
 
 constexpr char kEyeVertex[] =
+#include "../framework/shaders/head.glsl.inc"
 #include "shaders/eye.vert.inc"
     ;
 constexpr char kBrighten[] =

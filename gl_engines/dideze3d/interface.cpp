@@ -1,6 +1,4 @@
 // The engine's exported functions.
-#include <EGL/egl.h>
-
 #include <algorithm>
 #include <new>
 
@@ -8,8 +6,6 @@
 #include "face_model/mesh_reader.h"
 #include "gl_engines/dideze3d/engine.h"
 #include "gl_engines/framework/checks.h"
-#include "gl_engines/framework/saved_state.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/result.h"
 #include "imagelib/outline/outline_record.h"
 
@@ -23,42 +19,23 @@ constexpr int kMostFaces = DIDEZE3D_MAX_FACES;
 // Does the work of an exported function, and logs that it did.
 template <class Work>
 int32_t run(const char* function, Work&& work) {
-  dideze3dLog.progress("%s Start\n", function);
-  const Status status = guarded(work);
-  if (!status.ok()) dideze3dLog.failure(function, status);
-  dideze3dLog.progress("%s End\n", function);
+  const Status status = runCall(dideze3dLog, function, [&] {
+    const Status outcome = guarded(work);
+    if (!outcome.ok()) dideze3dLog.failure(function, outcome);
+    return outcome;
+  });
   return status == Cause::kFailed ? kGpuFailed : static_cast<int32_t>(resultOf(status));
 }
 
-struct Parameter {
-  uint32_t key;
-  const char* name;
-  int32_t Dideze3DHandle::Settings::*value;
-  uint32_t most;
-};
 using S = Dideze3DHandle::Settings;
-constexpr Parameter kParameters[] = {
+constexpr Parameter<S> kParameters[] = {
     {DIDEZE3D_PARAM_KEY_INPUT_TYPE, "DIDEZE3D_PARAM_KEY_INPUT_TYPE", &S::inputType, DIDEZE3D_YUV},
     {DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, "DIDEZE3D_PARAM_KEY_OUTPUT_TYPE", &S::outputType, DIDEZE3D_YUV},
-    {DIDEZE3D_PARAM_KEY_INPUT_ION, "DIDEZE3D_PARAM_KEY_INPUT_ION", &S::inputLocation, UINT32_MAX},
-    {DIDEZE3D_PARAM_KEY_OUTPUT_ION, "DIDEZE3D_PARAM_KEY_OUTPUT_ION", &S::outputLocation, UINT32_MAX},
-    {DIDEZE3D_PARAM_KEY_FRAME_TYPE, "DIDEZE3D_PARAM_KEY_FRAME_TYPE", &S::isPreview, 1},
+    {DIDEZE3D_PARAM_KEY_INPUT_ION, "DIDEZE3D_PARAM_KEY_INPUT_ION", &S::inputLocation},
+    {DIDEZE3D_PARAM_KEY_OUTPUT_ION, "DIDEZE3D_PARAM_KEY_OUTPUT_ION", &S::outputLocation},
+    {DIDEZE3D_PARAM_KEY_FRAME_TYPE, "DIDEZE3D_PARAM_KEY_FRAME_TYPE", &S::isPhoto, 1, true},
     {DIDEZE3D_PARAM_KEY_MASK_TYPE, "DIDEZE3D_PARAM_KEY_MASK_TYPE", &S::isSkinBlack, 1},
 };
-
-Status setNumber(Dideze3DHandle& handle, uint32_t key, int32_t value) {
-  const auto parameter = std::ranges::find(kParameters, key, &Parameter::key);
-  if (parameter == std::end(kParameters)) {
-    dideze3dLog.error("Fail to setParameter : wrong key = %d \n", static_cast<int>(key));
-    return Cause::kInvalid;
-  }
-  if (static_cast<uint32_t>(value) > parameter->most) {
-    dideze3dLog.error("Fail to setParameter : wrong value=%d of key:%s \n", value, parameter->name);
-    return Cause::kInvalid;
-  }
-  handle.settings.*parameter->value = value;
-  return {};
-}
 
 Status setLevels(Dideze3DHandle& handle, const MakeupLevelOutput& given) {
   handle.levels = {};
@@ -145,7 +122,8 @@ int32_t Dideze3D_SetParam(Dideze3DHandle* handle, uint32_t key, const void* valu
       case DIDEZE3D_PARAM_KEY_LEVEL_OUTPUT:
         return setLevels(*handle, *static_cast<const MakeupLevelOutput*>(value));
       default:
-        return setNumber(*handle, key, *static_cast<const int32_t*>(value));
+        return setParameter(dideze3dLog, "setParameter", kParameters, handle->settings, static_cast<int32_t>(key),
+                            *static_cast<const int32_t*>(value));
     }
   });
 }
@@ -156,12 +134,9 @@ int32_t Dideze3D_Init(Dideze3DHandle* handle) {
     const S& settings = handle->settings;
     dideze3dLog.progress("inputType = %d, outputType = %d, inputION = %d, outputION = %d, frameType = %d \n",
                          settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation,
-                         settings.isPreview);
+                         !settings.isPhoto);
     handle->session.reset();
-    if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
-      dideze3dLog.error("Fail to MoldenFilterInterface::init, texWhite == 0, please init in opengl context! ");
-      return Cause::kFailed;
-    }
+    if (!checkContext(dideze3dLog, "MoldenFilterInterface")) return Cause::kFailed;
     (void)checkGL(dideze3dLog, "init");
     handle->session.emplace();
     return {};
@@ -244,7 +219,7 @@ int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t textureID, i
 int32_t Dideze3D_IsEnableFaceWhole3D(Dideze3DHandle* handle, int32_t faceCount, int32_t* isEnabled) {
   if (!handle || !isEnabled) return kNullArgument;
   dideze3dLog.progress("%s Start\n", __func__);
-  if (faceCount < 1 || handle->settings.isPreview) return kOk;
+  if (faceCount < 1 || !handle->settings.isPhoto) return kOk;
   const auto faces = std::span(handle->wishes).first(static_cast<size_t>(std::min(faceCount, kMostFaces)));
   *isEnabled = handle->makeup.has(MakeupPart::kArtwork) &&
                std::ranges::any_of(faces, [](const MakeupParam& wish) { return wish.iWarp3D != 0; });
@@ -260,24 +235,21 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
     return kGpuFailed;
   }
   return run(__func__, [&]() -> Status {
-    TextureView source = {input.textureID, input.width, input.height};
-    TextureView target = {output.textureID, output.width, output.height};
-    if (!source || !target || !checkSizes(dideze3dLog, "MoldenFilterInterface", source, target)) return Cause::kInvalid;
-    const int32_t inputLocation = handle->settings.inputLocation, outputLocation = handle->settings.outputLocation;
-    if (outputLocation != kInTexture && outputLocation != kInYuvBuffer) return Cause::kInvalid;
+    const S& settings = handle->settings;
+    if (!input.textureID || !output.textureID ||
+        !checkSizes(dideze3dLog, "MoldenFilterInterface", {0, input.width, input.height},
+                    {0, output.width, output.height}))
+      return Cause::kInvalid;
+    if (settings.outputLocation != kInTexture && settings.outputLocation != kInYuvBuffer) return Cause::kInvalid;
     dideze3dLog.progress(
         "%s:FrameType = %d, outFbo = %d, inTextureID = %d, outTextureID = %d, inWidth = %d, inHeight = %d, outWidth = "
         "%d, outHeight = %d, maskType = %d\n",
-        "run", handle->settings.isPreview, output.fbo, source.id, target.id, source.width, source.height, target.width,
-        target.height, handle->settings.isSkinBlack);
+        "run", !settings.isPhoto, output.fbo, input.textureID, output.textureID, input.width, input.height,
+        output.width, output.height, settings.isSkinBlack);
     (void)checkGL(dideze3dLog, "run");  // errors from before the call change no result
-    const SavedState state;
-    if (inputLocation == kInYuvBuffer || inputLocation == kInExternalTexture) source.target = GL_TEXTURE_EXTERNAL_OES;
-    if (outputLocation == kInYuvBuffer) target.target = GL_TEXTURE_EXTERNAL_OES;
-    Framebuffer callers, second;
-    if (output.fbo) KELO_RETURN_IF_ERROR(callers.borrow(output.fbo, target));  // it shows what is painted
-    if (yuvOutput.fbo)
-      KELO_RETURN_IF_ERROR(second.borrow(yuvOutput.fbo, {yuvOutput.textureID, yuvOutput.width, yuvOutput.height}));
-    return handle->process(source, target, yuvOutput.fbo ? &second : nullptr);
+    return drawFrame(settings, input, output, yuvOutput, handle->session->targets,
+                     [&](const TextureView& picture, const Framebuffer& target, const Framebuffer* second) {
+                       return handle->process(picture, target.texture(), second);
+                     });
   });
 }

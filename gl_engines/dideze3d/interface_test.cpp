@@ -167,10 +167,14 @@ TEST_F(Dideze3DTest, theCamerasTexturesAreMadeUpToo) {
   const testing::ExternalTexture input(input_);
   set(DIDEZE3D_PARAM_KEY_INPUT_ION, 2);
   ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  setFace(recordOf(head_));
+  constexpr MakeupParam kEyes = {.iEyeBrighten = 100};
+  setLevels(kEyes, kEyes);
   EXPECT_EQ(Dideze3D_Process(handle_, {0, input.id(), kSceneWidth, kSceneHeight},
                              {0, output_->id, kSceneWidth, kSceneHeight}, {}),
             0);
   EXPECT_EQ(outputAt(kNoseTip)[0], kSceneColor);
+  EXPECT_GT(outputAt(kRightPupil)[0], kSceneColor + 5);
 }
 
 TEST_F(Dideze3DTest, aSecondOutputGetsThePictureAsNv21) {

@@ -1,4 +1,4 @@
-// Points in and around the eyes of an outline.
+// Points in and around the eyes of an outline. Only tests call this today.
 #pragma once
 
 #include <array>

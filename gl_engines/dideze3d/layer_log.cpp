@@ -50,7 +50,7 @@ void logTemplate(const Template3D& templ, int count, TemplateTextures& textures)
     templ.family == kMakeupPBRLight ? logPhysicalMaterial(templ, textures) : logGloss(templ);
 }
 
-void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview) {
+void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPhoto) {
   const MakeupLevels& levels = face.levels;
   constexpr int kHasHead = 0;
   if (templ.part == MakeupPart::kArtwork)
@@ -63,13 +63,13 @@ void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview) {
     dideze3dLog.progress(
         "Dideze3DPBRFilter: FrameType = %d, faceID = %d, nativeFace3D.nFlag = %d, iLight3D_L = %d, iLight3D_R = %d, "
         "iLightLip3D = %d, 2DLip = %d\n",
-        isPreview, face.id, kHasHead, levels.physicalLight[0], levels.physicalLight[1], levels.lipLight,
+        !isPhoto, face.id, kHasHead, levels.physicalLight[0], levels.physicalLight[1], levels.lipLight,
         levels.tintedLips);
   else
     dideze3dLog.progress(
         "Dideze3DLightFilter: FrameType = %d, faceID = %d, nativeFace3D.nFlag = %d, iLight3D_L = %d, iLight3D_R = %d, "
         "iLightLip3D = %d, 2DLip = %d\n",
-        isPreview, face.id, kHasHead, levels.light[0], levels.light[1], levels.lipLight, levels.tintedLips);
+        !isPhoto, face.id, kHasHead, levels.light[0], levels.light[1], levels.lipLight, levels.tintedLips);
 }
 
 void logEyes(const MadeUpFace& face) {

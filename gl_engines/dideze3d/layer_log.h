@@ -7,7 +7,7 @@ namespace kelo {
 
 // When its textures are made. `count` is the number of all templates.
 void logTemplate(const Template3D& templ, int count, TemplateTextures& textures);
-void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPreview);
+void logLayer(const Template3D& templ, const MadeUpFace& face, bool isPhoto);
 void logEyes(const MadeUpFace& face);
 
 }  // namespace kelo

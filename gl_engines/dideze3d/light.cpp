@@ -4,6 +4,7 @@
 
 #include "face_model/head_mesh.h"
 #include "gl_engines/dideze3d/head_regions.h"
+#include "gl_engines/framework/head_drawing.h"
 
 namespace kelo {
 namespace {

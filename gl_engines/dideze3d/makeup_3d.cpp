@@ -78,10 +78,10 @@ bool Makeup3D::hasWork(std::span<const MadeUpFace> faces) const {
 }
 
 Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, TextureColors colors,
-                       std::span<const MadeUpFace> faces, const Mask& skin, bool isPreview) {
+                       std::span<const MadeUpFace> faces, const Mask& skin, bool isPhoto) {
   if (!hasWork(faces)) return {};
   session.templates.keep(templates_);
-  MakeupCanvas canvas(session, isPreview, frames_++);
+  MakeupCanvas canvas(session, isPhoto, frames_++);
   std::vector<MadeUpFace> painted;
   std::ranges::copy_if(faces, std::back_inserter(painted), [this](const MadeUpFace& face) { return wantsPaint(face); });
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, painted, skin));
@@ -106,7 +106,7 @@ Status Makeup3D::paintHead(MakeupCanvas& canvas, const MadeUpFace& face) const {
     if (hasArtwork && templ.family != kMakeupNoLight) continue;
     const auto& [name, paintLayer] = *layerOf(templ);
     if (!canvas.textures().has(templ)) logTemplate(templ, static_cast<int>(templates_.size()), canvas.textures());
-    logLayer(templ, face, canvas.isPreview());
+    logLayer(templ, face, canvas.isPhoto());
     canvas.dumpTemplate(templ);
     canvas.dump("in_", name);
     KELO_RETURN_IF_ERROR(paintLayer(canvas, face, templ));

@@ -22,7 +22,7 @@ class Makeup3D {
   bool hasWork(std::span<const MadeUpFace> faces) const;
   // In place. What has no level stays as it is.
   Status paint(MakeupSession& session, const TextureView& picture, TextureColors colors,
-               std::span<const MadeUpFace> faces, const Mask& skin, bool isPreview = false);
+               std::span<const MadeUpFace> faces, const Mask& skin, bool isPhoto = true);
 
  private:
   bool wantsPaint(const MadeUpFace& face) const;

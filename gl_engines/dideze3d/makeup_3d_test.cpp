@@ -34,7 +34,7 @@ class Makeup3DTest : public ::testing::Test {
     const Texture picture(kSceneWidth, GL_RGBA8, {pixels_.data(), 4 * kSceneWidth, kSceneHeight, 4 * kSceneWidth});
     const MadeUpFace face = {outline_, &head_, levels};
     const Mask skin = {.samples = {&skin_, 1, 1, 1}, .subject = 255};
-    EXPECT_TRUE(makeup_.paint(*session_, picture, TextureColors::kRGB, {&face, 1}, skin, isPreview_).ok());
+    EXPECT_TRUE(makeup_.paint(*session_, picture, TextureColors::kRGB, {&face, 1}, skin, isPhoto_).ok());
     read(picture);
     VRECT changed = {kSceneWidth, kSceneHeight, -1, -1};
     for (int y = 0; y < kSceneHeight; ++y)
@@ -66,7 +66,7 @@ class Makeup3DTest : public ::testing::Test {
   std::optional<MakeupSession> session_;
   Makeup3D makeup_;
   uint8_t skin_ = 255;  // the mask's value all over the picture
-  bool isPreview_ = false;
+  bool isPhoto_ = true;
   FaceMesh head_ = testing::sceneHead();
   std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
   std::vector<uint8_t> pixels_ = std::vector<uint8_t>(size_t{4} * kSceneWidth * kSceneHeight);
@@ -123,6 +123,13 @@ TEST_F(Makeup3DTest, eyesGetClearerByWhatTheirCopiesLack) {
     paint(kEyes);
     EXPECT_NEAR(painted[size_t{4} * (pupil.y * kSceneWidth + x)], at(x, pupil.y)[0], 2) << x;
   }
+}
+
+TEST_F(Makeup3DTest, catchLightsInSmallEyesDontBurnOut) {
+  for (size_t i = 0; i < pixels_.size(); ++i) pixels_[i] = i % 4 == 3 ? 255 : 60;
+  std::ranges::fill(at(kRightPupil).first<3>(), uint8_t{200});
+  paint({.brightEyes = {0, 100}});
+  EXPECT_NEAR(at(kRightPupil)[0], 237, 3);
 }
 
 TEST_F(Makeup3DTest, lightFallsWhereItsTemplateSays) {
@@ -247,16 +254,18 @@ TEST_F(Makeup3DTest, glitterTakesThePlaceOfGloss) {
   ASSERT_TRUE(makeup_.take({&templ.record, 1}).ok());
   paint({.light = {100, 0}});
   const VRECT cheek = boxAround({64, 74}, 10);
-  int plain = 0, sparks = 0;
+  int plain = 0, sparks = 0, light = 0;
   for (int y = cheek.top; y < cheek.bottom; ++y)
     for (int x = cheek.left; x < cheek.right; ++x) {
       plain += at(x, y)[0] == kSceneColor;
       sparks += at(x, y)[0] > kSceneColor + 40;
+      light += at(x, y)[0] - kSceneColor;
     }
   const int all = widthOf(cheek) * heightOf(cheek);
   EXPECT_GT(plain, all / 4) << "bare skin between them";
   EXPECT_GT(sparks, all / 100);
   EXPECT_LT(sparks, all / 3);
+  EXPECT_NEAR(static_cast<float>(light) / static_cast<float>(all), 7, 0.5f) << "as strong as the template says";
 }
 
 TEST_F(Makeup3DTest, onlyPhysicalMaterialsSeeASecondLight) {
@@ -307,7 +316,7 @@ TEST_F(Makeup3DTest, artworkIsAsStrongAsTheMaskInPhotos) {
     EXPECT_NEAR(at(kNoseTip)[1], kSceneColor * (255 - share) / 255, 2) << int{share};
   }
   skin_ = 0;
-  isPreview_ = true;
+  isPhoto_ = false;
   clearPicture();
   paint({.artwork = 100});
   EXPECT_LE(at(kNoseTip)[1], 2);

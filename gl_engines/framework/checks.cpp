@@ -1,5 +1,7 @@
 #include "gl_engines/framework/checks.h"
 
+#include <EGL/egl.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -26,6 +28,12 @@ GLenum checkGL(const EngineLog& log, const char* work, std::source_location at) 
 bool hasExtension(const char* name) {
   const auto* extensions = reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS));
   return extensions && std::strstr(extensions, name);
+}
+
+bool checkContext(const EngineLog& log, const char* engine) {
+  if (eglGetCurrentContext() != EGL_NO_CONTEXT) return true;
+  log.error("Fail to %s::init, texWhite == 0, please init in opengl context! ", engine);
+  return false;
 }
 
 bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output) {

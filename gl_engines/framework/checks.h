@@ -19,6 +19,9 @@ GLenum checkGL(const EngineLog& log, const char* work, std::source_location at =
 // Whether the driver has it, like "GL_OES_EGL_image_external".
 bool hasExtension(const char* name);
 
+// Whether the thread has a GL context, without which an engine can't start.
+bool checkContext(const EngineLog& log, const char* engine);
+
 // Whether an engine's input and output have a size. It goes by the name of its class.
 bool checkSizes(const EngineLog& log, const char* engine, const TextureView& input, const TextureView& output);
 

@@ -8,9 +8,9 @@
 
 namespace kelo {
 
-std::string dumpBase(bool isPreview) {
-  if (intProperty("camera.ozk.fb.in.dumpDideze3D", 0) != (isPreview ? 1 : 2)) return {};
-  return std::string("/data/misc/camera/ozk_fb_dideze3D/") + (isPreview ? "pre_" : "cap_");
+std::string dumpBase(bool isPhoto) {
+  if (intProperty("camera.ozk.fb.in.dumpDideze3D", 0) != (isPhoto ? 2 : 1)) return {};
+  return std::string("/data/misc/camera/ozk_fb_dideze3D/") + (isPhoto ? "cap_" : "pre_");
 }
 
 bool dumpNv21(const std::string& path, const uint8_t* pixels, int width, int height) {

@@ -11,7 +11,7 @@ namespace kelo {
 
 // How the paths of a frame's dumps begin; empty unless the property camera.ozk.fb.in.dumpDideze3D asks for its kind.
 // The folder must exist.
-std::string dumpBase(bool isPreview);
+std::string dumpBase(bool isPhoto);
 
 // The others return false when not all has reached the file.
 //

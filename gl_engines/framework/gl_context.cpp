@@ -83,15 +83,6 @@ void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexIn
       glDisableVertexAttribArray(static_cast<GLuint>(location));
 }
 
-void GLContext::drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
-                              std::span<const MeshTriangle> triangles) {
-  std::vector<uint32_t> indices;
-  indices.reserve(3 * triangles.size());
-  for (const MeshTriangle& triangle : triangles)
-    for (const uint32_t corner : triangle) indices.push_back(corner - 1);
-  drawTriangles(program, inputs, vertices, indices);
-}
-
 Status GLContext::smooth(int reach, LentFramebuffer& picture, float pixelsApart) {
   GLProgram* mean = fetchGLProgram({kQuadVertexShader, kMean});
   if (!mean) return Cause::kFailed;

@@ -69,9 +69,6 @@ class GLContext {
   void drawQuad() const { glDrawArrays(GL_TRIANGLE_STRIP, 0, 4); }
   void drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
                      std::span<const uint32_t> indices);
-  // Of a head.
-  void drawTriangles(const GLProgram& program, std::span<const VertexInput> inputs, int vertices,
-                     std::span<const MeshTriangle> triangles);
   // Replaces a picture by its means over squares, which reach so many samples to each side. Those may lie apart.
   Status smooth(int reach, LentFramebuffer& picture, float pixelsApart = 1);
 

@@ -1,16 +1,11 @@
 #include "gl_engines/framework/program.h"
 
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace kelo {
 namespace {
 
 constexpr char kVersion[] = "#version 310 es\n";
-constexpr char kVertexPrologue[] =
-#include "shaders/prologue.vert.inc"
-    ;
 constexpr char kFragmentPrologue[] =
 #include "shaders/prologue.frag.inc"
     ;
@@ -47,23 +42,12 @@ class Shader {
 
 }  // namespace
 
-// Rodrigues' formula.
-std::array<float, 9> rotationOf(Point3 axis) {
-  const float angle = std::sqrt(axis.x * axis.x + axis.y * axis.y + axis.z * axis.z);
-  if (angle < 1e-6f) return {1, 0, 0, 0, 1, 0, 0, 0, 1};
-  const float x = axis.x / angle, y = axis.y / angle, z = axis.z / angle;
-  const float cosine = std::cos(angle), sine = std::sin(angle), rest = 1 - cosine;
-  return {cosine + rest * x * x,   rest * x * y - sine * z, rest * x * z + sine * y,
-          rest * x * y + sine * z, cosine + rest * y * y,   rest * y * z - sine * x,
-          rest * x * z - sine * y, rest * y * z + sine * x, cosine + rest * z * z};
-}
-
 GLProgram::~GLProgram() {
   if (id_) glDeleteProgram(id_);
 }
 
 std::string GLProgram::build(const ShaderTexts& texts) {
-  const Shader vertex(GL_VERTEX_SHADER, kVersion + texts.defines + kVertexPrologue + texts.vertex);
+  const Shader vertex(GL_VERTEX_SHADER, kVersion + texts.defines + texts.vertex);
   const Shader fragment(GL_FRAGMENT_SHADER,
                         kVersion + texts.extensions + texts.defines + kFragmentPrologue + texts.fragment);
   for (const auto& [shader, name] : {std::pair(&vertex, "VERTEX"), std::pair(&fragment, "FRAGMENT")})
@@ -83,19 +67,6 @@ void GLProgram::setMatrix(const char* name, std::span<const float, 16> rows) con
 
 void GLProgram::setMatrix(const char* name, std::span<const float, 9> rows) const {
   glUniformMatrix3fv(uniform(name), 1, GL_FALSE, rows.data());
-}
-
-void GLProgram::setHead(const FaceMesh& head, const TextureView& picture) const {
-  std::array<float, 16> projection = {};
-  std::ranges::copy(head.projection, projection.begin());
-  projection[15] = 1;
-  std::array<float, 9> transform = {};
-  std::ranges::copy(head.imageTransform, transform.begin());
-  transform[8] = 1;
-  setMatrix("projection", projection);
-  setMatrix("imageTransform", transform);
-  setMatrix("rotation", rotationOf(head.rotation));
-  set("pictureSize", sizeOf(picture));
 }
 
 void GLProgram::set(const char* name, const TextureView& texture) {

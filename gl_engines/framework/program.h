@@ -1,23 +1,18 @@
-// A pair of shaders. They are files in the folders named `shaders`; a prologue gives all of them the language version,
-// the precision, the output and the functions that they share.
+// A pair of shaders. They are files in the folders named `shaders`; both get the language version, and the fragment
+// shader a prologue with the precision, the output and functions for colours.
 #pragma once
 
 #include <GLES3/gl31.h>
 
-#include <array>
-#include <compare>
+#include <functional>
 #include <map>
 #include <span>
 #include <string>
 
-#include "face_model/face_mesh.h"
 #include "gl_engines/framework/texture.h"
 #include "imagelib/base/point.h"
 
 namespace kelo {
-
-// The rows of the matrix that turns around an axis, whose length is the angle in radians.
-std::array<float, 9> rotationOf(Point3 axis);
 
 struct ShaderTexts {
   const char* vertex;
@@ -34,7 +29,7 @@ class GLProgram {
   GLProgram(const GLProgram&) = delete;
   GLProgram& operator=(const GLProgram&) = delete;
 
-  // Null when it works, else what the compiler says.
+  // What the compiler says against it; empty when it works.
   std::string build(const ShaderTexts& texts);
 
   void use() const { glUseProgram(id_); }
@@ -48,8 +43,6 @@ class GLProgram {
   // Row by row, to be multiplied by a row vector on its left.
   void setMatrix(const char* name, std::span<const float, 16> rows) const;
   void setMatrix(const char* name, std::span<const float, 9> rows) const;
-  // For `inPicture`, which places vertices of a head in a picture, and for `rotation`.
-  void setHead(const FaceMesh& head, const TextureView& picture) const;
   // Each sampler keeps its unit.
   void set(const char* name, const TextureView& texture);
 

@@ -12,12 +12,12 @@ constexpr char kCopy[] =
 #include "shaders/copy.frag.inc"
     ;
 
-constexpr uint32_t kYuv = 1;  // an image type
+constexpr int32_t kYuv = 1, kHalfFloats = 2;  // image types
 
 // Shared buffers are as they are, whatever type is set.
-PictureSide sideOf(uint32_t type, uint32_t location) {
+PictureSide sideOf(int32_t type, int32_t location) {
   const bool isYuv = type == kYuv && location != kInYuvBuffer;
-  return {static_cast<int32_t>(location), isYuv ? TextureColors::kYUV : TextureColors::kRGB};
+  return {location, isYuv ? TextureColors::kYUV : TextureColors::kRGB};
 }
 
 Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
@@ -33,7 +33,7 @@ Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colo
 }  // namespace
 
 Status RelightEngine::light(const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
-  const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(maskType == 1 ? 255 : 0)};
+  const Mask mask = {.samples = skin, .subject = static_cast<uint8_t>(settings.isSkinWhite ? 255 : 0)};
   std::vector<LitHead> lit;
   for (size_t i = 0; i < std::min(faces.size(), heads.size()); ++i) {
     const PointF size = {static_cast<float>(luma.width), static_cast<float>(luma.height)};
@@ -43,12 +43,12 @@ Status RelightEngine::light(const TextureView& picture, const PictureColors& col
     if (fitted.any() && !heads[i].vertices.empty()) lit.push_back({&heads[i], width, fitted});
   }
   const LitPeople people = {lit, static_cast<int>(headsIn.x), static_cast<int>(headsIn.y),
-                            gpu->settings.frameType == 0 ? mask : Mask()};
+                            gpu->settings.isPhoto ? mask : Mask()};
   return relight(gpu->gl, picture, colors, people, target);
 }
 
 Status RelightEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
-  const auto& [inputType, outputType, from, to, frameType] = gpu->settings;
+  const auto& [inputType, outputType, from, to, isPhoto] = gpu->settings;
   const TextureView& output = target.texture();
   const PictureSide source = sideOf(inputType, from), result = sideOf(outputType, to);
   const PictureSide painted(kInTexture, result.isYuv() ? TextureColors::kYUV : TextureColors::kRGB);
@@ -60,10 +60,10 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
   // A shared buffer can't be read again, and nothing can be drawn from itself.
   LentFramebuffer own;
   if (to != kInTexture || input.id == output.id) {
-    own = gpu->gl.fetchFramebuffer(
-        {.width = output.width,
-         .height = output.height,
-         .format = static_cast<GLenum>(gpu->settings.hasHalfFloats() ? GL_RGBA16F : GL_RGBA8)});
+    const bool hasHalfFloats = inputType == kHalfFloats || outputType == kHalfFloats;
+    own = gpu->gl.fetchFramebuffer({.width = output.width,
+                                    .height = output.height,
+                                    .format = static_cast<GLenum>(hasHalfFloats ? GL_RGBA16F : GL_RGBA8)});
     if (!own) return own.status();
   }
   const Framebuffer& lit = own ? *own : target;

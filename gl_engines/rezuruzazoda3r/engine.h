@@ -5,32 +5,28 @@
 #include <optional>
 #include <vector>
 
+#include "gl_engines/framework/engine_call.h"
 #include "gl_engines/rezuruzazoda3r/relight.h"
 #include "kelo/rezuruzazoda3r.h"
 
 namespace kelo {
 
-struct RelightSettings {
-  uint32_t inputType = 0, outputType = 0;
-  uint32_t inputLocation = kInTexture, outputLocation = kInTexture;
-  uint32_t frameType = 0;
-
-  bool hasHalfFloats() const { return inputType == 2 || outputType == 2; }
+struct RelightSettings : FrameSettings {
+  int32_t isSkinWhite = 0;  // in the mask
 };
 
 struct RelightEngine {
   // All that belongs to one GL context of the caller.
   struct OnGpu {
     GLContext gl{relightLog};
-    Framebuffer output, second;
-    RelightSettings settings;
+    FrameTargets targets;
+    FrameSettings settings;  // those of its start
   };
 
   // `second` gets the picture as NV21; it may be null.
   Status process(const TextureView& input, const Framebuffer& target, const Framebuffer* second);
 
   RelightSettings settings;
-  uint32_t maskType = 0;
   std::array<LightLevels, REZURUZAZODA3R_MAX_FACES> levels;  // one a face
   std::vector<Face> faces;
   PointF facesIn;               // the size of the picture in whose pixels they lie

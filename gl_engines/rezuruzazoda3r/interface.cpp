@@ -1,18 +1,13 @@
 // The engine's exported functions.
 #include "kelo/rezuruzazoda3r.h"
 
-#include <EGL/egl.h>
-
 #include <algorithm>
-#include <iterator>
 #include <new>
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
 #include "gl_engines/framework/checks.h"
-#include "gl_engines/framework/saved_state.h"
 #include "gl_engines/rezuruzazoda3r/engine.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 
 using namespace kelo;
@@ -26,32 +21,20 @@ enum Result : int32_t { kDone = 0, kBadValue = 2, kGpuFailed = 4, kNoRecord = -1
 // Does the work of a function, and logs when it starts and ends.
 template <class Work>
 int32_t run(const char* function, Work&& work) {
-  relightLog.progress("%s Start\n", function);
-  const Status status = guarded(work);
-  relightLog.progress("%s End\n", function);
+  const Status status = runCall(relightLog, function, work);
   if (status.ok()) return kDone;
   return status == Cause::kInvalid ? kBadValue : kGpuFailed;
 }
 
-struct Parameter {
-  int32_t key;
-  const char* name;
-  uint32_t RelightSettings::*value;
-  uint32_t most;
+using S = RelightSettings;
+constexpr Parameter<S> kParameters[] = {
+    {REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, "REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE", &S::inputType, 2},
+    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, "REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE", &S::outputType, 2},
+    {REZURUZAZODA3R_PARAM_KEY_INPUT_ION, "REZURUZAZODA3R_PARAM_KEY_INPUT_ION", &S::inputLocation},
+    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION, "REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION", &S::outputLocation},
+    {REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, "REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE", &S::isPhoto, 1, true},
+    {REZURUZAZODA3R_PARAM_KEY_MASK_TYPE, "REZURUZAZODA3R_PARAM_KEY_MASK_TYPE", &S::isSkinWhite, 1},
 };
-constexpr uint32_t kAny = UINT32_MAX;
-constexpr Parameter kParameters[] = {
-    {REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, "INPUT_TYPE", &RelightSettings::inputType, 2},
-    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_TYPE, "OUTPUT_TYPE", &RelightSettings::outputType, 2},
-    {REZURUZAZODA3R_PARAM_KEY_INPUT_ION, "INPUT_ION", &RelightSettings::inputLocation, kAny},
-    {REZURUZAZODA3R_PARAM_KEY_OUTPUT_ION, "OUTPUT_ION", &RelightSettings::outputLocation, kAny},
-    {REZURUZAZODA3R_PARAM_KEY_FRAME_TYPE, "FRAME_TYPE", &RelightSettings::frameType, 1},
-};
-
-Status wrongValue(const char* name, uint32_t value) {
-  relightLog.error("Fail to setParameter : wrong value=%d of key:REZURUZAZODA3R_PARAM_KEY_%s \n", value, name);
-  return Cause::kInvalid;
-}
 
 void setLevels(RelightEngine& engine, const REZURUZAZODA3R_FACE_LEVEL& given, int32_t face) {
   const LightLevels levels = LightLevels::ofPercent(given.light, given.shadow);
@@ -74,11 +57,6 @@ bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
 }
 
 PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width), static_cast<float>(height)}; }
-
-Status openTarget(const GLFramebufferArg& record, bool isYuvBuffer, Framebuffer& target) {
-  const GLenum kind = isYuvBuffer ? GL_TEXTURE_EXTERNAL_OES : GL_TEXTURE_2D;
-  return target.borrow(record.fbo, {record.textureID, record.width, record.height, kind});
-}
 
 }  // namespace
 
@@ -113,12 +91,9 @@ int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
     const RelightSettings& settings = engine->settings;
     relightLog.progress("inputType = %d, outputType = %d, inputION = %d, outputION = %d, frameType = %d \n",
                         settings.inputType, settings.outputType, settings.inputLocation, settings.outputLocation,
-                        settings.frameType);
+                        !settings.isPhoto);
     engine->gpu.reset();
-    if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
-      relightLog.error("Fail to MoldenFilterInterface::init, texWhite == 0, please init in opengl context! ");
-      return Cause::kFailed;
-    }
+    if (!checkContext(relightLog, "MoldenFilterInterface")) return Cause::kFailed;
     if (settings.outputLocation == kInExternalTexture) {
       relightLog.error("output OES not support!");
       return Cause::kFailed;
@@ -149,20 +124,8 @@ int32_t Rezuruzazoda3R_SetParam(Rezuruzazoda3RHandle* engine, int32_t key, const
       setLevels(*engine, *static_cast<const REZURUZAZODA3R_FACE_LEVEL*>(value), face);
       return {};
     }
-    const uint32_t number = *static_cast<const uint32_t*>(value);
-    if (key == REZURUZAZODA3R_PARAM_KEY_MASK_TYPE) {
-      if (number > 1) return wrongValue("MASK_TYPE", number);
-      engine->maskType = number;
-      return {};
-    }
-    const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
-    if (parameter == std::end(kParameters)) {
-      relightLog.error("Fail to setParameter : wrong key = %d \n", key);
-      return Cause::kInvalid;
-    }
-    if (number > parameter->most) return wrongValue(parameter->name, number);
-    engine->settings.*parameter->value = number;
-    return {};
+    return setParameter(relightLog, "setParameter", kParameters, engine->settings, key,
+                        *static_cast<const int32_t*>(value));
   });
 }
 
@@ -245,15 +208,13 @@ int32_t Rezuruzazoda3R_Process(Rezuruzazoda3RHandle* engine, GLTextureArg input,
       relightLog.error("Rezuruzazoda3R_Process, %d, MoldenFilterInterface is null", __LINE__);
       return Cause::kWrongState;
     }
-    TextureView picture = {input.textureID, input.width, input.height};
-    if (!checkSizes(relightLog, "MoldenFilterInterface", picture, {0, output.width, output.height}))
+    if (!checkSizes(relightLog, "MoldenFilterInterface", {0, input.width, input.height},
+                    {0, output.width, output.height}))
       return Cause::kInvalid;
     (void)checkGL(relightLog, "run");  // errors from before the call change no result
-    const SavedState state;
-    auto& [gl, target, packed, settings] = *engine->gpu;
-    KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation == kInYuvBuffer, target));
-    if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, false, packed));
-    if (settings.inputLocation != kInTexture) picture.target = GL_TEXTURE_EXTERNAL_OES;
-    return engine->process(picture, target, second.fbo ? &packed : nullptr);
+    return drawFrame(engine->gpu->settings, input, output, second, engine->gpu->targets,
+                     [&](const TextureView& picture, const Framebuffer& target, const Framebuffer* packed) {
+                       return engine->process(picture, target, packed);
+                     });
   });
 }

@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "face_model/head_mesh.h"
+#include "gl_engines/framework/head_drawing.h"
 #include "gl_engines/rezuruzazoda3r/light_template.h"
 
 namespace kelo {
 namespace {
 
 constexpr char kLightVertex[] =
+#include "../framework/shaders/head.glsl.inc"
 #include "shaders/light.vert.inc"
     ;
 constexpr char kLight[] =
@@ -91,13 +93,13 @@ Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces)
   light->set("marks", marks);
   for (const auto& [head, ownWidth, levels] : people.heads) {
     constexpr float kMostLight = 0.5f, kMostShadow = 0.35f;
-    light->setHead(*head, {.width = people.width, .height = people.height});
+    setHead(*light, *head, {.width = people.width, .height = people.height});
     light->set("light", kMostLight * levels.light);
     light->set("shadow", kMostShadow * levels.shadow);
     const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
                                   {"normal", &standardHead().normals.data()->x, 3},
                                   {"onFace", &head->textureCoordinates.data()->x, 2}};
-    gl.drawTriangles(*light, inputs, static_cast<int>(head->vertices.size()), head->head);
+    drawMesh(gl, *light, inputs, head->vertices.size(), head->head);
   }
   glDisable(GL_DEPTH_TEST);
   // Where the nose of a turned head ends before the cheek behind it, and where heads end.

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "gl_engines/framework/gl_context.h"
+#include "gl_engines/framework/engine_call.h"
 #include "gl_engines/tavrin/given_mesh.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 #include "imagelib/outline/outline_record.h"
@@ -13,10 +13,9 @@
 
 namespace kelo {
 
-struct TavrinSettings {
-  int32_t inputType = TAVRIN_IMAGE_YUV, outputType = TAVRIN_IMAGE_YUV;
-  int32_t inputLocation = TAVRIN_LOCATION_TEXTURE, outputLocation = TAVRIN_LOCATION_TEXTURE;
-  int32_t isPhoto = 1;
+struct TavrinSettings : FrameSettings {
+  TavrinSettings() { inputType = outputType = TAVRIN_IMAGE_YUV; }
+
   int32_t complexity = 0;
   int32_t lutType = 0;
   std::array<int32_t, 3> levels = {};  // of ProfileLevels
@@ -56,7 +55,7 @@ struct TavrinEngine {
   // All that belongs to one GL context of the caller.
   struct OnGpu {
     GLContext gl{tavrinLog};
-    Framebuffer output, second;
+    FrameTargets targets;
   };
 
   // `second` gets the picture as NV21; it may be null.

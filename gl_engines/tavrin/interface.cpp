@@ -1,50 +1,31 @@
 // The engine as callers see it. The functions for C lie in c_interface.cpp.
 #include "kelo/tavrin.h"
 
-#include <EGL/egl.h>
-
 #include <algorithm>
 #include <utility>
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
 #include "gl_engines/framework/checks.h"
-#include "gl_engines/framework/saved_state.h"
 #include "gl_engines/tavrin/engine.h"
 #include "gl_engines/tavrin/tavrin_result.h"
-#include "imagelib/base/exception_guard.h"
 #include "imagelib/base/saturate.h"
 
 using namespace kelo;
 
 namespace {
 
-struct Parameter {
-  int key;
-  const char* name;
-  int32_t TavrinSettings::*value;
-  int32_t most;  // values from 0 on; any for -1
-  bool canBeRead;
+using S = TavrinSettings;
+constexpr Parameter<S> kParameters[] = {
+    {TAVRIN_PARAM_KEY_INPUT_TYPE, "TAVRIN_PARAM_KEY_INPUT_TYPE", &S::inputType, 3},
+    {TAVRIN_PARAM_KEY_OUTPUT_TYPE, "TAVRIN_PARAM_KEY_OUTPUT_TYPE", &S::outputType, 3},
+    {TAVRIN_PARAM_KEY_FRAME_TYPE, "TAVRIN_PARAM_KEY_FRAME_TYPE", &S::isPhoto, 1},
+    {TAVRIN_PARAM_KEY_INPUT_ION, "TAVRIN_PARAM_KEY_INPUT_ION", &S::inputLocation},
+    {TAVRIN_PARAM_KEY_OUTPUT_ION, "TAVRIN_PARAM_KEY_OUTPUT_ION", &S::outputLocation},
+    {TAVRIN_PARAM_KEY_COMPLEXITY, "TAVRIN_PARAM_KEY_COMPLEXITY", &S::complexity, 2},
+    {TAVRIN_PARAM_KEY_LUT_TYPE, "TAVRIN_PARAM_KEY_LUT_TYPE", &S::lutType},
 };
-constexpr Parameter kParameters[] = {
-    {TAVRIN_PARAM_KEY_INPUT_TYPE, "TAVRIN_PARAM_KEY_INPUT_TYPE", &TavrinSettings::inputType, 3, true},
-    {TAVRIN_PARAM_KEY_OUTPUT_TYPE, "TAVRIN_PARAM_KEY_OUTPUT_TYPE", &TavrinSettings::outputType, 3, true},
-    {TAVRIN_PARAM_KEY_FRAME_TYPE, "TAVRIN_PARAM_KEY_FRAME_TYPE", &TavrinSettings::isPhoto, 1, true},
-    {TAVRIN_PARAM_KEY_INPUT_ION, "TAVRIN_PARAM_KEY_INPUT_ION", &TavrinSettings::inputLocation, -1, false},
-    {TAVRIN_PARAM_KEY_OUTPUT_ION, "TAVRIN_PARAM_KEY_OUTPUT_ION", &TavrinSettings::outputLocation, -1, true},
-    {TAVRIN_PARAM_KEY_COMPLEXITY, "TAVRIN_PARAM_KEY_COMPLEXITY", &TavrinSettings::complexity, 2, true},
-    {TAVRIN_PARAM_KEY_LUT_TYPE, "TAVRIN_PARAM_KEY_LUT_TYPE", &TavrinSettings::lutType, -1, false},
-};
-
-int wrongKey(const char* function, int key) {
-  tavrinLog.error("Fail to TavrinFilterInterface::%s : wrong key = %d \n", function, key);
-  return kTavrinBadValue;
-}
-
-int wrongValue(const char* name, int32_t value) {
-  tavrinLog.error("Fail to TavrinFilterInterface::setParameter : wrong value=%d of key:%s \n", value, name);
-  return kTavrinBadValue;
-}
+constexpr char kSetParameter[] = "TavrinFilterInterface::setParameter";
 
 int wrongType(const char* function, int type) {
   tavrinLog.error("Fail to TavrinFilterInterface::%s, wrong ExternalDataType = %d \n", function, type);
@@ -96,11 +77,6 @@ int handOut(const char* function, int type, const BentData& bent, uint8_t* data,
   return kTavrinOk;
 }
 
-Status openTarget(const tavrin::SampleFramebuffer& record, int32_t location, Framebuffer& target) {
-  const GLenum kind = location == TAVRIN_LOCATION_YUV_BUFFER ? GL_TEXTURE_EXTERNAL_OES : GL_TEXTURE_2D;
-  return target.borrow(record.fbo, {record.textureID, record.nWidth, record.nHeight, kind});
-}
-
 }  // namespace
 
 namespace tavrin {
@@ -123,10 +99,7 @@ int TavrinFilterInterface::init(_TavrinFilterType type) {
     tavrinLog.error("Fail to TavrinFilterInterface::init, wrong TavrinFilterType = %d \n", type);
     return kTavrinBadValue;
   }
-  if (eglGetCurrentContext() == EGL_NO_CONTEXT) {
-    tavrinLog.error("Fail to TavrinFilterInterface::init, texWhite == 0, please init in opengl context! ");
-    return kTavrinGpuFailed;
-  }
+  if (!checkContext(tavrinLog, "TavrinFilterInterface")) return kTavrinGpuFailed;
   (void)checkGL(tavrinLog, __func__);
   engine_->gpu.emplace();
   const TavrinSettings& settings = engine_->settings;
@@ -162,16 +135,15 @@ int TavrinFilterInterface::setParameter(int key, void* value) {
     return kTavrinOk;
   }
   // Nothing depends on it: a head in three dimensions says itself how it is turned.
-  if (key == TAVRIN_PARAM_KEY_ORIENTATION)
-    return *values % 90 == 0 && *values >= 0 && *values <= 270 ? kTavrinOk
-                                                               : wrongValue("TAVRIN_PARAM_KEY_ORIENTATION", *values);
-  const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
-  if (parameter == std::end(kParameters)) return wrongKey("setParameter", key);
-  if (parameter->most >= 0 && (*values < 0 || *values > parameter->most)) return wrongValue(parameter->name, *values);
-  // Half floats are read and written like bytes.
-  const bool isHalfFloat = parameter->most == TAVRIN_IMAGE_RGBA_HALF_FLOAT && *values == TAVRIN_IMAGE_RGBA_HALF_FLOAT;
-  settings.*parameter->value = isHalfFloat ? TAVRIN_IMAGE_RGBA : *values;
-  return kTavrinOk;
+  if (key == TAVRIN_PARAM_KEY_ORIENTATION) {
+    const bool isRightAngle = *values % 90 == 0 && *values >= 0 && *values <= 270;
+    return tavrinResultOf(
+        isRightAngle ? Status() : refuseValue(tavrinLog, kSetParameter, "TAVRIN_PARAM_KEY_ORIENTATION", *values));
+  }
+  const Status status = kelo::setParameter(tavrinLog, kSetParameter, kParameters, settings, key, *values);
+  for (int32_t* type : {&settings.inputType, &settings.outputType})  // half floats are read and written like bytes
+    if (*type == TAVRIN_IMAGE_RGBA_HALF_FLOAT) *type = TAVRIN_IMAGE_RGBA;
+  return tavrinResultOf(status);
 }
 
 int TavrinFilterInterface::getParameter(int key, void* value) {
@@ -181,8 +153,10 @@ int TavrinFilterInterface::getParameter(int key, void* value) {
     std::ranges::copy(engine_->settings.levels, values);
     return kTavrinOk;
   }
-  const auto* parameter = std::ranges::find(kParameters, key, &Parameter::key);
-  if (parameter == std::end(kParameters) || !parameter->canBeRead) return wrongKey("getParameter", key);
+  const auto* parameter = std::ranges::find(kParameters, key, &Parameter<S>::key);
+  const bool isForSettingOnly = key == TAVRIN_PARAM_KEY_INPUT_ION || key == TAVRIN_PARAM_KEY_LUT_TYPE;
+  if (parameter == std::end(kParameters) || isForSettingOnly)
+    return tavrinResultOf(refuseKey(tavrinLog, "TavrinFilterInterface::getParameter", key));
   *values = engine_->settings.*parameter->value;
   return kTavrinOk;
 }
@@ -319,8 +293,8 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
   (void)checkGL(tavrinLog, __func__);                     // errors from before the call change no result
   TavrinFrame given = std::exchange(engine_->frame, {});  // forgotten, however this ends
   const TavrinSettings& settings = engine_->settings;
-  TextureView picture = {input.textureID, input.nWidth, input.nHeight};
-  if (!checkSizes(tavrinLog, "TavrinFilterInterface", picture, {0, output.nWidth, output.nHeight}))
+  if (!checkSizes(tavrinLog, "TavrinFilterInterface", {0, input.nWidth, input.nHeight},
+                  {0, output.nWidth, output.nHeight}))
     return kTavrinBadValue;
   if (input.textureID == 0 || input.textureID == output.textureID) {
     tavrinLog.error("a picture is needed, and can't be bent in place: texture %u", input.textureID);
@@ -331,14 +305,16 @@ int TavrinFilterInterface::run(SampleTexture& input, SampleFramebuffer& output, 
     return kTavrinBadValue;
   }
   return tavrinResultOf(guarded([&]() -> Status {
-    const SavedState state;
-    auto& [gl, target, packed] = *engine_->gpu;
-    KELO_RETURN_IF_ERROR(openTarget(output, settings.outputLocation, target));
-    if (second.fbo) KELO_RETURN_IF_ERROR(openTarget(second, TAVRIN_LOCATION_TEXTURE, packed));
-    if (settings.inputLocation != TAVRIN_LOCATION_TEXTURE) picture.target = GL_TEXTURE_EXTERNAL_OES;
-    KELO_RETURN_IF_ERROR(engine_->process(std::move(given), picture, target, second.fbo ? &packed : nullptr));
-    output.fbo = target.id();
-    return {};
+    const auto targetOf = [](const SampleFramebuffer& record) {
+      return GLFramebufferArg{record.fbo, record.textureID, record.nWidth, record.nHeight};
+    };
+    return drawFrame(settings, {0, input.textureID, input.nWidth, input.nHeight}, targetOf(output), targetOf(second),
+                     engine_->gpu->targets,
+                     [&](const TextureView& picture, const Framebuffer& target, const Framebuffer* packed) -> Status {
+                       KELO_RETURN_IF_ERROR(engine_->process(std::move(given), picture, target, packed));
+                       output.fbo = target.id();
+                       return {};
+                     });
   }));
 }
 

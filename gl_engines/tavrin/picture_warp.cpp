@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gl_engines/framework/head_drawing.h"
 #include "gl_engines/tavrin/tavrin_log.h"
 
 namespace kelo {
 namespace {
 
 constexpr char kHeadShiftVertex[] =
+#include "../framework/shaders/head.glsl.inc"
 #include "shaders/head_shift.vert.inc"
     ;
 constexpr char kFaceShiftVertex[] =
@@ -97,9 +99,9 @@ Status PictureWarp::drawHeads(std::span<const ReshapedHead> heads) {
   shift->use();
   const TextureView picture = {.width = static_cast<int>(frame_.size.x), .height = static_cast<int>(frame_.size.y)};
   for (const auto& [head, vertices] : heads) {
-    shift->setHead(*head, picture);
+    setHead(*shift, *head, picture);
     const VertexInput inputs[] = {{"before", &head->vertices.data()->x, 3}, {"after", &vertices.data()->x, 3}};
-    gl_.drawTriangles(*shift, inputs, static_cast<int>(vertices.size()), head->head);
+    drawMesh(gl_, *shift, inputs, vertices.size(), head->head);
   }
   return {};
 }

@@ -84,7 +84,7 @@ void TavrinGlutils::DumpFace3D(TAVRIN_OFRA_MESH* head, const char* name) {
 void TavrinGlutils::DumpDatas(int kind, const void* data, int index, int frameKind, const char* name) {
   if (frameKind < 0 || frameKind > 1) return;
   (void)guarded([&]() -> Status {
-    std::string base = dumpBase(frameKind == 0);
+    std::string base = dumpBase(frameKind != 0);
     if (base.empty()) return {};
     base.append(name).append("_").append(std::to_string(index));
     if (kind == 0) dumpTexture(*static_cast<const SampleTexture*>(data), kRgba, base.c_str());

@@ -2,6 +2,8 @@
 in vec2 from;
 in vec2 to;
 
+uniform vec2 pictureSize;
+
 out vec2 shift;
 
 void main() {

@@ -1,6 +1,8 @@
 in vec2 from;
 in vec2 to;
 
+uniform vec2 pictureSize;
+
 out vec2 place;  // in the picture, in pixels
 
 void main() {

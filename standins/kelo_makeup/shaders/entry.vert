@@ -2,9 +2,11 @@
 in vec2 from;  // in the artwork
 in vec2 to;    // in the picture, in pixels
 
+uniform vec2 pictureSize;
+
 out vec2 textureCoordinate;
 
 void main() {
   textureCoordinate = from;
-  gl_Position = positionOf(vec3(to, 0.0));
+  gl_Position = vec4(2.0 * to / pictureSize - 1.0, -1.0, 1.0);
 }
