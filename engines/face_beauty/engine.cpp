@@ -33,7 +33,7 @@ Status checkImages(const VImage& source, const VImage& target) {
 }
 
 // What is asked for at all. Each feature logs the levels of the faces itself.
-void logWishes(const BeautyFrame& frame) {
+void logWishes(const BeautyRequest& request) {
   constexpr std::pair<int32_t FaceBeautyParam::*, const char*> kSwitches[] = {
       {&FaceBeautyParam::bEnableSkinSoften, "\tSkinSoften Enabled.\n"},
       {&FaceBeautyParam::bEnableDespot, "\tDespot Enabled.\n"},
@@ -41,10 +41,10 @@ void logWishes(const BeautyFrame& frame) {
       {&FaceBeautyParam::bEnableIrisShine, "\tIrisShine Enabled\n"},
       {&FaceBeautyParam::bEnableLipBeauty, "\tLipBeauty Enabled.\n"}};
   for (const auto& [bEnable, line] : kSwitches)
-    if (frame.enabled(bEnable)) beautyLog.progress("%s", line);
-  if (frame.enabled(&FaceBeautyParam::bEnableSkinSoften)) return;
+    if (request.enabled(bEnable)) beautyLog.progress("%s", line);
+  if (request.enabled(&FaceBeautyParam::bEnableSkinSoften)) return;
   beautyLog.progress("SkinSoften Closed!\n ");
-  if (frame.settings->skinColors[0].bEnabled) beautyLog.progress("\tSkin Color Enabled \n");
+  if (request.settings.skinColors[0].bEnabled) beautyLog.progress("\tSkin Color Enabled \n");
 }
 
 // An AI-skin engine serves one photo, whatever becomes of that.
@@ -61,16 +61,14 @@ struct AISkinRelease {
 
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
-  logWishes(frame);
+  logWishes(frame.request);
   const FrameThreads workers(threads);
-  BeautyFindings findings;
   frame.threads = workers;
   frame.image = nv21;
-  frame.findings = &findings;
   if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
   Status firstFailure;
   for (const BeautyFeature* feature : features) {
-    if (!feature->wanted(frame)) continue;
+    if (!feature->wanted(frame.request)) continue;
     step.next(feature->section);
     const Status status = guarded([&] { return feature->run(frame); });
     if (!status.ok()) beautyLog.error("%s Failed! res= %d\n", feature->entry, static_cast<int>(resultOf(status)));
@@ -82,41 +80,41 @@ Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const V
 
 }  // namespace
 
-BeautyFrame FaceBeautyEngine::frame() const {
+BeautyFrame FaceBeautyEngine::frame(BeautyFindings& findings) const {
   return {.pool = pool,
-          .faces = {faces_.begin(), faces_.end()},
+          .request = requestFor({faces_.begin(), faces_.end()}),
           .corner = margins_.corner(),
           .farMargin = margins_.farMargin(),
-          .settings = &settings,
-          .skinSegment = skin_.segment(),
-          .mattedSkin = skin_.matted(),
-          .instances = skin_.instances(),
+          .people = people_.mask(),
+          .mattedPeople = people_.matted(),
+          .instances = people_.instances(),
           .skinColor = colors_.hsv(),
           .skinColorLab = colors_.lab(),
+          .findings = findings,
           .dumps = processDumps_};
 }
 
-BeautyFrame FaceBeautyEngine::planFor(Faces faces) const {
-  return {.faces = faces.first(std::min<size_t>(faces.size(), FB_MAX_FACES)), .settings = &settings};
+BeautyRequest FaceBeautyEngine::requestFor(Faces faces) const {
+  return {faces.first(std::min<size_t>(faces.size(), FB_MAX_FACES)), settings};
 }
 
 bool FaceBeautyEngine::hasWork(Faces faces) const {
-  const BeautyFrame frame = planFor(faces);
-  return std::ranges::any_of(beautyFeatures(), [&](auto* feature) { return feature->wanted(frame); });
+  const BeautyRequest request = requestFor(faces);
+  return std::ranges::any_of(beautyFeatures(), [&](auto* feature) { return feature->wanted(request); });
 }
 
 uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
-  const BeautyFrame frame = planFor(faces);
+  const BeautyRequest request = requestFor(faces);
   uint32_t needs = 0;
   for (const BeautyFeature* feature : beautyFeatures())
-    if (feature->wanted(frame)) needs |= feature->needs;
+    if (feature->wanted(request)) needs |= feature->needs;
   return needs;
 }
 
 void FaceBeautyEngine::forgetImage() {
   margins_ = {};
   faces_.count = 0;
-  skin_.clear();
+  people_.clear();
   colors_.clear();
   imageDumps_.clear();
   processDumps_.clear();
@@ -149,24 +147,24 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
     check("findEyeRegions", guarded([&] { return findEyeRegions(image, faces, workers); }));
 
   Status masked, measured;
-  if (people) masked = guarded([&] { return skin_.take(pool, people, settings.perFaceSkinColor, margins_); });
-  const bool mattes = people && masked.ok() && needs & kNeedsMattedSkin;
+  if (people) masked = guarded([&] { return people_.take(pool, people, settings.perFaceSkinColor, margins_); });
+  const bool mattes = people && masked.ok() && needs & kNeedsMattedPeople;
   const auto measure = [&] {
     if (!(needs & kNeedsSkinColor)) return;
     measured = guarded([&] {
       std::vector<Face> others;
       if (settings.perFaceSkinColor)
         for (const Face& face : bystanders) others.push_back(margins_.placed(face));
-      return colors_.measure(settings, image, faces, others, skin_);
+      return colors_.measure(settings, image, faces, others, people_);
     });
   };
   // Side by side: neither reads what the other makes.
   parallelFor(workers, 2, [&](int step) {
     if (step == 1) return measure();
-    if (mattes) masked = guarded([&] { return skin_.matte(pool, image, faces); });
+    if (mattes) masked = guarded([&] { return people_.matte(pool, image, faces); });
   });
   if (!check("_setskinSegment", masked)) {
-    skin_.clear();
+    people_.clear();
     measure();  // without them
   }
   check("SkinColors", measured);
@@ -192,8 +190,8 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     beautyLog.progress("szFilePath  = %s", dumpBase.c_str());
     beautyLog.progress("szParamPath = %s", (dumpBase + ".txt").c_str());
     dumpPicture(image, dumpBase + "_ImgIn");
-    dumpMask(skin_.segment(), dumpBase + "_SkinSegment");
-    dumpMask(skin_.matted(), dumpBase + "_SkinMatted");
+    dumpMask(people_.mask(), dumpBase + "_SkinSegment");
+    dumpMask(people_.matted(), dumpBase + "_SkinMatted");
     dumpFaces(faces, dumpBase + ".txt");
   }
   return status;
@@ -209,11 +207,12 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   const AISkinRelease afterwards = {settings.aiSkin};
   if (!imageDumps_.empty() && settings.retouchedFaces.bEnable != 0)
     dumpRetouchedFaces(settings.retouchedFaces, imageDumps_);
-  const BeautyFrame frame = this->frame();
+  BeautyFindings findings;
+  const BeautyFrame frame = this->frame(findings);
   const bool isSameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (isSameFormat) {  // whatever becomes of the retouch; no conversion reaches a last odd row and column
     copyPlanes(source, target);
-    if (std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame); })) return {};
+    if (std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame.request); })) return {};
   }
   const VImage evenTarget = evenPart(target);
   if (target.u32PixelArrayFormat == kPixelNV21 && !margins_.any()) {

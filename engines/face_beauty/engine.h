@@ -14,7 +14,7 @@
 #include "engines/face_beauty/callers_eyes.h"
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/frame_margins.h"
-#include "engines/face_beauty/people_skin.h"
+#include "engines/face_beauty/people_masks.h"
 #include "engines/face_beauty/skin_colors.h"
 #include "kelo/face_beauty.h"
 
@@ -47,8 +47,8 @@ struct FaceBeautyEngine {
   kelo::Status process(const VImage& source, const VImage& target,
                        kelo::BeautyFeatures features = kelo::beautyFeatures()) const;
 
-  // The frame without its image, its threads and findings.
-  kelo::BeautyFrame frame() const;
+  // The frame without its image and its threads.
+  kelo::BeautyFrame frame(kelo::BeautyFindings& findings) const;
 
   void* const pool;  // may be null
   kelo::BeautySettings settings;
@@ -61,12 +61,11 @@ struct FaceBeautyEngine {
   kelo::Status takeFaces(const VImage& image, kelo::Faces faces, bool isSeen, kelo::OwnedImage& widened);
   // Makes what the features need. They do without what can't be made; only a lack of memory is returned.
   kelo::Status look(const VImage& image, const kelo::Mask& people, uint32_t needs, kelo::Faces bystanders);
-  // A frame of which only faces and settings are known.
-  kelo::BeautyFrame planFor(kelo::Faces faces) const;
+  kelo::BeautyRequest requestFor(kelo::Faces faces) const;
 
   kelo::FrameMargins margins_;  // all that is known of the image counts places from their corner
   kelo::List<kelo::Face, FB_MAX_FACES> faces_;
-  kelo::PeopleSkin skin_;
+  kelo::PeopleMasks people_;
   kelo::SkinColors colors_;
   // How the paths of dumps begin: of what comes in, and of the frame after each feature. Empty when they are off.
   std::string imageDumps_, processDumps_;

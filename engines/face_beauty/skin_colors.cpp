@@ -10,11 +10,11 @@
 namespace kelo {
 
 Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, Faces bystanders,
-                           const PeopleSkin& skin) {
+                           const PeopleMasks& people) {
   clear();
   const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
   const SkinScene scene = {
-      .image = image, .faces = faces, .skin = skin.segment(), .people = skin.instances(), .bystanders = bystanders};
+      .image = image, .faces = faces, .skin = people.mask(), .people = people.instances(), .bystanders = bystanders};
   const EngineLog& log = inLab ? beautyLog : imageLog;
   const char* function = inLab ? "OSCHLAB_Preprocess" : "OSCH_Preprocess";
   logStart(log, function, scene, inLab ? "inValid" : "= null");

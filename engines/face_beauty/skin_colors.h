@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engines/face_beauty/common/settings.h"
-#include "engines/face_beauty/people_skin.h"
+#include "engines/face_beauty/people_masks.h"
 #include "engines/skin_color/skin_color.h"
 
 namespace kelo {
@@ -11,7 +11,7 @@ class SkinColors {
  public:
   // Fails only when memory runs out: a photo may show no skin.
   Status measure(const BeautySettings& settings, const VImage& image, Faces faces, Faces bystanders,
-                 const PeopleSkin& skin);
+                 const PeopleMasks& people);
   void clear() { measured_ = kNone; }
 
   // Null unless this engine has measured the image.

@@ -107,20 +107,21 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
   return {};
 }
 
-bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.levels(0).bEnableBlush && blushParam().isEnabled;
+bool isWanted(const BeautyRequest& request) {
+  return !request.faces.empty() && request.levels(0).bEnableBlush && blushParam().isEnabled;
 }
 
 Status process(const BeautyFrame& frame) {
-  beautyLog.progress("\tBlush Enabled. level = %d\n", frame.levels(0).iBlushLevel);
+  const BeautyRequest& request = frame.request;
+  beautyLog.progress("\tBlush Enabled. level = %d\n", request.levels(0).iBlushLevel);
   imageLog.progress("\t%s Start! %s, w=%d,h=%d,fmt=%0x\n", "FaceBlush_new", "OZK_FaceBlush_1.0.7", frame.image.i32Width,
                     frame.image.i32Height, frame.image.u32PixelArrayFormat);
   const CallTimer timer(imageLog, "FaceBlush_new");
   // Against the light, cheeks lie in the shade.
   const float light = frame.skinColor ? std::clamp(frame.skinColor->backLightZoom, 0.0f, 1.0f) : 1;
-  const float level = light * static_cast<float>(std::clamp(frame.levels(0).iBlushLevel, 0, 100));
+  const float level = light * static_cast<float>(std::clamp(request.levels(0).iBlushLevel, 0, 100));
   Status firstFailure;
-  for (const Face& face : frame.faces) {
+  for (const Face& face : request.faces) {
     if (level < 1 || !face.hasOutline()) continue;
     const Status status = blushFace(frame, face.outline(), level);
     if (firstFailure.ok()) firstFailure = status;

@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/blush/blush_param.h"
 #include "engines/face_beauty/common/test_frame.h"
 #include "imagelib/color/color_model.h"
-#include "kelo/blend.h"
 
 namespace kelo {
 namespace {
@@ -148,18 +146,6 @@ TEST(Blush, ofFacesOfEveryKindIsSafe) {
     TestFrame frame(portrait);
     retouch(frame, kBlush);
   }
-}
-
-TEST(BlushParam, knowsItsMergeTypes) {
-  FBBlushParam param = {true, kMergeDarken};
-  EXPECT_TRUE(OZKFB_ParseBlushJson("{}", param).ok());
-  for (const char* text : {"", R"({"Blush": {"MergeType": "LIGHTEN"}})"}) {
-    EXPECT_EQ(OZKFB_ParseBlushJson(text, param), Status(Cause::kInvalid)) << text;
-    EXPECT_EQ(param.mergeType, kMergeDarken);
-  }
-  EXPECT_TRUE(OZKFB_ParseBlushJson(R"({"blush": {"mergetype": "OVERLAY"}})", param).ok());
-  EXPECT_EQ(param.mergeType, kMergeOverlay);
-  EXPECT_FALSE(param.isEnabled);
 }
 
 TEST(Blush, reportsALackOfMemoryAndLeavesTheFace) {

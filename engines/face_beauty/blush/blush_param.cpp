@@ -23,7 +23,7 @@ constexpr std::pair<std::string_view, uint32_t> kMergeTypes[] = {{"MULTIPLY", kM
 
 }  // namespace
 
-Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param) {
+Status readBlushParam(const char* text, FBBlushParam& param) {
   const JsonDocument document(text);
   if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["Blush"];
@@ -36,7 +36,7 @@ Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param) {
 }
 
 const FBBlushParam& blushParam() {
-  static const FBBlushParam kParam = builtInParam(OZKFB_ParseBlushJson, kDocument);
+  static const FBBlushParam kParam = builtInParam(readBlushParam, kDocument);
   return kParam;
 }
 

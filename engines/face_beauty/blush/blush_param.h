@@ -12,7 +12,7 @@ struct FBBlushParam {
 };
 
 // Reads the "Blush" section of a document. The record stays as it was without one, or after a failure.
-Status OZKFB_ParseBlushJson(const char* text, FBBlushParam& param);
+Status readBlushParam(const char* text, FBBlushParam& param);
 
 // The built-in parameters.
 const FBBlushParam& blushParam();

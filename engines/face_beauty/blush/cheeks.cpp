@@ -17,10 +17,13 @@ struct CheekPoints {
   int lipCorner, innerLipCorner;
   int nose, innerEyeCorner, outerEyeCorner;
 };
-constexpr CheekPoints kCheeks[] = {{0, 75, 87, 66, 45, 39}, {12, 81, 91, 71, 51, 57}};
+constexpr CheekPoints kCheeks[] = {
+    {kContour.first, kMouthCorners[0], kInnerLip.first, kNoseWings[0], kInnerEyeCorners[0], kOuterEyeCorners[0]},
+    {kContour.end - kSide, kMouthCorners[1], kInnerLip.first + 4, kNoseWings[1], kInnerEyeCorners[1],
+     kOuterEyeCorners[1]}};
 
 // The contour's points are moved outwards, so that no edge of the mesh runs over the cheek.
-std::vector<Pixel> getWarpedPt(OutlinePoints outline, Cheek cheek) {
+std::vector<Pixel> pointsAround(OutlinePoints outline, Cheek cheek) {
   const auto& [firstOfSide, lipCorner, innerLipCorner, nose, innerEyeCorner, outerEyeCorner] = kCheeks[cheek];
   Pixel centre = {2, 2};
   for (const CheekPoints& points : kCheeks)
@@ -38,7 +41,7 @@ std::vector<Pixel> getWarpedPt(OutlinePoints outline, Cheek cheek) {
 }
 
 FaceTemplate blushOn(Cheek cheek) {
-  const auto anchors = [=](OutlinePoints outline) { return getWarpedPt(outline, cheek); };
+  const auto anchors = [=](OutlinePoints outline) { return pointsAround(outline, cheek); };
   return FaceTemplate({.anchors = anchors}, [=](Plane canvas) {
     constexpr PointF kCentre = {132, 258}, kTowardsTemple = {-34, -36};
     constexpr float kHalfAcross = 34, kMiddle = 399;  // twice the column of the nose

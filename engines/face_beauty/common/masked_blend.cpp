@@ -4,7 +4,7 @@
 
 namespace kelo {
 
-void BlendImgByMsk(const VImage& source, const VBLK& mask, float strength, const VImage& destination) {
+void blendThroughMask(const VImage& source, const VBLK& mask, float strength, const VImage& destination) {
   const auto weight = [strength](uint8_t covered) { return static_cast<int>(static_cast<float>(covered) * strength); };
   const ConstPlane cover = plane(mask), luma = plane(source, 0), chroma = plane(source, 1);
   const Plane outLuma = plane(destination, 0), outChroma = plane(destination, 1);

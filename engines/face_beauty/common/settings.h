@@ -17,9 +17,6 @@ struct BeautySettings {
   std::array<AdvancedDespotParam, FB_MAX_FACES> advancedDespot = {};
   FBGtrParam retouchedFaces = {};
   AISkinEngine** aiSkin = nullptr;  // the caller's pointer, which a release clears at any time
-
-  // Whether skin from an AI-skin engine is on its way.
-  bool hasAISkin() const;
 };
 
 }  // namespace kelo

@@ -47,17 +47,20 @@ class TestFrame {
     }
   }
 
+  // As a feature gets it.
+  BeautyFrame get() {
+    return {.threads = threads,
+            .image = *image,
+            .request = {faces, settings},
+            .people = people,
+            .mattedPeople = people,
+            .skinColor = skinColor,
+            .skinColorLab = skinColorLab,
+            .findings = findings};
+  }
   Status run(const BeautyFeature& feature) {
-    const BeautyFrame frame = {.threads = threads,
-                               .image = *image,
-                               .faces = faces,
-                               .settings = &settings,
-                               .skinSegment = skin,
-                               .mattedSkin = skin,
-                               .skinColor = skinColor,
-                               .skinColorLab = skinColorLab,
-                               .findings = &findings};
-    return feature.wanted(frame) ? feature.run(frame) : Status();
+    const BeautyFrame frame = get();
+    return feature.wanted(frame.request) ? feature.run(frame) : Status();
   }
   // The same levels for all faces, and nothing may go wrong.
   void retouch(const BeautyFeature& feature, const FaceBeautyParam& levels) {
@@ -81,7 +84,7 @@ class TestFrame {
   Threads threads;
   std::vector<Face> faces;
   BeautySettings settings;
-  Mask skin;
+  Mask people;
   const HsvSkin* skinColor = nullptr;
   const LabSkin* skinColorLab = nullptr;
   BeautyFindings findings;
@@ -93,7 +96,7 @@ class TestFrame {
 inline void expectOldPixelsWithoutMemory(const BeautyFeature& feature, const FaceBeautyParam& levels,
                                          Portrait& portrait, int step = 1) {
   const auto run = [&](TestFrame& frame) {
-    frame.skin = maskOf(*portrait.person);
+    frame.people = maskOf(*portrait.person);
     frame.settings.faces.fill(levels);
     return guarded([&] { return frame.run(feature); });
   };

@@ -109,7 +109,7 @@ void ConvolutionPyramid::makeLevels(int width, int height) {
   }
 }
 
-void ConvolutionPyramid::eval_PyramidProc(PlaneOf<const float> source, PlaneOf<float> destination) {
+void ConvolutionPyramid::spread(PlaneOf<const float> source, PlaneOf<float> destination) {
   makeLevels(source.width, source.height);
   const Values& first = levels_.front().forward;
   fillPlane(first, 0);

@@ -13,7 +13,7 @@ namespace kelo {
 class ConvolutionPyramid {
  public:
   // Both sides are at least 2. Source and destination may be one plane.
-  void eval_PyramidProc(PlaneOf<const float> source, PlaneOf<float> destination);
+  void spread(PlaneOf<const float> source, PlaneOf<float> destination);
 
  private:
   struct Level {

@@ -1,5 +1,6 @@
 #include "engines/face_beauty/despot/despot_feature.h"
 
+#include "engines/ai_skin/engine.h"
 #include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/despot/spot_detection.h"
 #include "imagelib/base/call_timer.h"
@@ -12,14 +13,14 @@ namespace {
 int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bottom - box.top); }
 int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
 
-bool getAvalidFace(const Face& face, int index) {
+bool isUsable(const Face& face, int index) {
   constexpr int kSmallest = 100;
-  beautyLog.progress("%s: FaceID = %d, confidence = %f\n", __func__, index, face.confidence());
+  beautyLog.progress("%s: FaceID = %d, confidence = %f\n", "getAvalidFace", index, face.confidence());
   return face.hasOutline() && face.confidence() > kDoubtfulFace && shorterSide(boxOf(face.outline())) >= kSmallest;
 }
 
 // The square around a face, cut to the image. Its left and top are even, its sides multiples of 4.
-VRECT adjustFaceRect(OutlinePoints outline, const VImage& image) {
+VRECT squareAround(OutlinePoints outline, const VImage& image) {
   const VRECT box = boxOf(outline);
   const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2, half = longerSide(box) * 4 / 5;
   const int left = std::max(x - half, 0) & ~1, top = std::max(y - half, 0) & ~1;
@@ -50,7 +51,7 @@ void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
 
 // Marks what stays, so that no later stage retouches it.
 Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const VRECT& face) {
-  OwnedBlock& spots = frame.findings->spots;
+  OwnedBlock& spots = frame.findings.spots;
   if (kept.empty()) return {};
   if (!spots->pu8Data) {
     const Status status = spots.create(frame.pool, frame.image.i32Width, frame.image.i32Height);
@@ -84,9 +85,15 @@ void protectTilak(const Face& face, const VImage& frame, Plane spots) {
     fillPlane(spots.part(mark.left, mark.top, mark.right - mark.left, mark.bottom - mark.top), 255);
 }
 
+// Whether skin from an AI-skin engine is on its way.
+bool hasAISkin(const BeautySettings& settings) {
+  const AISkinUse engine(settings.aiSkin);
+  return engine && engine->isEnabled();
+}
+
 // Whether the face comes retouched from elsewhere; despot then only says what has to stay.
 bool isRetouchedElsewhere(const BeautySettings& settings) {
-  return (settings.retouchedFaces.bEnable != 0 && settings.retouchedFaces.nFace > 0) || settings.hasAISkin();
+  return (settings.retouchedFaces.bEnable != 0 && settings.retouchedFaces.nFace > 0) || hasAISkin(settings);
 }
 
 bool keepsMarks(const DespotParam& param) {
@@ -95,48 +102,48 @@ bool keepsMarks(const DespotParam& param) {
 
 Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, bool repairs) {
   limitSpots(face.confidence(), param);
-  const VRECT rect = adjustFaceRect(face.outline(), frame.image);
+  const VRECT rect = squareAround(face.outline(), frame.image);
   DespotFace part = {
       .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
       .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const Pixel& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
-  if (frame.skinSegment) part.skin = partOf(frame.skinSegment.samples, rect, frame.image);
+  if (frame.people) part.skin = partOf(frame.people.samples, rect, frame.image);
   FaceSpots spots;
-  Status status = spot_detect(frame.pool, frame.threads, part, param, spots);
+  Status status = findBlemishes(frame.pool, frame.threads, part, param, spots);
   if (status.ok()) status = protect(frame, spots.kept, rect);
   KELO_RETURN_IF_ERROR(status);
-  if (param.bDespotProtectTilak) protectTilak(face, frame.image, plane(*frame.findings->spots));
+  if (param.bDespotProtectTilak) protectTilak(face, frame.image, plane(*frame.findings.spots));
   if (!repairs) return {};
   PaintedPart painted;
   KELO_RETURN_IF_ERROR(painted.begin(frame.pool, part.image));
   if (spots.lift->pu8Data) liftBlackheads(frame.threads, *spots.lift, part.image);
   for (int i = 0; i < kSpotClasses; ++i)
-    KELO_RETURN_IF_ERROR(spot_repair(frame.pool, frame.threads, spots.lists[i], i, param, part.image));
+    KELO_RETURN_IF_ERROR(repairSpots(frame.pool, frame.threads, spots.lists[i], i, param, part.image));
   painted.finish();
   return {};
 }
 
-bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableDespot);
+bool isWanted(const BeautyRequest& request) {
+  return !request.faces.empty() && request.enabled(&FaceBeautyParam::bEnableDespot);
 }
 
 Status process(const BeautyFrame& frame) {
   beautyLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Despot_Process", "OZK_despot_2.0.1", "Aug 16 2024");
   const CallTimer timer(beautyLog, "OZKFB_Despot_Process");
-  const BeautySettings& settings = *frame.settings;
+  const auto& [faces, settings] = frame.request;
   const bool repairs = !isRetouchedElsewhere(settings);
   Status firstFailure;
-  for (size_t i = 0; i < frame.faces.size(); ++i) {
+  for (size_t i = 0; i < faces.size(); ++i) {
     const FaceBeautyParam& levels = settings.faces[i];
     beautyLog.progress("\t   FaceID = %d , Despot Enable = %d ,level = %d\n", static_cast<int>(i), levels.bEnableDespot,
                        levels.iDespotLevel);
     const DespotParam param =
         despotParamFor(settings.advancedDespot[i], levels.iDespotLevel, settings.advancedDespot[0]);
-    if (i == 0 && !repairs) frame.findings->removesBlackHeads = param.bDespotDeBlackhead;
+    if (i == 0 && !repairs) frame.findings.removesBlackHeads = param.bDespotDeBlackhead;
     if (!levels.bEnableDespot || (!repairs && !keepsMarks(param))) continue;
-    if (!getAvalidFace(frame.faces[i], static_cast<int>(i))) continue;
-    const Status status = despot(frame, frame.faces[i], param, repairs);
+    if (!isUsable(faces[i], static_cast<int>(i))) continue;
+    const Status status = despot(frame, faces[i], param, repairs);
     if (!status.ok()) beautyLog.failure("despot_core", status);
     if (firstFailure.ok()) firstFailure = status;
   }

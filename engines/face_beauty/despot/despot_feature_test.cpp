@@ -214,7 +214,7 @@ TEST(Despot, staysOnTheSkin) {
   for (int y = 0; y < 100; ++y) std::fill_n(plane(*leftHalf).row(y), 45, 255);
   TestFrame frame(portrait);
   frame.settings.faces.fill(kFull);
-  frame.skin = maskOf(*leftHalf);
+  frame.people = maskOf(*leftHalf);
   EXPECT_TRUE(frame.run(kDespotFeature).ok());
   for (const PointF spot : portrait.spots)
     if (spot.x < 450)

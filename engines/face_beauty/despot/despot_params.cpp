@@ -96,7 +96,7 @@ bool readRatios(JsonValue list, PerClass<float>& ratios) {
 
 }  // namespace
 
-Status OZKFB_ParseDespotJson(const char* text, DespotParam& param) {
+Status readDespotParam(const char* text, DespotParam& param) {
   const JsonDocument document(text);
   if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["deSpot"];
@@ -124,8 +124,8 @@ void limitSpots(float confidence, DespotParam& param) {
 }
 
 DespotParam despotParamFor(const AdvancedDespotParam& advanced, int level, const AdvancedDespotParam& first) {
-  static const DespotParam kThorough = builtInParam(OZKFB_ParseDespotJson, kDocument),
-                           kFast = builtInParam(OZKFB_ParseDespotJson, kFastDocument);
+  static const DespotParam kThorough = builtInParam(readDespotParam, kDocument),
+                           kFast = builtInParam(readDespotParam, kFastDocument);
   DespotParam param = first.bOptPerformance ? kFast : kThorough;
   param.bOptPerformance = first.bEnAdvancedOption && first.bOptPerformance == 1;
   if (level >= 0 && level < 100)

@@ -50,7 +50,7 @@ struct DespotParam {
 
 // Reads the "deSpot" section of a document. A key that is missing gives its default. The record stays as it was without
 // a section, or after a failure.
-Status OZKFB_ParseDespotJson(const char* text, DespotParam& param);
+Status readDespotParam(const char* text, DespotParam& param);
 
 // Below this confidence a face may be something else.
 inline constexpr float kDoubtfulFace = 0.05f;

@@ -71,15 +71,15 @@ void drawZones(Plane zones) {
   const Path face = faceShape();
   canvas.paint(kCheeks, face, false);
   Path forehead = through({{0, 1}, {19, 25}, {29, 35}, {18, 19}});
-  forehead.insert(forehead.end(), {{kWidth, at(18).y}, {kWidth, 0}, {0, 0}, {0, at(0).y}});
+  forehead.insert(forehead.end(), {{kWidth, at(kContour.end - 1).y}, {kWidth, 0}, {0, 0}, {0, at(kContour.first).y}});
   canvas.paint(kForehead, forehead);
   canvas.paint(kJaw, {{0, 602}, {kWidth, 602}, {kWidth, kHeight}, {0, kHeight}});
-  canvas.disc(kMouthCorner, at(75) + PointF{-6, 4}, 36);
-  canvas.disc(kMouthCorner, at(81) + PointF{6, 4}, 36);
+  canvas.disc(kMouthCorner, at(kMouthCorners[0]) + PointF{-6, 4}, 36);
+  canvas.disc(kMouthCorner, at(kMouthCorners[1]) + PointF{6, 4}, 36);
   canvas.paint(kUpperLip, {at(66), at(67), at(68), at(69), at(70), at(71), at(81), at(79), at(78), at(77), at(75)});
-  canvas.paint(kNoseFold, stroke({at(66) + PointF{-14, 0}, at(75) + PointF{-34, -14}}, {22}));
-  canvas.paint(kNoseFold, stroke({at(71) + PointF{14, 0}, at(81) + PointF{34, -14}}, {22}));
-  for (const int side : {63, 74}) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
+  canvas.paint(kNoseFold, stroke({at(kNoseWings[0]) + PointF{-14, 0}, at(kMouthCorners[0]) + PointF{-34, -14}}, {22}));
+  canvas.paint(kNoseFold, stroke({at(kNoseWings[1]) + PointF{14, 0}, at(kMouthCorners[1]) + PointF{34, -14}}, {22}));
+  for (const int side : {kNose.first, kNose.end - 1}) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
   canvas.paint(kBetweenBrows, {{341, 340}, {385, 299}, {415, 299}, {459, 340}, {428, 412}, {372, 412}});
 
   for (const PointRange range : {kLeftBrow, kRightBrow, kOuterLip}) canvas.feature(through({range}), 4);
@@ -102,7 +102,7 @@ FaceTemplate drawnZones() {
 
 }  // namespace
 
-void getBasicMask_despot(OutlinePoints outline, Plane zones, int firstRow, int endRow) {
+void drawFaceZones(OutlinePoints outline, Plane zones, int firstRow, int endRow) {
   KELO_TIME_STAGE(beautyLog, "getBasicMask_despot");
   static const FaceTemplate face = drawnZones();
   fillPlane(zones.rows(firstRow, endRow), kOutsideFace);

@@ -28,6 +28,6 @@ inline bool maybeDimple(int zone) { return zone == kNoseFold || zone == kMouthCo
 inline bool maybeBeard(int zone) { return zone >= kMouthCorner && zone <= kJaw; }
 
 // Fills rows of the zones of a face whose outline lies in them.
-void getBasicMask_despot(OutlinePoints outline, Plane zones, int firstRow, int endRow);
+void drawFaceZones(OutlinePoints outline, Plane zones, int firstRow, int endRow);
 
 }  // namespace kelo

@@ -55,7 +55,7 @@ class ZoneFinder {
     }
   }
   void fill(int firstRow, int endRow) const {
-    getBasicMask_despot(outline_, zones_, firstRow, endRow);
+    drawFaceZones(outline_, zones_, firstRow, endRow);
     if (!keepsSkin_) return;
     PickedRows skin(face_.skin, zones_);
     for (int y = firstRow; y < endRow; ++y) keepSkin(skin.row(y), zones_.width, zones_.row(y));
@@ -82,11 +82,11 @@ Status measure(void* pool, Threads threads, const DespotFace& face, const Despot
     if (item < kStrips)
       zones.fill(item * kStripRows, (item + 1) * kStripRows);
     else if (item == kTexture)
-      BoxFilterDiffData(luma, 3, plane(*working.texture));
+      findDarkerPixels(luma, 3, plane(*working.texture));
     else if (fast)
-      return generateSpotMap_opt(pool, luma, param, spots.masks[1]);
+      return mapWiderSpots(pool, luma, param, spots.masks[1]);
     else
-      return generateSpotMap(pool, luma, item - kMaps, param, spots.masks[item - kMaps]);
+      return mapSpots(pool, luma, item - kMaps, param, spots.masks[item - kMaps]);
     return {};
   });
 }
@@ -110,7 +110,7 @@ int hairThreshold(const WorkingFace& face) {
 }
 
 // Clears what can't be a spot, and joins strands of hair to regions that are known as such.
-void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane map) {
+void cleanMap(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane map) {
   KELO_TIME_STAGE(beautyLog, "        combineMask_MThred");
   const int left = std::min(kBorder, map.width), right = std::max(map.width - kBorder, left);
   for (int y = 0; y < map.height; ++y) {
@@ -132,14 +132,14 @@ void combineMask(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane
 }
 
 struct WeakSpots {
-  DespotLabelInfo labels;
+  SpotRegions labels;
   std::vector<SpotFate> fates;  // of each region
 };
 
-WeakSpots findWeakSpotRegion(const WorkingFace& face, int spotClass, const DespotParam& param, ConstPlane map) {
+WeakSpots findWeakSpots(const WorkingFace& face, int spotClass, const DespotParam& param, ConstPlane map) {
   KELO_TIME_STAGE(beautyLog, "        findWeakSpotRegion");
-  WeakSpots weak = {ozkConnectivityLabeling_despot(map, param.spotDtDiffWeakTh[spotClass]), {}};
-  getSpotRect(map, plane(*face.zones), plane(*face.texture), weak.labels);
+  WeakSpots weak = {findRegions(map, param.spotDtDiffWeakTh[spotClass]), {}};
+  describeRegions(map, plane(*face.zones), plane(*face.texture), weak.labels);
   return weak;
 }
 
@@ -147,7 +147,7 @@ void decideFates(ConstPlane texture, int spotClass, const DespotParam& param, bo
                  WeakSpots& weak) {
   KELO_TIME_STAGE(beautyLog, "            spotConfirm");
   const int threshold = param.spotDtDiffWeakTh[spotClass];
-  for (DespotRegionStat& region : weak.labels.regions) {
+  for (SpotRegion& region : weak.labels.regions) {
     const bool mayLieInBeard = param.bDespotProtectMustache && maybeBeard(region.zone);
     if (mayLieInBeard && region.area <= param.spotMaxSize[spotClass])
       region.roughAround = roughnessAround(region, texture, map, threshold);
@@ -187,7 +187,7 @@ void keepRepaired(const WeakSpots& weak, bool binary, Plane map) {
 DespotSpotList listOf(const WeakSpots& weak, ConstPlane mask) {
   DespotSpotList list = {.mask = mask};
   for (size_t i = 0; i < weak.fates.size(); ++i) {
-    const DespotRegionStat& region = weak.labels.regions[i];
+    const SpotRegion& region = weak.labels.regions[i];
     if (isRepaired(weak.fates[i]))
       list.spots.push_back(
           {{region.left, region.top, region.right, region.bottom}, weak.fates[i] == SpotFate::kRepairGently});
@@ -214,14 +214,14 @@ void smooth(ConstPlane map, Plane smoothed) {
   }
 }
 
-Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
-                            const WorkingFace& working, FaceSpots& spots) {
+Status findThoroughly(void* pool, Threads threads, const DespotFace& face, const DespotParam& param,
+                      const WorkingFace& working, FaceSpots& spots) {
   const int hair = hairThreshold(working);
   PerClass<WeakSpots> weak;
   parallelFor(threads, kSpotClasses, [&](int i) {
     const Plane map = plane(*spots.masks[i]);
-    combineMask(working, hair, param.spotDtDiffWeakTh[i], map);
-    weak[i] = findWeakSpotRegion(working, i, param, map);
+    cleanMap(working, hair, param.spotDtDiffWeakTh[i], map);
+    weak[i] = findWeakSpots(working, i, param, map);
     decideFates(plane(*working.texture), i, param, face.glasses, map, weak[i]);
   });
   keepMarksInAllClasses(working.luma->i32Width, working.luma->i32Height, weak);
@@ -238,7 +238,7 @@ Status spotDetectThoroughly(void* pool, Threads threads, const DespotFace& face,
 }
 
 // Leaves only what stands out in a beard. Whether there is one at all.
-bool generateBeardMap(const WorkingFace& face, const DespotParam& param, Plane texture) {
+bool findBeard(const WorkingFace& face, const DespotParam& param, Plane texture) {
   KELO_TIME_STAGE(beautyLog, "        generateBeardMap");
   int zone = 0, beard = 0;
   for (int y = 0; y < texture.height; ++y)
@@ -261,20 +261,20 @@ void spareBeard(bool hasBeard, WeakSpots& weak) {
 }
 
 // The strongest parts of the spots are repaired first, then the spots as a whole.
-Status spotDetectOpt(void* pool, const DespotFace& face, const DespotParam& param, const WorkingFace& working,
-                     FaceSpots& spots) {
+Status findQuickly(void* pool, const DespotFace& face, const DespotParam& param, const WorkingFace& working,
+                   FaceSpots& spots) {
   OwnedBlock &strongMask = spots.masks[0], &weakMask = spots.masks[1];
   KELO_RETURN_IF_ERROR(strongMask.create(pool, weakMask->i32Width, weakMask->i32Height));
   const Plane map = plane(*weakMask), strong = plane(*strongMask), texture = plane(*working.texture);
-  combineMask(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
-  const bool hasBeard = generateBeardMap(working, param, texture);
+  cleanMap(working, hairThreshold(working), param.spotDtDiffWeakTh[0], map);
+  const bool hasBeard = findBeard(working, param, texture);
 
-  WeakSpots weak = findWeakSpotRegion(working, 1, param, map);
+  WeakSpots weak = findWeakSpots(working, 1, param, map);
   decideFates(texture, 1, param, face.glasses, map, weak);
   spareBeard(hasBeard, weak);
   keepRepaired(weak, false, map);
-  WeakSpots strongest = {ozkConnectivityLabeling_despot(map, param.spotDtDiffStrongTh[0]), {}};
-  getSpotRect(map, plane(*working.zones), texture, strongest.labels);
+  WeakSpots strongest = {findRegions(map, param.spotDtDiffStrongTh[0]), {}};
+  describeRegions(map, plane(*working.zones), texture, strongest.labels);
   spareBeard(hasBeard, strongest);
 
   copyPlane<const uint8_t>(map, strong);
@@ -286,13 +286,13 @@ Status spotDetectOpt(void* pool, const DespotFace& face, const DespotParam& para
 
 }  // namespace
 
-Status spot_detect(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots) {
+Status findBlemishes(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots) {
   KELO_TIME_STAGE(beautyLog, "    spot_detect");
   WorkingFace working;
   KELO_RETURN_IF_ERROR(working.create(pool, face));
   KELO_RETURN_IF_ERROR(measure(pool, threads, face, param, working, spots));
-  return param.bOptPerformance ? spotDetectOpt(pool, face, param, working, spots)
-                               : spotDetectThoroughly(pool, threads, face, param, working, spots);
+  return param.bOptPerformance ? findQuickly(pool, face, param, working, spots)
+                               : findThoroughly(pool, threads, face, param, working, spots);
 }
 
 }  // namespace kelo

@@ -10,9 +10,9 @@ namespace kelo {
 
 // A face cut out of its frame.
 struct DespotFace {
-  VImage image;                       // NV21
-  std::vector<Pixel> outline;         // inside of it
-  ConstPlane skin;                    // not 0 where there is skin, of any size; without samples when nobody knows
+  VImage image;                // NV21
+  std::vector<Pixel> outline;  // inside of it
+  ConstPlane skin;             // not 0 where there is skin, of any size; without samples when nobody knows
   bool glasses;
 };
 
@@ -23,6 +23,6 @@ struct FaceSpots {
   std::vector<VRECT> kept;         // rows of marks that stay, in pixels of the face
 };
 
-Status spot_detect(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots);
+Status findBlemishes(void* pool, Threads threads, const DespotFace& face, const DespotParam& param, FaceSpots& spots);
 
 }  // namespace kelo

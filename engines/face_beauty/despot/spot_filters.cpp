@@ -6,19 +6,19 @@ namespace kelo {
 namespace {
 
 // Larger and darker than a blemish gets.
-bool isLargeNevus(const DespotRegionStat& region, const DespotParam& param) {
+bool isLargeNevus(const SpotRegion& region, const DespotParam& param) {
   const auto area = static_cast<float>(region.area), size = static_cast<float>(param.nevusMinSize);
   const auto darkness = static_cast<float>(param.nevusMeanDifTh);
   return (area > size && region.mean() > darkness) || (area > 0.8f * size && region.mean() > 1.5f * darkness);
 }
 
 // The wider a spot, the more it has to stand out.
-bool hasContrast(const DespotRegionStat& region, int threshold) {
+bool hasContrast(const SpotRegion& region, int threshold) {
   const float factor = region.area <= 100 ? 1 : 1 + static_cast<float>(region.area - 100) / 300;
   return region.mean() >= factor * static_cast<float>(threshold);
 }
 
-bool hasShape(const DespotRegionStat& region, int spotClass, const DespotParam& param) {
+bool hasShape(const SpotRegion& region, int spotClass, const DespotParam& param) {
   if (region.area > param.spotMaxSize[spotClass] || region.area < param.spotMinSize[spotClass]) return false;
   if (region.roundness() < param.spotWHRatio[spotClass]) return false;
   const auto box = static_cast<float>(region.width() * region.height());
@@ -27,7 +27,7 @@ bool hasShape(const DespotRegionStat& region, int spotClass, const DespotParam& 
 
 }  // namespace
 
-bool isTilak(const DespotRegionStat& region) {
+bool isTilak(const SpotRegion& region) {
   const int width = region.width(), height = region.height();
   const float roundness = region.roundness(), mean = region.mean();
   return region.zone == kBetweenBrows && ((height >= 10 && width >= 9 && roundness >= 0.56f && mean >= 7) ||
@@ -35,7 +35,7 @@ bool isTilak(const DespotRegionStat& region) {
                                           (height >= 16 && width >= 16 && roundness > 0.7f));
 }
 
-bool spotConfirm(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses) {
+bool isBlemish(const SpotRegion& region, int spotClass, const DespotParam& param, bool glasses) {
   if (region.isHair) return false;
   if (region.shorter() == 0) return true;  // a speck has no shape to judge
   if (isLargeNevus(region, param)) return false;
@@ -45,7 +45,7 @@ bool spotConfirm(const DespotRegionStat& region, int spotClass, const DespotPara
   return hasContrast(region, param.spotMeanDifTh[spotClass]) && hasShape(region, spotClass, param);
 }
 
-SpotFate fateInBeard(const DespotRegionStat& region, int spotClass) {
+SpotFate fateInBeard(const SpotRegion& region, int spotClass) {
   const auto isTexturedUpTo = [&](float share) {
     return static_cast<float>(region.texture) < share * static_cast<float>(region.area);
   };
@@ -64,7 +64,7 @@ SpotFate fateInBeard(const DespotRegionStat& region, int spotClass) {
   return region.zone == kJaw ? SpotFate::kRepair : SpotFate::kRepairGently;
 }
 
-bool isNevus(const DespotRegionStat& region, int spotClass) {
+bool isNevus(const SpotRegion& region, int spotClass) {
   if (region.zone == kTemple) return false;
   const int width = region.width(), height = region.height();
   if (spotClass == 0) return region.longer() > 10 || region.mean() > 9.65f;
@@ -81,15 +81,15 @@ bool isNevus(const DespotRegionStat& region, int spotClass) {
   return region.shorter() >= 12 && region.longer() <= 30 && roundness >= 0.6f && (has(2, 15) || has(6, 12.65f));
 }
 
-bool isFreckle(const DespotRegionStat& region, int spotClass) {
+bool isFreckle(const SpotRegion& region, int spotClass) {
   if (spotClass == 0) return region.zone < kForehead && region.shorter() >= 2;
   return region.longer() <= 20 && region.mean() <= 5.4f && region.roundness() >= 0.53f;
 }
 
-SpotFate fateOf(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses) {
+SpotFate fateOf(const SpotRegion& region, int spotClass, const DespotParam& param, bool glasses) {
   if (region.zone <= param.protectValue[spotClass]) return SpotFate::kLeave;
   if (param.bDespotProtectTilak && isTilak(region)) return SpotFate::kKeepTilak;
-  if (!spotConfirm(region, spotClass, param, glasses)) return SpotFate::kLeave;
+  if (!isBlemish(region, spotClass, param, glasses)) return SpotFate::kLeave;
   SpotFate fate = SpotFate::kRepair;
   if (param.bDespotProtectMustache && maybeBeard(region.zone)) fate = fateInBeard(region, spotClass);
   if (!isRepaired(fate)) return fate;

@@ -20,15 +20,15 @@ inline bool isKept(SpotFate fate) { return fate > SpotFate::kRepairGently; }
 inline bool isMark(SpotFate fate) { return fate == SpotFate::kKeepNevus || fate == SpotFate::kKeepTilak; }
 
 // A mark painted between the brows.
-bool isTilak(const DespotRegionStat& region);
+bool isTilak(const SpotRegion& region);
 // Whether it has the contrast, size and shape of a blemish of its class.
-bool spotConfirm(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses);
+bool isBlemish(const SpotRegion& region, int spotClass, const DespotParam& param, bool glasses);
 // What becomes of a blemish in the beard.
-SpotFate fateInBeard(const DespotRegionStat& region, int spotClass);
-bool isNevus(const DespotRegionStat& region, int spotClass);
-bool isFreckle(const DespotRegionStat& region, int spotClass);
+SpotFate fateInBeard(const SpotRegion& region, int spotClass);
+bool isNevus(const SpotRegion& region, int spotClass);
+bool isFreckle(const SpotRegion& region, int spotClass);
 
 // All of these, as far as the face's switches ask for them.
-SpotFate fateOf(const DespotRegionStat& region, int spotClass, const DespotParam& param, bool glasses);
+SpotFate fateOf(const SpotRegion& region, int spotClass, const DespotParam& param, bool glasses);
 
 }  // namespace kelo

@@ -10,13 +10,13 @@ namespace {
 const DespotParam kParam = despotParamFor({}, 100, {});
 
 // A round region with this many columns and rows, filled as a disc is.
-DespotRegionStat spot(int width, int height, int mean, int zone = kCheeks) {
+SpotRegion spot(int width, int height, int mean, int zone = kCheeks) {
   const int area = width * height * 4 / 5;
   return {.right = width - 1, .bottom = height - 1, .area = area, .sum = area * mean, .zone = zone};
 }
 
 template <class Change>
-DespotRegionStat with(DespotRegionStat region, Change change) {
+SpotRegion with(SpotRegion region, Change change) {
   change(region);
   return region;
 }
@@ -24,7 +24,7 @@ DespotRegionStat with(DespotRegionStat region, Change change) {
 TEST(SpotFilters, aBlemishHasContrastSizeAndShape) {
   const struct {
     const char* what;
-    DespotRegionStat region;
+    SpotRegion region;
     int spotClass;
     bool isBlemish;
     bool glasses = false;
@@ -46,8 +46,8 @@ TEST(SpotFilters, aBlemishHasContrastSizeAndShape) {
       {"the mark of glasses", spot(8, 8, 15, kNoseSide), 1, false, true},
       {"the same on a face without any", spot(8, 8, 15, kNoseSide), 1, true},
   };
-  for (const auto& [what, region, spotClass, isBlemish, glasses] : kCases)
-    EXPECT_EQ(spotConfirm(region, spotClass, kParam, glasses), isBlemish) << what;
+  for (const auto& [what, region, spotClass, expected, glasses] : kCases)
+    EXPECT_EQ(isBlemish(region, spotClass, kParam, glasses), expected) << what;
 }
 
 TEST(SpotFilters, aTilakLiesBetweenTheBrows) {
@@ -60,14 +60,14 @@ TEST(SpotFilters, aTilakLiesBetweenTheBrows) {
 }
 
 TEST(SpotFilters, hairsOfABeardStay) {
-  const auto textured = [](DespotRegionStat region, float share, float around = 0) {
+  const auto textured = [](SpotRegion region, float share, float around = 0) {
     region.texture = static_cast<int>(share * static_cast<float>(region.area));
     region.roughAround = around;
     return region;
   };
   const struct {
     const char* what;
-    DespotRegionStat region;
+    SpotRegion region;
     int spotClass;
     SpotFate fate;
   } kCases[] = {
@@ -85,7 +85,7 @@ TEST(SpotFilters, hairsOfABeardStay) {
 }
 
 TEST(SpotFilters, aNevusHasADarkCore) {
-  const auto dark = [](DespotRegionStat region, int pixels, int darkness) {
+  const auto dark = [](SpotRegion region, int pixels, int darkness) {
     region.dark = pixels;
     region.darkness = pixels * darkness;
     return region;
@@ -116,10 +116,10 @@ TEST(SpotFilters, switchesSayWhatStays) {
                                         .bDespotDeBlackhead = 1,
                                         .bDespotProtectfreckle = 1},
                                        100, {});
-  const DespotRegionStat nevus = with(spot(8, 8, 20), [](auto& region) { region.dark = 9, region.darkness = 150; });
+  const SpotRegion nevus = with(spot(8, 8, 20), [](auto& region) { region.dark = 9, region.darkness = 150; });
   const struct {
     const char* what;
-    DespotRegionStat region;
+    SpotRegion region;
     SpotFate kept, removed;
   } kCases[] = {
       {"a nevus", nevus, SpotFate::kKeepNevus, SpotFate::kRepair},

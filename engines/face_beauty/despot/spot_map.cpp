@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "imagelib/filters/pyramid.h"
+#include "imagelib/filters/coarse_level.h"
 
 namespace kelo {
 namespace {
@@ -17,12 +17,6 @@ class Mean {
   static constexpr int kShift = 24;
   const uint32_t inverse_;
 };
-
-Status halve(void* pool, ConstPlane face, OwnedBlock& half) {
-  KELO_RETURN_IF_ERROR(half.create(pool, (face.width + 1) / 2, (face.height + 1) / 2));
-  for (int y = 0; y < half->i32Height; ++y) reduceRow(face, y, 0, half->i32Width, plane(*half).row(y));
-  return {};
-}
 
 // Values between those of the coarse map are rounded down, or each spot would grow by its rim.
 void enlarge(ConstPlane coarse, Plane fine) {
@@ -41,7 +35,7 @@ void enlarge(ConstPlane coarse, Plane fine) {
 
 Status findSpots(void* pool, ConstPlane face, int radius, OwnedBlock& map) {
   KELO_RETURN_IF_ERROR(map.create(pool, face.width, face.height));
-  BoxFilterDiffData(face, radius, plane(*map));
+  findDarkerPixels(face, radius, plane(*map));
   return {};
 }
 
@@ -50,7 +44,7 @@ Status foldSpots(void* pool, ConstPlane face, int level, const DespotParam& para
   KELO_RETURN_IF_ERROR(findSpots(pool, face, param.boxFilterR, map));
   if (level + 1 >= param.pyramidLevel) return {};
   OwnedBlock half, coarse, enlarged;
-  Status status = halve(pool, face, half);
+  Status status = halvePlane(pool, {}, face, half);
   if (status.ok()) status = foldSpots(pool, plane(*half), level + 1, param, coarse);
   if (status.ok()) status = enlarged.create(pool, face.width, face.height);
   KELO_RETURN_IF_ERROR(status);
@@ -66,7 +60,7 @@ Status foldSpots(void* pool, ConstPlane face, int level, const DespotParam& para
 
 }  // namespace
 
-void BoxFilterDiffData(ConstPlane source, int radius, Plane difference) {
+void findDarkerPixels(ConstPlane source, int radius, Plane difference) {
   fillPlane(difference, 0);
   const int window = 2 * radius + 1, width = source.width - 2 * radius;
   if (width <= 0 || source.height < window) return;
@@ -98,7 +92,7 @@ void BoxFilterDiffData(ConstPlane source, int radius, Plane difference) {
   }
 }
 
-Status generateSpotMap(void* pool, ConstPlane face, int spotClass, const DespotParam& param, OwnedBlock& map) {
+Status mapSpots(void* pool, ConstPlane face, int spotClass, const DespotParam& param, OwnedBlock& map) {
   if (spotClass == 0) return findSpots(pool, face, param.boxFilterR, map);
   if (spotClass >= param.pyramidLevel) {
     KELO_RETURN_IF_ERROR(map.create(pool, face.width, face.height));
@@ -106,16 +100,16 @@ Status generateSpotMap(void* pool, ConstPlane face, int spotClass, const DespotP
     return {};
   }
   OwnedBlock half, coarse;
-  Status status = halve(pool, face, half);
-  if (status.ok()) status = generateSpotMap(pool, plane(*half), spotClass - 1, param, coarse);
+  Status status = halvePlane(pool, {}, face, half);
+  if (status.ok()) status = mapSpots(pool, plane(*half), spotClass - 1, param, coarse);
   if (status.ok()) status = map.create(pool, face.width, face.height);
   if (status.ok()) enlarge(plane(*coarse), plane(*map));
   return status;
 }
 
-Status generateSpotMap_opt(void* pool, ConstPlane face, const DespotParam& param, OwnedBlock& map) {
+Status mapWiderSpots(void* pool, ConstPlane face, const DespotParam& param, OwnedBlock& map) {
   OwnedBlock half, coarse;
-  Status status = halve(pool, face, half);
+  Status status = halvePlane(pool, {}, face, half);
   if (status.ok()) status = foldSpots(pool, plane(*half), 1, param, coarse);
   if (status.ok()) status = map.create(pool, face.width, face.height);
   if (status.ok()) enlarge(plane(*coarse), plane(*map));

@@ -8,11 +8,11 @@ namespace kelo {
 
 // How much darker each pixel is than the mean of the square around it. Nothing is found within `radius`, up to
 // kLargestBoxRadius, of the border.
-void BoxFilterDiffData(ConstPlane source, int radius, Plane difference);
+void findDarkerPixels(ConstPlane source, int radius, Plane difference);
 
 // The spots of a class, of which the first has the finest, in the size of the face.
-Status generateSpotMap(void* pool, ConstPlane face, int spotClass, const DespotParam& param, OwnedBlock& map);
+Status mapSpots(void* pool, ConstPlane face, int spotClass, const DespotParam& param, OwnedBlock& map);
 // The wider classes in one map.
-Status generateSpotMap_opt(void* pool, ConstPlane face, const DespotParam& param, OwnedBlock& map);
+Status mapWiderSpots(void* pool, ConstPlane face, const DespotParam& param, OwnedBlock& map);
 
 }  // namespace kelo

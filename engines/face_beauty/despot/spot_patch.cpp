@@ -159,7 +159,7 @@ void SpotSolver::fill(int channel, SpotPatch& patch) {
     values_[i] = ring_[i] * static_cast<float>(samples_[channel][i] - texture_[i]);
   const float mean = std::accumulate(values_.begin(), values_.end(), 0.0f) / static_cast<float>(ringSamples_.size());
   const PlaneOf<float> plane = {values_.data(), patch.width(), patch.height(), patch.width()};
-  pyramid_.eval_PyramidProc(plane, plane);
+  pyramid_.spread(plane, plane);
   patch.values[channel].resize(ring_.size());
   for (size_t i = 0; i < ring_.size(); ++i) {
     const float smooth = (values_[i] + kTrace * mean) / (weights_[i] + kTrace);
@@ -176,7 +176,7 @@ bool SpotSolver::solve(const VRECT& spot, SpotPatch& patch) {
   }
   const int width = patch.width(), height = patch.height();
   weights_.resize(ring_.size());
-  pyramid_.eval_PyramidProc({ring_.data(), width, height, width}, {weights_.data(), width, height, width});
+  pyramid_.spread({ring_.data(), width, height, width}, {weights_.data(), width, height, width});
   for (int channel = 0; channel < skin_.channels; ++channel) {
     findTexture(channel, patch);
     fill(channel, patch);

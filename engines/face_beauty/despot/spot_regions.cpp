@@ -52,9 +52,9 @@ void addRuns(const uint8_t* row, int y, int width, int threshold, std::vector<Re
 
 }  // namespace
 
-DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
+SpotRegions findRegions(ConstPlane map, int threshold) {
   KELO_TIME_STAGE(beautyLog, "            ozkConnectivityLabeling");
-  DespotLabelInfo labels;
+  SpotRegions labels;
   std::vector<RegionRun>& runs = labels.runs;
   Groups groups;
   size_t above = 0, row = 0;  // the first runs of the row before and of this one
@@ -80,7 +80,7 @@ DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
       labels.regions.push_back({.left = run.first, .top = run.y, .right = run.end - 1, .bottom = run.y});
     }
     run.region = regionOf[root];
-    DespotRegionStat& region = labels.regions[run.region];
+    SpotRegion& region = labels.regions[run.region];
     region.left = std::min(region.left, run.first);
     region.right = std::max(region.right, run.end - 1);
     region.bottom = run.y;
@@ -89,11 +89,11 @@ DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold) {
   return labels;
 }
 
-void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels) {
+void describeRegions(ConstPlane map, ConstPlane zones, ConstPlane texture, SpotRegions& labels) {
   KELO_TIME_STAGE(beautyLog, "            getSpotRect_1");
   for (const RegionRun& run : labels.runs) {
     const uint8_t *strength = map.row(run.y), *zone = zones.row(run.y), *detail = texture.row(run.y);
-    DespotRegionStat found;
+    SpotRegion found;
     for (int x = run.first; x < run.end; ++x) {
       found.sum += strength[x];
       found.isHair |= strength[x] == kHairStrength;
@@ -102,7 +102,7 @@ void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLab
       found.dark += detail[x] >= kDark;
       found.darkness += detail[x] * (detail[x] >= kDark);
     }
-    DespotRegionStat& region = labels.regions[run.region];
+    SpotRegion& region = labels.regions[run.region];
     region.sum += found.sum;
     region.isHair |= found.isHair;
     region.zone = std::min(region.zone, found.zone);
@@ -112,7 +112,7 @@ void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLab
   }
 }
 
-float roughnessAround(const DespotRegionStat& region, ConstPlane texture, ConstPlane map, int threshold) {
+float roughnessAround(const SpotRegion& region, ConstPlane texture, ConstPlane map, int threshold) {
   constexpr int kReach = 3;
   int count = 0, rough = 0;
   for (int y = std::max(region.top - kReach, 0); y < std::min(region.bottom + kReach, map.height); ++y)

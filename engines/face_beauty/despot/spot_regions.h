@@ -13,7 +13,7 @@ inline constexpr uint8_t kHairStrength = 255;
 // How much darker than its surroundings a pixel of texture is, at least.
 inline constexpr int kTextured = 4;
 
-struct DespotRegionStat {
+struct SpotRegion {
   int left = 0, top = 0, right = 0, bottom = 0;  // its box, the last column and row included
   int area = 0;
   int sum = 0;     // of its pixels in the map of spots
@@ -38,19 +38,19 @@ struct RegionRun {
   int region;
 };
 
-struct DespotLabelInfo {
+struct SpotRegions {
   std::vector<RegionRun> runs;  // from top to bottom
-  std::vector<DespotRegionStat> regions;
+  std::vector<SpotRegion> regions;
 };
 
 // The regions of all pixels above the threshold; pixels that touch at a corner belong together. Boxes and areas are
 // known afterwards.
-DespotLabelInfo ozkConnectivityLabeling_despot(ConstPlane map, int threshold);
+SpotRegions findRegions(ConstPlane map, int threshold);
 
 // Adds what the map of spots, the zones and the texture say of the regions.
-void getSpotRect(ConstPlane map, ConstPlane zones, ConstPlane texture, DespotLabelInfo& labels);
+void describeRegions(ConstPlane map, ConstPlane zones, ConstPlane texture, SpotRegions& labels);
 
 // The share of textured pixels close around a region, among those that belong to none.
-float roughnessAround(const DespotRegionStat& region, ConstPlane texture, ConstPlane map, int threshold);
+float roughnessAround(const SpotRegion& region, ConstPlane texture, ConstPlane map, int threshold);
 
 }  // namespace kelo

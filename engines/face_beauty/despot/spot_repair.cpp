@@ -54,7 +54,7 @@ Status repairPlane(void* pool, Threads threads, const DespotSpotList& list, Plan
 
 }  // namespace
 
-Status spot_repair(void* pool, Threads threads, const DespotSpotList& list, int spotClass, const DespotParam& param,
+Status repairSpots(void* pool, Threads threads, const DespotSpotList& list, int spotClass, const DespotParam& param,
                    const VImage& face) {
   if (list.spots.empty()) return {};
   static constinit StageTotal kTotals[kSpotClasses] = {StageTotal("    spot_repair_0"), StageTotal("    spot_repair_1"),

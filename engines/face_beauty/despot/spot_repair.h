@@ -21,7 +21,7 @@ struct DespotSpotList {
 
 // Fills each spot smoothly from the ring around it and keeps its fine texture. Luma never gets darker. A spot amid
 // edges stays as it is. The same spots give the same pixels, whatever the threads.
-Status spot_repair(void* pool, Threads threads, const DespotSpotList& list, int spotClass, const DespotParam& param,
+Status repairSpots(void* pool, Threads threads, const DespotSpotList& list, int spotClass, const DespotParam& param,
                    const VImage& face);
 
 }  // namespace kelo

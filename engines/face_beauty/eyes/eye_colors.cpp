@@ -5,22 +5,13 @@
 
 #include "engines/face_beauty/common/beauty_log.h"
 #include "engines/face_beauty/common/masked_blend.h"
+#include "engines/face_beauty/common/masked_luma.h"
 #include "engines/face_beauty/eyes/eye_tables.h"
-#include "imagelib/base/histogram.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/stage_timer.h"
 
 namespace kelo {
 namespace {
-
-// The luma where a mask isn't 0.
-Histogram lumaUnder(ConstPlane mask, ConstPlane luma) {
-  Histogram histogram;
-  for (int y = 0; y < mask.height; ++y)
-    for (int x = 0; x < mask.width; ++x)
-      if (mask.row(y)[x]) histogram.add(luma.row(y)[x]);
-  return histogram;
-}
 
 // Equalises the histogram, its peaks cut and their excess spread over the values from the mean on.
 std::array<uint8_t, 256> contrastCurve(const Histogram& luma) {
@@ -52,7 +43,7 @@ void applyCurve(const std::array<uint8_t, 256>& curve, ConstPlane mask, int leve
 // Colours the copy and lays it over the eye.
 Status colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
   const Status status = applyColorTable(pool, eyeTable(part, level), copy);
-  if (status.ok()) BlendImgByMsk(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
+  if (status.ok()) blendThroughMask(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
   return status;
 }
 
@@ -64,7 +55,7 @@ Status copyTo(void* pool, const VImage& eye, OwnedImage& copy) {
 
 }  // namespace
 
-Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
+Status brightenIris(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare) {
   KELO_TIME_STAGE(beautyLog, "pupil beauty");
   constexpr int kBrightIris = 128, kDark = 50;
   constexpr float kEnoughDark = 0.15f;
@@ -78,7 +69,7 @@ Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, fl
   return colour(pool, EyePart::kPupil, level, *copy, pupil, eye);
 }
 
-Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
+Status whitenEye(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
   KELO_TIME_STAGE(beautyLog, "pupil Beauty and eyewhite process");
   OwnedImage copy;
   OwnedBlock white;

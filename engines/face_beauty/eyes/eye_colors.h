@@ -8,9 +8,9 @@ namespace kelo {
 
 // Gives a dark iris contrast and light. Levels go from 1 to 100. `darkShare` becomes the share of dark pixels in the
 // pupil; a bright iris stays as it is, and so does the share.
-Status pupilBeautyCore(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare);
+Status brightenIris(void* pool, int level, const VBLK& pupil, VImage& eye, float& darkShare);
 
 // Whitens what is open and not iris.
-Status eyeWhiteProcessCore(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye);
+Status whitenEye(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye);
 
 }  // namespace kelo

@@ -1,14 +1,12 @@
+#include "engines/face_beauty/eyes/eye_feature.h"
+
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/eyes/eye_colors.h"
-#include "engines/face_beauty/eyes/eye_feature.h"
-#include "engines/face_beauty/eyes/sharpen_pyramid.h"
 
 namespace kelo {
 namespace {
 
-using testing::GuardedImage;
 using testing::Portrait;
 using testing::TestFrame;
 
@@ -70,6 +68,7 @@ TEST(Eyes, stayWhereNothingIsAskedOrSeen) {
 TEST(Eyes, eachFaceHasItsOwnSwitch) {
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
   TestFrame frame(pair);
+  frame.settings.faces[0] = {.iEyeShineLevel = 100, .iIrisShineLevel = 100};
   frame.settings.faces[1] = kBoth;
   EXPECT_TRUE(frame.run(kEyeFeature).ok());
   EXPECT_EQ(frame.changes(0, 400), 0);
@@ -149,69 +148,6 @@ TEST(Eyes, clarityIsItsOwnLevel) {
   TestFrame soft = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 1});
   TestFrame clear = retouched(portrait, {.bEnableEyeShine = 1, .iEyeShineLevel = 1, .iEyeShineClarity = 100});
   EXPECT_GT(changeOf(clear)[0], 1.5 * changeOf(soft)[0]);
-}
-
-TEST(Sharpening, sparesHairInFrontOfAnEye) {
-  constexpr int kSize = 80, kWidth = 2, kDark = 20, kBright = 90;
-  const auto sharpened = [](int height) {
-    GuardedImage eye(kPixelNV21, kSize, kSize);
-    eye.fill(0, kDark);
-    const Plane luma = plane(*eye);
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < kWidth; ++x) luma.row((kSize - height) / 2 + y)[(kSize - kWidth) / 2 + x] = kBright;
-    EXPECT_TRUE(sharpenPyramid(nullptr, 100, *eye).ok());
-    return int{luma.row(kSize / 2)[kSize / 2]};
-  };
-  EXPECT_GT(sharpened(kSize), kBright + 20);
-  EXPECT_LE(sharpened(kSize), kBright + 40);
-  EXPECT_GT(sharpened(kWidth), kBright + 80);  // a catch light
-}
-
-TEST(EyeWhite, isWhitenedInWarmLightToo) {
-  constexpr int kLuma = 140;
-  for (const auto& [v, u] : {std::pair{128, 128}, {150, 95}}) {
-    GuardedImage eye(kPixelNV21, 16, 16);
-    eye.fill(0, kLuma);
-    for (int i = 0; i < 128; ++i) plane(*eye, 1).row(i / 16)[i % 16] = static_cast<uint8_t>(i % 2 ? u : v);
-    testing::GuardedBlock<uint8_t> pupil(16, 16), open(16, 16);
-    fillPlane(pupil.plane(), 0);
-    fillPlane(open.plane(), 255);
-    pupil.at(0, 0) = 1;
-    ASSERT_TRUE(eyeWhiteProcessCore(nullptr, 50, *pupil.get(), *open.get(), *eye).ok());
-    EXPECT_GE(plane(*eye).row(8)[8], kLuma + 6) << v;
-    EXPECT_EQ(plane(*eye).row(0)[0], kLuma);
-  }
-}
-
-TEST(PupilBeauty, growsWithItsLevelAndLeavesBrightIrisesAlone) {
-  const struct {
-    int luma, level, expected;
-  } cases[] = {{128, 25, 135}, {128, 50, 142}, {128, 75, 150}, {128, 100, 159}, {129, 100, 129}};
-  for (const auto& [luma, level, expected] : cases) {
-    SCOPED_TRACE(level);
-    GuardedImage eye(kPixelNV21, 16, 16);
-    eye.fill(0, static_cast<uint8_t>(luma));
-    eye.fill(1, 128);
-    testing::GuardedBlock<uint8_t> pupil(16, 16);
-    for (int i = 0; i < 256; ++i) pupil.at(i % 16, i / 16) = 255;
-    float darkShare = 1;
-    ASSERT_TRUE(pupilBeautyCore(nullptr, level, *pupil.get(), *eye, darkShare).ok());
-    EXPECT_NEAR(plane(*eye).row(8)[8], expected, 1);
-  }
-}
-
-TEST(PupilBeauty, aSmallDarkIrisGainsLight) {
-  GuardedImage eye(kPixelNV21, 8, 8);
-  eye.fill(1, 128);
-  testing::GuardedBlock<uint8_t> pupil(8, 8);
-  for (int i = 0; i < 64; ++i) {
-    plane(*eye).row(i / 8)[i % 8] = static_cast<uint8_t>(20 + 3 * i / 2);
-    pupil.at(i % 8, i / 8) = 255;
-  }
-  float darkShare = 1;
-  ASSERT_TRUE(pupilBeautyCore(nullptr, 100, *pupil.get(), *eye, darkShare).ok());
-  EXPECT_NEAR(darkShare, 20.0f / 64, 0.01f);
-  EXPECT_GT(plane(*eye).row(7)[7], 140);  // was 114
 }
 
 TEST(Eyes, reportsALackOfMemoryAndLeavesTheFace) {

@@ -116,7 +116,7 @@ struct Iris {
 
 }  // namespace
 
-Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
+Status findEye(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask) {
   KELO_TIME_STAGE(beautyLog, "get Cur Face mask");
   static const std::array templates = {templateOf(kLeftOfPicture), templateOf(kRightOfPicture)};
   const int first = eye == kLeftOfPicture ? kLeftEye.first : kRightEye.first;
@@ -125,7 +125,7 @@ Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWid
   return placed.isTooSmall() ? Cause::kInvalid : placed.lay(pool, templates[eye], mask.open);
 }
 
-Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
+Status findIris(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris) {
   KELO_TIME_STAGE(beautyLog, "get pupil and sharpen mask");
   constexpr int kSurelyOpen = 250, kOpen = 201, kHalf = 128;
   constexpr int64_t kSoftness = 3;

@@ -14,7 +14,7 @@ struct EyeMask {
 };
 
 // Fails when the eye is too small to be retouched.
-Status createWarpedMask(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask);
+Status findEye(void* pool, OutlinePoints outline, Eye eye, int frameWidth, int frameHeight, EyeMask& mask);
 
 struct IrisMasks {
   OwnedBlock pupil;    // strongest at its centre, 0 outside the iris
@@ -22,6 +22,6 @@ struct IrisMasks {
 };
 
 // The outline has 103 points: those from 95 on tell the irises.
-Status createPupilAndSharpenMsk(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris);
+Status findIris(void* pool, OutlinePoints outline, Eye eye, const EyeMask& mask, IrisMasks& iris);
 
 }  // namespace kelo

@@ -1,9 +1,6 @@
 #include "engines/face_beauty/eyes/eye_tables.h"
 
 #include <algorithm>
-#include <utility>
-
-#include "imagelib/base/saturate.h"
 
 namespace kelo {
 namespace {
@@ -28,27 +25,22 @@ constexpr Tone kStrong = {kDeeper, kDeeper, kDeeper, 255};
 constexpr Tone kPupilMild = {kLifted, kLifted, kLifted, 60};
 constexpr Tone kWhiteMild = {{{0, 69, 139, 205, 255}}, {{0, 69, 138, 204, 255}}, {{0, 66, 132, 201, 255}}, 255};
 
-ColorTable tableOf(const Tone& tone) {
-  ColorTable table;
-  uint8_t* entry = table.data();
-  for (int b = 0; b <= 256; b += 16)
-    for (int g = 0; g <= 256; g += 16)
-      for (int r = 0; r <= 256; r += 16) {
-        const int redness = r - std::max(b, g);
-        const int red = r - std::max(redness - tone.reddest, 0) / 4;
-        const int grey = std::max((b + 2 * g + red) / 4, 1);
-        for (const auto& [curve, value] : {std::pair{tone.b, b}, {tone.g, g}, {tone.r, red}}) {
-          const float gain = static_cast<float>(curve(grey)) / static_cast<float>(grey);
-          *entry++ = saturate<uint8_t>(static_cast<float>(value) * gain + 0.5f);
-        }
-      }
-  return table;
+ColorTable tableFor(const Tone& tone) {
+  return tableOf([&](int b, int g, int r) -> Bgr {
+    const int redness = r - std::max(b, g);
+    const int red = r - std::max(redness - tone.reddest, 0) / 4;
+    const int grey = std::max((b + 2 * g + red) / 4, 1);
+    const auto toned = [grey](const Curve& curve, int value) {
+      return static_cast<float>(value) * (static_cast<float>(curve(grey)) / static_cast<float>(grey));
+    };
+    return {toned(tone.b, b), toned(tone.g, g), toned(tone.r, red)};
+  });
 }
 
 }  // namespace
 
 ColorTable eyeTable(EyePart part, int level) {
-  static const ColorTable strong = tableOf(kStrong), pupil = tableOf(kPupilMild), white = tableOf(kWhiteMild);
+  static const ColorTable strong = tableFor(kStrong), pupil = tableFor(kPupilMild), white = tableFor(kWhiteMild);
   return mixTables(part == EyePart::kPupil ? pupil : white, strong, level);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engines/face_beauty/common/mixed_table.h"
+#include "engines/face_beauty/common/color_tables.h"
 
 namespace kelo {
 

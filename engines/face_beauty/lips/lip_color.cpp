@@ -19,7 +19,7 @@ constexpr int kNone = -1;
 
 }  // namespace
 
-Status CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid) {
+Status checkRedness(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid) {
   isValid = false;
   OwnedBlock inside;
   KELO_RETURN_IF_ERROR(inside.create(pool, picture.i32Width, picture.i32Height));
@@ -55,14 +55,14 @@ Status CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, co
   return {};
 }
 
-Status lipBeautyCore(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture) {
+Status colorLips(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture) {
   KELO_TIME_STAGE(imageLog, "lip beauty");
   OwnedImage colored;
   Status status = colored.create(pool, picture.i32Width, picture.i32Height, kPixelNV21);
   KELO_RETURN_IF_ERROR(status);
   copyPlanes(picture, *colored);
   status = applyColorTable(pool, lipTable(color), *colored);
-  if (status.ok()) BlendImgByMsk(*colored, *mouth.lips, strength * std::min(color.level / 50.0f, 1.0f), picture);
+  if (status.ok()) blendThroughMask(*colored, *mouth.lips, strength * std::min(color.level / 50.0f, 1.0f), picture);
   return status;
 }
 

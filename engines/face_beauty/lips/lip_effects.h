@@ -8,15 +8,15 @@
 namespace kelo {
 
 // Whether both lips and both halves of the mouth are about as red, as they are where an outline fits.
-Status CheckLipIsValid(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid);
+Status checkRedness(void* pool, OutlinePoints outline, const Mouth& mouth, const VImage& picture, bool& isValid);
 
-Status lipBeautyCore(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture);
+Status colorLips(void* pool, const Mouth& mouth, const LipColor& color, float strength, const VImage& picture);
 // Lightens fine dark lines. A lip that is full of them changes less.
-Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const VImage& picture);
+Status smoothWrinkles(void* pool, const Mouth& mouth, float strength, const VImage& picture);
 // Evens out the lips' texture. It looks at what lies around the mouth, so it takes the whole frame.
-Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& frame);
+Status moistenLips(void* pool, const Mouth& mouth, int level, const VImage& frame);
 // Brings back and strengthens the shine that the effects before it have dimmed a little; `before` is the picture
 // without them.
-Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture);
+Status addGloss(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture);
 
 }  // namespace kelo

@@ -27,7 +27,7 @@ bool areLipsSeen(const Face& face) {
   return face.hasOutline() && face.confidence(kLipsPart) > kDoubtful;
 }
 
-Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale, const LipLevels& levels) {
+Status retouchLips(const BeautyFrame& frame, const Face& face, bool isMale, const LipLevels& levels) {
   Mouth mouth;
   Status status = findMouth(frame.pool, face.outline(), frame.image.i32Width, frame.image.i32Height, mouth);
   if (!status.ok() || !mouth.lips->pu8Data) return status;
@@ -42,30 +42,31 @@ Status processOneFaceLip(const BeautyFrame& frame, const Face& face, bool isMale
     constexpr int64_t kUneven = 3;
     const LipColor color = {levels.color, isMale, lightOnFace(frame.image, face.outline()) < kDark};
     bool isValid = true;
-    if (confidence < 1) status = CheckLipIsValid(frame.pool, face.outline(), mouth, picture, isValid);
+    if (confidence < 1) status = checkRedness(frame.pool, face.outline(), mouth, picture, isValid);
     if (!isValid && status.ok()) beautyLog.failure("lipBeautyCore", kUneven);
-    if (isValid && status.ok()) status = lipBeautyCore(frame.pool, mouth, color, strength, picture);
+    if (isValid && status.ok()) status = colorLips(frame.pool, mouth, color, strength, picture);
   }
-  if (levels.smooth > 0 && status.ok()) status = lipDeWrinklesCore(frame.pool, mouth, share(levels.smooth), picture);
-  if (levels.moisten > 0 && status.ok()) status = lipSoftenCore(frame.pool, mouth, levels.moisten, frame.image);
+  if (levels.smooth > 0 && status.ok()) status = smoothWrinkles(frame.pool, mouth, share(levels.smooth), picture);
+  if (levels.moisten > 0 && status.ok()) status = moistenLips(frame.pool, mouth, levels.moisten, frame.image);
   if (levels.gloss > 0 && status.ok())
-    status = lipHighLightCore(frame.pool, mouth, painted.before(), share(levels.gloss), picture);
+    status = addGloss(frame.pool, mouth, painted.before(), share(levels.gloss), picture);
   if (status.ok()) painted.finish();
   return status;
 }
 
-bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableLipBeauty);
+bool isWanted(const BeautyRequest& request) {
+  return !request.faces.empty() && request.enabled(&FaceBeautyParam::bEnableLipBeauty);
 }
 
 // A face that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  const BeautyRequest& request = frame.request;
   imageLog.progress("\tOZK_lipbeauty start! lipbeauty Version = %s\n", "OZK_lipBeauty_2.0.1");
   const CallTimer timer(imageLog, "OZK_lipbeauty", "\t%s end! res = %d, time = %.2fms\n");
   Status firstFailure;
-  for (size_t i = 0; i < frame.faces.size(); ++i) {
-    const Face& face = frame.faces[i];
-    const FaceBeautyParam& param = frame.levels(static_cast<int>(i));
+  for (size_t i = 0; i < request.faces.size(); ++i) {
+    const Face& face = request.faces[i];
+    const FaceBeautyParam& param = request.levels(static_cast<int>(i));
     const LipLevels levels = levelsOf(param);
     beautyLog.progress(
         "lip color level = %d, lip gloss level = %d, lip moisten level = %d, lip smooth level = %d, Gender =%d\n",
@@ -75,7 +76,7 @@ Status process(const BeautyFrame& frame) {
       logSkipped("OZKFB_lip_beauty_process", static_cast<int>(i), face);
       continue;
     }
-    const Status status = processOneFaceLip(frame, face, param.iGender == 1, levels);
+    const Status status = retouchLips(frame, face, param.iGender == 1, levels);
     if (firstFailure.ok()) firstFailure = status;
   }
   timer.end(resultOf(firstFailure));

@@ -3,14 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/lips/lip_effects.h"
-#include "engines/face_beauty/lips/lip_soften_param.h"
-#include "face_model/standard_face.h"
 
 namespace kelo {
 namespace {
 
-using testing::GuardedImage;
 using testing::Portrait;
 using testing::TestFrame;
 
@@ -146,28 +142,6 @@ TEST(Lips, shineOnlyWhereAnotherEffectHasDimmedThem) {
   EXPECT_GT(most, 5);
 }
 
-TEST(LipHighlight, isForLipsThatAreDimmedALittle) {
-  constexpr int kSize = 40, kBright = 210;
-  const auto shining = [](int dimmed) {
-    Mouth mouth;
-    EXPECT_TRUE(mouth.gloss.create(nullptr, kSize, kSize).ok());
-    fillPlane(plane(*mouth.gloss), 255);
-    GuardedImage before(kPixelNV21, kSize, kSize), picture(kPixelNV21, kSize, kSize);
-    for (int y = 0; y < kSize; ++y)
-      for (int x = 0; x < kSize; ++x) {
-        const int luma = std::abs(x - kSize / 2) < 2 ? kBright : std::abs(x - kSize / 2) < 4 ? kBright - 10 : 100;
-        plane(*before).row(y)[x] = static_cast<uint8_t>(luma);
-        plane(*picture).row(y)[x] = static_cast<uint8_t>(luma - dimmed);
-      }
-    EXPECT_TRUE(lipHighLightCore(nullptr, mouth, *before, 1, *picture).ok());
-    return int{plane(*picture).row(kSize / 2)[kSize / 2]};
-  };
-  // Three columns get 5 x 3 levels each, spread over 21.
-  EXPECT_NEAR(shining(3), kBright + 15 * 3 / 21, 1);
-  EXPECT_EQ(shining(8), kBright - 8);
-  EXPECT_EQ(shining(0), kBright);
-}
-
 TEST(Lips, stayWhereNothingIsAskedOrSeen) {
   Portrait portrait(600, 700);
   for (const FaceBeautyParam& levels : {FaceBeautyParam{.bEnableLipBeauty = 1}, {.iLipColorLevel = 100}}) {
@@ -197,6 +171,7 @@ TEST(Lips, getNoColourWhereTheOutlineMissesThem) {
 TEST(Lips, eachFaceHasItsOwnSwitch) {
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
   TestFrame frame(pair);
+  frame.settings.faces[0].iLipColorLevel = 100;
   frame.settings.faces[1] = kAll;
   EXPECT_TRUE(frame.run(kLipFeature).ok());
   EXPECT_EQ(frame.changes(0, 400), 0);
@@ -210,75 +185,6 @@ TEST(Lips, ofFacesOfEveryKindAreSafe) {
     frame.faces[0].points = {};
     frame.faces[0].landmarks = 0;
     retouch(frame, kAll);
-  }
-}
-
-TEST(Mouth, showsItsTeethWhenOpen) {
-  for (const float scale : {0.6f, 1.0f, 4.0f})
-    for (const float opening : {0.0f, 0.15f}) {  // of the mouth's width
-      SCOPED_TRACE(::testing::Message() << scale << ", " << opening);
-      std::vector<Pixel> outline;
-      for (const PointF& point : kStandardFace) {
-        const auto i = static_cast<int>(outline.size());
-        const bool isLower = (i > 81 && i < 87) || (i > 91 && i < 95);
-        const float down = isLower ? opening * 75 : 0;
-        outline.push_back({static_cast<int>(point.x * scale), static_cast<int>((point.y + down) * scale)});
-      }
-      Mouth mouth;
-      ASSERT_TRUE(findMouth(nullptr, outline, 1600, 2240, mouth).ok());
-      const auto maskAt = [&](int x, int y) { return plane(*mouth.lips).row(y - mouth.rect.top)[x - mouth.rect.left]; };
-      const Pixel upper = outline[89], lower = outline[93];
-      const int between = maskAt(upper.x, (upper.y + lower.y) / 2);
-      EXPECT_EQ(between<90, opening> 0) << between;
-      EXPECT_GT(maskAt(lower.x, (lower.y + outline[84].y) / 2), 200);
-    }
-}
-
-TEST(LipSoftenParam, isMixedForALevel) {
-  const struct {
-    int level;
-    std::array<int, 3> strength, noise;
-    int guide;
-  } cases[] = {{1, {0, 0, 1}, {0, 70, 40}, 0},
-               {25, {0, 10, 30}, {0, 70, 40}, 2},
-               {50, {0, 20, 60}, {0, 70, 40}, 4},
-               {75, {0, 55, 70}, {0, 80, 35}, 27},
-               {100, {0, 90, 80}, {0, 90, 30}, 50}};
-  for (const auto& [level, strength, noise, guide] : cases) {
-    SCOPED_TRACE(level);
-    const LipSoftenParam param = lipSoftenLoadParam(level);
-    EXPECT_EQ(param.currentPyNum, 3);
-    for (int i = 0; i < 3; ++i) {
-      EXPECT_EQ(param.NLLevel[i], strength[i]);
-      EXPECT_EQ(param.NLNoiseLevel[i], noise[i]);
-    }
-    EXPECT_EQ(param.guideLevel[0], guide);
-  }
-}
-
-TEST(LipSoftenParam, isReadAsItWasWritten) {
-  const LipSoftenParam built = lipSoftenLoadParam(75);
-  EXPECT_TRUE(built.bDeLipWrinkles);
-  LipSoftenParam read;
-  EXPECT_TRUE(ParseJson(lipSoftenParamToJson(built).c_str(), read).ok());
-  EXPECT_TRUE(read == built);
-}
-
-TEST(LipSoftenParam, leavesOutListsOfAnotherLength) {
-  LipSoftenParam param = lipSoftenLoadParam(50), expected = param;
-  expected.guideLevel = {7, 8, 9};
-  const char* text =
-      R"({"lipSoften": {"NLFilterType": ["none"], "NLLevel": [1, 2], "guideRadius": [1, 2, 3, 4], "guidelevel": [7, 8, 9]}})";
-  EXPECT_TRUE(ParseJson(text, param).ok());
-  EXPECT_TRUE(param == expected);
-}
-
-TEST(LipSoftenParam, staysAfterABadDocument) {
-  LipSoftenParam param = {.currentPyNum = 2};
-  for (const char* text : {"", "{}", R"({"lipSoften": {"currentPyNum": 6}})", R"({"lipSoften": {"currentPyNum": 0}})",
-                           R"({"lipSoften": {"currentPyNum": 1, "NLFilterType": ["nl_8"]}})"}) {
-    EXPECT_EQ(ParseJson(text, param), Status(Cause::kInvalid)) << text;
-    EXPECT_EQ(param.currentPyNum, 2);
   }
 }
 

@@ -2,26 +2,14 @@
 #include <array>
 #include <cmath>
 
+#include "engines/face_beauty/common/masked_luma.h"
 #include "engines/face_beauty/lips/lip_effects.h"
-#include "imagelib/base/histogram.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
 
 namespace kelo {
 namespace {
-
-// The luma above which the brightest tenth of the masked pixels lies.
-int brightFrom(ConstPlane luma, ConstPlane mask) {
-  Histogram lips;
-  for (int y = 0; y < mask.height; ++y) {
-    const uint8_t *covered = mask.row(y), *lumas = luma.row(y);
-    for (int x = 0; x < mask.width; ++x) {
-      if (covered[x] != 0) lips.add(lumas[x]);
-    }
-  }
-  return lips.count() < 10 ? 255 : lips.fromAbove(0.1);
-}
 
 // The light that bright pixels get by how much they have been dimmed: most for the usual amount, and none at all when
 // that is 8 or more.
@@ -49,14 +37,14 @@ class Shine {
 
 }  // namespace
 
-Status lipHighLightCore(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture) {
+Status addGloss(void* pool, const Mouth& mouth, const VImage& before, float strength, const VImage& picture) {
   KELO_TIME_STAGE(imageLog, "lip high light");
   const ConstPlane mask = plane(*mouth.gloss), bright = plane(before);
   const Plane luma = plane(picture);
   OwnedBlock block;
   KELO_RETURN_IF_ERROR(block.create(pool, luma.width, luma.height));
 
-  const int threshold = brightFrom(bright, mask);
+  const int threshold = lumaUnder(mask, bright).fromAbove(0.1);  // only the brightest pixels shine
   const Plane light = plane(*block);
   Shine shine;
   fillPlane(light, 0);

@@ -67,9 +67,9 @@ int levelsFor(const LipSoftenParam& param, float mouthWidth) {
 
 }  // namespace
 
-Status lipSoftenCore(void* pool, const Mouth& mouth, int level, const VImage& frame) {
+Status moistenLips(void* pool, const Mouth& mouth, int level, const VImage& frame) {
   KELO_TIME_STAGE(imageLog, "lip soften");
-  const LipSoftenParam param = lipSoftenLoadParam(level);
+  const LipSoftenParam param = lipSoftenParamFor(level);
   const VRECT& rect = mouth.rect;
   const int levels = levelsFor(param, mouth.width), margin = 9 << levels;
   const int width = rect.right - rect.left, height = rect.bottom - rect.top;

@@ -49,14 +49,15 @@ bool exchange(Fields& fields, LipSoftenParam& param) {
          list("guideLevel", param.guideLevel) && list("guideRadius", param.guideRadius);
 }
 
-Status ParseJson(const char* text, LipSoftenParam& param) {
+Status readLipSoftenParam(const char* text, LipSoftenParam& param) {
   return JsonDocument(text).root()[kSection] ? readParam(text, kSection, param) : Cause::kInvalid;
 }
 
 std::string lipSoftenParamToJson(const LipSoftenParam& param) { return writeParam(kSection, param); }
 
-LipSoftenParam lipSoftenLoadParam(int level) {
-  static const LipSoftenParam mild = builtInParam(ParseJson, kMild), strong = builtInParam(ParseJson, kStrong);
+LipSoftenParam lipSoftenParamFor(int level) {
+  static const LipSoftenParam mild = builtInParam(readLipSoftenParam, kMild),
+                              strong = builtInParam(readLipSoftenParam, kStrong);
   LipSoftenParam param = mild;
   const auto mix = [level](int from, int to) {
     return level < 50 ? from * level / 50 : ((100 - level) * from + (level - 50) * to) / 50;

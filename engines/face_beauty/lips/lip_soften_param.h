@@ -26,11 +26,11 @@ struct LipSoftenParam {
 };
 
 // Reads a "lipSoften" document. What it lacks stays as it was, and after a failure all of the record.
-Status ParseJson(const char* text, LipSoftenParam& param);
+Status readLipSoftenParam(const char* text, LipSoftenParam& param);
 // Empty when memory runs out.
 std::string lipSoftenParamToJson(const LipSoftenParam& param);
 
 // The built-in parameters for a level from 1 to 100.
-LipSoftenParam lipSoftenLoadParam(int level);
+LipSoftenParam lipSoftenParamFor(int level);
 
 }  // namespace kelo

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "imagelib/color/color_model.h"
-
 namespace kelo {
 namespace {
 
@@ -25,26 +23,22 @@ float shareOf(int b, int g, int r, bool isDarkScene) {
   return std::clamp(10 * saturation - 1, 0.0f, 1.0f) * std::min(4 * (1 - light), allowed);
 }
 
-ColorTable tableOf(const Tint& tint, bool isDarkScene) {
-  ColorTable table;
-  uint8_t* entry = table.data();
-  for (int b = 0; b <= 256; b += 16)
-    for (int g = 0; g <= 256; g += 16)
-      for (int r = 0; r <= 256; r += 16) {
-        const float share = shareOf(b, g, r, isDarkScene);
-        *entry++ = toByte(static_cast<float>(b) + share * static_cast<float>(tint.b));
-        *entry++ = toByte(static_cast<float>(g) + share * static_cast<float>(tint.g));
-        *entry++ = toByte(static_cast<float>(r) + share * static_cast<float>(tint.r));
-      }
-  return table;
+ColorTable tableFor(const Tint& tint, bool isDarkScene) {
+  return tableOf([&](int b, int g, int r) -> Bgr {
+    const float share = shareOf(b, g, r, isDarkScene);
+    const auto tinted = [share](int value, int added) {
+      return static_cast<float>(value) + share * static_cast<float>(added);
+    };
+    return {tinted(b, tint.b), tinted(g, tint.g), tinted(r, tint.r)};
+  });
 }
 
 struct LipTables {
   explicit LipTables(bool isDarkScene)
-      : mild(tableOf(kMild, isDarkScene)),
-        strong(tableOf(kStrong, isDarkScene)),
-        maleMild(tableOf(kMaleMild, isDarkScene)),
-        maleStrong(tableOf(kMaleStrong, isDarkScene)) {}
+      : mild(tableFor(kMild, isDarkScene)),
+        strong(tableFor(kStrong, isDarkScene)),
+        maleMild(tableFor(kMaleMild, isDarkScene)),
+        maleStrong(tableFor(kMaleStrong, isDarkScene)) {}
 
   ColorTable mild, strong, maleMild, maleStrong;
 };

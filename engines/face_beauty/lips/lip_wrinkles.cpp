@@ -12,8 +12,7 @@
 namespace kelo {
 namespace {
 
-constexpr int kRadius = 8;
-
+constexpr int kRadius = 8;    // of what counts as a pixel's surroundings
 constexpr int kWrinkle = 10;  // so much darker than its surroundings a pixel surely belongs to a wrinkle
 
 // How much a pixel looks like part of a wrinkle that is darker than its surroundings by so much.
@@ -48,7 +47,7 @@ float strengthOn(ConstPlane lip, ConstPlane luma, ConstPlane around, int half) {
 
 }  // namespace
 
-Status lipDeWrinklesCore(void* pool, const Mouth& mouth, float strength, const VImage& picture) {
+Status smoothWrinkles(void* pool, const Mouth& mouth, float strength, const VImage& picture) {
   KELO_TIME_STAGE(imageLog, "lip deWrinkles");
   const Plane luma = plane(picture);
   const ConstPlane upper = plane(*mouth.upper), lower = plane(*mouth.lower);

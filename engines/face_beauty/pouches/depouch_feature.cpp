@@ -47,7 +47,7 @@ Status shrink(void* pool, int halvings, OwnedBlock& mask) {
 
 void logStep(const char* step, int eye) { imageLog.progress("_Depouch_Single_%s leftlog = %d \n", step, eye == 0); }
 
-Status depouchSingle(const BeautyFrame& frame, const Face& face, int eye, int level, Pouch& pouch) {
+Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level, Pouch& pouch) {
   PlacedMask placed;
   if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
     return unlessForMemory(status);
@@ -87,17 +87,18 @@ Status paint(const BeautyFrame& frame, std::span<Pouch, kEyes> pouches) {
   return {};
 }
 
-bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableDepouch) && depouchParam().bEnable;
+bool isWanted(const BeautyRequest& request) {
+  return !request.faces.empty() && request.enabled(&FaceBeautyParam::bEnableDepouch) && depouchParam().bEnable;
 }
 
 // A pouch that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  const BeautyRequest& request = frame.request;
   imageLog.progress("\t%s Start! %s, %s.\n", "OZKFB_Depouch_Process", "OZK_Depouch_1.0.18", "Aug 16 2024");
   const CallTimer timer(imageLog, "OZKFB_Depouch_Process");
-  const auto faces = static_cast<int>(frame.faces.size());
+  const auto faces = static_cast<int>(request.faces.size());
   const auto levelOf = [&](int face) {
-    const FaceBeautyParam& param = frame.levels(face);
+    const FaceBeautyParam& param = request.levels(face);
     return param.bEnableDepouch ? param.iDepouchLevel : 0;
   };
   for (int i = 0; i < faces; ++i) {
@@ -108,14 +109,14 @@ Status process(const BeautyFrame& frame) {
   std::array<Pouch, kEyes * FB_MAX_FACES> pouches;
   std::array<Status, kEyes * FB_MAX_FACES> results;
   parallelFor(frame.threads, kEyes * faces, [&](int i) {
-    const Face& face = frame.faces[i / kEyes];
+    const Face& face = request.faces[i / kEyes];
     const int level = levelOf(i / kEyes);
     if (level == 0) return;
     if (!isSeen(face)) return logStep("bLeftConfidenceFlag or bRightConfidenceFlag = 0", i % kEyes);
     constexpr const char* kSingle = "_DepouchSingleProcess";
     imageLog.progress("          %s Start!\n", kSingle);
     const CallTimer timer(imageLog, kSingle, "          %s End! res=%d, time=%.2fms\n");
-    results[i] = depouchSingle(frame, face, i % kEyes, level, pouches[i]);
+    results[i] = repairOne(frame, face, i % kEyes, level, pouches[i]);
     timer.end(resultOf(results[i]));
   });
   Status firstFailure;

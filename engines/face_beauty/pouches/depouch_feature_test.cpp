@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/pouches/depouch_param.h"
 #include "face_model/standard_face.h"
 
 namespace kelo {
@@ -157,6 +156,7 @@ TEST(Depouch, refusesLevelsWithoutAMeaning) {
 TEST(Depouch, eachFaceStandsForItself) {
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
   TestFrame own(pair), doubtful(pair);
+  own.settings.faces[0].iDepouchLevel = 100;
   own.settings.faces[1] = kDepouch;
   EXPECT_TRUE(own.run(kDepouchFeature).ok());
   doubtful.faces[0].confidences[kWholeFace] = 0;
@@ -186,17 +186,6 @@ TEST(Depouch, ofFacesOfEveryKindIsSafe) {
     frame.faces[0].landmarks = 0;
     retouch(frame, kDepouch);
   }
-}
-
-TEST(DepouchParam, isReadFromItsSectionOnly) {
-  DepouchParam param = {true, 7};
-  EXPECT_EQ(OZKFB_ParseDepouchJson("", param), Status(Cause::kInvalid));
-  EXPECT_TRUE(OZKFB_ParseDepouchJson("{}", param).ok());
-  EXPECT_TRUE(param.bEnable);
-  EXPECT_EQ(param.iDiffthrehold, 7);
-  EXPECT_TRUE(OZKFB_ParseDepouchJson(R"({"depouch": {"diffthrehold": 3}})", param).ok());
-  EXPECT_FALSE(param.bEnable);
-  EXPECT_EQ(param.iDiffthrehold, 3);
 }
 
 TEST(Depouch, reportsALackOfMemoryAndLeavesTheFace) {

@@ -10,7 +10,7 @@ constexpr const char* kDocument = R"({"Depouch": {"Enable": true, "Diffthrehold"
 
 }  // namespace
 
-Status OZKFB_ParseDepouchJson(const char* text, DepouchParam& param) {
+Status readDepouchParam(const char* text, DepouchParam& param) {
   const JsonDocument document(text);
   if (!document.root()) return Cause::kInvalid;
   if (const JsonValue section = document.root()["Depouch"])
@@ -19,7 +19,7 @@ Status OZKFB_ParseDepouchJson(const char* text, DepouchParam& param) {
 }
 
 const DepouchParam& depouchParam() {
-  static const DepouchParam kParam = builtInParam(OZKFB_ParseDepouchJson, kDocument);
+  static const DepouchParam kParam = builtInParam(readDepouchParam, kDocument);
   return kParam;
 }
 

@@ -12,7 +12,7 @@ struct DepouchParam {
 };
 
 // Reads the "Depouch" section of a document. The record stays as it was without one.
-Status OZKFB_ParseDepouchJson(const char* text, DepouchParam& param);
+Status readDepouchParam(const char* text, DepouchParam& param);
 
 // The built-in parameters.
 const DepouchParam& depouchParam();

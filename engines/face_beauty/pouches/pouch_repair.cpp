@@ -160,8 +160,8 @@ Status coverSkinOnly(void* pool, const Planes& planes, Plane mask) {
 }
 
 // Lifts what is darker than its surroundings should be.
-Status lightenBlackCycle(void* pool, ConstPlane mask, const Planes& planes, const ToneCurves& curves, int threshold,
-                         float strength) {
+Status lightenDarkRing(void* pool, ConstPlane mask, const Planes& planes, const ToneCurves& curves, int threshold,
+                       float strength) {
   constexpr int kRadius = 6;
   Blocks around;
   Status status = createLike(pool, mask, around);
@@ -257,8 +257,8 @@ Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const 
   Status status = halvePlane(pool, {}, mask, coarseMask);
   for (int i = 0; i < kChannels && status.ok(); ++i) status = coarse[i].create(pool, planes[i]);
   if (status.ok())
-    status = lightenBlackCycle(pool, plane(*coarseMask), {coarse[0].pixels(), coarse[1].pixels(), coarse[2].pixels()},
-                               curves, threshold, strength);
+    status = lightenDarkRing(pool, plane(*coarseMask), {coarse[0].pixels(), coarse[1].pixels(), coarse[2].pixels()},
+                             curves, threshold, strength);
   KELO_RETURN_IF_ERROR(status);
   for (int i = 0; i < kChannels; ++i) coarse[i].applyTo(planes[i]);
   return {};
@@ -346,8 +346,7 @@ Status repair(void* pool, Plane mask, const PouchRepair& repair, const Exposure&
 
   ShadedSkin shaded;
   KELO_RETURN_IF_ERROR(shaded.measure(pool, mask, planes, skin, threshold));
-  KELO_RETURN_IF_ERROR(
-      lightenBlackCycle(pool, mask, planes, skin.lifted, threshold, strength.forNarrowShadows(shaded)));
+  KELO_RETURN_IF_ERROR(lightenDarkRing(pool, mask, planes, skin.lifted, threshold, strength.forNarrowShadows(shaded)));
   const float trust = shaded.bright.hasMoreThan(30) ? 1 : 0.9f;  // in the reference
   for (int i = 0; i < kChannels && repair.fillsShadows; ++i)
     fillShadow(plane(*shaded.shadow), trust * shaded.reference[i], strength.forFilling(shaded), planes[i]);

@@ -17,7 +17,7 @@ testing::TestFrame& frame() {
   static testing::TestFrame frame = [] {
     testing::MarkPainter(portrait).paint(testing::freckles());
     testing::TestFrame face(portrait);
-    face.skin = maskOf(*portrait.person);
+    face.people = maskOf(*portrait.person);
     face.settings.faces[0] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100};
     return face;
   }();
@@ -30,7 +30,8 @@ void soften(benchmark::State& state) {
   SkinColorParam target = kSkinColorDefaults;
   target.iSkinContrastLevel = 0;
   HsvSkin color;
-  if (!measureSkin({*face.before, face.faces, face.skin}, target, color).ok()) state.SkipWithError("no skin was found");
+  if (!measureSkin({*face.before, face.faces, face.people}, target, color).ok())
+    state.SkipWithError("no skin was found");
   face.skinColor = state.range(0) ? &color : nullptr;
   face.settings.skinColors[0] = state.range(0) ? target : SkinColorParam();
   vthreadpool_handle* pool = vthreadpool_create(4, 0, "skin_soften_bench", 0);

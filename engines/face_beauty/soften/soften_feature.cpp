@@ -20,21 +20,21 @@ namespace {
 
 constexpr int kSmallestSide = 16;
 
-int levelOf(const BeautyFrame& frame, int index) {
-  const FaceBeautyParam& param = frame.levels(index);
+int levelOf(const BeautyRequest& request, int index) {
+  const FaceBeautyParam& param = request.levels(index);
   beautyLog.progress("\t   FaceID = %d , SkinSoften Enable = %d ,level = %d\n", index, param.bEnableSkinSoften,
                      param.iSkinSoftLevel);
   if (!param.bEnableSkinSoften || param.iSkinSoftLevel < 1) return 0;
-  const Face& face = frame.faces[index];
+  const Face& face = request.faces[index];
   if (face.hasOutline() && face.confidence() >= kClearFace) return std::min(param.iSkinSoftLevel, kHighestSoftenLevel);
   logSkipped("OZKCSS_Process", index, face);
   return 0;
 }
 
 // The skin's colour is corrected on the way, whether or not it is softened too.
-bool changesSkin(const BeautyFrame& frame) {
-  return std::ranges::any_of(frame.faces, &Face::hasOutline) &&
-         (frame.enabled(&FaceBeautyParam::bEnableSkinSoften) || frame.settings->skinColors[0].bEnabled == 1);
+bool changesSkin(const BeautyRequest& request) {
+  return std::ranges::any_of(request.faces, &Face::hasOutline) &&
+         (request.enabled(&FaceBeautyParam::bEnableSkinSoften) || request.settings.skinColors[0].bEnabled == 1);
 }
 
 // The larger side of the largest face.
@@ -47,17 +47,18 @@ int largestFace(Faces faces) {
 
 // The strongest face decides; the others' masks are weaker.
 SkinSoftenParam paramOf(const BeautyFrame& frame) {
+  const BeautyRequest& request = frame.request;
   std::array<int32_t, FB_MAX_FACES> levels = {};
-  for (size_t i = 0; i < frame.faces.size(); ++i) levels[i] = levelOf(frame, static_cast<int>(i));
+  for (size_t i = 0; i < request.faces.size(); ++i) levels[i] = levelOf(request, static_cast<int>(i));
   int level = *std::ranges::max_element(levels);
   const auto [width, height] = std::pair(frame.image.i32Width, frame.image.i32Height);
-  if (frame.settings->advancedSoften.bEnableDistanceAdjust == 1) {
+  if (request.settings.advancedSoften.bEnableDistanceAdjust == 1) {
     constexpr FaceProportionCurve kSoftenProportion = {0.01f, 0.005f, 0.003f, 1, 0.5f, 0};
-    level =
-        static_cast<int>(strengthByFaceSize(width, height, frame.faces, kSoftenProportion) * static_cast<float>(level));
+    level = static_cast<int>(strengthByFaceSize(width, height, request.faces, kSoftenProportion) *
+                             static_cast<float>(level));
   }
-  const bool softens = frame.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
-  const AdvancedSoftenParam advanced = softens ? frame.settings->advancedSoften : AdvancedSoftenParam{};
+  const bool softens = request.enabled(&FaceBeautyParam::bEnableSkinSoften);  // else there are only colours to correct
+  const AdvancedSoftenParam advanced = softens ? request.settings.advancedSoften : AdvancedSoftenParam{};
   // A face at the frame's edge changes nothing for the others.
   const int ownWidth = width - frame.corner.x - frame.farMargin.x;
   const int ownHeight = height - frame.corner.y - frame.farMargin.y;
@@ -66,11 +67,11 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
   param.faceSoftenLevel = levels;
   for (size_t i = 0; i < levels.size(); ++i) {
     constexpr int kUsualFusion = 30;
-    const int level = frame.levels(static_cast<int>(i)).iAISkinFullFusionTag;
+    const int level = request.levels(static_cast<int>(i)).iAISkinFullFusionTag;
     param.faceFullFusionLevel[i] = level >= 1 && level <= 100 ? level : kUsualFusion;
   }
   constexpr int kShowsBlackHeads = 455;  // pixels of a face
-  if (frame.findings && frame.findings->removesBlackHeads && largestFace(frame.faces) >= kShowsBlackHeads)
+  if (frame.findings.removesBlackHeads && largestFace(request.faces) >= kShowsBlackHeads)
     param.bUsingDeBlackHead = true;
   return param;
 }
@@ -87,7 +88,7 @@ Status soften(const BeautyFrame& beauty) {
   stage.next("SkinColorParamPre");
   SoftenColors colors;
   KELO_RETURN_IF_ERROR(colors.prepare(frame));
-  if (beauty.findings) beauty.findings->flare = colors.flare().strength;
+  beauty.findings.flare = colors.flare().strength;
   stage.next("UpdateForAISkin");
   // A photo without the retouched skin is still worth softening.
   if (const Status status = fuseRetouchedSkin(frame); !status.ok()) beautyLog.failure("_UpdateForAISkin", status);
@@ -106,7 +107,7 @@ Status process(const BeautyFrame& beauty) {
 }  // namespace
 
 const BeautyFeature kSoftenFeature = {"skinsoften",     "OZKFB_SkinSoften_Process",
-                                      "_OutSkinSoften", kNeedsMattedSkin | kNeedsEyeRegions | kNeedsSkinColor,
+                                      "_OutSkinSoften", kNeedsMattedPeople | kNeedsEyeRegions | kNeedsSkinColor,
                                       changesSkin,      process};
 
 }  // namespace kelo

@@ -40,7 +40,7 @@ void addBlotches(const VImage& image, int cell, int strength) {
 struct Softened {
   explicit Softened(Portrait& portrait, int level, void* pool = nullptr) : frame(portrait) {
     for (auto* image : {&frame.image, &frame.before}) addBlotches(**image, 12, 12);
-    frame.skin = maskOf(*portrait.person);
+    frame.people = maskOf(*portrait.person);
     frame.threads = Threads(static_cast<vthreadpool_handle*>(pool));
     frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
     status = frame.run(kSoftenFeature);
@@ -80,7 +80,7 @@ TEST(SkinSoften, evensOutColoursInAllButSmallPictures) {
   for (const int side : {700, 1000}) {
     Portrait portrait(side, side, {{{300, 300}, 300}});
     TestFrame frame(portrait);
-    frame.skin = maskOf(*portrait.person);
+    frame.people = maskOf(*portrait.person);
     frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
     const Plane chroma = plane(*frame.image, 1);
     for (int y = 0; y < chroma.height; ++y)
@@ -159,7 +159,7 @@ struct Recoloured : TestFrame {
     EXPECT_TRUE((inLab ? measureSkin(scene, {&target, 1}, lab) : measureSkin(scene, target, hsv)).ok());
     skinColorLab = inLab ? &lab : nullptr;
     skinColor = inLab ? nullptr : &hsv;
-    skin = maskOf(*portrait.person);
+    people = maskOf(*portrait.person);
     settings.skinColors[0] = target;
   }
 
@@ -177,7 +177,7 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
   HsvSkin skinColor;
   ASSERT_TRUE(measureSkin({*whole.image, whole.faces, maskOf(*portrait.person)}, target, skinColor).ok());
   for (TestFrame* frame : {&whole, &bands}) {
-    frame->skin = maskOf(*portrait.person);
+    frame->people = maskOf(*portrait.person);
     frame->skinColor = &skinColor;
     frame->settings.skinColors[0] = target;
     EXPECT_TRUE(frame->run(kSoftenFeature).ok());
@@ -274,7 +274,7 @@ TEST(SkinSoften, blackHeadsFadeWhenAskedTo) {
       for (const VImage& image : {*frame.image, *frame.before})
         for (int y = 0; y < 4; ++y)
           for (int x = 0; x < 4; ++x) plane(image).row(place.y + y)[place.x + x] -= 40;
-      frame.skin = maskOf(*portrait.person);
+      frame.people = maskOf(*portrait.person);
       frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 50});
       frame.findings.removesBlackHeads = removes;
       ASSERT_TRUE(frame.run(kSoftenFeature).ok());
@@ -289,7 +289,7 @@ TEST(SkinSoften, facesOfEveryKindAreSafe) {
     Softened softened(portrait, 100);
     EXPECT_TRUE(softened.status.ok());
     EXPECT_TRUE(softened.frame.image.intact());
-    softened.frame.skin = {};
+    softened.frame.people = {};
     EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
   }
 }

@@ -28,8 +28,8 @@ TEST(SoftenImage, inRGBAllChannelsAreEvenedOut) {
       return sum;
     };
     const int before = unevenness(), wall = chroma.row(5)[5];
-    const BeautyFrame beauty = {
-        .image = *test.image, .faces = test.faces, .settings = &test.settings, .mattedSkin = maskOf(*portrait.person)};
+    test.people = maskOf(*portrait.person);
+    const BeautyFrame beauty = test.get();
     SoftenFrame frame = {.beauty = beauty, .param = softenParamOf(100, {}, 700, 700), .masks = {}};
     fitToFrame(frame.param, 700, 700);
     frame.param.ImgFormat = format;

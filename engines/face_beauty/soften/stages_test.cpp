@@ -7,6 +7,14 @@
 namespace kelo {
 namespace {
 
+// The stages look at their parameters only.
+const BeautyFrame& anyFrame() {
+  static const BeautySettings settings;
+  static BeautyFindings findings;
+  static const BeautyFrame frame = {.request = {{}, settings}, .findings = findings};
+  return frame;
+}
+
 // Notes what is asked of it, level by level.
 struct Recorder final : SoftenWorker {
   std::vector<std::string> calls;
@@ -34,8 +42,7 @@ struct Recorder final : SoftenWorker {
 
 TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
   const auto stagesOf = [](int width, int height, int level) {
-    const BeautyFrame beauty;
-    SoftenFrame frame = {.beauty = beauty, .param = softenParamOf(level, {}, width, height), .masks = {}};
+    SoftenFrame frame = {.beauty = anyFrame(), .param = softenParamOf(level, {}, width, height), .masks = {}};
     fitToFrame(frame.param, width, height);
     frame.param.bUsingDeBlackHead = true;
     Recorder recorder;
@@ -53,9 +60,8 @@ TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
 }
 
 TEST(SoftenStages, theTwoFinestLevelsWorkOnTheFineMask) {
-  const BeautyFrame beauty;
   for (const int levels : {2, 3, 5}) {
-    const SoftenFrame frame = {.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}};
+    const SoftenFrame frame = {.beauty = anyFrame(), .param = {.customPyramid = levels}, .masks = {}};
     for (int i = 0; i < levels; ++i)
       EXPECT_EQ(&frame.skinMask(i), i < 2 ? frame.masks.skin.get() : frame.masks.coarseSkin.get()) << i;
   }

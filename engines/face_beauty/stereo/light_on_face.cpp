@@ -11,6 +11,8 @@
 namespace kelo {
 namespace {
 
+constexpr int kUpperNose[] = {64, 73}, kLowerNose[] = {65, 72};  // on both sides of its ridge
+
 PointF at(const Face& face, int i) { return placeOf(face.points[i]); }
 PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
 
@@ -65,15 +67,17 @@ LightOnFace lightOnFace(const VImage& image, ConstPlane skinMask, const Face& fa
     const PointF centre = point + (foot - point) * 0.25f;
     return skin.meanAround(centre, length(point - centre));
   };
-  const float upperLeft = beside(64), upperRight = beside(73), lowerLeft = beside(65), lowerRight = beside(72);
+  const float upperLeft = beside(kUpperNose[0]), upperRight = beside(kUpperNose[1]);
+  const float lowerLeft = beside(kLowerNose[0]), lowerRight = beside(kLowerNose[1]);
   const float brightest = std::max({upperLeft, upperRight, lowerLeft, lowerRight});
   light.shadow = std::min({along({{225, 1}, {235, 0.5f}, {245, 0.3f}, {250, 0}}, brightest),
                            evenness(upperLeft, upperRight), evenness(lowerLeft, lowerRight)});
 
   // Nobody sees a shine on the nose between two glasses.
   if (face.glasses.isAt(0) && face.glasses.isAt(1)) return light;
-  const PointF left = middle(at(face, 64), at(face, 65)), right = middle(at(face, 72), at(face, 73));
-  const PointF aboveTip = middle(at(face, 65), at(face, 72)), belowTip = between(kNoseWings);
+  const PointF left = middle(at(face, kUpperNose[0]), at(face, kLowerNose[0]));
+  const PointF right = middle(at(face, kLowerNose[1]), at(face, kUpperNose[1]));
+  const PointF aboveTip = between(kLowerNose), belowTip = between(kNoseWings);
   const float ridge = skin.meanAround(middle(left, right), length(left - right) / 4);
   const float tip = skin.meanAround(middle(aboveTip, belowTip), length(aboveTip - belowTip) / 2);
   const float nose = ridge > 0 && tip > 0 ? std::min(ridge, tip) : ridge;

@@ -49,8 +49,8 @@ float clearnessOf(const BeautyFrame& frame) {
 
 // What a photo bears from which stray light was taken. It has its dark places back, but not all of its colours.
 float clearnessAfterFlare(const BeautyFrame& frame) {
-  if (!frame.skinColorLab || !frame.findings) return 1;
-  return along({{30, 1}, {40, 0.9f}, {46, 0.55f}, {70, 0.4f}}, frame.findings->flare);
+  if (!frame.skinColorLab) return 1;
+  return along({{30, 1}, {40, 0.9f}, {46, 0.55f}, {70, 0.4f}}, frame.findings.flare);
 }
 
 struct StereoStrength {
@@ -61,7 +61,7 @@ struct StereoStrength {
 // `nose` is its light before any shading.
 StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const FacialStereoParam& param,
                            const NoseLight& nose) {
-  const LightOnFace light = lightOnFace(frame.image, frame.mattedSkin.samples, face, clearnessOf(frame));
+  const LightOnFace light = lightOnFace(frame.image, frame.mattedPeople.samples, face, clearnessOf(frame));
   const float yaw = face.pose[1];
   const float lit = nose.whole ? std::max(rising(*nose.whole, 120, 0.125), 0.4f) : 0;
   const float strength = std::min(strengthAt(face.confidence()), lit) *
@@ -100,7 +100,7 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoP
   OwnedBlock flat;
   CoarseColors colors;
   Status status =
-      createStereoMasks(frame.pool, frame.threads, face, rect, frame.mattedSkin.samples, frame.image, masks);
+      createStereoMasks(frame.pool, frame.threads, face, rect, frame.mattedPeople.samples, frame.image, masks);
   if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, 3);
   KELO_RETURN_IF_ERROR(status);
   CoarseFace coarse = {.pixels = colors.pixels()};
@@ -120,35 +120,36 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoP
   return {};
 }
 
-bool isWanted(const BeautyFrame& frame) {
-  return !frame.faces.empty() && frame.enabled(&FaceBeautyParam::bEnableFacialStereo);
+bool isWanted(const BeautyRequest& request) {
+  return !request.faces.empty() && request.enabled(&FaceBeautyParam::bEnableFacialStereo);
 }
 
 // A face that fails is no reason to leave out the others.
 Status process(const BeautyFrame& frame) {
+  const BeautyRequest& request = frame.request;
   beautyLog.progress("\t%s Start! %s\n", "OZKFB_FacialStereoPyramid_Process", "OZK_FacialStereo2.0_1.0.5");
   const CallTimer timer(beautyLog, "OZKFB_FacialStereoPyramid_Process");
-  if (!frame.mattedSkin) return Cause::kMissing;  // nobody knows what belongs to the person
-  if (std::ranges::none_of(frame.faces, &Face::hasOutline)) {
+  if (!frame.mattedPeople) return Cause::kMissing;  // nobody knows what belongs to the person
+  if (std::ranges::none_of(request.faces, &Face::hasOutline)) {
     beautyLog.progress("no Oulines ! FacialStereo is invalid!\n");
     return {};
   }
-  const auto faces = static_cast<int>(frame.faces.size());
+  const auto faces = static_cast<int>(request.faces.size());
   for (int i = 0; i < faces; ++i) {
-    const FacialStereoParam param = paramOf(frame.levels(i));
+    const FacialStereoParam param = paramOf(request.levels(i));
     beautyLog.progress("\tFacialStereoHighLightLevel Enabled. facenum = %d, level = %d\n", i, param.mergeLevel[kLight]);
     beautyLog.progress("\tFacialStereoShadowLevel Enabled. facenum = %d, level = %d\n", i, param.mergeLevel[kShade]);
     if (!param.areLevelsValid()) return Cause::kInvalid;
   }
   Status firstFailure;
   for (int i = 0; i < faces; ++i) {
-    const FacialStereoParam param = paramOf(frame.levels(i));
+    const FacialStereoParam param = paramOf(request.levels(i));
     if (std::ranges::all_of(param.levels(), [](int level) { return level == 0; })) continue;
-    if (!isUsable(frame.faces[i])) {
-      logSkipped("OZKFB_FacialStereoPyramid_Process", i, frame.faces[i]);
+    if (!isUsable(request.faces[i])) {
+      logSkipped("OZKFB_FacialStereoPyramid_Process", i, request.faces[i]);
       continue;
     }
-    const Status status = shadeFace(frame, frame.faces[i], param);
+    const Status status = shadeFace(frame, request.faces[i], param);
     if (firstFailure.ok()) firstFailure = status;
   }
   timer.end(resultOf(firstFailure));
@@ -158,7 +159,7 @@ Status process(const BeautyFrame& frame) {
 }  // namespace
 
 const BeautyFeature kFacialStereoFeature = {"FacialStereo",     "OZKFB_FacialStereoPyramid_Process",
-                                            "_OutFacialStereo", kNeedsMattedSkin | kNeedsSkinColor | kNeedsEyeRegions,
+                                            "_OutFacialStereo", kNeedsMattedPeople | kNeedsSkinColor | kNeedsEyeRegions,
                                             isWanted,           process};
 
 }  // namespace kelo

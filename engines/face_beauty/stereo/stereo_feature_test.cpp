@@ -5,7 +5,6 @@
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/stereo/light_on_face.h"
 #include "engines/face_beauty/stereo/stereo_masks.h"
-#include "engines/face_beauty/stereo/stereo_param.h"
 #include "face_model/standard_face.h"
 #include "testing/portrait_canvas.h"
 
@@ -24,7 +23,7 @@ constexpr FaceBeautyParam kBoth = {
 // A frame whose person is known.
 class StereoFrame : public TestFrame {
  public:
-  explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { skin = maskOf(*portrait.person); }
+  explicit StereoFrame(Portrait& portrait) : TestFrame(portrait) { people = maskOf(*portrait.person); }
 
   void retouch(const FaceBeautyParam& levels) { TestFrame::retouch(kFacialStereoFeature, levels); }
   // The mean change of luma between two points of the first face's outline.
@@ -211,7 +210,7 @@ TEST(LightOnFace, tellsSideLightAndShine) {
   const auto lightOn = [](Portrait& portrait, bool glasses = false) {
     StereoFrame frame(portrait);
     if (glasses) frame.faces[0].glasses.labels.assign(std::array{1, 1});
-    return lightOnFace(*frame.image, frame.skin.samples, frame.faces[0], 1);
+    return lightOnFace(*frame.image, frame.people.samples, frame.faces[0], 1);
   };
   Portrait even(600, 700), fromSide(600, 700), shiny(600, 700);
   relight(even, 115, 0, 600);
@@ -251,7 +250,7 @@ TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
 TEST(FacialStereo, needsSkinOnTheNose) {
   Portrait portrait(600, 700);
   StereoFrame unknown(portrait), covered(portrait);
-  unknown.skin = {};
+  unknown.people = {};
   unknown.settings.faces.fill(kBoth);
   EXPECT_EQ(unknown.run(kFacialStereoFeature), Status(Cause::kMissing));
   EXPECT_EQ(unknown.changes(0, 600), 0);
@@ -266,6 +265,7 @@ TEST(FacialStereo, needsSkinOnTheNose) {
 TEST(FacialStereo, eachFaceStandsForItself) {
   Portrait pair(800, 400, {{{200, 200}, 160}, {{600, 200}, 160}});
   StereoFrame own(pair), doubtful(pair);
+  own.settings.faces[0].iFacialStereoLevel = 100;
   own.settings.faces[1] = kBoth;
   EXPECT_TRUE(own.run(kFacialStereoFeature).ok());
   doubtful.faces[0].confidences[kWholeFace] = 0;
@@ -296,25 +296,6 @@ TEST(FacialStereo, ofFacesOfEveryKindIsSafe) {
     frame.faces[0].landmarks = 0;
     frame.retouch(kBoth);
   }
-}
-
-TEST(FacialStereoParam, readsItsTemplatesAndTheirLevels) {
-  FacialStereoParam param = {2, {60, 60}};
-  EXPECT_TRUE(OZKFB_ParseFacialStereoJson("{}", param).ok());
-  for (const char* text : {"", R"({"FacialStereo": {"TemplNumber": 5}})",
-                           R"({"FacialStereo": {"TemplNumber": 1, "MergeType": ["screen"]}})",
-                           R"({"FacialStereo": {"ImgFormat": "NV12"}})"}) {
-    EXPECT_EQ(OZKFB_ParseFacialStereoJson(text, param), Status(Cause::kInvalid)) << text;
-    EXPECT_EQ(param.templNumber, 2);
-  }
-  EXPECT_TRUE(OZKFB_ParseFacialStereoJson(R"({"facialstereo": {"TemplNumber": 3, "MergeType": ["ALPHA", "SCREEN",
-                                              "AlphaWithMean"], "MergeLevel": [10, 101], "ImgFormat": "RGB"}})",
-                                          param)
-                  .ok());
-  EXPECT_EQ(param.mergeLevel, (std::array{10, 101, 0, 0}));
-  EXPECT_FALSE(param.areLevelsValid());
-  param.mergeLevel[1] = 100;
-  EXPECT_TRUE(param.areLevelsValid());
 }
 
 TEST(FacialStereo, reportsALackOfMemoryAndLeavesTheFace) {

@@ -21,7 +21,7 @@ bool isOneOf(std::span<const std::string_view> names, std::string_view name) {
 
 }  // namespace
 
-Status OZKFB_ParseFacialStereoJson(const char* text, FacialStereoParam& param) {
+Status readFacialStereoParam(const char* text, FacialStereoParam& param) {
   const JsonDocument document(text);
   if (!document.root()) return Cause::kInvalid;
   const JsonValue section = document.root()["FacialStereo"];
@@ -39,7 +39,7 @@ Status OZKFB_ParseFacialStereoJson(const char* text, FacialStereoParam& param) {
 }
 
 const FacialStereoParam& facialStereoParam() {
-  static const FacialStereoParam kParam = builtInParam(OZKFB_ParseFacialStereoJson, kDocument);
+  static const FacialStereoParam kParam = builtInParam(readFacialStereoParam, kDocument);
   return kParam;
 }
 

@@ -21,7 +21,7 @@ struct FacialStereoParam {
 };
 
 // Reads the "FacialStereo" section of a document. The record stays as it was without one, or after a failure.
-Status OZKFB_ParseFacialStereoJson(const char* text, FacialStereoParam& param);
+Status readFacialStereoParam(const char* text, FacialStereoParam& param);
 
 // The built-in parameters.
 const FacialStereoParam& facialStereoParam();

@@ -87,17 +87,16 @@ struct FloatPlanes {
 
 // How far neck and body lie off the colour of a face that is alone.
 Status SoftenColors::measureBody(const SoftenFrame& frame) {
-  const BeautyFrame& beauty = frame.beauty;
-  const SkinConsistencyParam& levels = beauty.settings->skinConsistency;
+  const SkinConsistencyParam& levels = frame.settings().skinConsistency;
   const VImage& image = frame.image();
-  if (!levels.bEnabledSkinConsistency || beauty.faces.size() != 1) return {};
+  if (!levels.bEnabledSkinConsistency || frame.faces().size() != 1) return {};
   KELO_TIME_STAGE(beautyLog, "_PrepareForConsistency");
-  Status status = findBodySkin(frame.pool(), beauty.faces, image.i32Width, image.i32Height, *frame.masks.people,
+  Status status = findBodySkin(frame.pool(), frame.faces(), image.i32Width, image.i32Height, *frame.masks.people,
                                *frame.masks.skinByColor, body_);
   KELO_RETURN_IF_ERROR(status);
 
   // A doubtful face, or one against the light, tells less.
-  const List<float, 32>& confidences = beauty.faces[0].confidences;
+  const List<float, 32>& confidences = frame.faces()[0].confidences;
   const float light = hsv_ ? hsv_->backLightZoom : lab_->clarity;
   float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
   if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
@@ -118,7 +117,7 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
 
 // It lies on the whole frame, whether or not anybody knows where the skin is.
 void SoftenColors::measureFlare(const SoftenFrame& frame) {
-  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  const SkinColorParam& wanted = frame.settings().skinColors[0];
   const int contrast = std::clamp(wanted.iSkinContrastLevel, 0, 100);
   if (wanted.bEnabled != 1 || contrast == 0 || !frame.param.bSkinColorInSoften) return;
   KELO_TIME_STAGE(beautyLog, "______FlareReduce_PreProcess");
@@ -127,7 +126,7 @@ void SoftenColors::measureFlare(const SoftenFrame& frame) {
 }
 
 void SoftenColors::chooseEngine(const SoftenFrame& frame) {
-  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  const SkinColorParam& wanted = frame.settings().skinColors[0];
   if (wanted.bEnabled != 1) return;
   if (!frame.masks.people->pu8Data) {  // nobody knows what is skin
     beautyLog.progress("A skin colour needs a mask of the people\n");
@@ -162,8 +161,8 @@ Status SoftenColors::prepare(const SoftenFrame& frame) {
   levels_ |= 1u << skinLevel_;
 
   const VImage& image = frame.image();
-  const Faces faces = frame.beauty.faces;
-  const SkinColorParam& wanted = frame.beauty.settings->skinColors[0];
+  const Faces faces = frame.faces();
+  const SkinColorParam& wanted = frame.settings().skinColors[0];
   if (hsv_ && wanted.fTargetS > hsv_->color.s)
     KELO_RETURN_IF_ERROR(findZoomForSkinOutside(image, faces, *frame.masks.colorByLuma, hsvShare_));
   if (lab_)
@@ -182,7 +181,7 @@ std::optional<BlotchFilter> SoftenColors::blotchFilter(const SkinSoftenParam& pa
 
 void SoftenColors::correctSkin(const SoftenFrame& frame, const FramePart& place, const LabPlanes& lab) const {
   const SkinMaskSet& masks = frame.masks;
-  const LabFrame scene = {.wanted = frame.beauty.settings->skinColors,
+  const LabFrame scene = {.wanted = frame.settings().skinColors,
                           .lMask = masks.colorByLuma.get(),
                           .abMask = masks.color.get(),
                           .brightenMask = masks.brighten.get(),
@@ -204,7 +203,7 @@ Status SoftenColors::correct(const SoftenFrame& frame, int level, const FramePar
   if (correctsSkin(level)) {
     const Stopwatch stopwatch;
     if (body_.mask->pu8Data) matchBodyToFace(bodyInHsv_, place, *body_.mask, hsv);
-    const HsvTuning tuning(*hsv_, frame.beauty.settings->skinColors[0], hsvShare_);
+    const HsvTuning tuning(*hsv_, frame.settings().skinColors[0], hsvShare_);
     tunePart(tuning, place, luma, nullptr, hsv);
     beautyLog.progress("          SkinColor in %s End! time=%.2fms\n", "VProSkinColor_neon", stopwatch.milliseconds());
   }

@@ -19,10 +19,7 @@ struct Scene {
   static constexpr int kWidth = 200, kHeight = 240, kLevel = 1;
   using Yuv = std::array<OwnedBlock, 3>;
 
-  explicit Scene(const SkinColorParam& target)
-      : portrait(kWidth, kHeight),
-        picture(portrait),
-        beauty{.image = *picture.image, .faces = picture.faces, .settings = &picture.settings} {
+  explicit Scene(const SkinColorParam& target) : portrait(kWidth, kHeight), picture(portrait), beauty(picture.get()) {
     picture.settings.skinColors[0] = target;
     const SkinScene skin = {*picture.image, picture.faces, maskOf(*portrait.skin)};
     const bool inLab = target.iSkinColorMode == 1;

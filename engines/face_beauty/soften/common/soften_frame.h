@@ -43,6 +43,8 @@ struct SoftenFrame {
 
   void* pool() const { return beauty.pool; }
   const VImage& image() const { return beauty.image; }
+  Faces faces() const { return beauty.request.faces; }
+  const BeautySettings& settings() const { return beauty.request.settings; }
   const VBLK& skinMask(int level) const { return level <= 1 ? *masks.skin : *masks.coarseSkin; }
 };
 

@@ -147,7 +147,7 @@ class Fusion {
     KELO_TIME_STAGE(beautyLog, "AIFusion_creatFusionMsk");
     constexpr float kFade = 0.1f;  // of the part's size
     const VImage& image = frame_.image();
-    const VRECT rect = face_.rect, inner = fusedPart(frame_.beauty.faces[face_.face], rect);
+    const VRECT rect = face_.rect, inner = fusedPart(frame_.faces()[face_.face], rect);
     KELO_RETURN_IF_ERROR(mask_.create(frame_.pool(), width_, height_));
     const auto scaled = [](int length, int size, int whole) {
       return static_cast<int>(int64_t{length} * size / whole);
@@ -210,8 +210,8 @@ class Fusion {
   }
 
   void keepSpots(int y, uint8_t* weights) const {
-    if (!frame_.beauty.findings || !frame_.beauty.findings->spots->pu8Data) return;
-    const ConstPlane spots = plane(*frame_.beauty.findings->spots);
+    if (!frame_.beauty.findings.spots->pu8Data) return;
+    const ConstPlane spots = plane(*frame_.beauty.findings.spots);
     const auto frameY = static_cast<int>(face_.rect.top + int64_t{y} * heightOf(face_.rect) / height_);
     const uint8_t* row = spots.row(frameY) + face_.rect.left;
     for (int x = 0; x < width_; ++x)
@@ -329,12 +329,12 @@ void lowerSoftening(const SoftenFrame& frame, const RetouchedFace& face, const O
 }
 
 Status fuseGivenSkin(SoftenFrame& frame) {
-  const BeautySettings& settings = *frame.beauty.settings;
+  const BeautySettings& settings = frame.settings();
   const auto [left, top] = frame.beauty.corner;
   const VImage image =
       imagePart(frame.image(), left, top, frame.image().i32Width - left, frame.image().i32Height - top);
   std::vector<RetouchedFace> faces;
-  if (settings.retouchedFaces.bEnable == 1) faces = usableFaces(settings.retouchedFaces, image, frame.beauty.faces);
+  if (settings.retouchedFaces.bEnable == 1) faces = usableFaces(settings.retouchedFaces, image, frame.faces());
   const AISkinUse aiSkin(settings.aiSkin);
   const bool hasRetouched = !faces.empty(), hasNetwork = aiSkin && aiSkin->isEnabled();
   if (hasRetouched && hasNetwork)
@@ -346,7 +346,7 @@ Status fuseGivenSkin(SoftenFrame& frame) {
     KELO_RETURN_IF_ERROR(aiSkin->finish());
     faces = aiSkin->results();
     std::erase_if(faces, [&](const RetouchedFace& face) {
-      return face.face >= static_cast<int>(frame.beauty.faces.size()) || !canCover(image, face.face, face.rect);
+      return face.face >= static_cast<int>(frame.faces().size()) || !canCover(image, face.face, face.rect);
     });
   }
   for (auto& [index, rect, skin, isOfNetwork] : faces) {
@@ -400,7 +400,7 @@ Status fuseFaces(SoftenFrame& frame, std::span<const RetouchedFace> faces) {
   // Faces may overlap, so the masks stay whole until all are fused.
   for (size_t i = 0; i < faces.size(); ++i) {
     if (!masks[i]->pu8Data) continue;
-    if (faces[i].isOfNetwork) keepUpperFace(frame.beauty.faces[faces[i].face], faces[i].rect, plane(*masks[i]));
+    if (faces[i].isOfNetwork) keepUpperFace(frame.faces()[faces[i].face], faces[i].rect, plane(*masks[i]));
     lowerSoftening(frame, faces[i], masks[i]);
   }
   fillPlane(plane(*frame.masks.spots), 0);
@@ -419,7 +419,7 @@ Status fuseRetouchedSkin(SoftenFrame& frame) {
   timer.end(resultOf(status));
   const std::string& dumps = frame.beauty.dumps;
   if (dumps.empty()) return status;
-  if (frame.beauty.findings) dumpPicture(VBlk2Img(frame.beauty.findings->spots.get()), dumps + "_OutAISpot");
+  dumpPicture(VBlk2Img(frame.beauty.findings.spots.get()), dumps + "_OutAISpot");
   dumpPicture(frame.image(), dumps + "_OutAISkin_AfterAlpha");
   beautyLog.progress("AIFusion Dump Enable !");
   return status;

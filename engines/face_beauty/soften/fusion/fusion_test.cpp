@@ -50,13 +50,10 @@ int largestChange(TestFrame& test, int left, int right, int bottom = INT_MAX) {
 struct Scene {
   explicit Scene(Portrait& portrait, int change)
       : test(portrait),
-        beauty{.image = *test.image,
-               .faces = test.faces,
-               .settings = &test.settings,
-               .mattedSkin = maskOf(*portrait.person),
-               .findings = &test.findings},
+        beauty(test.get()),
         frame{.beauty = beauty, .param = {.customPyramid = 3}, .masks = {}, .curves = {}},
         picture(kPixelNV21, 500, 500, 0) {
+    beauty.mattedPeople = maskOf(*portrait.person);
     frame.param.noiseLut.fill(255);
     frame.param.faceSoftenLevel.fill(60);
     frame.param.faceFullFusionLevel.fill(30);
@@ -227,7 +224,7 @@ TEST(Fusion, facesThatOverlapShareTheirChange) {
 TEST(Fusion, aFaceThatIsNotToBeSoftenedStaysAsItIs) {
   Portrait portrait(800, 400, {{{200, 200}, 180}, {{600, 200}, 180}});
   TestFrame test(portrait);
-  test.skin = maskOf(*portrait.person);
+  test.people = maskOf(*portrait.person);
   test.settings.faces[1] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 30};
   test.settings.retouchedFaces = {.bEnable = 1, .nFace = 2, .rtFaces = {{0, 0, 400, 400}, {400, 0, 800, 400}}};
   testing::GuardedImage pictures = portrait.nv21();
@@ -290,7 +287,7 @@ TEST(Fusion, theNetworksSkinComesBack) {
   const TestModels models;
   Portrait portrait(700, 760);
   TestFrame test(portrait);
-  test.skin = maskOf(*portrait.person);
+  test.people = maskOf(*portrait.person);
   test.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
   Network network(portrait, *test.image, models);
   test.settings.aiSkin = &network.engine;
@@ -306,7 +303,7 @@ TEST(Fusion, theNetworksSkinComesBack) {
   }
 
   TestFrame without(portrait);
-  without.skin = maskOf(*portrait.person);
+  without.people = maskOf(*portrait.person);
   without.settings.faces = test.settings.faces;
   EXPECT_TRUE(without.run(kSoftenFeature).ok());
   int differing = 0;
@@ -326,7 +323,7 @@ TEST(Fusion, ofTwoSourcesAtOnceNoneIsTaken) {
   both.settings.aiSkin = &network.engine;
   both.settings.retouchedFaces = {.bEnable = 1, .nFace = 1, .rtFaces = {{0, 0, 400, 440}}, .imgGtr = {*picture}};
   for (TestFrame* frame : {&both, &none}) {
-    frame->skin = maskOf(*portrait.person);
+    frame->people = maskOf(*portrait.person);
     frame->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 60});
     EXPECT_TRUE(frame->run(kSoftenFeature).ok());
   }

@@ -23,8 +23,8 @@ Status findPeople(MaskScene& scene) {
   const BeautyFrame& beauty = scene.frame.beauty;
   SkinMaskSet& masks = scene.frame.masks;
   const bool adjustsDistance =
-      scene.frame.param.bEnableDistanceAdjust || beauty.settings->skinColors[0].bEnableHsvDistanceAdjust != 0;
-  const Mask& segment = adjustsDistance ? beauty.skinSegment : beauty.mattedSkin;
+      scene.frame.param.bEnableDistanceAdjust || scene.frame.settings().skinColors[0].bEnableHsvDistanceAdjust != 0;
+  const Mask& segment = adjustsDistance ? beauty.people : beauty.mattedPeople;
   scene.knowsPeople = static_cast<bool>(segment);
   Status status = scene.create(scene.people);
   if (status.ok() && segment) {
@@ -32,7 +32,7 @@ Status findPeople(MaskScene& scene) {
     if (status.ok() && adjustsDistance) status = repairByFaces(scene, scene.people);
     if (status.ok()) status = scene.copy(scene.people, masks.people);
   }
-  const bool comparesBody = beauty.settings->skinConsistency.bEnabledSkinConsistency != 0;
+  const bool comparesBody = scene.frame.settings().skinConsistency.bEnabledSkinConsistency != 0;
   if (status.ok() && (!segment || comparesBody)) {
     status = masks.skinByColor.create(scene.pool(), scene.width & ~1, scene.height & ~1);
     if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.skinByColor));

@@ -39,7 +39,7 @@ struct MaskScene {
   std::vector<SmoothParts> textures = {};  // of each face and its surroundings
 
   void* pool() const { return frame.pool(); }
-  Faces faces() const { return frame.beauty.faces; }
+  Faces faces() const { return frame.faces(); }
   const VImage& image() const { return frame.image(); }
 
   // Whether faces say what is skin.

@@ -35,7 +35,7 @@ Status closeTones(const MaskScene& scene, OwnedBlock& closed) {
 
 // A face that comes retouched brings its neck.
 Status addNeckToFusion(const MaskScene& scene) {
-  const BeautySettings& settings = *scene.frame.beauty.settings;
+  const BeautySettings& settings = scene.frame.settings();
   if (settings.retouchedFaces.bEnable != 1 && !settings.aiSkin) return {};
   OwnedBlock skin, head;
   KELO_RETURN_IF_ERROR(closeTones(scene, skin));
@@ -123,10 +123,10 @@ Status makeColorMasks(MaskScene& scene) {
       lumaCurve({{182, 255}, {197, 243}, {202, 233}, {212, 205}, {222, 167}, {230, 128}, {255, 0}});
   SkinMaskSet& masks = scene.frame.masks;
   const BeautyFrame& beauty = scene.frame.beauty;
-  const bool inLab = beauty.settings->skinColors[0].iSkinColorMode == 1;
+  const bool inLab = scene.frame.settings().skinColors[0].iSkinColorMode == 1;
   KELO_RETURN_IF_ERROR(scene.copy(scene.skin, masks.color));
   if (!inLab && beauty.skinColor) {
-    const int more = moreOnDoubtfulSkin(*beauty.skinColor, beauty.settings->skinColors[0]);
+    const int more = moreOnDoubtfulSkin(*beauty.skinColor, scene.frame.settings().skinColors[0]);
     changeWeights(scene.at(masks.color), [=](int weight) { return std::min(weight + weight * more / 255, 255); });
   }
   KELO_RETURN_IF_ERROR(scene.limit(skinColorTemplate(), masks.color));

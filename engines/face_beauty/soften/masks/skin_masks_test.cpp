@@ -16,12 +16,7 @@ using testing::TestFrame;
 
 struct Masks {
   explicit Masks(TestFrame& test, int levels = 3)
-      : beauty{.image = *test.image,
-               .faces = test.faces,
-               .settings = &test.settings,
-               .skinSegment = test.skin,
-               .mattedSkin = test.skin},
-        frame{.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}, .curves = {}} {
+      : beauty(test.get()), frame{.beauty = beauty, .param = {.customPyramid = levels}, .masks = {}, .curves = {}} {
     frame.param.noiseLut.fill(255);
     frame.param.bUsingDeColorBlock = frame.param.bUsingDeBlackHead = true;
     std::ranges::copy(levelsOf(test), frame.param.faceSoftenLevel.begin());
@@ -46,7 +41,7 @@ TEST(SkinMasks, coverSkinAndNothingElse) {
   for (const bool segmented : {true, false}) {
     TestFrame test(portrait);
     test.settings.faces.fill({.iSkinSoftLevel = 100});
-    if (segmented) test.skin = maskOf(*portrait.person);
+    if (segmented) test.people = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const auto& points = test.faces[0].points;
@@ -80,7 +75,7 @@ TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
   for (const bool segmented : {true, false}) {
     TestFrame test(portrait);
     test.settings.faces.fill({.iSkinSoftLevel = 100});
-    if (segmented) test.skin = maskOf(*portrait.person);
+    if (segmented) test.people = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const SkinMaskSet& set = masks.frame.masks;
@@ -102,7 +97,7 @@ TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
     if (std::abs(y - leftCheek(points).y) > 30) std::fill_n(person.row(y), person.width, uint8_t{0});
   for (const bool adjusts : {false, true}) {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     Masks masks(test);
     masks.frame.param.bEnableDistanceAdjust = adjusts;
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
@@ -127,7 +122,7 @@ TEST(SkinMasks, switchesSayWhetherThereAreAnyAndWhetherFacesLimitThem) {
 TEST(SkinMasks, weighFacesByTheirLevels) {
   Portrait pair(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
   TestFrame test(pair);
-  test.skin = maskOf(*pair.person);
+  test.people = maskOf(*pair.person);
   test.settings.faces[0].iSkinSoftLevel = 30;
   test.settings.faces[1].iSkinSoftLevel = 60;
   Masks masks(test);
@@ -152,7 +147,7 @@ TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
         if (hair.row(y)[x] > 128 || std::max(std::abs(x - shadow.x), std::abs(y - shadow.y)) < kShadow)
           std::ranges::copy(colour, pixels.row(y) + 3 * x);
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     Masks masks(test);
     ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
     const OwnedBlock& weights = masks.frame.masks.color;
@@ -170,7 +165,7 @@ TEST(SkinMasks, fairHairIsNoSkinAndABaldHeadIs) {
 TEST(SkinMasks, necksGoWithTheirFaces) {
   Portrait pair(1200, 600, {{{300, 250}, 200}, {{900, 250}, 200}});
   TestFrame test(pair);
-  test.skin = maskOf(*pair.person);
+  test.people = maskOf(*pair.person);
   test.settings.faces[1].iSkinSoftLevel = 60;
   Masks masks(test);
   ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
@@ -195,7 +190,7 @@ TEST(SkinMasks, faceIsTheSameWhereverElseThereIsSkin) {
   const HsvSkin skin;
   const auto makeMasks = [&] {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     test.settings.faces.fill({.iSkinSoftLevel = 100});
     Masks masks(test);
     masks.beauty.skinColor = &skin;
@@ -233,7 +228,7 @@ TEST(SkinMasks, aShiningNoseGetsTheColourOfItsFace) {
         std::ranges::copy(kOrange, plane(*portrait.rgb).row(tip.y + y) + 3 * (tip.x + x));
       }
   TestFrame test(portrait);
-  test.skin = maskOf(*portrait.person);
+  test.people = maskOf(*portrait.person);
   const LabSkin skin;
   Masks masks(test);
   masks.beauty.skinColorLab = &skin;
@@ -247,7 +242,7 @@ TEST(SkinMasks, shadowsAreBrightenedInFull) {
   Portrait portrait(800, 900);
   for (const float certainty : {0.59f, 1.0f}) {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     test.faces[0].confidences[kNosePart] = certainty;
     const LabSkin skin;
     Masks masks(test);
@@ -275,7 +270,7 @@ TEST(SkinMasks, theBrighterTheSkinTheLessItsLightIsCorrected) {
     std::fill_n(plane(*portrait.rgb).row(shine.y + y) + 3 * (shine.x - kRadius), 3 * (2 * kRadius + 1), 240);
   for (const int inLab : {0, 1}) {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     test.settings.skinColors[0] = {.bEnabled = 1, .iSkinColorMode = inLab};
     const HsvSkin hsv;
     const LabSkin lab;
@@ -296,7 +291,7 @@ TEST(SkinMasks, aRetouchedFaceBringsItsNeckWithAllSpots) {
   for (int y = -4; y <= 4; ++y) std::fill_n(plane(*portrait.rgb).row(spot.y + y) + 3 * (spot.x - 4), 3 * 9, 60);
   for (const int isRetouched : {0, 1}) {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     test.settings.faces.fill({.iSkinSoftLevel = 100});
     test.settings.retouchedFaces.bEnable = isRetouched;
     Masks masks(test);
@@ -310,7 +305,7 @@ TEST(SkinMasks, aFarTargetInHsvRecoloursNothingButSkin) {
   Portrait portrait(800, 900);
   const auto weightsFor = [&](const Hsv& target) {
     TestFrame test(portrait);
-    test.skin = maskOf(*portrait.person);
+    test.people = maskOf(*portrait.person);
     test.settings.skinColors[0] = {.bEnabled = 1, .fTargetH = target.h, .fTargetS = target.s, .fTargetV = target.v};
     const HsvSkin skin = {.color = {0.5f, 0.3f, 0.7f}};
     Masks masks(test);

@@ -38,10 +38,7 @@ struct Scene {
     EXPECT_TRUE(
         measureSkin({*portrait.rgb, picture.faces, maskOf(*portrait.skin)}, picture.settings.skinColors, skinColor)
             .ok());
-    beauty.image = *picture.image;
-    beauty.faces = picture.faces;
-    beauty.settings = &picture.settings;
-    beauty.skinSegment = beauty.mattedSkin = maskOf(*portrait.person);
+    beauty.people = beauty.mattedPeople = maskOf(*portrait.person);
     beauty.skinColorLab = &skinColor;
     frame.param = param;
     frame.param.faceSoftenLevel.fill(100);
@@ -53,7 +50,7 @@ struct Scene {
   Portrait portrait;
   TestFrame picture;
   LabSkin skinColor;
-  BeautyFrame beauty;
+  BeautyFrame beauty = picture.get();
   SoftenFrame frame = {.beauty = beauty, .param = {}, .masks = {}};
   SoftenColors colors;
 };
@@ -147,7 +144,7 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   const TestLibrary library;
   const auto soften = [](Portrait& portrait, bool onGraphics) {
     auto picture = std::make_unique<TestFrame>(portrait);
-    picture->skin = maskOf(*portrait.person);
+    picture->people = maskOf(*portrait.person);
     picture->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
     picture->settings.advancedSoften = {.bEnAdvancedOption = 1, .bEnableGPUProcess = onGraphics};
     EXPECT_TRUE(picture->run(kSoftenFeature).ok());

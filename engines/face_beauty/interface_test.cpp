@@ -48,7 +48,11 @@ class PreProcess : public ::testing::Test {
     return OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, option, mask);
   }
 
+  // What features would get.
+  BeautyFrame known() { return engine.frame(findings); }
+
   FaceBeautyEngine engine;
+  BeautyFindings findings;
   Portrait pair = Portrait(320, 160, {{{80, 80}, 60}, {{240, 80}, 60}});
 };
 
@@ -72,11 +76,11 @@ TEST(FaceBeautyEngine, returnsItsMemoryToThePool) {
 
 TEST_F(PreProcess, hidesNothingOfTheFacesFromTheFeatures) {
   ASSERT_EQ(run(pair), kOk);
-  const BeautyFrame frame = engine.frame();
+  const BeautyFrame frame = known();
   const VOUTLINES expected = pair.outlines();
-  ASSERT_EQ(frame.faces.size(), 2u);
+  ASSERT_EQ(frame.request.faces.size(), 2u);
   for (int i = 0; i < 2; ++i) {
-    const Face& face = frame.faces[i];
+    const Face& face = frame.request.faces[i];
     EXPECT_EQ(face.box.left, pair.faces().pRects[i].left);
     ASSERT_EQ(face.landmarks, 103);
     EXPECT_TRUE(std::equal(&face.points[0].x, &face.points[103].x, expected.pptOutlines + 2 * 103 * i));
@@ -96,7 +100,7 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   const VOUTLINES outlines = {points.data(), 320, 2, confidences.data(), 40};
   ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
 
-  const Faces found = engine.frame().faces;
+  const Faces found = known().request.faces;
   const VRECT& inside = found[0].box;
   EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
   EXPECT_EQ(found[0].landmarks, 103);
@@ -116,7 +120,7 @@ TEST_F(PreProcess, takesFramesThatAreTooNarrowToBeMirrored) {
     const VFACES faces = {};
     const VOUTLINES outlines = {points.data(), 103, 1};
     EXPECT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
-    EXPECT_EQ(engine.frame().faces.size(), 1u);
+    EXPECT_EQ(known().request.faces.size(), 1u);
   }
 }
 
@@ -130,10 +134,10 @@ TEST_F(PreProcess, aPlaceBeyondEveryPictureSpoilsNone) {
   faces[1].points[1] = {kMost, kMost};
   faces[1].box = {kLeast, kLeast, kMost, kMost};
   ASSERT_TRUE(engine.prepare(*image, faces, {}, 0).ok());
-  const BeautyFrame frame = engine.frame();
+  const BeautyFrame frame = known();
   EXPECT_GT(frame.corner.x, 0) << "for the first face";
   EXPECT_LT(frame.corner.x, 60);
-  const Face& held = frame.faces[1];
+  const Face& held = frame.request.faces[1];
   EXPECT_EQ(held.points[0], frame.corner);
   EXPECT_EQ(held.points[1], (Pixel{frame.corner.x + 319, frame.corner.y + 159}));
   EXPECT_EQ(held.box.right, frame.corner.x + 319);
@@ -164,10 +168,10 @@ TEST_F(PreProcess, forgetsTheImageBeforeAlsoWhenItRefuses) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     ASSERT_EQ(run(pair, &withMask, &mask), kOk);
-    ASSERT_TRUE(engine.frame().skinSegment);
+    ASSERT_TRUE(known().people);
     EXPECT_EQ(OZKFB_PreProcess(&engine, c.image, c.faces, c.outlines, nullptr, nullptr), c.result);
-    EXPECT_TRUE(engine.frame().faces.empty());
-    EXPECT_FALSE(engine.frame().skinSegment);
+    EXPECT_TRUE(known().request.faces.empty());
+    EXPECT_FALSE(known().people);
   }
   EXPECT_EQ(OZKFB_PreProcess(nullptr, image.get(), &faces, &outlines, nullptr, nullptr), kNullArgument);
 }
@@ -192,13 +196,13 @@ TEST_F(PreProcess, invertsAndBinarisesTheMaskWhateverItsPitch) {
       const VImage maskImage = asImage(*mask.get());
       const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bInvertSkinSegment = c.inverted};
       ASSERT_EQ(run(pair, &option, &maskImage), kOk);
-      const Mask segment = engine.frame().skinSegment;
-      ASSERT_EQ(segment.samples.width, 5);
-      EXPECT_EQ(segment.subject, 255);
-      EXPECT_TRUE(engine.frame().mattedSkin);
+      const Mask people = known().people;
+      ASSERT_EQ(people.samples.width, 5);
+      EXPECT_EQ(people.subject, 255);
+      EXPECT_TRUE(known().mattedPeople);
       for (int y = 0; y < 3; ++y)
-        EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), segment.samples.row(y))) << "row " << y;
-      const ConstPlane instances = engine.frame().instances;
+        EXPECT_TRUE(std::equal(c.expected.begin(), c.expected.end(), people.samples.row(y))) << "row " << y;
+      const ConstPlane instances = known().instances;
       EXPECT_EQ(instances.data ? instances.row(1)[2] : -1, !c.perFaceColor ? -1 : c.inverted ? 248 : 7);
       EXPECT_TRUE(mask.intact());
     }
@@ -214,7 +218,7 @@ TEST_F(PreProcess, fitsTheMaskToImagesOfEveryFormat) {
   for (GuardedImage* image : {&nv21, &bgr, &bgra}) {
     SCOPED_TRACE((*image)->u32PixelArrayFormat);
     ASSERT_EQ(OZKFB_PreProcess(&engine, image->get(), &faces, &outlines, &option, &mask), kOk);
-    const Mask matted = engine.frame().mattedSkin;
+    const Mask matted = known().mattedPeople;
     ASSERT_TRUE(matted);
     EXPECT_GT(matted.samples.row(256)[128], 200);
     EXPECT_LT(matted.samples.row(10)[256], 50);
@@ -257,8 +261,8 @@ TEST_F(PreProcess, goesOnWithoutAMask) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(run(pair, &c.option, c.mask), kOk);
-    EXPECT_FALSE(engine.frame().skinSegment);
-    EXPECT_EQ(engine.frame().faces.size(), 2u);
+    EXPECT_FALSE(known().people);
+    EXPECT_EQ(known().request.faces.size(), 2u);
   }
 }
 
@@ -269,7 +273,7 @@ TEST_F(PreProcess, measuresSkinWithTheEngineThatItsColourNames) {
         .bEnabled = 1, .iSkinColorMode = mode, .fTargetH = 0.5f, .fTargetS = 0.25f, .fTargetV = 0.8f};
     ASSERT_EQ(OZKFB_SetColorParam(&engine, &color), kOk);
     ASSERT_EQ(run(pair), kOk);
-    const BeautyFrame frame = engine.frame();
+    const BeautyFrame frame = known();
     ASSERT_EQ(frame.skinColor != nullptr, mode == 0);
     ASSERT_EQ(frame.skinColorLab != nullptr, mode == 1);
     EXPECT_GT(mode == 0 ? frame.skinColor->color.s : frame.skinColorLab->states[0].skinL / 100, 0.3f);
@@ -278,7 +282,7 @@ TEST_F(PreProcess, measuresSkinWithTheEngineThatItsColourNames) {
   const VFACES faces = pair.faces();
   const VOUTLINES outlines = pair.outlines();
   ASSERT_EQ(OZKFB_PreProcess(&engine, gray.get(), &faces, &outlines, nullptr, nullptr), kOk);
-  EXPECT_EQ(engine.frame().skinColorLab, nullptr) << "nothing of the photo before";
+  EXPECT_EQ(known().skinColorLab, nullptr) << "nothing of the photo before";
 }
 
 TEST_F(PreProcess, looksForGlassesWhenAsked) {
@@ -287,14 +291,14 @@ TEST_F(PreProcess, looksForGlassesWhenAsked) {
     searchResult = found ? Status() : Cause::kInvalid;
     const FBPreProcessOption option = {.bEnableLRot2 = 1};
     ASSERT_EQ(run(pair, &option), kOk);
-    EXPECT_EQ(engine.frame().faces[1].eyesSearched, found);
-    EXPECT_EQ(engine.frame().faces[1].glasses.isAt(0), found);
-    EXPECT_FALSE(engine.frame().faces[1].folds.isAt(0));
+    EXPECT_EQ(known().request.faces[1].eyesSearched, found);
+    EXPECT_EQ(known().request.faces[1].glasses.isAt(0), found);
+    EXPECT_FALSE(known().request.faces[1].folds.isAt(0));
   }
   searches = 0;
   ASSERT_EQ(run(pair), kOk);
   EXPECT_EQ(searches, 0);
-  EXPECT_FALSE(engine.frame().faces[1].glasses.isAt(0));
+  EXPECT_FALSE(known().request.faces[1].glasses.isAt(0));
 }
 
 TEST_F(PreProcess, leavesTheEyesToACallerWhoSearchesThem) {
@@ -320,7 +324,7 @@ TEST_F(PreProcess, leavesTheEyesToACallerWhoSearchesThem) {
   searches = 0;
   ASSERT_EQ(run(pair, &option), kOk);
   EXPECT_EQ(searches, 0);
-  EXPECT_EQ(engine.frame().faces[1].glasses.pointsOf(1)[11].x, 123);
+  EXPECT_EQ(known().request.faces[1].glasses.pointsOf(1)[11].x, 123);
 }
 
 }  // namespace

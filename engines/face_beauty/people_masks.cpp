@@ -1,4 +1,4 @@
-#include "engines/face_beauty/people_skin.h"
+#include "engines/face_beauty/people_masks.h"
 
 #include <utility>
 
@@ -18,7 +18,7 @@ void binarise(ConstPlane labels, Plane mask) {
 
 }  // namespace
 
-Status PeopleSkin::take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins) {
+Status PeopleMasks::take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins) {
   clear();
   OwnedBlock mask, binary;
   KELO_RETURN_IF_ERROR(mask.create(pool, people.samples.width, people.samples.height));
@@ -29,14 +29,14 @@ Status PeopleSkin::take(void* pool, const Mask& people, bool numbered, const Fra
     binarise(plane(*mask), plane(*binary));
     std::swap(instances_, mask);
   }
-  std::swap(segment_, numbered ? binary : mask);
+  std::swap(mask_, numbered ? binary : mask);
   return {};
 }
 
-Status PeopleSkin::matte(void* pool, const VImage& image, Faces faces) {
+Status PeopleMasks::matte(void* pool, const VImage& image, Faces faces) {
   constexpr int kSide = 512;
   KELO_RETURN_IF_ERROR(matted_.create(pool, kSide, kSide));
-  return matteByGuide(pool, image, faces, *segment_, *matted_);
+  return matteByGuide(pool, image, faces, *mask_, *matted_);
 }
 
 }  // namespace kelo

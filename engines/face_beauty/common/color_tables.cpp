@@ -1,4 +1,4 @@
-#include "engines/face_beauty/common/mixed_table.h"
+#include "engines/face_beauty/common/color_tables.h"
 
 #include <algorithm>
 

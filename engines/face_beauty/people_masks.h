@@ -1,4 +1,4 @@
-// The skin of an image, from the mask of its people.
+// Where an image shows people, from the mask that its caller gives.
 #pragma once
 
 #include "engines/face_beauty/frame_margins.h"
@@ -6,7 +6,7 @@
 
 namespace kelo {
 
-class PeopleSkin {
+class PeopleMasks {
  public:
   // A numbered mask has another value for each face, and 0 elsewhere. After a failure here or in matte(), masks may be
   // incomplete: they are to be cleared.
@@ -14,20 +14,20 @@ class PeopleSkin {
   // Fits the mask's edges to the image's.
   Status matte(void* pool, const VImage& image, Faces faces);
   void clear() {
-    segment_.release();
+    mask_.release();
     matted_.release();
     instances_.release();
   }
 
-  // 255 on the skin.
-  Mask segment() const { return maskOf(*segment_); }
+  // 255 on people.
+  Mask mask() const { return maskOf(*mask_); }
   // The same with soft edges, in a size of its own.
   Mask matted() const { return maskOf(*matted_); }
   // A numbered mask as it came.
   ConstPlane instances() const { return plane(*instances_); }
 
  private:
-  OwnedBlock segment_, matted_, instances_;
+  OwnedBlock mask_, matted_, instances_;
 };
 
 }  // namespace kelo

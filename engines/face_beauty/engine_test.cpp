@@ -19,8 +19,8 @@ using testing::samePixels;
 
 constexpr uint8_t kPaint = 200;
 
-bool always(const BeautyFrame&) { return true; }
-bool never(const BeautyFrame&) { return false; }
+bool always(const BeautyRequest&) { return true; }
+bool never(const BeautyRequest&) { return false; }
 
 // Makes the image's left half an even grey.
 Status paintLeftHalf(const BeautyFrame& frame) {
@@ -165,10 +165,12 @@ TEST(FaceBeautyProcess, aSwitchCountsForTheFacesInThePicture) {
     const FaceBeautyParam off = {}, on = {.bEnableEyeShine = c.value, .iEyeShineLevel = 70};
     EXPECT_EQ(OZKFB_SetParam(&engine, &off), kOk);
     EXPECT_EQ(OZKFB_SetParam_EXT(&engine, &on, c.face), kOk);
-    EXPECT_EQ(engine.frame().enabled(&FaceBeautyParam::bEnableEyeShine), c.enabled);
-    EXPECT_FALSE(engine.frame().enabled(&FaceBeautyParam::bEnableIrisShine));
+    BeautyFindings findings;
+    const BeautyRequest request = engine.frame(findings).request;
+    EXPECT_EQ(request.enabled(&FaceBeautyParam::bEnableEyeShine), c.enabled);
+    EXPECT_FALSE(request.enabled(&FaceBeautyParam::bEnableIrisShine));
     for (int i = 0; i < FB_MAX_FACES; ++i)
-      EXPECT_EQ(engine.frame().levels(i).iEyeShineLevel, c.face < 0 || c.face == i ? 70 : 0);
+      EXPECT_EQ(request.levels(i).iEyeShineLevel, c.face < 0 || c.face == i ? 70 : 0);
   }
 }
 
