@@ -157,7 +157,7 @@ Status process(BokehSession& session, BokehContext& context) {
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  const Status status = resultOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
+  const Status status = statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
                                            : blurCompanion(session, context, photo.companionIn, photo.companionOut),
                                  "processGainmap");
   return unlessForMemory(status);  // else the photo's own blur is what counts

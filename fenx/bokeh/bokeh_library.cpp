@@ -29,30 +29,30 @@ void BokehSession::send(BokehKey key, const char* name, const void* value) {
 
 Status BokehSession::setInput(BokehInput input, const VImageF& image, const char* call, const char* words) {
   BokehImage& record = inputs_[input] = recordOf(image);
-  return resultOf(library_.VBokehSetInputData(handle_, &record, input), call, words);
+  return statusOf(library_.VBokehSetInputData(handle_, &record, input), call, words);
 }
 
 Status BokehSession::detectSpots() {
-  return resultOf(library_.VBokehDetectHighSpot(handle_), "VBokehDetectHighSpot", "failed, ret =");
+  return statusOf(library_.VBokehDetectHighSpot(handle_), "VBokehDetectHighSpot", "failed, ret =");
 }
 
 Status BokehSession::detectSpots16Bit(int32_t width, int32_t height) {
-  return resultOf(library_.VBokehDetectHighSpot_16Bit(handle_, width, height), "VBokehDetectHighSpot_16Bit",
+  return statusOf(library_.VBokehDetectHighSpot_16Bit(handle_, width, height), "VBokehDetectHighSpot_16Bit",
                   "faild, ret =");
 }
 
 Status BokehSession::preprocess() {
   isPrepared_ = true;
-  return resultOf(library_.VBokehPreprocess(handle_), "VBokehPreprocess");
+  return statusOf(library_.VBokehPreprocess(handle_), "VBokehPreprocess");
 }
 
 Status BokehSession::process(const VImageF& output) {
   const BokehImage record = recordOf(output);
-  return resultOf(library_.VBokehProcess(handle_, &record), "VBokehProcess");
+  return statusOf(library_.VBokehProcess(handle_, &record), "VBokehProcess");
 }
 
 Status BokehSession::fetch(BokehResultKey key, const char* name, void* result) {
-  return resultOf(library_.VBokehGetInnerParam(handle_, key, result), name, "failed, ret =");
+  return statusOf(library_.VBokehGetInnerParam(handle_, key, result), name, "failed, ret =");
 }
 
 }  // namespace kelo

@@ -44,7 +44,7 @@ class BokehSession {
   }
   void set(BokehKey key, const char* name, const std::string& text) { send(key, name, text.c_str()); }
 
-  // The log names a failure by the last two, as resultOf does.
+  // The log names a failure by the last two, as statusOf does.
   Status setInput(BokehInput input, const VImageF& image, const char* call = "VBokehSetInputData",
                   const char* words = "failed ret =");
   Status detectSpots();

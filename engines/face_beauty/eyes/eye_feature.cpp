@@ -101,7 +101,7 @@ Status process(const BeautyFrame& frame) {
     const Face& face = request.faces[i];
     if (!levelsOf(request.levels(i)).any()) return;
     if (!areEyesSeen(face)) return logSkipped("OZKFB_eye_brighten_process", i, face);
-    lights[i] = logistic(lightOnFace(frame.image, face.outline()), 70, 0.1);
+    lights[i] = logistic(lumaOfLightSkin(frame.image, face.outline()), 70, 0.1);
   });
   std::array<RetouchedEye, kEyes * FB_MAX_FACES> eyes;
   const Status status = parallelFor(frame.threads, kEyes * faces, [&](int i) -> Status {

@@ -40,7 +40,7 @@ Status retouchLips(const BeautyFrame& frame, const Face& face, bool isMale, cons
   if (levels.color > 0) {
     constexpr float kDark = 80;
     constexpr int64_t kUneven = 3;
-    const LipColor color = {levels.color, isMale, lightOnFace(frame.image, face.outline()) < kDark};
+    const LipColor color = {levels.color, isMale, lumaOfLightSkin(frame.image, face.outline()) < kDark};
     bool isValid = true;
     if (confidence < 1) status = checkRedness(frame.pool, face.outline(), mouth, picture, isValid);
     if (!isValid && status.ok()) beautyLog.failure("lipBeautyCore", kUneven);

@@ -35,10 +35,10 @@ LibraryHandle load(const BinocularLibrary& library, const NetworkSettings& setti
     FENX_LOG(Error, "keloAIBinocularCreate failed");
     return {};
   }
-  (void)resultOf(library.keloAIBinocularSetParam(network, kBinocularMempool, settings.allocator),
+  (void)statusOf(library.keloAIBinocularSetParam(network, kBinocularMempool, settings.allocator),
                  "keloAIBinocularSetParam(AIBINOCULAR_KEY_INIT_Mempool)");
   const uint8_t reserved = 0;
-  (void)network.started(resultOf(library.keloAIBinocularInit(network, &reserved), "keloAIBinocularInit"));
+  (void)network.started(statusOf(library.keloAIBinocularInit(network, &reserved), "keloAIBinocularInit"));
   return network;
 }
 
@@ -72,7 +72,7 @@ Status AIStereo::match(const RectifiedPair& pair, FenxImage& disparity) {
   const VImage reference = VImageF2VImage(*pair.reference);
   if (pair.reference->data[0]) set(kBinocularReferenceImage, "AIBINOCULAR_KEY_PROC_RefRgbImg", &reference);
   KELO_RETURN_IF_ERROR(
-      resultOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess", "failed ret"));
+      statusOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess", "failed ret"));
   dumpImageIfEnabled("dual_depth_ai_disp", *disparity, context_.settings.dumps);
   return {};
 }

@@ -12,7 +12,7 @@ namespace kelo {
 
 Status measureDepthSize(BokehContext& context, int32_t photoWidth, int32_t photoHeight) {
   if (const DualCamLibrary* library = dualCamLibrary(context))
-    return resultOf(
+    return statusOf(
         library->RUDADualCamGetDepthSize(photoWidth, photoHeight, &context.depthWidth, &context.depthHeight, 0),
         "RUDADualCamGetDepthSize");
   setUsualDepthSize(context, photoWidth, photoHeight);

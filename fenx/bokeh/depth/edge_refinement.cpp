@@ -55,13 +55,13 @@ Status EdgeRefinement::init() {
     return Cause::kFailed;
   }
   describePhoto(faces);
-  return network_.started(resultOf(library_.keloAIRefineInit(network_), "keloAIRefineInit"));
+  return network_.started(statusOf(library_.keloAIRefineInit(network_), "keloAIRefineInit"));
 }
 
 // What it doesn't take it does without.
 void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const {
   const auto set = [&](AIRefineKey key, const char* name, const void* value) {
-    (void)resultOf(library_.keloAIRefineSetParam(network_, key, value), name);
+    (void)statusOf(library_.keloAIRefineSetParam(network_, key, value), name);
   };
   const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
   const uint32_t useHairMask = 0;
@@ -101,7 +101,7 @@ Status EdgeRefinement::process(const VImageF& sparse) {
                                    .focusPoint = &places_.focusPoint.x,
                                    .rectifyFB = context_.rectifyFB,
                                    .uiZoom = context_.photo.uiZoom};
-  KELO_RETURN_IF_ERROR(resultOf(library_.keloAIRefineProcess(network_, &param), "keloAIRefineProcess"));
+  KELO_RETURN_IF_ERROR(statusOf(library_.keloAIRefineProcess(network_, &param), "keloAIRefineProcess"));
   dumpImageIfEnabled("ai_refine_disp_out", *context_.denseDisp, context_.settings.dumps);
   return {};
 }

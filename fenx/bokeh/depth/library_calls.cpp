@@ -7,12 +7,12 @@
 
 namespace kelo {
 
-Status resultOf(int32_t code, const char* call, const char* words) {
+Status statusOf(int32_t code, const char* call, const char* words) {
   if (code != 0) FENX_LOG(Error, "%s %s %d", call, words, code);
   return Status::ofLibrary(code);
 }
 
-Status resultOf(const Status& status, const char* step, const char* words) {
+Status statusOf(const Status& status, const char* step, const char* words) {
   if (!status.ok()) FENX_LOG(Error, "%s %s %d", step, words, fenxResultOf(status));
   return status;
 }

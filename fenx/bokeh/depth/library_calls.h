@@ -10,9 +10,9 @@
 namespace kelo {
 
 // A library's code; a failure is logged: what was called, these words, the code.
-Status resultOf(int32_t code, const char* call, const char* words = "failed ret =");
+Status statusOf(int32_t code, const char* call, const char* words = "failed ret =");
 // The same for a step of our own.
-Status resultOf(const Status& status, const char* step, const char* words = "failed ret =");
+Status statusOf(const Status& status, const char* step, const char* words = "failed ret =");
 
 // An image for a library to write into. Its rows have no gaps, as networks expect it.
 Status createPacked(BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image);

@@ -57,7 +57,7 @@ LibraryHandle load(const MonoDepthLibrary& library, const ModelSettings& setting
     return {};
   }
   (void)model.started(
-      resultOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit", "failed! ret ="));
+      statusOf(library.keloMonoDepthInit(model, &settings.frame), "keloMonoDepthInit", "failed! ret ="));
   return model;
 }
 
@@ -89,7 +89,7 @@ Status MonoDepth::process() {
   KELO_RETURN_IF_ERROR(createPacked(context_, kMonoDepthSide, kMonoDepthSide, kPixelU16, found));
   const MonoDepthProcParam param = {VImageF2VImage(context_.inputImage()), VImageF2VImage(*found),
                                     VImageF2VImage(context_.people.bodyGray), VImageF2VImage(context_.people.matte)};
-  KELO_RETURN_IF_ERROR(resultOf(library_.keloMonoDepthProcess(model, &param), "keloMonoDepthProcess"));
+  KELO_RETURN_IF_ERROR(statusOf(library_.keloMonoDepthProcess(model, &param), "keloMonoDepthProcess"));
   dumpImageIfEnabled("mono_depth", *found, context_.settings.dumps);
 
   FenxImage& disparity = context_.invRectifyDisp;
@@ -98,7 +98,7 @@ Status MonoDepth::process() {
   const Status resized = parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
     return cvResizeBilinear(&param.disparity, &target, first, end, nullptr);
   });
-  KELO_RETURN_IF_ERROR(resultOf(resized, "keloResizeBilinear"));
+  KELO_RETURN_IF_ERROR(statusOf(resized, "keloResizeBilinear"));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
   setLens(context_);
   return {};

@@ -44,8 +44,8 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
                                    .rectifyFB = context_.rectifyFB,
                                    .mode = modeFor(context_.depthType)};
   KELO_RETURN_IF_ERROR(
-      refiner_.started(resultOf(library.RUDADualCamCVRefineInit(refiner_, &param), "RUDADualCamCVRefineInit")));
-  (void)resultOf(library.RUDADualCamCVRefineSetParam(refiner_, kCVRefineMempool, context_.allocator.handle),
+      refiner_.started(statusOf(library.RUDADualCamCVRefineInit(refiner_, &param), "RUDADualCamCVRefineInit")));
+  (void)statusOf(library.RUDADualCamCVRefineSetParam(refiner_, kCVRefineMempool, context_.allocator.handle),
                  "RUDADualCamCVRefineSetParam(VDCD_CVREFINE_KEY_MEMPOOL)");
   return {};
 }
@@ -63,16 +63,16 @@ Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
 
   VImage result = {};
   if (context_.settings.dumps) {
-    KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, kCVRefineInterDepth, &result),
+    KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamCVRefineGetParam(refiner_, kCVRefineInterDepth, &result),
                                   "RUDADualCamCVRefineGetParam(0)"));
     dumpImageIfEnabled("cv_refine_inter_depth", result, true);
   }
   const char* name = wanted == kCVRefineGrayDepth
                          ? "RUDADualCamCVRefineGetParam(VDCD_CVREFINE_KEY_DESTORY_DISPTOU8DEPTH)"
                          : "RUDADualCamCVRefineGetParam(2)";
-  KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), name));
+  KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), name));
   KELO_RETURN_IF_ERROR(createPacked(context_, result.i32Width, result.i32Height, result.u32PixelArrayFormat, refined));
-  return resultOf(copyImage(VImage2VImageF(result), *refined), "imageCopyToImageF");
+  return statusOf(copyImage(VImage2VImageF(result), *refined), "imageCopyToImageF");
 }
 
 Status NoiseRefinement::run(const VImage& confidence) {
@@ -82,7 +82,7 @@ Status NoiseRefinement::run(const VImage& confidence) {
   const int32_t(&roi)[4] = context_.stereo.param.roiRect;
   const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
   const CVRefineProcParam param = {&photo, &master, &region, &person, &disparity, &confidence};
-  return resultOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess");
+  return statusOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess");
 }
 
 }  // namespace kelo

@@ -75,7 +75,7 @@ Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
                                   .allocator = context_.allocator.handle};
   const VImage master = VImageF2VImage(*pair.master), slave = VImageF2VImage(*pair.slave);
   VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
-  KELO_RETURN_IF_ERROR(resultOf(library_->RUDADualCamStereoMatch(&master, &slave, &disparities, &sureness, &param),
+  KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamStereoMatch(&master, &slave, &disparities, &sureness, &param),
                                 "RUDADualCamStereoMatch", "failed ret"));
   dumpImageIfEnabled("dual_depth_cv_disp", *disparity, context_.settings.dumps);
   dumpImageIfEnabled("dual_depth_cv_conf", *confidence, context_.settings.dumps);

@@ -50,20 +50,20 @@ Status SingleDepth::init() {
   set(kAIDepthDeviceRotation, "keloAIDepthSetParam(KEY_PROC_SET_DEPTH_DEVICE_ROTATION)", &context_.photo.devRotation);
   AIDepthInitParam param = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.depthConfPath, param.confPath);
-  KELO_RETURN_IF_ERROR(network_.started(resultOf(library_.keloAIDepthInit(network_, &param), "keloAIDepthInit")));
+  KELO_RETURN_IF_ERROR(network_.started(statusOf(library_.keloAIDepthInit(network_, &param), "keloAIDepthInit")));
   measure();
   return {};
 }
 
 // What it doesn't take it does without.
 void SingleDepth::set(AIDepthKey key, const char* name, const void* value) const {
-  (void)resultOf(library_.keloAIDepthSetParam(network_, key, value), name);
+  (void)statusOf(library_.keloAIDepthSetParam(network_, key, value), name);
 }
 
 void SingleDepth::measure() {
   const VImageF& photo = context_.photo.srcImg;
   int32_t width = 0, height = 0;
-  if (resultOf(library_.keloAIGetDepthSize(photo.width, photo.height, &width, &height, 0), "keloAIGetDepthSize").ok())
+  if (statusOf(library_.keloAIGetDepthSize(photo.width, photo.height, &width, &height, 0), "keloAIGetDepthSize").ok())
     context_.depthWidth = width, context_.depthHeight = height;
   else
     setUsualDepthSize(context_, photo.width, photo.height);
@@ -105,7 +105,7 @@ Status SingleDepth::findDepth() {
   VImageEx output = recordOf(givesDisparity ? *disparity : *context_.denseDepth);
   uint32_t reserved = 0;
   KELO_RETURN_IF_ERROR(
-      resultOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
+      statusOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
   if (givesDisparity) {
     FENX_LOG(Debug, "disp2Depth");
     depthOfDisparities(*disparity, *context_.denseDepth);
@@ -124,10 +124,10 @@ Status SingleDepth::findFocalLength(FenxImage& confidence) {
     const VImageEx person = recordOf(context_.people.body), depth = recordOf(*context_.denseDepth);
     VImageEx sureness = VImageF2VImageEx(*confidence);
     KELO_RETURN_IF_ERROR(
-        resultOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
+        statusOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
                  "keloAIDepthGetResult"));
   } else {
-    KELO_RETURN_IF_ERROR(resultOf(library_.keloAIDepthGetFocal(network_, &info, &focalLength), "keloAIDepthGetFocal"));
+    KELO_RETURN_IF_ERROR(statusOf(library_.keloAIDepthGetFocal(network_, &info, &focalLength), "keloAIDepthGetFocal"));
   }
   context_.focalLength = focalLength;
   FENX_LOG(Debug, "focalDistance %d", focalLength);
@@ -146,7 +146,7 @@ Status SingleDepth::refine(const FenxImage& confidence) {
                                   .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
                                   .faces = places_.faces(),
                                   .allocator = context_.allocator.handle};
-  return resultOf(library->RUDASingleCamDenseDepth(&photo, &person, &depth, &sureness, &param),
+  return statusOf(library->RUDASingleCamDenseDepth(&photo, &person, &depth, &sureness, &param),
                   "RUDASingleCamDenseDepth");
 }
 

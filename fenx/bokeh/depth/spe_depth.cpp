@@ -45,7 +45,7 @@ Status SpeDepth::init() {
   library_.keloSpeSetDebugLevel(handle_, settings.logLevel);
   const VImageF& photo = context_.photo.srcImg;
   const SpeInitParam param = {.width = photo.width, .height = photo.height, .format = photo.format};
-  return handle_.started(resultOf(library_.keloSpeInit(handle_, &param), "keloSpeInit"));
+  return handle_.started(statusOf(library_.keloSpeInit(handle_, &param), "keloSpeInit"));
 }
 
 Status SpeDepth::process() {
@@ -54,9 +54,9 @@ Status SpeDepth::process() {
   const KeloFenxProcParam& photo = context_.photo;
   const SpeProcParam param = {photo.devRotation, photo.srcImg.width, photo.srcImg.height, photo.uiZoom,
                               context_.inputImage()};
-  KELO_RETURN_IF_ERROR(resultOf(library_.keloSpeProcess(handle_, &param), "keloSpeProcess"));
+  KELO_RETURN_IF_ERROR(statusOf(library_.keloSpeProcess(handle_, &param), "keloSpeProcess"));
   SpeDepthResult result = {};
-  KELO_RETURN_IF_ERROR(resultOf(library_.keloSpeGetParam(handle_, kSpeKeyGetDepResult, &result),
+  KELO_RETURN_IF_ERROR(statusOf(library_.keloSpeGetParam(handle_, kSpeKeyGetDepResult, &result),
                                 "keloSpeGetParam(kSpeKeyGetDepResult)"));
   if (!result.isPresent) {
     FENX_LOG(Error, "Fail to dump spe out depth");
