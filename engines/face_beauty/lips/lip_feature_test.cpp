@@ -54,13 +54,15 @@ TEST(Lips, growRedderWithTheLevelOnLightAndDarkFaces) {
   for (int y = 0; y < 700; ++y)
     for (int x = 0; x < 3 * 600; ++x) plane(*dark.rgb).row(y)[x] /= 2;
   for (Portrait* portrait : {&light, &dark}) {
-    int before = 0;
-    for (const int level : {25, 50, 100}) {
+    const auto rednessAt = [&](int level) {
       TestFrame frame(*portrait);
       retouch(frame, {.bEnableLipBeauty = 1, .iLipColorLevel = level});
-      EXPECT_GT(redness(frame), before) << level;
-      before = redness(frame);
-    }
+      return redness(frame);
+    };
+    EXPECT_GT(rednessAt(25), 0);
+    EXPECT_GT(rednessAt(50), rednessAt(25));
+    EXPECT_GT(rednessAt(100), rednessAt(50));
+    EXPECT_GT(3 * rednessAt(50), rednessAt(100)) << "the whole of the milder colour";
   }
 }
 
