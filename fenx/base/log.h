@@ -51,7 +51,7 @@ void logException(const char* what);
 
 // Leaves the function with the result, and a log line, where the condition doesn't hold.
 #define FENX_CHECK_OR_RETURN(condition, result) FENX_CHECK_AS(#condition, condition, result)
-// The same with words of its own, for conditions whose names have changed since readers of logs know them.
+// The same for words that readers of logs look for, which stay when a name in the condition changes.
 #define FENX_CHECK_AS(text, condition, result)          \
   do {                                                  \
     if (!(condition)) {                                 \

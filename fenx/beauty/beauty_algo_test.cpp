@@ -182,7 +182,7 @@ TEST_F(BeautyTest, tellsTheCallerOfEachFrame) {
   EXPECT_THAT(events, ElementsAre(kFenxEventProcessed));
 }
 
-TEST_F(BeautyTest, eachAbilityBringsTheSkinToneAndNothingOfTheOthers) {
+TEST_F(BeautyTest, makeupBringsTheSkinToneAndNothingOfTheOtherAbilities) {
   testing::LogCapture log;
   BeautyAlgo algo(nullptr, context_);
   create_.ability = kKFAGtrMask;
