@@ -3,7 +3,6 @@
 
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
-#include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/sheet.h"
@@ -51,16 +50,13 @@ void show(testing::Portrait& portrait, VImage& picture) {
   if (outlines.iFacesNum == 0) return;
   const VRECT rect = kDetail == kRoom ? rectAround(outlines, kContour, 2.2f, picture)
                                       : rectAround(outlines, {kLeftBrow.first, kInnerLip.end}, 1.4f, picture);
-  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < kTiles; ++i) {
     const OwnedImage shaped = copyOf(*portrait.rgb);
     if (i == 3 && !kGoesBothWays) drawGrid(*shaped, widthOf(rect) / 20);
     FaceShapeParam param = {.bBackgroundCorrect = 1};
     param.*kFeature = {.bEnabled = 1, .iLevel = i == 3 && kGoesBothWays ? -100 : 50 * std::min(i, 2)};
     if (i > 0) reshape(portrait, param, *shaped);
-    const VImage part = VImgCrop(shaped.get(), &rect);
-    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
-    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+    showTile(*shaped, rect, i, picture);
   }
 }
 

@@ -6,12 +6,6 @@
 #include "tools/sheet.h"
 
 namespace kelo {
-namespace {
-
-constexpr int kTiles = 2;  // on each axis
-constexpr int kLevels[kTiles * kTiles] = {0, 25, 50, 100};
-
-}  // namespace
 
 VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const VImage& picture) {
   VRECT box = {picture.i32Width, picture.i32Height, 0, 0};
@@ -27,13 +21,19 @@ VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const
   return {left, top, left + width, top + height};
 }
 
+void showTile(const VImage& shown, const VRECT& rect, int place, const VImage& picture) {
+  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
+  const VImage part = VImgCrop(&shown, &rect);
+  VImage tile = imagePart(picture, place % 2 * width, place / 2 * height, width, height);
+  VImgResize(nullptr, &part, &tile, kResizeBilinear);
+}
+
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
                 FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot) {
   const VFACES faces = portrait.faces();
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
   const VRECT rect = rectAround(outlines, points, zoom, picture);
-  const int width = picture.i32Width / kTiles, height = picture.i32Height / kTiles;
   OwnedImage retouched = copyOf(picture);
   const FBPreProcessOption option = {.bUsingSkinSegment = 1};
   const VImage person = VBlk2Img(portrait.person.get());
@@ -41,13 +41,11 @@ void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points,
   OZKFB_CreateEngine(&engine, 0);
   OZKFB_SetAdvancedDespotParam(engine, &despot);
   OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, &option, &person);
-  for (int i = 0; i < kTiles * kTiles; ++i) {
-    const FaceBeautyParam param = paramOf(kLevels[i]);
+  for (int i = 0; i < kTiles; ++i) {
+    const FaceBeautyParam param = paramOf(kTileLevels[i]);
     OZKFB_SetParam(engine, &param);
     OZKFB_Process(engine, portrait.rgb.get(), retouched.get());
-    const VImage part = VImgCrop(retouched.get(), &rect);
-    VImage tile = imagePart(picture, i % kTiles * width, i / kTiles * height, width, height);
-    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+    showTile(*retouched, rect, i, picture);
   }
   OZKFB_ReleaseEngine(engine);
 }

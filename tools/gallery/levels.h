@@ -1,4 +1,4 @@
-// Shows what the face-beauty engine does at several levels.
+// Shows what an ability does at several levels, in four tiles that fill the picture.
 #pragma once
 
 #include "face_model/standard_face.h"
@@ -11,8 +11,14 @@ namespace kelo {
 // it.
 VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const VImage& picture);
 
-// A part of the first face before and with three levels, 25, 50 and 100: what lies around some of its outline's points,
-// `zoom` times as wide as they are.
+inline constexpr int kTiles = 4;
+inline constexpr int kTileLevels[kTiles] = {0, 25, 50, 100};
+
+// Fills a tile with a part of another picture. The places are counted in rows of two.
+void showTile(const VImage& shown, const VRECT& rect, int place, const VImage& picture);
+
+// What the face-beauty engine does to a part of the first face at these levels: what lies around some of its outline's
+// points, `zoom` times as wide as they are.
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
                 FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot = {});
 

@@ -5,7 +5,6 @@
 #include "engines/face_makeup/templates/template_file.h"
 #include "kelo/face_makeup.h"
 #include "kelo/outline.h"
-#include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/picture.h"
@@ -56,14 +55,10 @@ void show(testing::Portrait& portrait, VImage& picture, std::initializer_list<Ki
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
   const VRECT rect = rectAround(outlines, points, zoom, picture);
-  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < kTiles; ++i) {
     const OwnedImage painted = copyOf(*portrait.rgb);
-    constexpr int kLevels[] = {0, 25, 50, 100};
-    if (i > 0) makeUp(portrait, kinds, kLevels[i], *painted);
-    const VImage part = VImgCrop(painted.get(), &rect);
-    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
-    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+    if (i > 0) makeUp(portrait, kinds, kTileLevels[i], *painted);
+    showTile(*painted, rect, i, picture);
   }
 }
 

@@ -1,7 +1,6 @@
 // Each kind of makeup in three dimensions, on the road that a photo takes.
 #include <string>
 
-#include "kelo/resize.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/gallery/main_interface.h"
@@ -45,13 +44,10 @@ void show(testing::Portrait& portrait, VImage& picture, const Kind& kind, PointR
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
   const VRECT rect = rectAround(outlines, points, zoom, picture);
-  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < kTiles; ++i) {
     OwnedImage painted = copyOf(*portrait.rgb);
     if (i > 0) makeUp(kind, 50 * (i - 1), *painted);
-    const VImage part = VImgCrop(painted.get(), &rect);
-    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
-    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+    showTile(*painted, rect, i, picture);
   }
 }
 

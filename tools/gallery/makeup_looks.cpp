@@ -4,7 +4,6 @@
 #include <string>
 
 #include "fenx/agtool/agtool_json_parser.h"
-#include "kelo/resize.h"
 #include "testing/log_capture.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
@@ -56,13 +55,10 @@ void show(testing::Portrait& portrait, VImage& picture) {
   if (outlines.iFacesNum == 0) return;
   const VRECT face = rectAround(outlines, kContour, 1.5f, picture),
               eyes = rectAround(outlines, {kLeftBrow.first, kRightEye.end}, 1.3f, picture);
-  const int width = picture.i32Width / 2, height = picture.i32Height / 2;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < kTiles; ++i) {
     OwnedImage painted = copyOf(*portrait.rgb);
     if (i > 0) makeUp(kLook, i == 1 ? 50 : 100, *painted);
-    const VImage part = VImgCrop(painted.get(), i == 3 ? &eyes : &face);
-    VImage tile = imagePart(picture, i % 2 * width, i / 2 * height, width, height);
-    VImgResize(nullptr, &part, &tile, kResizeBilinear);
+    showTile(*painted, i == 3 ? eyes : face, i, picture);
   }
 }
 
