@@ -19,9 +19,9 @@ struct DepthInput {
   const VImageF& image;
 };
 
-DepthInput depthInput(const BokehContext& context) {
-  const VImageF &depth = *context.denseDepth, &disparity = *context.denseDisp;
-  switch (context.depthType) {
+DepthInput depthInput(const FoundDepth& found) {
+  const VImageF &depth = *found.denseDepth, &disparity = *found.denseDisp;
+  switch (found.type) {
     case kDepthAIStereo:
       return {0, depth};
     case kDepthSingle:
@@ -37,7 +37,7 @@ DepthInput depthInput(const BokehContext& context) {
   }
 }
 
-void sendScene(BokehSession& session, const BokehContext& context) {
+void sendScene(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
   const KeloFenxBokehParams& wishes = context.wishes;
   BOKEH_SET(session, VBOKEH_KEY_CONFIGPATH, context.settings.bokehConfPath);
   BOKEH_SET(session, VBOKEH_KEY_IMG_ORIENT, context.photo.devRotation);
@@ -51,17 +51,16 @@ void sendScene(BokehSession& session, const BokehContext& context) {
                          "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_SegMask)", "ret =");
   if (const KeloFenxSpotTemplate& spot = wishes.spotTemplet; spot.data && spot.spotSize > 0)
     BOKEH_SET(session, VBOKEH_KEY_DATA_BokehShapeTemplate, KeloFenxBufferData{spot.data, spot.spotSize});
-  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, context.focusPoint);
+  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, depth.focusPoint);
   BOKEH_SET(session, VBOKEH_KEY_MAX_BLUR_RADIUS, wishes.intensity);
   BOKEH_SET(session, VBOKEH_KEY_FACE_INFO, context.faces());
-  BOKEH_SET(session, VBOKEH_KEY_FOCAL_LENGTH,
-            context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength);
+  BOKEH_SET(session, VBOKEH_KEY_FOCAL_LENGTH, depth.type == kDepthMono ? depth.focalLengthFromMono : depth.focalLength);
   BOKEH_SET(session, VBOKEH_KEY_IS_FRONT, int32_t{wishes.isFront});
   BOKEH_SET(session, VBOKEH_KEY_IS_FLIP, int32_t{-1});
   BOKEH_SET(session, VBOKEH_KEY_SPOT_DETECT_SCALE, wishes.spotZoomRatio);
 }
 
-void sendLens(BokehSession& session, const BokehContext& context) {
+void sendLens(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
   constexpr int32_t kBirdsAndFlowers = 5;
   const KeloFenxBokehParams& wishes = context.wishes;
   const int32_t scene = wishes.bokehScene;
@@ -81,11 +80,11 @@ void sendLens(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_DUMP_PATH, dumps.folder);
   FENX_LOG(Debug, "bokehDumpPrefix: %s", dumps.prefix.c_str());
   BOKEH_SET(session, VBOKEH_KEY_DUMP_PREFIX, dumps.prefix);
-  const DepthInput depth = depthInput(context);
-  BOKEH_SET(session, VBOKEH_KEY_DEPTH_TYPE, depth.type);
+  const DepthInput input = depthInput(depth);
+  BOKEH_SET(session, VBOKEH_KEY_DEPTH_TYPE, input.type);
   BOKEH_SET(session, VBOKEH_KEY_BOKEH_TYPE, scene >= 1 && scene <= kBirdsAndFlowers ? scene : 0);
   BOKEH_SET(session, VBOKEH_KEY_DEPTHBOKEH_TYPE, int32_t{wishes.bokehType == 1});
-  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_DepthMask, depth.image,
+  (void)session.setInput(VBOKEH_KEY_INPUT_DATA_DepthMask, input.image,
                          "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_DepthMask)", "ret =");
 }
 
@@ -104,7 +103,7 @@ void sendRendering(BokehSession& session, const BokehContext& context) {
 }
 
 // By way of an image of its own, so that a failure halfway leaves the target whole.
-Status blur(BokehSession& session, BokehContext& context, const VImageF& source, const VImageF& target) {
+Status blur(BokehSession& session, const BokehContext& context, const VImageF& source, const VImageF& target) {
   FenxImage blurred;
   KELO_RETURN_IF_ERROR(blurred.create(&context.allocator, source.width, source.height, source.format));
   KELO_RETURN_IF_ERROR(session.process(*blurred));
@@ -112,13 +111,14 @@ Status blur(BokehSession& session, BokehContext& context, const VImageF& source,
 }
 
 // The same session sees the companion, which may have another size.
-Status blurCompanion(BokehSession& session, BokehContext& context, const VImageF& source, const VImageF& target) {
+Status blurCompanion(BokehSession& session, const BokehContext& context, const FoundDepth& depth, const VImageF& source,
+                     const VImageF& target) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::processGainmap()");
   const VImageF& photo = context.photo.srcImg;
   const Rescale toCompanion(photo, source);
   std::vector<VRECT> rects;
   for (const VRECT& rect : context.faceRects) rects.push_back(toCompanion(rect));
-  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, toCompanion(context.focusPoint));
+  BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, toCompanion(depth.focusPoint));
   BOKEH_SET(
       session, VBOKEH_KEY_FACE_INFO,
       KeloFenxFaces{rects.empty() ? nullptr : &rects[0].left, context.faceRects.count, context.faceRolls.begin()});
@@ -130,26 +130,27 @@ Status blurCompanion(BokehSession& session, BokehContext& context, const VImageF
 }
 
 // Bright spots in shapes of their own only fit a companion as large as the photo.
-Status blurCompanionAtPhotoSize(BokehSession& session, BokehContext& context) {
+Status blurCompanionAtPhotoSize(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
   const VImageF &photo = context.photo.srcImg, &companion = context.photo.companionIn;
   FenxImage enlarged;
   KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, companion.format));
   KELO_RETURN_IF_ERROR(resizePicture(companion, *enlarged));
-  KELO_RETURN_IF_ERROR(blurCompanion(session, context, *enlarged, *enlarged));
+  KELO_RETURN_IF_ERROR(blurCompanion(session, context, depth, *enlarged, *enlarged));
   return resizePicture(*enlarged, context.photo.companionOut);
 }
 
-Status init(const BokehLibrary& library, const BokehContext& context, std::optional<BokehSession>& session) {
+Status init(const BokehLibrary& library, const BokehContext& context, const FoundDepth& depth,
+            std::optional<BokehSession>& session) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::init(BokehSymbol *)");
   session.emplace(library);
   if (!*session) return Cause::kFailed;
   KELO_RETURN_IF_ERROR(session->setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.photo.srcImg));
-  sendScene(*session, context);
-  sendLens(*session, context);
+  sendScene(*session, context, depth);
+  sendLens(*session, context, depth);
   return session->preprocess();
 }
 
-Status process(BokehSession& session, BokehContext& context) {
+Status process(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::process()");
   const KeloFenxProcParam& photo = context.photo;
   sendRendering(session, context);
@@ -157,18 +158,19 @@ Status process(BokehSession& session, BokehContext& context) {
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  const Status status = statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context)
-                                           : blurCompanion(session, context, photo.companionIn, photo.companionOut),
-                                 "processGainmap");
+  const Status status =
+      statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context, depth)
+                         : blurCompanion(session, context, depth, photo.companionIn, photo.companionOut),
+               "processGainmap");
   return unlessForMemory(status);  // else the photo's own blur is what counts
 }
 
 }  // namespace
 
-Status blurBackground(const BokehLibrary& library, BokehContext& context) {
+Status blurBackground(const BokehLibrary& library, const BokehContext& context, const FoundDepth& depth) {
   std::optional<BokehSession> session;
-  Status status = init(library, context, session);
-  if (status.ok()) status = process(*session, context);
+  Status status = init(library, context, depth, session);
+  if (status.ok()) status = process(*session, context, depth);
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::deinit()");
   session.reset();
   return status;

@@ -8,6 +8,6 @@ namespace kelo {
 
 // Takes the context's photo and its companion out of focus. The photo stays as it is when that fails, and so does the
 // companion.
-Status blurBackground(const BokehLibrary& library, BokehContext& context);
+Status blurBackground(const BokehLibrary& library, const BokehContext& context, const FoundDepth& depth);
 
 }  // namespace kelo

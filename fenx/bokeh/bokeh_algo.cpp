@@ -51,40 +51,43 @@ Status processDenseDepth(DepthSource& source) {
 Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
   BokehLibrary library("libkelo_bokeh.so");
   if (!isComplete(library)) return kNoLibrary;
-  mSettings = {.bokehConfPath = textOf(param->bokehConfPath),
+  settings_ = {.bokehConfPath = textOf(param->bokehConfPath),
                .depthConfPath = textOf(param->depthConfPath),
                .aiRefineConfPath = textOf(param->aiRefineConfPath),
                .logLevel = param->logLevel,
                .dumps = dumpEnable_};
-  mRefocuses = param->bokehMode == 1;
-  mLibrary = std::move(library);
+  refocuses_ = param->bokehMode == 1;
+  library_ = std::move(library);
   return {};
 }
 
 Status BokehAlgo::onInit(const KeloFenxProcParam* param) {
-  mPhoto.reset(new BokehContext{.allocator = allocator_, .fenx = mContext, .settings = mSettings, .photo = *param});
+  context_.reset(new BokehContext{.allocator = allocator_, .fenx = fenx_, .settings = settings_, .photo = *param});
+  depth_.emplace();
   return {};
 }
 
 void BokehAlgo::onDeinit() {
-  mSparseDepth.reset();
-  mPhoto.reset();
+  sparseDepth_.reset();
+  depth_.reset();
+  context_.reset();
 }
 
 Status BokehAlgo::onSparseDepth(const KeloFenxSparseDepthParam& param) {
-  FENX_CHECK_OR_RETURN(!mRefocuses, Cause::kWrongState);
-  mSparseDepth.reset();
-  if (const Status status = takeCapture(param, *mPhoto); !status.ok()) {
+  FENX_CHECK_AS("!mRefocuses", !refocuses_, Cause::kWrongState);
+  sparseDepth_.reset();
+  if (const Status status = takeCapture(param, *context_); !status.ok()) {
     FENX_LOG(Error, "ingestSparseDepth failed ret = %d", fenxResultOf(status));
     return status;
   }
-  if (const Vision* vision = mContext.vision) takeFaces(*mPhoto, {vision->faces.begin(), vision->faces.end()});
-  KELO_RETURN_IF_ERROR(measureDepthSize(*mPhoto, param.mainImage.width, param.mainImage.height));
+  depth_->type = param.depthType;
+  if (const Vision* vision = fenx_.vision) takeFaces(*context_, {vision->faces.begin(), vision->faces.end()});
+  KELO_RETURN_IF_ERROR(measureDepthSize(*context_, param.mainImage.width, param.mainImage.height, *depth_));
   return startSparseDepth();
 }
 
 Status BokehAlgo::startSparseDepth() {
-  std::unique_ptr<DepthSource> source = makeSparseDepth(*mPhoto);
+  std::unique_ptr<DepthSource> source = makeSparseDepth(*context_, *depth_);
   if (!source) {
     FENX_LOG(Debug, "bypass, current mode is single depth or spe depth");
     return {};
@@ -93,27 +96,28 @@ Status BokehAlgo::startSparseDepth() {
     FENX_LOG(Error, "SparseDepth.init failed ret = %d", fenxResultOf(status));
     return status;
   }
-  mSparseDepth = std::move(source);
+  sparseDepth_ = std::move(source);
   return {};
 }
 
 Status BokehAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param && param->bokehParams, Cause::kMissing);
-  BokehContext& photo = *mPhoto;
-  photo.photo = *param;
-  photo.wishes = *param->bokehParams;
-  KELO_RETURN_IF_ERROR(mRefocuses ? refocus(mLibrary, photo) : capture(*param));
+  BokehContext& context = *context_;
+  context.photo = *param;
+  context.wishes = *param->bokehParams;
+  KELO_RETURN_IF_ERROR(refocuses_ ? refocus(library_, context) : capture(*param));
   dumpImageIfEnabled("bokeh_dst", param->dstImg, dumpEnable_);
-  dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, dumpEnable_ && photo.hasCompanion());
+  dumpImageIfEnabled("bokeh_companion_dst", param->companionOut, dumpEnable_ && context.hasCompanion());
   return {};
 }
 
 Status BokehAlgo::capture(const KeloFenxProcParam& param) {
   KELO_RETURN_IF_ERROR(findDepth());
   // Packing people's fine edges takes long, so it goes on beside the blur. Without a buffer there is nothing to pack.
-  Background<std::optional<VImageF>> packet([this] { return writePacket(*mPhoto); },
-                                            mPhoto->wishes.depthData.data[0] ? Start::kAtOnce : Start::kWhenWaitedFor);
-  const Status status = blurBackground(mLibrary, *mPhoto);
+  Background<std::optional<VImageF>> packet(
+      [this] { return writePacket(*context_, *depth_); },
+      context_->wishes.depthData.data[0] ? Start::kAtOnce : Start::kWhenWaitedFor);
+  const Status status = blurBackground(library_, *context_, *depth_);
   // Only so does the caller learn how long the packet is. Records without a buffer for one may be constant.
   if (const std::optional<VImageF> written = packet.get())
     const_cast<KeloFenxBokehParams*>(param.bokehParams)->depthData = *written;
@@ -121,28 +125,30 @@ Status BokehAlgo::capture(const KeloFenxProcParam& param) {
 }
 
 Status BokehAlgo::findDepth() {
-  BokehContext& photo = *mPhoto;
-  const bool isBegun = mSparseDepth && photo.depthType == kDepthMono;
-  // Only a pair of cameras that has failed already knows better than the caller.
-  if (photo.depthType != kDepthMono) photo.depthType = photo.wishes.depthType;
+  BokehContext& context = *context_;
+  FoundDepth& depth = *depth_;
+  const bool isBegun = sparseDepth_ && depth.type == kDepthMono;
+  // The caller chooses the way to depth, unless one camera already stands in for a pair that has failed.
+  if (depth.type != kDepthMono) depth.type = context.wishes.depthType;
   // Its network loads beside what follows.
-  if (photo.depthType == kDepthMono && !isBegun) KELO_RETURN_IF_ERROR(startSparseDepth());
-  const bool isMeasured = photo.depthWidth > 0 && photo.depthHeight > 0;
-  if (!isMeasured && photo.depthType != kDepthSPE)
-    KELO_RETURN_IF_ERROR(measureDepthSize(photo, photo.photo.srcImg.width, photo.photo.srcImg.height));
-  takePeople(photo);
-  settleWantedFocus(photo);
+  if (depth.type == kDepthMono && !isBegun) KELO_RETURN_IF_ERROR(startSparseDepth());
+  const bool isMeasured = depth.width > 0 && depth.height > 0;
+  if (!isMeasured && depth.type != kDepthSPE)
+    KELO_RETURN_IF_ERROR(measureDepthSize(context, context.photo.srcImg.width, context.photo.srcImg.height, depth));
+  takePeople(context);
+  settleWantedFocus(context);
 
-  FENX_CHECK_OR_RETURN(mSparseDepth || !needsPair(photo.depthType), Cause::kWrongState);
-  if (mSparseDepth) {
-    if (const Status status = mSparseDepth->process(); !status.ok()) {
+  FENX_CHECK_AS("mSparseDepth || !needsPair(photo.depthType)", sparseDepth_ || !needsPair(depth.type),
+                Cause::kWrongState);
+  if (sparseDepth_) {
+    if (const Status status = sparseDepth_->process(); !status.ok()) {
       FENX_LOG(Error, "SparseDepth process failed ret %d", fenxResultOf(status));
       return status;
     }
   }
-  const KeloFenxBufferData& spots = photo.wishes.spotData;
+  const KeloFenxBufferData& spots = context.wishes.spotData;
   if (!spots.data || spots.size < 1)
-    if (const Status status = findBrightSpots(mLibrary, photo); !status.ok()) {
+    if (const Status status = findBrightSpots(library_, depth.type, context); !status.ok()) {
       FENX_LOG(Warning, "BrightSpot::detect failed ret = %d", fenxResultOf(status));
       if (status == Cause::kNoMemory) return status;  // else the blur does without
     }
@@ -150,18 +156,19 @@ Status BokehAlgo::findDepth() {
 }
 
 Status BokehAlgo::findDenseDepth() {
-  BokehContext& photo = *mPhoto;
-  const bool isSPE = photo.depthType == kDepthSPE;  // whose size comes with the depth
-  if (!isSPE) chooseFocusPoint(photo);              // by the sparse depth, where there is one
-  const std::unique_ptr<DepthSource> source = makeDenseDepth(photo);
+  BokehContext& context = *context_;
+  FoundDepth& depth = *depth_;
+  const bool isSPE = depth.type == kDepthSPE;    // whose size comes with the depth
+  if (!isSPE) chooseFocusPoint(context, depth);  // by the sparse depth, where there is one
+  const std::unique_ptr<DepthSource> source = makeDenseDepth(context, depth);
   KELO_RETURN_IF_ERROR(initDenseDepth(*source));
-  KELO_RETURN_IF_ERROR(fitMasks(photo));
+  KELO_RETURN_IF_ERROR(fitMasks(context, depth));
   KELO_RETURN_IF_ERROR(processDenseDepth(*source));
   if (isSPE) {
-    KELO_RETURN_IF_ERROR(fitMasks(photo));
-    chooseFocusPoint(photo);
+    KELO_RETURN_IF_ERROR(fitMasks(context, depth));
+    chooseFocusPoint(context, depth);
   }
-  dumpImageIfEnabled("depth", *photo.denseDepth, dumpEnable_);
+  dumpImageIfEnabled("depth", *depth.denseDepth, dumpEnable_);
   return {};
 }
 

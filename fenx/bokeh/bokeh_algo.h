@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "fenx/base/algo_interface.h"
 #include "fenx/base/fenx_context.h"
@@ -14,7 +15,7 @@ namespace kelo {
 class BokehAlgo : public AlgoInterface {
  public:
   BokehAlgo(void* allocator, FenxContext& context)
-      : AlgoInterface(allocator, "fenx_bokeh", "BokehAlgo"), mContext(context) {}
+      : AlgoInterface(allocator, "fenx_bokeh", "BokehAlgo"), fenx_(context) {}
 
  private:
   Status onCreate(const KeloFenxCreateParam* param) override;
@@ -23,21 +24,22 @@ class BokehAlgo : public AlgoInterface {
   Status onPreProcess(const KeloFenxPreProcParam&) override { return {}; }
   Status onProcess(KeloFenxProcParam* param) override;
   void onDeinit() override;
-  void onDestroy() override { mLibrary = {}; }
+  void onDestroy() override { library_ = {}; }
 
   Status startSparseDepth();
   Status capture(const KeloFenxProcParam& param);
   Status findDepth();
   Status findDenseDepth();
 
-  FenxContext& mContext;
-  BokehLibrary mLibrary;
-  BokehSettings mSettings;
-  bool mRefocuses = false;  // stored photos only
+  FenxContext& fenx_;
+  BokehLibrary library_;
+  BokehSettings settings_;
+  bool refocuses_ = false;  // stored photos only
 
   // Of the photo at hand.
-  std::unique_ptr<BokehContext> mPhoto;
-  std::unique_ptr<DepthSource> mSparseDepth;
+  std::unique_ptr<BokehContext> context_;
+  std::optional<FoundDepth> depth_;
+  std::unique_ptr<DepthSource> sparseDepth_;
 };
 
 }  // namespace kelo

@@ -16,10 +16,11 @@ int32_t BokehContext::zoomLevel() const {
   return 5;
 }
 
-SeenPlaces::SeenPlaces(const BokehContext& context) : faceRects(context.faceRects), faceRolls(context.faceRolls) {
+SeenPlaces::SeenPlaces(const BokehContext& context, Pixel focus)
+    : faceRects(context.faceRects), faceRolls(context.faceRolls) {
   const Rescale scale(context.photo.srcImg, context.inputImage());
   for (VRECT& rect : faceRects) rect = scale(rect);
-  focusPoint = scale(context.focusPoint);
+  focusPoint = scale(focus);
   matteBox = scale(context.people.matteBox);
 }
 

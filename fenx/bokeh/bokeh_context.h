@@ -1,4 +1,4 @@
-// What the blur of one photo knows: its caller's wishes, and what its stages have found so far.
+// What the blur of one photo knows: its caller's wishes, the people and lights in it, and how far everything is.
 #pragma once
 
 #include <cstdint>
@@ -101,33 +101,36 @@ struct BokehContext {
 
   List<VRECT, kMaxFaces> faceRects;  // where the photo has them now
   List<int32_t, kMaxFaces> faceRolls;
-  Pixel focusPoint = {};  // pixels of the photo
 
   PeopleMasks people;
   std::array<FenxImage, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
 
-  int32_t depthType = kDepthStereo;  // becomes kDepthMono where a pair of cameras fails
-  int32_t depthWidth = 0, depthHeight = 0;
-  // Sparse, in the main camera's view and of the depth size. Disparities are 16-bit and larger where it is nearer.
-  FenxImage invRectifyDisp;
-  FenxImage invRectifyConf;
+  BrightSpots spots;
+
+  mutable std::shared_ptr<const DualCamLibrary> dualCamLibrary;  // once somebody has needed it
+};
+
+// What the sources of depth find out about a photo.
+struct FoundDepth {
+  int32_t type = kDepthStereo;    // becomes kDepthMono where a pair of cameras fails
+  int32_t width = 0, height = 0;  // of the maps
+  // Sparse, in the main camera's view. Disparities are 16-bit and larger where it is nearer.
+  FenxImage sparseDisp;
+  FenxImage sparseConf;
   // Dense. Depth is 8-bit and smaller where it is nearer.
   FenxImage denseDepth;
   FenxImage denseDisp;
   double rectifyFB = 0;  // focal length times the distance between the cameras
   int32_t focalLength = 0;
   int32_t focalLengthFromMono = 0;
-
-  BrightSpots spots;
-
-  std::shared_ptr<const DualCamLibrary> dualCamLibrary;  // once somebody has needed it
+  Pixel focusPoint = {};  // of the photo
 };
 
 // The photo's faces, box and focus point for libraries that see BokehContext::inputImage: an HDR photo's companion may
 // have another size.
 struct SeenPlaces {
   SeenPlaces() = default;
-  explicit SeenPlaces(const BokehContext& context);
+  SeenPlaces(const BokehContext& context, Pixel focus);
   KeloFenxFaces faces() const { return {&faceRects.items[0].left, faceRects.count, faceRolls.begin()}; }
 
   List<VRECT, kMaxFaces> faceRects;

@@ -30,9 +30,9 @@ void sendSettings(BokehSession& session, const BokehContext& context) {
 }
 
 // A pair of cameras takes its main picture before the photo; the caller may narrow the search there.
-VImageF pictureToSearch(const BokehContext& context) {
+VImageF pictureToSearch(const BokehContext& context, int32_t depthType) {
   const StereoCapture& stereo = context.stereo;
-  if (!needsPair(context.depthType) || !stereo) return context.originalImage();
+  if (!needsPair(depthType) || !stereo) return context.originalImage();
   if (!stereo.param.roiEnable) return *stereo.mainImage;
   const auto [left, top, right, bottom] = stereo.param.roiRect;  // the last two are inside
   const VImage whole = VImageF2VImage(*stereo.mainImage);
@@ -42,13 +42,13 @@ VImageF pictureToSearch(const BokehContext& context) {
   return VImage2VImageF(imagePart(whole, firstColumn, firstRow, lastColumn - firstColumn + 1, lastRow - firstRow + 1));
 }
 
-Status detect(BokehSession& session, const BokehContext& context) {
+Status detect(BokehSession& session, const BokehContext& context, int32_t depthType) {
   const auto setInput = [&](BokehInput input, const VImageF& image) {
     return session.setInput(input, image, "VBokehSetInputData", "faild, ret =");
   };
   KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.originalImage()));
   if (!context.wishes.detectSpotInRGB) {
-    KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, pictureToSearch(context)));
+    KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, pictureToSearch(context, depthType)));
     return session.detectSpots();
   }
   constexpr int kLowestOf10Bits = 500;
@@ -75,13 +75,13 @@ Status copyMask(BokehSession& session, BokehContext& context) {
 
 }  // namespace
 
-Status findBrightSpots(const BokehLibrary& library, BokehContext& context) {
+Status findBrightSpots(const BokehLibrary& library, int32_t depthType, BokehContext& context) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int BrightSpot::detect(BokehContext &, BokehSymbol *)");
   if (const VVersion2* version = library.VBokehGetVersion()) FENX_LOG(Debug, "VBokeh version: %s", version->name);
   BokehSession session(library);
   if (!session) return Cause::kFailed;
   sendSettings(session, context);
-  KELO_RETURN_IF_ERROR(detect(session, context));
+  KELO_RETURN_IF_ERROR(detect(session, context, depthType));
   KeloFenxBufferData data = {};
   KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, "VBokehGetInnerParam", data));
   if (data.data && data.size > 0) context.spots.data.assign(data.data, data.data + data.size);

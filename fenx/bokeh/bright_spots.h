@@ -7,7 +7,7 @@
 namespace kelo {
 
 // Writes the context's spots. Without them the photo is blurred all the same.
-Status findBrightSpots(const BokehLibrary& library, BokehContext& context);
+Status findBrightSpots(const BokehLibrary& library, int32_t depthType, BokehContext& context);
 void dumpSpots(const BokehContext& context);
 
 }  // namespace kelo

@@ -7,18 +7,19 @@ namespace kelo {
 
 class DepthSource {
  public:
-  explicit DepthSource(BokehContext& context) : context_(context) {}
+  DepthSource(const BokehContext& context, FoundDepth& depth) : context_(context), depth_(depth) {}
   virtual ~DepthSource() = default;
   DepthSource(const DepthSource&) = delete;
   DepthSource& operator=(const DepthSource&) = delete;
 
   // Opens its library and may start to load a model on a thread of its own, which has copies of all that it reads.
   virtual Status init() = 0;
-  // Writes the depth maps of the context.
+  // Writes the depth maps.
   virtual Status process() = 0;
 
  protected:
-  BokehContext& context_;
+  const BokehContext& context_;
+  FoundDepth& depth_;
 };
 
 }  // namespace kelo

@@ -17,11 +17,11 @@ bool isInside(const VRECT& area, Pixel point) {
 // The depth found so far, whichever way its samples grow.
 class DepthMap {
  public:
-  explicit DepthMap(const BokehContext& context)
-      : photo_(context.photo.srcImg),
-        isDisparity_(context.depthType == kDepthAIStereo || context.depthType == kDepthAIStereoDisparity ||
-                     context.depthType == kDepthMono),
-        map_(isDisparity_ ? *context.invRectifyDisp : *context.denseDepth) {}
+  DepthMap(const BokehContext& context, const FoundDepth& depth)
+      : type(depth.type),
+        photo_(context.photo.srcImg),
+        isDisparity_(depth.type == kDepthAIStereo || depth.type == kDepthAIStereoDisparity || depth.type == kDepthMono),
+        map_(isDisparity_ ? *depth.sparseDisp : *depth.denseDepth) {}
 
   explicit operator bool() const { return map_.data[0] && photo_.width > 0 && photo_.height > 0; }
 
@@ -47,6 +47,8 @@ class DepthMap {
     return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : row[sample.x];
   }
   bool isNearer(int a, int b) const { return isDisparity_ ? a > b : a < b; }
+
+  const int32_t type;
 
  private:
   static int32_t scaled(int32_t value, int32_t to, int32_t from, int32_t most) {
@@ -109,7 +111,7 @@ Pixel placeAtShare(const BokehContext& context, const VRECT& area, const DepthMa
   if (samples.empty()) {
     const Pixel middle = middleOf(area);
     FENX_LOG(Error, "depthDatas empty! convRegion[%d %d %d %d] depthType=%d, keep center [%d %d]", part.left, part.top,
-             part.right, part.bottom, context.depthType, middle.x, middle.y);
+             part.right, part.bottom, depth.type, middle.x, middle.y);
     return middle;
   }
 
@@ -133,33 +135,33 @@ Pixel placeAtShare(const BokehContext& context, const VRECT& area, const DepthMa
   return depth.onPhoto(samples[index].place);
 }
 
-Pixel focusPointOf(const BokehContext& context) {
+Pixel focusPointOf(const BokehContext& context, const FoundDepth& depth) {
   const Pixel wanted = {context.wishes.focusPtX, context.wishes.focusPtY};
   const KeloFenxFocusInfo& info = context.wishes.afFocusInfo;
   const auto [left, top, right, bottom] = info.AFFocusRect;
   const VImageF& photo = context.photo.srcImg;
   FENX_LOG(Debug, "AFFocusType %d,afRegions [%d %d %d %d],Position %d,Thre %d,Ratio %f,facenum %d,depthType %d",
            info.AFFocusType, left, top, right, bottom, info.AFFocusPosition, info.AFFocusPositionThreshold,
-           info.AFFocusForegroundRatio, context.faceRects.count, context.depthType);
+           info.AFFocusForegroundRatio, context.faceRects.count, depth.type);
   const bool isArea =
       left < right && top < bottom && right >= 1 && bottom >= 1 && left < photo.width && top < photo.height;
-  const DepthMap depth(context);
-  if (!isArea || context.depthType == kDepthStereo || !depth) return wanted;
+  const DepthMap map(context, depth);
+  if (!isArea || depth.type == kDepthStereo || !map) return wanted;
 
   const VRECT area = {left, top, right, bottom};
   const Faces faces = context.fenx.vision ? context.fenx.vision->wantedFaces() : Faces();
   if (!faces.empty() && faces[0].hasIrises())
-    if (const auto feature = featureInFocus(faces[0], area, depth)) return *feature;
+    if (const auto feature = featureInFocus(faces[0], area, map)) return *feature;
   FENX_LOG(Debug, "FocusStrategy: Fallback to depth region scanlandmarkValid=%d pointNum=%d yaw=%f", 1,
            faces.empty() ? 0 : faces[0].points.count, faces.empty() ? 0 : faces[0].pose[1]);
-  return placeAtShare(context, area, depth);
+  return placeAtShare(context, area, map);
 }
 
 }  // namespace
 
-void chooseFocusPoint(BokehContext& context) {
-  context.focusPoint = focusPointOf(context);
-  FENX_LOG(Debug, "calculate FocusPoint [%d %d]", context.focusPoint.x, context.focusPoint.y);
+void chooseFocusPoint(const BokehContext& context, FoundDepth& depth) {
+  depth.focusPoint = focusPointOf(context, depth);
+  FENX_LOG(Debug, "calculate FocusPoint [%d %d]", depth.focusPoint.x, depth.focusPoint.y);
 }
 
 }  // namespace kelo

@@ -5,8 +5,8 @@
 
 namespace kelo {
 
-// Sets the context's focus point: an eye or what is nearest within the camera's focus area, by the depth found so far;
+// Sets the focus point: an eye or what is nearest within the camera's focus area, by the depth found so far;
 // else where the caller wants it.
-void chooseFocusPoint(BokehContext& context);
+void chooseFocusPoint(const BokehContext& context, FoundDepth& depth);
 
 }  // namespace kelo

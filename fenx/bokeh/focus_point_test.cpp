@@ -25,8 +25,8 @@ class FocusPoint : public ::testing::Test {
     context_.wishes.focusPtX = kWanted.x;
     context_.wishes.focusPtY = kWanted.y;
     setArea({150, 150, 350, 250});
-    EXPECT_TRUE(context_.denseDepth.create(&fenx_.allocator, 50, 50, kPixelGray).ok());
-    EXPECT_TRUE(context_.invRectifyDisp.create(&fenx_.allocator, 50, 50, kPixelU16).ok());
+    EXPECT_TRUE(depth_.denseDepth.create(&fenx_.allocator, 50, 50, kPixelGray).ok());
+    EXPECT_TRUE(depth_.sparseDisp.create(&fenx_.allocator, 50, 50, kPixelU16).ok());
     // Nearer to the right.
     for (int y = 0; y < 50; ++y)
       for (int x = 0; x < 50; ++x) setDepth(x, y, 100 - x, 500 + 10 * x);
@@ -37,20 +37,20 @@ class FocusPoint : public ::testing::Test {
     rect[0] = area.left, rect[1] = area.top, rect[2] = area.right, rect[3] = area.bottom;
   }
   void setDepth(int x, int y, uint8_t depth, uint16_t disparity) {
-    context_.denseDepth->data[0][y * context_.denseDepth->stride[0] + x] = depth;
-    reinterpret_cast<uint16_t*>(context_.invRectifyDisp->data[0] + y * context_.invRectifyDisp->stride[0])[x] =
-        disparity;
+    depth_.denseDepth->data[0][y * depth_.denseDepth->stride[0] + x] = depth;
+    reinterpret_cast<uint16_t*>(depth_.sparseDisp->data[0] + y * depth_.sparseDisp->stride[0])[x] = disparity;
   }
   Pixel focus(int32_t depthType = kDepthSPE) {
-    context_.depthType = depthType;
-    chooseFocusPoint(context_);
-    return context_.focusPoint;
+    depth_.type = depthType;
+    chooseFocusPoint(context_, depth_);
+    return depth_.focusPoint;
   }
   Face& face() { return fenx_.vision->faces[0]; }
 
   testing::LogCapture log_;
   FenxContext fenx_{nullptr};
   BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+  FoundDepth depth_;
 };
 
 TEST_F(FocusPoint, isTheNearerEye) {
@@ -107,7 +107,7 @@ TEST_F(FocusPoint, isTheCallersWithoutAnAreaOrADepth) {
   }
   setArea({150, 150, 350, 250});
   EXPECT_EQ(focus(kDepthStereo), kWanted);
-  context_.denseDepth.release();
+  depth_.denseDepth.release();
   EXPECT_EQ(focus(), kWanted);
 }
 

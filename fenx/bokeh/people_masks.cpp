@@ -20,20 +20,20 @@ constexpr BodyMask kBodyMasks[] = {
     {kSegHair, "hair", &PeopleMasks::hair, &ImageOperations::resizeNearest},
     {kSegBodyGray, "grayBody", &PeopleMasks::bodyGray, &ImageOperations::resizeBilinear}};
 
-Status resizeMask(BokehContext& context, const VImage& mask, Resize resize, FenxImage& resized) {
-  KELO_RETURN_IF_ERROR(
-      resized.create(&context.allocator, context.depthWidth, context.depthHeight, mask.u32PixelArrayFormat));
+Status resizeMask(const BokehContext& context, const FoundDepth& depth, const VImage& mask, Resize resize,
+                  FenxImage& resized) {
+  KELO_RETURN_IF_ERROR(resized.create(&context.allocator, depth.width, depth.height, mask.u32PixelArrayFormat));
   return (context.fenx.operations.*resize)(mask, VImageF2VImage(*resized), context.fenx.threads);
 }
 
-Status fitMask(BokehContext& context, int index, const VImage& mask) {
+Status fitMask(BokehContext& context, const FoundDepth& depth, int index, const VImage& mask) {
   const BodyMask& kind = kBodyMasks[index];
   VImageF& image = context.people.*kind.image;
   image = VImage2VImageF(mask);
-  const int32_t width = context.depthWidth, height = context.depthHeight;
+  const int32_t width = depth.width, height = depth.height;
   if (!image.data[0] || width < 1 || height < 1 || (image.width == width && image.height == height)) return {};
   FenxImage& resized = context.resizedMasks[index];
-  const Status status = resizeMask(context, mask, kind.resize, resized);
+  const Status status = resizeMask(context, depth, mask, kind.resize, resized);
   if (status.ok())
     image = *resized;
   else
@@ -73,13 +73,15 @@ void takeFaces(BokehContext& context, Faces faces) {
   }
 }
 
-Status fitMasks(BokehContext& context) {
+Status fitMasks(BokehContext& context, const FoundDepth& depth) {
   if (!context.fenx.vision) return {};
   for (int i = 0; i < static_cast<int>(std::size(kBodyMasks)); ++i)
-    KELO_RETURN_IF_ERROR(fitMask(context, i, context.fenx.vision->masks[kBodyMasks[i].type].pixels));
+    KELO_RETURN_IF_ERROR(fitMask(context, depth, i, context.fenx.vision->masks[kBodyMasks[i].type].pixels));
   return {};
 }
 
-Status fitBody(BokehContext& context, const VImage& mask) { return fitMask(context, 0, mask); }
+Status fitBody(BokehContext& context, const FoundDepth& depth, const VImage& mask) {
+  return fitMask(context, depth, 0, mask);
+}
 
 }  // namespace kelo

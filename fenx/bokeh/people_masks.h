@@ -11,8 +11,8 @@ void takePeople(BokehContext& context);
 void takeFaces(BokehContext& context, Faces faces);
 
 // Brings the masks but for the matte to the size of the depth map.
-Status fitMasks(BokehContext& context);
+Status fitMasks(BokehContext& context, const FoundDepth& depth);
 // Puts another body mask into the place of the vision stage's, in that size.
-Status fitBody(BokehContext& context, const VImage& mask);
+Status fitBody(BokehContext& context, const FoundDepth& depth, const VImage& mask);
 
 }  // namespace kelo

@@ -14,9 +14,9 @@ std::span<const uint8_t> spanOf(const uint8_t* data, int32_t size) {
   return data && size > 0 ? std::span(data, static_cast<size_t>(size)) : std::span<const uint8_t>();
 }
 
-DepthPacketMeta packetOf(const BokehContext& context) {
+DepthPacketMeta packetOf(const BokehContext& context, const FoundDepth& depth) {
   const KeloFenxBokehParams& wishes = context.wishes;
-  DepthPacketMeta packet = {.depthType = context.depthType,
+  DepthPacketMeta packet = {.depthType = depth.type,
                             .orientation = context.photo.devRotation,
                             .isNight = wishes.isNight != 0,
                             .cameraIsFront = wishes.isFront != 0,
@@ -33,24 +33,24 @@ DepthPacketMeta packetOf(const BokehContext& context) {
                             .bokehDofExpandVal = wishes.bokehDofExpandVal,
                             .brightSpotMaskEnable = context.spots.mask->data[0] != nullptr,
                             .captureSceneType = wishes.bokehScene,
-                            .focalDistance = context.focalLength,
-                            .focalLengthFromMono = context.focalLengthFromMono,
+                            .focalDistance = depth.focalLength,
+                            .focalLengthFromMono = depth.focalLengthFromMono,
                             .originImageWidth = context.photo.srcImg.width,
                             .originImageHeight = context.photo.srcImg.height,
                             .UIRatio = context.photo.uiZoom,
                             .zoomRatio = wishes.spotZoomRatio,
-                            .rectifyFB = static_cast<float>(context.rectifyFB),
+                            .rectifyFB = static_cast<float>(depth.rectifyFB),
                             .bokehDofRatio = wishes.bokehDofRatio,
                             .bokehDofHistThred = wishes.bokehDofHistThred,
                             .ratioConfidence = wishes.ratioConfidence,
                             .ratioExpandDefocus = wishes.ratioExpandDefocus,
                             .gardientBG = wishes.gardientBG,
                             .gardientFG = wishes.gardientFG,
-                            .focusPoint = context.focusPoint,
+                            .focusPoint = depth.focusPoint,
                             .mattingRegion = context.people.matteBox,
                             .mask = context.people.body,
-                            .disp = *context.denseDisp,
-                            .depth = *context.denseDepth,
+                            .disp = *depth.denseDisp,
+                            .depth = *depth.denseDepth,
                             .matting = context.people.matte,
                             .spotMask = *context.spots.mask};
   const auto [left, top, right, bottom] = wishes.afFocusInfo.AFFocusRect;
@@ -74,7 +74,7 @@ VImageF grayOf(const VImageF& mask) { return mask.format == kPixelGray ? mask : 
 
 }  // namespace
 
-std::optional<VImageF> writePacket(const BokehContext& context) {
+std::optional<VImageF> writePacket(const BokehContext& context, const FoundDepth& depth) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DenseDepth::packToDepthBuffer()");
   VImageF buffer = context.wishes.depthData;
   const uint32_t capacity = buffer.size[0];
@@ -84,7 +84,7 @@ std::optional<VImageF> writePacket(const BokehContext& context) {
   }
   FENX_LOG(Debug, "depth package buffer %p size %u", static_cast<void*>(buffer.data[0]), capacity);
   uint32_t used = 0;
-  const Status status = Builder::pack(packetOf(context), {buffer.data[0], capacity}, used);
+  const Status status = Builder::pack(packetOf(context, depth), {buffer.data[0], capacity}, used);
   if (!status.ok()) {
     FENX_LOG(Error, "Builder::pack failed ret = %d, bufferSize = %u", fenxResultOf(status), capacity);
     return {};
@@ -98,7 +98,7 @@ std::optional<VImageF> writePacket(const BokehContext& context) {
   return buffer;
 }
 
-Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
+Status readPacket(const DepthPacketMeta& packet, BokehContext& context, FoundDepth& depth) {
   // The lens is the usual one, whatever the photo was taken with.
   context.wishes = {.spotTemplet = {packet.brightSpotShape, packet.spotTemplet.data(),
                                     static_cast<int32_t>(packet.spotTemplet.size())},
@@ -122,22 +122,22 @@ Status readPacket(const DepthPacketMeta& packet, BokehContext& context) {
                     .gardientFG = 0.25f};
   context.photo.devRotation = packet.orientation;
   context.photo.uiZoom = packet.UIRatio;
-  context.depthType = packet.depthType;
-  context.focalLength = packet.focalDistance;
-  context.focalLengthFromMono = packet.focalLengthFromMono;
-  context.rectifyFB = packet.rectifyFB;
+  depth.type = packet.depthType;
+  depth.focalLength = packet.focalDistance;
+  depth.focalLengthFromMono = packet.focalLengthFromMono;
+  depth.rectifyFB = packet.rectifyFB;
 
   context.faceRects.assign({packet.face.rect, static_cast<size_t>(packet.face.faceNum)});
   context.faceRolls.assign({packet.face.roll, static_cast<size_t>(packet.face.faceNum)});
   context.people = {.body = grayOf(packet.mask), .matte = grayOf(packet.matting), .matteBox = packet.mattingRegion};
-  context.depthWidth = packet.depth.width;
-  context.depthHeight = packet.depth.height;
+  depth.width = packet.depth.width;
+  depth.height = packet.depth.height;
 
   context.spots.data.assign(packet.spotData.begin(), packet.spotData.end());
   if (packet.brightSpotMaskEnable)
     KELO_RETURN_IF_ERROR(copyMap(context.allocator, packet.spotMask, context.spots.mask));
-  KELO_RETURN_IF_ERROR(copyMap(context.allocator, packet.depth, context.denseDepth));
-  return copyMap(context.allocator, packet.disp, context.denseDisp);
+  KELO_RETURN_IF_ERROR(copyMap(context.allocator, packet.depth, depth.denseDepth));
+  return copyMap(context.allocator, packet.disp, depth.denseDisp);
 }
 
 }  // namespace kelo

@@ -8,13 +8,13 @@
 
 namespace kelo {
 
-// Writes what the context knows into the caller's buffer and returns the record that describes it. None where there is
-// no buffer or it is too small: the photo is blurred all the same.
-std::optional<VImageF> writePacket(const BokehContext& context);
+// Writes what is known of the photo into the caller's buffer and returns the record that describes it. None where there
+// is no buffer or it is too small: the photo is blurred all the same.
+std::optional<VImageF> writePacket(const BokehContext& context, const FoundDepth& depth);
 
-// Fills the context with what a packet knows. Places are those of the photo as it was taken, and not to be trusted:
+// Fills both records with what a packet knows. Places are those of the photo as it was taken, and not to be trusted:
 // packets come from stored files. The caller's own wishes come after it. The packet's images outlive the context's use
 // of them.
-Status readPacket(const DepthPacketMeta& packet, BokehContext& context);
+Status readPacket(const DepthPacketMeta& packet, BokehContext& context, FoundDepth& depth);
 
 }  // namespace kelo

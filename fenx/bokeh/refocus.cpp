@@ -33,18 +33,19 @@ void dumpImages(const DepthPacketMeta& packet, bool enabled) {
   for (const auto& [name, image] : images) dumpImageIfEnabled(name, image, enabled && image.data[0]);
 }
 
-void logMaps(const BokehContext& context) {
+void logMaps(const BokehContext& context, const FoundDepth& depth) {
   const auto& [data, mask] = context.spots;
   FENX_LOG(Debug, "spotMask:%s", imageToString(*mask).c_str());
-  FENX_LOG(Debug, "depth:%s", imageToString(*context.denseDepth).c_str());
-  FENX_LOG(Debug, "aiRefineOutDisp:%s", imageToString(*context.denseDisp).c_str());
+  FENX_LOG(Debug, "depth:%s", imageToString(*depth.denseDepth).c_str());
+  FENX_LOG(Debug, "aiRefineOutDisp:%s", imageToString(*depth.denseDisp).c_str());
   FENX_LOG(Debug, "spotData:%p size:%zu", static_cast<const void*>(data.data()), data.size());
 }
 
 // The photo, its companion and its people as they lay when it was taken: a gallery may have turned it since.
 class CapturedView {
  public:
-  CapturedView(const Turn& turn, BokehContext& context) : turn_(turn), context_(context), shown_(context.photo) {}
+  CapturedView(const Turn& turn, const FoundDepth& depth, BokehContext& context)
+      : turn_(turn), depth_(depth), context_(context), shown_(context.photo) {}
 
   // Puts them into the context.
   Status enter() {
@@ -71,7 +72,7 @@ class CapturedView {
     const Vision* vision = context_.fenx.vision;
     if (!vision || !vision->masks[kSegBody].pixels.ppu8Plane[0]) return {};
     KELO_RETURN_IF_ERROR(turned(VImage2VImageF(vision->masks[kSegBody].pixels), people_));
-    return fitBody(context_, VImageF2VImage(*people_));
+    return fitBody(context_, depth_, VImageF2VImage(*people_));
   }
 
   Status turned(const VImageF& picture, FenxImage& result) {
@@ -82,6 +83,7 @@ class CapturedView {
   }
 
   const Turn turn_;
+  const FoundDepth& depth_;
   BokehContext& context_;
   const KeloFenxProcParam shown_;
   FenxImage photo_, companion_, people_;
@@ -95,7 +97,8 @@ VRECT clipped(const VRECT& box, const VRECT& area) {
 
 // The packet's places are those of the size that the photo was taken in. Without a wish it stays sharp where it was,
 // seen by a longer lens when it has been enlarged.
-void setPlaces(const DepthPacketMeta& packet, const std::optional<Pixel>& wanted, BokehContext& context) {
+void setPlaces(const DepthPacketMeta& packet, const std::optional<Pixel>& wanted, BokehContext& context,
+               FoundDepth& depth) {
   const VImageF& photo = context.photo.srcImg;
   const int32_t width = packet.originImageWidth, height = packet.originImageHeight;
   const Rescale scale(width, height, photo.width, photo.height);
@@ -104,10 +107,10 @@ void setPlaces(const DepthPacketMeta& packet, const std::optional<Pixel>& wanted
   const VRECT around = {-photo.width, -photo.height, 2 * photo.width, 2 * photo.height};
   for (VRECT& rect : context.faceRects) rect = clipped(scale(rect), around);
   const Pixel stored = scale(packet.focusPoint);
-  context.focusPoint =
+  depth.focusPoint =
       wanted.value_or(Pixel{std::clamp(stored.x, 0, photo.width - 1), std::clamp(stored.y, 0, photo.height - 1)});
   if (wanted || photo.width <= width || photo.height <= height) return;
-  int32_t& length = context.depthType == kDepthMono ? context.focalLengthFromMono : context.focalLength;
+  int32_t& length = depth.type == kDepthMono ? depth.focalLengthFromMono : depth.focalLength;
   length = saturate<int32_t>(static_cast<float>(length) * static_cast<float>(photo.width) / static_cast<float>(width));
 }
 
@@ -142,8 +145,9 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   FENX_LOG(Debug, "depth data %p format %u, mask data %p format %u", static_cast<void*>(packet.depth.data[0]),
            packet.depth.format, static_cast<void*>(packet.mask.data[0]), packet.mask.format);
   dumpImages(packet, context.settings.dumps);
-  KELO_RETURN_IF_ERROR(readPacket(packet, context));
-  logMaps(context);
+  FoundDepth depth;
+  KELO_RETURN_IF_ERROR(readPacket(packet, context, depth));
+  logMaps(context, depth);
   dumpSpots(context);
   context.wishes.intensity = wishes.intensity;
 
@@ -153,10 +157,10 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   if (const auto [x, y] = std::pair(wishes.focusPtX, wishes.focusPtY);
       x >= 1 && y >= 1 && x < shown.width && y < shown.height)
     wanted = turn({x, y}, shown.width, shown.height);
-  CapturedView view(turn, context);
+  CapturedView view(turn, depth, context);
   KELO_RETURN_IF_ERROR(view.enter());
-  setPlaces(packet, wanted, context);
-  KELO_RETURN_IF_ERROR(blurBackground(library, context));
+  setPlaces(packet, wanted, context, depth);
+  KELO_RETURN_IF_ERROR(blurBackground(library, context, depth));
   return view.leave();
 }
 

@@ -54,7 +54,6 @@ Status takeCapture(const KeloFenxSparseDepthParam& param, BokehContext& context)
   limitSamples(capture.param.oisSlave);
   limitSamples(capture.param.gyroMaster);
   limitSamples(capture.param.gyroSlave);
-  context.depthType = param.depthType;
   return {};
 }
 

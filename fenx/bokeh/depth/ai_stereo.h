@@ -25,14 +25,14 @@ struct BinocularLibrary : RuntimeLibrary {
 
 class AIStereo {
  public:
-  explicit AIStereo(BokehContext& context) : context_(context) {}
+  explicit AIStereo(const BokehContext& context) : context_(context) {}
 
   // Begins to load the network.
   Status init();
   Status match(const RectifiedPair& pair, FenxImage& disparity);
 
  private:
-  BokehContext& context_;
+  const BokehContext& context_;
   BinocularLibrary library_;
   LoadingModel network_;
 };

@@ -44,7 +44,7 @@ CaptureRecords::CaptureRecords(const BokehContext& context) {
   slaveOis = samplesOf(param.oisSlave);
 }
 
-DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, uint32_t format) {
+DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, const FoundDepth& depth, uint32_t format) {
   const StereoCapture& stereo = context.stereo;
   const KeloFenxCalibInfo& sizes = stereo.param.calibInfo;
   return {.calibData = stereo.calibration.empty() ? nullptr : stereo.calibration.data(),
@@ -56,7 +56,7 @@ DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, uint32_t f
           .slaveResize = {sizes.resizeWidthSlave, sizes.resizeHeightSlave},
           .masterImage = {stereo.mainImage->width, stereo.mainImage->height},
           .slaveImage = {stereo.auxImage->width, stereo.auxImage->height},
-          .depth = {context.depthWidth, context.depthHeight},
+          .depth = {depth.width, depth.height},
           .sensorDirection = stereo.param.sensorDirection,
           .masterCameraId = stereo.param.oisMaster.frameCameraId,
           .slaveCameraId = stereo.param.oisSlave.frameCameraId,

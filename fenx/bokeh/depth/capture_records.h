@@ -19,6 +19,6 @@ struct CaptureRecords {
 };
 
 // `format` is that of the picture that goes in.
-DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, uint32_t format);
+DualCamRectifyInitParam rectifyInitParam(const BokehContext& context, const FoundDepth& depth, uint32_t format);
 
 }  // namespace kelo

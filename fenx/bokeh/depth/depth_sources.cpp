@@ -10,30 +10,29 @@
 
 namespace kelo {
 
-Status measureDepthSize(BokehContext& context, int32_t photoWidth, int32_t photoHeight) {
+Status measureDepthSize(const BokehContext& context, int32_t photoWidth, int32_t photoHeight, FoundDepth& depth) {
   if (const DualCamLibrary* library = dualCamLibrary(context))
-    return statusOf(
-        library->RUDADualCamGetDepthSize(photoWidth, photoHeight, &context.depthWidth, &context.depthHeight, 0),
-        "RUDADualCamGetDepthSize");
-  setUsualDepthSize(context, photoWidth, photoHeight);
+    return statusOf(library->RUDADualCamGetDepthSize(photoWidth, photoHeight, &depth.width, &depth.height, 0),
+                    "RUDADualCamGetDepthSize");
+  setUsualDepthSize(depth, photoWidth, photoHeight);
   return {};
 }
 
-std::unique_ptr<DepthSource> makeSparseDepth(BokehContext& context) {
-  if (context.depthType == kDepthMono) return std::make_unique<MonoDepth>(context);
-  if (needsPair(context.depthType)) return std::make_unique<PairDepth>(context);
+std::unique_ptr<DepthSource> makeSparseDepth(const BokehContext& context, FoundDepth& depth) {
+  if (depth.type == kDepthMono) return std::make_unique<MonoDepth>(context, depth);
+  if (needsPair(depth.type)) return std::make_unique<PairDepth>(context, depth);
   return nullptr;
 }
 
-std::unique_ptr<DepthSource> makeDenseDepth(BokehContext& context) {
-  switch (context.depthType) {
+std::unique_ptr<DepthSource> makeDenseDepth(const BokehContext& context, FoundDepth& depth) {
+  switch (depth.type) {
     case kDepthSPE:
-      return std::make_unique<SpeDepth>(context);
+      return std::make_unique<SpeDepth>(context, depth);
     case kDepthSingle:
     case kDepthSingleAlias:
-      return std::make_unique<SingleDepth>(context);
+      return std::make_unique<SingleDepth>(context, depth);
     default:
-      return std::make_unique<RefinedDepth>(context);
+      return std::make_unique<RefinedDepth>(context, depth);
   }
 }
 

@@ -56,11 +56,11 @@ TEST_F(DepthSources, measuresDepthByTwoCameras) {
   for (const int32_t type : {kDepthAIStereo, kDepthAIStereoDisparity, kDepthStereo}) {
     SCOPED_TRACE(type);
     ASSERT_TRUE(run(type).ok());
-    EXPECT_EQ(context_.depthType, type);
+    EXPECT_EQ(depth_.type, type);
     EXPECT_NEAR(depthAt(88, 75), depth(kPersonPixels), 2);
     EXPECT_NEAR(depthAt(140, 75), depth(kWallPixels), 2);
-    EXPECT_EQ(context_.invRectifyConf.samples().row(75)[88], 255);
-    EXPECT_EQ(context_.focalLength, kWidth * 7 / 10);
+    EXPECT_EQ(depth_.sparseConf.samples().row(75)[88], 255);
+    EXPECT_EQ(depth_.focalLength, kWidth * 7 / 10);
   }
   for (const int x : {60, 2}) EXPECT_NEAR(depthAt(x, 75), depth(kWallPixels), 2) << "where only one camera sees it";
   EXPECT_EQ(standins::livingHandles(), 0);
@@ -77,8 +77,8 @@ TEST_F(DepthSources, monoDepthHasALensOfItsOwn) {
     GuardedImage photo(kPixelNV21, expected.width, 100);
     context_.photo.dstImg = VImage2VImageF(*photo);
     ASSERT_TRUE(run(kDepthMono).ok());
-    EXPECT_EQ(context_.rectifyFB, expected.rectifyFB);
-    EXPECT_EQ(context_.focalLengthFromMono, expected.focalLength);
+    EXPECT_EQ(depth_.rectifyFB, expected.rectifyFB);
+    EXPECT_EQ(depth_.focalLengthFromMono, expected.focalLength);
   }
 }
 
@@ -114,8 +114,8 @@ TEST_F(DepthSources, librariesGetPlacesInThePictureThatTheySee) {
   half.fill(0, 100).fill(1, 128);
   context_.photo.companionType = kFenxCompanionSDR;
   context_.photo.companionIn = VImage2VImageF(*half);
-  context_.wishes.focusPtX = context_.focusPoint.x = 80;
-  context_.wishes.focusPtY = context_.focusPoint.y = 60;
+  context_.wishes.focusPtX = depth_.focusPoint.x = 80;
+  context_.wishes.focusPtY = depth_.focusPoint.y = 60;
   context_.people.matteBox = kPerson;
   for (const auto& [type, call] : {std::pair(kDepthMono, "RUDADualCamCVRefineInit rotation 0, focus 40,30"),
                                    {kDepthMono, "box 32 to 56, focus 40,30"},
@@ -138,7 +138,7 @@ TEST_F(DepthSources, survivesEveryFailureOfThePhone) {
       standins::failCalls(call);
       const int32_t result = fenxResultOf(run(type));
       EXPECT_THAT(result, ::testing::AnyOf(kFenxOk, kFenxFailed, kFenxWrongState, standins::kForcedFailure));
-      const bool isVital = call.find("Process") != std::string::npos && context_.depthType == type;
+      const bool isVital = call.find("Process") != std::string::npos && depth_.type == type;
       if (isVital) {
         EXPECT_EQ(result, standins::kForcedFailure);
       }
@@ -165,7 +165,7 @@ TEST_F(DepthSources, oneCameraStandsInForAPair) {
     standins::failCalls(failing);
     const testing::MissingLibrary library(missing);
     ASSERT_TRUE(run(type).ok()) << failing << missing;
-    EXPECT_EQ(context_.depthType, kDepthMono);
+    EXPECT_EQ(depth_.type, kDepthMono);
     EXPECT_THAT(standins::takeCalls(), Contains(HasSubstr("keloMonoDepthInit 160x120")));
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
   }
@@ -176,7 +176,7 @@ TEST_F(DepthSources, disparitiesThatCantBeCostThePairAlone) {
   for (const double most : {double{NAN}, double{INFINITY}, -1e30, 2.0 * kWidth}) {
     standins::setFinding("max disparity", most);
     ASSERT_TRUE(run(kDepthStereo).ok()) << most;
-    EXPECT_EQ(context_.depthType, kDepthMono) << most;
+    EXPECT_EQ(depth_.type, kDepthMono) << most;
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
   }
   standins::setFinding("max disparity", {});
@@ -188,7 +188,7 @@ TEST_F(DepthSources, aPairNeedsItsCalibration) {
   KeloFenxCalibInfo& info = context_.stereo.param.calibInfo;
   info.calibPath[0] = 'a';
   EXPECT_EQ(run(kDepthAIStereo), Status(Cause::kInvalid)) << "a path without sizes";
-  EXPECT_EQ(context_.depthType, kDepthAIStereo);
+  EXPECT_EQ(depth_.type, kDepthAIStereo);
   info.cropHeightMaster = kHeight;
   EXPECT_TRUE(run(kDepthAIStereo).ok());
 }
@@ -245,11 +245,11 @@ TEST_F(DepthSources, tellsThePhoneAboutPeopleAndFocus) {
   takePair();
   context_.faceRects.count = context_.faceRolls.count = 2;
   context_.people.matteBox = {10, 20, 110, 120};
-  context_.focusPoint = {context_.wishes.focusPtX = 70, context_.wishes.focusPtY = 80};
+  depth_.focusPoint = {context_.wishes.focusPtX = 70, context_.wishes.focusPtY = 80};
   ASSERT_TRUE(run(kDepthAIStereo).ok());
-  context_.focusPoint = {};  // is found with the depth
+  depth_.focusPoint = {};  // is found with the depth
   ASSERT_TRUE(run(kDepthSingle).ok());
-  EXPECT_EQ(context_.focalLength, 3000);
+  EXPECT_EQ(depth_.focalLength, 3000);
   const std::vector<std::string> calls = standins::takeCalls();
   for (const char* call :
        {"RectifySetParam 5: faces 2", "RectifySetParam 6: faces 0", "InvRectifySetParam 5: faces 2",
@@ -260,15 +260,15 @@ TEST_F(DepthSources, tellsThePhoneAboutPeopleAndFocus) {
 
 TEST_F(DepthSources, aPhotoMayWantAnotherWayThanWasBegunForIt) {
   takePair();
-  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight).ok());
-  context_.depthType = kDepthStereo;
-  const auto begun = makeSparseDepth(context_);
+  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight, depth_).ok());
+  depth_.type = kDepthStereo;
+  const auto begun = makeSparseDepth(context_, depth_);
   ASSERT_TRUE(begun->init().ok());
-  context_.depthType = kDepthAIStereo;
+  depth_.type = kDepthAIStereo;
   EXPECT_EQ(begun->process(), Status(Cause::kWrongState)) << "nobody has loaded its network";
-  context_.depthType = kDepthSingle;
+  depth_.type = kDepthSingle;
   EXPECT_TRUE(begun->process().ok());
-  EXPECT_EQ(context_.invRectifyDisp->data[0], nullptr);
+  EXPECT_EQ(depth_.sparseDisp->data[0], nullptr);
 }
 
 TEST_F(DepthSources, showsThePhotoToTheNetworkWhereThatCorrectsItsDepth) {
@@ -292,10 +292,10 @@ TEST_F(DepthSources, leavesOutPathsThatAreTooLong) {
 
 TEST_F(DepthSources, itsModelLoadsWhileTheNextWishesCome) {
   takePair();
-  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight).ok());
+  ASSERT_TRUE(measureDepthSize(context_, kWidth, kHeight, depth_).ok());
   for (const int32_t type : {kDepthAIStereo, kDepthMono}) {
-    context_.depthType = type;
-    const auto source = makeSparseDepth(context_);
+    depth_.type = type;
+    const auto source = makeSparseDepth(context_, depth_);
     ASSERT_TRUE(source->init().ok());
     context_.stereo.binocularConfPath = context_.settings.depthConfPath = "an other one that takes its place.cfg";
     context_.photo.uiZoom = context_.stereo.param.uiZoom = 2;

@@ -63,26 +63,27 @@ class DepthTest : public ::testing::Test {
   }
 
   Status run(int32_t depthType) {
-    context_.depthType = depthType;
-    KELO_RETURN_IF_ERROR(measureDepthSize(context_, kWidth, kHeight));
-    if (const auto sparse = makeSparseDepth(context_)) {
+    depth_.type = depthType;
+    KELO_RETURN_IF_ERROR(measureDepthSize(context_, kWidth, kHeight, depth_));
+    if (const auto sparse = makeSparseDepth(context_, depth_)) {
       // The pictures of a pair come before the photo.
       context_.photo.srcImg = context_.stereo ? VImageF{} : context_.photo.dstImg;
       KELO_RETURN_IF_ERROR(sparse->init());
       context_.photo.srcImg = context_.photo.dstImg;
       KELO_RETURN_IF_ERROR(sparse->process());
     }
-    const auto dense = makeDenseDepth(context_);
+    const auto dense = makeDenseDepth(context_, depth_);
     KELO_RETURN_IF_ERROR(dense->init());
     return dense->process();
   }
   int depthAt(int x, int y) const {
-    const VImageF& depth = *context_.denseDepth;
-    return context_.denseDepth.samples().row(y * depth.height / kHeight)[x * depth.width / kWidth];
+    const VImageF& depth = *depth_.denseDepth;
+    return depth_.denseDepth.samples().row(y * depth.height / kHeight)[x * depth.width / kWidth];
   }
 
   FenxContext fenx_{nullptr};
   BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+  FoundDepth depth_;
   testing::GuardedImage photo_{kPixelNV21, kWidth, kHeight}, other_{kPixelNV21, kWidth, kHeight};
   testing::GuardedImage body_{kPixelGray, kWidth, kHeight};
 };

@@ -4,7 +4,7 @@
 
 namespace kelo {
 
-const DualCamLibrary* dualCamLibrary(BokehContext& context) {
+const DualCamLibrary* dualCamLibrary(const BokehContext& context) {
   if (!context.dualCamLibrary) {
     const auto library = std::make_shared<const DualCamLibrary>("libkelo_dualcam_depth.so");
     (void)isComplete(*library);

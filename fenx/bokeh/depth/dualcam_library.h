@@ -39,6 +39,6 @@ struct DualCamLibrary : RuntimeLibrary {
 };
 
 // Opened by the first who needs it, and open as long as the context. Null on phones without it.
-const DualCamLibrary* dualCamLibrary(BokehContext& context);
+const DualCamLibrary* dualCamLibrary(const BokehContext& context);
 
 }  // namespace kelo

@@ -63,7 +63,7 @@ void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const
   const auto set = [&](AIRefineKey key, const char* name, const void* value) {
     (void)statusOf(library_.keloAIRefineSetParam(network_, key, value), name);
   };
-  const uint32_t givesDisparity = context_.depthType == kDepthAIStereoDisparity || context_.depthType == kDepthMono;
+  const uint32_t givesDisparity = depth_.type == kDepthAIStereoDisparity || depth_.type == kDepthMono;
   const uint32_t useHairMask = 0;
   const AIRefineObjects matted = {matted_.data(), static_cast<int32_t>(matted_.size())};
   set(kAIRefineOutType, "keloAIRefineSetParam(KEY_INIT_SET_OUTTYPE)", &givesDisparity);
@@ -77,16 +77,16 @@ void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const
 
 Status EdgeRefinement::process(const VImageF& sparse) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::process()");
-  const int32_t width = context_.depthWidth, height = context_.depthHeight;
-  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelU16, context_.denseDisp));
-  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelGray, context_.denseDepth));
+  const int32_t width = depth_.width, height = depth_.height;
+  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelU16, depth_.denseDisp));
+  KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelGray, depth_.denseDepth));
 
   const PeopleMasks& people = context_.people;
   const VImage photo = VImageF2VImage(context_.inputImage()), disparity = VImageF2VImage(sparse);
   const VImage body = VImageF2VImage(people.body), hair = VImageF2VImage(people.hair);
   const VImage matte = VImageF2VImage(people.matte);
-  VImage denseDisp = VImageF2VImage(*context_.denseDisp), denseDepth = VImageF2VImage(*context_.denseDepth);
-  places_ = SeenPlaces(context_);
+  VImage denseDisp = VImageF2VImage(*depth_.denseDisp), denseDepth = VImageF2VImage(*depth_.denseDepth);
+  places_ = SeenPlaces(context_, depth_.focusPoint);
   AIRefineRoiInfo roi = {.faces = places_.faces()};
   if (widthOf(places_.matteBox) > 0 && heightOf(places_.matteBox) > 0) roi.box = places_.matteBox, roi.hasBox = 1;
   const AIRefineProcParam param = {.photo = &photo,
@@ -99,10 +99,10 @@ Status EdgeRefinement::process(const VImageF& sparse) {
                                    .denseDepth = &denseDepth,
                                    .roi = &roi,
                                    .focusPoint = &places_.focusPoint.x,
-                                   .rectifyFB = context_.rectifyFB,
+                                   .rectifyFB = depth_.rectifyFB,
                                    .uiZoom = context_.photo.uiZoom};
   KELO_RETURN_IF_ERROR(statusOf(library_.keloAIRefineProcess(network_, &param), "keloAIRefineProcess"));
-  dumpImageIfEnabled("ai_refine_disp_out", *context_.denseDisp, context_.settings.dumps);
+  dumpImageIfEnabled("ai_refine_disp_out", *depth_.denseDisp, context_.settings.dumps);
   return {};
 }
 

@@ -26,16 +26,17 @@ struct AIRefineLibrary : RuntimeLibrary {
 
 class EdgeRefinement {
  public:
-  explicit EdgeRefinement(BokehContext& context) : context_(context) {}
+  EdgeRefinement(const BokehContext& context, FoundDepth& depth) : context_(context), depth_(depth) {}
 
   Status init();
-  // Writes the context's dense maps.
+  // Writes the dense maps.
   Status process(const VImageF& disparity);
 
  private:
   void describePhoto(const std::vector<AIRefineFace>& faces) const;
 
-  BokehContext& context_;
+  const BokehContext& context_;
+  FoundDepth& depth_;
   std::vector<Face> faces_;  // in pixels of the picture that the library sees, as all places that it gets
   std::vector<VRECT> matted_;
   SeenPlaces places_;

@@ -17,21 +17,21 @@ Status statusOf(const Status& status, const char* step, const char* words) {
   return status;
 }
 
-Status createPacked(BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image) {
+Status createPacked(const BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image) {
   KELO_RETURN_IF_ERROR(image.create(&context.allocator, width, height, format));
   getPlaneSizes(width, format, image->stride);
   return {};
 }
 
-Status createFullConfidence(BokehContext& context, int32_t width, int32_t height, FenxImage& image) {
+Status createFullConfidence(const BokehContext& context, int32_t width, int32_t height, FenxImage& image) {
   KELO_RETURN_IF_ERROR(createPacked(context, width, height, kPixelGray, image));
   fillPlane(plane(VImageF2VImage(*image)), 255);
   return {};
 }
 
-void setUsualDepthSize(BokehContext& context, int32_t photoWidth, int32_t photoHeight) {
-  context.depthWidth = std::max(photoWidth / 4, 1);
-  context.depthHeight = std::max(photoHeight / 4, 1);
+void setUsualDepthSize(FoundDepth& depth, int32_t photoWidth, int32_t photoHeight) {
+  depth.width = std::max(photoWidth / 4, 1);
+  depth.height = std::max(photoHeight / 4, 1);
 }
 
 }  // namespace kelo

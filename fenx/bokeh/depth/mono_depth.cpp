@@ -62,12 +62,12 @@ LibraryHandle load(const MonoDepthLibrary& library, const ModelSettings& setting
 }
 
 // The lens that such disparities belong to.
-void setLens(BokehContext& context) {
+void setLens(const BokehContext& context, FoundDepth& depth) {
   const auto width = static_cast<float>(context.photo.srcImg.width);
   const auto scale = static_cast<float>(double{width} * 0.7 * 0.25 * double{context.photo.uiZoom});
-  context.rectifyFB = scale * kBaseline;
-  context.focalLengthFromMono = saturate<int32_t>(scale * 4);
-  FENX_LOG(Debug, "rectifyFB = %f, focalLengthFromMono = %d", context.rectifyFB, context.focalLengthFromMono);
+  depth.rectifyFB = scale * kBaseline;
+  depth.focalLengthFromMono = saturate<int32_t>(scale * 4);
+  FENX_LOG(Debug, "rectifyFB = %f, focalLengthFromMono = %d", depth.rectifyFB, depth.focalLengthFromMono);
 }
 
 }  // namespace
@@ -92,15 +92,15 @@ Status MonoDepth::process() {
   KELO_RETURN_IF_ERROR(statusOf(library_.keloMonoDepthProcess(model, &param), "keloMonoDepthProcess"));
   dumpImageIfEnabled("mono_depth", *found, context_.settings.dumps);
 
-  FenxImage& disparity = context_.invRectifyDisp;
-  KELO_RETURN_IF_ERROR(createPacked(context_, context_.depthWidth, context_.depthHeight, kPixelU16, disparity));
+  FenxImage& disparity = depth_.sparseDisp;
+  KELO_RETURN_IF_ERROR(createPacked(context_, depth_.width, depth_.height, kPixelU16, disparity));
   VImage target = VImageF2VImage(*disparity);
   const Status resized = parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
     return cvResizeBilinear(&param.disparity, &target, first, end, nullptr);
   });
   KELO_RETURN_IF_ERROR(statusOf(resized, "keloResizeBilinear"));
   dumpImageIfEnabled("mono_depth_resize", *disparity, context_.settings.dumps);
-  setLens(context_);
+  setLens(context_, depth_);
   return {};
 }
 

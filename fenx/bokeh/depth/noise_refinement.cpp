@@ -34,15 +34,15 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
     FENX_LOG(Error, "RUDADualCamCVRefineCreate failed");
     return Cause::kFailed;
   }
-  places_ = SeenPlaces(context_);
+  places_ = SeenPlaces(context_, depth_.focusPoint);
   const CVRefineInitParam param = {.devRotation = context_.photo.devRotation,
                                    .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
                                    .faces = places_.faces(),
                                    .isFront = context_.wishes.isFront != 0,
                                    .isNight = context_.wishes.isNight != 0,
                                    .uiZoom = context_.photo.uiZoom,
-                                   .rectifyFB = context_.rectifyFB,
-                                   .mode = modeFor(context_.depthType)};
+                                   .rectifyFB = depth_.rectifyFB,
+                                   .mode = modeFor(depth_.type)};
   KELO_RETURN_IF_ERROR(
       refiner_.started(statusOf(library.RUDADualCamCVRefineInit(refiner_, &param), "RUDADualCamCVRefineInit")));
   (void)statusOf(library.RUDADualCamCVRefineSetParam(refiner_, kCVRefineMempool, context_.allocator.handle),
@@ -52,13 +52,13 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
 
 Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineCV::process()");
-  if (context_.depthType == kDepthMono) {
+  if (depth_.type == kDepthMono) {
     FenxImage confidence;
-    const VImageF& disparity = *context_.invRectifyDisp;
+    const VImageF& disparity = *depth_.sparseDisp;
     KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.width, disparity.height, confidence));
     KELO_RETURN_IF_ERROR(run(VImageF2VImage(*confidence)));
   } else {
-    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*context_.invRectifyConf)));
+    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*depth_.sparseConf)));
   }
 
   VImage result = {};
@@ -77,8 +77,8 @@ Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
 
 Status NoiseRefinement::run(const VImage& confidence) {
   const VImage photo = VImageF2VImage(context_.originalImage());
-  const VImage master = context_.depthType == kDepthMono ? photo : VImageF2VImage(*context_.stereo.mainImage);
-  const VImage person = VImageF2VImage(context_.people.body), disparity = VImageF2VImage(*context_.invRectifyDisp);
+  const VImage master = depth_.type == kDepthMono ? photo : VImageF2VImage(*context_.stereo.mainImage);
+  const VImage person = VImageF2VImage(context_.people.body), disparity = VImageF2VImage(*depth_.sparseDisp);
   const int32_t(&roi)[4] = context_.stereo.param.roiRect;
   const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
   const CVRefineProcParam param = {&photo, &master, &region, &person, &disparity, &confidence};

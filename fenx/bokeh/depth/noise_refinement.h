@@ -8,16 +8,17 @@ namespace kelo {
 
 class NoiseRefinement {
  public:
-  explicit NoiseRefinement(BokehContext& context) : context_(context) {}
+  NoiseRefinement(const BokehContext& context, const FoundDepth& depth) : context_(context), depth_(depth) {}
 
   Status init(const DualCamLibrary& library);
-  // From the context's sparse maps: the new disparities, or the depth that they stand for.
+  // From the sparse maps: the new disparities, or the depth that they stand for.
   Status process(CVRefineGetKey wanted, FenxImage& refined);
 
  private:
   Status run(const VImage& confidence);
 
-  BokehContext& context_;
+  const BokehContext& context_;
+  const FoundDepth& depth_;
   const DualCamLibrary* library_ = nullptr;
   SeenPlaces places_;  // what the library gets of them
   LibraryHandle refiner_;

@@ -27,17 +27,17 @@ Status PairDepth::init() {
   if (begin().ok()) return {};
   network_.reset();
   rectification_.reset();
-  context_.depthType = kDepthMono;
-  mono_ = std::make_unique<MonoDepth>(context_);
+  depth_.type = kDepthMono;
+  mono_ = std::make_unique<MonoDepth>(context_, depth_);
   return mono_->init();
 }
 
 Status PairDepth::begin() {
   library_ = dualCamLibrary(context_);
   if (!library_) return kNoLibrary;
-  rectification_ = std::make_unique<Rectification>(context_, *library_);
+  rectification_ = std::make_unique<Rectification>(context_, *library_, depth_);
   KELO_RETURN_IF_ERROR(rectification_->rectify());
-  if (context_.depthType == kDepthStereo) return {};
+  if (depth_.type == kDepthStereo) return {};
   network_ = std::make_unique<AIStereo>(context_);
   return network_->init();
 }
@@ -45,7 +45,7 @@ Status PairDepth::begin() {
 Status PairDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SparseDepth::process()");
   if (mono_) return mono_->process();
-  if (!needsPair(context_.depthType)) {  // the photo wants another way than was begun for it
+  if (!needsPair(depth_.type)) {  // the photo wants another way than was begun for it
     FENX_LOG(Debug, "bypass, current mode is single depth or spe depth");
     return {};
   }
@@ -53,11 +53,11 @@ Status PairDepth::process() {
   if (context_.stereo.param.depthCorrectByFusion == 1) KELO_RETURN_IF_ERROR(rectification_->addReference());
   FenxImage disparity, confidence;
   KELO_RETURN_IF_ERROR(match(disparity, confidence));
-  return returnToMainView(context_, *library_, disparity, confidence);
+  return returnToMainView(context_, *library_, disparity, confidence, depth_);
 }
 
 Status PairDepth::match(FenxImage& disparity, FenxImage& confidence) {
-  if (context_.depthType == kDepthStereo) return matchBlocks(disparity, confidence);
+  if (depth_.type == kDepthStereo) return matchBlocks(disparity, confidence);
   FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
   KELO_RETURN_IF_ERROR(network_->match(rectification_->pair(), disparity));
   return createFullConfidence(context_, disparity->width, disparity->height, confidence);
@@ -70,7 +70,7 @@ Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
   KELO_RETURN_IF_ERROR(confidence.create(&context_.allocator, width, height, kPixelGray));
   const StereoMatchParam param = {.minDisparity = saturate<int32_t>(pair.minDisparity),
                                   .maxDisparity = saturate<int32_t>(pair.maxDisparity),
-                                  .rectifyFB = context_.rectifyFB,
+                                  .rectifyFB = depth_.rectifyFB,
                                   .isNight = context_.wishes.isNight != 0,
                                   .allocator = context_.allocator.handle};
   const VImage master = VImageF2VImage(*pair.master), slave = VImageF2VImage(*pair.slave);

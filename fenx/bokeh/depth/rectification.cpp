@@ -48,8 +48,8 @@ constexpr const char* kSlaveKeypointNames[] = {"GetRectifiedSlaveKpImgWidth", "G
 
 }  // namespace
 
-Rectification::Rectification(BokehContext& context, const DualCamLibrary& library)
-    : context_(context), view_(wayInto(library)) {
+Rectification::Rectification(const BokehContext& context, const DualCamLibrary& library, FoundDepth& depth)
+    : context_(context), depth_(depth), view_(wayInto(library)) {
   const auto [major, minor, patch] = library.keloDualCamCaptureRectifyVersion();
   FENX_LOG(Debug, "rectify version: %u.%u.%u", major, minor, patch);
 }
@@ -60,7 +60,7 @@ Status Rectification::rectify() {
   const StereoCapture& stereo = context_.stereo;
   KELO_RETURN_IF_ERROR(
       view_.init({kSetRectifyPeriscopePotraitFlag, "SetRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
-                 rectifyInitParam(context_, stereo.mainImage->format)));
+                 rectifyInitParam(context_, depth_, stereo.mainImage->format)));
 
   const VImage master = VImageF2VImage(*stereo.mainImage), slave = VImageF2VImage(*stereo.auxImage);
   const uint32_t isReference = 0;
@@ -101,8 +101,8 @@ Status Rectification::fetchPair() {
              rectifyFB);
     return Cause::kInvalid;
   }
-  context_.rectifyFB = rectifyFB;
-  context_.focalLength = saturate<int32_t>(focalLength);
+  depth_.rectifyFB = rectifyFB;
+  depth_.focalLength = saturate<int32_t>(focalLength);
   dumpImageIfEnabled("rectify_master", *pair_.master, context_.settings.dumps);
   dumpImageIfEnabled("rectify_slave", *pair_.slave, context_.settings.dumps);
   FENX_LOG(
@@ -145,15 +145,15 @@ Status Rectification::addReference() {
   return {};
 }
 
-Status returnToMainView(BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
-                        const FenxImage& confidence) {
+Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
+                        const FenxImage& confidence, FoundDepth& depth) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DualCamInvRectify::process()");
   constexpr uint32_t kNoFormat = 1;
   const CaptureRecords records(context);
   ViewChange view(wayBack(library));
   KELO_RETURN_IF_ERROR(
       view.init({kSetInvRectifyPeriscopePotraitFlag, "SetInvRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
-                rectifyInitParam(context, kNoFormat)));
+                rectifyInitParam(context, depth, kNoFormat)));
 
   const VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
   const ViewChange::Setting settings[] = {
@@ -170,13 +170,13 @@ Status returnToMainView(BokehContext& context, const DualCamLibrary& library, co
   };
   KELO_RETURN_IF_ERROR(view.run(settings));
 
-  const int32_t width = context.depthWidth, height = context.depthHeight;
-  KELO_RETURN_IF_ERROR(context.invRectifyDisp.create(&context.allocator, width, height, kPixelU16));
-  KELO_RETURN_IF_ERROR(context.invRectifyConf.create(&context.allocator, width, height, kPixelGray));
-  KELO_RETURN_IF_ERROR(view.get(kGetInvRectifyOutputDisp, "GetInvRectifyOutputDisp", *context.invRectifyDisp));
-  KELO_RETURN_IF_ERROR(view.get(kGetInvRectifyOutputConf, "GetInvRectifyOutputConf", *context.invRectifyConf));
-  dumpImageIfEnabled("invrectify_disp", *context.invRectifyDisp, context.settings.dumps);
-  dumpImageIfEnabled("invrectify_conf", *context.invRectifyConf, context.settings.dumps);
+  const int32_t width = depth.width, height = depth.height;
+  KELO_RETURN_IF_ERROR(depth.sparseDisp.create(&context.allocator, width, height, kPixelU16));
+  KELO_RETURN_IF_ERROR(depth.sparseConf.create(&context.allocator, width, height, kPixelGray));
+  KELO_RETURN_IF_ERROR(view.get(kGetInvRectifyOutputDisp, "GetInvRectifyOutputDisp", *depth.sparseDisp));
+  KELO_RETURN_IF_ERROR(view.get(kGetInvRectifyOutputConf, "GetInvRectifyOutputConf", *depth.sparseConf));
+  dumpImageIfEnabled("invrectify_disp", *depth.sparseDisp, context.settings.dumps);
+  dumpImageIfEnabled("invrectify_conf", *depth.sparseConf, context.settings.dumps);
   return {};
 }
 

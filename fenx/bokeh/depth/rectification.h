@@ -20,9 +20,9 @@ struct RectifiedPair {
 
 class Rectification {
  public:
-  Rectification(BokehContext& context, const DualCamLibrary& library);
+  Rectification(const BokehContext& context, const DualCamLibrary& library, FoundDepth& depth);
 
-  // Finds the lens of the context too.
+  // Finds the lens too.
   Status rectify();
   // Once the photo is there.
   Status addReference();
@@ -33,13 +33,14 @@ class Rectification {
   Status fetch(uint32_t firstKey, const char* const (&names)[4], uint32_t imageKey, FenxImage& image) const;
   void dumpKeypointImages() const;
 
-  BokehContext& context_;
+  const BokehContext& context_;
+  FoundDepth& depth_;
   ViewChange view_;
   RectifiedPair pair_;
 };
 
-// Writes the context's sparse maps.
-Status returnToMainView(BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
-                        const FenxImage& confidence);
+// Writes the sparse maps.
+Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
+                        const FenxImage& confidence, FoundDepth& depth);
 
 }  // namespace kelo

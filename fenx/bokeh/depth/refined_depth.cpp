@@ -15,18 +15,19 @@ RefinedDepth::~RefinedDepth() {
 
 Status RefinedDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::init(DualCamDepthSymbol *)");
-  FENX_CHECK_OR_RETURN(context_.invRectifyDisp->data[0] != nullptr, Cause::kWrongState);
+  FENX_CHECK_AS("context_.invRectifyDisp->data[0] != nullptr", depth_.sparseDisp->data[0] != nullptr,
+                Cause::kWrongState);
   // A phone with one camera may do without the library for two.
   const DualCamLibrary* library = dualCamLibrary(context_);
-  if (!library && context_.depthType != kDepthMono) return kNoLibrary;
-  if (library) KELO_RETURN_IF_ERROR(noise_.emplace(context_).init(*library));
-  return context_.depthType == kDepthStereo ? Status() : edges_.emplace(context_).init();
+  if (!library && depth_.type != kDepthMono) return kNoLibrary;
+  if (library) KELO_RETURN_IF_ERROR(noise_.emplace(context_, depth_).init(*library));
+  return depth_.type == kDepthStereo ? Status() : edges_.emplace(context_, depth_).init();
 }
 
 Status RefinedDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::process()");
-  if (context_.depthType == kDepthStereo) return noise_->process(kCVRefineGrayDepth, context_.denseDepth);
-  if (!noise_) return edges_->process(*context_.invRectifyDisp);
+  if (depth_.type == kDepthStereo) return noise_->process(kCVRefineGrayDepth, depth_.denseDepth);
+  if (!noise_) return edges_->process(*depth_.sparseDisp);
   FenxImage disparity;
   KELO_RETURN_IF_ERROR(noise_->process(kCVRefineDisparity, disparity));
   dumpImageIfEnabled("cv_refine_out_disp", *disparity, context_.settings.dumps);

@@ -45,7 +45,7 @@ Status SingleDepth::init() {
     return Cause::kFailed;
   }
   library_.keloAIDepthSetDebugLevel(network_, context_.settings.logLevel);
-  type_ = typeFor(context_.depthType, context_.wishes.bokehScene);
+  type_ = typeFor(depth_.type, context_.wishes.bokehScene);
   set(kAIDepthType, "keloAIDepthSetParam(KEY_INIT_SET_DEPTH_TYPE)", &type_);
   set(kAIDepthDeviceRotation, "keloAIDepthSetParam(KEY_PROC_SET_DEPTH_DEVICE_ROTATION)", &context_.photo.devRotation);
   AIDepthInitParam param = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
@@ -64,9 +64,9 @@ void SingleDepth::measure() {
   const VImageF& photo = context_.photo.srcImg;
   int32_t width = 0, height = 0;
   if (statusOf(library_.keloAIGetDepthSize(photo.width, photo.height, &width, &height, 0), "keloAIGetDepthSize").ok())
-    context_.depthWidth = width, context_.depthHeight = height;
+    depth_.width = width, depth_.height = height;
   else
-    setUsualDepthSize(context_, photo.width, photo.height);
+    setUsualDepthSize(depth_, photo.width, photo.height);
 }
 
 Status SingleDepth::process() {
@@ -76,14 +76,14 @@ Status SingleDepth::process() {
   KELO_RETURN_IF_ERROR(findDepth());
   FenxImage confidence;
   KELO_RETURN_IF_ERROR(findFocalLength(confidence));
-  chooseFocusPoint(context_);
+  chooseFocusPoint(context_, depth_);
   const Status status = refine(confidence);
-  dumpImageIfEnabled("depth_refine", *context_.denseDepth, context_.settings.dumps);
+  dumpImageIfEnabled("depth_refine", *depth_.denseDepth, context_.settings.dumps);
   return status;
 }
 
 void SingleDepth::giveMasks() {
-  places_ = SeenPlaces(context_);
+  places_ = SeenPlaces(context_, depth_.focusPoint);
   const PeopleMasks& people = context_.people;
   const VImage body = VImageF2VImage(people.body), gray = VImageF2VImage(people.bodyGray);
   const VImage matte = VImageF2VImage(people.matte);
@@ -95,33 +95,33 @@ void SingleDepth::giveMasks() {
 }
 
 Status SingleDepth::findDepth() {
-  const int32_t width = context_.depthWidth, height = context_.depthHeight;
-  KELO_RETURN_IF_ERROR(context_.denseDepth.create(&context_.allocator, width, height, kPixelGray));
+  const int32_t width = depth_.width, height = depth_.height;
+  KELO_RETURN_IF_ERROR(depth_.denseDepth.create(&context_.allocator, width, height, kPixelGray));
   FenxImage disparity;
   const bool givesDisparity = type_ == kAIDepthByMasks;
   if (givesDisparity) KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, width, height, kPixelU16));
 
   const VImageEx photo = VImageF2VImageEx(context_.inputImage());
-  VImageEx output = recordOf(givesDisparity ? *disparity : *context_.denseDepth);
+  VImageEx output = recordOf(givesDisparity ? *disparity : *depth_.denseDepth);
   uint32_t reserved = 0;
   KELO_RETURN_IF_ERROR(
       statusOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
   if (givesDisparity) {
     FENX_LOG(Debug, "disp2Depth");
-    depthOfDisparities(*disparity, *context_.denseDepth);
+    depthOfDisparities(*disparity, *depth_.denseDepth);
   }
   return {};
 }
 
 Status SingleDepth::findFocalLength(FenxImage& confidence) {
-  KELO_RETURN_IF_ERROR(createFullConfidence(context_, context_.depthWidth, context_.depthHeight, confidence));
+  KELO_RETURN_IF_ERROR(createFullConfidence(context_, depth_.width, depth_.height, confidence));
   const AIDepthFocalInfo info = {.isNight = context_.wishes.isNight != 0,
                                  .isFront = context_.wishes.isFront != 0,
                                  .zoomLevel = static_cast<uint32_t>(context_.zoomLevel()),
                                  .uiZoom = context_.photo.uiZoom};
   int32_t focalLength = 0;
   if (type_ == kAIDepthPlain) {
-    const VImageEx person = recordOf(context_.people.body), depth = recordOf(*context_.denseDepth);
+    const VImageEx person = recordOf(context_.people.body), depth = recordOf(*depth_.denseDepth);
     VImageEx sureness = VImageF2VImageEx(*confidence);
     KELO_RETURN_IF_ERROR(
         statusOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
@@ -129,7 +129,7 @@ Status SingleDepth::findFocalLength(FenxImage& confidence) {
   } else {
     KELO_RETURN_IF_ERROR(statusOf(library_.keloAIDepthGetFocal(network_, &info, &focalLength), "keloAIDepthGetFocal"));
   }
-  context_.focalLength = focalLength;
+  depth_.focalLength = focalLength;
   FENX_LOG(Debug, "focalDistance %d", focalLength);
   return {};
 }
@@ -140,8 +140,8 @@ Status SingleDepth::refine(const FenxImage& confidence) {
   if (!library) return {};  // a phone with one camera may do without it
   const VImage photo = VImageF2VImage(context_.inputImage()), person = VImageF2VImage(context_.people.body);
   const VImage sureness = VImageF2VImage(*confidence);
-  VImage depth = VImageF2VImage(*context_.denseDepth);
-  places_ = SeenPlaces(context_);
+  VImage depth = VImageF2VImage(*depth_.denseDepth);
+  places_ = SeenPlaces(context_, depth_.focusPoint);
   const SingleDenseParam param = {.devRotation = context_.photo.devRotation,
                                   .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
                                   .faces = places_.faces(),

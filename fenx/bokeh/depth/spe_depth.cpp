@@ -62,12 +62,12 @@ Status SpeDepth::process() {
     FENX_LOG(Error, "Fail to dump spe out depth");
     return Cause::kFailed;
   }
-  FenxImage& depth = context_.denseDepth;
+  FenxImage& depth = depth_.denseDepth;
   KELO_RETURN_IF_ERROR(depth.create(&context_.allocator, result.depth.i32Width, result.depth.i32Height, kPixelGray));
   KELO_RETURN_IF_ERROR(copyImage(VImage2VImageF(result.depth), *depth));
-  context_.depthWidth = depth->width;
-  context_.depthHeight = depth->height;
-  context_.focalLength = speFocalLength(photo.srcImg.width, photo.srcImg.height, context_.zoomLevel());
+  depth_.width = depth->width;
+  depth_.height = depth->height;
+  depth_.focalLength = speFocalLength(photo.srcImg.width, photo.srcImg.height, context_.zoomLevel());
   return {};
 }
 
