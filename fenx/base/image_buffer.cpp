@@ -6,6 +6,7 @@
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
+#include "imagelib/base/pixel_format.h"
 
 using namespace kelo;
 
@@ -80,9 +81,7 @@ Status createImage(oqe::MemAlloctor* allocator, int32_t width, int32_t height, u
                    Strides strides) {
   const Status status = oqe::ImgOps::createImage(allocator, width, height, format, image);
   if (!status.ok()) FENX_LOG(Error, "oqe::ImgOps::createImage failed, ret=%d", fenxResultOf(status));
-  if (strides == Strides::kPacked)
-    for (int i = 0; i < pixelFormat(image.u32PixelArrayFormat).planes; ++i)
-      image.pi32Pitch[i] = pixelFormat(image.u32PixelArrayFormat).rowBytes(i, image.i32Width);
+  if (strides == Strides::kPacked) getPlaneSizes(image.i32Width, image.u32PixelArrayFormat, image.pi32Pitch);
   return status;
 }
 
@@ -120,16 +119,5 @@ void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image) {
   oqe::ImgOps::deleteImage(allocator, buffer);
   image = {};
 }
-
-Status FenxImage::create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format) {
-  release();
-  if (!allocator) return Cause::kMissing;
-  allocator_ = allocator;
-  return createVImageF(allocator, width, height, format, image_, Strides::kPadded);
-}
-
-void FenxImage::release() { releaseVImageF(allocator_, image_); }
-
-ConstPlane FenxImage::samples() const { return plane(VImageF2VImage(image_)); }
 
 }  // namespace kelo

@@ -5,7 +5,6 @@
 #include <cstdint>
 
 #include "fenx/base/image_descriptor.h"
-#include "imagelib/base/plane.h"
 #include "phone/oqe.h"
 
 namespace oqe::ImgOps {
@@ -28,6 +27,7 @@ void fenxFree(oqe::MemAlloctor* allocator, void* memory);
 // The strides are either those of the buffer or, for code that expects no gaps, the bytes of a row.
 enum class Strides { kPadded, kPacked };
 
+// In a caller's record. Only tests call these today.
 Status createVImageF(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format, VImageF& image,
                      Strides strides);
 void releaseVImageF(oqe::MemAlloctor* allocator, VImageF& image);
@@ -54,30 +54,6 @@ class ImageBuffer {
  private:
   oqe::MemAlloctor* allocator_ = nullptr;
   VImage image_ = {};
-};
-
-// The same in a caller's record.
-class FenxImage {
- public:
-  FenxImage() = default;
-  FenxImage(const FenxImage&) = delete;
-  FenxImage& operator=(const FenxImage&) = delete;
-  ~FenxImage() { release(); }
-
-  // Lets go of what it held before. The allocator can't be null here; it outlives the image.
-  Status create(oqe::MemAlloctor* allocator, int32_t width, int32_t height, uint32_t format);
-  void release();
-
-  const VImageF& operator*() const { return image_; }
-  VImageF& operator*() { return image_; }
-  const VImageF* operator->() const { return &image_; }
-  VImageF* operator->() { return &image_; }
-  // Of its first plane; none while there is no image.
-  ConstPlane samples() const;
-
- private:
-  oqe::MemAlloctor* allocator_ = nullptr;
-  VImageF image_ = {};
 };
 
 }  // namespace kelo

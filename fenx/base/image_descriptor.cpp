@@ -57,7 +57,7 @@ VImageF VImage2VImageF(const VImage& from) {
   return image;
 }
 
-bool getPlaneSizes(int32_t width, uint32_t code, uint32_t strides[4]) {
+bool getPlaneSizes(int32_t width, uint32_t code, int32_t strides[4]) {
   const PixelFormat& format = pixelFormat(code);
   if (!(format.users & kMainInterface)) return false;
   for (int i = 0; i < format.planes; ++i) strides[i] = format.rowBytes(i, width);

@@ -17,7 +17,7 @@ VImageEx VImageF2VImageEx(const VImageF& image);
 VImageF VImage2VImageF(const VImage& image);
 
 // The bytes of a row of each plane, without a gap. False, and nothing written, for an unknown format.
-bool getPlaneSizes(int32_t width, uint32_t format, uint32_t strides[4]);
+bool getPlaneSizes(int32_t width, uint32_t format, int32_t strides[4]);
 
 // Copies gray images of any depth and frames (4:2:0) into one of the same format and size. kMismatch when they differ
 // or lack a plane, kUnsupported for other formats.

@@ -16,11 +16,11 @@ namespace {
 // How the library is told of each depth type.
 struct DepthInput {
   int32_t type;
-  const VImageF& image;
+  const VImage& image;
 };
 
 DepthInput depthInput(const FoundDepth& found) {
-  const VImageF &depth = *found.denseDepth, &disparity = *found.denseDisp;
+  const VImage &depth = *found.denseDepth, &disparity = *found.denseDisp;
   switch (found.type) {
     case kDepthAIStereo:
       return {0, depth};
@@ -29,7 +29,7 @@ DepthInput depthInput(const FoundDepth& found) {
       return {1, depth};
     case kDepthAIStereoDisparity:
     case kDepthMono:
-      return {3, disparity.data[0] ? disparity : depth};  // photos of long ago were stored without disparities
+      return {3, disparity.ppu8Plane[0] ? disparity : depth};  // photos of long ago were stored without disparities
     case kDepthSPE:
       return {3, depth};
     default:
@@ -44,7 +44,7 @@ void sendScene(BokehSession& session, const BokehContext& context, const FoundDe
   BOKEH_SET(session, VBOKEH_KEY_MEM_POOL, context.allocator.handle);
   BOKEH_SET(session, VBOKEH_KEY_FRAME_TYPE, int32_t{2});
   BOKEH_SET(session, VBOKEH_KEY_DATA_BrightSpot, context.spotData());
-  if (context.spots.mask->data[0])
+  if (context.spots.mask)
     (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SpotMapImage, *context.spots.mask,
                            "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_SpotMapImage)", "ret =");
   (void)session.setInput(VBOKEH_KEY_INPUT_DATA_SegMask, context.people.body,
@@ -92,37 +92,39 @@ void sendRendering(BokehSession& session, const BokehContext& context) {
   BOKEH_SET(session, VBOKEH_KEY_SPAN_HALO_ON_OFF, context.wishes.spanHaloOn);
   BOKEH_SET(session, VBOKEH_KEY_NOISE_ENABLE, context.wishes.noiseEnable);
   BOKEH_SET(session, VBOKEH_KEY_BOKEHRF_ASYNC, int32_t{1});
-  if (const PeopleMasks& people = context.people; people.matte.data[0]) {
+  if (const PeopleMasks& people = context.people; people.matte.ppu8Plane[0]) {
     BOKEH_SET(session, VBOKEH_KEY_IS_MATTING, int32_t{1});
     BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, people.matteBox);
     (void)session.setInput(VBOKEH_KEY_INPUT_DATA_Matting, people.matte,
                            "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_Matting)");
   }
-  (void)session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.photo.srcImg,
+  (void)session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, VImageF2VImage(context.photo.srcImg),
                          "VBokehSetInputData(VBOKEH_KEY_INPUT_FRAME_INPUT)");
 }
 
 // By way of an image of its own, so that a failure halfway leaves the target whole.
-Status blur(BokehSession& session, const BokehContext& context, const VImageF& source, const VImageF& target) {
-  FenxImage blurred;
-  KELO_RETURN_IF_ERROR(blurred.create(&context.allocator, source.width, source.height, source.format));
+Status blur(BokehSession& session, const BokehContext& context, const VImage& source, const VImage& target) {
+  ImageBuffer blurred;
+  KELO_RETURN_IF_ERROR(
+      blurred.create(&context.allocator, source.i32Width, source.i32Height, source.u32PixelArrayFormat));
   KELO_RETURN_IF_ERROR(session.process(*blurred));
   return copyImage(*blurred, target, context.fenx.threads);
 }
 
 // The same session sees the companion, which may have another size.
-Status blurCompanion(BokehSession& session, const BokehContext& context, const FoundDepth& depth, const VImageF& source,
-                     const VImageF& target) {
+Status blurCompanion(BokehSession& session, const BokehContext& context, const FoundDepth& depth, const VImage& source,
+                     const VImage& target) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::processGainmap()");
   const VImageF& photo = context.photo.srcImg;
-  const Rescale toCompanion(photo, source);
+  const Rescale toCompanion(photo.width, photo.height, source.i32Width, source.i32Height);
   std::vector<VRECT> rects;
   for (const VRECT& rect : context.faceRects) rects.push_back(toCompanion(rect));
   BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, toCompanion(depth.focusPoint));
   BOKEH_SET(
       session, VBOKEH_KEY_FACE_INFO,
       KeloFenxFaces{rects.empty() ? nullptr : &rects[0].left, context.faceRects.count, context.faceRolls.begin()});
-  if (context.people.matte.data[0]) BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
+  if (context.people.matte.ppu8Plane[0])
+    BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
   KELO_RETURN_IF_ERROR(
       session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, source, "VBokehSetParam(VBOKEH_KEY_INPUT_FRAME_INPUT)"));
   KELO_RETURN_IF_ERROR(session.preprocess());
@@ -131,12 +133,13 @@ Status blurCompanion(BokehSession& session, const BokehContext& context, const F
 
 // Bright spots in shapes of their own only fit a companion as large as the photo.
 Status blurCompanionAtPhotoSize(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
-  const VImageF &photo = context.photo.srcImg, &companion = context.photo.companionIn;
-  FenxImage enlarged;
-  KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, companion.format));
+  const VImageF& photo = context.photo.srcImg;
+  const VImage companion = VImageF2VImage(context.photo.companionIn);
+  ImageBuffer enlarged;
+  KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, companion.u32PixelArrayFormat));
   KELO_RETURN_IF_ERROR(resizePicture(companion, *enlarged));
   KELO_RETURN_IF_ERROR(blurCompanion(session, context, depth, *enlarged, *enlarged));
-  return resizePicture(*enlarged, context.photo.companionOut);
+  return resizePicture(*enlarged, VImageF2VImage(context.photo.companionOut));
 }
 
 Status init(const BokehLibrary& library, const BokehContext& context, const FoundDepth& depth,
@@ -144,7 +147,7 @@ Status init(const BokehLibrary& library, const BokehContext& context, const Foun
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::init(BokehSymbol *)");
   session.emplace(library);
   if (!*session) return Cause::kFailed;
-  KELO_RETURN_IF_ERROR(session->setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.photo.srcImg));
+  KELO_RETURN_IF_ERROR(session->setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, VImageF2VImage(context.photo.srcImg)));
   sendScene(*session, context, depth);
   sendLens(*session, context, depth);
   return session->preprocess();
@@ -154,14 +157,14 @@ Status process(BokehSession& session, const BokehContext& context, const FoundDe
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::process()");
   const KeloFenxProcParam& photo = context.photo;
   sendRendering(session, context);
-  KELO_RETURN_IF_ERROR(blur(session, context, photo.srcImg, photo.dstImg));
+  KELO_RETURN_IF_ERROR(blur(session, context, VImageF2VImage(photo.srcImg), VImageF2VImage(photo.dstImg)));
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  const Status status =
-      statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context, depth)
-                         : blurCompanion(session, context, depth, photo.companionIn, photo.companionOut),
-               "processGainmap");
+  const Status status = statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context, depth)
+                                           : blurCompanion(session, context, depth, VImageF2VImage(photo.companionIn),
+                                                           VImageF2VImage(photo.companionOut)),
+                                 "processGainmap");
   return unlessForMemory(status);  // else the photo's own blur is what counts
 }
 

@@ -54,10 +54,10 @@ TEST_F(BlurRoad, findsPeopleHoweverThePhoneIsHeld) {
     showTurned(turn);
     Photo upright = photoIn(kPixelNV21);
     Photo held(kPixelNV21, turn.quarter ? kHeight : kWidth, turn.quarter ? kWidth : kHeight);
-    ASSERT_TRUE(turnPicture(VImage2VImageF(*upright), turn, VImage2VImageF(*held)).ok());
+    ASSERT_TRUE(turnPicture(*upright, turn, *held).ok());
     frame_.devRotation = rotation;
     EXPECT_EQ(take(held), kFenxOk);
-    ASSERT_TRUE(turnPicture(VImage2VImageF(*held), turn.back(), VImage2VImageF(*upright)).ok());
+    ASSERT_TRUE(turnPicture(*held, turn.back(), *upright).ok());
     EXPECT_TRUE(isBlurred(*upright));
     EXPECT_EQ(detail(*upright, kFace), detail(*photo_, kFace));
   }

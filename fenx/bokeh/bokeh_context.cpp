@@ -18,7 +18,7 @@ int32_t BokehContext::zoomLevel() const {
 
 SeenPlaces::SeenPlaces(const BokehContext& context, Pixel focus)
     : faceRects(context.faceRects), faceRolls(context.faceRolls) {
-  const Rescale scale(context.photo.srcImg, context.inputImage());
+  const Rescale scale(context.photo.srcImg, context.inputRecord());
   for (VRECT& rect : faceRects) rect = scale(rect);
   focusPoint = scale(focus);
   matteBox = scale(context.people.matteBox);

@@ -40,28 +40,28 @@ struct BokehSettings {
 
 // The pictures of both cameras, copied, since the photo that they belong to comes later.
 struct StereoCapture {
-  FenxImage mainImage;
-  FenxImage auxImage;
+  ImageBuffer mainImage;
+  ImageBuffer auxImage;
   std::vector<uint8_t> calibration;
   std::string binocularConfPath;
-  KeloFenxSparseDepthParam param = {};  // all that the caller said of them; what it points to stands above
+  KeloFenxSparseDepthParam param = {};  // all else that the caller said of them; what it points to stands above
 
-  explicit operator bool() const { return mainImage->data[0] != nullptr; }
+  explicit operator bool() const { return static_cast<bool>(mainImage); }
 };
 
 // Bright lights, which become discs.
 struct BrightSpots {
   std::vector<uint8_t> data;  // in the blur library's own words
-  FenxImage mask;
+  ImageBuffer mask;
 };
 
 // The people of the photo as the phone's libraries take them: body masks are 0 on people, that of hair is 255 on it.
 // All but the matte have the size of the depth map, once that is settled. Without pixels where nobody looked.
 struct PeopleMasks {
-  VImageF body = {};
-  VImageF hair = {};
-  VImageF bodyGray = {};
-  VImageF matte = {};   // 255 on people, fine enough for single hairs
+  VImage body = {};
+  VImage hair = {};
+  VImage bodyGray = {};
+  VImage matte = {};    // 255 on people, fine enough for single hairs
   VRECT matteBox = {};  // what it covers, in pixels of the photo
 };
 
@@ -75,8 +75,10 @@ constexpr Pixel middleOf(const VRECT& box) {
 
 struct BokehContext {
   // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.
-  const VImageF& inputImage() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
-  const VImageF& originalImage() const { return hasSDR() ? photo.companionIn : fenx.sourceImage; }
+  VImage inputImage() const { return VImageF2VImage(inputRecord()); }
+  VImage originalImage() const { return VImageF2VImage(hasSDR() ? photo.companionIn : fenx.sourceImage); }
+  // The first in the caller's own record.
+  const VImageF& inputRecord() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
   bool hasSDR() const { return photo.companionType == kFenxCompanionSDR; }
   // A second frame, which is to be blurred like the first.
   bool hasCompanion() const {
@@ -103,7 +105,7 @@ struct BokehContext {
   List<int32_t, kMaxFaces> faceRolls;
 
   PeopleMasks people;
-  std::array<FenxImage, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
+  std::array<ImageBuffer, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
 
   BrightSpots spots;
 
@@ -115,11 +117,11 @@ struct FoundDepth {
   int32_t type = kDepthStereo;    // becomes kDepthMono where a pair of cameras fails
   int32_t width = 0, height = 0;  // of the maps
   // Sparse, in the main camera's view. Disparities are 16-bit and larger where it is nearer.
-  FenxImage sparseDisp;
-  FenxImage sparseConf;
+  ImageBuffer sparseDisp;
+  ImageBuffer sparseConf;
   // Dense. Depth is 8-bit and smaller where it is nearer.
-  FenxImage denseDepth;
-  FenxImage denseDisp;
+  ImageBuffer denseDepth;
+  ImageBuffer denseDisp;
   double rectifyFB = 0;  // focal length times the distance between the cameras
   int32_t focalLength = 0;
   int32_t focalLengthFromMono = 0;

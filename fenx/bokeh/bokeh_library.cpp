@@ -6,9 +6,10 @@
 namespace kelo {
 namespace {
 
-BokehImage recordOf(const VImageF& image) {
-  BokehImage record = {.format = image.format, .width = image.width, .height = image.height};
-  for (int i = 0; i < 4; ++i) record.planes[i] = {.data = image.data[i], .stride = image.stride[i]};
+BokehImage recordOf(const VImage& image) {
+  BokehImage record = {.format = image.u32PixelArrayFormat, .width = image.i32Width, .height = image.i32Height};
+  for (int i = 0; i < 4; ++i)
+    record.planes[i] = {.data = image.ppu8Plane[i], .stride = static_cast<uint32_t>(image.pi32Pitch[i])};
   return record;
 }
 
@@ -27,7 +28,7 @@ void BokehSession::send(BokehKey key, const char* name, const void* value) {
     FENX_LOG(Error, "VBokehSetParam(%s)%s ret = %d", name, isPrepared_ ? " failed" : "", code);
 }
 
-Status BokehSession::setInput(BokehInput input, const VImageF& image, const char* call, const char* words) {
+Status BokehSession::setInput(BokehInput input, const VImage& image, const char* call, const char* words) {
   BokehImage& record = inputs_[input] = recordOf(image);
   return statusOf(library_.VBokehSetInputData(handle_, &record, input), call, words);
 }
@@ -46,7 +47,7 @@ Status BokehSession::preprocess() {
   return statusOf(library_.VBokehPreprocess(handle_), "VBokehPreprocess");
 }
 
-Status BokehSession::process(const VImageF& output) {
+Status BokehSession::process(const VImage& output) {
   const BokehImage record = recordOf(output);
   return statusOf(library_.VBokehProcess(handle_, &record), "VBokehProcess");
 }

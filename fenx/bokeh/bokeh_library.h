@@ -45,13 +45,13 @@ class BokehSession {
   void set(BokehKey key, const char* name, const std::string& text) { send(key, name, text.c_str()); }
 
   // The log names a failure by the last two, as statusOf does.
-  Status setInput(BokehInput input, const VImageF& image, const char* call = "VBokehSetInputData",
+  Status setInput(BokehInput input, const VImage& image, const char* call = "VBokehSetInputData",
                   const char* words = "failed ret =");
   Status detectSpots();
   Status detectSpots16Bit(int32_t width, int32_t height);
   // Before the first picture is processed, and again for one that differs from it.
   Status preprocess();
-  Status process(const VImageF& output);
+  Status process(const VImage& output);
   // Results stay the library's.
   template <class T>
   Status get(BokehResultKey key, const char* name, T& result) {

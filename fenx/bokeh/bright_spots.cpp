@@ -30,20 +30,20 @@ void sendSettings(BokehSession& session, const BokehContext& context) {
 }
 
 // A pair of cameras takes its main picture before the photo; the caller may narrow the search there.
-VImageF pictureToSearch(const BokehContext& context, int32_t depthType) {
+VImage pictureToSearch(const BokehContext& context, int32_t depthType) {
   const StereoCapture& stereo = context.stereo;
   if (!needsPair(depthType) || !stereo) return context.originalImage();
   if (!stereo.param.roiEnable) return *stereo.mainImage;
   const auto [left, top, right, bottom] = stereo.param.roiRect;  // the last two are inside
-  const VImage whole = VImageF2VImage(*stereo.mainImage);
+  const VImage& whole = *stereo.mainImage;
   const int firstColumn = std::clamp(left, 0, whole.i32Width) & ~1, firstRow = std::clamp(top, 0, whole.i32Height) & ~1;
   const int lastColumn = std::min(right, whole.i32Width - 1), lastRow = std::min(bottom, whole.i32Height - 1);
-  if (lastColumn < firstColumn || lastRow < firstRow) return *stereo.mainImage;
-  return VImage2VImageF(imagePart(whole, firstColumn, firstRow, lastColumn - firstColumn + 1, lastRow - firstRow + 1));
+  if (lastColumn < firstColumn || lastRow < firstRow) return whole;
+  return imagePart(whole, firstColumn, firstRow, lastColumn - firstColumn + 1, lastRow - firstRow + 1);
 }
 
 Status detect(BokehSession& session, const BokehContext& context, int32_t depthType) {
-  const auto setInput = [&](BokehInput input, const VImageF& image) {
+  const auto setInput = [&](BokehInput input, const VImage& image) {
     return session.setInput(input, image, "VBokehSetInputData", "faild, ret =");
   };
   KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, context.originalImage()));
@@ -55,7 +55,7 @@ Status detect(BokehSession& session, const BokehContext& context, int32_t depthT
   if (context.wishes.spotThreshDay < kLowestOf10Bits)
     FENX_LOG(Error, "spotThreshDay !!! = %d", context.wishes.spotThreshDay);
   const VImageF& picture = context.wishes.spotDetectImage;
-  KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, picture));
+  KELO_RETURN_IF_ERROR(setInput(VBOKEH_KEY_INPUT_DATA_SpotSearch, VImageF2VImage(picture)));
   return session.detectSpots16Bit(2 * picture.width, 2 * picture.height);
 }
 
@@ -63,9 +63,9 @@ Status copyMask(BokehSession& session, BokehContext& context) {
   BokehBrightImage found = {};
   const char* name = "VBokehGetInnerParam(VBOKEH_KEY_OUTPUT_DATA_BrightImage)";
   if (!session.get(VBOKEH_KEY_OUTPUT_DATA_BrightImage, name, found).ok() || !found.isValid) return {};
-  const VImageF source = VImage2VImageF(found.image);
-  FenxImage& mask = context.spots.mask;
-  Status status = mask.create(&context.allocator, source.width, source.height, source.format);
+  const VImage& source = found.image;
+  ImageBuffer& mask = context.spots.mask;
+  Status status = mask.create(&context.allocator, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
   if (status.ok()) status = copyImage(source, *mask);
   if (status.ok()) return {};
   mask.release();
@@ -86,14 +86,14 @@ Status findBrightSpots(const BokehLibrary& library, int32_t depthType, BokehCont
   KELO_RETURN_IF_ERROR(session.get(VBOKEH_KEY_OUTPUT_DATA_BrightSpot, "VBokehGetInnerParam", data));
   if (data.data && data.size > 0) context.spots.data.assign(data.data, data.data + data.size);
   const Status copied = copyMask(session, context);
-  FENX_LOG(Debug, "spotMaskEnable %d", context.spots.mask->data[0] != nullptr);
+  FENX_LOG(Debug, "spotMaskEnable %d", static_cast<bool>(context.spots.mask));
   dumpSpots(context);
   return copied;
 }
 
 void dumpSpots(const BokehContext& context) {
   const auto& [data, mask] = context.spots;
-  dumpImageIfEnabled("spot_mask", *mask, context.settings.dumps && mask->data[0]);
+  dumpImageIfEnabled("spot_mask", *mask, context.settings.dumps && mask);
   dumpDataIfEnabled("spot_data", data.data(), std::ssize(data), context.settings.dumps && !data.empty());
 }
 

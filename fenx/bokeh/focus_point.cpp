@@ -23,27 +23,27 @@ class DepthMap {
         isDisparity_(depth.type == kDepthAIStereo || depth.type == kDepthAIStereoDisparity || depth.type == kDepthMono),
         map_(isDisparity_ ? *depth.sparseDisp : *depth.denseDepth) {}
 
-  explicit operator bool() const { return map_.data[0] && photo_.width > 0 && photo_.height > 0; }
+  explicit operator bool() const { return map_.ppu8Plane[0] && photo_.width > 0 && photo_.height > 0; }
 
   // The map's sample for a pixel of the photo, or the edge's for one outside.
   Pixel onMap(Pixel pixel) const {
-    return {scaled(pixel.x, map_.width, photo_.width, map_.width - 1),
-            scaled(pixel.y, map_.height, photo_.height, map_.height - 1)};
+    return {scaled(pixel.x, map_.i32Width, photo_.width, map_.i32Width - 1),
+            scaled(pixel.y, map_.i32Height, photo_.height, map_.i32Height - 1)};
   }
   Pixel onPhoto(Pixel sample) const {
-    return {scaled(sample.x, photo_.width, map_.width, photo_.width - 1),
-            scaled(sample.y, photo_.height, map_.height, photo_.height - 1)};
+    return {scaled(sample.x, photo_.width, map_.i32Width, photo_.width - 1),
+            scaled(sample.y, photo_.height, map_.i32Height, photo_.height - 1)};
   }
   // The samples of an area of the photo, which may lack any.
   VRECT onMap(const VRECT& area) const {
-    return {scaled(area.left, map_.width, photo_.width, map_.width),
-            scaled(area.top, map_.height, photo_.height, map_.height),
-            scaled(area.right, map_.width, photo_.width, map_.width),
-            scaled(area.bottom, map_.height, photo_.height, map_.height)};
+    return {scaled(area.left, map_.i32Width, photo_.width, map_.i32Width),
+            scaled(area.top, map_.i32Height, photo_.height, map_.i32Height),
+            scaled(area.right, map_.i32Width, photo_.width, map_.i32Width),
+            scaled(area.bottom, map_.i32Height, photo_.height, map_.i32Height)};
   }
 
   int at(Pixel sample) const {
-    const uint8_t* row = map_.data[0] + int64_t{sample.y} * map_.stride[0];
+    const uint8_t* row = map_.ppu8Plane[0] + int64_t{sample.y} * map_.pi32Pitch[0];
     return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : row[sample.x];
   }
   bool isNearer(int a, int b) const { return isDisparity_ ? a > b : a < b; }
@@ -57,7 +57,7 @@ class DepthMap {
 
   const VImageF& photo_;
   bool isDisparity_;
-  const VImageF& map_;
+  const VImage& map_;
 };
 
 // An eye of the face, the nearer one where both are in the area; else its nose.

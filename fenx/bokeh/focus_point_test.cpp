@@ -37,8 +37,8 @@ class FocusPoint : public ::testing::Test {
     rect[0] = area.left, rect[1] = area.top, rect[2] = area.right, rect[3] = area.bottom;
   }
   void setDepth(int x, int y, uint8_t depth, uint16_t disparity) {
-    depth_.denseDepth->data[0][y * depth_.denseDepth->stride[0] + x] = depth;
-    reinterpret_cast<uint16_t*>(depth_.sparseDisp->data[0] + y * depth_.sparseDisp->stride[0])[x] = disparity;
+    plane(*depth_.denseDepth).row(y)[x] = depth;
+    reinterpret_cast<uint16_t*>(plane(*depth_.sparseDisp).row(y))[x] = disparity;
   }
   Pixel focus(int32_t depthType = kDepthSPE) {
     depth_.type = depthType;

@@ -12,7 +12,7 @@ using Resize = decltype(&ImageOperations::resizeNearest);
 struct BodyMask {
   SegmentationType type;
   const char* name;
-  VImageF PeopleMasks::*image;
+  VImage PeopleMasks::*image;
   Resize resize;
 };
 constexpr BodyMask kBodyMasks[] = {
@@ -21,18 +21,19 @@ constexpr BodyMask kBodyMasks[] = {
     {kSegBodyGray, "grayBody", &PeopleMasks::bodyGray, &ImageOperations::resizeBilinear}};
 
 Status resizeMask(const BokehContext& context, const FoundDepth& depth, const VImage& mask, Resize resize,
-                  FenxImage& resized) {
+                  ImageBuffer& resized) {
   KELO_RETURN_IF_ERROR(resized.create(&context.allocator, depth.width, depth.height, mask.u32PixelArrayFormat));
-  return (context.fenx.operations.*resize)(mask, VImageF2VImage(*resized), context.fenx.threads);
+  return (context.fenx.operations.*resize)(mask, *resized, context.fenx.threads);
 }
 
 Status fitMask(BokehContext& context, const FoundDepth& depth, int index, const VImage& mask) {
   const BodyMask& kind = kBodyMasks[index];
-  VImageF& image = context.people.*kind.image;
-  image = VImage2VImageF(mask);
+  VImage& image = context.people.*kind.image;
+  image = mask;
   const int32_t width = depth.width, height = depth.height;
-  if (!image.data[0] || width < 1 || height < 1 || (image.width == width && image.height == height)) return {};
-  FenxImage& resized = context.resizedMasks[index];
+  if (!image.ppu8Plane[0] || width < 1 || height < 1 || (image.i32Width == width && image.i32Height == height))
+    return {};
+  ImageBuffer& resized = context.resizedMasks[index];
   const Status status = resizeMask(context, depth, mask, kind.resize, resized);
   if (status.ok())
     image = *resized;
@@ -41,14 +42,11 @@ Status fitMask(BokehContext& context, const FoundDepth& depth, int index, const 
   return status;
 }
 
-VImageF imageOf(const Mask& mask) {
-  VImageF image = {};
-  if (!mask) return image;
-  image.format = kPixelGray;
-  image.width = mask.samples.width;
-  image.height = mask.samples.height;
-  image.data[0] = const_cast<uint8_t*>(mask.samples.data);  // the record serves outputs as well
-  image.stride[0] = static_cast<uint32_t>(mask.samples.pitch);
+VImage imageOf(const Mask& mask) {
+  if (!mask) return {};
+  VImage image = {kPixelGray, mask.samples.width, mask.samples.height};
+  image.ppu8Plane[0] = const_cast<uint8_t*>(mask.samples.data);  // the record serves outputs as well
+  image.pi32Pitch[0] = static_cast<int32_t>(mask.samples.pitch);
   return image;
 }
 
@@ -59,7 +57,7 @@ void takePeople(BokehContext& context) {
   if (!vision) return;
   takeFaces(context, vision->wantedFaces());
   PeopleMasks& people = context.people;
-  for (const BodyMask& mask : kBodyMasks) people.*mask.image = VImage2VImageF(vision->masks[mask.type].pixels);
+  for (const BodyMask& mask : kBodyMasks) people.*mask.image = vision->masks[mask.type].pixels;
   const Mask matte = vision->mask(kSegMatting);
   people.matte = imageOf(matte);
   people.matteBox = matte.area;

@@ -31,7 +31,7 @@ DepthPacketMeta packetOf(const BokehContext& context, const FoundDepth& depth) {
                             .bokehDofExpand = wishes.bokehDofExpand,
                             .bokehDofRange = wishes.bokehDofRange,
                             .bokehDofExpandVal = wishes.bokehDofExpandVal,
-                            .brightSpotMaskEnable = context.spots.mask->data[0] != nullptr,
+                            .brightSpotMaskEnable = static_cast<bool>(context.spots.mask),
                             .captureSceneType = wishes.bokehScene,
                             .focalDistance = depth.focalLength,
                             .focalLengthFromMono = depth.focalLengthFromMono,
@@ -64,13 +64,13 @@ DepthPacketMeta packetOf(const BokehContext& context, const FoundDepth& depth) {
   return packet;
 }
 
-Status copyMap(oqe::MemAlloctor& allocator, const VImageF& source, FenxImage& target) {
-  if (!source.data[0]) return {};
-  KELO_RETURN_IF_ERROR(target.create(&allocator, source.width, source.height, source.format));
+Status copyMap(oqe::MemAlloctor& allocator, const VImage& source, ImageBuffer& target) {
+  if (!source.ppu8Plane[0]) return {};
+  KELO_RETURN_IF_ERROR(target.create(&allocator, source.i32Width, source.i32Height, source.u32PixelArrayFormat));
   return copyImage(source, *target);
 }
 
-VImageF grayOf(const VImageF& mask) { return mask.format == kPixelGray ? mask : VImageF{}; }
+VImage grayOf(const VImage& mask) { return mask.u32PixelArrayFormat == kPixelGray ? mask : VImage{}; }
 
 }  // namespace
 
@@ -130,8 +130,8 @@ Status readPacket(const DepthPacketMeta& packet, BokehContext& context, FoundDep
   context.faceRects.assign({packet.face.rect, static_cast<size_t>(packet.face.faceNum)});
   context.faceRolls.assign({packet.face.roll, static_cast<size_t>(packet.face.faceNum)});
   context.people = {.body = grayOf(packet.mask), .matte = grayOf(packet.matting), .matteBox = packet.mattingRegion};
-  depth.width = packet.depth.width;
-  depth.height = packet.depth.height;
+  depth.width = packet.depth.i32Width;
+  depth.height = packet.depth.i32Height;
 
   context.spots.data.assign(packet.spotData.begin(), packet.spotData.end());
   if (packet.brightSpotMaskEnable)

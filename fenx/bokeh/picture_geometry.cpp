@@ -40,12 +40,12 @@ VImage grayPlane(const VImage& image, int index) {
 
 }  // namespace
 
-Status resizePicture(const VImageF& sourceRecord, const VImageF& targetRecord) {
-  const VImage source = VImageF2VImage(sourceRecord);
-  VImage target = VImageF2VImage(targetRecord);
+Status resizePicture(const VImage& source, const VImage& target) {
   if (!hasPixels(source) || !hasPixels(target)) return Cause::kNoPixels;
-  if (pixelFormat(source.u32PixelArrayFormat).planes < 3)
-    return cvResizeBilinear(&source, &target, 0, target.i32Height, nullptr);
+  if (pixelFormat(source.u32PixelArrayFormat).planes < 3) {
+    VImage all = target;
+    return cvResizeBilinear(&source, &all, 0, all.i32Height, nullptr);
+  }
   for (int i = 0; i < 3; ++i) {
     const VImage from = grayPlane(source, i);
     VImage to = grayPlane(target, i);
@@ -73,8 +73,7 @@ Pixel Turn::operator()(Pixel point, int32_t width, int32_t height) const {
   return {leftRight ? width - 1 - point.x : point.x, upDown ? height - 1 - point.y : point.y};
 }
 
-Status turnPicture(const VImageF& sourceRecord, const Turn& turn, const VImageF& targetRecord) {
-  const VImage source = VImageF2VImage(sourceRecord), target = VImageF2VImage(targetRecord);
+Status turnPicture(const VImage& source, const Turn& turn, const VImage& target) {
   const auto [width, height] =
       turn.quarter ? std::pair(source.i32Height, source.i32Width) : std::pair(source.i32Width, source.i32Height);
   if (target.u32PixelArrayFormat != source.u32PixelArrayFormat || target.i32Width != width ||

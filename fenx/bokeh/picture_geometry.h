@@ -1,13 +1,13 @@
 // Pictures in another size, and pictures and places in another orientation.
 #pragma once
 
-#include "fenx/base/image_buffer.h"
 #include "fenx/base/rescale.h"
+#include "imagelib/base/status.h"
 
 namespace kelo {
 
 // Bilinear, between two pictures of one format. kUnsupported for formats that can't be resized.
-Status resizePicture(const VImageF& source, const VImageF& target);
+Status resizePicture(const VImage& source, const VImage& target);
 
 // A quarter turn or none, and then mirrors.
 struct Turn {
@@ -26,6 +26,6 @@ struct Turn {
 };
 
 // Gray pictures and frames of 8 or 10 bits. kMismatch when the target hasn't the turned picture's format and size.
-Status turnPicture(const VImageF& source, const Turn& turn, const VImageF& target);
+Status turnPicture(const VImage& source, const Turn& turn, const VImage& target);
 
 }  // namespace kelo

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "fenx/base/image_descriptor.h"
 #include "testing/guarded_image.h"
 
 namespace kelo {
@@ -33,19 +32,19 @@ TEST(PictureGeometry, turnsPictures) {
         GuardedImage source(format, kWidth, kHeight), back(format, kWidth, kHeight);
         GuardedImage turned(format, turn.quarter ? kHeight : kWidth, turn.quarter ? kWidth : kHeight);
         source.fillRandom(random);
-        ASSERT_TRUE(turnPicture(VImage2VImageF(*source), turn, VImage2VImageF(*turned)).ok());
+        ASSERT_TRUE(turnPicture(*source, turn, *turned).ok());
         const int bytes = pixelFormat(format).pixelBits / 8;
         for (int y = 0; y < kHeight; ++y)
           for (int x = 0; x < kWidth; ++x) {
             const Pixel place = turn({x, y}, kWidth, kHeight);
             ASSERT_EQ(plane(*turned).row(place.y)[place.x * bytes], plane(*source).row(y)[x * bytes]);
           }
-        ASSERT_TRUE(turnPicture(VImage2VImageF(*turned), turn.back(), VImage2VImageF(*back)).ok());
+        ASSERT_TRUE(turnPicture(*turned, turn.back(), *back).ok());
         for (int i = 0; i < pixelFormat(format).planes; ++i)
           EXPECT_TRUE(testing::samePixels(plane(*back, i), plane(*source, i))) << i;
         EXPECT_TRUE(turned.intact() && back.intact());
         if (turn.quarter) {
-          EXPECT_FALSE(turnPicture(VImage2VImageF(*source), turn, VImage2VImageF(*back)).ok());
+          EXPECT_FALSE(turnPicture(*source, turn, *back).ok());
         }
       }
 }

@@ -22,7 +22,7 @@ namespace {
 void dumpImages(const DepthPacketMeta& packet, bool enabled) {
   const struct {
     const char* name;
-    const VImageF& image;
+    const VImage& image;
   } images[] = {{"refocus_mask", packet.mask},
                 {"refocus_disp", packet.disp},
                 {"refocus_depth", packet.depth},
@@ -30,14 +30,14 @@ void dumpImages(const DepthPacketMeta& packet, bool enabled) {
                 {"refocus_rectifyMaster", packet.rectifyMaster},
                 {"refocus_rectifySlave", packet.rectifySlave},
                 {"refocus_spotMask", packet.spotMask}};
-  for (const auto& [name, image] : images) dumpImageIfEnabled(name, image, enabled && image.data[0]);
+  for (const auto& [name, image] : images) dumpImageIfEnabled(name, image, enabled && image.ppu8Plane[0]);
 }
 
 void logMaps(const BokehContext& context, const FoundDepth& depth) {
   const auto& [data, mask] = context.spots;
-  FENX_LOG(Debug, "spotMask:%s", imageToString(*mask).c_str());
-  FENX_LOG(Debug, "depth:%s", imageToString(*depth.denseDepth).c_str());
-  FENX_LOG(Debug, "aiRefineOutDisp:%s", imageToString(*depth.denseDisp).c_str());
+  FENX_LOG(Debug, "spotMask:%s", imageToString(VImage2VImageF(*mask)).c_str());
+  FENX_LOG(Debug, "depth:%s", imageToString(VImage2VImageF(*depth.denseDepth)).c_str());
+  FENX_LOG(Debug, "aiRefineOutDisp:%s", imageToString(VImage2VImageF(*depth.denseDisp)).c_str());
   FENX_LOG(Debug, "spotData:%p size:%zu", static_cast<const void*>(data.data()), data.size());
 }
 
@@ -49,21 +49,22 @@ class CapturedView {
 
   // Puts them into the context.
   Status enter() {
-    if (!context_.people.body.data[0]) KELO_RETURN_IF_ERROR(findPeople());
+    if (!context_.people.body.ppu8Plane[0]) KELO_RETURN_IF_ERROR(findPeople());
     if (turn_.isNone()) return {};
     KeloFenxProcParam& photo = context_.photo;
-    KELO_RETURN_IF_ERROR(turned(shown_.srcImg, photo_));
-    photo.srcImg = photo.dstImg = *photo_;
+    KELO_RETURN_IF_ERROR(turned(VImageF2VImage(shown_.srcImg), photo_));
+    photo.srcImg = photo.dstImg = VImage2VImageF(*photo_);
     if (!context_.hasCompanion()) return {};
-    KELO_RETURN_IF_ERROR(turned(shown_.companionIn, companion_));
-    photo.companionIn = photo.companionOut = *companion_;
+    KELO_RETURN_IF_ERROR(turned(VImageF2VImage(shown_.companionIn), companion_));
+    photo.companionIn = photo.companionOut = VImage2VImageF(*companion_);
     return {};
   }
   // Shows what has become of them.
   Status leave() {
     if (turn_.isNone()) return {};
-    KELO_RETURN_IF_ERROR(turnPicture(*photo_, turn_.back(), shown_.dstImg));
-    return context_.hasCompanion() ? turnPicture(*companion_, turn_.back(), shown_.companionOut) : Status();
+    KELO_RETURN_IF_ERROR(turnPicture(*photo_, turn_.back(), VImageF2VImage(shown_.dstImg)));
+    return context_.hasCompanion() ? turnPicture(*companion_, turn_.back(), VImageF2VImage(shown_.companionOut))
+                                   : Status();
   }
 
  private:
@@ -71,14 +72,14 @@ class CapturedView {
   Status findPeople() {
     const Vision* vision = context_.fenx.vision;
     if (!vision || !vision->masks[kSegBody].pixels.ppu8Plane[0]) return {};
-    KELO_RETURN_IF_ERROR(turned(VImage2VImageF(vision->masks[kSegBody].pixels), people_));
-    return fitBody(context_, depth_, VImageF2VImage(*people_));
+    KELO_RETURN_IF_ERROR(turned(vision->masks[kSegBody].pixels, people_));
+    return fitBody(context_, depth_, *people_);
   }
 
-  Status turned(const VImageF& picture, FenxImage& result) {
+  Status turned(const VImage& picture, ImageBuffer& result) {
     const bool exchanged = turn_.quarter != 0;
-    KELO_RETURN_IF_ERROR(result.create(&context_.allocator, exchanged ? picture.height : picture.width,
-                                       exchanged ? picture.width : picture.height, picture.format));
+    KELO_RETURN_IF_ERROR(result.create(&context_.allocator, exchanged ? picture.i32Height : picture.i32Width,
+                                       exchanged ? picture.i32Width : picture.i32Height, picture.u32PixelArrayFormat));
     return turnPicture(picture, turn_, *result);
   }
 
@@ -86,7 +87,7 @@ class CapturedView {
   const FoundDepth& depth_;
   BokehContext& context_;
   const KeloFenxProcParam shown_;
-  FenxImage photo_, companion_, people_;
+  ImageBuffer photo_, companion_, people_;
 };
 
 VRECT clipped(const VRECT& box, const VRECT& area) {
@@ -142,8 +143,9 @@ Status refocus(const BokehLibrary& library, BokehContext& context) {
   Reader reader(&context.allocator);
   KELO_RETURN_IF_ERROR(open(wishes.depthData, reader));
   const DepthPacketMeta packet = withSize(reader.meta(), context.photo.srcImg);
-  FENX_LOG(Debug, "depth data %p format %u, mask data %p format %u", static_cast<void*>(packet.depth.data[0]),
-           packet.depth.format, static_cast<void*>(packet.mask.data[0]), packet.mask.format);
+  FENX_LOG(Debug, "depth data %p format %u, mask data %p format %u", static_cast<void*>(packet.depth.ppu8Plane[0]),
+           packet.depth.u32PixelArrayFormat, static_cast<void*>(packet.mask.ppu8Plane[0]),
+           packet.mask.u32PixelArrayFormat);
   dumpImages(packet, context.settings.dumps);
   FoundDepth depth;
   KELO_RETURN_IF_ERROR(readPacket(packet, context, depth));

@@ -124,11 +124,11 @@ TEST_F(Refocus, findsPeopleAnewWhereThePacketLacksThem) {
     frame_.devRotation = rotation;
     Photo source = photoIn(kPixelNV21);
     Photo shown(kPixelNV21, angle ? kHeight : kWidth, angle ? kWidth : kHeight);
-    ASSERT_TRUE(turnPicture(VImage2VImageF(*source), toGallery, VImage2VImageF(*shown)).ok());
+    ASSERT_TRUE(turnPicture(*source, toGallery, *shown).ok());
     standins::takeCalls();
     ASSERT_EQ(refocus(shown), kFenxOk);
     EXPECT_THAT(standins::takeCalls(), Contains("VBokehSetInputData 0x0: 480x600 format 9"));
-    ASSERT_TRUE(turnPicture(VImage2VImageF(*shown), toCapture, VImage2VImageF(*source)).ok());
+    ASSERT_TRUE(turnPicture(*shown, toCapture, *source).ok());
     EXPECT_TRUE(isBlurred(*source));
     EXPECT_EQ(detail(*source, kFace), detail(*captured_, kFace));
   }
@@ -167,12 +167,12 @@ TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
         Photo source = photoIn(format);
         const bool exchanged = toCapture.quarter != 0;
         Photo shown(format, exchanged ? kHeight : kWidth, exchanged ? kWidth : kHeight);
-        ASSERT_TRUE(turnPicture(VImage2VImageF(*source), toGallery, VImage2VImageF(*shown)).ok());
+        ASSERT_TRUE(turnPicture(*source, toGallery, *shown).ok());
         const Pixel place = toGallery(focus, kWidth, kHeight);
         wishes_.focusPtX = place.x;
         wishes_.focusPtY = place.y;
         ASSERT_EQ(refocus(shown), kFenxOk);
-        ASSERT_TRUE(turnPicture(VImage2VImageF(*shown), toCapture, VImage2VImageF(*source)).ok());
+        ASSERT_TRUE(turnPicture(*shown, toCapture, *source).ok());
         EXPECT_TRUE(samePhoto(*source, *upright));
       }
   }
@@ -187,7 +187,7 @@ TEST_F(Refocus, knowsAPhotoInAnotherSize) {
                {960, 1200, "0x201: 478 490", "0x203: 822", "0x903: 0 18 960 1200"}};
   for (const auto& [width, height, focus, lens, box] : cases) {
     Photo source = photoIn(kPixelNV21), resized(kPixelNV21, width, height);
-    ASSERT_TRUE(resizePicture(VImage2VImageF(*source), VImage2VImageF(*resized)).ok());
+    ASSERT_TRUE(resizePicture(*source, *resized).ok());
     standins::takeCalls();
     ASSERT_EQ(refocus(resized), kFenxOk);
     const std::vector<std::string> calls = standins::takeCalls();

@@ -8,9 +8,9 @@
 namespace kelo {
 namespace {
 
-Status copyPicture(oqe::MemAlloctor& allocator, const VImageF& source, const char* name, FenxImage& copy) {
+Status copyPicture(oqe::MemAlloctor& allocator, const VImageF& source, const char* name, ImageBuffer& copy) {
   KELO_RETURN_IF_ERROR(copy.create(&allocator, source.width, source.height, source.format));
-  const Status status = copyImage(source, *copy);
+  const Status status = copyImage(VImageF2VImage(source), *copy);
   if (!status.ok()) FENX_LOG(Error, "imageFCopy for %s failed ret = %d", name, fenxResultOf(status));
   return status;
 }
@@ -45,8 +45,7 @@ Status takeCapture(const KeloFenxSparseDepthParam& param, BokehContext& context)
   if (param.binocularConfPath) capture.binocularConfPath = param.binocularConfPath;
 
   capture.param = param;
-  capture.param.mainImage = *capture.mainImage;
-  capture.param.auxImage = *capture.auxImage;
+  capture.param.mainImage = capture.param.auxImage = {};  // the copies outlast them
   capture.param.calibData = {capture.calibration.data(), static_cast<int32_t>(capture.calibration.size())};
   capture.param.binocularConfPath = capture.binocularConfPath.c_str();
   endText(capture.param.calibInfo.calibPath);

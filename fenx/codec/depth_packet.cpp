@@ -8,9 +8,9 @@
 
 namespace kelo {
 
-int64_t packetRowBytes(const VImageF& image) {
+int64_t packetRowBytes(const VImage& image) {
   constexpr int kByte = 8;
-  return int64_t{image.width} * std::max(pixelFormat(image.format).pixelBits / kByte, 1);
+  return int64_t{image.i32Width} * std::max(pixelFormat(image.u32PixelArrayFormat).pixelBits / kByte, 1);
 }
 
 void logPacket(const DepthPacketMeta& meta, const char* label) {
@@ -25,8 +25,9 @@ void logPacket(const DepthPacketMeta& meta, const char* label) {
   logRect("afFocusRect", meta.afFocusRect);
   logRect("mattingRegion", meta.mattingRegion);
   for (const PacketImage& image : kPacketImageKeys) {
-    const VImageF& size = meta.*image.field;
-    FENX_LOG(Debug, "%s：[w=%d, h=%d, fmt=%d]", image.name, size.width, size.height, static_cast<int>(size.format));
+    const VImage& size = meta.*image.field;
+    FENX_LOG(Debug, "%s：[w=%d, h=%d, fmt=%d]", image.name, size.i32Width, size.i32Height,
+             static_cast<int>(size.u32PixelArrayFormat));
   }
   const auto logData = [](const char* name, std::span<const uint8_t> data) {
     FENX_LOG(Debug, "%s：[data=%p, size=%zu]", name, static_cast<const void*>(data.data()), data.size());

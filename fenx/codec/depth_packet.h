@@ -64,13 +64,13 @@ struct DepthPacketMeta {
   Pixel focusPoint = {};
   VRECT afFocusRect = {};
   VRECT mattingRegion = {};
-  VImageF mask = {};
-  VImageF disp = {};
-  VImageF depth = {};
-  VImageF matting = {};
-  VImageF rectifyMaster = {};
-  VImageF rectifySlave = {};
-  VImageF spotMask = {};
+  VImage mask = {};
+  VImage disp = {};
+  VImage depth = {};
+  VImage matting = {};
+  VImage rectifyMaster = {};
+  VImage rectifySlave = {};
+  VImage spotMask = {};
   std::span<const uint8_t> spotTemplet;
   std::span<const uint8_t> spotData;
   struct {
@@ -114,12 +114,12 @@ class Reader {
   const DepthPacketMeta& meta() const { return meta_; }
 
  private:
-  Status decode(const StoredImage& stored, int64_t& bytesLeft, FenxImage& pixels, VImageF& image) const;
+  Status decode(const StoredImage& stored, int64_t& bytesLeft, ImageBuffer& pixels, VImage& image) const;
 
   oqe::MemAlloctor* allocator_;
   DepthPacketMeta meta_;
   std::array<StoredImage, kPacketImages> stored_;
-  std::array<FenxImage, kPacketImages> pixels_;
+  std::array<ImageBuffer, kPacketImages> pixels_;
 };
 
 }  // namespace kelo

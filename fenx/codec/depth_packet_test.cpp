@@ -8,7 +8,6 @@
 #include <random>
 #include <vector>
 
-#include "fenx/base/image_descriptor.h"
 #include "fenx/codec/png_codec.h"
 #include "imagelib/base/exception_guard.h"
 #include "testing/failing_memory.h"
@@ -22,20 +21,17 @@ using testing::GuardedImage;
 
 using Packet = std::vector<uint8_t>;
 
-bool sameImage(const VImageF& a, const VImageF& b, int sampleBytes = 1) {
-  if (!b.data[0] || a.width != b.width || a.height != b.height || a.format != b.format) return false;
-  for (int y = 0; y < a.height; ++y)
-    if (std::memcmp(a.data[0] + y * a.stride[0], b.data[0] + y * b.stride[0], a.width * sampleBytes)) return false;
-  return true;
+bool sameImage(const VImage& a, const VImage& b) {
+  return hasPixels(b) && a.u32PixelArrayFormat == b.u32PixelArrayFormat && testing::samePixels(plane(a), plane(b));
 }
 
 // Pictures with gaps between their rows, and a setting of each kind.
 class DepthPacket : public ::testing::Test {
  protected:
   DepthPacket() {
-    meta_.mask = VImage2VImageF(*mask_.fillRandom(random_));
-    meta_.disp = VImage2VImageF(*disparity_.fillRandom(random_));
-    meta_.spotMask = VImage2VImageF(*spots_.fillRandom(random_));
+    meta_.mask = *mask_.fillRandom(random_);
+    meta_.disp = *disparity_.fillRandom(random_);
+    meta_.spotMask = *spots_.fillRandom(random_);
     meta_.spotData = spotData_;
     meta_.depthType = 6;
     meta_.galleryFlipFlag = -1;
@@ -70,9 +66,9 @@ TEST_F(DepthPacket, comesBackAsItWas) {
     ASSERT_TRUE(reader_.decodeAll().ok());
     const DepthPacketMeta& read = reader_.meta();
     EXPECT_TRUE(sameImage(meta_.mask, read.mask));
-    EXPECT_TRUE(sameImage(meta_.disp, read.disp, 2));
+    EXPECT_TRUE(sameImage(meta_.disp, read.disp));
     EXPECT_TRUE(sameImage(meta_.spotMask, read.spotMask));
-    EXPECT_EQ(read.depth.data[0], nullptr);
+    EXPECT_EQ(read.depth.ppu8Plane[0], nullptr);
     EXPECT_THAT(std::vector(read.spotData.begin(), read.spotData.end()), ElementsAre(1, 2, 3, 4, 5));
     EXPECT_EQ(read.version, 7);
     EXPECT_THAT((std::array{read.sdkMajor, read.depthType, read.galleryFlipFlag}), ElementsAre(6, 6, -1));
@@ -190,8 +186,8 @@ TEST_F(DepthPacket, ofEveryAgeIsRead) {
       EXPECT_EQ(read.depthType, version < 4 ? 0 : 3);
       EXPECT_EQ(read.face.faceNum, version < 4 ? 5 : 9);
       EXPECT_EQ(read.galleryFlipFlag, -1);
-      ASSERT_TRUE(read.mask.data[0]);
-      EXPECT_NEAR(read.mask.data[0][10 * read.mask.stride[0] + 20], 4 * 20 + 3 * 10, form == 1 ? 3 : 0);
+      ASSERT_TRUE(hasPixels(read.mask));
+      EXPECT_NEAR(plane(read.mask).row(10)[20], 4 * 20 + 3 * 10, form == 1 ? 3 : 0);
     }
 }
 

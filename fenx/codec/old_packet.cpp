@@ -27,12 +27,6 @@ VRECT rectAt(Bytes bytes, uint64_t offset) {
   return {side(0), side(1), side(2), side(3)};
 }
 
-void setGray(VImageF& image, int32_t width, int32_t height) {
-  image.format = kPixelGray;
-  image.width = width;
-  image.height = height;
-}
-
 // A number of faces, slots for their rectangles, of which the last may be empty, and their rolls.
 void readFaces(Bytes block, int slots, DepthPacketMeta& meta) {
   const int count = std::clamp(numberAt<int32_t>(block, 0), 0, slots);
@@ -57,9 +51,9 @@ uint32_t spotDataOffset(uint32_t stored, int version) {
 Status parseOldPacket(Bytes packet, DepthPacketMeta& meta, StoredImages& images) {
   if (packet.size() < kSettings) return kPacketDamaged;
   const auto inHead = [&](uint32_t offset) { return numberAt<uint32_t>(packet, offset); };
-  setGray(meta.mask, numberAt<int32_t>(packet, 8), numberAt<int32_t>(packet, 12));
+  meta.mask = {kPixelGray, numberAt<int32_t>(packet, 8), numberAt<int32_t>(packet, 12)};
   images[kMaskImage].strips.add(dataAt(packet, inHead(20), inHead(16)));
-  setGray(meta.depth, numberAt<int32_t>(packet, 24), numberAt<int32_t>(packet, 28));
+  meta.depth = {kPixelGray, numberAt<int32_t>(packet, 24), numberAt<int32_t>(packet, 28)};
   images[kDepthImage].strips.add(dataAt(packet, inHead(36), inHead(32)));
 
   const int32_t length = numberAt<int32_t>(packet, kSettings);
@@ -80,12 +74,11 @@ Status parseOldPacket(Bytes packet, DepthPacketMeta& meta, StoredImages& images)
   const bool hasMatting = meta.version >= 4;
   if (hasMatting) {
     meta.mattingRegion = rectAt(settings, 156);
-    setGray(meta.matting, number(116), number(120));
+    meta.matting = {kPixelGray, number(116), number(120)};
     images[kMattingImage].strips.add(data(128, 124));
   }
   if (meta.brightSpotMaskEnable == 1) {
-    setGray(meta.spotMask, number(192), number(196));
-    meta.spotMask.format = numberAt<uint32_t>(settings, 204);
+    meta.spotMask = {numberAt<uint32_t>(settings, 204), number(192), number(196)};
     images[kSpotImage].strips.add(data(200, 188));
   }
   for (StoredImage& image : images) image.form = static_cast<StoredImage::Form>(meta.useCompress);

@@ -113,7 +113,7 @@ inline constexpr PacketNumber<float> kPacketFloats[] = {
 struct PacketImage {
   uint32_t key;  // the first of them
   const char* name;
-  VImageF DepthPacketMeta::*field;
+  VImage DepthPacketMeta::*field;
 };
 
 // The spot mask's pixels lie in four strips, with a key each.
@@ -142,7 +142,7 @@ enum PacketKey : uint32_t {
 };
 
 // Of a row of the image's first plane.
-int64_t packetRowBytes(const VImageF& image);
+int64_t packetRowBytes(const VImage& image);
 
 // Where one strip of several begins; the last takes the rows that are left.
 constexpr int firstRowOfStrip(int strip, int strips, int height) {

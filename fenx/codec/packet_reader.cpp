@@ -35,7 +35,7 @@ Status decodeStrip(Bytes bytes, StoredImage::Form form, const Plane& rows) {
 Status Reader::parse(Bytes packet) {
   meta_ = {};
   stored_ = {};
-  for (FenxImage& pixels : pixels_) pixels.release();
+  for (ImageBuffer& pixels : pixels_) pixels.release();
   if (packet.size() <= kPacketMagic.size() || !std::equal(kPacketMagic.begin(), kPacketMagic.end(), packet.begin()))
     return Cause::kInvalid;
   meta_.version = packet[kPacketMagic.size()];
@@ -56,18 +56,17 @@ Status Reader::decodeAll() {
   return {};
 }
 
-Status Reader::decode(const StoredImage& stored, int64_t& bytesLeft, FenxImage& pixels, VImageF& image) const {
+Status Reader::decode(const StoredImage& stored, int64_t& bytesLeft, ImageBuffer& pixels, VImage& image) const {
   constexpr int kLongestSide = 1 << 15;  // beyond that of any frame
   if (stored.strips.empty() || std::ranges::any_of(stored.strips, &Bytes::empty)) return {};
-  if (image.width < 1 || image.height < 1) return {};
-  if (std::max(image.width, image.height) > kLongestSide) return kPacketDamaged;
+  if (image.i32Width < 1 || image.i32Height < 1) return {};
+  if (std::max(image.i32Width, image.i32Height) > kLongestSide) return kPacketDamaged;
   const int64_t rowBytes = packetRowBytes(image);
-  bytesLeft -= rowBytes * image.height;
+  bytesLeft -= rowBytes * image.i32Height;
   if (bytesLeft < 0) return kPacketDamaged;
 
-  KELO_RETURN_IF_ERROR(pixels.create(allocator_, static_cast<int32_t>(rowBytes), image.height, kPixelGray));
-  const Plane rows = {pixels->data[0], static_cast<int>(rowBytes), image.height,
-                      static_cast<ptrdiff_t>(pixels->stride[0])};
+  KELO_RETURN_IF_ERROR(pixels.create(allocator_, static_cast<int32_t>(rowBytes), image.i32Height, kPixelGray));
+  const Plane rows = plane(*pixels);
   for (int y = 0; y < rows.height; ++y) std::fill_n(rows.row(y), rows.width, uint8_t{0});
   const int strips = stored.strips.count;
   for (int i = 0; i < strips; ++i) {
@@ -77,10 +76,8 @@ Status Reader::decode(const StoredImage& stored, int64_t& bytesLeft, FenxImage& 
       return status;
     }
   }
-  const VImageF size = image;
-  image = *pixels;
-  image.width = size.width;
-  image.format = size.format;
+  image.ppu8Plane[0] = pixels->ppu8Plane[0];
+  image.pi32Pitch[0] = pixels->pi32Pitch[0];
   return {};
 }
 

@@ -47,19 +47,19 @@ class PacketWriter {
     return putBytes(key, {reinterpret_cast<const uint8_t*>(&rect), sizeof rect});
   }
 
-  Status putImage(const PacketImage& kind, const VImageF& image, bool isCompressed) {
-    if (!image.data[0] || image.width < 1 || image.height < 1) return {};
+  Status putImage(const PacketImage& kind, const VImage& image, bool isCompressed) {
+    if (!image.ppu8Plane[0] || image.i32Width < 1 || image.i32Height < 1) return {};
     KELO_RETURN_IF_ERROR(putSize(kind, image));
-    return putRows(kind.key + 3, image, 0, image.height, isCompressed);
+    return putRows(kind.key + 3, image, 0, image.i32Height, isCompressed);
   }
   // In strips, each a PNG file.
-  Status putSpotMask(const VImageF& image) {
-    if (!image.data[0] || image.width < 1 || image.height < kSpotStrips) return {};
+  Status putSpotMask(const VImage& image) {
+    if (!image.ppu8Plane[0] || image.i32Width < 1 || image.i32Height < kSpotStrips) return {};
     const PacketImage& kind = kPacketImageKeys[kSpotImage];
     KELO_RETURN_IF_ERROR(putSize(kind, image));
     for (int strip = 0; strip < kSpotStrips; ++strip)
-      KELO_RETURN_IF_ERROR(putRows(kind.key + 3 + strip, image, firstRowOfStrip(strip, kSpotStrips, image.height),
-                                   firstRowOfStrip(strip + 1, kSpotStrips, image.height), true));
+      KELO_RETURN_IF_ERROR(putRows(kind.key + 3 + strip, image, firstRowOfStrip(strip, kSpotStrips, image.i32Height),
+                                   firstRowOfStrip(strip + 1, kSpotStrips, image.i32Height), true));
     return {};
   }
 
@@ -73,16 +73,16 @@ class PacketWriter {
     return {};
   }
 
-  Status putSize(const PacketImage& kind, const VImageF& image) {
-    KELO_RETURN_IF_ERROR(putU32(kind.key, image.width));
-    KELO_RETURN_IF_ERROR(putU32(kind.key + 1, image.height));
-    return putU32(kind.key + 2, static_cast<int32_t>(image.format));
+  Status putSize(const PacketImage& kind, const VImage& image) {
+    KELO_RETURN_IF_ERROR(putU32(kind.key, image.i32Width));
+    KELO_RETURN_IF_ERROR(putU32(kind.key + 1, image.i32Height));
+    return putU32(kind.key + 2, static_cast<int32_t>(image.u32PixelArrayFormat));
   }
 
   // Without the gaps between them. Samples of any size are stored as bytes.
-  Status putRows(uint32_t key, const VImageF& image, int first, int end, bool isCompressed) {
-    const ConstPlane all = {image.data[0], static_cast<int>(packetRowBytes(image)), image.height,
-                            static_cast<ptrdiff_t>(image.stride[0])};
+  Status putRows(uint32_t key, const VImage& image, int first, int end, bool isCompressed) {
+    const ConstPlane all = {image.ppu8Plane[0], static_cast<int>(packetRowBytes(image)), image.i32Height,
+                            static_cast<ptrdiff_t>(image.pi32Pitch[0])};
     const ConstPlane rows = all.rows(first, end);
     std::vector<uint8_t> bytes;
     if (isCompressed) {

@@ -55,13 +55,12 @@ Status AIStereo::init() {
   return {};
 }
 
-Status AIStereo::match(const RectifiedPair& pair, FenxImage& disparity) {
+Status AIStereo::match(const RectifiedPair& pair, ImageBuffer& disparity) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int BinocularAI::process()");
   void* network = network_.wait();
   FENX_CHECK_OR_RETURN(network != nullptr, Cause::kWrongState);
-  KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, pair.master->width, pair.master->height, kPixelU16));
-  const BinocularProcParam param = {VImageF2VImage(*pair.master), VImageF2VImage(*pair.slave),
-                                    VImageF2VImage(*disparity), context_.photo.devRotation, 0};
+  KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, pair.master->i32Width, pair.master->i32Height, kPixelU16));
+  const BinocularProcParam param = {*pair.master, *pair.slave, *disparity, context_.photo.devRotation, 0};
   // What it doesn't take it does without.
   const auto set = [&](BinocularKey key, const char* name, const void* value) {
     if (const int32_t code = library_.keloAIBinocularSetParam(network, key, value); code != 0)
@@ -69,8 +68,7 @@ Status AIStereo::match(const RectifiedPair& pair, FenxImage& disparity) {
   };
   const uint8_t flipsInput = 0;
   set(kBinocularFlipInput, "AIBINOCULAR_KEY_INIT_FlipInputFlag", &flipsInput);
-  const VImage reference = VImageF2VImage(*pair.reference);
-  if (pair.reference->data[0]) set(kBinocularReferenceImage, "AIBINOCULAR_KEY_PROC_RefRgbImg", &reference);
+  if (pair.reference) set(kBinocularReferenceImage, "AIBINOCULAR_KEY_PROC_RefRgbImg", &*pair.reference);
   KELO_RETURN_IF_ERROR(
       statusOf(library_.keloAIBinocularProcess(network, &param), "keloAIBinocularProcess", "failed ret"));
   dumpImageIfEnabled("dual_depth_ai_disp", *disparity, context_.settings.dumps);

@@ -29,7 +29,7 @@ class AIStereo {
 
   // Begins to load the network.
   Status init();
-  Status match(const RectifiedPair& pair, FenxImage& disparity);
+  Status match(const RectifiedPair& pair, ImageBuffer& disparity);
 
  private:
   const BokehContext& context_;

@@ -59,7 +59,7 @@ TEST_F(DepthSources, measuresDepthByTwoCameras) {
     EXPECT_EQ(depth_.type, type);
     EXPECT_NEAR(depthAt(88, 75), depth(kPersonPixels), 2);
     EXPECT_NEAR(depthAt(140, 75), depth(kWallPixels), 2);
-    EXPECT_EQ(depth_.sparseConf.samples().row(75)[88], 255);
+    EXPECT_EQ(plane(*depth_.sparseConf).row(75)[88], 255);
     EXPECT_EQ(depth_.focalLength, kWidth * 7 / 10);
   }
   for (const int x : {60, 2}) EXPECT_NEAR(depthAt(x, 75), depth(kWallPixels), 2) << "where only one camera sees it";
@@ -268,7 +268,7 @@ TEST_F(DepthSources, aPhotoMayWantAnotherWayThanWasBegunForIt) {
   EXPECT_EQ(begun->process(), Status(Cause::kWrongState)) << "nobody has loaded its network";
   depth_.type = kDepthSingle;
   EXPECT_TRUE(begun->process().ok());
-  EXPECT_EQ(depth_.sparseDisp->data[0], nullptr);
+  EXPECT_FALSE(depth_.sparseDisp);
 }
 
 TEST_F(DepthSources, showsThePhotoToTheNetworkWhereThatCorrectsItsDepth) {

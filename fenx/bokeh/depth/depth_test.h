@@ -31,7 +31,7 @@ class DepthTest : public ::testing::Test {
     context_.photo.srcImg = context_.photo.dstImg = VImage2VImageF(*photo_);
     context_.photo.uiZoom = 1;
     fenx_.sourceImage = context_.photo.srcImg;
-    context_.people.body = context_.people.bodyGray = VImage2VImageF(*body_);
+    context_.people.body = context_.people.bodyGray = *body_;
     context_.settings = {"bokeh.cfg", "depth.cfg", "refine.cfg"};
     standins::takeCalls();
   }
@@ -52,8 +52,8 @@ class DepthTest : public ::testing::Test {
   void takePair() {
     StereoCapture& stereo = context_.stereo;
     for (auto [copy, picture] : {std::pair(&stereo.mainImage, &photo_), std::pair(&stereo.auxImage, &other_)}) {
-      VImageF source = VImage2VImageF(**picture);
-      source.format = kPixelNV12;
+      VImage source = **picture;
+      source.u32PixelArrayFormat = kPixelNV12;
       ASSERT_TRUE(copy->create(&fenx_.allocator, kWidth, kHeight, kPixelNV12).ok());
       ASSERT_TRUE(copyImage(source, **copy).ok());
     }
@@ -77,8 +77,8 @@ class DepthTest : public ::testing::Test {
     return dense->process();
   }
   int depthAt(int x, int y) const {
-    const VImageF& depth = *depth_.denseDepth;
-    return depth_.denseDepth.samples().row(y * depth.height / kHeight)[x * depth.width / kWidth];
+    const Plane depth = plane(*depth_.denseDepth);
+    return depth.row(y * depth.height / kHeight)[x * depth.width / kWidth];
   }
 
   FenxContext fenx_{nullptr};

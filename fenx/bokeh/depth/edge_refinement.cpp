@@ -39,7 +39,7 @@ Status EdgeRefinement::init() {
   FENX_LOG(Debug, "aidepthrefine version: %s %s", version.name ? version.name : "", version.build ? version.build : "");
 
   if (const Vision* vision = context_.fenx.vision) {
-    const Rescale scale(context_.photo.srcImg, context_.inputImage());
+    const Rescale scale(context_.photo.srcImg, context_.inputRecord());
     std::ranges::transform(vision->wantedFaces(), std::back_inserter(faces_), scale);
     std::ranges::transform(vision->matted, std::back_inserter(matted_), scale);
   }
@@ -75,26 +75,24 @@ void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const
   if (matted.count > 0) set(kAIRefineMattingROI, "keloAIRefineSetParam(KEY_PROC_SET_PMATTING_ROI)", &matted);
 }
 
-Status EdgeRefinement::process(const VImageF& sparse) {
+Status EdgeRefinement::process(const VImage& disparity) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineAI::process()");
   const int32_t width = depth_.width, height = depth_.height;
   KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelU16, depth_.denseDisp));
   KELO_RETURN_IF_ERROR(createPacked(context_, width, height, kPixelGray, depth_.denseDepth));
 
   const PeopleMasks& people = context_.people;
-  const VImage photo = VImageF2VImage(context_.inputImage()), disparity = VImageF2VImage(sparse);
-  const VImage body = VImageF2VImage(people.body), hair = VImageF2VImage(people.hair);
-  const VImage matte = VImageF2VImage(people.matte);
-  VImage denseDisp = VImageF2VImage(*depth_.denseDisp), denseDepth = VImageF2VImage(*depth_.denseDepth);
+  const VImage photo = context_.inputImage();
+  VImage denseDisp = *depth_.denseDisp, denseDepth = *depth_.denseDepth;
   places_ = SeenPlaces(context_, depth_.focusPoint);
   AIRefineRoiInfo roi = {.faces = places_.faces()};
   if (widthOf(places_.matteBox) > 0 && heightOf(places_.matteBox) > 0) roi.box = places_.matteBox, roi.hasBox = 1;
   const AIRefineProcParam param = {.photo = &photo,
                                    .disparity = &disparity,
-                                   .personMask = &body,
-                                   .mattingMask = &matte,
-                                   .alsoMattingMask = &matte,
-                                   .hairMask = &hair,
+                                   .personMask = &people.body,
+                                   .mattingMask = &people.matte,
+                                   .alsoMattingMask = &people.matte,
+                                   .hairMask = &people.hair,
                                    .denseDisp = &denseDisp,
                                    .denseDepth = &denseDepth,
                                    .roi = &roi,

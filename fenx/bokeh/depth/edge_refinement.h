@@ -30,7 +30,7 @@ class EdgeRefinement {
 
   Status init();
   // Writes the dense maps.
-  Status process(const VImageF& disparity);
+  Status process(const VImage& disparity);
 
  private:
   void describePhoto(const std::vector<AIRefineFace>& faces) const;

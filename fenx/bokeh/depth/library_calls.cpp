@@ -17,15 +17,13 @@ Status statusOf(const Status& status, const char* step, const char* words) {
   return status;
 }
 
-Status createPacked(const BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image) {
-  KELO_RETURN_IF_ERROR(image.create(&context.allocator, width, height, format));
-  getPlaneSizes(width, format, image->stride);
-  return {};
+Status createPacked(const BokehContext& context, int32_t width, int32_t height, uint32_t format, ImageBuffer& image) {
+  return image.create(&context.allocator, width, height, format, Strides::kPacked);
 }
 
-Status createFullConfidence(const BokehContext& context, int32_t width, int32_t height, FenxImage& image) {
+Status createFullConfidence(const BokehContext& context, int32_t width, int32_t height, ImageBuffer& image) {
   KELO_RETURN_IF_ERROR(createPacked(context, width, height, kPixelGray, image));
-  fillPlane(plane(VImageF2VImage(*image)), 255);
+  fillPlane(plane(*image), 255);
   return {};
 }
 

@@ -15,9 +15,9 @@ Status statusOf(int32_t code, const char* call, const char* words = "failed ret 
 Status statusOf(const Status& status, const char* step, const char* words = "failed ret =");
 
 // An image for a library to write into. Its rows have no gaps, as networks expect it.
-Status createPacked(const BokehContext& context, int32_t width, int32_t height, uint32_t format, FenxImage& image);
+Status createPacked(const BokehContext& context, int32_t width, int32_t height, uint32_t format, ImageBuffer& image);
 // A confidence for maps that come without one: sure of every pixel.
-Status createFullConfidence(const BokehContext& context, int32_t width, int32_t height, FenxImage& image);
+Status createFullConfidence(const BokehContext& context, int32_t width, int32_t height, ImageBuffer& image);
 
 // Of depth maps, where no library says better: a quarter of the photo's.
 void setUsualDepthSize(FoundDepth& depth, int32_t photoWidth, int32_t photoHeight);

@@ -34,12 +34,12 @@ ModelSettings::ModelSettings(const BokehContext& context)
       logLevel(context.settings.logLevel) {
   // Ahead of the photo, the main camera's picture stands for it.
   const VImageF& photo = context.photo.srcImg;
-  const VImageF& picture = photo.data[0] ? photo : *context.stereo.mainImage;
+  const VImage picture = photo.data[0] ? VImageF2VImage(photo) : *context.stereo.mainImage;
   frame = {.uiZoom = context.photo.uiZoom,
            .baseline = kBaseline,
-           .width = picture.width,
-           .height = picture.height,
-           .format = picture.format,
+           .width = picture.i32Width,
+           .height = picture.i32Height,
+           .format = picture.u32PixelArrayFormat,
            .devRotation = context.photo.devRotation};
 }
 
@@ -85,16 +85,15 @@ Status MonoDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int MonoDepth::process()");
   void* model = model_.wait();
   FENX_CHECK_OR_RETURN(model != nullptr, Cause::kWrongState);
-  FenxImage found;
+  ImageBuffer found;
   KELO_RETURN_IF_ERROR(createPacked(context_, kMonoDepthSide, kMonoDepthSide, kPixelU16, found));
-  const MonoDepthProcParam param = {VImageF2VImage(context_.inputImage()), VImageF2VImage(*found),
-                                    VImageF2VImage(context_.people.bodyGray), VImageF2VImage(context_.people.matte)};
+  const MonoDepthProcParam param = {context_.inputImage(), *found, context_.people.bodyGray, context_.people.matte};
   KELO_RETURN_IF_ERROR(statusOf(library_.keloMonoDepthProcess(model, &param), "keloMonoDepthProcess"));
   dumpImageIfEnabled("mono_depth", *found, context_.settings.dumps);
 
-  FenxImage& disparity = depth_.sparseDisp;
+  ImageBuffer& disparity = depth_.sparseDisp;
   KELO_RETURN_IF_ERROR(createPacked(context_, depth_.width, depth_.height, kPixelU16, disparity));
-  VImage target = VImageF2VImage(*disparity);
+  VImage target = *disparity;
   const Status resized = parallelRows(context_.fenx.threads, target.i32Height, 4, [&](int first, int end) {
     return cvResizeBilinear(&param.disparity, &target, first, end, nullptr);
   });

@@ -50,15 +50,15 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
   return {};
 }
 
-Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
+Status NoiseRefinement::process(CVRefineGetKey wanted, ImageBuffer& refined) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineCV::process()");
   if (depth_.type == kDepthMono) {
-    FenxImage confidence;
-    const VImageF& disparity = *depth_.sparseDisp;
-    KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.width, disparity.height, confidence));
-    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*confidence)));
+    ImageBuffer confidence;
+    const VImage& disparity = *depth_.sparseDisp;
+    KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.i32Width, disparity.i32Height, confidence));
+    KELO_RETURN_IF_ERROR(run(*confidence));
   } else {
-    KELO_RETURN_IF_ERROR(run(VImageF2VImage(*depth_.sparseConf)));
+    KELO_RETURN_IF_ERROR(run(*depth_.sparseConf));
   }
 
   VImage result = {};
@@ -72,16 +72,15 @@ Status NoiseRefinement::process(CVRefineGetKey wanted, FenxImage& refined) {
                          : "RUDADualCamCVRefineGetParam(2)";
   KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), name));
   KELO_RETURN_IF_ERROR(createPacked(context_, result.i32Width, result.i32Height, result.u32PixelArrayFormat, refined));
-  return statusOf(copyImage(VImage2VImageF(result), *refined), "imageCopyToImageF");
+  return statusOf(copyImage(result, *refined), "imageCopyToImageF");
 }
 
 Status NoiseRefinement::run(const VImage& confidence) {
-  const VImage photo = VImageF2VImage(context_.originalImage());
-  const VImage master = depth_.type == kDepthMono ? photo : VImageF2VImage(*context_.stereo.mainImage);
-  const VImage person = VImageF2VImage(context_.people.body), disparity = VImageF2VImage(*depth_.sparseDisp);
+  const VImage photo = context_.originalImage();
+  const VImage& master = depth_.type == kDepthMono ? photo : *context_.stereo.mainImage;
   const int32_t(&roi)[4] = context_.stereo.param.roiRect;
   const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
-  const CVRefineProcParam param = {&photo, &master, &region, &person, &disparity, &confidence};
+  const CVRefineProcParam param = {&photo, &master, &region, &context_.people.body, &*depth_.sparseDisp, &confidence};
   return statusOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess");
 }
 

@@ -12,7 +12,7 @@ class NoiseRefinement {
 
   Status init(const DualCamLibrary& library);
   // From the sparse maps: the new disparities, or the depth that they stand for.
-  Status process(CVRefineGetKey wanted, FenxImage& refined);
+  Status process(CVRefineGetKey wanted, ImageBuffer& refined);
 
  private:
   Status run(const VImage& confidence);

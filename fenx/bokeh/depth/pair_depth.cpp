@@ -51,21 +51,21 @@ Status PairDepth::process() {
   }
   FENX_CHECK_OR_RETURN(rectification_ != nullptr, Cause::kWrongState);
   if (context_.stereo.param.depthCorrectByFusion == 1) KELO_RETURN_IF_ERROR(rectification_->addReference());
-  FenxImage disparity, confidence;
+  ImageBuffer disparity, confidence;
   KELO_RETURN_IF_ERROR(match(disparity, confidence));
   return returnToMainView(context_, *library_, disparity, confidence, depth_);
 }
 
-Status PairDepth::match(FenxImage& disparity, FenxImage& confidence) {
+Status PairDepth::match(ImageBuffer& disparity, ImageBuffer& confidence) {
   if (depth_.type == kDepthStereo) return matchBlocks(disparity, confidence);
   FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
   KELO_RETURN_IF_ERROR(network_->match(rectification_->pair(), disparity));
-  return createFullConfidence(context_, disparity->width, disparity->height, confidence);
+  return createFullConfidence(context_, disparity->i32Width, disparity->i32Height, confidence);
 }
 
-Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
+Status PairDepth::matchBlocks(ImageBuffer& disparity, ImageBuffer& confidence) {
   const RectifiedPair& pair = rectification_->pair();
-  const int32_t width = pair.master->width, height = pair.master->height;
+  const int32_t width = pair.master->i32Width, height = pair.master->i32Height;
   KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, width, height, kPixelU16));
   KELO_RETURN_IF_ERROR(confidence.create(&context_.allocator, width, height, kPixelGray));
   const StereoMatchParam param = {.minDisparity = saturate<int32_t>(pair.minDisparity),
@@ -73,10 +73,10 @@ Status PairDepth::matchBlocks(FenxImage& disparity, FenxImage& confidence) {
                                   .rectifyFB = depth_.rectifyFB,
                                   .isNight = context_.wishes.isNight != 0,
                                   .allocator = context_.allocator.handle};
-  const VImage master = VImageF2VImage(*pair.master), slave = VImageF2VImage(*pair.slave);
-  VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
-  KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamStereoMatch(&master, &slave, &disparities, &sureness, &param),
-                                "RUDADualCamStereoMatch", "failed ret"));
+  VImage disparities = *disparity, sureness = *confidence;
+  KELO_RETURN_IF_ERROR(
+      statusOf(library_->RUDADualCamStereoMatch(&*pair.master, &*pair.slave, &disparities, &sureness, &param),
+               "RUDADualCamStereoMatch", "failed ret"));
   dumpImageIfEnabled("dual_depth_cv_disp", *disparity, context_.settings.dumps);
   dumpImageIfEnabled("dual_depth_cv_conf", *confidence, context_.settings.dumps);
   return {};

@@ -18,8 +18,8 @@ class PairDepth : public DepthSource {
 
  private:
   Status begin();
-  Status match(FenxImage& disparity, FenxImage& confidence);
-  Status matchBlocks(FenxImage& disparity, FenxImage& confidence);
+  Status match(ImageBuffer& disparity, ImageBuffer& confidence);
+  Status matchBlocks(ImageBuffer& disparity, ImageBuffer& confidence);
 
   const DualCamLibrary* library_ = nullptr;
   std::unique_ptr<Rectification> rectification_;

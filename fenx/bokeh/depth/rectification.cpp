@@ -60,9 +60,8 @@ Status Rectification::rectify() {
   const StereoCapture& stereo = context_.stereo;
   KELO_RETURN_IF_ERROR(
       view_.init({kSetRectifyPeriscopePotraitFlag, "SetRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
-                 rectifyInitParam(context_, depth_, stereo.mainImage->format)));
+                 rectifyInitParam(context_, depth_, stereo.mainImage->u32PixelArrayFormat)));
 
-  const VImage master = VImageF2VImage(*stereo.mainImage), slave = VImageF2VImage(*stereo.auxImage);
   const uint32_t isReference = 0;
   const ViewChange::Setting settings[] = {
       {kSetRectifyZoomBokehFlag, "SetRectifyZoomBokehFlag", &records.isZoomed},
@@ -74,8 +73,8 @@ Status Rectification::rectify() {
       {kSetRectifySlaveGyroInfos, "SetRectifySlaveGyroInfos", &records.slaveGyro},
       {kSetRectifyMasterOisInfos, "SetRectifyMasterOisInfos", &records.masterOis},
       {kSetRectifySlaveOisInfos, "SetRectifySlaveOisInfos", &records.slaveOis},
-      {kSetRectifyInputMasterImage, "SetRectifyInputMasterImage", &master},
-      {kSetRectifyInputSlaveImage, "SetRectifyInputSlaveImage", &slave},
+      {kSetRectifyInputMasterImage, "SetRectifyInputMasterImage", &*stereo.mainImage},
+      {kSetRectifyInputSlaveImage, "SetRectifyInputSlaveImage", &*stereo.auxImage},
       {kSetRectifyIsMotionFlag, "SetRectifyIsMotionFlag", &isReference},
   };
   Status status = view_.run(settings);
@@ -95,7 +94,7 @@ Status Rectification::fetchPair() {
   KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedMaxDisparity, "GetRectifiedMaxDisparity", &pair_.maxDisparity));
   KELO_RETURN_IF_ERROR(view_.get(kGetFocalLength, "GetFocalLength", &focalLength));
   // Also where they are no numbers.
-  const auto fits = [&](float disparity) { return std::abs(disparity) <= static_cast<float>(pair_.master->width); };
+  const auto fits = [&](float disparity) { return std::abs(disparity) <= static_cast<float>(pair_.master->i32Width); };
   if (!fits(pair_.minDisparity) || !fits(pair_.maxDisparity) || !std::isfinite(rectifyFB)) {
     FENX_LOG(Error, "rectified pair with disparities from %f to %f, fb %f", pair_.minDisparity, pair_.maxDisparity,
              rectifyFB);
@@ -108,14 +107,15 @@ Status Rectification::fetchPair() {
   FENX_LOG(
       Debug,
       "RectifyProcess: rectified master w %d,h %d,f %u,slave w %d,h %d,f %u,fb %f,focalLength %f,mindisp %f,maxdisp %f",
-      pair_.master->width, pair_.master->height, pair_.master->format, pair_.slave->width, pair_.slave->height,
-      pair_.slave->format, rectifyFB, focalLength, pair_.minDisparity, pair_.maxDisparity);
+      pair_.master->i32Width, pair_.master->i32Height, pair_.master->u32PixelArrayFormat, pair_.slave->i32Width,
+      pair_.slave->i32Height, pair_.slave->u32PixelArrayFormat, rectifyFB, focalLength, pair_.minDisparity,
+      pair_.maxDisparity);
   return {};
 }
 
 // Width, height and format have neighbouring keys.
 Status Rectification::fetch(uint32_t firstKey, const char* const (&names)[4], uint32_t imageKey,
-                            FenxImage& image) const {
+                            ImageBuffer& image) const {
   int32_t width = 0, height = 0;
   uint32_t format = 0;
   KELO_RETURN_IF_ERROR(view_.get(firstKey, names[0], &width));
@@ -126,7 +126,7 @@ Status Rectification::fetch(uint32_t firstKey, const char* const (&names)[4], ui
 }
 
 void Rectification::dumpKeypointImages() const {
-  FenxImage master, slave;
+  ImageBuffer master, slave;
   if (fetch(kGetRectifiedMasterKpImgWidth, kMasterKeypointNames, kGetRectifiedMasterKpImage, master).ok())
     dumpImageIfEnabled("rectify_master_kp", *master, true);
   if (fetch(kGetRectifiedSlaveKpImgWidth, kSlaveKeypointNames, kGetRectifiedSlaveKpImage, slave).ok())
@@ -135,7 +135,7 @@ void Rectification::dumpKeypointImages() const {
 
 Status Rectification::addReference() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DualCamRectify::postProcess()");
-  const VImage photo = VImageF2VImage(context_.originalImage());
+  const VImage photo = context_.originalImage();
   const uint32_t isReference = 1;
   const ViewChange::Setting settings[] = {{kSetRectifyReferenceImage, "SetRectifyReferenceImage", &photo},
                                           {kSetRectifyIsMotionFlag, "SetRectifyIsMotionFlag", &isReference}};
@@ -145,8 +145,8 @@ Status Rectification::addReference() {
   return {};
 }
 
-Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
-                        const FenxImage& confidence, FoundDepth& depth) {
+Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const ImageBuffer& disparity,
+                        const ImageBuffer& confidence, FoundDepth& depth) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DualCamInvRectify::process()");
   constexpr uint32_t kNoFormat = 1;
   const CaptureRecords records(context);
@@ -155,7 +155,6 @@ Status returnToMainView(const BokehContext& context, const DualCamLibrary& libra
       view.init({kSetInvRectifyPeriscopePotraitFlag, "SetInvRectifyPeriscopePotraitFlag", &records.isPeriscopePortrait},
                 rectifyInitParam(context, depth, kNoFormat)));
 
-  const VImage disparities = VImageF2VImage(*disparity), sureness = VImageF2VImage(*confidence);
   const ViewChange::Setting settings[] = {
       {kSetInvRectifyZoomBokehFlag, "SetInvRectifyZoomBokehFlag", &records.isZoomed},
       {kSetInvRectifyZoomCropROI, "SetInvRectifyZoomCropROI", context.stereo.param.roiRect},
@@ -165,8 +164,8 @@ Status returnToMainView(const BokehContext& context, const DualCamLibrary& libra
       {kSetInvRectifySlaveGyroInfos, "SetInvRectifySlaveGyroInfos", &records.slaveGyro},
       {kSetInvRectifyMasterOisInfos, "SetInvRectifyMasterOisInfos", &records.masterOis},
       {kSetInvRectifySlaveOisInfos, "SetInvRectifySlaveOisInfos", &records.slaveOis},
-      {kSetInvRectifyDispImage, "SetInvRectifyDispImage", &disparities},
-      {kSetInvRectifyConfImage, "SetInvRectifyConfImage", &sureness},
+      {kSetInvRectifyDispImage, "SetInvRectifyDispImage", &*disparity},
+      {kSetInvRectifyConfImage, "SetInvRectifyConfImage", &*confidence},
   };
   KELO_RETURN_IF_ERROR(view.run(settings));
 

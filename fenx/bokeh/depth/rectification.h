@@ -8,9 +8,9 @@
 namespace kelo {
 
 struct RectifiedPair {
-  FenxImage master;
-  FenxImage slave;
-  FenxImage reference;     // the photo in the same view, where it is to guide a network
+  ImageBuffer master;
+  ImageBuffer slave;
+  ImageBuffer reference;   // the photo in the same view, where it is to guide a network
   float minDisparity = 0;  // pixels
   float maxDisparity = 0;
   // Whether the cameras' motion was known for their pictures.
@@ -30,7 +30,7 @@ class Rectification {
 
  private:
   Status fetchPair();
-  Status fetch(uint32_t firstKey, const char* const (&names)[4], uint32_t imageKey, FenxImage& image) const;
+  Status fetch(uint32_t firstKey, const char* const (&names)[4], uint32_t imageKey, ImageBuffer& image) const;
   void dumpKeypointImages() const;
 
   const BokehContext& context_;
@@ -40,7 +40,7 @@ class Rectification {
 };
 
 // Writes the sparse maps.
-Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const FenxImage& disparity,
-                        const FenxImage& confidence, FoundDepth& depth);
+Status returnToMainView(const BokehContext& context, const DualCamLibrary& library, const ImageBuffer& disparity,
+                        const ImageBuffer& confidence, FoundDepth& depth);
 
 }  // namespace kelo

@@ -15,7 +15,7 @@ RefinedDepth::~RefinedDepth() {
 
 Status RefinedDepth::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::init(DualCamDepthSymbol *)");
-  FENX_CHECK_AS("context_.invRectifyDisp->data[0] != nullptr", depth_.sparseDisp->data[0] != nullptr,
+  FENX_CHECK_AS("context_.invRectifyDisp->data[0] != nullptr", static_cast<bool>(depth_.sparseDisp),
                 Cause::kWrongState);
   // A phone with one camera may do without the library for two.
   const DualCamLibrary* library = dualCamLibrary(context_);
@@ -28,7 +28,7 @@ Status RefinedDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int DualCamDense::process()");
   if (depth_.type == kDepthStereo) return noise_->process(kCVRefineGrayDepth, depth_.denseDepth);
   if (!noise_) return edges_->process(*depth_.sparseDisp);
-  FenxImage disparity;
+  ImageBuffer disparity;
   KELO_RETURN_IF_ERROR(noise_->process(kCVRefineDisparity, disparity));
   dumpImageIfEnabled("cv_refine_out_disp", *disparity, context_.settings.dumps);
   return edges_->process(*disparity);

@@ -22,12 +22,10 @@ AIDepthType typeFor(int32_t depthType, int32_t scene) {
   return scene == 3 ? kAIDepthScene3 : kAIDepthPlain;
 }
 
-VImageEx recordOf(const VImageF& image) { return {VImageF2VImage(image)}; }
-
-void depthOfDisparities(const VImageF& disparity, const VImageF& depth) {
+void depthOfDisparities(const ConstPlane& disparity, const Plane& depth) {
   for (int y = 0; y < depth.height; ++y) {
-    const auto* in = reinterpret_cast<const uint16_t*>(disparity.data[0] + size_t{disparity.stride[0]} * y);
-    uint8_t* out = depth.data[0] + size_t{depth.stride[0]} * y;
+    const auto* in = reinterpret_cast<const uint16_t*>(disparity.row(y));
+    uint8_t* out = depth.row(y);
     std::transform(in, in + depth.width, out, [](uint16_t value) { return depthOfDisparity(value); });
   }
 }
@@ -74,7 +72,7 @@ Status SingleDepth::process() {
   FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
   if (type_ == kAIDepthByMasks) giveMasks();
   KELO_RETURN_IF_ERROR(findDepth());
-  FenxImage confidence;
+  ImageBuffer confidence;
   KELO_RETURN_IF_ERROR(findFocalLength(confidence));
   chooseFocusPoint(context_, depth_);
   const Status status = refine(confidence);
@@ -85,11 +83,9 @@ Status SingleDepth::process() {
 void SingleDepth::giveMasks() {
   places_ = SeenPlaces(context_, depth_.focusPoint);
   const PeopleMasks& people = context_.people;
-  const VImage body = VImageF2VImage(people.body), gray = VImageF2VImage(people.bodyGray);
-  const VImage matte = VImageF2VImage(people.matte);
-  set(kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &body);
-  set(kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &gray);
-  set(kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &matte);
+  set(kAIDepthPersonMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MASK)", &people.body);
+  set(kAIDepthGrayBodyMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_CMASK)", &people.bodyGray);
+  set(kAIDepthMattingMask, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING)", &people.matte);
   set(kAIDepthMattingBox, "keloAIDepthSetParam(KEY_PROC_SET_SEGMENT_MATTING_BOX)", &places_.matteBox);
   set(kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &places_.focusPoint);
 }
@@ -97,23 +93,23 @@ void SingleDepth::giveMasks() {
 Status SingleDepth::findDepth() {
   const int32_t width = depth_.width, height = depth_.height;
   KELO_RETURN_IF_ERROR(depth_.denseDepth.create(&context_.allocator, width, height, kPixelGray));
-  FenxImage disparity;
+  ImageBuffer disparity;
   const bool givesDisparity = type_ == kAIDepthByMasks;
   if (givesDisparity) KELO_RETURN_IF_ERROR(disparity.create(&context_.allocator, width, height, kPixelU16));
 
-  const VImageEx photo = VImageF2VImageEx(context_.inputImage());
-  VImageEx output = recordOf(givesDisparity ? *disparity : *depth_.denseDepth);
+  const VImageEx photo = VImageF2VImageEx(context_.inputRecord());
+  VImageEx output = {givesDisparity ? *disparity : *depth_.denseDepth};
   uint32_t reserved = 0;
   KELO_RETURN_IF_ERROR(
       statusOf(library_.keloAIDepthProcess(network_, &photo, &output, &reserved), "keloAIDepthProcess"));
   if (givesDisparity) {
     FENX_LOG(Debug, "disp2Depth");
-    depthOfDisparities(*disparity, *depth_.denseDepth);
+    depthOfDisparities(plane(*disparity), plane(*depth_.denseDepth));
   }
   return {};
 }
 
-Status SingleDepth::findFocalLength(FenxImage& confidence) {
+Status SingleDepth::findFocalLength(ImageBuffer& confidence) {
   KELO_RETURN_IF_ERROR(createFullConfidence(context_, depth_.width, depth_.height, confidence));
   const AIDepthFocalInfo info = {.isNight = context_.wishes.isNight != 0,
                                  .isFront = context_.wishes.isFront != 0,
@@ -121,8 +117,8 @@ Status SingleDepth::findFocalLength(FenxImage& confidence) {
                                  .uiZoom = context_.photo.uiZoom};
   int32_t focalLength = 0;
   if (type_ == kAIDepthPlain) {
-    const VImageEx person = recordOf(context_.people.body), depth = recordOf(*depth_.denseDepth);
-    VImageEx sureness = VImageF2VImageEx(*confidence);
+    const VImageEx person = {context_.people.body}, depth = {*depth_.denseDepth};
+    VImageEx sureness = {*confidence};
     KELO_RETURN_IF_ERROR(
         statusOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
                  "keloAIDepthGetResult"));
@@ -134,19 +130,18 @@ Status SingleDepth::findFocalLength(FenxImage& confidence) {
   return {};
 }
 
-Status SingleDepth::refine(const FenxImage& confidence) {
+Status SingleDepth::refine(const ImageBuffer& confidence) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int SingleDepth::refine()");
   const DualCamLibrary* library = dualCamLibrary(context_);
   if (!library) return {};  // a phone with one camera may do without it
-  const VImage photo = VImageF2VImage(context_.inputImage()), person = VImageF2VImage(context_.people.body);
-  const VImage sureness = VImageF2VImage(*confidence);
-  VImage depth = VImageF2VImage(*depth_.denseDepth);
+  const VImage photo = context_.inputImage();
+  VImage depth = *depth_.denseDepth;
   places_ = SeenPlaces(context_, depth_.focusPoint);
   const SingleDenseParam param = {.devRotation = context_.photo.devRotation,
                                   .focusPoint = {places_.focusPoint.x, places_.focusPoint.y},
                                   .faces = places_.faces(),
                                   .allocator = context_.allocator.handle};
-  return statusOf(library->RUDASingleCamDenseDepth(&photo, &person, &depth, &sureness, &param),
+  return statusOf(library->RUDASingleCamDenseDepth(&photo, &context_.people.body, &depth, &*confidence, &param),
                   "RUDASingleCamDenseDepth");
 }
 

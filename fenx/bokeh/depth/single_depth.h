@@ -38,8 +38,8 @@ class SingleDepth : public DepthSource {
   void measure();
   void giveMasks();
   Status findDepth();
-  Status findFocalLength(FenxImage& confidence);
-  Status refine(const FenxImage& confidence);
+  Status findFocalLength(ImageBuffer& confidence);
+  Status refine(const ImageBuffer& confidence);
 
   SeenPlaces places_;  // what the libraries get of them
   AIDepthLibrary library_;

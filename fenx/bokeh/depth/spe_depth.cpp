@@ -53,7 +53,7 @@ Status SpeDepth::process() {
   FENX_CHECK_OR_RETURN(handle_, Cause::kWrongState);
   const KeloFenxProcParam& photo = context_.photo;
   const SpeProcParam param = {photo.devRotation, photo.srcImg.width, photo.srcImg.height, photo.uiZoom,
-                              context_.inputImage()};
+                              context_.inputRecord()};
   KELO_RETURN_IF_ERROR(statusOf(library_.keloSpeProcess(handle_, &param), "keloSpeProcess"));
   SpeDepthResult result = {};
   KELO_RETURN_IF_ERROR(statusOf(library_.keloSpeGetParam(handle_, kSpeKeyGetDepResult, &result),
@@ -62,11 +62,11 @@ Status SpeDepth::process() {
     FENX_LOG(Error, "Fail to dump spe out depth");
     return Cause::kFailed;
   }
-  FenxImage& depth = depth_.denseDepth;
+  ImageBuffer& depth = depth_.denseDepth;
   KELO_RETURN_IF_ERROR(depth.create(&context_.allocator, result.depth.i32Width, result.depth.i32Height, kPixelGray));
-  KELO_RETURN_IF_ERROR(copyImage(VImage2VImageF(result.depth), *depth));
-  depth_.width = depth->width;
-  depth_.height = depth->height;
+  KELO_RETURN_IF_ERROR(copyImage(result.depth, *depth));
+  depth_.width = depth->i32Width;
+  depth_.height = depth->i32Height;
   depth_.focalLength = speFocalLength(photo.srcImg.width, photo.srcImg.height, context_.zoomLevel());
   return {};
 }

@@ -1,6 +1,5 @@
 #include "fenx/bokeh/depth/view_change.h"
 
-#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 
 namespace kelo {
@@ -36,8 +35,8 @@ Status ViewChange::get(uint32_t key, const char* name, void* value) const {
   return outcome(functions_.getParam(view_, value, key), "GetParam", name);
 }
 
-Status ViewChange::get(uint32_t key, const char* name, const VImageF& image) const {
-  VImage record = VImageF2VImage(image);
+Status ViewChange::get(uint32_t key, const char* name, const VImage& image) const {
+  VImage record = image;
   return get(key, name, &record);
 }
 

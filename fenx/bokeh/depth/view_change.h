@@ -36,7 +36,7 @@ class ViewChange {
   Status init(const Setting& first, const DualCamRectifyInitParam& param);
   Status run(std::span<const Setting> settings);
   Status get(uint32_t key, const char* name, void* value) const;
-  Status get(uint32_t key, const char* name, const VImageF& image) const;
+  Status get(uint32_t key, const char* name, const VImage& image) const;
 
  private:
   Status set(const Setting& setting) const;
