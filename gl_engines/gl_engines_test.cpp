@@ -88,8 +88,8 @@ class GLEngines : public ::testing::Test {
     const auto& [scale, right, down] = place;
     FaceMesh head = head_;
     head.imageTransform = {scale, 0, right, 0, scale, down};
-    std::vector<OutlinePoint> outline = testing::outlineOf(head_);
-    for (OutlinePoint& point : outline)
+    std::vector<Pixel> outline = testing::outlineOf(head_);
+    for (Pixel& point : outline)
       point = {static_cast<int32_t>(scale * static_cast<float>(point.x) + right),
                static_cast<int32_t>(scale * static_cast<float>(point.y) + down)};
     std::vector<float> confidences(10, 1);

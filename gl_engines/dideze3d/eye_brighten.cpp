@@ -25,7 +25,7 @@ struct EyeMesh {
 
   explicit EyeMesh(OutlinePoints edge) {
     PointF middle;
-    for (const OutlinePoint point : edge) middle = middle + placeOf(point) * (1.0f / kEdge);
+    for (const Pixel point : edge) middle = middle + placeOf(point) * (1.0f / kEdge);
     points[0] = middle;
     shares.fill(1);
     for (int i = 0; i < kEdge; ++i) {

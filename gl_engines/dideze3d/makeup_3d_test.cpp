@@ -68,7 +68,7 @@ class Makeup3DTest : public ::testing::Test {
   uint8_t skin_ = 255;  // the mask's value all over the picture
   bool isPhoto_ = true;
   FaceMesh head_ = testing::sceneHead();
-  std::vector<OutlinePoint> outline_ = testing::outlineOf(head_);
+  std::vector<Pixel> outline_ = testing::outlineOf(head_);
   std::vector<uint8_t> pixels_ = std::vector<uint8_t>(size_t{4} * kSceneWidth * kSceneHeight);
 };
 
@@ -94,7 +94,7 @@ TEST_F(Makeup3DTest, eachEyeHasItsOwnLevel) {
 // By a picture's copies at half and a quarter of its size.
 TEST_F(Makeup3DTest, eyesGetClearerByWhatTheirCopiesLack) {
   constexpr MakeupLevels kEyes = {.brightEyes = {100, 100}};
-  const OutlinePoint pupil = outline_[kRightPupil];
+  const Pixel pupil = outline_[kRightPupil];
   const auto lumaAt = [](int x, int y) { return 90 + 12 * ((x / 3 + y / 5) % 4); };
   const auto copyAt = [&](int size, int x, int y) {  // smooth between its pixels
     const auto mean = [&](int column, int row) {

@@ -15,7 +15,6 @@
 
 namespace kelo {
 
-using OutlinePoint = Pixel;
 // The points of one face, in the order of landmarks.h.
 using OutlinePoints = PixelSpan;
 
