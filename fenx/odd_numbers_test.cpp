@@ -13,7 +13,7 @@ using testing::GuardedImage;
 
 TEST(OddNumbers, costTheirFaceAlone) {
   const testing::LogCapture log;
-  testing::Portrait pair(600, 300, {{{150, 150}, 120}, {{450, 150}, 120}});
+  testing::Portrait pair(400, 200, {{{100, 100}, 80}, {{300, 100}, 80}});
   const std::string faces = zapt::scriptOf(pair);
   zapt::ScriptFile script("");
   const KeloFenxCreateParam create = {.logLevel = 1, .ability = kKFABasicBeauty | kKFAMakeup | kKFAShape};

@@ -53,7 +53,7 @@ TEST_P(FrameOutOfMemory, isReportedAndTheNextFrameIsWhole) {
     ASSERT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
   }
   int reported = 0;
-  for (testing::FailingMemory memory(3); memory.nextRound();) {
+  for (testing::FailingMemory memory(7); memory.nextRound();) {
     const KeloFenxProcParam frame = frameOf(image);
     const int32_t result = memory.during([&] { return keloFenxProcess(handle_, &frame); });
     reported += result == kFenxOutOfMemory;
