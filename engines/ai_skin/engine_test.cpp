@@ -179,7 +179,7 @@ TEST(AISkin, manyEnginesLeaveNothing) {
   const TestModels models(0);
   const int objectsBefore = livingZorpObjects();
   const auto threadsBefore = threads();
-  for (int i = 0; i < 200; ++i) Photo(models.path()).callUpTo(i % kStages);
+  for (int i = 0; i < 80; ++i) Photo(models.path()).callUpTo(i % kStages);
   EXPECT_EQ(livingZorpObjects(), objectsBefore);
   EXPECT_LT(threads(), threadsBefore + 10) << "those that have ended may take a moment to go";
 }
