@@ -142,7 +142,7 @@ Status widen(const VRECT& area, FoundMask& mask) {
   return {};
 }
 
-Status moveMask(const WarpGrid& grid, const VRECT& frame, FoundMask& mask) {
+Status moveMask(const WarpGrid& grid, const VRECT& frame, Threads threads, FoundMask& mask) {
   if (!mask.pixels.ppu8Plane[0] || std::min(mask.pixels.i32Width, mask.pixels.i32Height) < 2) return {};
   const bool coversFrame = mask.coversFrame();
   const VRECT area = coversFrame ? frame : mask.area;
@@ -159,7 +159,7 @@ Status moveMask(const WarpGrid& grid, const VRECT& frame, FoundMask& mask) {
     to[node] = {std::clamp(place.x, 0.0f, right), std::clamp(place.y, 0.0f, bottom)};
     from[node] = inMask(grid.from[node]) + (to[node] - place);
   }
-  return warpMesh(nullptr, {}, FineMesh{from, to, triangles}, mask.pixels, mask.pixels);
+  return warpMesh(nullptr, threads, FineMesh{from, to, triangles}, mask.pixels, mask.pixels);
 }
 
 }  // namespace
@@ -168,10 +168,11 @@ Status movePeople(const WarpGrid& grid, Threads threads, Vision& vision) {
   for (Face& face : vision.faces) moveFace(grid, face);
   for (VRECT& box : vision.matted) box = movedBox(grid, box);
   const Pixel last = pixelOf(grid.from.back());
-  return parallelFor(threads, kSegTypes, [&](int item) {
-    // The matte, which is the finest, first.
-    return moveMask(grid, {0, 0, last.x + 1, last.y + 1}, vision.masks[kSegTypes - 1 - item]);
-  });
+  const VRECT frame = {0, 0, last.x + 1, last.y + 1};
+  // The matte is as fine as the frame, so all threads share its rows. Each of the others is soon done by one.
+  static_assert(kSegMatting == kSegTypes - 1);
+  KELO_RETURN_IF_ERROR(moveMask(grid, frame, threads, vision.masks[kSegMatting]));
+  return parallelFor(threads, kSegMatting, [&](int type) { return moveMask(grid, frame, {}, vision.masks[type]); });
 }
 
 }  // namespace kelo
