@@ -59,11 +59,14 @@ TEST_F(FenxTool, RetouchesFacesWithTheSample) {
   EXPECT_LT(change({0, 0, 30, 100}), 5);
 }
 
-TEST_F(FenxTool, DoesAllThatTheSampleLooksAskFor) {
-  const std::filesystem::path samples = std::filesystem::path(SAMPLE).parent_path();
-  for (const char* look : {"natural.json", "day.json", "evening.json", "stage.json"})
-    EXPECT_EQ(process(samples / look), "");
+class SampleLook : public FenxTool, public ::testing::WithParamInterface<const char*> {};
+
+TEST_P(SampleLook, GetsAllThatItAsksFor) {
+  EXPECT_EQ(process(std::filesystem::path(SAMPLE).parent_path() / (std::string(GetParam()) + ".json")), "");
 }
+
+INSTANTIATE_TEST_SUITE_P(FenxTool, SampleLook, ::testing::Values("natural", "day", "evening", "stage"),
+                         [](const auto& look) { return std::string(look.param); });
 
 TEST_F(FenxTool, SaysWhatItDidNotUnderstand) {
   struct Case {
