@@ -32,6 +32,7 @@ struct CvImage {
   CvBuffer<uint8_t> memory;  // null when the image couldn't be made
 };
 
+// Only tests call this today.
 CvImage createCvImage(void* manager, int32_t width, int32_t height, uint32_t format, ImageBorder border = {});
 
 }  // namespace kelo

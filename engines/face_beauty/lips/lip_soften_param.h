@@ -27,8 +27,8 @@ struct LipSoftenParam {
 
 // Reads a "lipSoften" document. What it lacks stays as it was, and after a failure all of the record.
 Status readLipSoftenParam(const char* text, LipSoftenParam& param);
-// Empty when memory runs out.
-std::string lipSoftenParamToJson(const LipSoftenParam& param);
+// Only tests call this today. Empty when memory runs out.
+std::string writeLipSoftenParam(const LipSoftenParam& param);
 
 // The built-in parameters for a level from 1 to 100.
 LipSoftenParam lipSoftenParamFor(int level);

@@ -14,7 +14,7 @@ constexpr int kLevels = 256, kStrengths = 128;
 
 // A smooth curve through rising or falling values, which never overshoots.
 template <size_t kPoints>
-float along(const std::array<float, kPoints>& places, const std::array<float, kPoints>& values, float x) {
+float smoothAlong(const std::array<float, kPoints>& places, const std::array<float, kPoints>& values, float x) {
   size_t i = 0;
   while (i + 2 < kPoints && x > places[i + 1]) ++i;
   const auto slope = [&](size_t piece) {
@@ -49,8 +49,10 @@ const ToneCurves& curves() {
     ToneCurves curves;
     for (int level = 0; level < kLevels; ++level) {
       std::array<float, 5> values;
-      for (size_t i = 0; i < values.size(); ++i) values[i] = along(kKnownLevels, kKnown[i], static_cast<float>(level));
-      for (int i = 0; i < kStrengths; ++i) curves[i][level] = along(kKnownStrengths, values, static_cast<float>(i));
+      for (size_t i = 0; i < values.size(); ++i)
+        values[i] = smoothAlong(kKnownLevels, kKnown[i], static_cast<float>(level));
+      for (int i = 0; i < kStrengths; ++i)
+        curves[i][level] = smoothAlong(kKnownStrengths, values, static_cast<float>(i));
     }
     return curves;
   }();
