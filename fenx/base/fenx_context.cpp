@@ -8,9 +8,7 @@
 
 namespace kelo {
 
-FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {
-  ImgOpsCpu_fillTable(operations);
-}
+FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {}
 
 Status FenxContext::acquireFaceBuffers() {
   if (vision) return {};

@@ -13,11 +13,7 @@ namespace {
 
 using testing::GuardedImage;
 
-const ImageOperations kOperations = [] {
-  ImageOperations operations;
-  ImgOpsCpu_fillTable(operations);
-  return operations;
-}();
+const ImageOperations kOperations = operationsOnCpu();
 
 TEST(ImageOperations, PacksRgbaIntoNv21) {
   const struct {
