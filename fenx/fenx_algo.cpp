@@ -107,7 +107,7 @@ Status FenxAlgo::setParam(uint32_t key, const char* value) {
   return {};
 }
 
-Status FenxAlgo::init(const KeloFenxInitParam&) {
+Status FenxAlgo::init() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::init(const KeloFenxInitParam &)");
   return context_.acquireFaceBuffers();
 }

@@ -23,7 +23,7 @@ class FenxAlgo {
   // Leaves out the algorithm objects that can't be created.
   Status create(const KeloFenxCreateParam& param);
   Status setParam(uint32_t key, const char* value);
-  Status init(const KeloFenxInitParam& param);
+  Status init();
   // The background blur's stages before a frame.
   Status doSparseDepth(const KeloFenxSparseDepthParam& param);
   Status doPreProcess(const KeloFenxPreProcParam& param);

@@ -70,7 +70,7 @@ Status FenxApp::init(const KeloFenxInitParam& param) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxApp::init(const KeloFenxInitParam &)");
   FENX_CHECK_AS("mState == kASCreated", state_ == kASCreated, Cause::kWrongState);
   recorder_.recordParam(param);
-  const Status status = timed("init", [&] { return algo_->init(param); });
+  const Status status = timed("init", [&] { return algo_->init(); });
   if (status.ok()) state_ = kASInited;
   return status;
 }
