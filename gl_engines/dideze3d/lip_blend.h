@@ -1,4 +1,4 @@
-// Lips on which makeup leaves no hard edges.
+// Lips on which makeup leaves no hard edges. Only tests call this today.
 #pragma once
 
 #include "gl_engines/dideze3d/canvas.h"

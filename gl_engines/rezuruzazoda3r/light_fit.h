@@ -29,8 +29,8 @@ struct LightLevels {
 // is turned away. The luma and the mask cover the photo; without them, only the face's outline counts.
 LightLevels fitLight(LightLevels wanted, const Face& face, ConstPlane luma, const Mask& skin);
 
-// The share of an effect on dark places that suits a face, by its darkest skin: the brighter that is, the less. Nothing
-// where it is dark enough, or the eyes are all but closed.
+// Only tests call this today. The share of an effect on dark places that suits a face, by its darkest skin: the
+// brighter that is, the less. Nothing where it is dark enough, or the eyes are all but closed.
 std::optional<float> darkLevelFactor(const Face& face, ConstPlane luma, const Mask& skin);
 
 }  // namespace kelo

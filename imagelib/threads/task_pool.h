@@ -1,5 +1,5 @@
 // The computer-vision base's pool: named workers, pinned and prioritised, that take tasks from one queue and report the
-// ids of those they have finished.
+// ids of those they have finished. Only tests call it today.
 #pragma once
 
 #include <array>
