@@ -96,8 +96,7 @@ void dressUp(VImage& picture) {
 VImage closeUp(const VImage& picture, const Face& face) {
   constexpr int kWide = 4, kHigh = 5;
   const VRECT box = boxOf(face.outline());
-  const int unit =
-      std::min({(box.right - box.left) * 3 / 2 / kWide, picture.i32Width / kWide, picture.i32Height / kHigh});
+  const int unit = std::min({widthOf(box) * 3 / 2 / kWide, picture.i32Width / kWide, picture.i32Height / kHigh});
   const int width = std::max(unit * kWide, 1), height = std::max(unit * kHigh, 1);
   const int left = std::clamp((box.left + box.right - width) / 2, 0, picture.i32Width - width);
   const int top = std::clamp((box.top + box.bottom - height) / 2, 0, picture.i32Height - height);

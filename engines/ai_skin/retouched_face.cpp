@@ -1,11 +1,12 @@
 #include "engines/ai_skin/retouched_face.h"
 
+#include "imagelib/base/point.h"
 #include "imagelib/resize/resize.h"
 
 namespace kelo {
 
 Status makeFacePicture(void* pool, const VImage& frame, const VRECT& rect, int width, int height, OwnedImage& picture) {
-  VImage source = imagePart(frame, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+  VImage source = imagePart(frame, rect.left, rect.top, widthOf(rect), heightOf(rect));
   const auto resize = [&](int toWidth, int toHeight, OwnedImage& target) {
     const Status status = target.create(pool, toWidth, toHeight, kPixelNV21);
     return status.ok() ? resizeImage(source, *target, kResizeBilinear) : status;

@@ -201,7 +201,7 @@ Status VisionStage::cutOutPeople(const KeloFenxProcParam& frame) {
   const VImage mask = VImageF2VImage(found->mask);
   FENX_CHECK_OR_RETURN(hasPixels(mask), Cause::kFailed);
   ImageBuffer& matte = masks_[kSegMatting];
-  Status status = matte.create(&context_.allocator, box.right - box.left, box.bottom - box.top, kPixelGray);
+  Status status = matte.create(&context_.allocator, widthOf(box), heightOf(box), kPixelGray);
   if (status.ok()) status = context_.operations.resizeBilinearGray(mask, *matte, context_.threads);
   if (!status.ok()) {
     FENX_LOG(Error, "acquire matting failed");

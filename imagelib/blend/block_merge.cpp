@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "imagelib/base/point.h"
 #include "imagelib/base/result.h"
 #include "imagelib/base/vector_loop.h"
 #include "kelo/blend.h"
@@ -61,7 +62,7 @@ int64_t VMergeBlkByMaskEx(const VBLK* base, const VBLK* overlay, VBLK* destinati
   const int width = destination->i32Width, height = destination->i32Height;
   const VRECT part = rect ? *rect : VRECT{0, 0, width, height};
   if (part.left < 0 || part.top < 0 || part.right > width || part.bottom > height) return kInvalidValue;
-  const int partWidth = part.right - part.left, partHeight = part.bottom - part.top;
+  const int partWidth = widthOf(part), partHeight = heightOf(part);
   if (partWidth < 1 || partHeight < 1) return kOk;
   if (!mask->pu8Data) {
     copyPlane<uint8_t>(plane(*overlay).part(part.left, part.top, partWidth, partHeight),

@@ -8,6 +8,7 @@
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/base/point.h"
 #include "imagelib/filters/mask_level.h"
 #include "imagelib/filters/reciprocal.h"
 #include "kelo/filters.h"
@@ -150,7 +151,7 @@ bool hasRoom(const Plane& plane, const VRECT& region, const NonLocalMeans& filte
 
 Status filterNonLocal(void* pool, Threads threads, const Plane& plane, const VRECT& region, const NonLocalMeans& filter,
                       const VBLK* mask, int maskTop) {
-  const int size = filter.blockSize, width = region.right - region.left, height = region.bottom - region.top;
+  const int size = filter.blockSize, width = widthOf(region), height = heightOf(region);
   if ((size != 4 && size != 8) || filter.radius < 0 || filter.distanceScale < 0 || filter.keep < 0)
     return Cause::kInvalid;
   if (filter.search == NonLocalMeans::Search::kOutward && filter.radius != kSparseRadius) return Cause::kInvalid;

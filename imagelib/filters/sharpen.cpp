@@ -34,8 +34,8 @@ class Protection {
  public:
   Protection(void* pool, const VRECT& block, const VBLK* mask, const VRECT* region, const VRECT* neighbours,
              const char* tag)
-      : block_(block), line_(pool, std::max(block.right - block.left, 1), tag) {
-    if (line_) std::fill_n(line_.get(), std::max(block.right - block.left, 1), uint8_t{0});
+      : block_(block), line_(pool, std::max(widthOf(block), 1), tag) {
+    if (line_) std::fill_n(line_.get(), std::max(widthOf(block), 1), uint8_t{0});
     if (!mask || !mask->pu8Data || !region || !neighbours || mask->i32Width < 1 || mask->i32Height < 1) return;
     mask_ = mask;
     region_ = region;
@@ -63,7 +63,7 @@ class Protection {
     if (at == filledFrom_) return line_.get();
     filledFrom_ = at;
     const uint8_t* values = mask_->pu8Data + at * mask_->i32Pitch;
-    for (int64_t x = 0; x < block_.right - block_.left; ++x)
+    for (int64_t x = 0; x < widthOf(block_); ++x)
       line_[x] = values[std::clamp<int64_t>((x * step_) >> 15, 0, mask_->i32Width - 1)];
     return line_.get();
   }

@@ -44,7 +44,7 @@ bool isEmpty(const VRECT& box) { return box.right <= box.left || box.bottom <= b
 // Widens a box in a mask by a share of its size on every side. Left and top stay even, and a side that was widened by
 // its double is a multiple of 4.
 VRECT widened(const VRECT& box, float share, const VBLK& mask) {
-  const int width = box.right - box.left, height = box.bottom - box.top;
+  const int width = widthOf(box), height = heightOf(box);
   const float aside = static_cast<float>(width) * share, above = static_cast<float>(height) * share;
   const auto before = [](int edge, float margin) { return std::max(saturate<int>(edge - margin) & ~1, 0); };
   const auto behind = [](int edge, float margin, int size, int end) {
@@ -100,7 +100,7 @@ Status drawFace(void* pool, const Contour& contour, const VRECT& box, VBLK* mask
   constexpr uint8_t kInside = 255;
   const std::optional<Pixel> inside = placeInside(contour);
   if (!inside) return Cause::kInvalid;
-  const int count = 8 * std::max(box.right - box.left, box.bottom - box.top);
+  const int count = 8 * largerSide(box);
   const OwnedBuffer<Pixel> curve(pool, count, "VCombineSkinMsk");
   if (!curve) return imageLog.allocationFailure(count);
   const Status status = sampleCurve(pool, contour, std::span(curve.get(), static_cast<size_t>(count)));
@@ -130,7 +130,7 @@ float shareFound(const VBLK& face, const VBLK& segmentation, const VRECT& box) {
 void drawCone(const VBLK& cones, const VRECT& box, float reach) {
   const VRECT part = widened(box, reach, cones);
   const int centreX = (box.left + box.right) / 2, centreY = (box.top + box.bottom) / 2;
-  const int shorter = std::min(box.right - box.left, box.bottom - box.top);
+  const int shorter = std::min(widthOf(box), heightOf(box));
   const auto radius = static_cast<float>(static_cast<int>((reach + 0.5f) * static_cast<float>(shorter)));
   for (int y = part.top; y < part.bottom; ++y) {
     uint8_t* out = plane(cones).row(y);

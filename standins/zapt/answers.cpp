@@ -138,8 +138,8 @@ void giveAttributes(const Question& question) {
 
 // The lips of an outline without the open mouth between them. The mask covers a box of the frame.
 void paintLips(const Plane& mask, const VRECT& box, const ZAPTFace& face) {
-  const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(box.right - box.left),
-                        static_cast<float>(mask.height) / static_cast<float>(box.bottom - box.top)};
+  const PointF scale = {static_cast<float>(mask.width) / static_cast<float>(widthOf(box)),
+                        static_cast<float>(mask.height) / static_cast<float>(heightOf(box))};
   const auto curve = [&](PointRange part) {
     Path points;
     for (int i = part.first; i < part.end; ++i)
@@ -172,7 +172,7 @@ void giveLips(const Question& question) {
     if (!face.points || face.pointNum < kInnerLip.end) continue;
     const VRECT box = lipBox(face, frame);
     if (area(box) == 0) continue;
-    Mask lip(box.right - box.left, box.bottom - box.top);
+    Mask lip(widthOf(box), heightOf(box));
     paintLips(lip.plane(), box, face);
     paintLips(all.plane(), frame, face);
     lips[i] = {.isValid = 1, .box = box, .image = question.image(lip.plane())};
@@ -253,7 +253,7 @@ void giveMatting(const Question& question) {
     objects.push_back({.isValid = 1, .isBoxValid = area(input.targets[i].box) > 0, .box = input.targets[i].box});
   ZAPTMatting record = {};
   record.box = scaled(part, grid, frame);
-  record.mask = question.image(matte.plane().part(part.left, part.top, part.right - part.left, part.bottom - part.top));
+  record.mask = question.image(matte.plane().part(part.left, part.top, widthOf(part), heightOf(part)));
   question.give(kZAPTAbility4SegMattingBody, record, &ZAPTMatting::objNum, &ZAPTMatting::objs, std::move(objects));
 }
 

@@ -39,7 +39,7 @@ VRECT boundsOf(const OutlinePoints& outline) {
 
 // Shoulders are three heads wide, and a standing person is seven heads tall.
 VRECT bodyBelow(const VRECT& head) {
-  const int width = head.right - head.left, height = head.bottom - head.top;
+  const int width = widthOf(head), height = heightOf(head);
   return {head.left - width, head.top, head.right + width, head.top + 7 * height};
 }
 

@@ -38,7 +38,7 @@ class TurnedPicture {
   FoundFace faceInPicture(FoundFace face) const {
     for (PointF& landmark : face.landmarks) landmark = inPicture(landmark);
     const VRECT& box = face.box;
-    const PointF size = {static_cast<float>(box.right - box.left), static_cast<float>(box.bottom - box.top)};
+    const PointF size = {static_cast<float>(widthOf(box)), static_cast<float>(heightOf(box))};
     const PointF corner = {static_cast<float>(box.left), static_cast<float>(box.top)};
     const PointF leftTop = inPicture(corner + size * 0.5f) - size * 0.5f;
     const int left = static_cast<int>(leftTop.x), top = static_cast<int>(leftTop.y);

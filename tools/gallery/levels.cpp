@@ -8,12 +8,8 @@
 namespace kelo {
 
 VRECT rectAround(const VOUTLINES& outlines, PointRange points, float zoom, const VImage& picture) {
-  VRECT box = {picture.i32Width, picture.i32Height, 0, 0};
-  for (int i = points.first; i < points.end; ++i) {
-    const int x = outlines.pptOutlines[2 * i], y = outlines.pptOutlines[2 * i + 1];
-    box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
-  }
-  const int needed = std::max(box.right - box.left, (box.bottom - box.top) * picture.i32Width / picture.i32Height);
+  const VRECT box = boxOf(partOf(pointsOf(outlines.pptOutlines, outlines.iOutlineNumOneFace), points));
+  const int needed = std::max(widthOf(box), heightOf(box) * picture.i32Width / picture.i32Height);
   const int width = std::min(static_cast<int>(static_cast<float>(needed) * zoom), picture.i32Width);
   const int height = width * picture.i32Height / picture.i32Width;
   const int left = std::clamp((box.left + box.right - width) / 2, 0, picture.i32Width - width);

@@ -10,8 +10,7 @@
 namespace kelo {
 namespace {
 
-int longerSide(const VRECT& box) { return std::max(box.right - box.left, box.bottom - box.top); }
-int shorterSide(const VRECT& box) { return std::min(box.right - box.left, box.bottom - box.top); }
+int shorterSide(const VRECT& box) { return std::min(widthOf(box), heightOf(box)); }
 
 bool isUsable(const Face& face, int index) {
   constexpr int kSmallest = 100;
@@ -22,7 +21,7 @@ bool isUsable(const Face& face, int index) {
 // The square around a face, cut to the image. Its left and top are even, its sides multiples of 4.
 VRECT squareAround(OutlinePoints outline, const VImage& image) {
   const VRECT box = boxOf(outline);
-  const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2, half = longerSide(box) * 4 / 5;
+  const int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2, half = largerSide(box) * 4 / 5;
   const int left = std::max(x - half, 0) & ~1, top = std::max(y - half, 0) & ~1;
   const int right = std::min(x + half, image.i32Width), bottom = std::min(y + half, image.i32Height);
   return {left, top, left + (right - left) / 4 * 4, top + (bottom - top) / 4 * 4};
@@ -59,9 +58,7 @@ Status protect(const BeautyFrame& frame, const std::vector<VRECT>& kept, const V
     fillPlane(plane(*spots), 0);
   }
   for (const VRECT& rect : kept)
-    fillPlane(
-        plane(*spots).part(face.left + rect.left, face.top + rect.top, rect.right - rect.left, rect.bottom - rect.top),
-        255);
+    fillPlane(plane(*spots).part(face.left + rect.left, face.top + rect.top, widthOf(rect), heightOf(rect)), 255);
   return {};
 }
 
@@ -81,8 +78,7 @@ void protectTilak(const Face& face, const VImage& frame, Plane spots) {
       if (spots.row(y)[x])
         mark = {std::min(mark.left, x), std::min(mark.top, y), std::max(mark.right, x + 1),
                 std::max(mark.bottom, y + 1)};
-  if (mark.left < mark.right)
-    fillPlane(spots.part(mark.left, mark.top, mark.right - mark.left, mark.bottom - mark.top), 255);
+  if (mark.left < mark.right) fillPlane(spots.part(mark.left, mark.top, widthOf(mark), heightOf(mark)), 255);
 }
 
 // Whether skin from an AI-skin engine is on its way.
@@ -103,9 +99,8 @@ bool keepsMarks(const DespotParam& param) {
 Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, bool repairs) {
   limitSpots(face.confidence(), param);
   const VRECT rect = squareAround(face.outline(), frame.image);
-  DespotFace part = {
-      .image = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top),
-      .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
+  DespotFace part = {.image = imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)),
+                     .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const Pixel& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
   if (frame.people) part.skin = partOf(frame.people.samples, rect, frame.image);

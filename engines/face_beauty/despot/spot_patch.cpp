@@ -4,6 +4,7 @@
 #include <numeric>
 #include <span>
 
+#include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/summed_area.h"
 
@@ -60,7 +61,7 @@ void PlacedSpots::read(int x, int y, int count, uint8_t* out) const {
 
 bool SpotSolver::place(const VRECT& spot, SpotPatch& patch) {
   constexpr int kLargestSide = 100;  // the shorter one
-  const int size = std::min(spot.right - spot.left, spot.bottom - spot.top);
+  const int size = std::min(widthOf(spot), heightOf(spot));
   if (size < 2) return false;
   textureRadius_ = std::max(std::min(size * param_.diffBlurRadius / 10, dilation_), 2);
   margin_ = std::min(std::max(textureRadius_, size / 2), dilation_);

@@ -100,8 +100,8 @@ struct Iris {
 
   Iris(OutlinePoints outline, Eye eye, const VRECT& rect) {
     const auto inside = [&](const Pixel& point) {
-      return Pixel{std::clamp(point.x - rect.left, 0, rect.right - rect.left - 1),
-                   std::clamp(point.y - rect.top, 0, rect.bottom - rect.top - 1)};
+      return Pixel{std::clamp(point.x - rect.left, 0, widthOf(rect) - 1),
+                   std::clamp(point.y - rect.top, 0, heightOf(rect) - 1)};
     };
     const int first = eye == kLeftOfPicture ? kLeftIris.first : kRightIris.first;
     const Pixel edge = inside(outline[first]), centre = inside(outline[first + 1]),

@@ -72,7 +72,7 @@ Status moistenLips(void* pool, const Mouth& mouth, int level, const VImage& fram
   const LipSoftenParam param = lipSoftenParamFor(level);
   const VRECT& rect = mouth.rect;
   const int levels = levelsFor(param, mouth.width), margin = 9 << levels;
-  const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+  const int width = widthOf(rect), height = heightOf(rect);
 
   std::array<OwnedBlock, LipSoftenParam::kMaxLevels> pyramid;
   for (int i = 0; i < levels; ++i)

@@ -249,7 +249,7 @@ void fillShadow(ConstPlane shadow, float reference, float strength, Plane channe
     }
 }
 
-// The same on pixels of half the size, where surroundings reach further.
+// Lightens the dark ring on pixels of half the size, where surroundings reach further.
 Status lightenCoarsely(void* pool, ConstPlane mask, const Planes& planes, const ToneCurves& curves, int threshold,
                        float strength) {
   OwnedBlock coarseMask;

@@ -20,11 +20,11 @@ void copyLine(const uint8_t* __restrict source, int size, int first, int count, 
 
 }  // namespace
 
-int BandPlace::blockWidth(int level) const { return sizeAt(rect.right - rect.left + 2 * margin(), level); }
-int BandPlace::blockHeight(int level) const { return sizeAt(rect.bottom - rect.top + 2 * margin(), level); }
+int BandPlace::blockWidth(int level) const { return sizeAt(widthOf(rect) + 2 * margin(), level); }
+int BandPlace::blockHeight(int level) const { return sizeAt(heightOf(rect) + 2 * margin(), level); }
 
 LevelWindow BandPlace::window(int level) const {
-  return {.pixels = {nullptr, sizeAt(rect.right - rect.left, level), sizeAt(rect.bottom - rect.top, level), 0},
+  return {.pixels = {nullptr, sizeAt(widthOf(rect), level), sizeAt(heightOf(rect), level), 0},
           .left = rect.left >> level,
           .top = rect.top >> level,
           .frameWidth = sizeAt(frameWidth, level),

@@ -37,7 +37,7 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
 Status softenBands(const SoftenFrame& frame, const VImage& image, const SoftenColors& colors, const VRECT& part) {
   constexpr int kRowsOfGranule = 8;  // of the coarsest level, at multiples of which bands are cut
   const int granule = kRowsOfGranule << (frame.param.customPyramid - 1);
-  const int granules = (part.bottom - part.top + granule - 1) / granule;
+  const int granules = (heightOf(part) + granule - 1) / granule;
   const int count = std::clamp(frame.beauty.threads.count(), 1, granules);
   const auto edge = [&](int band) { return std::min(part.top + granules * band / count * granule, part.bottom); };
 

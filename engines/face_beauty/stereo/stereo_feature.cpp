@@ -31,7 +31,7 @@ bool isUsable(const Face& face) {
   constexpr float kDoubtful = 0.45f;
   if (!face.hasOutline() || face.confidence() < kDoubtful) return false;
   const VRECT box = boxOf(face.outline());
-  return box.right - box.left >= kSmallest && box.bottom - box.top >= kSmallest && framesItsFeatures(face.outline());
+  return widthOf(box) >= kSmallest && heightOf(box) >= kSmallest && framesItsFeatures(face.outline());
 }
 
 // Of the face and its forehead, with even sides.
@@ -95,7 +95,7 @@ Status fitMasks(void* pool, const StereoMasks& masks, StereoMasks& fitted, Coars
 Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoParam& param) {
   constexpr float kDetail[] = {0.6f, 0.5f};  // at a half and a quarter of the size
   const VRECT rect = rectOf(face, frame.image);
-  const VImage picture = imagePart(frame.image, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+  const VImage picture = imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect));
   StereoMasks masks, fitted;
   OwnedBlock flat;
   CoarseColors colors;

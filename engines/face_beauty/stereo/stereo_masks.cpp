@@ -92,9 +92,9 @@ Status createStereoMasks(void* pool, Threads threads, const Face& face, const VR
                          const VImage& frame, StereoMasks& masks) {
   KELO_TIME_STAGE(beautyLog, "FacialStereoPyramid_VGetFacialMask_MultiThread");
   const StereoTemplates& templates = templatesFor(face);
-  const int width = rect.right - rect.left;
+  const int width = widthOf(rect);
   const auto scaled = [=](int64_t length) { return static_cast<int>(length * kMaskWidth / width); };
-  const int height = std::max(scaled(rect.bottom - rect.top), 1);
+  const int height = std::max(scaled(heightOf(rect)), 1);
   std::vector<Pixel> places = templates[0].pointsOn(face.outline());
   for (Pixel& point : places) point = {scaled(point.x - rect.left), scaled(point.y - rect.top)};
 

@@ -1,5 +1,7 @@
 #include "engines/face_beauty/soften/masks/frame_preview.h"
 
+#include "imagelib/base/point.h"
+
 #include <algorithm>
 #include <array>
 #include <span>
@@ -63,7 +65,7 @@ Status FramePreview::create(void* pool, Threads threads, const VImage& frame, in
   for (OwnedBlock* block : {&luma_, &u_, &v_}) KELO_RETURN_IF_ERROR(block->create(pool, width, height));
   const MeanRows<1> lumas(plane(frame, 0), width, height, part);
   const MeanRows<2> chromas(plane(frame, 1), width, height, part);
-  parallelRows(threads, part.bottom - part.top, 1, [&](int first, int end) {
+  parallelRows(threads, heightOf(part), 1, [&](int first, int end) {
     std::vector<uint32_t> sums;
     for (int y = part.top + first; y < part.top + end; ++y) {
       lumas.write(y, sums, {luma().row(y) + part.left});

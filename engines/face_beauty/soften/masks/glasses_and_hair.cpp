@@ -52,7 +52,7 @@ bool wearsGlasses(const Face& face) { return face.glasses.isAt(0) || face.glasse
 // A part of the frame's luma in a block of another size.
 Status shrink(void* pool, const VImage& frame, const VRECT& part, int width, int height, OwnedBlock& out) {
   KELO_RETURN_IF_ERROR(out.create(pool, width, height));
-  const Plane luma = plane(frame).part(part.left, part.top, part.right - part.left, part.bottom - part.top);
+  const Plane luma = plane(frame).part(part.left, part.top, widthOf(part), heightOf(part));
   return resizeBlock(pool, luma, plane(*out), kResizeBilinear);
 }
 
@@ -108,8 +108,7 @@ Status fadeAtGlasses(void* pool, const VImage& frame, Faces faces, Plane mask) {
     const VRECT box = widened(boxOf(face.glasses.points), kAround, kAround, frame.i32Width, frame.i32Height);
     if (box.left >= box.right || box.top >= box.bottom) continue;
     OwnedBlock luma, flat, rims;
-    Status status = shrink(pool, frame, box, std::max((box.right - box.left) / 4, 1),
-                           std::max((box.bottom - box.top) / 4, 1), luma);
+    Status status = shrink(pool, frame, box, std::max(widthOf(box) / 4, 1), std::max(heightOf(box) / 4, 1), luma);
     if (status.ok()) status = flat.create(pool, luma->i32Width, luma->i32Height);
     if (status.ok()) status = findFlatAreas(pool, plane(*luma), plane(*flat));
     if (status.ok()) status = rims.create(pool, mask.width, mask.height);

@@ -142,7 +142,7 @@ Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int fra
     return {};
   }
   const VRECT& part = frame.part();
-  parallelRows(threads, part.bottom - part.top, 1, [&](int first, int end) {
+  parallelRows(threads, heightOf(part), 1, [&](int first, int end) {
     for (int y = part.top + first; y < part.top + end; ++y) {
       const uint8_t *luma = frame.luma().row(y), *u = frame.u().row(y), *v = frame.v().row(y), *outside = beside.row(y);
       uint8_t* row = mask.row(y);
