@@ -9,8 +9,8 @@ namespace kelo {
 
 Status CallersEyes::find(const VImage& image, const VOUTLINES& outlines) {
   searched_ = true;
-  faces_.assign(LROT_MAX_FACES, {});
-  faces_.resize(static_cast<size_t>(readOutlines(outlines, faces_)));
+  faces_.clear();
+  faces_ = readOutlines(outlines, LROT_MAX_FACES);
   return findEyeRegions(image, faces_);
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "engines/face_beauty/engine.h"
+#include "engines/skin_color/common/interface.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/memory_pool.h"
 #include "imagelib/outline/outline_record.h"
@@ -22,13 +23,6 @@ int readFaces(const VFACES& rects, const VOUTLINES& outlines, std::span<Face> fa
     if (rects.pFaceData0 && !outlines.pOutPose) faces[i].pose[0] = angleOf(static_cast<float>(rects.pFaceData0[i]));
   }
   return count;
-}
-
-Mask peopleMask(const VImage& mask, bool inverted) {
-  VImage gray = mask;
-  gray.u32PixelArrayFormat = kPixelGray;
-  if (!hasPixels(gray)) return {};
-  return {.samples = plane(gray), .subject = inverted ? uint8_t{0} : uint8_t{255}};
 }
 
 // Does the work of a function whose last line in the log tells no result.
@@ -92,14 +86,14 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   const ProbeSection section("FaceBeautyPre");
   // The caller may still ask for anything, so all is made that the options allow.
   const FBPreProcessOption allowed = option ? *option : FBPreProcessOption{};
-  const bool usesMask = allowed.bUsingSkinSegment && mask;
+  Mask people = maskOf(allowed.bUsingSkinSegment ? mask : nullptr);
+  if (allowed.bInvertSkinSegment) people.subject = 0;
   const bool searchesEyes = allowed.bEnableLRot1 || allowed.bEnableLRot2;
   const uint32_t needs = searchesEyes ? kNeedsEverything : kNeedsEverything & ~kNeedsEyeRegions;
   return runTimed(__func__, [&] {
     auto records = std::make_unique<std::array<Face, FB_MAX_FACES>>();
     const auto count = static_cast<size_t>(readFaces(*faces, *outlines, *records));
-    return engine->prepare(*image, Faces(*records).first(count),
-                           usesMask ? peopleMask(*mask, allowed.bInvertSkinSegment != 0) : Mask(), needs);
+    return engine->prepare(*image, Faces(*records).first(count), people, needs);
   });
 }
 

@@ -35,8 +35,7 @@ void write(const EyeRegions& regions, int32_t (&classes)[2], int32_t (&points)[2
 
 Status detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm, VLROT_GLASS* glass) {
   KELO_RETURN_IF_ERROR(check(image, outlines, silkworm, glass));
-  std::vector<Face> faces(LROT_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  std::vector<Face> faces = readOutlines(*outlines, LROT_MAX_FACES);
   const Status status = findEyeRegions(*image, faces);
   if (status == Cause::kUnsupported) {
     imageLog.error(" null pointer!!!");

@@ -105,8 +105,7 @@ MakeupFrame MakeupEngine::frameOf(const VImage& image, const VOUTLINES& outlines
                        .hasLipStatus = findings_.openMouths[0].has_value(),
                        .faces = {}};
   if (findings_.skin->pu8Data) frame.skin = maskOf(*findings_.skin);
-  std::vector<Face> found(kMadeUpFaces);
-  found.resize(static_cast<size_t>(readOutlines(outlines, found)));
+  std::vector<Face> found = readOutlines(outlines, kMadeUpFaces);
   for (size_t i = 0; i < found.size(); ++i) {
     found[i].glasses = findings_.glasses[i];
     const Findings::Lips& lips = findings_.lips[i];

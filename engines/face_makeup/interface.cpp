@@ -55,7 +55,7 @@ Status copyMask(void* pool, const VImage& mask, OwnedBlock& copy) {
   return {};
 }
 
-size_t facesOf(const VOUTLINES& outlines) {
+size_t countOf(const VOUTLINES& outlines) {
   return static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, kMadeUpFaces));
 }
 
@@ -65,7 +65,7 @@ Status takeLips(MakeupEngine& engine, const VOUTLINES* outlines, const MakeupLip
   findings.lips = {};
   if (!outlines || !records) return Cause::kMissing;
   if (!isServed(*outlines)) return hasServedCounts(*outlines) ? Cause::kMissing : Cause::kInvalid;
-  for (size_t i = 0; i < facesOf(*outlines); ++i) {
+  for (size_t i = 0; i < countOf(*outlines); ++i) {
     const auto& [mask, box, status] = records[i];
     if (status != 0 || !isMask(mask) || !isPlace(box)) continue;
     if (const Status copied = copyMask(engine.pool, mask, findings.lips[i].mask); !copied.ok()) {
@@ -190,7 +190,7 @@ int64_t KELOFM_SetLipStatus(MakeupEngine* engine, const VOUTLINES* outlines, con
     findings.openMouths = {};
     if (!outlines || !status) return Cause::kMissing;
     if (outlines->iFacesNum < 1) return Cause::kInvalid;
-    for (size_t i = 0; i < facesOf(*outlines); ++i) findings.openMouths[i] = !(status[i].fClosed > 0.5f);
+    for (size_t i = 0; i < countOf(*outlines); ++i) findings.openMouths[i] = !(status[i].fClosed > 0.5f);
     return {};
   });
 }

@@ -29,8 +29,7 @@ int64_t run(const char* function, Work&& work, std::source_location at = std::so
 }
 
 std::vector<Face> facesOf(const VOUTLINES& outlines, bool withHeadTop) {
-  std::vector<Face> faces(OFS_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
+  std::vector<Face> faces = readOutlines(outlines, OFS_MAX_FACES);
   for (Face& face : faces) {
     if (withHeadTop) {
       face.confidences.count = kFaceConfidences + 2;  // 0 where they are missing

@@ -1,6 +1,7 @@
 #include "imagelib/outline/outline_record.h"
 
 #include <algorithm>
+#include <climits>
 
 namespace kelo {
 namespace {
@@ -37,6 +38,12 @@ int readOutlines(const VOUTLINES& outlines, std::span<Face> faces) {
   return count;
 }
 
+std::vector<Face> readOutlines(const VOUTLINES& outlines, int most) {
+  std::vector<Face> faces(static_cast<size_t>(std::clamp(outlines.iFacesNum, 0, most)));
+  faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
+  return faces;
+}
+
 Face inside(Face face, int width, int height) {
   const auto move = [=](int32_t& x, int32_t& y) {
     x = std::clamp(x, 0, width - 1);
@@ -50,8 +57,7 @@ Face inside(Face face, int width, int height) {
 
 std::vector<Face> facesOf(const VOUTLINES* outlines) {
   if (!outlines) return {};
-  std::vector<Face> faces(static_cast<size_t>(std::max(outlines->iFacesNum, 0)));
-  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  std::vector<Face> faces = readOutlines(*outlines, INT_MAX);
   // Without a number of confidences, the one that there is belongs to every face.
   if (outlines->pOutConfidence && outlines->iConfidNum == 0)
     for (Face& face : faces) face.confidences.add(confidenceOf(outlines->pOutConfidence[0]));

@@ -16,6 +16,8 @@ Status checkOutlines(const VOUTLINES* outlines);
 // The outlines, confidences and poses of a record, as many as there is room for. Returns the number of faces; 0 for a
 // record without points.
 int readOutlines(const VOUTLINES& outlines, std::span<Face> faces);
+// The same into a list of their own, at most so many.
+std::vector<Face> readOutlines(const VOUTLINES& outlines, int most);
 // A face with every place moved into an image of this size.
 Face inside(Face face, int width, int height);
 // All faces of a record, which may be null.

@@ -42,8 +42,7 @@ void showEye(const VImage& photo, const Face& face, int eye, const VImage& tile)
 
 const GalleryRow kEyeRegions("eye_regions", kResult, [](testing::Portrait& portrait, VImage& picture) {
   const OwnedImage photo = copyOf(picture), frame = frameOf(picture);
-  std::vector<Face> faces(LROT_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
+  std::vector<Face> faces = readOutlines(portrait.outlines(), LROT_MAX_FACES);
   if (faces.empty() || !findEyeRegions(*frame, faces).ok()) return;
   const int width = picture.i32Width / 2, height = picture.i32Height / static_cast<int>(faces.size());
   for (int top = 0; const Face& face : faces) {

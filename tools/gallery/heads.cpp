@@ -21,8 +21,7 @@ void drawLine(const VImage& picture, PointF from, PointF to) {
 }
 
 const GalleryRow kHeads("heads", kResult, [](testing::Portrait& portrait, VImage& picture) {
-  std::vector<Face> faces(OFRA_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(portrait.outlines(), faces)));
+  const std::vector<Face> faces = readOutlines(portrait.outlines(), OFRA_MAX_FACES);
   FaceReconstruct reconstruct;
   FaceMeshes heads;
   if (!reconstruct.process(faces, picture.i32Width, picture.i32Height, heads).ok()) return;

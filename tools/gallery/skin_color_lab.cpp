@@ -45,8 +45,7 @@ OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces)
 
 void correct(testing::Portrait& portrait, const VImage& picture, const SkinColorParam& param) {
   const VOUTLINES outlines = portrait.outlines();
-  std::vector<Face> faces(FB_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(outlines, faces)));
+  const std::vector<Face> faces = readOutlines(outlines, FB_MAX_FACES);
   const OwnedBlock skin = skinOf(picture, outlines, faces);
   LabSkin color;
   SkinLightMap map;

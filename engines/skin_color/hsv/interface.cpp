@@ -38,9 +38,8 @@ int32_t run(const char* function, Work&& work, std::source_location at = std::so
 
 // Faces as they come, with everything inside the image.
 std::vector<Face> facesInside(const VOUTLINES* outlines, const VImage& image) {
-  if (!outlines || !outlines->pptOutlines || outlines->iFacesNum < 1) return {};
-  std::vector<Face> faces(FB_MAX_FACES);
-  faces.resize(static_cast<size_t>(readOutlines(*outlines, faces)));
+  if (!outlines) return {};
+  std::vector<Face> faces = readOutlines(*outlines, FB_MAX_FACES);
   for (Face& face : faces) face = inside(face, image.i32Width, image.i32Height);
   return faces;
 }
