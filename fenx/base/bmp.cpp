@@ -27,7 +27,7 @@ struct __attribute__((packed)) Header {
   uint32_t compression = 0;
   uint32_t dataSize = 0;
   int32_t pixelsPerMetre[2] = {};
-  uint32_t colours[2] = {};
+  uint32_t colors[2] = {};
 };
 static_assert(sizeof(Header) == 54);
 constexpr int kFileHeaderSize = offsetof(Header, infoSize);
@@ -61,13 +61,13 @@ std::vector<uint8_t> writeBmp(const VImage& image) {
   const bool deep = image.u32PixelArrayFormat == kPixelU16;
 
   // All but 16-bit images carry a gray palette, even where the pixels don't refer to it.
-  uint32_t colours[256];
-  for (uint32_t i = 0; i < 256; ++i) colours[i] = i * 0x010101;
-  const size_t coloursSize = deep ? sizeof kMasks : sizeof colours;
+  uint32_t colors[256];
+  for (uint32_t i = 0; i < 256; ++i) colors[i] = i * 0x010101;
+  const size_t colorsSize = deep ? sizeof kMasks : sizeof colors;
   const int64_t dataSize = paddedRow(pixels) * pixels.height;
 
   Header header;
-  header.dataOffset = static_cast<uint32_t>(sizeof header + coloursSize);
+  header.dataOffset = static_cast<uint32_t>(sizeof header + colorsSize);
   header.width = image.i32Width;
   header.height = image.i32Height;
   header.pixelBits = pixelFormat(image.u32PixelArrayFormat).pixelBits;
@@ -81,7 +81,7 @@ std::vector<uint8_t> writeBmp(const VImage& image) {
 
   std::vector<uint8_t> file(header.dataOffset + dataSize);
   memcpy(file.data(), &header, sizeof header);
-  memcpy(file.data() + sizeof header, deep ? kMasks : colours, coloursSize);
+  memcpy(file.data() + sizeof header, deep ? kMasks : colors, colorsSize);
   const Plane rows = rowsInFile(file.data() + header.dataOffset, pixels);
   copyPlane(pixels, rows);
   if (image.u32PixelArrayFormat == kPixelRGB) swapRedAndBlue(rows);
@@ -97,7 +97,7 @@ bool readBmp(std::span<const uint8_t> file, const VImage& image) {
            "biSize %u biWidth %d biHeight %d biPlanes %d biBitCount %d biCompression %u biSizeImage %u biXPersPerMeter "
            "%d biYPelsPerMeter %d biClrUsed %u biClrImportant %u",
            header.infoSize, header.width, header.height, header.planes, header.pixelBits, header.compression,
-           header.dataSize, header.pixelsPerMetre[0], header.pixelsPerMetre[1], header.colours[0], header.colours[1]);
+           header.dataSize, header.pixelsPerMetre[0], header.pixelsPerMetre[1], header.colors[0], header.colors[1]);
   if (header.magic != kMagic || header.width != image.i32Width || header.height != image.i32Height ||
       header.pixelBits != pixelFormat(image.u32PixelArrayFormat).pixelBits)
     return false;

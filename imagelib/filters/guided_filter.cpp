@@ -9,7 +9,7 @@ namespace {
 
 // Callers of the two families rely on different roundings.
 struct Precisions {
-  GuidedPrecision luma, colour;
+  GuidedPrecision luma, color;
 };
 constexpr Precisions kSkin = {{11, 11, true}, {10, 11, true}};
 constexpr Precisions kMatte = {{12, 12, false}, {10, 12, false}};
@@ -18,7 +18,7 @@ bool hasLuma(const VImage& image) {
   const uint32_t format = image.u32PixelArrayFormat;
   return format == kPixelI420 || format == kPixelGray || format == kPixelNV12 || format == kPixelNV21;
 }
-bool isColour(const VImage& image) {
+bool isColor(const VImage& image) {
   const uint32_t format = image.u32PixelArrayFormat;
   return format == kPixelBGR || format == kPixelRGB || format == kPixelBGRA || format == kPixelRGBA ||
          format == kPixelARGB;
@@ -33,11 +33,11 @@ Status filterGuided(Threads threads, const ConstPlane& source, const Plane& outp
 
 Status fitMatte(Threads threads, const VImage& picture, const ConstPlane& matte, const Plane& output,
                 const GuidedFilter& filter) {
-  if (!hasLuma(picture) && !isColour(picture)) return Cause::kUnsupported;
+  if (!hasLuma(picture) && !isColor(picture)) return Cause::kUnsupported;
   const std::optional<GuidedSetup> setup = GuidedSetup::of(picture.i32Width, picture.i32Height, filter);
   if (!setup) return cvFailure(Cause::kInvalid);
-  return isColour(picture) ? filterByColour(threads, picture, matte, output, *setup, kMatte.colour)
-                           : filterByLuma(threads, plane(picture), matte, output, *setup, kMatte.luma);
+  return isColor(picture) ? filterByColor(threads, picture, matte, output, *setup, kMatte.color)
+                          : filterByLuma(threads, plane(picture), matte, output, *setup, kMatte.luma);
 }
 
 }  // namespace kelo
@@ -54,8 +54,8 @@ Plane lumaUnder(const ozkImage& guide, const ozkImage& image) {
 // filterGray(guide, input, output, setup) works where both images have luma, else the guide's colours do.
 template <class FilterGray>
 int32_t filterImages(const ozkImage& guide, const ozkImage& input, const ozkImage& output, const GuidedFilter& filter,
-                     bool haveLuma, const GuidedPrecision& ofColours, FilterGray&& filterGray) {
-  if (!haveLuma && (!isColour(guide) || !hasLuma(input))) return kCvUnsupported;
+                     bool haveLuma, const GuidedPrecision& ofColors, FilterGray&& filterGray) {
+  if (!haveLuma && (!isColor(guide) || !hasLuma(input))) return kCvUnsupported;
   for (const ozkImage* image : {&guide, &input, &output})
     if (!image->ppu8Plane[0] || image->i32Width < guide.i32Width || image->i32Height < guide.i32Height)
       return cvResultOf(cvFailure(Cause::kInvalid));
@@ -63,7 +63,7 @@ int32_t filterImages(const ozkImage& guide, const ozkImage& input, const ozkImag
   if (!setup) return cvResultOf(cvFailure(Cause::kInvalid));
   const Plane from = lumaUnder(guide, input), to = lumaUnder(guide, output);
   return cvResultOf(haveLuma ? filterGray(lumaUnder(guide, guide), from, to, *setup)
-                             : filterByColour({}, guide, from, to, *setup, ofColours));
+                             : filterByColor({}, guide, from, to, *setup, ofColors));
 }
 
 }  // namespace
@@ -78,7 +78,7 @@ int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage*
   if (!guide || !input || !output) return cvResultOf(cvFailure(Cause::kInvalid));
   // Some callers mark their gray planes as floats.
   const auto isGray = [](const ozkImage& image) { return hasLuma(image) || image.u32PixelArrayFormat == kPixelF32; };
-  return filterImages(*guide, *input, *output, {radius, factor, eps}, isGray(*guide) && isGray(*input), kSkin.colour,
+  return filterImages(*guide, *input, *output, {radius, factor, eps}, isGray(*guide) && isGray(*input), kSkin.color,
                       [mode](const Plane& luma, const Plane& from, const Plane& to, const GuidedSetup& setup) {
                         if (mode == 2) return filterBySelf({}, from, to, setup);
                         if (mode == 1) return filterByLumaExactly({}, luma, from, to, setup);
@@ -89,7 +89,7 @@ int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage*
 int32_t guideFilter_neon(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius, int32_t factor,
                          int32_t mode, float eps) {
   if (!guide || !input || !output) return cvResultOf(cvFailure(Cause::kInvalid));
-  return filterImages(*guide, *input, *output, {radius, factor, eps}, hasLuma(*guide) && hasLuma(*input), kMatte.colour,
+  return filterImages(*guide, *input, *output, {radius, factor, eps}, hasLuma(*guide) && hasLuma(*input), kMatte.color,
                       [mode](const Plane& luma, const Plane& from, const Plane& to, const GuidedSetup& setup) {
                         return mode == 0 ? filterByLuma({}, luma, from, to, setup, kMatte.luma)
                                          : filterByLumaExactly({}, luma, from, to, setup);

@@ -16,7 +16,7 @@ uint8_t medianOf(const Histogram& values) {
 
 }  // namespace
 
-std::optional<YuvBytes> medianColour(const VImage& image, ConstPlane mask) {
+std::optional<YuvBytes> medianColor(const VImage& image, ConstPlane mask) {
   constexpr uint8_t kCovered = 128;
   const ConstPlane luma = plane(image), chroma = plane(evenPart(image), 1);
   if (chroma.width < 2 || chroma.height < 1) return {};
@@ -49,13 +49,13 @@ uint8_t VFindMidVal_U8(const uint8_t* values, int64_t count) {
   return medianOf(histogram);
 }
 
-int64_t VFindMidColorWithMask(const VImage* image, const VBLK* mask, uint32_t* colour) {
+int64_t VFindMidColorWithMask(const VImage* image, const VBLK* mask, uint32_t* color) {
   constexpr int64_t kNothingUnderMask = -100;
-  if (!image || !mask || !colour || !mask->pu8Data) return kNullArgument;
+  if (!image || !mask || !color || !mask->pu8Data) return kNullArgument;
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
   if (image->u32PixelArrayFormat != kPixelNV21) return kFormatMismatch;
-  const std::optional<YuvBytes> median = medianColour(*image, plane(*mask));
+  const std::optional<YuvBytes> median = medianColor(*image, plane(*mask));
   const auto [y, u, v] = median.value_or(YuvBytes{});
-  *colour = static_cast<uint32_t>(y << 16 | u << 8 | v);
+  *color = static_cast<uint32_t>(y << 16 | u << 8 | v);
   return median ? int64_t{kOk} : kNothingUnderMask;
 }

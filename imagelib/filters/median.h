@@ -12,6 +12,6 @@ struct YuvBytes {
 
 // The median of each channel of an NV21 image where the mask is at least 128; nothing where it never is. The mask
 // covers the image, whatever its size.
-std::optional<YuvBytes> medianColour(const VImage& image, ConstPlane mask);
+std::optional<YuvBytes> medianColor(const VImage& image, ConstPlane mask);
 
 }  // namespace kelo

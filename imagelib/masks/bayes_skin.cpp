@@ -81,7 +81,7 @@ Status fitToMask(void* pool, const VImage& image, ConstPlane mask, OwnedImage& m
 
 }  // namespace
 
-Status findSkinByColour(void* pool, const VImage& image, Plane mask) {
+Status findSkinByColor(void* pool, const VImage& image, Plane mask) {
   fillPlane(mask, 0);
   if (!turnsIntoNv21(image.u32PixelArrayFormat)) return Cause::kUnsupported;
   if (!hasPixels(image)) return Cause::kMissing;
@@ -106,7 +106,7 @@ using namespace kelo;
 namespace {
 
 Status findSkin(void* pool, const VImage* image, const VBLK* mask) {
-  return image && mask && mask->pu8Data ? findSkinByColour(pool, *image, plane(*mask)) : Cause::kMissing;
+  return image && mask && mask->pu8Data ? findSkinByColor(pool, *image, plane(*mask)) : Cause::kMissing;
 }
 
 // Skin-weighted sums of the three bytes of a pixel.
@@ -142,7 +142,7 @@ void addFace(void* pool, const VImage& rgb, const VRECT& face, SkinSums& sums) {
       imagePart(rgb, static_cast<int>(left), static_cast<int>(top), static_cast<int>(width), static_cast<int>(height));
   OwnedBlock mask;
   if (!mask.create(pool, width, height).ok()) return;
-  if (const Status status = findSkinByColour(pool, square, plane(*mask)); !status.ok())
+  if (const Status status = findSkinByColor(pool, square, plane(*mask)); !status.ok())
     imageLog.failure("VGetAverSkinRGBByFaceRect", status);
   else
     sums.addDisc(square, *mask, centreX - left, centreY - top, radius);

@@ -7,6 +7,6 @@ namespace kelo {
 
 // How likely each pixel is skin by its colour, 0 to 255. The mask covers the whole image, whatever its size; it is
 // empty when that fails.
-Status findSkinByColour(void* pool, const VImage& image, Plane mask);
+Status findSkinByColor(void* pool, const VImage& image, Plane mask);
 
 }  // namespace kelo

@@ -163,7 +163,7 @@ Status addSkinAroundFaces(void* pool, const VImage& image, Faces faces, int widt
     if (isEmpty(box) || findsFace(mask, box)) continue;
     if (!skin->pu8Data) {
       Status status = skin.create(pool, mask.i32Width, mask.i32Height);
-      if (status.ok()) status = findSkinByColour(pool, image, plane(*skin));
+      if (status.ok()) status = findSkinByColor(pool, image, plane(*skin));
       KELO_RETURN_IF_ERROR(status);
     }
     fillEmptySamples(mask, *skin, widened(box, kAround, mask));
@@ -199,7 +199,7 @@ Status fadeFromFaces(void* pool, const VImage& image, Faces faces, VBLK& mask) {
     faded = true;
   }
   if (!faded) return tooSmall;
-  if (!wellFound) KELO_RETURN_IF_ERROR(findSkinByColour(pool, image, plane(*work)));
+  if (!wellFound) KELO_RETURN_IF_ERROR(findSkinByColor(pool, image, plane(*work)));
   multiply(plane(*cones), plane(wellFound ? mask : *work), plane(mask));
   return {};
 }

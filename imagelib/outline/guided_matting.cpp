@@ -49,15 +49,15 @@ struct Guide {
     }
     image = picture;
     if (picture.i32Width == width && picture.i32Height == height) return {};
-    const Status status = colour_.create(pool, width, height, picture.u32PixelArrayFormat);
-    image = *colour_;
+    const Status status = color_.create(pool, width, height, picture.u32PixelArrayFormat);
+    image = *color_;
     const bool hasNearest = picture.u32PixelArrayFormat != kPixelBGRA;
     return status.ok() ? resizeImage(picture, image, hasNearest ? kResizeNearest : kResizeBilinear) : status;
   }
 
  private:
   OwnedBlock luma_;
-  OwnedImage colour_;
+  OwnedImage color_;
 };
 
 }  // namespace

@@ -30,7 +30,7 @@ bool measure(const VImage& image, CheekBlush& blush) {
   const auto even = [](int size) { return (size + 1) & ~1; };  // chroma comes in whole blocks
   const VImage skin = imagePart(image, left, top, std::min(even(mask.i32Width * scale), image.i32Width - left),
                                 std::min(even(mask.i32Height * scale), image.i32Height - top));
-  const std::optional<YuvBytes> median = medianColour(skin, plane(mask));
+  const std::optional<YuvBytes> median = medianColor(skin, plane(mask));
   if (!median) return false;
   blush.light = median->y;
   return true;

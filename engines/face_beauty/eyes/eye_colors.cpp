@@ -41,7 +41,7 @@ void applyCurve(const std::array<uint8_t, 256>& curve, ConstPlane mask, int leve
 }
 
 // Colours the copy and lays it over the eye.
-Status colour(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
+Status color(void* pool, EyePart part, int level, VImage& copy, const VBLK& mask, VImage& eye) {
   const Status status = applyColorTable(pool, eyeTable(part, level), copy);
   if (status.ok()) blendThroughMask(copy, mask, static_cast<float>(std::min(level, 50)) / 50, eye);
   return status;
@@ -66,7 +66,7 @@ Status brightenIris(void* pool, int level, const VBLK& pupil, VImage& eye, float
   KELO_RETURN_IF_ERROR(copyTo(pool, eye, copy));
   darkShare = luma.shareBelow(kDark);
   if (darkShare >= kEnoughDark) applyCurve(contrastCurve(luma), plane(pupil), level, plane(*copy));
-  return colour(pool, EyePart::kPupil, level, *copy, pupil, eye);
+  return color(pool, EyePart::kPupil, level, *copy, pupil, eye);
 }
 
 Status whitenEye(void* pool, int level, const VBLK& pupil, const VBLK& open, VImage& eye) {
@@ -80,7 +80,7 @@ Status whitenEye(void* pool, int level, const VBLK& pupil, const VBLK& open, VIm
     const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
     for (int x = 0; x < open.i32Width; ++x) plane(*white).row(y)[x] = iris[x] ? uint8_t{0} : covered[x];
   }
-  return colour(pool, EyePart::kWhite, level, *copy, *white, eye);
+  return color(pool, EyePart::kWhite, level, *copy, *white, eye);
 }
 
 }  // namespace kelo

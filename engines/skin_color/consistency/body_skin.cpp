@@ -95,14 +95,14 @@ Status drawFaces(void* pool, const Outlines& outlines, OwnedBlock& faces) {
   return {};
 }
 
-void keepBodySkin(const VBLK& skin, const VBLK& skinByColour, const VBLK& faces, Plane body) {
+void keepBodySkin(const VBLK& skin, const VBLK& skinByColor, const VBLK& faces, Plane body) {
   KELO_TIME_STAGE(imageLog, "_____GetMskFinal");
-  const MaskAxis across(skinByColour.i32Width, body.width), down(skinByColour.i32Height, body.height);
+  const MaskAxis across(skinByColor.i32Width, body.width), down(skinByColor.i32Height, body.height);
   for (int y = 0; y < body.height; ++y) {
-    const uint8_t *in = plane(skin).row(y), *face = plane(faces).row(y), *colour = plane(skinByColour).row(down(y));
+    const uint8_t *in = plane(skin).row(y), *face = plane(faces).row(y), *color = plane(skinByColor).row(down(y));
     uint8_t* out = body.row(y);
     for (int x = 0; x < body.width; ++x)
-      out[x] = colour[across(x)] >= kSkin ? static_cast<uint8_t>(std::max(in[x] - face[x], 0)) : 0;
+      out[x] = color[across(x)] >= kSkin ? static_cast<uint8_t>(std::max(in[x] - face[x], 0)) : 0;
   }
 }
 
@@ -117,10 +117,10 @@ Path neckOf(const FullOutline& outline) {
 }
 
 // How much of a narrow band around the upper half of the faces is skin: hair should be there.
-float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& skinByColour, const VBLK& contours,
+float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& skinByColor, const VBLK& contours,
                       const VBLK& band) {
   KELO_TIME_STAGE(imageLog, "_______GetMskForHair");
-  const MaskAxis across(skinByColour.i32Width, skin.i32Width), down(skinByColour.i32Height, skin.i32Height);
+  const MaskAxis across(skinByColor.i32Width, skin.i32Width), down(skinByColor.i32Height, skin.i32Height);
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
     const Pixel from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
     const auto side = [&](int px, int py) {
@@ -131,12 +131,12 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& sk
   int count = 0, found = 0;
   for (int y = 0; y < skin.i32Height; ++y) {
     const uint8_t *inside = plane(contours).row(y), *near = plane(band).row(y), *row = plane(skin).row(y),
-                  *colour = plane(skinByColour).row(down(y));
+                  *color = plane(skinByColor).row(down(y));
     for (int x = 0; x < skin.i32Width; ++x) {
       if (inside[x] || !near[x]) continue;
       if (std::ranges::any_of(outlines, [&](const FullOutline& outline) { return isBelow(outline, x, y); })) continue;
       ++count;
-      found += row[x] > kSkin && colour[across(x)] >= kSkin;
+      found += row[x] > kSkin && color[across(x)] >= kSkin;
     }
   }
   return count ? static_cast<float>(found) / static_cast<float>(count) : 0;
@@ -144,8 +144,8 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& sk
 
 }  // namespace
 
-Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin,
-                    const VBLK& skinByColour, BodySkin& body) {
+Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin, const VBLK& skinByColor,
+                    BodySkin& body) {
   Outlines outlines = outlinesIn(skin, faces, frameWidth, frameHeight);
   if (outlines.empty()) return Cause::kInvalid;
   OwnedBlock scratch, band;
@@ -153,7 +153,7 @@ Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, co
     KELO_RETURN_IF_ERROR(block->create(pool, skin.i32Width, skin.i32Height));
 
   KELO_RETURN_IF_ERROR(drawFaces(pool, outlines, scratch));
-  keepBodySkin(skin, skinByColour, *scratch, plane(*body.mask));
+  keepBodySkin(skin, skinByColor, *scratch, plane(*body.mask));
 
   outlines.resize(std::min(outlines.size(), kCounted));
   fillPlane(plane(*body.neck), 0);
@@ -165,7 +165,7 @@ Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, co
   constexpr int kBandWidth = 8, kSoftness = 3;
   Status status = smoothBox(pool, {}, plane(*scratch), plane(*band), kBandWidth, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
-  body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, skinByColour, *scratch, *band));
+  body.certainty = along({{0.1f, 1}, {0.5f, 0}}, skinAroundFaces(outlines, skin, skinByColor, *scratch, *band));
   KELO_TIME_STAGE(imageLog, "_____VBlkSmooth");
   return smoothBox(pool, {}, plane(*body.mask), plane(*body.mask), kSoftness, Quotient::kStepped);
 }

@@ -14,7 +14,7 @@ struct BodySkin {
 
 // Both masks cover the frame, to whose pixels the faces' points refer. Skin is where both say so; the result has the
 // size of the first.
-Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin,
-                    const VBLK& skinByColour, BodySkin& body);
+Status findBodySkin(void* pool, Faces faces, int frameWidth, int frameHeight, const VBLK& skin, const VBLK& skinByColor,
+                    BodySkin& body);
 
 }  // namespace kelo

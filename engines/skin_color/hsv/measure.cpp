@@ -73,18 +73,18 @@ SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
 }
 
 // Adds all that has the colour of skin to what the caller says, if he says anything.
-Status addSkinByColour(bool isGiven, SmallFrame& small) {
+Status addSkinByColor(bool isGiven, SmallFrame& small) {
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VSkinMask_Bayes_YUV");
-  OwnedBlock coloured;
-  KELO_RETURN_IF_ERROR(coloured.create(nullptr, small.skin->i32Width, small.skin->i32Height));
-  KELO_RETURN_IF_ERROR(findSkinByColour(nullptr, *small.image, plane(*coloured)));
-  fuse({.mask = std::move(coloured)}, isGiven ? Fuse::kMax : Fuse::kReplace, plane(*small.skin));
+  OwnedBlock colored;
+  KELO_RETURN_IF_ERROR(colored.create(nullptr, small.skin->i32Width, small.skin->i32Height));
+  KELO_RETURN_IF_ERROR(findSkinByColor(nullptr, *small.image, plane(*colored)));
+  fuse({.mask = std::move(colored)}, isGiven ? Fuse::kMax : Fuse::kReplace, plane(*small.skin));
   return {};
 }
 
 // Where the correction works, which isn't on brows, eyes and lips. Previews take the caller's skin alone.
 Status makeSkinMask(const SkinScene& scene, SmallFrame& small) {
-  if (!scene.skin || !scene.isPreview) KELO_RETURN_IF_ERROR(addSkinByColour(bool{scene.skin}, small));
+  if (!scene.skin || !scene.isPreview) KELO_RETURN_IF_ERROR(addSkinByColor(bool{scene.skin}, small));
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->VBlkSmooth");
   const Plane skin = plane(*small.skin);
   constexpr int kSoftness = 3;

@@ -9,8 +9,8 @@
 
 namespace kelo {
 
-Status filterByColour(Threads threads, const VImage& guide, const ConstPlane& input, const Plane& output,
-                      const GuidedSetup& setup, const GuidedPrecision& precision) {
+Status filterByColor(Threads threads, const VImage& guide, const ConstPlane& input, const Plane& output,
+                     const GuidedSetup& setup, const GuidedPrecision& precision) {
   const int pixelBytes = pixelFormat(guide.u32PixelArrayFormat).pixelBits / 8;
   const int skipped = guide.u32PixelArrayFormat == kPixelARGB ? 1 : 0;  // alpha doesn't guide
   std::array<ConstPlane, 3> channels;

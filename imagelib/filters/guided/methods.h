@@ -34,7 +34,7 @@ Status filterByLuma(Threads threads, const ConstPlane& guide, const ConstPlane& 
                     const GuidedSetup& setup, const GuidedPrecision& precision);
 Status filterByLumaExactly(Threads threads, const ConstPlane& guide, const ConstPlane& input, const Plane& output,
                            const GuidedSetup& setup);
-Status filterByColour(Threads threads, const VImage& guide, const ConstPlane& input, const Plane& output,
-                      const GuidedSetup& setup, const GuidedPrecision& precision);
+Status filterByColor(Threads threads, const VImage& guide, const ConstPlane& input, const Plane& output,
+                     const GuidedSetup& setup, const GuidedPrecision& precision);
 
 }  // namespace kelo

@@ -32,10 +32,10 @@ int takeOut(OutlinePoints face, const VImage& frame, const Plane& skin) {
 }  // namespace
 
 float zoomForSkinOutside(float share, float saturation) {
-  constexpr float kMuch = 0.58f, kColourful = 0.2f;
-  if (share <= kMuch || saturation >= kColourful) return 1;
+  constexpr float kMuch = 0.58f, kColorful = 0.2f;
+  if (share <= kMuch || saturation >= kColorful) return 1;
   return along({{kMuch, 1}, {0.72f, 0.8f}, {0.8f, 0.5f}, {0.95f, 0}}, share) *
-         along({{0.15f, 0.6f}, {0.18f, 0.95f}, {kColourful, 1}}, saturation);
+         along({{0.15f, 0.6f}, {0.18f, 0.95f}, {kColorful, 1}}, saturation);
 }
 
 Status findZoomForSkinOutside(const VImage& frame, Faces faces, const VBLK& skin, float& zoom) {
@@ -51,7 +51,7 @@ Status findZoomForSkinOutside(const VImage& frame, Faces faces, const VBLK& skin
   for (const Face& face : faces)
     if (face.hasOutline()) inFaces += takeOut(face.outline(), frame, plane(*grid));
   if (total <= inFaces) return {};
-  const std::optional<YuvBytes> median = medianColour(frame, plane(*grid));
+  const std::optional<YuvBytes> median = medianColor(frame, plane(*grid));
   if (!median) return {};
 
   float b, g, r, hue, saturation, value;

@@ -35,7 +35,7 @@ Status findPeople(MaskScene& scene) {
   const bool comparesBody = scene.frame.settings().skinConsistency.bEnabledSkinConsistency != 0;
   if (status.ok() && (!segment || comparesBody)) {
     status = masks.skinByColor.create(scene.pool(), scene.width & ~1, scene.height & ~1);
-    if (status.ok()) status = findSkinByColour(scene.pool(), scene.image(), plane(*masks.skinByColor));
+    if (status.ok()) status = findSkinByColor(scene.pool(), scene.image(), plane(*masks.skinByColor));
   }
   if (status.ok() && !segment) {
     status = resizeBlock(scene.pool(), plane(*masks.skinByColor), plane(*scene.people), kResizeBilinear);
