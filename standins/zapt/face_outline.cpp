@@ -57,8 +57,8 @@ OutlinePoints outlineThrough(const Landmarks& landmarks) {
 OutlinePoints outlineIn(const VRECT& box) {
   const auto [left, right] = std::ranges::minmax(kStandardFace, {}, &PointF::x);
   const auto [top, bottom] = std::ranges::minmax(kStandardFace, {}, &PointF::y);
-  const PointF scale = {static_cast<float> widthOf(box) / (right.x - left.x),
-                        static_cast<float> heightOf(box) / (bottom.y - top.y)};
+  const PointF scale = {static_cast<float>(widthOf(box)) / (right.x - left.x),
+                        static_cast<float>(heightOf(box)) / (bottom.y - top.y)};
   OutlinePoints outline = standardOutline();
   for (PointF& point : outline)
     point = {static_cast<float>(box.left) + (point.x - left.x) * scale.x,
