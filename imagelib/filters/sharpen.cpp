@@ -9,6 +9,7 @@
 
 #include "imagelib/base/log.h"
 #include "imagelib/base/owned.h"
+#include "imagelib/base/point.h"
 #include "imagelib/base/saturate.h"
 #include "kelo/filters.h"
 
