@@ -132,16 +132,10 @@ const char* readChoice(JsonValue value, int choices, int otherwise, int& choice)
   return value ? kBadDevice : kBadFile;
 }
 
-}  // namespace
-
-std::optional<ModelConfig> readModelConfig(const std::string& directory) {
-  const std::optional<ConfigFile> file = readConfigFile(directory);
-  if (!file) return {};
-  const JsonDocument document(file->text.c_str());
-  const JsonValue root = document.root();
-  if (!root) return refuse(kBadFile);
+// All but the networks.
+std::optional<ModelConfig> readSettings(JsonValue root, bool isOlder) {
   std::vector<const char*> versions = {"version_model", "version_platform"};
-  if (file->isOlder) versions = {"version"};
+  if (isOlder) versions = {"version"};
   for (const char* key : versions) {
     if (!root[key]) return refuse(kBadFormat);
     textureLog.progress("%s = %s \n", key, std::string(root[key].text()).c_str());
@@ -156,17 +150,20 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
   config.device = static_cast<NetDevice>(device);
   constexpr const char* kDevices[] = {"MTK", "SAMSUNG", "QCOM", "QCOM_HTA "};
   textureLog.progress("device = %d for %s\n", device, kDevices[device]);
-  const int usualPower = !file->isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
+  const int usualPower = !isOlder ? -1 : config.device == NetDevice::kQcom ? 2 : 0;
   if (const char* wrong = readChoice(root["power_mode"], 3, usualPower, power)) return refuse(wrong);
   config.power = static_cast<NetPower>(power);
   constexpr const char* kPowers[] = {"performance", "balance", "save"};
   textureLog.progress("powermode = %d for %s \n", power, kPowers[power]);
-  if (!file->isOlder) {
+  if (!isOlder) {
     if (readChoice(root["frame"], 2, 0, frame)) return refuse("AISkin.json file is invalide, frame is error!\n");
     textureLog.progress("%sframe = %d for %s \n", root["frame"] ? "" : " default ", frame, frame ? "brisal" : "zorp");
   }
   config.needsOtherRuntime = frame == 1;
+  return config;
+}
 
+std::optional<ModelConfig> withModels(ModelConfig config, JsonValue root, bool isOlder, const std::string& directory) {
   const std::optional<std::vector<int>> sizes = sizesOf(root);
   if (!sizes) return {};
   for (const char* key : {"model01", "model02", "model03", "model04"}) {
@@ -175,16 +172,28 @@ std::optional<ModelConfig> readModelConfig(const std::string& directory) {
     if (!node || index < 0) continue;
     const std::string name(node["model_name"].text());
     if (!isPlainName(name)) return refuse(kBadFormat);
-    if (file->isOlder && !fitsName(name, root["version"].text(), size)) return refuse(kBadFormat);
-    config.nets[index] = file->isOlder ? readOlderModel(node) : readModel(node);
+    if (isOlder && !fitsName(name, root["version"].text(), size)) return refuse(kBadFormat);
+    config.nets[index] = isOlder ? readOlderModel(node) : readModel(node);
     if (!config.nets[index]) return {};
     config.nets[index]->path = directory + "/" + name;
   }
-  for (int i = 0; i < kNetSizes; ++i) {
-    const bool isListed = std::ranges::find(*sizes, 256 * (i + 1)) != sizes->end();
+  for (size_t i = 0; i < kNetSizes.size(); ++i) {
+    const bool isListed = std::ranges::find(*sizes, kNetSizes[i]) != sizes->end();
     if (isListed != config.nets[i].has_value()) return refuse(kBadSizes);
   }
   return config;
+}
+
+}  // namespace
+
+std::optional<ModelConfig> readModelConfig(const std::string& directory) {
+  const std::optional<ConfigFile> file = readConfigFile(directory);
+  if (!file) return {};
+  const JsonDocument document(file->text.c_str());
+  const JsonValue root = document.root();
+  if (!root) return refuse(kBadFile);
+  const std::optional<ModelConfig> settings = readSettings(root, file->isOlder);
+  return settings ? withModels(*settings, root, file->isOlder, directory) : settings;
 }
 
 std::optional<std::vector<int>> readModelSizes(const std::string& directory) {
