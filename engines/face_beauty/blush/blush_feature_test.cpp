@@ -141,12 +141,7 @@ TEST(Blush, ofAllFacesGoesByTheFirstOnesLevel) {
   }
 }
 
-TEST(Blush, ofFacesOfEveryKindIsSafe) {
-  for (Portrait& portrait : testing::facesOfEveryKind()) {
-    TestFrame frame(portrait);
-    retouch(frame, kBlush);
-  }
-}
+TEST(Blush, ofFacesOfEveryKindIsSafe) { testing::expectSafe(kBlushFeature, kBlush); }
 
 TEST(Blush, reportsALackOfMemoryAndLeavesTheFace) {
   Portrait portrait(300, 300);

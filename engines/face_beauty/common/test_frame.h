@@ -91,6 +91,16 @@ class TestFrame {
   GuardedImage image, before;
 };
 
+// On faces of every kind, and where one of them has no outline.
+inline void expectSafe(const BeautyFeature& feature, const FaceBeautyParam& levels) {
+  for (Portrait& portrait : facesOfEveryKind()) {
+    TestFrame frame(portrait);
+    frame.retouch(feature, levels);
+    frame.faces[0].setPoints({});
+    frame.retouch(feature, levels);
+  }
+}
+
 // Whichever allocation fails, the feature does without it, or says so and leaves the portrait's one face as it was. For
 // tests that link `failing_memory`.
 inline void expectOldPixelsWithoutMemory(const BeautyFeature& feature, const FaceBeautyParam& levels,

@@ -180,15 +180,7 @@ TEST(Lips, eachFaceHasItsOwnSwitch) {
   EXPECT_GT(frame.changes(400, 800), 50);
 }
 
-TEST(Lips, ofFacesOfEveryKindAreSafe) {
-  for (Portrait& portrait : testing::facesOfEveryKind()) {
-    TestFrame frame(portrait);
-    retouch(frame, kAll);
-    frame.faces[0].points = {};
-    frame.faces[0].landmarks = 0;
-    retouch(frame, kAll);
-  }
-}
+TEST(Lips, ofFacesOfEveryKindAreSafe) { testing::expectSafe(kLipFeature, kAll); }
 
 TEST(Lips, reportsALackOfMemoryAndLeavesTheFace) {
   Portrait portrait(300, 300);

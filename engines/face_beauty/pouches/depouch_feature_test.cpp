@@ -178,15 +178,7 @@ TEST(Depouch, isTheSameOnAnyNumberOfThreads) {
   for (int i = 0; i < 2; ++i) EXPECT_TRUE(testing::samePixels(plane(*alone.image, i), plane(*together.image, i)));
 }
 
-TEST(Depouch, ofFacesOfEveryKindIsSafe) {
-  for (Portrait& portrait : testing::facesOfEveryKind()) {
-    TestFrame frame(portrait);
-    retouch(frame, kDepouch);
-    frame.faces[0].points = {};
-    frame.faces[0].landmarks = 0;
-    retouch(frame, kDepouch);
-  }
-}
+TEST(Depouch, ofFacesOfEveryKindIsSafe) { testing::expectSafe(kDepouchFeature, kDepouch); }
 
 TEST(Depouch, reportsALackOfMemoryAndLeavesTheFace) {
   Portrait portrait(300, 300);
