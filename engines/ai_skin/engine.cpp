@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 
+#include "engines/ai_skin/texture/model_config.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/shared_word.h"
 #include "imagelib/base/stage_timer.h"
@@ -126,7 +127,7 @@ Status AISkinEngine::loadNetworks() const {
   }
   for (const FaceWork& work : works_) {
     const uint32_t on = 1;
-    keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODEL256_ENABLE + work.place.netSize / 256 - 1, &on);
+    keloAISkinTextureSetParam(texture_, KELO_AISKIN_KEY_MODEL256_ENABLE + netIndex(work.place.netSize), &on);
   }
   result = keloAISkinTextureInit(texture_);
   if (result == kOk) return {};
@@ -144,7 +145,8 @@ Status AISkinEngine::prepareLocked(const VImage& frame) {
   AISkinModelSizes sizes = {};
   if (const int32_t result = keloAISkinTextureGetModelSize(modelDirectory_.c_str(), &sizes); result != 0) {
     aiSkinLog.error("keloAISkinTextureGetModelSize error status = %d!\n", result);
-    sizes = {4, {256, 512, 768, 1024}};  // whoever loads the networks will say what is wrong
+    sizes.count = kNetSizes;  // whoever loads the networks will say what is wrong
+    for (int i = 0; i < kNetSizes; ++i) sizes.sizes[i] = netSize(i);
   }
   works_.clear();
   for (const NetFace& place :

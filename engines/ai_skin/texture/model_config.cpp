@@ -177,8 +177,8 @@ std::optional<ModelConfig> withModels(ModelConfig config, JsonValue root, bool i
     if (!config.nets[index]) return {};
     config.nets[index]->path = directory + "/" + name;
   }
-  for (size_t i = 0; i < kNetSizes.size(); ++i) {
-    const bool isListed = std::ranges::find(*sizes, kNetSizes[i]) != sizes->end();
+  for (int i = 0; i < kNetSizes; ++i) {
+    const bool isListed = std::ranges::find(*sizes, netSize(i)) != sizes->end();
     if (isListed != config.nets[i].has_value()) return refuse(kBadSizes);
   }
   return config;

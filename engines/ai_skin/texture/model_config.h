@@ -13,9 +13,15 @@ namespace kelo {
 inline int32_t textureLogLevel = kLogProgress;  // it always says all: whoever sets up a phone's models reads it
 inline constexpr EngineLog textureLog("KELO_AISKIN", textureLogLevel);
 
-inline constexpr int kNetSizes = 4;  // 256 pixels apart, from 256 on
+inline constexpr int kNetSizes = 4;
+// Of the square pictures that a network takes: pixels on each side.
+constexpr int netSize(int index) { return 256 * (index + 1); }
 // -1 for a size that no network has.
-constexpr int netIndex(int size) { return size >= 256 && size <= 1024 && size % 256 == 0 ? size / 256 - 1 : -1; }
+constexpr int netIndex(int size) {
+  for (int i = 0; i < kNetSizes; ++i)
+    if (netSize(i) == size) return i;
+  return -1;
+}
 
 enum class NetDevice { kMtk, kSamsung, kQcom, kQcomHta };
 enum class NetPower { kPerformance, kBalance, kSave };

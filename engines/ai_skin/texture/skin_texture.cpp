@@ -84,12 +84,12 @@ int32_t AISkinTextureHandle::load() {
   needsOtherRuntime = config->needsOtherRuntime;
   for (int i = 0; i < kNetSizes; ++i) {
     if (!enabled[i] || !config->nets[i]) continue;
-    networks[i] = SkinNetwork::load(*config->nets[i], 256 * (i + 1), config->device, config->power);
+    networks[i] = SkinNetwork::load(*config->nets[i], netSize(i), config->device, config->power);
     if (networks[i]) continue;
     textureLog.error(
         "AISkin Init OutOfMemory or                 Some NPU-related errors for model%d or Model file not found "
         "[%s]!\n",
-        256 * (i + 1), config->nets[i]->path.c_str());
+        netSize(i), config->nets[i]->path.c_str());
     return kNotLoaded;
   }
   return kOk;
