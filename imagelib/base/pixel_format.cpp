@@ -9,7 +9,21 @@ namespace {
 constexpr uint8_t kAll = kImageLibrary | kCvBase | kMainInterface;
 constexpr uint8_t kBases = kCvBase | kMainInterface;
 
-// Sorted by code.
+// Formats that only the main interface lays out. Where chroma has the same rows as luma, it is 4:2:2.
+enum MainPixelFormat : uint32_t {
+  kPixelBGRPlanes = 0x1000,
+  kPixelRGBPlanes = 0x1001,
+  kPixelRGB16Planes = 0x1002,
+  kPixelRGB12Planes = 0x1003,
+  kPixelRGBF32 = 0x1006,
+  kPixelNV16 = 0x1100,
+  kPixelNV61 = 0x1101,
+  kPixelYUYV = 0x1102,
+  kPixelYVYU = 0x1103,
+  kPixelCompressed = 0x2003,  // nobody but the phone's hardware knows where its pixels lie
+};
+
+// Of codes without a name the library knows nothing but the room that their pixels take.
 constexpr PixelFormat kFormats[] = {
     // code, name, planes, bits, chroma width shift, chroma rows shift, users
     {kPixelBGR, "B8G8R8", 1, 24, 0, 0, kAll},
@@ -49,32 +63,32 @@ constexpr PixelFormat kFormats[] = {
     {kPixelU16x4Alias, "UNKNOWN", 1, 64, 0, 0, kCvBase},
     {kPixelU16x3, "UNKNOWN", 1, 48, 0, 0, kCvBase},
     {kPixelU16x3Alias, "UNKNOWN", 1, 48, 0, 0, kCvBase},
-    {4096, "B8G8R8_P", 3, 8, 0, 0, kMainInterface},
-    {4097, "R8G8B8_P", 3, 8, 0, 0, kMainInterface},
-    {4098, "R16G16B16_P", 3, 16, 0, 0, kMainInterface},
-    {4099, "R12G12B12P_P", 3, 12, 0, 0, kMainInterface},
+    {kPixelBGRPlanes, "B8G8R8_P", 3, 8, 0, 0, kMainInterface},
+    {kPixelRGBPlanes, "R8G8B8_P", 3, 8, 0, 0, kMainInterface},
+    {kPixelRGB16Planes, "R16G16B16_P", 3, 16, 0, 0, kMainInterface},
+    {kPixelRGB12Planes, "R12G12B12P_P", 3, 12, 0, 0, kMainInterface},
     {kPixelRGB16, "R16G16B16", 1, 48, 0, 0, kMainInterface},
-    {4102, "RF32GF32BF32", 1, 96, 0, 0, kMainInterface},
-    {4352, "YUV_422_SP", 2, 8, 0, 0, kMainInterface},
-    {4353, "YVU_422_SP", 2, 8, 0, 0, kMainInterface},
-    {4354, "YUYV_422", 1, 16, 0, 0, kMainInterface},
-    {4355, "YVYU_422", 1, 16, 0, 0, kMainInterface},
+    {kPixelRGBF32, "RF32GF32BF32", 1, 96, 0, 0, kMainInterface},
+    {kPixelNV16, "YUV_422_SP", 2, 8, 0, 0, kMainInterface},
+    {kPixelNV61, "YVU_422_SP", 2, 8, 0, 0, kMainInterface},
+    {kPixelYUYV, "YUYV_422", 1, 16, 0, 0, kMainInterface},
+    {kPixelYVYU, "YVYU_422", 1, 16, 0, 0, kMainInterface},
     {kPixelP010, "P010", 2, 16, 0, 1, kBases},
     {kPixelP016, "P016", 2, 16, 0, 1, kBases},
-    {8195, "UBWC", 0, 0, 0, 0, 0},
+    {kPixelCompressed, "UBWC", 0, 0, 0, 0, 0},
     {12289, "UNKNOWN", 1, 16, 0, 0, kCvBase},
     {kPixelRaw14x4, "RawUnpacked14C4", 1, 64, 0, 0, kCvInput},
     {kPixelNV21_16, "UNKNOWN", 2, 16, 0, 1, kImageLibrary},
 };
 
-constexpr PixelFormat kUnknown = {0, "UNKNOWN", 0, 0, 0, 0, 0};
+static_assert(std::ranges::is_sorted(kFormats, {}, &PixelFormat::code));
 
-constexpr bool codeLess(const PixelFormat& format, uint32_t code) { return format.code < code; }
+constexpr PixelFormat kUnknown = {0, "UNKNOWN", 0, 0, 0, 0, 0};
 
 }  // namespace
 
 const PixelFormat& pixelFormat(uint32_t code) {
-  const PixelFormat* found = std::lower_bound(std::begin(kFormats), std::end(kFormats), code, codeLess);
+  const PixelFormat* found = std::ranges::lower_bound(kFormats, code, {}, &PixelFormat::code);
   return found != std::end(kFormats) && found->code == code ? *found : kUnknown;
 }
 
