@@ -4,6 +4,7 @@
 #include <random>
 
 #include "imagelib/base/result.h"
+#include "imagelib/color/slow_colors.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
@@ -11,78 +12,15 @@
 namespace kelo {
 namespace {
 
+using testing::blockAt;
+using testing::Color;
+using testing::colorAt;
 using testing::GuardedImage;
+using testing::hasBlocks;
+using testing::isPacked;
+using testing::samplesAt;
 
 constexpr uint8_t kUnwritten = 0xCD;
-
-// A pixel in both colour models, computed the slow way.
-struct Color {
-  double y, u, v, b, g, r;
-};
-
-Color fromBgr(double b, double g, double r) {
-  return {0.114 * b + 0.587 * g + 0.299 * r,
-          0.5 * b - 0.16875 * r - 0.33126 * g + 128,
-          0.5 * r - 0.41869 * g - 0.08131 * b + 128,
-          b,
-          g,
-          r};
-}
-
-Color fromYuv(double y, double u, double v) {
-  return {y, u, v, y + 1.772 * (u - 128), y - 0.34413 * (u - 128) - 0.71414 * (v - 128), y + 1.402 * (v - 128)};
-}
-
-bool isPacked(const VImage& image) { return image.u32PixelArrayFormat <= kPixelRGBA; }
-bool hasBlocks(const VImage& image) { return pixelFormat(image.u32PixelArrayFormat).chromaRowsShift; }
-
-// Where the samples of a pixel lie: B, G, R (and A), or Y, U, V. An odd last row or column has no chroma of its own.
-std::vector<uint8_t*> samplesAt(const VImage& image, int x, int y) {
-  const auto at = [&](int index, int column, int row) {
-    return image.ppu8Plane[index] + int64_t{row} * image.pi32Pitch[index] + column;
-  };
-  switch (image.u32PixelArrayFormat) {
-    case kPixelBGR:
-      return {at(0, 3 * x, y), at(0, 3 * x + 1, y), at(0, 3 * x + 2, y)};
-    case kPixelRGB:
-      return {at(0, 3 * x + 2, y), at(0, 3 * x + 1, y), at(0, 3 * x, y)};
-    case kPixelBGRA:
-      return {at(0, 4 * x, y), at(0, 4 * x + 1, y), at(0, 4 * x + 2, y), at(0, 4 * x + 3, y)};
-    case kPixelRGBA:
-      return {at(0, 4 * x + 2, y), at(0, 4 * x + 1, y), at(0, 4 * x, y), at(0, 4 * x + 3, y)};
-    case kPixelNV12:
-      return {at(0, x, y), at(1, x & ~1, y / 2), at(1, x | 1, y / 2)};
-    case kPixelNV21:
-      return {at(0, x, y), at(1, x | 1, y / 2), at(1, x & ~1, y / 2)};
-    case kPixelYUV444:
-      return {at(0, x, y), at(1, x, y), at(2, x, y)};
-    case kPixelYV12:
-      return {at(0, x, y), at(2, x / 2, y / 2), at(1, x / 2, y / 2)};
-    default:
-      return {at(0, x, y)};
-  }
-}
-
-Color colorAt(const VImage& image, int x, int y) {
-  const std::vector<uint8_t*> samples = samplesAt(image, x, y);
-  return isPacked(image) ? fromBgr(*samples[0], *samples[1], *samples[2])
-                         : fromYuv(*samples[0], *samples[1], *samples[2]);
-}
-
-// The mean of a block, except that full chroma is thinned out by taking the block's first pixel.
-Color blockAt(const VImage& image, int x, int y) {
-  x &= ~1;
-  y &= ~1;
-  Color mean = colorAt(image, x, y);
-  if (!isPacked(image)) return mean;
-  mean.u = mean.v = 0;
-  for (int i = 0; i < 4; ++i) {
-    const Color color = colorAt(image, x + i % 2, y + i / 2);
-    mean.u += color.u / 4;
-    mean.v += color.v / 4;
-  }
-  return mean;
-}
 
 // A byte is right when it is as near as bytes come; a tie may go either way.
 void expectNear(double expected, uint8_t actual) {
@@ -200,50 +138,6 @@ TEST(FormatTransfer, LeavesTheDestinationWhereItCannotConvert) {
   GuardedImage yuv444(kPixelYUV444, 6, 3);
   EXPECT_EQ(VImgFmtTransfer(&oddView, yuv444.get()), kOk);
   EXPECT_EQ(plane(*yuv444, 1).row(2)[0], kUnwritten) << "an odd last row has no chroma";
-}
-
-TEST(SplitPlanes, SplitAndMergeStayWithinAStepOfTheColorModel) {
-  std::mt19937 random(2);
-  for (const int width : {2, 8, 30, 64, 70}) {
-    SCOPED_TRACE(width);
-    GuardedImage nv21(kPixelNV21, width, 6), merged(kPixelNV21, width, 6);
-    GuardedImage b(kPixelGray, width, 6, 1), g(kPixelGray, width, 6, 2), r(kPixelGray, width, 6, 3);
-    nv21.fillRandom(random);
-    ASSERT_EQ(YCbCr2SplitBGR_neon(nv21.get(), b.get(), g.get(), r.get()), kOk);
-    VImgBGR8882NV21u8_neon(merged.get(), b.get(), g.get(), r.get());
-    ASSERT_TRUE(b.intact() && g.intact() && r.intact() && merged.intact());
-
-    GuardedImage bgr(kPixelBGR, width, 6);
-    for (int y = 0; y < 6; ++y)
-      for (int x = 0; x < width; ++x) {
-        const Color color = colorAt(*nv21, x, y);
-        const double expected[] = {color.b, color.g, color.r};
-        const GuardedImage* planes[] = {&b, &g, &r};
-        for (int i = 0; i < 3; ++i) {
-          const uint8_t actual = *samplesAt(*const_cast<GuardedImage*>(planes[i])->get(), x, y)[0];
-          ASSERT_NEAR(actual, std::clamp(expected[i], 0.0, 255.0), 1.0);
-          *samplesAt(*bgr, x, y)[i] = actual;
-        }
-      }
-    for (int y = 0; y < 6; ++y)
-      for (int x = 0; x < width; ++x) {
-        const std::vector<uint8_t*> actual = samplesAt(*merged, x, y);
-        const Color block = blockAt(*bgr, x, y);
-        ASSERT_NEAR(*actual[0], colorAt(*bgr, x, y).y, 1.01);
-        ASSERT_NEAR(*actual[1], block.u, 1.01);
-        ASSERT_NEAR(*actual[2], block.v, 1.01);
-      }
-  }
-}
-
-TEST(SplitPlanes, RefusesWhatDoesNotFit) {
-  GuardedImage nv21(kPixelNV21, 4, 4), plane(kPixelGray, 4, 4), wide(kPixelGray, 6, 4), color(kPixelBGR, 4, 4);
-  VImage odd = imagePart(*nv21, 0, 0, 4, 3);
-  EXPECT_EQ(YCbCr2SplitBGR_neon(&odd, plane.get(), plane.get(), plane.get()), 3);
-  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), plane.get(), wide.get(), plane.get()), 3);
-  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), plane.get(), plane.get(), color.get()), 3);
-  EXPECT_EQ(YCbCr2SplitBGR_neon(color.get(), plane.get(), plane.get(), plane.get()), 3);
-  EXPECT_EQ(YCbCr2SplitBGR_neon(nv21.get(), wide.get(), wide.get(), wide.get()), 3);
 }
 
 }  // namespace

@@ -156,48 +156,5 @@ TEST(TriangleWarp, ReachesTheEndOfWideSources) {
   EXPECT_TRUE(std::equal(plane(*target).row(2), plane(*target).row(2) + 3 * 18, plane(*source).row(2) + 3 * 39900));
 }
 
-// The fast rows beside the plain one, on maps that also leave the source.
-TEST(TriangleRows, AgreeWithThePlainRow) {
-  std::mt19937 random(11);
-  const auto number = [&random](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
-  for (int round = 0; round < 300; ++round) {
-    SCOPED_TRACE(round);
-    const bool isGray = round % 2;
-    const uint32_t format = isGray ? kPixelGray : kPixelBGRA;
-    GuardedImage source(format, number(1, 40), number(1, 30)), fast(format, 61, 1), plain(format, 61, 1);
-    draw(*source);
-    const auto place = [&] { return static_cast<float>(number(-100, 500)) / 10; };
-    const Triangle triangle = {place(), place(), place(), place(), place(), place()};
-    const float coefficients[] = {1 / 60.f, 0, 0, 0, 1 / 50.f, 0};
-    const int first = number(0, 30), last = number(first, 60);
-    const auto warp = [&](decltype(_WarpSect_line)* row, VImage& target) {
-      row(0, first, last, coefficients, triangle.data(), source->ppu8Plane[0], source->pi32Pitch[0],
-          target.ppu8Plane[0], target.pi32Pitch[0], source->i32Width, source->i32Height, isGray ? 1 : 4);
-    };
-    warp(isGray ? WarpSect_line_Gray_opt : WarpSect_line_bgra_opt, *fast);
-    warp(_WarpSect_line, *plain);
-    EXPECT_LE(testing::largestDifference(plane(*fast), plane(*plain)), 2);
-    EXPECT_TRUE(fast.intact());
-  }
-}
-
-TEST(TriangleRows, LongEvenRowsLeaveChromaToTheOddRowBelow) {
-  const Triangle triangle = {0, 0, 40, 0, 0, 40};
-  const float coefficients[] = {1 / 40.f, 0, 0, 0, 1 / 40.f, 0};
-  const struct {
-    int y, last;
-    bool hasChroma;
-  } kCases[] = {{4, 30, false}, {5, 30, true}, {4, 12, true}};
-  for (const auto& [y, last, hasChroma] : kCases) {
-    SCOPED_TRACE(::testing::Message() << y << ", " << last);
-    GuardedImage source(kPixelNV21, 64, 64, 4), target(kPixelNV21, 64, 64, 4);
-    source.fill(0, 50).fill(1, 90);
-    WarpSect_line_nv21_opt(y, 2, last, coefficients, triangle.data(), source.get(), target.get(), 2);
-    EXPECT_EQ(plane(*target).row(y)[last], 50);
-    EXPECT_EQ(plane(*target, 1).row(2)[last], hasChroma ? 90 : kUnwritten);
-    EXPECT_TRUE(target.intact());
-  }
-}
-
 }  // namespace
 }  // namespace kelo

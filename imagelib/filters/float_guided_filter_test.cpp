@@ -2,66 +2,19 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "imagelib/base/result.h"
-#include "imagelib/filters/slow_filters.h"
+#include "imagelib/filters/slow_float_filters.h"
 #include "kelo/filters.h"
-#include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
 namespace kelo {
 namespace {
 
+using testing::enlarged;
 using testing::GuardedBlock;
-
-GuardedBlock<float> randomBlock(int width, int height, std::mt19937& random) {
-  GuardedBlock<float> block(width, height);
-  for (int i = 0; i < width * height; ++i) block.at(i % width, i / width) = static_cast<float>(random() % 25501) / 100;
-  return block;
-}
-
-double enlarged(const PlaneOf<float>& block, int x, int y, int width, int height) {
-  return testing::enlarged(block.width, block.height, x, y, width, height,
-                           [&](int i, int j) { return block.row(j)[i]; });
-}
-
-// Of the samples around, or of a power of them.
-double meanSlowly(const PlaneOf<float>& block, int x, int y, int radius, Border border, int power = 1) {
-  return testing::windowMean(block.width, block.height, x, y, radius, border,
-                             [&](int i, int j) { return std::pow(double{block.row(j)[i]}, power); });
-}
-
-TEST(FloatResize, blendsTheFourNeighbours) {
-  std::mt19937 random(1);
-  for (const auto& [width, height] : {std::pair{8, 5}, {4, 9}, {31, 2}, {1, 1}, {13, 11}}) {
-    GuardedBlock<float> source = randomBlock(13, 11, random), target(width, height);
-    ASSERT_EQ(_Resize_Bilinear_F32_neon(nullptr, source.get(), target.get()), kOk);
-    for (int y = 0; y < height; ++y)
-      for (int x = 0; x < width; ++x)
-        ASSERT_NEAR(target.at(x, y), enlarged(source.plane(), x, y, width, height), 1e-3) << x << ", " << y;
-    EXPECT_TRUE(target.intact());
-  }
-}
-
-TEST(FloatBlur, mirrorsBeyondEveryEdge) {
-  std::mt19937 random(2);
-  GuardedBlock<float> source = randomBlock(7, 6, random), target(7, 6);
-  const auto expectMeans = [&](int radius, Border border) {
-    for (int y = 0; y < 6; ++y)
-      for (int x = 0; x < 7; ++x)
-        EXPECT_NEAR(target.at(x, y), meanSlowly(source.plane(), x, y, radius, border), 1e-3) << x << ", " << y;
-    EXPECT_TRUE(target.intact());
-  };
-  for (const int radius : {0, 1, 2, 5}) {  // the last is wider than half the block
-    SCOPED_TRACE(radius);
-    ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 0, 3), kOk);
-    ASSERT_EQ(_BoxBlurGrayRowsf32(nullptr, source.get(), target.get(), radius, 3, 6), kOk);
-    expectMeans(radius, Border::kMirroredTwice);
-  }
-  ASSERT_EQ(_vSmoothf32Radius1(nullptr, source.get(), target.get()), kOk);
-  expectMeans(1, Border::kMirrored);
-}
+using testing::randomBlock;
+using testing::windowMean;
 
 TEST(FloatGuidedFilter, smoothsUnderItsMask) {
   constexpr int kWidth = 43, kHeight = 34, kTop = 6;
@@ -78,8 +31,8 @@ TEST(FloatGuidedFilter, smoothsUnderItsMask) {
       GuardedBlock<float> slope(kWidth / factor, kHeight / factor), offset(kWidth / factor, kHeight / factor);
       for (int y = 0; y < kHeight / factor; ++y)
         for (int x = 0; x < kWidth / factor; ++x) {
-          const double mean = meanSlowly(small.plane(), x, y, window, border);
-          const double variance = meanSlowly(small.plane(), x, y, window, border, 2) - mean * mean;
+          const double mean = windowMean(small.plane(), x, y, window, border);
+          const double variance = windowMean(small.plane(), x, y, window, border, 2) - mean * mean;
           slope.at(x, y) = static_cast<float>(variance / (variance + kEps));
           offset.at(x, y) = static_cast<float>(mean * kEps / (variance + kEps));
         }

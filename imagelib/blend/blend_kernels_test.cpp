@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include "imagelib/base/result.h"
+#include "imagelib/blend/test_templates.h"
+
+namespace kelo {
+namespace {
+
+using testing::blackTemplate;
+using testing::frameOf;
+using testing::GuardedImage;
+
+TEST(BlendKernels, onlyOverlaysRefuseEmptyImages) {
+  GuardedImage templ = blackTemplate(2, 2);
+  GuardedImage frame = frameOf(2, 2, 0);
+  VImage empty = *frame;
+  empty.i32Width = 0;
+  EXPECT_EQ(MergeImg_Overlay_NV21_NEON(nullptr, &empty, templ.get(), 100), kInvalidValue);
+  EXPECT_EQ(MergeImg_Multiply_NV21_NEON(nullptr, &empty, templ.get(), 100), kOk);
+}
+
+}  // namespace
+}  // namespace kelo
