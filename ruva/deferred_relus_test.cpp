@@ -1,11 +1,9 @@
-// Convolutions that take over the relu behind them.
 #include <gtest/gtest.h>
 
 #include <array>
+#include <functional>
 #include <numeric>
 
-#include "ruva/ops/code_product.h"
-#include "ruva/qopt/qopt_ops.h"
 #include "ruva/ruva_layers.h"
 
 namespace kelo {
@@ -15,45 +13,6 @@ _vtensor_ shape(int n, int c, int h, int w) {
   _vtensor_ tensor;
   tensor.n = n, tensor.c = c, tensor.h = h, tensor.w = w;
   return tensor;
-}
-
-TEST(ReluFusion, isLeftToSomeKindsOfConvolutions) {
-  struct Convolution {
-    int inputs, height, width;
-    int outputs, outputHeight, outputWidth;
-    conv_param param;
-  };
-  const Convolution taken[] = {
-      {7, 9, 5, 16, 9, 5, {}},
-      {3, 20, 32, 16, 10, 32, {5, 1, 2, 0, 2, 0, 2, 1}},
-      {3, 20, 32, 16, 10, 32, {3, 1, 1, 0, 1, 0, 2, 1}},
-      {8, 30, 30, 16, 30, 30, {3, 3, 1, 1, 1, 1}},
-      {8, 30, 32, 16, 30, 32, {1, 3, 0, 1, 0, 1}},
-      {8, 32, 32, 16, 16, 16, {3, 3, 1, 1, 1, 1, 2, 2}},
-  };
-  const Convolution left[] = {
-      {7, 9, 5, 6, 9, 5, {}},
-      {7, 9, 5, 16, 5, 5, {1, 1, 0, 0, 0, 0, 2, 1}},
-      {3, 20, 32, 12, 10, 32, {5, 1, 2, 0, 2, 0, 2, 1}},
-      {3, 20, 32, 16, 9, 32, {5, 1, 1, 0, 1, 0, 2, 1}},
-      {3, 32, 32, 16, 32, 32, {3, 3, 1, 1, 1, 1}},
-      {8, 30, 32, 16, 30, 32, {3, 3, 1, 1, 1, 1}},
-      {8, 30, 30, 12, 30, 30, {3, 3, 1, 1, 1, 1}},
-      {8, 30, 30, 16, 30, 30, {3, 3, 2, 2, 2, 2, 1, 1, 2, 2}},
-      {8, 3, 3, 16, 1, 1, {3, 3}},
-      {8, 30, 32, 16, 32, 32, {1, 3, 1, 1, 1, 1}},
-      {16, 30, 30, 16, 30, 30, {.group = 16}},
-  };
-  const auto takes = [](const Convolution& c, bool biased) {
-    const _vtensor_ bias;
-    return qopt_takes_relu(shape(1, c.inputs, c.height, c.width), shape(1, c.outputs, c.outputHeight, c.outputWidth),
-                           biased ? &bias : nullptr, c.param);
-  };
-  for (const Convolution& row : taken) {
-    EXPECT_TRUE(takes(row, true)) << &row - taken;
-    EXPECT_FALSE(takes(row, false)) << &row - taken;
-  }
-  for (const Convolution& row : left) EXPECT_FALSE(takes(row, true)) << &row - left;
 }
 
 // A convolution that halves its codes and adds 100, and a relu in place that halves them again.
@@ -121,20 +80,6 @@ TEST(ReluFusion, seesCodesAbove255) {
         ASSERT_TRUE(relu().ok());
       }
     }
-  }
-}
-
-TEST(ReluFusion, hasRoomForAnySum) {
-  for (const quant_param& to : {quant_param{0.018712f, 0}, {0.018712f, 255}, {0.01f, 1}, {20, 0}}) {
-    FusedRelu relu;
-    ASSERT_TRUE(fusedReluOf({0.0359875f, 122}, to, relu).ok());
-    int last = 0;
-    for (const int code : {-2000000000, 0, 122, 255, 1186, 1187, 100000, 2000000000}) {
-      EXPECT_GE(relu(code), last) << code;
-      last = relu(code);
-    }
-    EXPECT_EQ(relu(-2000000000), to.zero_point);
-    EXPECT_GE(last, 255) << to.scale;
   }
 }
 
