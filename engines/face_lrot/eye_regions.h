@@ -9,6 +9,7 @@
 #include "imagelib/base/face.h"
 #include "imagelib/base/status.h"
 #include "imagelib/threads/parallel.h"
+#include "kelo/faces.h"
 
 namespace kelo {
 
@@ -32,6 +33,11 @@ class EyeSearch {
   };
   std::array<OneEye, 2> eyes_;
 };
+
+// What the search reads of a caller's record. The rest needn't be set.
+inline VOUTLINES pointsOf(const VOUTLINES& outlines) {
+  return {outlines.pptOutlines, outlines.iOutlineNumOneFace, outlines.iFacesNum};
+}
 
 constexpr int32_t kNoEyes = 5;  // what exported functions return when no face succeeded
 

@@ -80,6 +80,16 @@ TEST_F(LrotEngine, looksAtFiveFacesAndForgetsTheLastImage) {
   EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
 }
 
+TEST_F(LrotEngine, readsOnlyThePointsOfOutlines) {
+  outlines_.pOutConfidence = outlines_.pOutPose = reinterpret_cast<float*>(8);  // as in a record that nobody cleared
+  LROT_ENGINE* const engine = ozkflrotLoadEngine();
+  EXPECT_EQ(detect(engine), 0);
+  EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
+  std::array<VLROT_SILKWORM, kFaces> folds;
+  std::array<VLROT_GLASS, kFaces> glasses;
+  EXPECT_EQ(VFaceOutline_LRot(nullptr, image_.get(), &outlines_, folds.data(), glasses.data()), kOk);
+}
+
 TEST_F(LrotEngine, oneFailedFaceLeavesTheOthersTheirFindings) {
   loseEye(0);
   std::vector<Face> faces(kFaces);
