@@ -3,20 +3,10 @@
 #include <algorithm>
 #include <functional>
 
-#include "face_model/painter.h"
-#include "face_model/standard_face.h"
+#include "face_model/facial_features.h"
 
 namespace kelo {
 namespace {
-
-PointF mirrored(PointF point) { return {kStandardWidth - point.x, point.y}; }
-
-// Draws a shape on both sides of the face.
-void fillBoth(Plane canvas, Path shape, uint8_t value = 255) {
-  fill(canvas, shape, value);
-  std::ranges::transform(shape, shape.begin(), mirrored);
-  fill(canvas, shape, value);
-}
 
 Path softStroke(const Path& points, std::initializer_list<float> widths) {
   return stroke(smoothCurve(points, false), widths);

@@ -5,6 +5,7 @@
 
 #include "engines/face_beauty/common/beauty_log.h"
 #include "face_model/face_template.h"
+#include "face_model/facial_features.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 
@@ -12,15 +13,6 @@ namespace kelo {
 namespace {
 
 constexpr int kMaskWidth = 240;
-
-PointF mirrored(PointF point) { return {kStandardWidth - point.x, point.y}; }
-
-// Draws a shape on both sides of the face.
-void fillBoth(Plane canvas, Path shape, uint8_t value) {
-  fill(canvas, shape, value);
-  std::ranges::transform(shape, shape.begin(), mirrored);
-  fill(canvas, shape, value);
-}
 
 Path bridge(std::initializer_list<float> widths) {
   return stroke(smoothCurve({{200, 182}, {200, 220}, {200, 264}}, false), widths);
