@@ -24,6 +24,18 @@ void showTile(const VImage& shown, const VRECT& rect, int place, const VImage& p
   VImgResize(nullptr, &part, &tile, kResizeBilinear);
 }
 
+void showPainted(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
+                 const std::function<void(int tile, VImage& painted)>& paint) {
+  const VOUTLINES outlines = portrait.outlines();
+  if (outlines.iFacesNum == 0) return;
+  const VRECT rect = rectAround(outlines, points, zoom, picture);
+  for (int i = 0; i < kTiles; ++i) {
+    OwnedImage painted = copyOf(*portrait.rgb);
+    if (i > 0) paint(i, *painted);
+    showTile(*painted, rect, i, picture);
+  }
+}
+
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
                 FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot) {
   const VFACES faces = portrait.faces();

@@ -8,7 +8,6 @@
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/picture.h"
-#include "tools/sheet.h"
 
 namespace kelo {
 namespace {
@@ -52,14 +51,8 @@ void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int 
 // Before, at 50 and at 100.
 void show(testing::Portrait& portrait, VImage& picture, std::initializer_list<Kind> kinds, PointRange points,
           float zoom) {
-  const VOUTLINES outlines = portrait.outlines();
-  if (outlines.iFacesNum == 0) return;
-  const VRECT rect = rectAround(outlines, points, zoom, picture);
-  for (int i = 0; i < kTiles; ++i) {
-    const OwnedImage painted = copyOf(*portrait.rgb);
-    if (i > 0) makeUp(portrait, kinds, kTileLevels[i], *painted);
-    showTile(*painted, rect, i, picture);
-  }
+  showPainted(portrait, picture, points, zoom,
+              [&](int tile, const VImage& painted) { makeUp(portrait, kinds, kTileLevels[tile], painted); });
 }
 
 template <const Kind& kKind>

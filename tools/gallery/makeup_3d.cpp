@@ -4,7 +4,6 @@
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/gallery/main_interface.h"
-#include "tools/sheet.h"
 
 namespace kelo {
 namespace {
@@ -41,14 +40,8 @@ void makeUp(const Kind& kind, int level, VImage& picture) {
 
 // Before and without it, below that at 50 and at 100.
 void show(testing::Portrait& portrait, VImage& picture, const Kind& kind, PointRange points, float zoom) {
-  const VOUTLINES outlines = portrait.outlines();
-  if (outlines.iFacesNum == 0) return;
-  const VRECT rect = rectAround(outlines, points, zoom, picture);
-  for (int i = 0; i < kTiles; ++i) {
-    OwnedImage painted = copyOf(*portrait.rgb);
-    if (i > 0) makeUp(kind, 50 * (i - 1), *painted);
-    showTile(*painted, rect, i, picture);
-  }
+  showPainted(portrait, picture, points, zoom,
+              [&](int tile, VImage& painted) { makeUp(kind, 50 * (tile - 1), painted); });
 }
 
 template <const Kind& kKind>
