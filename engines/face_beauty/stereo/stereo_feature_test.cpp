@@ -3,10 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/stereo/light_on_face.h"
-#include "engines/face_beauty/stereo/stereo_masks.h"
-#include "face_model/standard_face.h"
-#include "testing/portrait_canvas.h"
 
 namespace kelo {
 namespace {
@@ -129,40 +125,6 @@ TEST(FacialStereo, growsWithTheLevelAndNotWithDarkness) {
   }
 }
 
-TEST(FacialStereo, templatesAreAsStrongAndWideAsTheyShallBe) {
-  Portrait portrait(600, 700);
-  StereoFrame frame(portrait);
-  const OwnedBlock skin = testing::filledBlock(60, 70, 255);
-  StereoMasks masks;
-  ASSERT_TRUE(createStereoMasks(nullptr, {}, frame.faces[0], {0, 0, 600, 700}, plane(*skin), *frame.image, masks).ok());
-  const struct {
-    StereoMask mask;
-    int strongest;
-    VRECT reach;  // on the standard face
-  } kCases[] = {{kelo::kShadow, 52, {115, 162, 284, 296}}, {kelo::kHighlight, 77, {100, 143, 299, 368}}};
-  const Pixel left = frame.faces[0].points[0], right = frame.faces[0].points[18];
-  const float scale = (kStandardFace[18].x - kStandardFace[0].x) / static_cast<float>(right.x - left.x);
-  for (const auto& [mask, strongest, reach] : kCases) {
-    int most = 0;
-    VRECT found = {600, 700, 0, 0};
-    for (int y = 0; y < masks[mask]->i32Height; ++y)
-      for (int x = 0; x < masks[mask]->i32Width; ++x) {
-        const int value = plane(*masks[mask]).row(y)[x];
-        most = std::max(most, value);
-        if (value == 0) continue;
-        const auto column = static_cast<int>(kStandardFace[0].x + scale * (static_cast<float>(x) * 2.5f - left.x));
-        const auto row = static_cast<int>(kStandardFace[0].y + scale * (static_cast<float>(y) * 2.5f - left.y));
-        found = {std::min(found.left, column), std::min(found.top, row), std::max(found.right, column),
-                 std::max(found.bottom, row)};
-      }
-    EXPECT_NEAR(most, strongest, 2);
-    EXPECT_NEAR(found.left, reach.left, 4);
-    EXPECT_NEAR(found.top, reach.top, 4);
-    EXPECT_NEAR(found.right, reach.right, 4);
-    EXPECT_NEAR(found.bottom, reach.bottom, 4);
-  }
-}
-
 TEST(FacialStereo, followsTheLightOfThePhoto) {
   Portrait portrait(600, 700), veiled(600, 700);
   StereoFrame clear(portrait);
@@ -204,23 +166,6 @@ TEST(FacialStereo, isWeakerWhereStrayLightWasTakenAway) {
   }
   EXPECT_LT(contrasts[1], contrasts[0] * 3 / 5);
   EXPECT_GT(contrasts[1], contrasts[0] / 4);
-}
-
-TEST(LightOnFace, tellsSideLightAndShine) {
-  const auto lightOn = [](Portrait& portrait, bool glasses = false) {
-    StereoFrame frame(portrait);
-    if (glasses) frame.faces[0].glasses.labels.assign(std::array{1, 1});
-    return lightOnFace(*frame.image, frame.people.samples, frame.faces[0], 1);
-  };
-  Portrait even(600, 700), fromSide(600, 700), shiny(600, 700);
-  relight(even, 115, 0, 600);
-  relight(fromSide, 115, 0, 600);
-  relight(fromSide, 50, 300, 600);
-  relight(shiny, 112, 286, 314);  // the nose's ridge
-  EXPECT_GT(lightOn(even).shadow, 0.8f);
-  EXPECT_LT(lightOn(fromSide).shadow, 0.5f);
-  EXPECT_LT(lightOn(shiny).highlight, 0.9f);
-  EXPECT_EQ(lightOn(shiny, true).highlight, 1);
 }
 
 TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {

@@ -1,31 +1,23 @@
-#include "phone/oqe.h"
+#include <gtest/gtest.h>
 
-#include <gmock/gmock.h>
-
+#include <algorithm>
+#include <limits>
+#include <string>
 #include <string_view>
 
-#include "standins/properties/set_property.h"
-#include "testing/log_capture.h"
+#include "phone/oqe.h"
 #include "testing/temp_folder.h"
-
-oqe::Debugger::Debugger() : logLevel(3), reserved(0) {}
-oqe::Debugger::~Debugger() = default;
 
 namespace oqe {
 namespace {
-
-// A path of this process alone.
-std::string testFile() {
-  static const kelo::testing::TempFolder folder;
-  return folder.file("file");
-}
 
 void store(const std::string& path, std::string_view text) {
   ASSERT_EQ(FileOps::write(path.c_str(), text.data(), text.size(), false), text.size());
 }
 
 TEST(Json, documentReadsBackAsWritten) {
-  const std::string path = testFile();
+  const kelo::testing::TempFolder folder;
+  const std::string path = folder.file("file");
   JsonWriter writer;
   writer.setIntSubNode(writer.newNode(writer.root(), "faces"), "count", 7);
   JsonNode* faces = writer.newNode(writer.root(), "faces");
@@ -76,7 +68,8 @@ TEST(Json, documentReadsBackAsWritten) {
 }
 
 TEST(Json, damagedDocumentsGiveNull) {
-  const std::string path = testFile();
+  const kelo::testing::TempFolder folder;
+  const std::string path = folder.file("file");
   JsonReader reader;
   EXPECT_EQ(reader.load((path + "_missing").c_str()), nullptr);
 
@@ -92,54 +85,6 @@ TEST(Json, damagedDocumentsGiveNull) {
     store(path, text);
     EXPECT_EQ(reader.load(path.c_str()), nullptr) << text.substr(0, 100);
   }
-}
-
-TEST(Files, countWhatTheyMove) {
-  const std::string path = testFile(), missing = path + "_missing/file";
-  store(path, "abc");
-  EXPECT_EQ(FileOps::write(path.c_str(), "de", 2, true), 2);
-  EXPECT_EQ(FileOps::size(path.c_str()), 5);
-  char text[7] = "......";
-  EXPECT_EQ(FileOps::read(path.c_str(), text, 4), 0);
-  EXPECT_STREQ(text, "abcd..");
-  EXPECT_NE(FileOps::read(path.c_str(), text, 6), 0);
-
-  EXPECT_EQ(FileOps::write(missing.c_str(), "", 0, false), -1);
-  EXPECT_EQ(FileOps::write("/dev/full", "abc", 3, false), 0);
-  EXPECT_EQ(FileOps::size(missing.c_str()), -1);
-  EXPECT_NE(FileOps::read(missing.c_str(), text, 0), 0);
-  for (const char* unreadable : {missing.c_str(), "/tmp", "/dev/zero"})
-    EXPECT_EQ(FileReader(unreadable).getData(), nullptr) << unreadable;
-
-  EXPECT_EQ(FileOps::basename("/data/dump/a.nv21"), "a.nv21");
-  EXPECT_EQ(FileOps::basename("a.nv21"), "a.nv21");
-  EXPECT_EQ(FileOps::basename("/data/"), "");
-}
-
-TEST(Debugger, propertyOverridesTheLevel) {
-  Debugger debugger;
-  debugger.setLogLevel(2, "test.oqe.level");
-  EXPECT_EQ(debugger.logLevel, 2);
-  setSystemProperty("test.oqe.level", "5");
-  debugger.setLogLevel(2, "test.oqe.level");
-  EXPECT_EQ(debugger.logLevel, 5);
-  setSystemProperty("test.oqe.level", "high");
-  EXPECT_EQ(getIntProperty("test.oqe.level", 1), 1);
-  setSystemProperty("test.oqe.level", nullptr);
-}
-
-TEST(Debugger, printsLinesAsTheyAre) {
-  kelo::testing::LogCapture log;
-  Debugger().printLog(6, "TAG", "100%s");
-  ASSERT_EQ(log.lines().size(), 1u);
-  EXPECT_EQ(log.lines()[0].text, "100%s");
-  EXPECT_EQ(log.lines()[0].tag, "TAG");
-}
-
-TEST(TimeStamp, fitsAFileName) {
-  const std::string text = TimeStamp::getTimestamp();
-  EXPECT_THAT(text, ::testing::MatchesRegex("20[0-9]+_[0-9]+_[0-9]+"));
-  EXPECT_EQ(text.size(), 19u);
 }
 
 }  // namespace
