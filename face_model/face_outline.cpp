@@ -24,10 +24,10 @@ FullOutline fullOutline(OutlinePoints points) {
   std::copy_n(points.begin(), full.landmarks.size(), full.landmarks.begin());
   // The mouth mirrored at the brows.
   const Pixel brows = middle(browCentre(points, kLeftBrow.first), browCentre(points, kRightBrow.first));
-  const Pixel mouth = middle(points[88], points[89]);
+  const Pixel mouth = middle(points[kGapTop - 1], points[kGapTop]);
   const Pixel top = {2 * brows.x - mouth.x, 2 * brows.y - mouth.y};
   // The contour bulges outward between there and the temples.
-  const Pixel leftTemple = points[kContour.first], rightTemple = points[kContour.end - 1];
+  const Pixel leftTemple = points[kTemples[0]], rightTemple = points[kTemples[1]];
   const Pixel left = middle(leftTemple, top), right = middle(rightTemple, top);
   full.forehead = {top,
                    {left.x + (left.y - leftTemple.y) / 2, left.y - (left.x - leftTemple.x) / 2},

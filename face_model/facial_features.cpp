@@ -3,8 +3,6 @@
 namespace kelo {
 namespace {
 
-constexpr PointRange kNostrils = {67, 71};
-
 Path pathOf(PointRange part) { return {kStandardFace.begin() + part.first, kStandardFace.begin() + part.end}; }
 
 void fillPart(Plane canvas, PointRange part, float rim, uint8_t value) {

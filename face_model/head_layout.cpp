@@ -123,7 +123,7 @@ class HeadPlan {
   // The contour, and the hairline from one temple to the other.
   void addFaceLoop() {
     for (int i = kContour.first; i < kContour.end; ++i) face_.push_back(landmarks_[i] = add(kStandardFace[i]));
-    const PointF left = kStandardFace[kContour.first], right = kStandardFace[kContour.end - 1];
+    const PointF left = kStandardFace[kTemples[0]], right = kStandardFace[kTemples[1]];
     constexpr float kForehead = 115;  // above the temples
     constexpr int kHairline = kFaceLoop - kContour.end;
     for (int i = 1; i <= kHairline; ++i) {
@@ -138,7 +138,7 @@ class HeadPlan {
   void addMouth() {
     constexpr int kSteps = kMouthLoop / 2;
     constexpr float kOpening = 2.5f;
-    const PointF left = kStandardFace[kInnerLip.first], right = kStandardFace[kInnerLip.first + 4];
+    const PointF left = kStandardFace[kGapCorners[0]], right = kStandardFace[kGapCorners[1]];
     Loop upper, lower;
     for (int i = 0; i <= kSteps; ++i) {
       const float part = static_cast<float>(i) / kSteps;
@@ -154,12 +154,12 @@ class HeadPlan {
     mouth_ = upper;
     mouth_.insert(mouth_.end(), lower.rbegin(), lower.rend());
     for (int i = kInnerLip.first; i < kInnerLip.end; ++i)
-      landmarks_[i] = nearestOf(i <= kInnerLip.first + 4 ? upper : lower, i);
+      landmarks_[i] = nearestOf(i <= kGapCorners[1] ? upper : lower, i);
   }
   // Height of the line between the lips.
   static float innerLipAt(float x) {
     int i = kInnerLip.first;
-    while (i < kInnerLip.first + 3 && kStandardFace[i + 1].x < x) ++i;
+    while (i < kGapCorners[1] - 1 && kStandardFace[i + 1].x < x) ++i;
     const PointF a = kStandardFace[i], b = kStandardFace[i + 1];
     return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x);
   }

@@ -165,12 +165,13 @@ AnchorPoints FaceAnchors::cheeks(int) const {
   AnchorPoints anchors;
   append(anchors, landmarks_.subspan(0, 7));
   append(anchors, landmarks_.subspan(12, 7));
-  anchors.push_back(middle(75, 87));
+  anchors.push_back(middle(kMouthCorners[0], kGapCorners[0]));
+  // The wing of the nose, around the eye, and the brow.
   for (const int point : {66, 39, 48, 45, 42, 22}) anchors.push_back(landmarks_[point]);
-  anchors.push_back(middle(81, 91));
+  anchors.push_back(middle(kMouthCorners[1], kGapCorners[1]));
   for (const int point : {71, 51, 60, 57, 54, 31, 29, 24}) anchors.push_back(landmarks_[point]);
 
-  std::vector<PointF> places = {upright(22), upright(31)};
+  std::vector<PointF> places = {upright(kBrowMiddles[0]), upright(kBrowMiddles[1])};
   for (int i = 0; i < 14; ++i) places.push_back(upright(i < 7 ? i : i + 5));
   AnchorPoints corners;
   for (const PointF corner : boxAround(places, 0.1f, 0.1f)) corners.push_back(inPicture(corner));
@@ -221,7 +222,8 @@ AnchorPoints FaceAnchors::hairline() const {
   const HairlineScale forehead = hairlineScale(landmarks_, view_);
   const PointF top = view_(forehead.at(setting_.hairline)), aside = view_(forehead.at(setting_.hairline - 0.05f));
   const auto between = [&](int end) { return inPicture({(upright(end).x + top.x) / 2, aside.y}); };
-  const std::array<Pixel, 5> line = {landmarks_[0], between(0), inPicture(top), between(18), landmarks_[18]};
+  const std::array<Pixel, 5> line = {landmarks_[kTemples[0]], between(kTemples[0]), inPicture(top),
+                                     between(kTemples[1]), landmarks_[kTemples[1]]};
   std::array<Pixel, 16> samples;
   if (!sampleCurve(nullptr, line, std::span<Pixel>(samples)).ok()) throw std::bad_alloc();
   return {samples.begin() + 1, samples.end()};
@@ -233,11 +235,11 @@ AnchorPoints FaceAnchors::noseLine() const {
   const float left = std::max(upright(kNoseBase[0]).x - upright(kNoseWings[0]).x, 0.0f);
   const float right = std::max(upright(kNoseWings[1]).x - upright(kNoseBase[1]).x, 0.0f);
   const float share = left / (right + kNone);
-  const auto between = [&](int a, int b) {
-    const PointF l = upright(a), r = upright(b);
+  const auto between = [&](const int(&sides)[2]) {
+    const PointF l = upright(sides[0]), r = upright(sides[1]);
     return inPicture({(l.x + share * r.x) / (1 + share + kNone), (l.y + r.y) / 2});
   };
-  return {between(64, 73), between(63, 74), landmarks_[kNoseRoot], between(65, 72)};
+  return {between(kUpperNose), between(kNoseRootSides), landmarks_[kNoseRoot], between(kLowerNose)};
 }
 
 AnchorPoints FaceAnchors::wholeFace(int) const {
@@ -245,13 +247,17 @@ AnchorPoints FaceAnchors::wholeFace(int) const {
   AnchorPoints anchors = hairline;
   append(anchors, partOf(landmarks_, kContour));
   anchors.push_back(landmarks_[kOuterBrows[0]]);
-  anchors.push_back(middle(25, 63));
-  append(anchors, landmarks_.subspan(25, 4));
-  anchors.push_back(middle(38, 74));
-  append(anchors, landmarks_.subspan(34, 5));
+  // The lower edges of the brows, from their inner ends, which are joined to the nose; then the eyes.
+  constexpr PointRange kUnderLeftBrow = {kInnerBrows[0] + 1, kLeftBrow.end},
+                       kUnderRightBrow = {kOuterBrows[1], kRightBrow.end};
+  anchors.push_back(middle(kUnderLeftBrow.first, kNoseRootSides[0]));
+  append(anchors, partOf(landmarks_, kUnderLeftBrow));
+  anchors.push_back(middle(kUnderRightBrow.end - 1, kNoseRootSides[1]));
+  append(anchors, partOf(landmarks_, kUnderRightBrow));
   for (const int point : {39, 42, 45, 46, 47, 48, 49, 50, 51, 54, 57, 58, 59, 60, 61, 62})
     anchors.push_back(landmarks_[point]);
   append(anchors, partOf(landmarks_, kNose));
+  // The edge of the lips, without its smaller bends.
   for (const int point : {75, 77, 78, 79, 81, 84}) anchors.push_back(landmarks_[point]);
   if (!setting_.isVideo) append(anchors, noseLine());
 

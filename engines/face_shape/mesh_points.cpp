@@ -23,7 +23,7 @@ void widenFarHalf(MeshPoints& points) {
   PointF centre;
   for (const PointF& point : outline) centre = centre + point * (1.0f / kFacePoints);
   const float share = 0.15f * rising(turn.aside(), 5, 1.2);
-  const int temple = turn.cheeks > 1 ? kContour.end - 1 : kContour.first;
+  const int temple = kTemples[turn.cheeks > 1];
   for (int i = std::min(temple, kChin); i <= std::max(temple, kChin); ++i)
     points[i] = points[i] + (points[i] - centre) * (i == kChin ? share / 2 : share);
 }
@@ -56,7 +56,7 @@ void keepMouthInside(MeshPoints& points) {
   const bool isLeftAway = FaceTurn({points.data(), kFacePoints}).cheeks < 1;
   const float side = isLeftAway ? -1 : 1;
   float beyond = 0;
-  for (const int i : {13, 14}) {
+  for (const int i : {kJawSides[1], kJawCorners[1]}) {
     const PointF above = points[isLeftAway ? opposite(i) : i];
     const PointF below = points[isLeftAway ? opposite(i - 1) : i - 1];
     for (int lip = kOuterLip.first; lip < kInnerLip.end; ++lip) {
@@ -67,7 +67,7 @@ void keepMouthInside(MeshPoints& points) {
   }
   if (beyond > 0)
     shift(points, {kOuterLip.first, kInnerLip.end},
-          -side * std::min(beyond + 1, std::abs(points[13].x - points[5].x) / 4));
+          -side * std::min(beyond + 1, std::abs(points[kJawSides[1]].x - points[kJawSides[0]].x) / 4));
 }
 
 // Moves the contour outward where it still cuts through a feature: triangles would fold over there.
@@ -76,7 +76,7 @@ void encloseFeatures(MeshPoints& points) {
   for (int feature = kContour.end; feature < kInnerLip.end; ++feature) {
     const auto [x, y] = points[feature];
     for (const int side : {-1, 1}) {
-      const int temple = side < 0 ? kContour.first : kContour.end - 1;
+      const int temple = kTemples[side > 0];
       for (int i = temple; i != kChin; i -= side) {
         PointF &above = points[i], &below = points[i - side];
         if (y >= below.y || (y < above.y && i != temple)) continue;
@@ -93,24 +93,25 @@ void encloseFeatures(MeshPoints& points) {
 
 // Outlines of closed mouths may have the lips' edges crossed.
 void closeLips(MeshPoints& points) {
-  for (const auto& [upper, lower] : {std::pair(88, 94), {89, 93}, {90, 92}}) {
-    if (points[upper].y <= points[lower].y) continue;
-    points[upper] = points[lower] = (points[upper] + points[lower]) * 0.5f;
+  for (int i = -1; i <= 1; ++i) {
+    PointF &upper = points[kGapTop + i], &lower = points[kGapBottom - i];
+    if (upper.y > lower.y) upper = lower = (upper + lower) * 0.5f;
   }
 }
 
 // The line over the forehead, from temple to temple, as high as the face's other parts suggest.
 void addForehead(MeshPoints& points, bool isVideo) {
-  const PointF left = points[kContour.first], right = points[kContour.end - 1];
+  const PointF left = points[kTemples[0]], right = points[kTemples[1]];
   std::array<PointF, kForehead.end - kForehead.first + 1> line;
   if (isVideo) {
     // The chin and the jaw mirrored at the line between the temples: they are steadier than brows.
     const PointF middle = (left + right) * 0.5f;
     const auto mirrored = [&](int i, float share) { return points[i] + (middle - points[i]) * share; };
-    sampleLine({left, mirrored(13, 1.85f), mirrored(kChin, 1.7f), mirrored(5, 1.85f), right}, line);
+    sampleLine({left, mirrored(kJawSides[1], 1.85f), mirrored(kChin, 1.7f), mirrored(kJawSides[0], 1.85f), right},
+               line);
   } else {
-    const float brow = points[21].y, nose = points[kNoseBase[0]].y;
-    const float ofLeft = std::abs(nose - brow), ofBoth = std::abs(nose - (brow + points[32].y) / 2);
+    const float brow = points[kBrowTops[0]].y, nose = points[kNoseBase[0]].y;
+    const float ofLeft = std::abs(nose - brow), ofBoth = std::abs(nose - (brow + points[kBrowTops[1]].y) / 2);
     float middle = 0;
     for (const int i : {kInnerEyeCorners[0], kInnerEyeCorners[1], kInnerBrows[0], kInnerBrows[1]})
       middle += points[i].x / 4;

@@ -23,8 +23,8 @@ constexpr uint32_t kTriangles[] = {
 };
 static_assert(std::size(kTriangles) == 3 * 354);
 
-// Landmarks that lie on or between the triangles' corners: those of the inner lips, the irises and the nose's middle.
-constexpr int kCarriedPoints[] = {87, 91, 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
+// Landmarks that lie on or between the triangles' corners: the mouth's corners, the irises and the nose's middle.
+constexpr int kCarriedPoints[] = {kGapCorners[0], kGapCorners[1], 95, 96, 97, 98, 99, 100, kNoseRoot, kNoseTip};
 
 // Where features would turn a triangle over, as on heads that are seen from the side, its corners move more alike: just
 // so much that a part of its area is left.
@@ -81,12 +81,14 @@ float areaOf(const Face& face) {
 
 // Between the brows, the eyes and the nose, and a little towards the side to which the face is turned.
 PointF headCentreOf(const UprightFace& face) {
-  const float cheeks = face.turn.cheeks, halfNose = (face[kNose.end - 1].x - face[kNose.first].x) / 2;
+  const float cheeks = face.turn.cheeks, halfNose = (face[kNoseRootSides[1]].x - face[kNoseRootSides[0]].x) / 2;
   const float aside = halfNose * (cheeks > 1 ? 1 - 1 / cheeks : cheeks - 1);
   float height = 0;
   for (int i = kLeftBrow.first; i < kNose.end; ++i)
     if (i != kNoseBase[0] && i != kNoseBase[1]) height += face[i].y / 54;
-  return {(face.middle(63, 74).x + aside + face.middle({kLeftBrow.first, 63}).x) / 2, height};
+  const float nose = face.middle(kNoseRootSides[0], kNoseRootSides[1]).x;
+  const float browsAndEyes = face.middle({kLeftBrow.first, kRightEye.end}).x;
+  return {(nose + aside + browsAndEyes) / 2, height};
 }
 
 // Small heads beside large ones that shrink as well keep their size.

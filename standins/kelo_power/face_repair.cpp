@@ -79,10 +79,10 @@ int64_t removeMarks(const VImage& image, const VImage& body, std::span<const Fac
 }
 
 // Lightens the fold from a nostril to beside the corner of the mouth, where it is darker than the skin around it.
-Status lightenFold(const VImage& image, OutlinePoints landmarks, int nostril, int corner, int32_t level) {
-  const PointF from = placeOf(landmarks[nostril]), mouth = placeOf(landmarks[corner]);
-  const PointF outwards = (mouth - placeOf(landmarks[78])) * 0.35f;
-  const float width = length(placeOf(landmarks[75]) - placeOf(landmarks[81]));
+Status lightenFold(const VImage& image, OutlinePoints landmarks, int side, int32_t level) {
+  const PointF from = placeOf(landmarks[kNoseWings[side]]), mouth = placeOf(landmarks[kMouthCorners[side]]);
+  const PointF outwards = (mouth - placeOf(landmarks[kLipTop])) * 0.35f;
+  const float width = length(placeOf(landmarks[kMouthCorners[0]]) - placeOf(landmarks[kMouthCorners[1]]));
   const PointF start = from + outwards * 0.3f, end = mouth + outwards;
   const Path fold = {start, (start + end) * 0.5f + outwards * 0.2f, end};
   const auto reach = static_cast<int>(width / 4) + 1;
@@ -120,8 +120,8 @@ bool repairFaces(const VImage& image, const VImage& body, std::span<const FaceRe
   for (const FaceRepair& repair : repairs) {
     if (!hasLandmarks(repair) || repair.foldsBesideMouth == 0) continue;
     const OutlinePoints landmarks = pointsOf(&repair.face->keyPoints->x, kFacePoints);
-    for (const auto& [nostril, corner] : {std::pair{66, 75}, {71, 81}})
-      if (!lightenFold(image, landmarks, nostril, corner, repair.foldsBesideMouth).ok()) return false;
+    for (const int side : {0, 1})
+      if (!lightenFold(image, landmarks, side, repair.foldsBesideMouth).ok()) return false;
   }
   return true;
 }

@@ -68,7 +68,7 @@ OutlinePoints outlineIn(const VRECT& box) {
 
 Similarity toStandardFace(const OutlinePoints& outline) {
   // Features that don't move with the jaw or the brows.
-  constexpr std::array<int, 5> kFixed = {kLeftPupil, kRightPupil, kNoseTip, kLeftMouthCorner, kRightMouthCorner};
+  constexpr std::array<int, 5> kFixed = {kLeftPupil, kRightPupil, kNoseTip, kMouthCorners[0], kMouthCorners[1]};
   std::array<PointF, kFixed.size()> here, standard;
   for (size_t i = 0; i < kFixed.size(); ++i) {
     here[i] = outline[kFixed[i]];
@@ -87,7 +87,7 @@ Pose poseOf(const OutlinePoints& outline) {
     return PointF{p.x * across.x + p.y * across.y, p.y * across.x - p.x * across.y};
   };
   const PointF nose = onFace(outline[kNoseTip]);
-  const PointF mouth = onFace((outline[kLeftMouthCorner] + outline[kRightMouthCorner]) * 0.5f);
+  const PointF mouth = onFace((outline[kMouthCorners[0]] + outline[kMouthCorners[1]]) * 0.5f);
 
   // The nose's tip lies 0.6 of the way to the mouth, and stands out before that line by 0.4 eye distances.
   const float down = nose.y / std::max(mouth.y, 0.1f);

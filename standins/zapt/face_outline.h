@@ -10,8 +10,6 @@
 
 namespace kelo::zapt {
 
-inline constexpr int kLeftMouthCorner = kOuterLip.first;
-inline constexpr int kRightMouthCorner = kOuterLip.first + 6;
 // From the left temple over the skull to the right one.
 inline constexpr PointRange kSkull = {kFacePoints, kFacePoints + 11};
 // The same way along the hair's edge, from ear to ear.

@@ -16,7 +16,7 @@ class FaceAxes {
     constexpr float kEyeDistance = 98, kEyesToMouth = 96;  // a turned head shortens one of them
     const auto middle = [&](PointRange eye) { return (outline[eye.first] + outline[eye.first + 6]) * 0.5f; };
     const PointF left = middle(kLeftEye), right = middle(kRightEye);
-    const PointF mouth = (outline[kLeftMouthCorner] + outline[kRightMouthCorner]) * 0.5f;
+    const PointF mouth = (outline[kMouthCorners[0]] + outline[kMouthCorners[1]]) * 0.5f;
     origin_ = (left + right) * 0.5f;
     const float across = std::max(length(right - left), 1e-3f);
     size_ = std::max({across / kEyeDistance, length(mouth - origin_) / kEyesToMouth, 1e-3f});
@@ -299,14 +299,13 @@ void fitLipEdge(const UprightFrame& frame, const FaceAxes& axes, const LipEdge& 
 
 void fitLips(const UprightFrame& frame, const FaceAxes& axes, OutlinePoints& outline) {
   constexpr float kOpen = 5;  // between the lips, in pixels of the standard face
-  constexpr int kUpperMiddle = 89, kLowerMiddle = 93;
   // Upper lips in the shade are hardly pink: they don't get thinner for that.
-  const LipEdge upper = {{kLeftMouthCorner + 1, kRightMouthCorner}, kRightMouthCorner, false, 0};
-  const LipEdge lower = {{kRightMouthCorner + 1, kOuterLip.end}, kLeftMouthCorner};
-  const LipEdge belowTeeth = {{kLowerMiddle - 1, kInnerLip.end}, kInnerLip.first, true, 0};
+  const LipEdge upper = {{kMouthCorners[0] + 1, kMouthCorners[1]}, kMouthCorners[1], false, 0};
+  const LipEdge lower = {{kMouthCorners[1] + 1, kOuterLip.end}, kMouthCorners[0]};
+  const LipEdge belowTeeth = {{kGapBottom - 1, kInnerLip.end}, kInnerLip.first, true, 0};
   fitLipEdge(frame, axes, upper, outline);
   fitLipEdge(frame, axes, lower, outline);
-  if (axes.onFace(outline[kLowerMiddle]).y - axes.onFace(outline[kUpperMiddle]).y > kOpen)
+  if (axes.onFace(outline[kGapBottom]).y - axes.onFace(outline[kGapTop]).y > kOpen)
     fitLipEdge(frame, axes, belowTeeth, outline);
 }
 

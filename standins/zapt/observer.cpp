@@ -35,11 +35,11 @@ Colour colourAt(const UprightFrame& frame, PointF centre, float radius) {
 Attributes attributesOf(const UprightFrame& frame, const OutlinePoints& outline) {
   const PointF left = outline[kLeftPupil], right = outline[kRightPupil];
   const float eyeDistance = length(right - left);
-  const PointF leftCheek = (left + outline[kLeftMouthCorner]) * 0.5f;
-  const PointF rightCheek = (right + outline[kRightMouthCorner]) * 0.5f;
+  const PointF leftCheek = (left + outline[kMouthCorners[0]]) * 0.5f;
+  const PointF rightCheek = (right + outline[kMouthCorners[1]]) * 0.5f;
   const Colour cheeks[] = {colourAt(frame, leftCheek, eyeDistance / 10), colourAt(frame, rightCheek, eyeDistance / 10)};
   const float cheekRed = (cheeks[0].red + cheeks[1].red) / 2, cheekBlue = (cheeks[0].blue + cheeks[1].blue) / 2;
-  const PointF lowerLip = (outline[84] + outline[93]) * 0.5f;  // its lower and upper edge
+  const PointF lowerLip = (outline[kLipBottom] + outline[kGapBottom]) * 0.5f;
   const float lipRed = colourAt(frame, lowerLip, eyeDistance / 20).red;
   const float chinBelowEyes = length(outline[kChin] - (left + right) * 0.5f);
 

@@ -17,12 +17,12 @@ const GalleryRow kCheeks("skin_soften_cheeks", kResult, [](testing::Portrait& po
   showLevels(portrait, picture, kNose, 3, softened);
 });
 const GalleryRow kEyeCorner("skin_soften_eye_corner", kResult, [](testing::Portrait& portrait, VImage& picture) {
-  constexpr PointRange kOuterCorner = {39, 41};
+  constexpr PointRange kOuterCorner = {kOuterEyeCorners[0], kOuterEyeCorners[0] + 2};
   showLevels(portrait, picture, kOuterCorner, 12, softened);
 });
 const GalleryRow kBeard("skin_soften_beard", kResult, [](testing::Portrait& portrait, VImage& picture) {
-  constexpr PointRange kChin = {7, 12};
-  showLevels(portrait, picture, kChin, 1.2f, softened);
+  constexpr PointRange kAroundChin = {kChin - 2, kChin + 3};
+  showLevels(portrait, picture, kAroundChin, 1.2f, softened);
 });
 
 }  // namespace

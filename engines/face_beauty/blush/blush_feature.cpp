@@ -38,7 +38,10 @@ bool measure(const VImage& image, CheekBlush& blush) {
 
 // How far a cheek reaches from the contour to the nose.
 float widthOf(OutlinePoints outline, Cheek cheek) {
-  constexpr struct { int upper, lower, nose; } kPlaces[] = {{2, 3, 64}, {15, 16, 73}};
+  constexpr struct {
+    int upper, lower, nose;
+  } kPlaces[] = {{kCheekEdges[0] - 1, kCheekEdges[0], kUpperNose[0]},
+                 {kCheekEdges[1], kCheekEdges[1] + 1, kUpperNose[1]}};
   const Pixel upper = outline[kPlaces[cheek].upper], lower = outline[kPlaces[cheek].lower];
   const Pixel nose = outline[kPlaces[cheek].nose];
   return length({static_cast<float>(upper.x + lower.x) / 2 - static_cast<float>(nose.x),

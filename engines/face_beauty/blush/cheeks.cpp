@@ -18,9 +18,8 @@ struct CheekPoints {
   int nose, innerEyeCorner, outerEyeCorner;
 };
 constexpr CheekPoints kCheeks[] = {
-    {kContour.first, kMouthCorners[0], kInnerLip.first, kNoseWings[0], kInnerEyeCorners[0], kOuterEyeCorners[0]},
-    {kContour.end - kSide, kMouthCorners[1], kInnerLip.first + 4, kNoseWings[1], kInnerEyeCorners[1],
-     kOuterEyeCorners[1]}};
+    {kContour.first, kMouthCorners[0], kGapCorners[0], kNoseWings[0], kInnerEyeCorners[0], kOuterEyeCorners[0]},
+    {kContour.end - kSide, kMouthCorners[1], kGapCorners[1], kNoseWings[1], kInnerEyeCorners[1], kOuterEyeCorners[1]}};
 
 // The contour's points are moved outwards, so that no edge of the mesh runs over the cheek.
 std::vector<Pixel> pointsAround(OutlinePoints outline, Cheek cheek) {

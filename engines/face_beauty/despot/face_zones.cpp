@@ -13,7 +13,7 @@ namespace {
 // The zones are drawn on a face of twice the standard size.
 constexpr int kScale = 2, kWidth = kStandardWidth * kScale, kHeight = kStandardHeight * kScale;
 constexpr BoxMargins kMargins = {0.3f, 0.3f, 0.3f, 0.3f};
-constexpr int kUsedPoints = 92;  // the lower edge of a closed mouth lies on the upper one
+constexpr int kUsedPoints = kGapCorners[1] + 1;  // the lower edge of a closed mouth lies on the upper one
 
 PointF at(int index) { return kStandardFace[index] * kScale; }
 
@@ -70,22 +70,28 @@ void drawZones(Plane zones) {
   ZoneCanvas canvas(zones);
   const Path face = faceShape();
   canvas.paint(kCheeks, face, false);
-  Path forehead = through({{0, 1}, {19, 25}, {29, 35}, {18, 19}});
-  forehead.insert(forehead.end(), {{kWidth, at(kContour.end - 1).y}, {kWidth, 0}, {0, 0}, {0, at(kContour.first).y}});
+  Path forehead = through({{kTemples[0], kTemples[0] + 1},
+                           {kOuterBrows[0], kInnerBrows[0] + 1},
+                           {kInnerBrows[1], kOuterBrows[1] + 1},
+                           {kTemples[1], kTemples[1] + 1}});
+  forehead.insert(forehead.end(), {{kWidth, at(kTemples[1]).y}, {kWidth, 0}, {0, 0}, {0, at(kTemples[0]).y}});
   canvas.paint(kForehead, forehead);
   canvas.paint(kJaw, {{0, 602}, {kWidth, 602}, {kWidth, kHeight}, {0, kHeight}});
   canvas.disc(kMouthCorner, at(kMouthCorners[0]) + PointF{-6, 4}, 36);
   canvas.disc(kMouthCorner, at(kMouthCorners[1]) + PointF{6, 4}, 36);
-  canvas.paint(kUpperLip, {at(66), at(67), at(68), at(69), at(70), at(71), at(81), at(79), at(78), at(77), at(75)});
+  Path upperLip = through({{kNoseWings[0], kNoseWings[1] + 1}});
+  for (const int point : {kMouthCorners[1], kLipTop + 1, kLipTop, kLipTop - 1, kMouthCorners[0]})
+    upperLip.push_back(at(point));
+  canvas.paint(kUpperLip, upperLip);
   canvas.paint(kNoseFold, stroke({at(kNoseWings[0]) + PointF{-14, 0}, at(kMouthCorners[0]) + PointF{-34, -14}}, {22}));
   canvas.paint(kNoseFold, stroke({at(kNoseWings[1]) + PointF{14, 0}, at(kMouthCorners[1]) + PointF{34, -14}}, {22}));
-  for (const int side : {kNose.first, kNose.end - 1}) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
+  for (const int side : kNoseRootSides) canvas.disc(kNoseSide, at(side) + PointF{0, 22}, 21);
   canvas.paint(kBetweenBrows, {{341, 340}, {385, 299}, {415, 299}, {459, 340}, {428, 412}, {372, 412}});
 
   for (const PointRange range : {kLeftBrow, kRightBrow, kOuterLip}) canvas.feature(through({range}), 4);
   for (const PointRange range : {kLeftEye, kRightEye}) canvas.feature(through({range}), 10);  // with the lashes' roots
-  for (const PointF nostril : {(at(67) + at(68)) * 0.5f, (at(69) + at(70)) * 0.5f})
-    canvas.paint(kFeature, ellipse(nostril + PointF{0, -4}, {18, 0}, 11));
+  for (const int nostril : {kNostrils.first, kNoseBase[1]})
+    canvas.paint(kFeature, ellipse((at(nostril) + at(nostril + 1)) * 0.5f + PointF{0, -4}, {18, 0}, 11));
 
   Path rim = face;
   rim.push_back(face.front());

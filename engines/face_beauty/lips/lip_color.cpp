@@ -10,10 +10,12 @@
 namespace kelo {
 namespace {
 
-// A quarter of the lips, between the mouth's middle and a corner.
+// A quarter of the lips, between the mouth's middle and a corner: along its outer edge and back along the inner one.
 using Quarter = std::array<int, 7>;
-constexpr Quarter kUpperLeft = {0, 1, 2, 3, 14, 13, 12}, kUpperRight = {3, 4, 5, 6, 16, 15, 14};
-constexpr Quarter kLowerLeft = {9, 10, 11, 0, 12, 19, 18}, kLowerRight = {6, 7, 8, 9, 18, 17, 16};
+constexpr Quarter kUpperLeft = {75, 76, 77, kLipTop, kGapTop, 88, 87};
+constexpr Quarter kUpperRight = {kLipTop, 79, 80, 81, 91, 90, kGapTop};
+constexpr Quarter kLowerLeft = {kLipBottom, 85, 86, 75, 87, 94, kGapBottom};
+constexpr Quarter kLowerRight = {81, 82, 83, kLipBottom, kGapBottom, 92, 91};
 
 constexpr int kNone = -1;
 
@@ -26,11 +28,11 @@ Status checkRedness(void* pool, OutlinePoints outline, const Mouth& mouth, const
   const Plane quarter = plane(*inside);
   const ConstPlane lips = plane(*mouth.lips), chroma = plane(picture, 1);
 
-  const auto redness = [&](const Quarter& vertices) {
+  const auto redness = [&](const Quarter& points) {
     constexpr int kCovered = 6, kInside = 128;
     Path path;
-    for (const int i : vertices) {
-      const auto [x, y] = outline[kOuterLip.first + i];
+    for (const int point : points) {
+      const auto [x, y] = outline[point];
       path.push_back({static_cast<float>(x - mouth.rect.left), static_cast<float>(y - mouth.rect.top)});
     }
     fillPlane(quarter, 0);

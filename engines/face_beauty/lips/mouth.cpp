@@ -10,7 +10,6 @@ namespace kelo {
 namespace {
 
 constexpr int kFirstPoint = kOuterLip.first, kPoints = kInnerLip.end - kOuterLip.first;
-constexpr int kLeftCorner = 0, kRightCorner = 6;
 constexpr int kFade = 3;  // pixels of a template to both sides of a lip's edge
 
 // Twelve points around the lips, from the left corner over the upper lip, and eight around what lies between them.
@@ -46,7 +45,8 @@ constexpr MouthShape kClosed = {
       {92, 57}, {68, 45}, {48, 26},  {86, 39},  {124, 45}, {163, 37}, {197, 28}, {163, 37}, {124, 45}, {86, 39}}},
     kClosedMesh};
 
-// A lip between its outer and its inner edge, both from the left corner of the mouth to the right one.
+// A lip between its outer and its inner edge, both from the left corner of the mouth to the right one: points of a
+// MouthShape.
 struct Lip {
   std::array<int, 7> outer;
   std::array<int, 5> inner;
@@ -100,9 +100,8 @@ FaceTemplate lipTemplate(const MouthShape& shape, void (*draw)(Plane mask, const
 float distance(Pixel a, Pixel b) { return length(placeOf(a) - placeOf(b)); }
 
 // Whether something shows between the lips.
-bool isOpen(OutlinePoints mouth, float width) {
-  constexpr int kUpperMiddle = 14, kLowerMiddle = 18;
-  return distance(mouth[kUpperMiddle], mouth[kLowerMiddle]) >= std::min(13.0f, width / 16);
+bool isOpen(OutlinePoints outline, float width) {
+  return distance(outline[kGapTop], outline[kGapBottom]) >= std::min(13.0f, width / 16);
 }
 
 }  // namespace
@@ -115,9 +114,9 @@ Status findMouth(void* pool, OutlinePoints outline, int frameWidth, int frameHei
   const OutlinePoints points = outline.subspan(kFirstPoint, kPoints);
   const PlacedPart placed(points, frameWidth, frameHeight);
   mouth.rect = placed.rect();
-  mouth.width = distance(points[kLeftCorner], points[kRightCorner]);
+  mouth.width = distance(outline[kMouthCorners[0]], outline[kMouthCorners[1]]);
   if (placed.isTooSmall()) return {};
-  Status status = placed.lay(pool, isOpen(points, mouth.width) ? open : closed, mouth.lips);
+  Status status = placed.lay(pool, isOpen(outline, mouth.width) ? open : closed, mouth.lips);
   if (status.ok()) status = placed.lay(pool, upper, mouth.upper);
   if (status.ok()) status = placed.lay(pool, lower, mouth.lower);
   if (status.ok()) status = placed.lay(pool, gloss, mouth.gloss);

@@ -11,8 +11,6 @@
 namespace kelo {
 namespace {
 
-constexpr int kUpperNose[] = {64, 73}, kLowerNose[] = {65, 72};  // on both sides of its ridge
-
 PointF at(const Face& face, int i) { return placeOf(face.points[i]); }
 PointF middle(PointF a, PointF b) { return (a + b) * 0.5f; }
 

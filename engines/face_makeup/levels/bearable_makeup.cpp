@@ -187,8 +187,8 @@ class Limiter {
 
   // Less on a face whose middle comes close to the frame's border.
   float noseShare() const {
-    constexpr PointRange kNostrils = {64, 74};  // and the nose above them, but for its root
-    return given_.hasLipStatus ? rising(view_.distanceToBorder(kNostrils), 2.4, 3) : 1;
+    constexpr PointRange kNoseBelowRoot = {kUpperNose[0], kUpperNose[1] + 1};
+    return given_.hasLipStatus ? rising(view_.distanceToBorder(kNoseBelowRoot), 2.4, 3) : 1;
   }
   float evenness() const {
     const auto [least, most] = std::ranges::minmax(given_.light.spots);

@@ -83,7 +83,9 @@ FaceLight measureLight(const VImage& image, const Face& face, bool isVideo) {
   constexpr StepLines kLipLines = {kLookLines.start, "%s End, time=%.2f\n", false};
   if (face.lips) light.lips = logged(kLipLines, "CalcLipMidValue", [&] { return lumaOfLips(image, face.lips); });
   if (isVideo) return light;
-  constexpr int kSpots[][3] = {{2, 3, 64}, {15, 16, 73}, {83, 85, kChin}};
+  constexpr int kSpots[][3] = {{kCheekEdges[0] - 1, kCheekEdges[0], kUpperNose[0]},
+                               {kCheekEdges[1], kCheekEdges[1] + 1, kUpperNose[1]},
+                               {kLipBottom - 1, kLipBottom + 1, kChin}};
   std::array<float, 3> spots;
   for (size_t i = 0; i < spots.size(); ++i) {
     const auto& [a, b, feature] = kSpots[i];

@@ -10,8 +10,10 @@ namespace kelo {
 FaceView::FaceView(OutlinePoints landmarks, int frameWidth, int frameHeight)
     : landmarks_(landmarks), width_(frameWidth), height_(frameHeight) {
   constexpr float kLeast = 1e-3f;
-  const auto distance = [&](int a, int b) { return length(placeOf(landmarks[b]) - placeOf(landmarks[a])); };
-  const float left = distance(3, 64), right = distance(15, 73);
+  const auto cheek = [&](int side) {
+    return length(placeOf(landmarks[kUpperNose[side]]) - placeOf(landmarks[kCheekEdges[side]]));
+  };
+  const float left = cheek(0), right = cheek(1);
   frontal = std::min(left, right) / std::max({left, right, kLeast});
 
   VRECT face = boxOf(landmarks.first(kContour.end));

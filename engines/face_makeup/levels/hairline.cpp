@@ -4,7 +4,7 @@ namespace kelo {
 
 HairlineScale hairlineScale(OutlinePoints landmarks, const Upright& fromCorner) {
   const auto at = [&](int landmark) { return placeOf(landmarks[landmark]); };
-  const PointF brow = at(21), middle = (at(kInnerBrows[0]) + at(kInnerBrows[1])) * 0.5f;
+  const PointF brow = at(kBrowTops[0]), middle = (at(kInnerBrows[0]) + at(kInnerBrows[1])) * 0.5f;
   return {.brows = fromCorner.inPicture({fromCorner(middle).x, fromCorner(brow).y}),
           .unit = fromCorner.up() * std::abs(fromCorner(brow - at(kNoseBase[0])).y)};
 }

@@ -26,7 +26,7 @@ struct Sheet {
     return face[point] + PointF{0.5f - static_cast<float>(box.left), 0.5f - static_cast<float>(box.top)};
   }
   // Of the eye, from its outer corner over the upper lid to the inner one and back below.
-  PointF eye(int i) const { return at(side == 0 ? 39 + i : 51 + (18 - i) % 12); }
+  PointF eye(int i) const { return at(side == 0 ? kLeftEye.first + i : kRightEye.first + (18 - i) % 12); }
   float eyeWidth() const { return length(eye(6) - eye(0)); }
   PointF outwards() const { return {side == 0 ? -1.0f : 1.0f, 0}; }
   Path upperLid() const {
@@ -46,7 +46,7 @@ PointF along(const Path& path, float share) {
 }
 
 void drawBrow(const Sheet& sheet) {
-  const int first = sheet.side == 0 ? 19 : 29;
+  const int first = (sheet.side == 0 ? kLeftBrow : kRightBrow).first;
   const auto at = [&](int i) { return sheet.at(first + (sheet.side == 0 ? i : (15 - i) % 10)); };
   const Path upper = smoothCurve({at(0), at(1), at(2), at(3), at(4), at(5)}, false);
   const Path lower = smoothCurve({at(0), at(9), at(8), at(7), at(6)}, false);
@@ -103,7 +103,7 @@ void drawEyeshadow(const Sheet& sheet) {
 }
 
 void drawIris(const Sheet& sheet) {
-  const int first = sheet.side == 0 ? 95 : 98;
+  const int first = (sheet.side == 0 ? kLeftIris : kRightIris).first;
   const PointF centre = sheet.at(first + 1);
   const float radius = length(sheet.at(first + 2) - sheet.at(first)) / 2;
   fill(sheet.canvas, ellipse(centre, {radius * 0.98f, 0}, radius * 0.98f), 230);
@@ -154,7 +154,7 @@ Path outlineOf(Spark shape, PointF centre, float size) {
 }
 
 void drawEyelight(const Sheet& sheet) {
-  const int first = sheet.side == 0 ? 95 : 98;
+  const int first = (sheet.side == 0 ? kLeftIris : kRightIris).first;
   const PointF centre = sheet.at(first + 1);
   const float radius = length(sheet.at(first + 2) - sheet.at(first)) / 2;
   for (const auto& [eyelight, shape, place, size, value] : kReflections) {
@@ -168,9 +168,11 @@ void drawEyelight(const Sheet& sheet) {
 
 // From the cheek's apple up to the temple, so soft that it has no edge.
 void drawBlush(const Sheet& sheet) {
-  for (const auto& [eye, nose, jaw, temple] : {std::array{48, 66, 3, 1}, std::array{60, 71, 15, 17}}) {
-    const PointF apple = sheet.at(eye) * 0.3f + sheet.at(nose) * 0.4f + sheet.at(jaw) * 0.3f;
-    const PointF rise = sheet.at(temple) - apple, middle = apple + rise * 0.3f;
+  for (const int side : {0, 1}) {
+    const PointF apple =
+        sheet.at(kLowerLids[side]) * 0.3f + sheet.at(kNoseWings[side]) * 0.4f + sheet.at(kCheekEdges[side]) * 0.3f;
+    const int belowTemple = side == 0 ? kTemples[0] + 1 : kTemples[1] - 1;
+    const PointF rise = sheet.at(belowTemple) - apple, middle = apple + rise * 0.3f;
     fillSoftEllipse(sheet.canvas, middle, rise * 1.45f, 46, 100);
     fillSoftEllipse(sheet.canvas, apple + rise * 0.12f, rise * 0.95f, 32, 95);
   }
@@ -178,13 +180,14 @@ void drawBlush(const Sheet& sheet) {
 }
 
 void drawFaceshadow(const Sheet& sheet) {
-  for (const auto& [ear, jaw, mouth] : {std::array{2, 4, 75}, std::array{16, 14, 81}}) {
+  for (const auto& [ear, jaw, mouth] :
+       {std::array{2, kJawCorners[0], kMouthCorners[0]}, std::array{16, kJawCorners[1], kMouthCorners[1]}}) {
     const PointF from = sheet.at(ear) * 0.5f + sheet.at(jaw) * 0.5f, to = sheet.at(mouth);
     const auto towardsMouth = [&](float share) { return from * (1 - share) + to * share; };
     fill(sheet.canvas, stroke({towardsMouth(-0.3f), towardsMouth(0.2f), towardsMouth(0.6f)}, {20, 18, 5}), 170);
   }
-  for (const auto& [brow, nose] : {std::pair(64, 65), std::pair(73, 72)})
-    fill(sheet.canvas, stroke({sheet.at(brow), sheet.at(nose)}, {4, 4}), 110);
+  for (const int side : {0, 1})
+    fill(sheet.canvas, stroke({sheet.at(kUpperNose[side]), sheet.at(kLowerNose[side])}, {4, 4}), 110);
   feather(sheet.canvas, 16);
 }
 
@@ -197,7 +200,7 @@ void drawLips(const Sheet& sheet) {
     edge.push_back(sheet.at(kOuterLip.first + i) * (1 - inwards) + sheet.at(kInner[i]) * inwards);
   }
   fill(sheet.canvas, smoothCurve(edge), 235);
-  const PointF middle = sheet.at(84) * 0.6f + sheet.at(93) * 0.4f;
+  const PointF middle = sheet.at(kLipBottom) * 0.6f + sheet.at(kGapBottom) * 0.4f;
   fillSoftEllipse(sheet.canvas, middle, {60, 0}, 16, 150);
   feather(sheet.canvas, 4);
 }

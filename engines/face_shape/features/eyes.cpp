@@ -7,18 +7,20 @@ namespace {
 
 // The range starts at the left corner, after which six points lead to the right one, over the upper lid.
 struct Eye {
+  int side;  // 0 left, 1 right
   PointRange range;
-  int outerCorner, innerCorner, top, bottom, brow, nose;
+  int brow;           // its lower edge above the eye
   PointRange bridge;  // of the nose, on this side
   float inward;       // 1 where the nose lies to the right
+
+  int outerCorner = kOuterEyeCorners[side], innerCorner = kInnerEyeCorners[side];
+  int top = kUpperLids[side], bottom = kLowerLids[side], nose = kNoseRootSides[side];
 
   float width(const UprightFace& face) const { return std::abs(face[outerCorner].x - face[innerCorner].x) + 1e-3f; }
   float height(const UprightFace& face) const { return std::abs(face[top].y - face[bottom].y) + 1e-3f; }
 };
-constexpr Eye kLeft = {
-    kLeftEye, kOuterEyeCorners[0], kInnerEyeCorners[0], kUpperLids[0], kLowerLids[0], 26, 63, {63, 66}, 1};
-constexpr Eye kRight = {
-    kRightEye, kOuterEyeCorners[1], kInnerEyeCorners[1], kUpperLids[1], kLowerLids[1], 37, 74, {72, 75}, -1};
+constexpr Eye kLeft = {0, kLeftEye, 26, {kNoseRootSides[0], kNoseWings[0]}, 1};
+constexpr Eye kRight = {1, kRightEye, 37, {kLowerNose[1], kNose.end}, -1};
 
 // A round eye is large already.
 float shareByShape(const UprightFace& face, const Eye& eye) {

@@ -31,7 +31,7 @@ struct UprightFace {
   PointF middle(PointRange range) const;  // the mean
   // Steadier than its lowest point alone.
   PointF chin() const { return (points[kChin] + middle(kChin - 1, kChin + 1)) * 0.5f; }
-  float width() const { return std::max(points[kContour.end - 1].x - points[kContour.first].x, 0.0f); }
+  float width() const { return std::max(points[kTemples[1]].x - points[kTemples[0]].x, 0.0f); }
   // How much more a feature does in a video.
   float inVideo(float factor) const { return frame.isVideo ? factor : 1; }
 };
@@ -59,6 +59,8 @@ MovePoints evenOutHalves, evenOutFeatures;                                      
 // Points of the contour between the nearer temple and this one, up to 9 at the chin.
 constexpr int fromTemple(int contourPoint) { return std::min(contourPoint, opposite(contourPoint)); }
 
+// The point on the other side of the nose.
+constexpr int acrossNose(int nosePoint) { return kNose.first + kNose.end - 1 - nosePoint; }
 // The point of the nose's base on the side of another of its points.
 constexpr int noseBaseBeside(int nosePoint) { return kNoseBase[nosePoint < kNoseBase[1] ? 0 : 1]; }
 

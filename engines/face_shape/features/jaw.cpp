@@ -33,7 +33,7 @@ PointedJaw::PointedJaw(const UprightFace& face) {
   const auto place = [&](const JawPlace& jaw, bool isLeft) {
     const auto mirrored = [&](int i) { return isLeft ? i : opposite(i); };
     const PointF now = face.middle(mirrored(jaw.above), mirrored(jaw.below));
-    const float half = std::abs(face[mirrored(0)].x - chin.x) / kHalfWidth;
+    const float half = std::abs(face[mirrored(kTemples[0])].x - chin.x) / kHalfWidth;
     const float distance = std::abs(now.x - chin.x);
     // A jaw that is narrower already stays.
     const float inward = std::max(distance - jaw.width * half, 0.0f);
@@ -42,23 +42,26 @@ PointedJaw::PointedJaw(const UprightFace& face) {
   };
   const auto left = [&](int i) { return place(kLeftJaw[i], true); };
   const auto right = [&](int i) { return place(kLeftJaw[i], false); };
-  sampleLine({face[0], left(0), left(1), left(2), left(3), belowLip, right(3), right(2), right(1), right(0),
-              face[kContour.end - 1]},
+  sampleLine({face[kTemples[0]], left(0), left(1), left(2), left(3), belowLip, right(3), right(2), right(1), right(0),
+              face[kTemples[1]]},
              line);
 }
 
 void narrowNose(const UprightFace& face, float strength, ShapePoints& moved) {
   for (int i = kNose.first; i < kNose.end; ++i)
     moved[i].x += 0.15f * strength * (face[noseBaseBeside(i)].x - face[i].x);
-  const float height = face.middle(67, 68).y + face.middle(69, 70).y - face.middle(63, 64).y - face.middle(73, 74).y;
-  for (int i = 65; i <= 72; ++i) moved[i].y -= 0.0126f * strength * height;
+  const float height = face.middle(kNostrils.first, kNoseBase[0]).y + face.middle(kNoseBase[1], kNostrils.end - 1).y -
+                       face.middle(kNoseRootSides[0], kUpperNose[0]).y -
+                       face.middle(kUpperNose[1], kNoseRootSides[1]).y;
+  for (int i = kLowerNose[0]; i <= kLowerNose[1]; ++i) moved[i].y -= 0.0126f * strength * height;
 }
 
 void shrinkMouth(const UprightFace& face, float strength, ShapePoints& moved) {
   const float share = 0.15f * strength;
   pull(face, kMouth, face.middle(kMouth), {share, share}, moved);
-  const float toNose =
-      (face.middle(76, 77).y + face.middle(79, 80).y - face.middle(67, 68).y - face.middle(69, 70).y) / 2;
+  const float toNose = (face.middle(kLipTop - 2, kLipTop - 1).y + face.middle(kLipTop + 1, kLipTop + 2).y -
+                        face.middle(kNostrils.first, kNoseBase[0]).y - face.middle(kNoseBase[1], kNostrils.end - 1).y) /
+                       2;
   for (int i = kMouth.first; i < kMouth.end; ++i) moved[i].y -= share * toNose;
 }
 
@@ -69,7 +72,7 @@ void cutJaw(const UprightFace& face, float strength, ShapePoints& moved) {
   const PointedJaw jaw(face);
   // Faces that are far from such a jaw get less of it.
   const float share = std::min(strength * (1.45f - rising(jaw.narrowing, 1, 3.5)), 1.0f);
-  for (int i = 1; i <= 17; ++i) {
+  for (int i = kTemples[0] + 1; i < kTemples[1]; ++i) {
     const bool isTurnedAway = (face.turn.cheeks > 1) == (i > kChin);
     const float weight = share * rising(face.turn.aside(), isTurnedAway ? 0.15 : 0.3, 4);
     moved[i] = face[i] + (jaw[i] - face[i]) * weight;

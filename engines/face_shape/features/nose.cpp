@@ -15,14 +15,16 @@ void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void lengthenNose(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float height = std::abs(face.middle(64, 73).y - face.middle(kNoseBase[0], kNoseBase[1]).y);
+  const float height =
+      std::abs(face.middle(kUpperNose[0], kUpperNose[1]).y - face.middle(kNoseBase[0], kNoseBase[1]).y);
   const float share = (strength > 0 ? 0.1f : 0.09f) * strength * face.inVideo(1.2f);
-  shift(face, {64, 74}, {0, share * height}, moved);
+  shift(face, {kUpperNose[0], kUpperNose[1] + 1}, {0, share * height}, moved);
 }
 
 void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved) {
-  const auto widthAt = [&](int i) { return std::abs(face[kNose.first + kNose.end - 1 - i].x - face[i].x); };
-  const float width = (widthAt(63) + widthAt(64) + widthAt(65) + widthAt(66)) / 4;
+  const auto widthAt = [&](int i) { return std::abs(face[acrossNose(i)].x - face[i].x); };
+  float width = 0;
+  for (int i = kNose.first; i <= kNoseWings[0]; ++i) width += widthAt(i) / 4;
   const float betweenEyes = std::abs(face[kInnerEyeCorners[0]].x - face[kInnerEyeCorners[1]].x);
   const float between = betweenEyes / std::max(width, 1e-3f);
   const float cheeks = face.turn.cheeks, aside = face.turn.aside();
@@ -44,7 +46,7 @@ void raiseNoseBridge(const UprightFace& face, float strength, ShapePoints& moved
     shares[3] = {0.55f, 0.44f};
   }
   for (int i = 0; i < 4; ++i) {
-    const int edge = kNose.first + i, other = kNose.end - 1 - i;
+    const int edge = kNose.first + i, other = acrossNose(edge);
     const PointF way = shares[i] * (most * strength * widthAt(edge));
     moved[edge] = face[edge] + PointF{left * way.x, -std::abs(left) * way.y};
     moved[other] = face[other] + PointF{-right * way.x, -std::abs(right) * way.y};

@@ -9,9 +9,10 @@ namespace {
 // From 1 to 1.3: how broad the nose is for its face.
 float breadthOfNose(const UprightFace& face) {
   const auto widthOf = [&](int left, int right) { return std::abs(face[right].x - face[left].x); };
-  const float nose = (widthOf(64, 73) + widthOf(65, 72) + widthOf(66, 71) + widthOf(67, 70)) / 4;
-  const float cheeks = (widthOf(1, 17) + widthOf(2, 16) + widthOf(3, 15)) / 3;
-  return std::clamp(0.8f + rising(5 * nose / std::max(cheeks, 1e-3f), 1.26, 10), 1.0f, 1.3f);
+  float nose = 0, cheeks = 0;
+  for (int i = kUpperNose[0]; i <= kNostrils.first; ++i) nose += widthOf(i, acrossNose(i)) / 4;
+  for (int i = kTemples[0] + 1; i <= kCheekEdges[0]; ++i) cheeks += widthOf(i, opposite(i));
+  return std::clamp(0.8f + rising(5 * nose / std::max(cheeks / 3, 1e-3f), 1.26, 10), 1.0f, 1.3f);
 }
 
 // By how much the parts of a face shrink.
@@ -47,19 +48,19 @@ void shrinkFace(const UprightFace& face, float strength, ShapePoints& moved) {
   const float aside = face.turn.aside(), narrowness = isVideo ? std::sqrt(aside) : aside;
   const float temple = 0.05f * strength / narrowness, jaw = 0.095f * strength / narrowness;
 
-  const auto squareOf = [&](int left, int right) {
-    const float width = face[right].x - face[left].x;
+  const auto squareAt = [&](int contourPoint) {
+    const float width = face[opposite(contourPoint)].x - face[contourPoint].x;
     return width * width + 1e-3f;
   };
-  const float cheeks = squareOf(1, 17) + squareOf(2, 16);
+  const float cheeks = squareAt(1) + squareAt(2);
   const float noseBase = face[kNoseBase[0]].y;
-  const float toNose = std::abs(face[kChin].y - noseBase), toBrows = std::abs(noseBase - face[21].y);
-  const bool isUsual = !isVideo && aside <= 1.6f && cheeks < 3.2f * squareOf(5, 13) &&
+  const float toNose = std::abs(face[kChin].y - noseBase), toBrows = std::abs(noseBase - face[kBrowTops[0]].y);
+  const bool isUsual = !isVideo && aside <= 1.6f && cheeks < 3.2f * squareAt(kJawSides[0]) &&
                        std::max(toNose, toBrows) <= 1.6f * std::min(toNose, toBrows);
   // The jaw is first to get thinner, and most where it is broad.
   const float first = 1 - rising(strength * kFullLevel, 50, 0.2), later = 1 - first;
   const float ofUsual = isUsual ? first / 2 : 0;
-  const float broad = 1 / std::clamp((3.4f - cheeks / (squareOf(7, 11) + squareOf(6, 12))) * 1.2f + 1, 0.8f, 1.0f);
+  const float broad = 1 / std::clamp((3.4f - cheeks / (squareAt(7) + squareAt(6))) * 1.2f + 1, 0.8f, 1.0f);
   const float shares[] = {(1 - ofUsual) * (jaw + temple) / 2,
                           later * (2 * jaw + temple) / 3 + (first - ofUsual) * (3 * jaw + temple) / 3,
                           later * (3 * jaw + temple) / 4 + (first - ofUsual) * (3 * jaw + temple) / 3,

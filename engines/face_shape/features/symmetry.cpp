@@ -18,8 +18,9 @@ constexpr PointRange kRightHalf[] = {{kChin + 1, kContour.end},
 
 // Halves of a face that is turned aside or nods look different although they are alike.
 float evenness(const UprightFace& face) {
-  const float brows = (face.middle(23, kInnerBrows[0]).y + face.middle(kInnerBrows[1], 30).y) / 2;
-  const float nose = face.middle({67, 71}).y;
+  const float brows =
+      (face.middle(kInnerBrows[0] - 1, kInnerBrows[0]).y + face.middle(kInnerBrows[1], kInnerBrows[1] + 1).y) / 2;
+  const float nose = face.middle(kNostrils).y;
   const float above = std::max(nose - brows, 1e-3f);
   const float below = std::max(face.middle({kChin - 1, kChin + 2}).y - nose, 1e-3f);
   return (1 - rising(face.turn.aside(), 1.55, 6)) * (1 - rising(std::max(above / below, below / above), 1.6, 6));

@@ -8,7 +8,7 @@ namespace kelo {
 namespace {
 
 void drawFacialSkin(Plane mask) {
-  constexpr int kUpperBrows[] = {34, 32, 21, 19};  // from the right end to the left one
+  constexpr int kUpperBrows[] = {kOuterBrows[1], kBrowTops[1], kBrowTops[0], kOuterBrows[0]};
   constexpr PointF kForehead = {204, 138};
   Path skin(kStandardFace.begin(), kStandardFace.begin() + kContour.end);
   for (const int brow : kUpperBrows) skin.push_back(kStandardFace[brow]);

@@ -43,12 +43,12 @@ Outlines outlinesIn(const VBLK& mask, Faces faces, int frameWidth, int frameHeig
 
 // The contour with the forehead, and two places below the jaw, so that a template reaches a little beyond the chin.
 std::vector<Pixel> faceFrame(const FullOutline& outline) {
-  constexpr int kJaw[] = {5, 13}, kBrows[] = {kLeftBrow.first, kRightBrow.first};
+  constexpr int kBrows[] = {kLeftBrow.first, kRightBrow.first};
   std::vector<Pixel> points(outline.landmarks.begin(), outline.landmarks.begin() + kContour.end);
   for (int side = 0; side < 2; ++side) {
     PointF brow;
     for (const int point : {2, 3, 7, 8}) brow = brow + placeOf(outline.landmarks[kBrows[side] + point]) * 0.25f;
-    const PointF jaw = placeOf(outline.landmarks[kJaw[side]]);
+    const PointF jaw = placeOf(outline.landmarks[kJawSides[side]]);
     points.push_back(truncated(jaw + (jaw - brow) * (2 / 3.0f)));
   }
   points.insert(points.end(), outline.forehead.begin(), outline.forehead.end());
@@ -65,7 +65,7 @@ void drawFace(Plane canvas) {
 
 // Away from its middle by a sixth, but for the chin: what lies beside a face isn't the body's.
 FullOutline widened(const FullOutline& outline, const VBLK& mask) {
-  constexpr PointRange kChinLine = {5, 14};
+  constexpr PointRange kChinLine = {kJawSides[0], kJawSides[1] + 1};
   constexpr float kShare = 1.0f / (kShortOutline + std::tuple_size_v<Forehead>);
   PointF middle;
   for (const Pixel point : outline.landmarks) middle = middle + placeOf(point) * kShare;
@@ -122,7 +122,7 @@ float skinAroundFaces(const Outlines& outlines, const VBLK& skin, const VBLK& sk
   KELO_TIME_STAGE(imageLog, "_______GetMskForHair");
   const MaskAxis across(skinByColor.i32Width, skin.i32Width), down(skinByColor.i32Height, skin.i32Height);
   const auto isBelow = [&](const FullOutline& outline, int x, int y) {
-    const Pixel from = outline.landmarks[6], to = outline.landmarks[12], chin = outline.landmarks[kChin];
+    const Pixel from = outline.landmarks[kChin - 3], to = outline.landmarks[kChin + 3], chin = outline.landmarks[kChin];
     const auto side = [&](int px, int py) {
       return int64_t{px - from.x} * (to.y - from.y) - int64_t{py - from.y} * (to.x - from.x);
     };

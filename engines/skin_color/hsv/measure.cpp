@@ -62,14 +62,14 @@ Status findFacialSkin(const SkinScene& scene, SmallFrame& small) {
   return keepFacialSkin(nullptr, scene.faces, scene.image.i32Width, scene.image.i32Height, measured);
 }
 
-// The line from the temples: skin above and below it has one hue in even light.
+// The line from the left temple to just below the right one: skin above and below it has one hue in even light.
 SplitLine splitLine(Faces faces, const VImage& frame, const VImage& small) {
   const Face& face = *std::ranges::find_if(faces, &Face::hasOutline);
   const auto scaled = [&](Pixel point) {
     return Pixel{static_cast<int>(int64_t{point.x} * small.i32Width / frame.i32Width),
                  static_cast<int>(int64_t{point.y} * small.i32Height / frame.i32Height)};
   };
-  return {scaled(face.points[0]), scaled(face.points[17])};
+  return {scaled(face.points[kTemples[0]]), scaled(face.points[kTemples[1] - 1])};
 }
 
 // Adds all that has the colour of skin to what the caller says, if he says anything.

@@ -19,7 +19,7 @@ void drawLight(Plane canvas) {
   const auto spot = [&](PointF centre, PointF halfAxis, float halfAcross, uint8_t value) {
     fillSoftEllipse(canvas, centre, halfAxis, halfAcross, value);
   };
-  constexpr int kJaw[] = {3, 5, 13, 15};
+  constexpr int kJaw[] = {kCheekEdges[0], kJawSides[0], kJawSides[1], kCheekEdges[1]};
   fillPlane(canvas, kNeutral);
   for (const int jaw : kJaw) spot(face[jaw], {0, 60}, 34, kDark);
   for (const int wing : kNoseWings) spot(face[wing], {0, 22}, 14, 110);
