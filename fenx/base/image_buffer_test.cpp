@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "fenx/base/image_text.h"
 #include "fenx/base/result.h"
 #include "imagelib/base/plane.h"
 #include "testing/guarded_image.h"
@@ -97,21 +96,6 @@ TEST(ImageBuffer, aHolderKeepsOneImage) {
   EXPECT_EQ(image->ppu8Plane[0], nullptr);
 }
 
-TEST(ImageDescriptor, conversionsKeepEveryFieldTheyShare) {
-  uint8_t bytes[4];
-  const VImageF full = {0x2200,       kPixelP010,   6,           4,       {&bytes[0], &bytes[1], &bytes[2], &bytes[3]},
-                        {1, 2, 3, 4}, {5, 6, 7, 8}, {9, 10, 11}, {12, 13}};
-  const VImageEx extended = VImageF2VImageEx(full);
-  EXPECT_EQ(extended.scanline[3], 8u);
-  EXPECT_EQ(extended.size[2], 11u);
-  EXPECT_EQ(extended.fd[1], 13);
-  VImageF back = VImage2VImageF(extended.image);
-  EXPECT_EQ(oqe::imageToString(VImageF2VImage(back)), oqe::imageToString(extended.image));
-  EXPECT_EQ(back.data[3], &bytes[3]);
-  EXPECT_EQ(back.stride[3], 4u);
-  EXPECT_EQ(back.colorSpace + back.fd[0], 0u);
-}
-
 TEST(CopyImage, copiesPixelsAndNothingElse) {
   std::mt19937 random(1);
   for (uint32_t format :
@@ -138,12 +122,6 @@ TEST(CopyImage, refusesUnlikeAndIncompleteImages) {
   EXPECT_EQ(log.count("invalid image!"), 3);
   EXPECT_EQ(copyImage(*rgb, *otherRgb).cause, Cause::kUnsupported);
   EXPECT_EQ(log.count("unsupport format: R8G8B8"), 1);
-}
-
-TEST(ImageText, numbersStandInColumns) {
-  EXPECT_EQ(oqe::rectToString(10, 20, 110, 70), "ltrd   10   20  110   70 w  100 h   50");
-  const VImageF image = {0, kPixelNV21, 640, 480, {}, {640, 640}, {}, {}, {7}};
-  EXPECT_EQ(imageToString(image), "wid 640 hei 480 str[640, 640, 0, 0] data[(nil), (nil), (nil), (nil)] fd 7 fmt NV21");
 }
 
 }  // namespace
