@@ -126,6 +126,22 @@ TEST(Despot, endsAtTheFacesRim) {
     EXPECT_EQ(changeAt(frame, painter.centreOf(spot)), 0) << spot.centre.x << ", " << spot.centre.y;
 }
 
+TEST(Despot, marksOfGlassesStayWhileTheyAreWorn) {
+  Portrait portrait(900, 1000);
+  const MarkPainter painter(portrait);
+  std::vector<SkinMark> marks;
+  for (const int side : {kNose.first, kNose.end - 1})
+    marks.push_back({kStandardFace[side] + PointF{0, 11}, 2, {150, 100, 80}});
+  painter.paint(marks);
+  for (const auto& [left, right] : {std::pair(0, 0), {1, 0}, {0, 1}}) {
+    TestFrame frame(portrait);
+    frame.faces[0].glasses.labels.assign(std::array{left, right});
+    frame.retouch(kDespotFeature, kFull);
+    for (const SkinMark& mark : marks)
+      EXPECT_EQ(changeAt(frame, painter.centreOf(mark)) > 10, left + right == 0) << left << right;
+  }
+}
+
 TEST(Despot, leavesPaleBlemishesAtLowerLevels) {
   Blemished face;
   int before = 31;

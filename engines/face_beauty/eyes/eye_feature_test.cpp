@@ -103,25 +103,29 @@ TEST(Eyes, facesOfEveryKindAreSafe) {
   EXPECT_TRUE(closed.run(kEyeFeature).ok());
 }
 
-// How much luma changed altogether, left and right of the nose.
-std::array<double, 2> changeOf(TestFrame& frame) {
-  std::array<double, 2> sum = {};
+// How much luma changed altogether around each eye, of faces that stand evenly beside each other.
+std::vector<double> changeOf(TestFrame& frame) {
+  std::vector<double> sum(2 * frame.faces.size());
   for (int y = 0; y < frame.image->i32Height; ++y)
-    for (int x = 0; x < frame.image->i32Width; ++x)
-      sum[x > frame.faces[0].points[101].x] += std::abs(frame.change(x, y));
+    for (int x = 0; x < frame.image->i32Width; ++x) {
+      const size_t face = x * frame.faces.size() / frame.image->i32Width;
+      sum[2 * face + (x > frame.faces[face].points[101].x)] += std::abs(frame.change(x, y));
+    }
   return sum;
 }
 
 TEST(Eyes, eachChangesHalfAsMuchWhereItIsHalfCertain) {
-  Portrait portrait(600, 700);
-  TestFrame certain = retouched(portrait, kShine);
-  for (const int eye : {0, 1}) {
+  Portrait pair(1200, 700, {{{300, 350}, 300}, {{900, 350}, 300}});
+  TestFrame certain = retouched(pair, kShine);
+  for (int eye = 0; eye < 4; ++eye) {
     SCOPED_TRACE(eye);
-    Portrait again(600, 700);
-    again.outlines().pOutConfidence[4 + eye] = 0.6f;
-    TestFrame doubtful = retouched(again, kShine);
-    EXPECT_NEAR(changeOf(doubtful)[eye] / changeOf(certain)[eye], 0.5, 0.1);
-    EXPECT_EQ(changeOf(doubtful)[1 - eye], changeOf(certain)[1 - eye]);
+    TestFrame doubtful(pair);
+    doubtful.faces[eye / 2].confidences[kLeftEyePart + eye % 2] = 0.6f;
+    doubtful.retouch(kEyeFeature, kShine);
+    std::vector<double> expected = changeOf(certain), found = changeOf(doubtful);
+    EXPECT_NEAR(found[eye] / expected[eye], 0.5, 0.1);
+    found[eye] = expected[eye];
+    EXPECT_EQ(found, expected);
   }
 }
 

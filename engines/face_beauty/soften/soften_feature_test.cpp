@@ -326,6 +326,17 @@ TEST(SkinSoften, aFaceThatCannotBeUsedLeavesTheOthersTheirs) {
   }
 }
 
+TEST(SkinSoften, aFaceWithoutItsSwitchKeepsItsSkin) {
+  Portrait portrait(1200, 600, {{{300, 300}, 240}, {{900, 300}, 240}});
+  Softened softened(portrait, 0);
+  const double before = softened.unevenness();
+  softened.frame.settings.faces[0] = {.iSkinSoftLevel = 100};
+  softened.frame.settings.faces[1] = {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100};
+  EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
+  EXPECT_EQ(softened.unevenness(), before);
+  EXPECT_GT(softened.frame.changes(700, 1100), 5000);
+}
+
 TEST(SkinSoften, isWholeOrFailsWhenMemoryRunsOut) {
   Portrait portrait(200, 240);
   Softened softened(portrait, 100);

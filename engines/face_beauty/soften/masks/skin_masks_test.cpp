@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
+
 #include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "testing/portrait_canvas.h"
@@ -130,6 +133,35 @@ TEST(SkinMasks, weighFacesByTheirLevels) {
   const auto cheek = [&](int face) { return masks.at(masks.frame.masks.skin, leftCheek(test.faces[face].points)); };
   EXPECT_NEAR(cheek(0), 127, 10);
   EXPECT_GT(cheek(1), 230);
+}
+
+// They would smear, or be taken for spots.
+TEST(SkinMasks, leaveOutTheRimsOfGlasses) {
+  Portrait portrait(800, 900);
+  const auto points = TestFrame(portrait).faces[0].points;
+  const double radius = 0.9 * (points[kInnerEyeCorners[0]].x - points[kOuterEyeCorners[0]].x);
+  EyeRegions glasses;
+  for (const int pupil : {kLeftPupil, kRightPupil}) {
+    const auto [middleX, middleY] = points[pupil];
+    for (int i = 0; i < 12; ++i)
+      glasses.points.add({static_cast<int>(middleX - radius * std::cos(i * std::numbers::pi / 6)),
+                          static_cast<int>(middleY - radius * std::sin(i * std::numbers::pi / 6))});
+    for (int y = 0; y < 900; ++y)
+      for (int x = 0; x < 800; ++x)
+        if (std::abs(std::hypot(x - middleX, y - middleY) - radius) < 4)
+          for (int i = 0; i < 3; ++i) plane(*portrait.rgb).row(y)[3 * x + i] /= 2;
+  }
+  for (const int isWorn : {0, 1}) {
+    TestFrame test(portrait);
+    test.people = maskOf(*portrait.person);
+    test.settings.faces.fill({.iSkinSoftLevel = 100});
+    glasses.labels.assign(std::array{isWorn, isWorn});
+    test.faces[0].glasses = glasses;
+    Masks masks(test);
+    ASSERT_TRUE(makeSkinMasks(masks.frame).ok());
+    for (const OwnedBlock* mask : {&masks.frame.masks.coarseSkin, &masks.frame.masks.spots})
+      EXPECT_EQ(masks.at(*mask, glasses.points[9]) < 40, isWorn == 1) << masks.at(*mask, glasses.points[9]);
+  }
 }
 
 // Hair of the skin's own hue differs in its light alone. As bright as the skin, it is none: a bald head.
