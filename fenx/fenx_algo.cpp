@@ -118,7 +118,7 @@ Status FenxAlgo::doSparseDepth(const KeloFenxSparseDepthParam& param) {
   if (!bokeh) return Cause::kUnsupported;
   if (bokeh->awaitsFrame()) (void)bokeh->deinit();  // the last capture's frame never came
   vision_.endFrame();
-  (void)vision_.detectPeople(param.mainImage, param.uiZoom, param.devRotation);
+  (void)vision_.processMod(param.mainImage, param.uiZoom, param.devRotation);
 
   KeloFenxProcParam frame = {};
   frame.devRotation = param.devRotation;
@@ -151,7 +151,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   logIdleSettings(param, context_.ability);
   FrameSteps steps;
   runVisionStage(param, steps);
-  vision_.dumpResults();
+  vision_.dumpZAPTParam();
   const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *context_.vision);
   vision_.placeInFrame(param);
 
@@ -192,17 +192,17 @@ Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
 
 // A step that fails has logged it and leaves its results empty.
 void FenxAlgo::runVisionStage(const KeloFenxProcParam& param, FrameSteps& steps) {
-  if (!replayPath_.empty() && vision_.loadResults(replayPath_, visionImage(param))) return;
-  (void)steps.run([&] { return vision_.detectPeople(visionImage(param), param.uiZoom, param.devRotation); });
+  if (!replayPath_.empty() && vision_.loadZaptResult(replayPath_, visionImage(param))) return;
+  (void)steps.run([&] { return vision_.processMod(visionImage(param), param.uiZoom, param.devRotation); });
   if (findAlgo(kKFABeautyMask | kKFAGtrMask)) {
-    (void)steps.run([&] { return vision_.findOutlines(param); });
-    if (context_.ability & kKFAMakeup) (void)steps.run([&] { return vision_.findLips(param); });
-    (void)steps.run([&] { return vision_.classifyFaces(param); });
+    (void)steps.run([&] { return vision_.processOutline(param); });
+    if (context_.ability & kKFAMakeup) (void)steps.run([&] { return vision_.processPortraitLipSeg(param); });
+    (void)steps.run([&] { return vision_.processFaceAttrs(param); });
   }
   // For the retouch. Beauty modules that need it without one look themselves.
   if (findAlgo(kKFAGtrMask) && param.gtrParams && param.faces.faceNum != 0)
-    (void)steps.run([&] { return vision_.lookAtEyes(param); });
-  (void)steps.run([&] { return vision_.findMasks(param, context_.ability & kKFABokehMask); });
+    (void)steps.run([&] { return vision_.processFot(param); });
+  (void)steps.run([&] { return vision_.processSeg(param, context_.ability & kKFABokehMask); });
 }
 
 Status FenxAlgo::abort() {

@@ -8,7 +8,9 @@
 
 namespace kelo {
 
-FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {}
+FenxContext::FenxContext(void* allocatorHandle) : allocator(allocatorHandle, "fenx", "fenx") {
+  ImgOpsCpu_fillTable(operations);
+}
 
 Status FenxContext::acquireFaceBuffers() {
   if (vision) return {};

@@ -24,7 +24,7 @@ struct FenxContext {
   void* userData = nullptr;
 
   Threads threads = {};  // for every loop over the frame at hand
-  ImageOperations operations = operationsOnCpu();
+  ImageOperations operations;
 
   // Of the frame at hand. The depth stage and the frame after it share one detection, so it lasts until that is over.
   Vision* vision = nullptr;

@@ -31,7 +31,7 @@ struct YuvPixel {
 };
 
 // Full-range BT.601 with 6 bits of fraction.
-YuvPixel yuvOf(int b, int g, int r) {
+YuvPixel ImgOpsCpu_rgbPixelToYuv(int b, int g, int r) {
   const auto part = [](int value, int factor) { return value * factor >> 15; };
   constexpr int kChromaZero = 8224;  // 128.5
   const int luma = part(b, 239072) + part(g, 1230976) + part(r, 627040);
@@ -61,7 +61,8 @@ Between between(int pixel, int size, int sourceSize) {
   return {first, std::min(first + 1, sourceSize - 1), place - static_cast<float>(first)};
 }
 
-Status threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise, uint8_t limit) {
+Status ImgOpsCpu_threshold(const VImage& source, const VImage& destination, uint8_t above, uint8_t otherwise,
+                           uint8_t limit) {
   const int width = destination.i32Width;
   if (source.i32Width < width || source.i32Height < destination.i32Height) return Cause::kUnsupported;
   for (int y = 0; y < destination.i32Height; ++y) {
@@ -84,7 +85,7 @@ void interpolate(const float* __restrict row, const float* __restrict steps, con
     out[x] = static_cast<uint8_t>(static_cast<int32_t>(row[columns[x]] + weights[x] * steps[columns[x]] + 0.5f));
 }
 
-Status resizeBilinearGray(const VImage& source, const VImage& destination, Threads threads) {
+Status ImgOpsCpu_resizeBilinearGray(const VImage& source, const VImage& destination, Threads threads) {
   if (!hasPixels(source) || !hasPixels(destination)) return Cause::kUnsupported;
   const ConstPlane from = plane(source);
   const Plane to = plane(destination);
@@ -118,7 +119,7 @@ Status resizeByLibrary(const VImage& source, const VImage& destination, Threads 
   return cvStatusOf(cvResultOf(status));
 }
 
-Status rgbaToNV21(const VImage& rgba, const VImage& nv21) {
+Status ImgOpsCpu_rgbaToNV21(const VImage& rgba, const VImage& nv21) {
   if (!canPack(rgba, kPixelRGBA, nv21, kPixelNV21, "yuvImg")) return Cause::kUnsupported;
   const int width = rgba.i32Width;
   for (int y = 0; y < rgba.i32Height; y += 2) {
@@ -134,7 +135,7 @@ Status rgbaToNV21(const VImage& rgba, const VImage& nv21) {
       for (int i = 0; i < 4; ++i) {
         const int column = x + i % 2;
         const uint8_t* pixel = in[i / 2] + 4 * column;
-        const YuvPixel yuv = yuvOf(pixel[2], pixel[1], pixel[0]);
+        const YuvPixel yuv = ImgOpsCpu_rgbPixelToYuv(pixel[2], pixel[1], pixel[0]);
         luma[i / 2][column] = static_cast<uint8_t>(yuv.y);
         u += yuv.u;
         v += yuv.v;
@@ -146,7 +147,7 @@ Status rgbaToNV21(const VImage& rgba, const VImage& nv21) {
   return {};
 }
 
-Status rgb48ToP010(const VImage& rgb, const VImage& p010) {
+Status ImgOpsCpu_rgb48ToP010(const VImage& rgb, const VImage& p010) {
   if (!canPack(rgb, kPixelRGB16, p010, kPixelP010, "p010Img")) return Cause::kUnsupported;
   const int width = rgb.i32Width;
   for (int y = 0; y < rgb.i32Height; y += 2) {
@@ -177,19 +178,19 @@ Status rgb48ToP010(const VImage& rgb, const VImage& p010) {
 
 }  // namespace
 
-void swapUVOnCpu(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows, int32_t destinationPitch,
-                 int32_t sourcePitch) {
+void ImgOpsCpu_swapUV(uint8_t* destination, const uint8_t* source, int32_t pairs, int32_t rows,
+                      int32_t destinationPitch, int32_t sourcePitch) {
   for (int64_t y = 0; y < rows; ++y) swapPairs(source + y * sourcePitch, pairs, destination + y * destinationPitch);
 }
 
-ImageOperations operationsOnCpu() {
-  return {.swapUV = swapUVOnCpu,
-          .threshold = threshold,
-          .resizeBilinearGray = resizeBilinearGray,
-          .resizeNearest = resizeByLibrary<cvResizeNearest>,
-          .resizeBilinear = resizeByLibrary<cvResizeBilinear>,
-          .rgbaToNV21 = rgbaToNV21,
-          .rgb48ToP010 = rgb48ToP010};
+void ImgOpsCpu_fillTable(ImageOperations& table) {
+  table = {.swapUV = ImgOpsCpu_swapUV,
+           .threshold = ImgOpsCpu_threshold,
+           .resizeBilinearGray = ImgOpsCpu_resizeBilinearGray,
+           .resizeNearest = resizeByLibrary<cvResizeNearest>,
+           .resizeBilinear = resizeByLibrary<cvResizeBilinear>,
+           .rgbaToNV21 = ImgOpsCpu_rgbaToNV21,
+           .rgb48ToP010 = ImgOpsCpu_rgb48ToP010};
 }
 
 }  // namespace kelo

@@ -26,8 +26,7 @@ struct ImageOperations {
   Status (*rgb48ToP010)(const VImage& rgb, const VImage& p010);  // 16-bit red, green and blue from 0 to 1023
 };
 
-// Those of the CPU.
-SwapUV swapUVOnCpu;
-ImageOperations operationsOnCpu();
+SwapUV ImgOpsCpu_swapUV;
+void ImgOpsCpu_fillTable(ImageOperations& table);
 
 }  // namespace kelo

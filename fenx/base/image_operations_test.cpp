@@ -13,7 +13,11 @@ namespace {
 
 using testing::GuardedImage;
 
-const ImageOperations kOperations = operationsOnCpu();
+const ImageOperations kOperations = [] {
+  ImageOperations operations;
+  ImgOpsCpu_fillTable(operations);
+  return operations;
+}();
 
 TEST(ImageOperations, PacksRgbaIntoNv21) {
   const struct {

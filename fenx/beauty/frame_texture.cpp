@@ -113,7 +113,7 @@ Status FrameTexture::store(const VImage& frame) {
   return isShared ? Status() : copy(frame);
 }
 
-Status FrameTexture::drawInto(const TextureView& buffer) {
+Status FrameTexture::RGBA2OutputType(const TextureView& buffer) {
   const fenx::ScopeTrace trace(fenx::kTraceKey, "RGBA_TO_OES_YUV");
   Framebuffer target;
   KELO_RETURN_IF_ERROR(target.attach(buffer));
@@ -139,7 +139,7 @@ Status FrameTexture::share(const VImage& frame) {
   const int32_t texture = memShare_.ozkMemShareGetTextureID(buffer.get());
   FENX_LOG(Debug, "oes texture = %d", texture);
   const TextureView view = {static_cast<GLuint>(std::max(texture, 0)), width, height, GL_TEXTURE_EXTERNAL_OES};
-  if (const Status status = drawInto(view); !status.ok()) {
+  if (const Status status = RGBA2OutputType(view); !status.ok()) {
     FENX_LOG(Error, "RGBA2OutputType failed ret = %d", fenxResultOf(status));
     return status;
   }

@@ -52,7 +52,7 @@ class FrameTexture {
   Status start(const VImage& frame);
   // Through a buffer that the processors share, which is faster where a phone has it.
   Status share(const VImage& frame);
-  Status drawInto(const TextureView& buffer);
+  Status RGBA2OutputType(const TextureView& buffer);
   // Through the driver.
   Status copy(const VImage& frame);
   // The program that draws the way back, with all it needs. Null, with a log line, when it doesn't compile.

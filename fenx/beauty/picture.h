@@ -17,7 +17,7 @@ namespace kelo {
 class Picture {
  public:
   // The allocator is for what has no place in the frame itself.
-  Picture(const VImage& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV = swapUVOnCpu);
+  Picture(const VImage& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV = ImgOpsCpu_swapUV);
   ~Picture();
   Picture(const Picture&) = delete;
   Picture& operator=(const Picture&) = delete;

@@ -70,12 +70,12 @@ const char* segTypeName(int32_t type) {
   return type >= 0 && type < kSegTypes ? kNames[type] : "unknown";
 }
 
-Status VisionStage::findMasks(const KeloFenxProcParam& frame, bool matting) {
+Status VisionStage::processSeg(const KeloFenxProcParam& frame, bool matting) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSeg(const KeloFenxProcParam &, bool)");
   forgetMasks();  // what stays empty here isn't the last frame's
   if (!client_.ready()) return Cause::kFailed;
-  Status status = segmentPeople(frame);
-  if (status.ok() && matting) status = cutOutPeople(frame);
+  Status status = processPortraitSeg(frame);
+  if (status.ok() && matting) status = processPortraitMatting(frame);
   publishMasks(visionImage(frame));
   return status;
 }
@@ -104,26 +104,26 @@ void VisionStage::publishMasks(const VImageF& image) {
   matte.isFound = matte.pixels.ppu8Plane[0] && !matte.coversFrame();
 }
 
-Status VisionStage::segmentPeople(const KeloFenxProcParam& frame) {
+Status VisionStage::processPortraitSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitSeg(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
   cropBox_ = wholeOf(image);
   if (heads_.count + bodies_.count + context_.vision->faces.count < 1) {
     FENX_LOG(Debug, "use processSOD");
-    return segmentSalientObject(frame);
+    return processSOD(frame);
   }
 
   std::vector<ZAPTBody> bodies;
   for (const VRECT& box : bodies_) bodies.push_back({0, box});
   const ZAPTPortraitInput input = {.frame = libraryFrame(frame), .bodyNum = bodies_.count, .bodies = bodies.data()};
   ZAPTResult* found;
-  if (!client_.process(kFindPeople, &input, found).ok()) return segmentSalientObject(frame);
+  if (!client_.process(kFindPeople, &input, found).ok()) return processSOD(frame);
 
   for (const PortraitMask& part : kPortraitMasks) {
     const auto* mask = client_.data<ZAPTMask>(found, part.identifier);
     if (!mask) {
       FENX_LOG(Error, "!segBody || !segSkin || !segHair || !segGrayBody");
-      return createUnknownMasks(image.width / 4, image.height / 4);
+      return acquireSegImages(image.width / 4, image.height / 4);
     }
     if (const Status status = keep(mask->mask, masks_[part.type]); !status.ok()) {
       FENX_LOG(Error, "acquire seg images failed");
@@ -144,22 +144,22 @@ Status VisionStage::segmentPeople(const KeloFenxProcParam& frame) {
 }
 
 // Where no people are known, the body is whatever catches the eye.
-Status VisionStage::segmentSalientObject(const KeloFenxProcParam& frame) {
+Status VisionStage::processSOD(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processSOD(const KeloFenxProcParam &)");
   constexpr uint8_t kThreshold = 128;
   const VImageF& image = visionImage(frame);
   const ZAPTMask* found = nullptr;
   if (!client_.ask(kFindSalientObject, ZAPTFrameInput{{image, 1.0f, frame.devRotation}, {}}, found).ok())
-    return createUnknownMasks(image.width / 4, image.height / 4);
+    return acquireSegImages(image.width / 4, image.height / 4);
 
-  KELO_RETURN_IF_ERROR(createUnknownMasks(found->mask.width, found->mask.height));
+  KELO_RETURN_IF_ERROR(acquireSegImages(found->mask.width, found->mask.height));
   const VImage& gray = *masks_[kSegBodyGray];
   KELO_RETURN_IF_ERROR(copyImage(VImageF2VImage(found->mask), gray));
   return context_.operations.threshold(gray, *masks_[kSegBody], 255, 0, kThreshold);
 }
 
 // Masks of which nothing is known.
-Status VisionStage::createUnknownMasks(int32_t width, int32_t height) {
+Status VisionStage::acquireSegImages(int32_t width, int32_t height) {
   for (const PortraitMask& mask : kPortraitMasks) {
     ImageBuffer& image = masks_[mask.type];
     if (const Status status = image.create(&context_.allocator, width, height, kPixelGray); !status.ok()) {
@@ -172,7 +172,7 @@ Status VisionStage::createUnknownMasks(int32_t width, int32_t height) {
   return {};
 }
 
-Status VisionStage::cutOutPeople(const KeloFenxProcParam& frame) {
+Status VisionStage::processPortraitMatting(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitMatting(const KeloFenxProcParam &)");
   const VImageF& image = visionImage(frame);
   Vision& vision = *context_.vision;

@@ -114,7 +114,7 @@ void VisionStage::exchange(Members document) {
   }
 }
 
-void VisionStage::dumpResults() {
+void VisionStage::dumpZAPTParam() {
   if (!dumpEnable_) return;
   oqe::JsonWriter writer;
   exchange(ResultWriter(JsonRecord(writer)));
@@ -122,7 +122,7 @@ void VisionStage::dumpResults() {
   FENX_LOG(Debug, "dumpZAPTParam %s", path.c_str());
 }
 
-bool VisionStage::loadResults(const std::string& path, const VImageF& image) {
+bool VisionStage::loadZaptResult(const std::string& path, const VImageF& image) {
   ResultReader::Source source = {{}, path.substr(0, path.rfind('/') + 1), &context_.allocator};
   oqe::JsonNode* root = source.json.load(path.c_str());
   if (!root) {

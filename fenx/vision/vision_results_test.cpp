@@ -34,7 +34,7 @@ class VisionResultsTest : public VisionTest {
     faces[1].score = 93.7f;
     faces[0].eyesSearched = faces[1].eyesSearched = true;
     faces[1].glasses = {{2, {3, 4}}, {24, {{{5, 6}}}}, {2, {0.5f, 0.25f}}};
-    stage.dumpResults();
+    stage.dumpZAPTParam();
     std::stringstream text;
     text << std::ifstream(path_).rdbuf();
     document_ = text.str();
@@ -48,7 +48,7 @@ class VisionResultsTest : public VisionTest {
 
   bool replay(const std::string& document) {
     std::ofstream(path_) << document;
-    return replay_.loadResults(path_, frame_.srcImg);
+    return replay_.loadZaptResult(path_, frame_.srcImg);
   }
   // The file that holds a mask of the document, gray and without a gap between its rows.
   std::string maskFile(const std::string& member) const {

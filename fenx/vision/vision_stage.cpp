@@ -93,7 +93,7 @@ Status VisionStage::once(Step step, Take take) {
   return status;
 }
 
-Status VisionStage::detectPeople(const VImageF& image, float zoom, int32_t rotation) {
+Status VisionStage::processMod(const VImageF& image, float zoom, int32_t rotation) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processMod(const VImageF &, float, int)");
   if (done_ & kDetection) placeDetected({detectedWidth_, detectedHeight_, image.width, image.height});
   detectedWidth_ = image.width;
@@ -143,7 +143,7 @@ void VisionStage::forgetResults() {
   done_ = 0;
 }
 
-Status VisionStage::findOutlines(const KeloFenxProcParam& frame) {
+Status VisionStage::processOutline(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processOutline(const KeloFenxProcParam &)");
   auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
@@ -196,7 +196,7 @@ Status VisionStage::askAboutFaces(const ZaptQuestion& question, const KeloFenxPr
   return client_.ask(question, input, record);
 }
 
-Status VisionStage::findLips(const KeloFenxProcParam& frame) {
+Status VisionStage::processPortraitLipSeg(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processPortraitLipSeg(const KeloFenxProcParam &)");
   auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
@@ -223,7 +223,7 @@ Status VisionStage::findLips(const KeloFenxProcParam& frame) {
   });
 }
 
-Status VisionStage::classifyFaces(const KeloFenxProcParam& frame) {
+Status VisionStage::processFaceAttrs(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFaceAttrs(const KeloFenxProcParam &)");
   auto& faces = context_.vision->faces;
   if (faces.empty()) return {};
@@ -240,7 +240,7 @@ Status VisionStage::classifyFaces(const KeloFenxProcParam& frame) {
   });
 }
 
-Status VisionStage::lookAtEyes(const KeloFenxProcParam& frame) {
+Status VisionStage::processFot(const KeloFenxProcParam& frame) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int FenxAlgo::processFot(const KeloFenxProcParam &)");
   auto& faces = context_.vision->faces;
   return searchEyes(VImageF2VImage(visionImage(frame)), {faces.begin(), faces.end()}, context_.threads);

@@ -33,12 +33,12 @@ class VisionStage {
   void create(const KeloFenxCreateParam& param);
 
   // Each step writes its results into the context's `vision`. What has succeeded isn't repeated on the same frame.
-  Status detectPeople(const VImageF& image, float zoom, int32_t rotation);  // faces, heads and bodies
-  Status findOutlines(const KeloFenxProcParam& frame);
-  Status findLips(const KeloFenxProcParam& frame);
-  Status classifyFaces(const KeloFenxProcParam& frame);
-  Status lookAtEyes(const KeloFenxProcParam& frame);  // for folds and glasses around them
-  Status findMasks(const KeloFenxProcParam& frame, bool matting);
+  Status processMod(const VImageF& image, float zoom, int32_t rotation);  // detects faces, heads and bodies
+  Status processOutline(const KeloFenxProcParam& frame);
+  Status processPortraitLipSeg(const KeloFenxProcParam& frame);
+  Status processFaceAttrs(const KeloFenxProcParam& frame);
+  Status processFot(const KeloFenxProcParam& frame);  // looks for folds and glasses around the eyes
+  Status processSeg(const KeloFenxProcParam& frame, bool matting);
   // Takes all places from the pixels of the picture that was looked at to those of the frame.
   void placeInFrame(const KeloFenxProcParam& frame);
   // The next frame finds its own.
@@ -46,9 +46,9 @@ class VisionStage {
 
   // Stored results in place of all the steps, for a picture of the size that they were found in. False when the
   // document can't be used; nothing is then kept of it.
-  bool loadResults(const std::string& path, const VImageF& image);
-  // Stores the frame's results for loadResults where dumps are on.
-  void dumpResults();
+  bool loadZaptResult(const std::string& path, const VImageF& image);
+  // Stores the frame's results for loadZaptResult where dumps are on.
+  void dumpZAPTParam();
   // Lets go of all masks and forgets all faces.
   void forgetResults();
 
@@ -71,10 +71,10 @@ class VisionStage {
   void forgetMasks();
   template <class Record>
   Status askAboutFaces(const ZaptQuestion& question, const KeloFenxProcParam& frame, const Record*& record);
-  Status segmentPeople(const KeloFenxProcParam& frame);
-  Status segmentSalientObject(const KeloFenxProcParam& frame);
-  Status cutOutPeople(const KeloFenxProcParam& frame);
-  Status createUnknownMasks(int32_t width, int32_t height);
+  Status processPortraitSeg(const KeloFenxProcParam& frame);
+  Status processSOD(const KeloFenxProcParam& frame);
+  Status processPortraitMatting(const KeloFenxProcParam& frame);
+  Status acquireSegImages(int32_t width, int32_t height);
   Status keep(const VImageF& image, ImageBuffer& holder);
   void publishMasks(const VImageF& image);
   template <class Members>

@@ -45,8 +45,8 @@ TEST_F(VisionStageTest, eachFrameHasItsOwnFaces) {
 
   // A detection before the frame serves the frame too.
   script_.write("face 10 10 110 110\nfail outline\nfail lip\nfail attributes");
-  EXPECT_TRUE(stage_.findOutlines(frame_).ok());
-  EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 0).ok());
+  EXPECT_TRUE(stage_.processOutline(frame_).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
   EXPECT_EQ(faces().count, 2);
   EXPECT_EQ(faces()[1].points.count, 127);
 
@@ -97,7 +97,7 @@ TEST_F(VisionStageTest, findsTheSameGlassesInFramesOfEachFormat) {
     testing::copyPicture(*nv21, *image);
     frame_.srcImg = VImage2VImageF(*image);
     look();
-    EXPECT_TRUE(stage_.lookAtEyes(frame_).ok());
+    EXPECT_TRUE(stage_.processFot(frame_).ok());
     ASSERT_EQ(faces().count, 1);
     const EyeRegions& glasses = faces()[0].glasses;
     EXPECT_THAT(glasses.labels, ElementsAre(kClearGlasses, kClearGlasses));
@@ -116,9 +116,9 @@ TEST_F(VisionStageTest, aMissingAnswerLeavesItsResultsEmpty) {
     const char* message;
     Status (VisionStage::*step)(const KeloFenxProcParam&);
   };
-  constexpr auto outline = &VisionStage::findOutlines;
-  constexpr auto lips = &VisionStage::findLips;
-  constexpr auto attributes = &VisionStage::classifyFaces;
+  constexpr auto outline = &VisionStage::processOutline;
+  constexpr auto lips = &VisionStage::processPortraitLipSeg;
+  constexpr auto attributes = &VisionStage::processFaceAttrs;
   for (const Case& test :
        {Case{"fail outline", Cause::kInvalid, "zaptClientProcess kZAPTAbility4DetFaceOutline failed!", outline},
         {"missing outline", Cause::kFailed, "data is nullptr!", outline},
@@ -142,7 +142,7 @@ TEST_F(VisionStageTest, aMissingAnswerLeavesItsResultsEmpty) {
     stage_.endFrame();
     log_.clear();
     script_.write(std::string(kOneFace) + test.disturbance);
-    EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 0).ok());
+    EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
     EXPECT_EQ((stage_.*test.step)(frame_), Status(test.result));
     EXPECT_TRUE(!test.message || log_.count(test.message) == 1);
     EXPECT_EQ(faces().count, 1);
@@ -172,18 +172,18 @@ TEST_F(VisionStageTest, listsLongerThanTheirRoomAreCut) {
 
   script_.write(std::string(kOneFace) + "count detection 99");
   stage_.endFrame();
-  EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 90).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 90).ok());
   EXPECT_EQ(faces().count, 1);
   EXPECT_EQ(context_.vision->orientation, 90);
 }
 
 TEST_F(VisionStageTest, lipsWithoutMemoryAreReported) {
   script_.write(kOneFace);
-  EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 0).ok());
-  EXPECT_TRUE(stage_.findOutlines(frame_).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+  EXPECT_TRUE(stage_.processOutline(frame_).ok());
   for (const bool isShort : {true, false}) {
     isMemoryShort = isShort;
-    EXPECT_EQ(stage_.findLips(frame_), Status(isShort ? Cause::kNoMemory : Cause::kNone));
+    EXPECT_EQ(stage_.processPortraitLipSeg(frame_), Status(isShort ? Cause::kNoMemory : Cause::kNone));
     EXPECT_EQ(static_cast<bool>(faces()[0].lips), !isShort);
   }
 }
@@ -238,8 +238,8 @@ TEST_F(VisionStageTest, masksThatNobodyFoundGoToThePhonesLibrariesOnly) {
     SCOPED_TRACE(test.script);
     script_.write(std::string(kOneFace) + test.script);
     stage_.endFrame();
-    EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 0).ok());
-    EXPECT_EQ(stage_.findMasks(frame_, true), Status(test.result));
+    EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+    EXPECT_EQ(stage_.processSeg(frame_, true), Status(test.result));
     const Vision& vision = *context_.vision;
     EXPECT_EQ(static_cast<bool>(vision.mask(kSegMatting)), test.result == Cause::kNone);
     const VImage& body = vision.masks[kSegBody].pixels;
@@ -258,9 +258,9 @@ TEST_F(VisionStageTest, withoutTheLibraryEachStepFails) {
   script_.write(kOneFace);
   look();
   stage_.endFrame();
-  EXPECT_EQ(blind.detectPeople(frame_.srcImg, 1, 0), Status(Cause::kFailed));
+  EXPECT_EQ(blind.processMod(frame_.srcImg, 1, 0), Status(Cause::kFailed));
   EXPECT_EQ(faces().count, 0);
-  EXPECT_EQ(blind.findMasks(frame_, true), Status(Cause::kFailed));
+  EXPECT_EQ(blind.processSeg(frame_, true), Status(Cause::kFailed));
   EXPECT_FALSE(context_.vision->mask(kSegBody));
   EXPECT_EQ(log_.count("ZAPTClient is nullptr!"), 2);
 }
@@ -276,8 +276,8 @@ TEST_F(VisionStageTest, anHdrFrameIsLookedAtInItsCompanion) {
   // A pair's stage may have seen the frame in its own size.
   script_.write(kOneFace);
   stage_.endFrame();
-  EXPECT_TRUE(stage_.detectPeople(frame_.srcImg, 1, 0).ok());
-  EXPECT_TRUE(stage_.detectPeople(frame_.companionIn, 1, 0).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.srcImg, 1, 0).ok());
+  EXPECT_TRUE(stage_.processMod(frame_.companionIn, 1, 0).ok());
   EXPECT_EQ(faces()[0].box.right, 250);
 
   script_.write("face 150 150 250 250");

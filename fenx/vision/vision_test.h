@@ -24,11 +24,11 @@ class VisionTest : public ::testing::Test {
   // A new frame, through every step.
   void look(VisionStage& stage) {
     stage.endFrame();
-    (void)stage.detectPeople(visionImage(frame_), frame_.uiZoom, frame_.devRotation);
-    (void)stage.findOutlines(frame_);
-    (void)stage.findLips(frame_);
-    (void)stage.classifyFaces(frame_);
-    (void)stage.findMasks(frame_, true);
+    (void)stage.processMod(visionImage(frame_), frame_.uiZoom, frame_.devRotation);
+    (void)stage.processOutline(frame_);
+    (void)stage.processPortraitLipSeg(frame_);
+    (void)stage.processFaceAttrs(frame_);
+    (void)stage.processSeg(frame_, true);
   }
 
   int sample(ConstPlane mask, int x, int y) {
