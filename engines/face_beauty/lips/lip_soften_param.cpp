@@ -53,7 +53,7 @@ Status readLipSoftenParam(const char* text, LipSoftenParam& param) {
   return JsonDocument(text).root()[kSection] ? readParam(text, kSection, param) : Cause::kInvalid;
 }
 
-std::string writeLipSoftenParam(const LipSoftenParam& param) { return writeParam(kSection, param); }
+std::string lipSoftenParamToJson(const LipSoftenParam& param) { return writeParam(kSection, param); }
 
 LipSoftenParam lipSoftenParamFor(int level) {
   static const LipSoftenParam mild = builtInParam(readLipSoftenParam, kMild),

@@ -28,7 +28,7 @@ struct LipSoftenParam {
 // Reads a "lipSoften" document. What it lacks stays as it was, and after a failure all of the record.
 Status readLipSoftenParam(const char* text, LipSoftenParam& param);
 // Only tests call this today. Empty when memory runs out.
-std::string writeLipSoftenParam(const LipSoftenParam& param);
+std::string lipSoftenParamToJson(const LipSoftenParam& param);
 
 // The built-in parameters for a level from 1 to 100.
 LipSoftenParam lipSoftenParamFor(int level);

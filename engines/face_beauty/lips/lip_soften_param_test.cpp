@@ -31,7 +31,7 @@ TEST(LipSoftenParam, isReadAsItWasWritten) {
   const LipSoftenParam built = lipSoftenParamFor(75);
   EXPECT_TRUE(built.bDeLipWrinkles);
   LipSoftenParam read;
-  EXPECT_TRUE(readLipSoftenParam(writeLipSoftenParam(built).c_str(), read).ok());
+  EXPECT_TRUE(readLipSoftenParam(lipSoftenParamToJson(built).c_str(), read).ok());
   EXPECT_TRUE(read == built);
 }
 
