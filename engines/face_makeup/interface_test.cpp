@@ -129,6 +129,39 @@ TEST(FaceMakeup, LipsThatWereSearchedInVainAreHidden) {
   EXPECT_GT(engine.levels[1].tintedLips, 0);
 }
 
+TEST(FaceMakeup, KnowsWhoWearsGlassesAndWhoseMouthIsOpen) {
+  Portrait portrait(900, 400, {{{150, 200}, 180}, {{450, 200}, 180}});
+  const VOUTLINES outlines = portrait.outlines();
+  constexpr int kRims = 24;
+  int32_t none[4] = {}, labels[] = {1, 1, 1, 2}, rims[2 * kRims][2] = {};  // the second one's right lens is dark
+  float confidences[] = {1, 1, 1, 1};
+  for (int i = 0; i < kRims; ++i) {
+    const int32_t* lid = outlines.pptOutlines + 2 * (kFacePoints + (i < kRims / 2 ? 40 : 52));
+    rims[kRims + i][0] = lid[0] - 10 + 10 * (i % 12);  // and the rims cross the lids
+    rims[kRims + i][1] = (lid[1] + lid[5]) / 2;
+  }
+  const MakeupLRotRecord folds = {2, 2, none, kRims, rims, 2, confidences};
+  const MakeupLRotRecord glasses = {2, 2, labels, kRims, rims, 2, confidences};
+  MakeupEngine photo(false, nullptr);
+  photo.wishes.fill({.iEyelash = 100, .iEyeshadow = 100});
+  EXPECT_EQ(KELOFM_SetLRotParam(&photo, &folds, &glasses), kOk);
+  EXPECT_EQ(KELOFM_PreCalcPoints(&photo, 900, 400, &outlines, 0, nullptr), kOk);
+  EXPECT_GT(std::ranges::min(photo.levels[0].eyeshadow), 50);
+  EXPECT_GT(std::ranges::min(photo.levels[0].lashes), 20);
+  EXPECT_GT(photo.levels[1].eyeshadow[0], 50);
+  EXPECT_EQ(photo.levels[1].eyeshadow[1], 0);
+  EXPECT_EQ(photo.levels[1].lashes[0], 0);
+
+  MakeupEngine video(true, nullptr);
+  const MakeupLipStatus mouths[] = {{.fClosed = 0.4f}, {.fClosed = 0.6f}};
+  EXPECT_EQ(KELOFM_SetLipStatus(&video, &outlines, mouths), kOk);
+  video.wishes.fill({.iLip = 100});
+  EXPECT_EQ(KELOFM_PreCalcPoints(&video, 900, 400, &outlines, 0, nullptr), kOk);
+  ASSERT_EQ(video.faces.size(), 2u);
+  EXPECT_TRUE(video.faces[0].fitted.hasOpenMouth);
+  EXPECT_FALSE(video.faces[1].fitted.hasOpenMouth);
+}
+
 TEST(FaceMakeup, WhatWasFoundCountsUntilTheNextPhotosFirstFinding) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
