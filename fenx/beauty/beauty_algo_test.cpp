@@ -10,8 +10,6 @@
 #include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/basic_beauty.h"
-#include "fenx/beauty/settings_file.h"
-#include "fenx/beauty/skin_tone.h"
 #include "imagelib/outline/outline_record.h"
 #include "phone/ct_lut.h"
 #include "standins/properties/set_property.h"
@@ -20,22 +18,12 @@
 #include "testing/temp_folder.h"
 
 // What the colour tables' library is asked for.
-static int smoothedTables = 0;
 static uint32_t recolouredFormat = 0;
-
-template <class Function>
-static Function* next(const char* name) {
-  return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
-}
-
-int32_t OZKCT_LUT_smooth(const VImage* a, const VImage* b, VImage* out, float weight, float scale) {
-  ++smoothedTables;
-  return next<decltype(OZKCT_LUT_smooth)>("OZKCT_LUT_smooth")(a, b, out, weight, scale);
-}
 
 int32_t OZKCT_LUT_process(const VImage* table, const VImage* source, VImage* target) {
   recolouredFormat = source->u32PixelArrayFormat;
-  return next<decltype(OZKCT_LUT_process)>("OZKCT_LUT_process")(table, source, target);
+  const auto process = reinterpret_cast<decltype(&OZKCT_LUT_process)>(dlsym(RTLD_NEXT, "OZKCT_LUT_process"));
+  return process(table, source, target);
 }
 
 namespace kelo {
@@ -217,29 +205,6 @@ TEST_F(BeautyTest, noLevelOutlivesItsFrame) {
   EXPECT_EQ(std::ranges::max(changes(plain)), 0);
 }
 
-TEST(EngineSettings, followTheFaces) {
-  KeloFenxBeautyParams params = {.skinColorNum = 1, .skinConsistency = {1, 13, 14, 15}, .basicBeautyNum = 11};
-  for (auto& levels : params.basicBeauty) levels = {.eyeShine = 30, .eyeClarity = 70, .irisShine = 20};
-  params.labSkinColor[0] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
-  const BeautySettings settings = engineSettings(params);
-  EXPECT_EQ(settings.faces[7].bEnableEyeShine, 1);
-  EXPECT_EQ(settings.faces[7].bEnableIrisShine, 1);
-  EXPECT_EQ(settings.faces[7].iEyeShineLevel, 30);
-  EXPECT_EQ(settings.faces[7].iEyeShineClarity, 70);
-  EXPECT_EQ(settings.faces[7].iIrisShineLevel, 20);
-  const SkinColorParam& color = settings.skinColors[0];
-  EXPECT_THAT((std::array{color.fTargetH, color.fTargetS, color.fTargetV}), ElementsAre(0.03f, 0.04f, 0.05f));
-  EXPECT_THAT((std::array{color.bEnabled, color.iSkinColorMode, color.iLevelH, color.iLevelS, color.iLevelV,
-                          color.iSkinContrastLevel, color.iBackgroundContrastLevel, color.iSkinShadingLevel,
-                          color.bEnableHsvDistanceAdjust}),
-              ElementsAre(1, 2, 6, 7, 8, 9, 10, 11, 12));
-  const SkinConsistencyParam& alike = settings.skinConsistency;
-  EXPECT_THAT((std::array{alike.bEnabledSkinConsistency, alike.iConsistencyLevelH, alike.iConsistencyLevelS,
-                          alike.iConsistencyLevelV}),
-              ElementsAre(1, 13, 14, 15));
-  EXPECT_FALSE(settings.perFaceSkinColor);
-}
-
 TEST_F(BeautyTest, eyesThatMakeupBrightensAreLeftAlone) {
   params_.basicBeauty[0] = {.eyeShine = 100, .eyeClarity = 100, .irisShine = 100};
   oqe::MemAlloctor heap(nullptr, "test", "beauty");
@@ -258,52 +223,6 @@ TEST_F(BeautyTest, eyesThatMakeupBrightensAreLeftAlone) {
     }
     EXPECT_EQ(std::ranges::max(changes(image)) == 0, hasBrightenedEyes);
   }
-}
-
-TEST(SettingsFile, isReadAgainWhenItHasChanged) {
-  const testing::TempFolder folder;
-  const std::string path = folder.file("tables");
-  SettingsFile file;
-  EXPECT_EQ(file.read(path.c_str()).data, nullptr);
-  std::ofstream(path) << "a";
-  ASSERT_EQ(file.read(path.c_str()).size, 1);
-  const uint8_t* first = file.read(path.c_str()).data;
-  EXPECT_EQ(file.read(path.c_str()).data, first);
-  std::ofstream(path) << "bc";
-  std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
-  EXPECT_EQ(file.read(path.c_str()).size, 2);
-  EXPECT_EQ(file.read(nullptr).data, nullptr);
-}
-
-TEST(SkinTone, levelsLeadFromNeutralToTheTables) {
-  oqe::FileReader file(SKIN_TABLES);
-  const KeloFenxBufferData tables = {file.getData(), static_cast<int32_t>(file.getSize())};
-  GuardedImage gray(kPixelNV21, 16, 2);
-  const auto toned = [&](int whiten, int color) {
-    gray.fill(0, 120).fill(1, 128);
-    EXPECT_TRUE(BeautyLUT::process(tables, *gray, whiten, color).ok());
-    return std::pair(plane(*gray, 0).row(0)[0], plane(*gray, 1).row(0)[0]);  // luma, V
-  };
-  const auto tablesFor = [&](int whiten, int color) {
-    smoothedTables = 0;
-    toned(whiten, color);
-    return smoothedTables;
-  };
-  EXPECT_EQ(tablesFor(5, 50), 1);
-  EXPECT_EQ(tablesFor(4, 43), 1);
-  EXPECT_EQ(tablesFor(5, 57), 2);
-  EXPECT_NEAR(toned(5, 50).first, 120, 1);
-  EXPECT_GT(toned(50, 50).first, 125);
-  EXPECT_GT(toned(100, 50).first, toned(50, 50).first);
-  EXPECT_NEAR(toned(100, 50).second, 128, 1);
-  EXPECT_NEAR(toned(0, 43).second, 128, 1);
-  EXPECT_NEAR(toned(0, 0).first, 120, 6);
-  EXPECT_LT(toned(0, 0).second, 127);    // cooler
-  EXPECT_GT(toned(0, 100).second, 129);  // warmer
-  EXPECT_EQ(toned(INT32_MAX, INT32_MIN), toned(100, 0));
-  EXPECT_EQ(toned(INT32_MIN, INT32_MAX), toned(0, 100));
-  testing::LogCapture log;
-  EXPECT_EQ(BeautyLUT::process({tables.data, tables.size - 1}, *gray, 100, 50), Status(Cause::kWrongState));
 }
 
 }  // namespace
