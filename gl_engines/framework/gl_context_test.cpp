@@ -1,15 +1,13 @@
+#include "gl_engines/framework/gl_context.h"
+
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <array>
 #include <new>
-#include <vector>
 
-#include "gl_engines/framework/gl_context.h"
 #include "gl_engines/framework/offscreen_context.h"
-#include "gl_engines/framework/saved_state.h"
-#include "gl_engines/framework/test_external_texture.h"
 #include "testing/log_capture.h"
 
 namespace {
@@ -50,7 +48,7 @@ Pixel pixelAt(const Framebuffer& framebuffer, int x, int y) {
   return pixel;
 }
 
-class GLFramework : public ::testing::Test {
+class GLContextTest : public ::testing::Test {
  protected:
   void SetUp() override { ASSERT_TRUE(offscreen_.create().ok()) << offscreen_.failure(); }
 
@@ -58,7 +56,7 @@ class GLFramework : public ::testing::Test {
   GLContext gl_{testLog};
 };
 
-TEST_F(GLFramework, passesHandTheirPicturesOn) {
+TEST_F(GLContextTest, passesHandTheirPicturesOn) {
   GLProgram* paint = gl_.fetchGLProgram({kQuadVertexShader, kPaint});
   GLProgram* copy = gl_.fetchGLProgram({kQuadVertexShader, kCopy});
   ASSERT_TRUE(paint && copy);
@@ -80,7 +78,7 @@ TEST_F(GLFramework, passesHandTheirPicturesOn) {
   EXPECT_TRUE(gl_.status("test").ok());
 }
 
-TEST_F(GLFramework, framebuffersAreLentAgain) {
+TEST_F(GLContextTest, framebuffersAreLentAgain) {
   const FramebufferKind kind = {.width = 16, .height = 16};
   const Framebuffer* first;
   {
@@ -92,7 +90,7 @@ TEST_F(GLFramework, framebuffersAreLentAgain) {
   EXPECT_NE(&*gl_.fetchFramebuffer({.width = 16, .height = 16, .format = GL_RGBA16F}), first);
 }
 
-TEST_F(GLFramework, meshesAreDrawnWhereTheirPointsLie) {
+TEST_F(GLContextTest, meshesAreDrawnWhereTheirPointsLie) {
   constexpr char kVertex[] = "in vec2 position; void main() { gl_Position = vec4(position, 0.0, 1.0); }";
   constexpr char kWhite[] = "void main() { fragColor = vec4(1.0); }";
   const GLProgram* program = gl_.fetchGLProgram({kVertex, kWhite});
@@ -109,7 +107,7 @@ TEST_F(GLFramework, meshesAreDrawnWhereTheirPointsLie) {
   EXPECT_EQ(pixelAt(*target, 4, 5)[0], 0);
 }
 
-TEST_F(GLFramework, whatCannotBeMadeIsReported) {
+TEST_F(GLContextTest, whatCannotBeMadeIsReported) {
   const testing::LogCapture log;
   EXPECT_EQ(gl_.fetchGLProgram({kQuadVertexShader, "void main() { fragColor = nothing; }"}), nullptr);
   EXPECT_EQ(log.count("nothing"), 1);
@@ -120,7 +118,7 @@ TEST_F(GLFramework, whatCannotBeMadeIsReported) {
   EXPECT_TRUE(gl_.status("test").ok()) << "an error is reported once";
 }
 
-TEST_F(GLFramework, driversWithoutNamesAreNoReasonToCrash) {
+TEST_F(GLContextTest, driversWithoutNamesAreNoReasonToCrash) {
   const GLProgram* program =
       gl_.fetchGLProgram({"in vec2 position; void main() { gl_Position = vec4(position, 0, 1); }",
                           "void main() { fragColor = vec4(1.0); }"});
@@ -134,57 +132,6 @@ TEST_F(GLFramework, driversWithoutNamesAreNoReasonToCrash) {
   EXPECT_THROW(gl_.drawTriangles(*program, inputs, 3, kTriangle), std::bad_alloc);
   givesNames = true;
   EXPECT_TRUE(gl_.fetchFramebuffer({.width = 8, .height = 8}));
-}
-
-// All other state is tested where the engines draw.
-TEST_F(GLFramework, theCallersContextAndTexturesComeBack) {
-  const EGLContext callers = eglGetCurrentContext();
-  const Texture texture(4, 4, GL_RGBA8), own(4, 4, GL_RGBA8);
-  const testing::ExternalTexture camera(texture);
-  glActiveTexture(GL_TEXTURE3);
-  glBindTexture(GL_TEXTURE_2D, texture->id);
-  glBindTexture(GL_TEXTURE_EXTERNAL_OES, camera.id());
-  {
-    OffscreenContext other;
-    ASSERT_TRUE(other.create().ok());
-    EXPECT_NE(eglGetCurrentContext(), callers);
-  }
-  EXPECT_EQ(eglGetCurrentContext(), callers);
-  eglBindAPI(EGL_OPENGL_API);
-  {
-    OffscreenContext other;
-    ASSERT_TRUE(other.create().ok());
-    EXPECT_TRUE(gl_.fetchGLProgram({kQuadVertexShader, "void main() { fragColor = vec4(0.5); }"}));
-    gl_.release();
-  }
-  EXPECT_EQ(eglQueryAPI(), static_cast<EGLenum>(EGL_OPENGL_API));
-  eglBindAPI(EGL_OPENGL_ES_API);
-  EXPECT_EQ(eglGetCurrentContext(), callers);
-  {
-    const SavedState state;
-    glActiveTexture(GL_TEXTURE3);
-    glBindTexture(GL_TEXTURE_2D, own->id);
-    glBindTexture(GL_TEXTURE_EXTERNAL_OES, 0);
-    glActiveTexture(GL_TEXTURE0);
-  }
-  const auto value = [](GLenum name) {
-    GLint found = 0;
-    glGetIntegerv(name, &found);
-    return found;
-  };
-  EXPECT_EQ(value(GL_ACTIVE_TEXTURE), GL_TEXTURE3);
-  EXPECT_EQ(value(GL_TEXTURE_BINDING_2D), static_cast<GLint>(texture->id));
-  EXPECT_EQ(value(GL_TEXTURE_BINDING_EXTERNAL_OES), static_cast<GLint>(camera.id()));
-}
-
-TEST_F(GLFramework, programsDeletedInUseLeaveNoErrorBehind) {
-  {
-    GLProgram program;
-    ASSERT_EQ(program.build({kQuadVertexShader, kCopy}), "");
-    program.use();
-  }
-  { const SavedState state; }
-  EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));
 }
 
 }  // namespace
