@@ -96,8 +96,10 @@ TEST(Features, respectWhatAFaceIsLike) {
   EXPECT_LE(lips.from[89].y, lips.from[93].y);
 
   Face shortChin = standardFace();
-  for (int i = kOuterLip.first; i < kInnerLip.end; ++i) shortChin.points[i].y += 100;
+  for (int i = kOuterLip.first; i < kInnerLip.end; ++i) shortChin.points[i].y += 130;
   EXPECT_EQ(foldedOver(reshaped(shortChin, &L::philtrum, -kFullLevel, kVideo)), 0);
+  const Deformation lowered = reshaped(shortChin, &L::philtrum, -100, kGridPhoto);
+  EXPECT_LT(moveOf(lowered, kLipBottom).y, 0.5f * (lowered.from[kChin].y - lowered.from[kLipBottom].y));
 
   Face wink = standardFace();
   for (int i = 40; i < 45; ++i) wink.points[i].y += 25;
