@@ -53,6 +53,8 @@ TEST(FaceMakeup, EachKindLiesWhereItBelongs) {
     const std::vector<int> changes = engine.paint(portrait);
     EXPECT_GT(sum(changes), 500);
     EXPECT_GE(static_cast<double>(sum(changes, in(test.ground, 128))), test.share * static_cast<double>(sum(changes)));
+    const auto isOnLeft = [](size_t i) { return i % 600 < 300; };
+    EXPECT_NEAR(static_cast<double>(sum(changes, isOnLeft)) / static_cast<double>(sum(changes)), 0.5, 0.2);
   }
 }
 
