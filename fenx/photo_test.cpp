@@ -107,6 +107,21 @@ TEST_F(FenxPhoto, eachFramesFacesAndMasksReachTheAlgorithmObjects) {
   process(*upright);
 }
 
+TEST_F(FenxPhoto, aCaptureWhoseFrameNeverCameLeavesTheNextNothing) {
+  start();
+  const OwnedImage upright = photo(), mirror = mirrored(*upright);
+  for (const VImage* picture : {upright.get(), mirror.get()}) {
+    const VImageF image = VImage2VImageF(*picture);
+    const KeloFenxSparseDepthParam pair = {sizeof pair, kFenxStageSparseDepth, image, image};
+    EXPECT_EQ(keloFenxRunStage(handle_, kFenxStageSparseDepth, &pair), kFenxOk);
+  }
+  algos_.onProcess = [&](const KeloFenxProcParam&, const FenxContext& context) {
+    ASSERT_EQ(context.vision->wanted, 1);
+    EXPECT_NEAR(context.vision->faces[0].points[102].x, mirror->i32Width - 1 - 225, 4) << "the nose's tip";
+  };
+  process(*mirror);
+}
+
 TEST_F(FenxPhoto, storedResultsTakeThePlaceOfTheVisionStage) {
   const testing::TempFolder folder;
   std::vector<VRECT> rects;
