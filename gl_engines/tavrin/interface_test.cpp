@@ -213,6 +213,7 @@ TEST_F(TavrinEngineTest, badRecordsLeaveThePictureAlone) {
                                                 TAVRIN_BUFFER_SHINE_POINTS),
               0);
     EXPECT_TRUE(std::ranges::equal(points, kept));
+    EXPECT_EQ(log.count("convertShineMapData()"), patch - 1) << "each is refused";
   }
   EXPECT_EQ(
       process(picture, result_,
