@@ -119,6 +119,21 @@ TEST_F(Dideze3DModuleTest, artworkLiesOnHeadsOfItsOwn) {
   EXPECT_THAT(heads({.warp3D = 100}), Contains("ofraSetRebuildType 1"));
 }
 
+// When flat makeup can't be fitted, nobody knows what suits the face.
+TEST_F(Dideze3DModuleTest, levelsOfTheLastFrameDontCountForTheNext) {
+  wishes_.makeup[0] = {.lightFaceWhole3D = 100};
+  GuardedImage image = portrait_.nv21(), before = portrait_.nv21();
+  EXPECT_FALSE(testing::samePicture(*paint(), *before));
+  {
+    Picture picture(*image, heap_);
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    ASSERT_TRUE(makeup_->begin(portrait));
+    EXPECT_TRUE(makeup_->measure(portrait).ok());
+    EXPECT_TRUE(makeup_->paint(portrait).ok());
+  }
+  EXPECT_TRUE(testing::samePicture(*image, *before));
+}
+
 TEST_F(Dideze3DModuleTest, aShortageCostsOnlyItsFrame) {
   GuardedImage before = portrait_.nv21();
   wishes_.makeup[0] = {.lightFaceWhole3D = 100};
