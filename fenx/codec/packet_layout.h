@@ -109,11 +109,15 @@ inline constexpr PacketNumber<float> kPacketFloats[] = {
     {84, "gardientFG", &DepthPacketMeta::gardientFG},
 };
 
-// An image has four keys: its width, height, format and pixels.
+// An image has a key for its width, and those after it for its height, its format and its pixels.
 struct PacketImage {
-  uint32_t key;  // the first of them
+  uint32_t widthKey;
   const char* name;
   VImage DepthPacketMeta::*field;
+
+  uint32_t heightKey() const { return widthKey + 1; }
+  uint32_t formatKey() const { return widthKey + 2; }
+  uint32_t pixelsKey(int strip = 0) const { return widthKey + 3 + static_cast<uint32_t>(strip); }
 };
 
 // The spot mask's pixels lie in four strips, with a key each.

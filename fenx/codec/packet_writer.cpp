@@ -50,7 +50,7 @@ class PacketWriter {
   Status putImage(const PacketImage& kind, const VImage& image, bool isCompressed) {
     if (!image.ppu8Plane[0] || image.i32Width < 1 || image.i32Height < 1) return {};
     KELO_RETURN_IF_ERROR(putSize(kind, image));
-    return putRows(kind.key + 3, image, 0, image.i32Height, isCompressed);
+    return putRows(kind.pixelsKey(), image, 0, image.i32Height, isCompressed);
   }
   // In strips, each a PNG file.
   Status putSpotMask(const VImage& image) {
@@ -58,7 +58,7 @@ class PacketWriter {
     const PacketImage& kind = kPacketImageKeys[kSpotImage];
     KELO_RETURN_IF_ERROR(putSize(kind, image));
     for (int strip = 0; strip < kSpotStrips; ++strip)
-      KELO_RETURN_IF_ERROR(putRows(kind.key + 3 + strip, image, firstRowOfStrip(strip, kSpotStrips, image.i32Height),
+      KELO_RETURN_IF_ERROR(putRows(kind.pixelsKey(strip), image, firstRowOfStrip(strip, kSpotStrips, image.i32Height),
                                    firstRowOfStrip(strip + 1, kSpotStrips, image.i32Height), true));
     return {};
   }
@@ -74,9 +74,9 @@ class PacketWriter {
   }
 
   Status putSize(const PacketImage& kind, const VImage& image) {
-    KELO_RETURN_IF_ERROR(putU32(kind.key, image.i32Width));
-    KELO_RETURN_IF_ERROR(putU32(kind.key + 1, image.i32Height));
-    return putU32(kind.key + 2, static_cast<int32_t>(image.u32PixelArrayFormat));
+    KELO_RETURN_IF_ERROR(putU32(kind.widthKey, image.i32Width));
+    KELO_RETURN_IF_ERROR(putU32(kind.heightKey(), image.i32Height));
+    return putU32(kind.formatKey(), static_cast<int32_t>(image.u32PixelArrayFormat));
   }
 
   // Without the gaps between them. Samples of any size are stored as bytes.

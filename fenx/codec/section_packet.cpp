@@ -104,12 +104,12 @@ Status parseSections(Bytes packet, DepthPacketMeta& meta, StoredImages& images) 
   for (int i = 0; i < kPacketImages; ++i) {
     const PacketImage& kind = kPacketImageKeys[i];
     VImage& image = meta.*kind.field;
-    image.i32Width = table.number(kind.key, 0);
-    image.i32Height = table.number(kind.key + 1, 0);
-    image.u32PixelArrayFormat = static_cast<uint32_t>(table.number(kind.key + 2, 0));
+    image.i32Width = table.number(kind.widthKey, 0);
+    image.i32Height = table.number(kind.heightKey(), 0);
+    image.u32PixelArrayFormat = static_cast<uint32_t>(table.number(kind.formatKey(), 0));
     const int strips = i == kSpotImage ? kSpotStrips : 1;
     images[i].form = strips > 1 || meta.useCompress == 1 ? StoredImage::Form::kPng : StoredImage::Form::kRaw;
-    for (int strip = 0; strip < strips; ++strip) images[i].strips.add(table.bytes(kind.key + 3 + strip));
+    for (int strip = 0; strip < strips; ++strip) images[i].strips.add(table.bytes(kind.pixelsKey(strip)));
   }
   meta.spotTemplet = table.bytes(kKeySpotTemplet);
   meta.spotData = table.bytes(kKeySpotData);
