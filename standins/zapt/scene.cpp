@@ -26,7 +26,7 @@ std::vector<float> confidencesOf(const UprightFace& face, const UprightView& vie
   }
   for (const int eye : {0, 1})
     if (face.coveredEyes[eye])
-      for (const int part : {2, 4, 8}) confidences[part + eye] *= 0.2f;
+      for (const int part : {2, 4, 8}) confidences[part + eye] *= 0.2f;  // brow, eye and iris
   return confidences;
 }
 

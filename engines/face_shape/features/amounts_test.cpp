@@ -1,5 +1,5 @@
 // Callers have stored levels that they chose by eye: how far each feature moves a face must stay as it is. Here the
-// same formulas stand written out point by point.
+// same formulas stand written out point by point, by the numbers of docs/face_points.png.
 #include <gmock/gmock.h>
 
 #include <cmath>

@@ -30,7 +30,7 @@ float softnessOf(const UprightFace& face, std::array<int, 4> cheek) {
 void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
   float width = 0;
   for (int i = 0; i < kChin; ++i) width += std::abs(face[i].x - face[opposite(i)].x) / kChin;
-  const float height = std::max(std::abs(face.middle(kBrowTops[0], kBrowTops[1]).y - face[kChin].y), 1e-3f);
+  const float height = std::max(std::abs(face.between(kBrowTops).y - face[kChin].y), 1e-3f);
   const float ofWidth = std::min((width / height + 0.3f) * strength, 1.0f);  // wide faces get thinner
 
   const float chin = face[kChin].x;
@@ -48,7 +48,7 @@ void thinFace(const UprightFace& face, float strength, ShapePoints& moved) {
 
 void shortenFace(const UprightFace& face, float strength, ShapePoints& moved) {
   const float more = strength * face.inVideo(1.2f);
-  const float cheeks = face.middle(2, 16).y, upperNose = face.middle(kUpperNose[0], kUpperNose[1]).y;
+  const float cheeks = face.middle(2, 16).y, upperNose = face.between(kUpperNose).y;
   const auto lift = [&](int first, int last, float from, float share) {
     for (int i = first; i <= last; ++i) moved[i].y = face[i].y - share * more * std::abs(face[i].y - from);
   };
@@ -60,7 +60,7 @@ void shortenFace(const UprightFace& face, float strength, ShapePoints& moved) {
 
 void lengthenChin(const UprightFace& face, float strength, ShapePoints& moved) {
   const float share = (strength > 0 ? 0.11f : 0.132f) * strength * face.inVideo(1.1f);
-  const float jaw = face.middle(kJawCorners[0], kJawCorners[1]).y;
+  const float jaw = face.between(kJawCorners).y;
   for (int i = kChin - 2; i <= kChin + 2; ++i)
     moved[i] = face[i] + PointF{0.4f * (face[kChin].x - face[i].x), std::abs(face[i].y - jaw)} * share;
 }

@@ -6,8 +6,9 @@
 #include <span>
 
 #include "engines/face_shape/deformation.h"
-#include "engines/face_shape/face_turn.h"
+#include "engines/face_shape/outline.h"
 #include "engines/face_shape/reshape.h"
+#include "face_model/face_turn.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
@@ -28,6 +29,7 @@ struct UprightFace {
 
   const PointF& operator[](int i) const { return points[i]; }
   PointF middle(int a, int b) const { return (points[a] + points[b]) * 0.5f; }
+  PointF between(const int (&sides)[2]) const { return middle(sides[0], sides[1]); }
   PointF middle(PointRange range) const;  // the mean
   // Steadier than its lowest point alone.
   PointF chin() const { return (points[kChin] + middle(kChin - 1, kChin + 1)) * 0.5f; }

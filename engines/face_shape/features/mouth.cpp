@@ -24,7 +24,7 @@ void enlargeMouth(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void liftMouth(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float toNose = face.middle(kLipTop - 1, kLipTop + 1).y - face.middle(kNoseBase[0], kNoseBase[1]).y;
+  const float toNose = face.middle(kLipTop - 1, kLipTop + 1).y - face.between(kNoseBase).y;
   const float toChin = face.chin().y - (face[kLipBottom].y + face.middle(kLipBottom - 1, kLipBottom + 1).y) / 2;
   const float most = 0.2f * face.inVideo(1.2f) * toNose;
   const bool hasRoom = strength > 0 || most <= 0.5f * toChin;

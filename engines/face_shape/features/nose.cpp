@@ -15,8 +15,7 @@ void thinNose(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void lengthenNose(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float height =
-      std::abs(face.middle(kUpperNose[0], kUpperNose[1]).y - face.middle(kNoseBase[0], kNoseBase[1]).y);
+  const float height = std::abs(face.between(kUpperNose).y - face.between(kNoseBase).y);
   const float share = (strength > 0 ? 0.1f : 0.09f) * strength * face.inVideo(1.2f);
   shift(face, {kUpperNose[0], kUpperNose[1] + 1}, {0, share * height}, moved);
 }

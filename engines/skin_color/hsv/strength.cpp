@@ -103,7 +103,7 @@ Hsv correctionStrength(const Hsv& skin, const Hsv& target, const HsvTune& tune) 
 
 float trustInFaces(Faces faces, int frameWidth, int frameHeight) {
   constexpr int kCounted = 3;
-  constexpr int kParts[] = {0, 6, 7};  // of the confidences: the face's own, the nose's and the lips'
+  constexpr FacePart kParts[] = {kWholeFace, kNosePart, kLipsPart};
   auto counted = faces | std::views::filter(&Face::hasOutline) | std::views::take(kCounted);
   float largest = 0;
   for (const Face& face : counted) largest = std::max(largest, shareOfFrame(face, frameWidth, frameHeight));
@@ -112,7 +112,7 @@ float trustInFaces(Faces faces, int frameWidth, int frameHeight) {
     if (face.confidences.count <= kParts[2]) continue;
     if (shareOfFrame(face, frameWidth, frameHeight) <= largest / 2) continue;
     float confidence = 0;
-    for (const int part : kParts) confidence += 0.33f * face.confidences[part];
+    for (const FacePart part : kParts) confidence += 0.33f * face.confidences[part];
     least = std::min(least, confidence);
   }
   return along({{0.2f, 0}, {0.35f, 0.45f}, {0.62f, 1}}, least);

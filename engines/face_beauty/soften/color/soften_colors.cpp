@@ -99,7 +99,8 @@ Status SoftenColors::measureBody(const SoftenFrame& frame) {
   const List<float, 32>& confidences = frame.faces()[0].confidences;
   const float light = hsv_ ? hsv_->backLightZoom : lab_->clarity;
   float trust = body_.certainty * std::clamp(light, 0.0f, 1.0f);
-  if (confidences.count > 1) trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[1] - 0.6))));
+  if (confidences.count > kContourPart)
+    trust *= static_cast<float>(1 / (1 + std::exp(-16 * (confidences[kContourPart] - 0.6))));
   const auto shareOf = [trust](int level) { return static_cast<float>(std::clamp(level, 0, 100)) * trust / 100; };
   const Hsv share = {shareOf(levels.iConsistencyLevelH), shareOf(levels.iConsistencyLevelS),
                      shareOf(levels.iConsistencyLevelV)};

@@ -39,7 +39,7 @@ void drawNeck(Plane canvas) {
 }
 
 void drawBesideFace(Plane canvas) {
-  constexpr PointRange kJaw = {4, 15};
+  constexpr PointRange kJaw = {kJawCorners[0], kJawCorners[1] + 1};
   fillPlane(canvas, 255);
   fill(canvas, faceOval(), 0);
   fill(canvas, stroke({kStandardFace.begin() + kJaw.first, kStandardFace.begin() + kJaw.end}, {30}), 0);
