@@ -67,6 +67,14 @@ TEST(Handle, doesntGrowWithItsFrames) {
     grows = heldBytes() >= before + kFrames * kSmallMask;
   }
   EXPECT_FALSE(grows);
+
+  // Nor does a copy of the last photo stay: only its masks do.
+  constexpr int kWidth = 900, kHeight = 1200;
+  portraits.clear();
+  portraits.emplace_back(kWidth, kHeight);
+  const size_t before = heldBytes();
+  processFrames(1);
+  EXPECT_LT(heldBytes(), before + size_t{2} * kWidth * kHeight);
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 

@@ -30,6 +30,8 @@ TEST(FaceLight, skinIsLitAndAllElseStays) {
     ASSERT_TRUE(module->begin(portrait));
     ASSERT_TRUE(module->measure(portrait).ok());
     ASSERT_TRUE(module->paint(portrait).ok());
+    wishes.shapeNum = 0;
+    EXPECT_FALSE(module->begin(portrait)) << "levels last for one frame";
   }
   const Pixel root = vision.faces[0].points[kNoseRoot];
   EXPECT_GT(plane(*image).row(root.y)[root.x], plane(*before).row(root.y)[root.x] + 8);
