@@ -1,4 +1,5 @@
-// The layers that a network is made of. Each returns why it failed; then its output isn't to be read.
+// The layers that a network is made of. Only tests call those that the eye search can do without. Each returns why it
+// failed; then its output isn't to be read.
 //
 // The host sets the output's shape and `next_quant`. Some layers that only move codes take their input's quantisation
 // over; for ops_copy, ops_channel_pad, ops_reorg, ops_avepooling and ops_unpooling the host has to give the input's.
