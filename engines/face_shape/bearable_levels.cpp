@@ -1,8 +1,9 @@
 #include "engines/face_shape/bearable_levels.h"
 
-#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/features/feature.h"
+#include "engines/face_shape/outline.h"
 #include "face_model/face_outline.h"
+#include "face_model/face_turn.h"
 
 namespace kelo {
 namespace {

@@ -4,8 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "engines/face_shape/face_turn.h"
+#include "engines/face_shape/outline.h"
 #include "engines/face_shape/smooth_line.h"
+#include "face_model/face_turn.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {

@@ -6,11 +6,12 @@
 
 #include "engines/face_shape/bearable_levels.h"
 #include "engines/face_shape/face_shape_log.h"
-#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/mesh_points.h"
 #include "engines/face_shape/near_border.h"
+#include "engines/face_shape/outline.h"
+#include "face_model/face_turn.h"
 #include "face_model/upright.h"
 
 namespace kelo {
@@ -86,7 +87,7 @@ PointF headCentreOf(const UprightFace& face) {
   float height = 0;
   for (int i = kLeftBrow.first; i < kNose.end; ++i)
     if (i != kNoseBase[0] && i != kNoseBase[1]) height += face[i].y / 54;
-  const float nose = face.middle(kNoseRootSides[0], kNoseRootSides[1]).x;
+  const float nose = face.between(kNoseRootSides).x;
   const float browsAndEyes = face.middle({kLeftBrow.first, kRightEye.end}).x;
   return {(nose + aside + browsAndEyes) / 2, height};
 }

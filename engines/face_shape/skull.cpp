@@ -3,8 +3,8 @@
 #include <array>
 
 #include "engines/face_shape/face_shape_log.h"
-#include "engines/face_shape/face_turn.h"
 #include "engines/face_shape/frame_bounds.h"
+#include "engines/face_shape/outline.h"
 #include "engines/face_shape/reshape.h"
 #include "face_model/upright.h"
 #include "imagelib/base/level_curve.h"

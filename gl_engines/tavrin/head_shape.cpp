@@ -1,15 +1,17 @@
 #include "gl_engines/tavrin/head_shape.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
+#include "face_model/face_turn.h"
 #include "face_model/head_mesh.h"
 #include "imagelib/base/level_curve.h"
 
 namespace kelo {
 namespace {
 
-// How far each vertex moves at level 1, towards the viewer of an upright head, in the head's own units.
+// How far places on a face move at level 1, towards the viewer of an upright head, in the head's own units.
 struct Shift {
   PointF at;  // the middle, on the standard face's canvas
   PointF size;
@@ -24,38 +26,28 @@ constexpr Shift kTip = {{200, 256}, {15, 17}, 0.085f}, kRidge = {{200, 225}, {11
 constexpr Shift kMouth = {{200, 309}, {27, 17}, 0.055f};
 constexpr Shift kChinTip = {{200, 350}, {26, 20}, 0.075f};
 
-float distance(PointF a, PointF b) { return length(a - b); }
-
-// Less where the head is turned far aside or bowed, since its profile shows enough then.
-struct Turn {
-  float aside = 0;  // 1 straight ahead, 0 in profile
-  float skew = 0;   // the wider half of the face over the other one; below 1 when it is turned to the left
-  float upright = 1;
-
-  explicit Turn(OutlinePoints outline) {
-    const auto at = [&](int i) { return placeOf(outline[i]); };
-    const auto middle = [](PointF a, PointF b) { return PointF{(a.x + b.x) / 2, (a.y + b.y) / 2}; };
-    constexpr float kNothing = 1e-5f;
-    const auto cheek = [&](int side) { return distance(at(kCheekEdges[side]), at(kNoseWings[side])); };
-    const float left = cheek(0), right = cheek(1);
-    skew = left / (right + kNothing);
-    aside = std::min(skew, right / (left + kNothing));
-    const PointF brows = middle(at(22), at(31)), nose = middle(at(kNoseBase[0]), at(kNoseBase[1]));
-    const float ratio = distance(brows, nose) / (distance(nose, at(kChin)) + kNothing);
-    upright = 1 - 0.3f * rising(ratio, 1.9f, 4.5f);
-  }
-};
-
-struct Weights {
+struct Profile {
   float nose, mouth, chin;
 };
 
-Weights weightsOf(const ProfileLevels& levels, const Turn& turn, bool isPhoto) {
-  const float nose = (0.7f + 0.3f * rising(turn.aside, 0.1f, 40)) * turn.upright;
-  const float mouth = 0.8f * (0.7f + 0.3f * rising(turn.aside, 0.06f, 12)) * turn.upright;
-  const float chin = 0.75f * (0.7f + 0.4f * rising(turn.aside, 0.06f, 12)) * turn.upright;
+// At level 1, for each vertex.
+const std::vector<Profile>& shifts() {
+  static const std::vector<Profile> all = [] {
+    std::vector<Profile> made;
+    for (const PointF at : standardHead().onFace) made.push_back({kTip(at) + kRidge(at), kMouth(at), kChinTip(at)});
+    return made;
+  }();
+  return all;
+}
+
+// Less where the head is turned far aside or bowed, since its profile shows enough then.
+Profile weightsOf(const ProfileLevels& levels, const FaceTurn& turn, bool isPhoto) {
+  const float ahead = 1 / turn.aside(), upright = 1 - 0.3f * rising(turn.thirds, 1.9f, 4.5f);
+  const float nose = (0.7f + 0.3f * rising(ahead, 0.1f, 40)) * upright;
+  const float mouth = 0.8f * (0.7f + 0.3f * rising(ahead, 0.06f, 12)) * upright;
+  const float chin = 0.75f * (0.7f + 0.4f * rising(ahead, 0.06f, 12)) * upright;
   const auto level = [](int given, int least) { return static_cast<float>(std::clamp(given, least, 100)); };
-  const Weights weights = {nose * level(levels.noseHigh, 0), mouth * level(levels.mouthBulge, -100),
+  const Profile weights = {nose * level(levels.noseHigh, 0), mouth * level(levels.mouthBulge, -100),
                            chin * level(levels.chin, -100)};
   if (isPhoto) return {1.2f * weights.nose, 1.5f * weights.mouth, 1.5f * weights.chin};
   return {0.7f * weights.nose, 0.7f * weights.mouth, (levels.chin < 0 ? 1.26f : 0.9f) * weights.chin};
@@ -67,15 +59,16 @@ std::vector<Point3> reshapedHead(const FaceMesh& head, OutlinePoints outline, co
                                  bool isPhoto) {
   std::vector<Point3> vertices = head.vertices;
   if (!isOutline(static_cast<int>(outline.size()))) return vertices;
-  const Turn turn(outline);
-  const Weights weights = weightsOf(levels, turn, isPhoto);
-  const std::vector<PointF>& onFace = standardHead().onFace;
+  std::array<PointF, kShortOutline> places;
+  std::ranges::transform(outline.first(places.size()), places.begin(), placeOf);
+  const FaceTurn turn(places);
+  const Profile weights = weightsOf(levels, turn, isPhoto);
   // On a turned head, the mouth also gives way to the side.
-  const float aside = isPhoto ? std::clamp(1.25f * (turn.skew - 1), -0.5f, 0.5f) : 0;
-  for (size_t i = 0; i < std::min(vertices.size(), onFace.size()); ++i) {
-    const float mouth = weights.mouth * kMouth(onFace[i]);
-    vertices[i].x += 0.25f * aside * mouth;
-    vertices[i].z += weights.nose * (kTip(onFace[i]) + kRidge(onFace[i])) + mouth + weights.chin * kChinTip(onFace[i]);
+  const float aside = isPhoto ? std::clamp(1.25f * (turn.cheeks - 1), -0.5f, 0.5f) : 0;
+  for (size_t i = 0; i < std::min(vertices.size(), shifts().size()); ++i) {
+    const auto& [nose, mouth, chin] = shifts()[i];
+    vertices[i].x += 0.25f * aside * (weights.mouth * mouth);
+    vertices[i].z += weights.nose * nose + weights.mouth * mouth + weights.chin * chin;
   }
   return vertices;
 }
