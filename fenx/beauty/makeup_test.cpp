@@ -5,7 +5,9 @@
 #include <fstream>
 
 #include "engines/face_lrot/drawn_eyes.h"
+#include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
+#include "fenx/beauty/beauty_algo.h"
 #include "gl_engines/framework/test_failing_gpu.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
@@ -150,18 +152,20 @@ TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
 
 TEST_F(MakeupTest, aGraphicsProcessorWithoutMemoryLeavesThePicture) {
   const testing::LogCapture log;
+  FenxContext context(nullptr);
+  ASSERT_TRUE(context.acquireFaceBuffers().ok());
+  *context.vision = std::move(vision_);
+  BeautyAlgo algo(nullptr, context);
+  const KeloFenxCreateParam create = {.ability = kKFAMakeup};
+  ASSERT_TRUE(algo.create(&create).ok());
   int shortages = 0;
   for (testing::FailingGpu gpu; gpu.nextRound();) {
     GuardedImage image = pair_.nv21();
-    Status status;
-    {
-      Picture picture(*image, heap_);
-      PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
-      ASSERT_TRUE(makeup_.begin(portrait));
-      ASSERT_TRUE(makeup_.measure(portrait).ok());
-      status = makeup_.paint(portrait);
-      if (const Status finished = picture.finish(); status.ok()) status = finished;
-    }
+    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*image), .beautyParams = &wishes_};
+    frame.dstImg = frame.srcImg;
+    ASSERT_TRUE(algo.init(&frame).ok());
+    const Status status = algo.process(&frame);
+    ASSERT_TRUE(algo.deinit().ok());
     const bool isPainted = changes(std::move(image)) != std::array{0, 0};
     // Our own engine paints frames that can't go there.
     EXPECT_EQ(status, isPainted ? Status() : Status(Cause::kNoMemory));

@@ -62,10 +62,9 @@ class ShapeTest : public ::testing::Test {
   Status run(GuardedImage& image) {
     Picture picture(*image, heap_);
     PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
-    const std::unique_ptr<BeautyModule> shape = Shape::make(nullptr);
-    if (!shape->begin(portrait)) return Cause::kMissing;
-    KELO_RETURN_IF_ERROR(shape->measure(portrait));
-    return shape->paint(portrait);
+    if (!shape_->begin(portrait)) return Cause::kMissing;
+    KELO_RETURN_IF_ERROR(shape_->measure(portrait));
+    return shape_->paint(portrait);
   }
 
   testing::Portrait portrait_;
@@ -74,6 +73,7 @@ class ShapeTest : public ::testing::Test {
   MakeupLook look_;
   Vision vision_;
   KeloFenxBeautyParams wishes_ = {};
+  const std::unique_ptr<BeautyModule> shape_ = Shape::make(nullptr);
 };
 
 // Columns of a row that a mask covers.
@@ -86,14 +86,14 @@ TEST_F(ShapeTest, facesGetSlimmerWithAllThatIsKnownOfThem) {
   wishes_.shape[0] = {.faceThin = 100};
   GuardedImage image = portrait_.nv21(), before = portrait_.nv21();
   const Face face = vision_.faces[0];
-  const int jaw = face.points[4].y, width = face.points[14].x - face.points[4].x;
+  const int jaw = face.points[kJawCorners[0]].y, width = face.points[kJawCorners[1]].x - face.points[kJawCorners[0]].x;
   const int covered = coveredColumns(*portrait_.skin, jaw);
   ASSERT_TRUE(run(image).ok());
-  const int slimmer = vision_.faces[0].points[14].x - vision_.faces[0].points[4].x;
+  const int slimmer = vision_.faces[0].points[kJawCorners[1]].x - vision_.faces[0].points[kJawCorners[0]].x;
   EXPECT_LT(slimmer, width - 8);
   EXPECT_LT(coveredColumns(*portrait_.skin, jaw), covered - 4);
   // What lay on the cheek's edge lies where its point has gone.
-  const Pixel from = face.points[4], to = vision_.faces[0].points[4];
+  const Pixel from = face.points[kJawCorners[0]], to = vision_.faces[0].points[kJawCorners[0]];
   EXPECT_NEAR(plane(*image).row(to.y)[to.x], plane(*before).row(from.y)[from.x], 40);
   EXPECT_TRUE(testing::samePixels(plane(*image).part(0, 0, 1, 800), plane(*before).part(0, 0, 1, 800)));
   EXPECT_TRUE(image.intact());
@@ -105,6 +105,10 @@ TEST_F(ShapeTest, settingsThatAskForNothingChangeNothing) {
   wishes_.shape[1] = {.faceThin = 100};  // of a second person
   wishes_.shapeNum = 2;
   EXPECT_EQ(run(image), Cause::kMissing);
+  wishes_.shape[0] = {.faceThin = 100};
+  EXPECT_TRUE(run(image).ok());
+  wishes_.shapeNum = 0;
+  EXPECT_EQ(run(image), Cause::kMissing) << "levels last for one frame";
 }
 
 // Whoever asks for a face's shape, the engine tells the same of it. The size of each level is its place in the record.
