@@ -39,7 +39,7 @@ inline Strides stridesOf(const Extent& extent, tensor_format format) {
 
 template <class T>
 void copyElements(const Extent& extent, const T* from, const Strides& fromSteps, T* to, const Strides& toSteps) {
-  const bool wholePixels = fromSteps.c == 1 && toSteps.c == 1;
+  const bool wholePixels = fromSteps.c == 1 && toSteps.c == 1, wholeRows = fromSteps.w == 1 && toSteps.w == 1;
   for (int image = 0; image < extent.n; ++image) {
     for (int y = 0; y < extent.h; ++y) {
       const T* in = from + fromSteps.offset(image, 0, y, 0);
@@ -48,8 +48,12 @@ void copyElements(const Extent& extent, const T* from, const Strides& fromSteps,
         for (int x = 0; x < extent.w; ++x) std::copy_n(in + x * fromSteps.w, extent.c, out + x * toSteps.w);
         continue;
       }
-      for (int channel = 0; channel < extent.c; ++channel, in += fromSteps.c, out += toSteps.c)
-        for (int x = 0; x < extent.w; ++x) out[x * toSteps.w] = in[x * fromSteps.w];
+      for (int channel = 0; channel < extent.c; ++channel, in += fromSteps.c, out += toSteps.c) {
+        if (wholeRows)
+          std::copy_n(in, extent.w, out);
+        else
+          for (int x = 0; x < extent.w; ++x) out[x * toSteps.w] = in[x * fromSteps.w];
+      }
     }
   }
 }
