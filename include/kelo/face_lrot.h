@@ -43,8 +43,8 @@ KELO_API int32_t ozklrotSetDebugLevel(int32_t level);
 // Null on any failure.
 KELO_API LROT_ENGINE* ozkflrotLoadEngine(void);
 KELO_API int32_t ozkflrotUnloadEngine(LROT_ENGINE* engine);
-// 95 or 103 points a face; faces after the fifth are left out. Points all five results at the engine's records. 5 when
-// no face succeeded; 2 for a bad argument, with the results unwritten.
+// 95 or 103 points a face, which are all that is read of the outlines; faces after the fifth are left out. Points all
+// five results at the engine's records. 5 when no face succeeded; 2 for a bad argument, with the results unwritten.
 KELO_API int32_t ozkflrotDetectLocalRegion(LROT_ENGINE* engine, const VImage* image, const VOUTLINES* outlines,
                                            void* reserved, LROT_FACE_RESULT** results);
 
