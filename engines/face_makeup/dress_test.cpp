@@ -97,17 +97,21 @@ double heightOfLight(Portrait& portrait) {
   return (rows / sum - centre) / (edge - centre);
 }
 
+// Lowers an upper lid to so many widths of the iris above the pupil.
+void lowerLid(Portrait& portrait, PointRange eye, PointRange iris, float gap) {
+  int32_t* points = portrait.outlines().pptOutlines;
+  const int32_t* rim = &points[2 * iris.first];
+  const int lid = rim[3] - static_cast<int>(gap * static_cast<float>(rim[4] - rim[0]));
+  for (int i = 0; i < 7; ++i) points[2 * (eye.first + i) + 1] = lid;
+}
+
 TEST(CatchLights, MoveDownUnderALidThatComesCloseToThePupil) {
   Portrait open(600, 660);
   const double usual = heightOfLight(open);
   for (const auto& [gap, move] : {std::pair(0.4f, 0.0), {0.2f, 0.4}, {0.05f, 0.65}}) {  // in widths and radii of irises
     Portrait portrait(600, 660);
-    const int32_t* points = portrait.outlines().pptOutlines;
-    for (const auto& [eye, iris] : {std::pair(kLeftEye, kLeftIris), {kRightEye, kRightIris}}) {
-      const int32_t* rim = &points[2 * iris.first];
-      const int lid = rim[3] - static_cast<int>(gap * static_cast<float>(rim[4] - rim[0]));
-      for (int i = 0; i < 7; ++i) portrait.outlines().pptOutlines[2 * (eye.first + i) + 1] = lid;
-    }
+    lowerLid(portrait, kLeftEye, kLeftIris, gap);
+    lowerLid(portrait, kRightEye, kRightIris, gap);
     EXPECT_NEAR(heightOfLight(portrait) - usual, move, 0.05) << gap;
   }
 }
@@ -119,6 +123,8 @@ TEST(CatchLights, StayInTheOpenEyeOfAWink) {
   for (int i = kRightEye.first; i < kRightEye.end; ++i)
     outlines.pptOutlines[2 * i + 1] = outlines.pptOutlines[2 * kRightPupil + 1];
   EXPECT_EQ(heightOfLight(portrait), open);
+  lowerLid(portrait, kLeftEye, kLeftIris, 0.2f);
+  EXPECT_NEAR(heightOfLight(portrait) - open, 0.4, 0.05) << "only its own lid counts";
 }
 
 }  // namespace

@@ -118,7 +118,8 @@ TEST(Placement, TellsSidesAndOptionsWhereTheyCount) {
   for (const MakeupDeformEntry& entry : entries.entries) {
     const bool isInEye = entry.iType == kMakeupEyelight || entry.iType == kMakeupEyelightClip ||
                          entry.iType == kMakeupIris || entry.iType == kMakeupIrisClip;
-    EXPECT_LE(entry.iSide, isInEye) << entry.iType;  // of lips, their luma, which no mask shows
+    // Of lips, it is their luma, which no mask shows.
+    EXPECT_EQ(entry.iSide, isInEye && entry.pDstPts[0][0] > 300) << entry.iType;
     sides += entry.iSide;
     EXPECT_EQ(entry.piOptLevel[0], entry.iType == kMakeupLipColor ? 7 : 0) << entry.iType;
   }

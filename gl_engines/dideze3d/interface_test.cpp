@@ -140,6 +140,21 @@ TEST_F(Dideze3DTest, facesMayBeKnownFromALargerPicture) {
   }
 }
 
+TEST_F(Dideze3DTest, artworkKeepsItsColourInLumaAndChroma) {
+  testing::PlainTemplate red(kMakeup3DWarp);
+  ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &red.record, 1), 0);
+  ASSERT_EQ(Dideze3D_Init(handle_), 0);
+  setFace(recordOf(head_));
+  constexpr MakeupParam kArtwork = {.iWarp3D = 100};
+  setLevels(kArtwork, kArtwork);
+  for (const auto& [type, v] : {std::pair(DIDEZE3D_YVU, 1), {DIDEZE3D_YUV, 2}}) {
+    EXPECT_EQ(set(DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, type), 0);
+    EXPECT_EQ(process(), 0);
+    EXPECT_GT(outputAt(kNoseTip)[v], 240);
+    EXPECT_NEAR(outputAt(kNoseTip)[3 - v], 85, 5);
+  }
+}
+
 TEST_F(Dideze3DTest, chromaOnlyChangesItsOrder) {
   const uint8_t strong[] = {200, 20, 240, 255};
   input_ = Texture(1, GL_RGBA8, {strong, 4, 1, 4});

@@ -94,7 +94,7 @@ TEST(Fusion, blemishesThatTheRetouchedFaceLacksAreGone) {
   const Pixel blemishes[] = {{root.x, root.y - (nose.y - root.y) / 2},
                              {leftCheek(points).x, nose.y},
                              {rightCheek(points).x, nose.y},
-                             {chin.x, (points[84].y + chin.y) / 2}};
+                             {chin.x, (points[kLipBottom].y + chin.y) / 2}};
   constexpr int kRadius = 6;
   for (const auto [x, y] : blemishes)
     for (int dy = -kRadius; dy <= kRadius; ++dy)
@@ -115,7 +115,7 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   Portrait portrait(1200, 1400);
   Scene scene(portrait, 0);
   const auto& points = scene.test.faces[0].points;
-  const Pixel pimple = leftCheek(points);
+  const Pixel pimple = leftCheek(points), mole = rightCheek(points);
   const VRECT rect = {100, 200, 1100, 1200};
   testing::GuardedImage small(kPixelNV21, widthOf(rect) / kScale, heightOf(rect) / kScale, 0);
   OwnedImage clean;
@@ -123,14 +123,21 @@ TEST(Fusion, whatASmallPictureCannotShowGoesWithItsBlemish) {
   copyPlanes(*clean, *small);
   const Plane luma = plane(*scene.test.image);
   const int skin = luma.row(pimple.y)[pimple.x];
-  for (int y = -kRadius; y <= kRadius; ++y)
-    for (int x = -kRadius; x <= kRadius; ++x)
-      if (x * x + y * y <= kRadius * kRadius) luma.row(pimple.y + y)[pimple.x + x] -= kDepth;
+  for (const Pixel spot : {pimple, mole})
+    for (int y = -kRadius; y <= kRadius; ++y)
+      for (int x = -kRadius; x <= kRadius; ++x)
+        if (x * x + y * y <= kRadius * kRadius) luma.row(spot.y + y)[spot.x + x] -= kDepth;
+  const int dark = luma.row(mole.y)[mole.x];
+  OwnedBlock& spots = scene.test.findings.spots;
+  ASSERT_TRUE(spots.create(nullptr, 1200, 1400).ok());
+  fillPlane(plane(*spots), 0);
+  fillPlane(plane(*spots).part(mole.x - 30, mole.y - 30, 60, 60), 255);
   const Pixel lash = points[kLeftPupil];
   const int eye = luma.row(lash.y)[lash.x];
   const RetouchedFace face = {.rect = rect, .skin = *small};
   ASSERT_TRUE(fuseFaces(scene.frame, {&face, 1}).ok());
   EXPECT_NEAR(luma.row(pimple.y)[pimple.x], skin, 7);
+  EXPECT_EQ(luma.row(mole.y)[mole.x], dark) << "what is to stay";
   EXPECT_EQ(luma.row(lash.y)[lash.x], eye);
 }
 
@@ -184,7 +191,8 @@ TEST(Fusion, aForeheadOfTheNetworkLosesHalfAsMuchSoftening) {
     scene.face.isOfNetwork = isOfNetwork;
     ASSERT_TRUE(fuseFaces(scene.frame, {&scene.face, 1}).ok());
     const auto& points = scene.test.faces[0].points;
-    const int x = (points[19].x + points[34].x) / 2, y = points[19].y - (points[3].y - points[19].y) / 3;
+    const int x = (points[kOuterBrows[0]].x + points[kOuterBrows[1]].x) / 2,
+              y = points[kOuterBrows[0]].y - (points[kCheekEdges[0]].y - points[kOuterBrows[0]].y) / 3;
     const Plane skin = plane(*scene.frame.masks.skin);
     weights[isOfNetwork] = skin.row(y * skin.height / 700)[x * skin.width / 600];
   }
