@@ -36,9 +36,9 @@ Status RezuruZazoda3R::paint(PortraitFrame& portrait) {
   if (std::ranges::none_of(heads, [](const LitHead& head) { return head.levels.any(); })) return {};
   FrameTexture* frame = nullptr;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  GLContext gl(relightLog);
+  RelightSession session;
   const LitPeople people = {heads, portrait.picture.width(), portrait.picture.height(), portrait.vision.mask(kSegSkin)};
-  KELO_RETURN_IF_ERROR(relight(gl, frame->picture().texture(), {}, people, frame->next()));
+  KELO_RETURN_IF_ERROR(relight(session, frame->picture().texture(), {}, people, frame->next()));
   frame->takeNext();
   return {};
 }

@@ -98,10 +98,10 @@ bool MakeupCanvas::shows(const MadeUpFace& face) const {
   return !isEmpty(areaAround(face.outline, picture_.texture()));
 }
 
-Status MakeupCanvas::startFace(const MadeUpFace& face) {
+void MakeupCanvas::startFace(const MadeUpFace& face) {
   paintEverywhere();
   face_ = moved(areaAround(face.outline, picture_.texture()), -area_.left, -area_.top);
-  return face.head ? hideWhatLiesBehind(*face.head) : Status();
+  hasDepth_ = false;
 }
 
 void MakeupCanvas::dump(const char* when, const char* layer) {
@@ -147,6 +147,7 @@ Status MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   GLProgram* program = session_.gl.fetchGLProgram({kOnHeadVertex, kNothing});
   if (!program) return Cause::kFailed;
   top_->bind();
+  glDisable(GL_SCISSOR_TEST);
   glClear(GL_DEPTH_BUFFER_BIT);
   bindTop();
   program->use();
@@ -157,6 +158,7 @@ Status MakeupCanvas::hideWhatLiesBehind(const FaceMesh& head) {
   drawOnHead(*program, head, {}, {}, head.face);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDepthMask(GL_FALSE);  // layers don't hide each other
+  hasDepth_ = true;
   return {};
 }
 
@@ -184,6 +186,7 @@ void MakeupCanvas::draw(const GLProgram& layer, std::span<const VertexInput> inp
 }
 
 GLProgram* MakeupCanvas::startLayerOnHead(const char* fragmentShader, const FaceMesh& head) {
+  if (!hasDepth_ && !hideWhatLiesBehind(head).ok()) return nullptr;
   GLProgram* program = startLayer(kOnHeadVertex, fragmentShader);
   if (!program) return nullptr;
   setHead(*program, head, picture_.texture());

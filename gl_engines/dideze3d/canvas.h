@@ -18,7 +18,7 @@ struct MadeUpFace {
 class MakeupCanvas {
  public:
   MakeupCanvas(MakeupSession& session, bool isPhoto, int frame)
-      : session_(session), isPhoto_(isPhoto), dumps_(isPhoto, frame) {}
+      : session_(session), isPhoto_(isPhoto), dumps_(isPhoto, frame), picture_(session.picture) {}
   ~MakeupCanvas() { paintEverywhere(); }
   MakeupCanvas(const MakeupCanvas&) = delete;
   MakeupCanvas& operator=(const MakeupCanvas&) = delete;
@@ -30,12 +30,13 @@ class MakeupCanvas {
 
   // Whether any of a face lies in the picture.
   bool shows(const MadeUpFace& face) const;
-  // Layers go on this face until the next one is started. The head's nose hides what lies behind it.
-  Status startFace(const MadeUpFace& face);
+  // Layers go on this face until the next one is started.
+  void startFace(const MadeUpFace& face);
 
   // The program of the next layer, in use, with all that layer.glsl declares. Null, with a log line, when it can't be
   // had.
   GLProgram* startLayer(const char* vertexShader, const char* fragmentShader);
+  // The head's nose hides what lies behind it.
   GLProgram* startLayerOnHead(const char* fragmentShader, const FaceMesh& head);
   void draw(const GLProgram& layer, std::span<const VertexInput> inputs, size_t vertices,
             std::span<const MeshTriangle> triangles);
@@ -61,15 +62,16 @@ class MakeupCanvas {
   MakeupSession& session_;
   const bool isPhoto_;
   const FrameDumps dumps_;
-  Framebuffer picture_;
+  Framebuffer& picture_;
   GLenum format_ = GL_RGBA8;  // of its pixels
   TextureColors colors_ = TextureColors::kRGB;
   std::string defines_;
   Texture skin_;
   float skinValue_ = 1;
 
-  VRECT area_ = {};  // around all faces
-  VRECT face_ = {};  // around the one that is painted, in the area's pixels
+  VRECT area_ = {};        // around all faces
+  VRECT face_ = {};        // around the one that is painted, in the area's pixels
+  bool hasDepth_ = false;  // that of its head
   LentFramebuffer top_, below_;
 };
 

@@ -11,6 +11,10 @@
 
 using namespace kelo;
 
+struct Dideze3DHandle : Dideze3DEngine {
+  using Dideze3DEngine::Dideze3DEngine;
+};
+
 namespace {
 
 constexpr int32_t kGpuFailed = 4;
@@ -27,7 +31,7 @@ int32_t run(const char* function, Work&& work) {
   return status == Cause::kFailed ? kGpuFailed : static_cast<int32_t>(resultOf(status));
 }
 
-using S = Dideze3DHandle::Settings;
+using S = Dideze3DSettings;
 constexpr Parameter<S> kParameters[] = {
     {DIDEZE3D_PARAM_KEY_INPUT_TYPE, "DIDEZE3D_PARAM_KEY_INPUT_TYPE", &S::inputType, DIDEZE3D_YUV},
     {DIDEZE3D_PARAM_KEY_OUTPUT_TYPE, "DIDEZE3D_PARAM_KEY_OUTPUT_TYPE", &S::outputType, DIDEZE3D_YUV},
@@ -37,12 +41,12 @@ constexpr Parameter<S> kParameters[] = {
     {DIDEZE3D_PARAM_KEY_MASK_TYPE, "DIDEZE3D_PARAM_KEY_MASK_TYPE", &S::isSkinBlack, 1},
 };
 
-Status setLevels(Dideze3DHandle& handle, const MakeupLevelOutput& given) {
-  handle.levels = {};
+Status setLevels(Dideze3DEngine& engine, const MakeupLevelOutput& given) {
+  engine.levels = {};
   const int count = std::clamp(given.iCount, 0, kMostFaces);
   if (count > 0 && !given.pEntries) return Cause::kMissing;
   for (int i = 0; i < count; ++i)
-    if (given.pEntries[i].pLevels) handle.levels[i] = readLevels(*given.pEntries[i].pLevels);
+    if (given.pEntries[i].pLevels) engine.levels[i] = readLevels(*given.pEntries[i].pLevels);
   return {};
 }
 
@@ -249,7 +253,7 @@ int32_t Dideze3D_Process(Dideze3DHandle* handle, GLTextureArg input, GLFramebuff
     (void)checkGL(dideze3dLog, "run");  // errors from before the call change no result
     return drawFrame(settings, input, output, yuvOutput, handle->session->targets,
                      [&](const TextureView& picture, const Framebuffer& target, const Framebuffer* second) {
-                       return handle->process(picture, target.texture(), second);
+                       return handle->process(picture, target, second);
                      });
   });
 }

@@ -87,7 +87,7 @@ Status Makeup3D::paint(MakeupSession& session, const TextureView& picture, Textu
   KELO_RETURN_IF_ERROR(canvas.open(picture, colors, painted, skin));
   for (const MadeUpFace& face : painted) {
     if (!canvas.shows(face)) continue;
-    KELO_RETURN_IF_ERROR(canvas.startFace(face));
+    canvas.startFace(face);
     if (hasBrightEyes(face)) {
       logEyes(face);
       canvas.dump("in_", "eyebrighten");

@@ -402,7 +402,7 @@ TEST_F(Makeup3DTest, lipsBlendAsFarAsTheyArePainted) {
   const MadeUpFace face = {outline_, &head_, {.tintedLips = 100, .physicalLight = {100, 0}}};
   MakeupCanvas canvas(*session_, false, 0);
   ASSERT_TRUE(canvas.open(picture, TextureColors::kRGB, {&face, 1}, {}).ok());
-  ASSERT_TRUE(canvas.startFace(face).ok());
+  canvas.startFace(face);
   EXPECT_TRUE(blendLips(canvas, face).ok());
   EXPECT_TRUE(canvas.finish().ok());
   read(picture);

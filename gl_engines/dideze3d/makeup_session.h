@@ -41,6 +41,7 @@ class TemplateTextures {
 struct MakeupSession {
   GLContext gl{dideze3dLog};
   TemplateTextures templates;
+  Framebuffer picture;  // into which makeup goes
 };
 
 }  // namespace kelo

@@ -3,6 +3,10 @@
 namespace kelo {
 namespace {
 
+constexpr char kConvert[] =
+#include "../framework/shaders/picture.glsl.inc"
+#include "shaders/convert.frag.inc"
+    ;
 constexpr char kPackNv21[] =
 #include "../framework/shaders/picture.glsl.inc"
 #include "shaders/pack_nv21.frag.inc"
@@ -24,6 +28,16 @@ PictureColors::PictureColors(const PictureSide& from, const PictureSide& to) : r
   if (from.isYuv()) define("READ_SMALL", "rbg");  // these hold V before U, whatever the picture does
   if (from.isYuv() != to.isYuv()) define("CONVERT", from.isYuv() ? "rgbOf" : "yuvOf");
   if (to.colors == TextureColors::kYVU) define("WRITTEN", "rbg");
+}
+
+Status convert(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
+  GLProgram* convert = gl.fetchGLProgram({kQuadVertexShader, kConvert, colors.defines, colors.extensions});
+  if (!convert) return Cause::kFailed;
+  convert->use();
+  convert->set("picture", picture);
+  target.bind();
+  gl.drawQuad();
+  return gl.status("copy");
 }
 
 Status packNv21(GLContext& gl, const TextureView& picture, TextureColors colors, const Framebuffer& target) {

@@ -39,6 +39,9 @@ struct PictureColors {
   TextureView smallBefore = {}, smallAfter = {};
 };
 
+// The picture in other colours, over all of the target. Its alpha stays.
+Status convert(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target);
+
 // NV21 with both planes side by side, four values to a pixel: the target is half as wide as the picture.
 Status packNv21(GLContext& gl, const TextureView& picture, TextureColors colors, const Framebuffer& target);
 

@@ -15,17 +15,17 @@ struct SizeChange {
   SizeChange(PointF from, PointF to) : x(to.x / from.x), y(to.y / from.y) {}
 };
 
-inline Face scaled(Face face, SizeChange scale) {
+inline Face scaled(Face face, SizeChange change) {
   const auto place = [](int32_t coordinate, float factor) {
     constexpr float kFarthest = 1 << 20;  // beyond every picture
     return static_cast<int32_t>(std::clamp(static_cast<float>(coordinate) * factor, -kFarthest, kFarthest));
   };
-  for (Pixel& point : face.points) point = {place(point.x, scale.x), place(point.y, scale.y)};
+  for (Pixel& point : face.points) point = {place(point.x, change.x), place(point.y, change.y)};
   return face;
 }
 
-inline void place(FaceMesh& head, SizeChange scale) {
-  for (size_t i = 0; i < head.imageTransform.size(); ++i) head.imageTransform[i] *= i < 3 ? scale.x : scale.y;
+inline void scale(FaceMesh& head, SizeChange change) {
+  for (size_t i = 0; i < head.imageTransform.size(); ++i) head.imageTransform[i] *= i < 3 ? change.x : change.y;
 }
 
 }  // namespace kelo

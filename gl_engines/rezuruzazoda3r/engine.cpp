@@ -7,27 +7,12 @@
 namespace kelo {
 namespace {
 
-constexpr char kCopy[] =
-#include "../framework/shaders/picture.glsl.inc"
-#include "shaders/copy.frag.inc"
-    ;
-
 constexpr int32_t kYuv = 1, kHalfFloats = 2;  // image types
 
 // Shared buffers are as they are, whatever type is set.
 PictureSide sideOf(int32_t type, int32_t location) {
   const bool isYuv = type == kYuv && location != kInYuvBuffer;
   return {location, isYuv ? TextureColors::kYUV : TextureColors::kRGB};
-}
-
-Status copy(GLContext& gl, const TextureView& picture, const PictureColors& colors, const Framebuffer& target) {
-  GLProgram* copy = gl.fetchGLProgram({kQuadVertexShader, kCopy, colors.defines, colors.extensions});
-  if (!copy) return Cause::kFailed;
-  copy->use();
-  copy->set("picture", picture);
-  target.bind();
-  gl.drawQuad();
-  return gl.status("copy");
 }
 
 }  // namespace
@@ -44,10 +29,11 @@ Status RelightEngine::light(const TextureView& picture, const PictureColors& col
   }
   const LitPeople people = {lit, static_cast<int>(headsIn.x), static_cast<int>(headsIn.y),
                             gpu->settings.isPhoto ? mask : Mask()};
-  return relight(gpu->gl, picture, colors, people, target);
+  return relight(gpu->session, picture, colors, people, target);
 }
 
 Status RelightEngine::process(const TextureView& input, const Framebuffer& target, const Framebuffer* second) {
+  GLContext& gl = gpu->session.gl;
   const auto& [inputType, outputType, from, to, isPhoto] = gpu->settings;
   const TextureView& output = target.texture();
   const PictureSide source = sideOf(inputType, from), result = sideOf(outputType, to);
@@ -61,15 +47,15 @@ Status RelightEngine::process(const TextureView& input, const Framebuffer& targe
   LentFramebuffer own;
   if (to != kInTexture || input.id == output.id) {
     const bool hasHalfFloats = inputType == kHalfFloats || outputType == kHalfFloats;
-    own = gpu->gl.fetchFramebuffer({.width = output.width,
-                                    .height = output.height,
-                                    .format = static_cast<GLenum>(hasHalfFloats ? GL_RGBA16F : GL_RGBA8)});
+    own = gl.fetchFramebuffer({.width = output.width,
+                               .height = output.height,
+                               .format = static_cast<GLenum>(hasHalfFloats ? GL_RGBA16F : GL_RGBA8)});
     if (!own) return own.status();
   }
   const Framebuffer& lit = own ? *own : target;
   KELO_RETURN_IF_ERROR(light(input, colors, lit));
-  if (own) KELO_RETURN_IF_ERROR(copy(gpu->gl, lit.texture(), {painted, result}, target));
-  if (second) KELO_RETURN_IF_ERROR(packNv21(gpu->gl, lit.texture(), painted.colors, *second));
+  if (own) KELO_RETURN_IF_ERROR(convert(gl, lit.texture(), {painted, result}, target));
+  if (second) KELO_RETURN_IF_ERROR(packNv21(gl, lit.texture(), painted.colors, *second));
   if (to == kInYuvBuffer) glFinish();  // others read the buffer without GL
   return {};
 }

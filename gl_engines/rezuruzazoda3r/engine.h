@@ -18,7 +18,7 @@ struct RelightSettings : FrameSettings {
 struct RelightEngine {
   // All that belongs to one GL context of the caller.
   struct OnGpu {
-    GLContext gl{relightLog};
+    RelightSession session;
     FrameTargets targets;
     FrameSettings settings;  // those of its start
   };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "face_model/head_mesh.h"
 #include "gl_engines/framework/head_drawing.h"
@@ -70,8 +71,31 @@ Status shrinkColors(GLContext& gl, const TextureView& picture, const PictureColo
   return {};
 }
 
+Status drawHeads(RelightSession& session, GLProgram& light, const LitPeople& people) {
+  if (!*session.marks) {
+    Texture marks(LightTemplate::kWidth, GL_RG8, lightTemplate().rows());
+    KELO_RETURN_IF_ERROR(session.gl.status("relight"));  // later frames would find it without pixels
+    session.marks = std::move(marks);
+  }
+  light.use();
+  light.set("marks", session.marks);
+  const DepthTest hidesWhatLiesBehind;
+  for (const auto& [head, faceWidth, levels] : people.heads) {
+    constexpr float kMostLight = 0.5f, kMostShadow = 0.35f;
+    setHead(light, *head, {.width = people.width, .height = people.height});
+    light.set("light", kMostLight * levels.light);
+    light.set("shadow", kMostShadow * levels.shadow);
+    const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
+                                  {"normal", &standardHead().normals.data()->x, 3},
+                                  {"onFace", &head->textureCoordinates.data()->x, 2}};
+    drawMesh(session.gl, light, inputs, head->vertices.size(), head->head);
+  }
+  return {};
+}
+
 // How much lighter and darker each place of them is to be: smooth, and so with few pixels.
-Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces) {
+Status drawFaces(RelightSession& session, const LitPeople& people, LentFramebuffer& faces) {
+  GLContext& gl = session.gl;
   constexpr float kFaceWidth = 200, kMostSide = 1024;
   const float faceWidth = widthOfSmallest(people);
   const float visibleWidth = std::min(faceWidth, static_cast<float>(people.width));
@@ -87,21 +111,7 @@ Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces)
   glClearColor(0, 0, 0, 0);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 
-  const Texture marks(LightTemplate::kWidth, GL_RG8, lightTemplate().rows());
-  glEnable(GL_DEPTH_TEST);
-  light->use();
-  light->set("marks", marks);
-  for (const auto& [head, ownWidth, levels] : people.heads) {
-    constexpr float kMostLight = 0.5f, kMostShadow = 0.35f;
-    setHead(*light, *head, {.width = people.width, .height = people.height});
-    light->set("light", kMostLight * levels.light);
-    light->set("shadow", kMostShadow * levels.shadow);
-    const VertexInput inputs[] = {{"position", &head->vertices.data()->x, 3},
-                                  {"normal", &standardHead().normals.data()->x, 3},
-                                  {"onFace", &head->textureCoordinates.data()->x, 2}};
-    drawMesh(gl, *light, inputs, head->vertices.size(), head->head);
-  }
-  glDisable(GL_DEPTH_TEST);
+  KELO_RETURN_IF_ERROR(drawHeads(session, *light, people));
   // Where the nose of a turned head ends before the cheek behind it, and where heads end.
   const int reach = std::max(static_cast<int>(std::lround(0.02f * faceWidth * scale)), 1);
   for (int i = 0; i < 2; ++i) KELO_RETURN_IF_ERROR(gl.smooth(reach, faces));
@@ -110,19 +120,22 @@ Status drawFaces(GLContext& gl, const LitPeople& people, LentFramebuffer& faces)
 
 }  // namespace
 
-Status relight(GLContext& gl, const TextureView& picture, PictureColors colors, const LitPeople& people,
+Status relight(RelightSession& session, const TextureView& picture, PictureColors colors, const LitPeople& people,
                const Framebuffer& target) {
+  GLContext& gl = session.gl;
   colors.define("AS_RGB(x)", colors.readsYuv ? "rgbOf(x)" : "(x)");
   colors.define("AS_READ(x)", colors.readsYuv ? "yuvChangeOf(x)" : "(x)");
   const TextureView& result = target.texture();
   if (picture.width == result.width && picture.height == result.height) colors.define("SAME_SIZE");
 
   constexpr uint8_t kSkinAllOver[] = {255}, kNothing[4] = {};
-  const Texture none(1, GL_RGBA8, {kNothing, 4, 1, 4});
+  Texture none;
   LentFramebuffer small, faces;
-  if (!people.heads.empty()) {
+  if (people.heads.empty()) {
+    none = Texture(1, GL_RGBA8, {kNothing, 4, 1, 4});
+  } else {
     KELO_RETURN_IF_ERROR(shrinkColors(gl, picture, colors, people, result, small));
-    KELO_RETURN_IF_ERROR(drawFaces(gl, people, faces));
+    KELO_RETURN_IF_ERROR(drawFaces(session, people, faces));
   }
   const Mask skin = people.skin ? people.skin : Mask{.samples = {kSkinAllOver, 1, 1, 1}, .subject = 255};
   const Texture mask(skin.samples.width, GL_R8, skin.samples);

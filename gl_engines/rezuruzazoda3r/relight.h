@@ -12,6 +12,12 @@ namespace kelo {
 
 inline constexpr EngineLog relightLog("Rezuruzazoda3R");
 
+// What light needs on the graphics processor, in one GL context of the caller.
+struct RelightSession {
+  GLContext gl{relightLog};
+  Texture marks;  // where light and shade belong on a face; made for the first one
+};
+
 struct LitHead {
   const FaceMesh* head;
   float faceWidth;  // in pixels
@@ -26,7 +32,7 @@ struct LitPeople {
 
 // What gets neither light nor shadow keeps its colours. Failures of the graphics processor are logged; kNoMemory where
 // it has none left.
-Status relight(GLContext& gl, const TextureView& picture, PictureColors colors, const LitPeople& people,
+Status relight(RelightSession& session, const TextureView& picture, PictureColors colors, const LitPeople& people,
                const Framebuffer& target);
 
 }  // namespace kelo

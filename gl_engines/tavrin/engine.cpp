@@ -87,7 +87,7 @@ Status TavrinEngine::process(TavrinFrame given, const TextureView& input, const 
     movingFaces = readFaces(given.deformation);
   }
   const std::vector<FineMesh> moving(movingFaces.begin(), movingFaces.end());
-  for (FaceMesh& head : given.heads) place(head, SizeChange(given.headsFrame, size));
+  for (FaceMesh& head : given.heads) scale(head, {given.headsFrame, size});
   const std::vector<ReshapedHead> heads = reshapedHeads(given.heads);
 
   if (mesh.triangles.empty() && moving.empty() && heads.empty()) tavrinLog.progress("runpass\n");

@@ -30,8 +30,8 @@ struct Profile {
   float nose, mouth, chin;
 };
 
-// At level 1, for each vertex.
-const std::vector<Profile>& shifts() {
+// Of each vertex at level 1.
+const std::vector<Profile>& shiftsOfVertices() {
   static const std::vector<Profile> all = [] {
     std::vector<Profile> made;
     for (const PointF at : standardHead().onFace) made.push_back({kTip(at) + kRidge(at), kMouth(at), kChinTip(at)});
@@ -65,8 +65,9 @@ std::vector<Point3> reshapedHead(const FaceMesh& head, OutlinePoints outline, co
   const Profile weights = weightsOf(levels, turn, isPhoto);
   // On a turned head, the mouth also gives way to the side.
   const float aside = isPhoto ? std::clamp(1.25f * (turn.cheeks - 1), -0.5f, 0.5f) : 0;
-  for (size_t i = 0; i < std::min(vertices.size(), shifts().size()); ++i) {
-    const auto& [nose, mouth, chin] = shifts()[i];
+  const std::vector<Profile>& shifts = shiftsOfVertices();
+  for (size_t i = 0; i < std::min(vertices.size(), shifts.size()); ++i) {
+    const auto& [nose, mouth, chin] = shifts[i];
     vertices[i].x += 0.25f * aside * (weights.mouth * mouth);
     vertices[i].z += weights.nose * nose + weights.mouth * mouth + weights.chin * chin;
   }

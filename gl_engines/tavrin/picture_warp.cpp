@@ -155,6 +155,7 @@ Status PictureWarp::follow(std::span<const PointF> from, std::span<PointF> to) c
 
 Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, const PictureColors& colors) {
   GLProgram* warp = gl_.fetchGLProgram({kWarpVertex, kWarp, colors.defines, colors.extensions});
+  if (!warp) return Cause::kFailed;
   if (!shifts_) {  // nothing moves besides
     shifts_ = gl_.fetchFramebuffer({.width = 1, .height = 1, .format = GL_RGBA16F});
     if (!shifts_) return shifts_.status();
@@ -162,7 +163,6 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
   }
-  if (!warp) return Cause::kFailed;
 
   const PointF last = {frame_.size.x - 1, frame_.size.y - 1};
   const PointF corners[] = {{0, 0}, {last.x, 0}, {0, last.y}, last};

@@ -1,1 +1,0 @@
-void main() { fragColor = written(smoothAt(textureCoordinate * sizeOfPicture())); }
