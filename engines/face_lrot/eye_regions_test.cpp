@@ -17,7 +17,7 @@ using testing::Portrait;
 Portrait person(float roll) { return {500, 500, {{{250, 250}, 300, roll}}}; }
 
 Face look(Portrait& portrait) {
-  std::vector<Face> faces(1);
+  std::vector<Face> faces(2);  // one more, of which nobody knows the outline
   readOutlines(portrait.outlines(), faces);
   testing::GuardedImage frame = portrait.nv21();
   EXPECT_TRUE(findEyeRegions(*frame, faces).ok());

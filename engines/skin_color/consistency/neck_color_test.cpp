@@ -20,6 +20,9 @@ TEST(NeckColor, correctsSmallDifferencesInFull) {
   }
   const Hsv dark = correctedPart({0.6f, 0.3f, 0.66f}, {0.55f, 0.4f, 0.5f});
   EXPECT_EQ(dark.h + dark.s + dark.v, 0);
+  const Hsv bright = correctedPart({0.55f, 0.5f, 0.7f}, {0.55f, 0.4f, 0.8f});
+  EXPECT_EQ(bright.s, 0);
+  EXPECT_EQ(bright.v, 0) << "no neck becomes darker";
 
   LabBodyShift lab = {.deltaL = 30, .deltaA = -7, .deltaB = 8};
   keepCorrectedPart(lab);
