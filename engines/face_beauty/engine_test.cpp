@@ -234,10 +234,11 @@ TEST(FaceBeautyProcess, whatIsSeenOfACutOffFaceIsRetouchedLikeAWholeOne) {
   const auto x = [&](int point) { return points[2 * point] & ~1; };
   const auto y = [&](int point) { return points[2 * point + 1] & ~1; };
   Cut whole(portrait, {0, 0, 1200, 1400});
-  const std::pair<const char*, VRECT> parts[] = {{"through a cheek", {(x(3) + x(66)) / 4 * 2, 0, 1200, 1400}},
-                                                 {"through an eye", {x(96), 0, 1200, 1400}},
-                                                 {"through the mouth", {0, 0, 1200, y(93)}},
-                                                 {"through the brows", {0, y(21), 1200, 1400}}};
+  const std::pair<const char*, VRECT> parts[] = {
+      {"through a cheek", {(x(kCheekEdges[0]) + x(kNoseWings[0])) / 4 * 2, 0, 1200, 1400}},
+      {"through an eye", {x(kLeftPupil), 0, 1200, 1400}},
+      {"through the mouth", {0, 0, 1200, y(kGapBottom)}},
+      {"through the brows", {0, y(kBrowTops[0]), 1200, 1400}}};
   for (const auto& [where, part] : parts) {
     Cut cut(portrait, part);
     for (const auto& [feature, levels] : kEveryFeature) {

@@ -82,8 +82,8 @@ TEST_F(PreProcess, hidesNothingOfTheFacesFromTheFeatures) {
   for (int i = 0; i < 2; ++i) {
     const Face& face = frame.request.faces[i];
     EXPECT_EQ(face.box.left, pair.faces().pRects[i].left);
-    ASSERT_EQ(face.landmarks, 103);
-    EXPECT_TRUE(std::equal(&face.points[0].x, &face.points[103].x, expected.pptOutlines + 2 * 103 * i));
+    ASSERT_EQ(face.landmarks, kFacePoints);
+    EXPECT_TRUE(std::equal(&face.points[0].x, &face.points[kFacePoints].x, expected.pptOutlines + 2 * kFacePoints * i));
     EXPECT_EQ(face.confidences.count, expected.iConfidNum);
     EXPECT_EQ(face.pose[1], expected.pOutPose[3 * i + 1]);
   }
@@ -103,7 +103,7 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
   const Faces found = known().request.faces;
   const VRECT& inside = found[0].box;
   EXPECT_THAT((std::array{inside.left, inside.top, inside.right, inside.bottom}), ElementsAre(0, 0, 39, 29));
-  EXPECT_EQ(found[0].landmarks, 103);
+  EXPECT_EQ(found[0].landmarks, kFacePoints);
   EXPECT_EQ(found[0].points[5], (Pixel{0, 1}));
   EXPECT_EQ(found[0].points[6], (Pixel{2, 3}));
   EXPECT_EQ(found[1].points[0], (Pixel{39, 29}));
@@ -115,10 +115,10 @@ TEST_F(PreProcess, movesPlacesIntoTheImageAndKeepsWhatFits) {
 TEST_F(PreProcess, takesFramesThatAreTooNarrowToBeMirrored) {
   for (const auto& [width, height] : {std::pair(1, 40), {40, 1}, {1, 1}}) {
     GuardedImage image(kPixelNV21, width, height);
-    std::vector<int32_t> points(2 * 103);
-    for (int i = 0; i < 103; ++i) points[2 * i] = i % (width + 2), points[2 * i + 1] = i % (height + 2);
+    std::vector<int32_t> points(2 * kFacePoints);
+    for (int i = 0; i < kFacePoints; ++i) points[2 * i] = i % (width + 2), points[2 * i + 1] = i % (height + 2);
     const VFACES faces = {};
-    const VOUTLINES outlines = {points.data(), 103, 1};
+    const VOUTLINES outlines = {points.data(), kFacePoints, 1};
     EXPECT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
     EXPECT_EQ(known().request.faces.size(), 1u);
   }

@@ -118,7 +118,7 @@ TEST(Reshape, leavesNeighboursAlone) {
 
 TEST(Reshape, doesLessToFacesThatAreTurned) {
   Face nodding = standardFace();
-  const int nose = nodding.points[68].y;
+  const int nose = nodding.points[kNoseBase[0]].y;
   for (Pixel& point : nodding.points)
     if (point.y > nose) point.y = nose + (point.y - nose) / 2;
   const auto shortening = [](const Face& face) {
@@ -167,13 +167,15 @@ TEST(Reshape, findsTheForehead) {
   const Face face = standardFace();
   const auto& p = face.points;
   const Deformation photo = reshaped(face, &L::foreHead, 0, kPhoto), video = reshaped(face, &L::foreHead, 0, kVideo);
-  const int middle = (p[45].x + p[51].x + p[24].x + p[29].x) / 4;
-  const int above = std::abs(p[68].y - (p[21].y + p[32].y) / 2);
-  EXPECT_LT(length(photo.from[110] - PointF(placeOf({middle, p[21].y})) + PointF{0, 0.8f * above}), 2);
-  EXPECT_LT(length(photo.from[114] - PointF{(2.0f * p[18].x + middle) / 3, p[21].y - 0.65f * above}), 2);
-  const PointF temples = (placeOf(p[0]) + placeOf(p[18])) * 0.5f;
-  EXPECT_LT(length(video.from[110] - placeOf(p[9]) - (temples - placeOf(p[9])) * 1.7f), 2);
-  EXPECT_LT(length(video.from[106] - placeOf(p[13]) - (temples - placeOf(p[13])) * 1.85f), 2);
+  const int middle =
+      (p[kInnerEyeCorners[0]].x + p[kInnerEyeCorners[1]].x + p[kInnerBrows[0]].x + p[kInnerBrows[1]].x) / 4;
+  const int above = std::abs(p[kNoseBase[0]].y - (p[kBrowTops[0]].y + p[kBrowTops[1]].y) / 2);
+  EXPECT_LT(length(photo.from[110] - PointF(placeOf({middle, p[kBrowTops[0]].y})) + PointF{0, 0.8f * above}), 2);
+  EXPECT_LT(length(photo.from[114] - PointF{(2.0f * p[kTemples[1]].x + middle) / 3, p[kBrowTops[0]].y - 0.65f * above}),
+            2);
+  const PointF temples = (placeOf(p[kTemples[0]]) + placeOf(p[kTemples[1]])) * 0.5f;
+  EXPECT_LT(length(video.from[110] - placeOf(p[kChin]) - (temples - placeOf(p[kChin])) * 1.7f), 2);
+  EXPECT_LT(length(video.from[106] - placeOf(p[kJawSides[1]]) - (temples - placeOf(p[kJawSides[1]])) * 1.85f), 2);
 }
 
 // In a photo, the half that is turned away gets wider, and features that lie across its edge move inwards.

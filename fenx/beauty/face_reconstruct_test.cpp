@@ -94,7 +94,7 @@ TEST(FaceReconstruct, skinAtAnOpenMouthGoesWithTheLips) {
   int seen = 0;
   for (int i = 0; i < HeadMesh::kFaceVertices; ++i) {
     const PointF at = head.onFace[i];
-    if (at.x < from.x || at.x > to.x || std::abs(at.y - kStandardFace[84].y) > 4) continue;
+    if (at.x < from.x || at.x > to.x || std::abs(at.y - kStandardFace[kLipBottom].y) > 4) continue;
     const float way = inPhoto(heads[1], heads[1].vertices[i]).y - inPhoto(heads[0], heads[0].vertices[i]).y;
     EXPECT_NEAR(way, kOpening, 0.15f * kOpening) << i;
     ++seen;

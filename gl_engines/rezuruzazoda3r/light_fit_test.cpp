@@ -67,7 +67,7 @@ TEST_F(LightFitTest, doubtfulAndTurnedFacesGetLess) {
   EXPECT_NEAR(fitted({1, 1}).shadow, 0.5f, 0.01f);
 
   face_.confidences[0] = 1;
-  face_.points[1] = face_.points[64];  // one half is out of sight
+  face_.points[1] = face_.points[kUpperNose[0]];  // one half is out of sight
   EXPECT_NEAR(fitted({0.5f, 1}).light, 0.76f, 0.01f);
   EXPECT_NEAR(fitted({0.5f, 1}).shadow, 0.405f, 0.01f);
   EXPECT_NEAR(fitted({1, 1}).light, 1.26f, 0.01f) << "more than from the front";

@@ -64,13 +64,13 @@ TEST(FeatureFit, PointsThatSlippedReturnHoweverTheHeadIsTilted) {
 TEST(FeatureFit, TeethAreNoPartOfTheLowerLip) {
   testing::Portrait portrait(900, 900, {{{450, 450}, 221 * kPixel, 0}});
   OutlinePoints outline = landmarksOf(portrait);
-  const int left = static_cast<int>(outline[87].x), right = static_cast<int>(outline[91].x);
-  const int top = static_cast<int>(outline[89].y - 5 * kPixel), bottom = top + static_cast<int>(10 * kPixel);
+  const int left = static_cast<int>(outline[kGapCorners[0]].x), right = static_cast<int>(outline[kGapCorners[1]].x);
+  const int top = static_cast<int>(outline[kGapTop].y - 5 * kPixel), bottom = top + static_cast<int>(10 * kPixel);
   for (int y = top; y < bottom; ++y) std::fill_n(plane(*portrait.rgb).row(y) + 3 * left, 3 * (right - left), 190);
   for (int i = 88; i < 91; ++i) outline[i].y = static_cast<float>(top);
   for (int i = 92; i < 95; ++i) outline[i].y = static_cast<float>(bottom) - 4 * kPixel;
   fitFeatures(frameOf(*portrait.rgb), outline);
-  EXPECT_NEAR(outline[93].y, bottom, 1.5f * kPixel);
+  EXPECT_NEAR(outline[kGapBottom].y, bottom, 1.5f * kPixel);
 }
 
 TEST(FeatureFit, AFaceWithoutExtentStaysAsItIs) {

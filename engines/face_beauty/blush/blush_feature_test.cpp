@@ -35,14 +35,14 @@ TEST(Blush, reddensBothCheeksAndNothingElse) {
     TestFrame frame(portrait);
     retouch(frame, kBlush);
     const auto& points = frame.faces[0].points;
-    const int top = points[42].y, bottom = points[84].y;
+    const int top = points[kUpperLids[0]].y, bottom = points[kLipBottom].y;
     for (const auto& [edge, nose] : {std::pair{3, 66}, {15, 71}})
       EXPECT_GT(redness(frame, (points[edge].x + points[nose].x) / 2, points[edge].y), 2);
     for (int y = 0; y < width; ++y)
       for (int x = 0; x < width; ++x) {
         if (frame.change(x, y) == 0 && redness(frame, x, y) == 0) continue;
         ASSERT_TRUE(y > top && y < bottom && x > points[1].x && x < points[17].x) << x << ", " << y;
-        ASSERT_FALSE(x > points[66].x && x < points[71].x) << "the nose at " << x << ", " << y;
+        ASSERT_FALSE(x > points[kNoseWings[0]].x && x < points[kNoseWings[1]].x) << "the nose at " << x << ", " << y;
       }
   }
 }
@@ -110,10 +110,11 @@ TEST(Blush, staysAwayFromFacesThatItDoesNotFit) {
     const char* what;
     FaceBeautyParam levels;
     void (*change)(Face& face);
-  } cases[] = {{"no level", {.bEnableBlush = 1}, [](Face&) {}},
-               {"off", {.iBlushLevel = 100}, [](Face&) {}},
-               {"mouth outside", kBlush, [](Face& face) { face.points[84].y = 699; }},
-               {"cheek on the border", kBlush, [](Face& face) { face.points[2].x = face.points[3].x = 0; }}};
+  } cases[] = {
+      {"no level", {.bEnableBlush = 1}, [](Face&) {}},
+      {"off", {.iBlushLevel = 100}, [](Face&) {}},
+      {"mouth outside", kBlush, [](Face& face) { face.points[kLipBottom].y = 699; }},
+      {"cheek on the border", kBlush, [](Face& face) { face.points[2].x = face.points[kCheekEdges[0]].x = 0; }}};
   for (const auto& [what, levels, change] : cases) {
     TestFrame frame(portrait);
     change(frame.faces[0]);

@@ -24,7 +24,7 @@ void retouch(TestFrame& frame, const FaceBeautyParam& levels) { frame.retouch(kL
 // How much redder the lower lip has become.
 int redness(TestFrame& frame) {
   const auto& points = frame.faces[0].points;
-  const int x = points[84].x & ~1, y = (points[84].y + points[93].y) / 4;
+  const int x = points[kLipBottom].x & ~1, y = (points[kLipBottom].y + points[kGapBottom].y) / 4;
   return plane(*frame.image, 1).row(y)[x] - plane(*frame.before, 1).row(y)[x];
 }
 
@@ -36,7 +36,7 @@ TEST(Lips, changeAndNothingElseDoes) {
     retouch(frame, levels);
     EXPECT_GT(frame.changes(0, 600), 500);
     const auto& points = frame.faces[0].points;
-    const VRECT lips = {points[75].x, points[77].y, points[81].x, points[84].y};
+    const VRECT lips = {points[kMouthCorners[0]].x, points[77].y, points[kMouthCorners[1]].x, points[kLipBottom].y};
     const int fade = (lips.right - lips.left) / 16;
     for (int i = 0; i < 2; ++i)
       for (int y = 0; y < plane(*frame.image, i).height; ++y)
@@ -111,7 +111,7 @@ TEST(Lips, loseTheirTextureEverywhereButNoLightWhenMoistened) {
     for (int x = 0; x < lips.width; ++x)
       if (lips.row(y)[x] > 0) plane(*frame.image).row(y)[x] = static_cast<uint8_t>(kLips + texture(x, y));
   retouch(frame, kMoisten);
-  const Pixel middle = frame.faces[0].points[89];
+  const Pixel middle = frame.faces[0].points[kGapTop];
   struct {
     double count = 0, sum = 0, rough = 0;
   } quarters[4];
@@ -164,7 +164,7 @@ TEST(Lips, getNoColourWhereTheOutlineMissesThem) {
   retouch(right, kColor);
   EXPECT_GT(right.changes(0, 600), 500);
   TestFrame frame(portrait);
-  const int width = frame.faces[0].points[81].x - frame.faces[0].points[75].x;
+  const int width = frame.faces[0].points[kMouthCorners[1]].x - frame.faces[0].points[kMouthCorners[0]].x;
   for (int i = kOuterLip.first; i < kInnerLip.end; ++i) frame.faces[0].points[i].y += width / 6;
   retouch(frame, kColor);
   EXPECT_EQ(frame.changes(0, 600), 0);

@@ -44,7 +44,7 @@ TEST(Depouch, lightensTheRingsAndNothingElse) {
       for (int x = 0; x < width; ++x) {
         const int change = std::abs(frame.change(x, y));
         const bool isBelowEyes = y > points[kLeftPupil].y && y < points[kNoseTip].y && x > points[1].x &&
-                                 x < points[17].x && (x < points[65].x || x > points[72].x);
+                                 x < points[17].x && (x < points[kLowerNose[0]].x || x > points[kLowerNose[1]].x);
         ASSERT_LE(change, isBelowEyes ? 60 : 0) << x << ", " << y;
         const bool isEye = plane(*portrait.eyes).row(y)[x] == 255;
         ASSERT_LE(change, isEye ? 4 : 60) << "the eye at " << x << ", " << y;

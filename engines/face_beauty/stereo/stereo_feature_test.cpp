@@ -177,7 +177,7 @@ TEST(FacialStereo, staysAwayFromFacesThatItDoesNotFit) {
   } cases[] = {{"no level", {.bEnableFacialStereo = 1}, [](StereoFrame&) {}},
                {"off", {.iFacialStereoLevel = 100}, [](StereoFrame&) {}},
                {"doubtful", kBoth, [](StereoFrame& frame) { frame.faces[0].confidences[kWholeFace] = 0.44f; }},
-               {"mouth outside", kBoth, [](StereoFrame& frame) { frame.faces[0].points[84].y = 699; }}};
+               {"mouth outside", kBoth, [](StereoFrame& frame) { frame.faces[0].points[kLipBottom].y = 699; }}};
   for (const auto& [what, levels, change] : cases) {
     StereoFrame frame(portrait);
     change(frame);
@@ -201,8 +201,9 @@ TEST(FacialStereo, needsSkinOnTheNose) {
   EXPECT_EQ(unknown.changes(0, 600), 0);
 
   const auto& points = covered.faces[0].points;
-  const int left = points[39].x, top = points[21].y - 40;
-  fillPlane(plane(*portrait.person).part(left, top, points[57].x - left, points[84].y - top), 0);
+  const int left = points[kOuterEyeCorners[0]].x, top = points[kBrowTops[0]].y - 40;
+  fillPlane(plane(*portrait.person).part(left, top, points[kOuterEyeCorners[1]].x - left, points[kLipBottom].y - top),
+            0);
   covered.retouch(kBoth);
   EXPECT_EQ(covered.changes(0, 600), 0);
 }

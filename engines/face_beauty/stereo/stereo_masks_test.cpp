@@ -22,8 +22,9 @@ TEST(StereoMasks, areAsStrongAndWideAsTheyShallBe) {
     int strongest;
     VRECT reach;  // on the standard face
   } kCases[] = {{kShadow, 52, {115, 162, 284, 296}}, {kHighlight, 77, {100, 143, 299, 368}}};
-  const Pixel left = frame.faces[0].points[0], right = frame.faces[0].points[18];
-  const float scale = (kStandardFace[18].x - kStandardFace[0].x) / static_cast<float>(right.x - left.x);
+  const Pixel left = frame.faces[0].points[kTemples[0]], right = frame.faces[0].points[kTemples[1]];
+  const PointF corner = kStandardFace[kTemples[0]];
+  const float scale = (kStandardFace[kTemples[1]].x - corner.x) / static_cast<float>(right.x - left.x);
   for (const auto& [mask, strongest, reach] : kCases) {
     int most = 0;
     VRECT found = {600, 700, 0, 0};
@@ -32,8 +33,8 @@ TEST(StereoMasks, areAsStrongAndWideAsTheyShallBe) {
         const int value = plane(*masks[mask]).row(y)[x];
         most = std::max(most, value);
         if (value == 0) continue;
-        const auto column = static_cast<int>(kStandardFace[0].x + scale * (static_cast<float>(x) * 2.5f - left.x));
-        const auto row = static_cast<int>(kStandardFace[0].y + scale * (static_cast<float>(y) * 2.5f - left.y));
+        const auto column = static_cast<int>(corner.x + scale * (static_cast<float>(x) * 2.5f - left.x));
+        const auto row = static_cast<int>(corner.y + scale * (static_cast<float>(y) * 2.5f - left.y));
         found = {std::min(found.left, column), std::min(found.top, row), std::max(found.right, column),
                  std::max(found.bottom, row)};
       }

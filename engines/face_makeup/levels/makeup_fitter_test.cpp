@@ -54,7 +54,8 @@ void expectLoss(const MakeupLevels& loss, const MakeupLevels& before, const Make
 TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
   Portrait portrait(600, 660);
   const auto closeLeftEye = [](Face& face) {
-    for (int i = 1; i < 6; ++i) face.points[39 + i].y = face.points[51 - i].y = face.points[39].y;
+    for (int i = 1; i < 6; ++i)
+      face.points[kLeftEye.first + i].y = face.points[kLeftEye.end - i].y = face.points[kLeftEye.first].y;
   };
   const auto wears = [](std::vector<int32_t> labels, int rimHeight) {
     return [=](Face& face) {
@@ -78,7 +79,7 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
        {.eyelines = {70, 0}, .lashes = {100, 0}, .eyelights = {100, 0}, .irises = {100, 0}, .brightEyes = {100, 0}}},
       {"lids over most of an iris",
        [](Face& face) {
-         const int opening = face.points[48].y - face.points[42].y;
+         const int opening = face.points[kLowerLids[0]].y - face.points[kUpperLids[0]].y;
          face.points[kLeftIris.first].x = face.points[kLeftPupil].x - 5 * opening / 4;
          face.points[kLeftIris.first + 2].x = face.points[kLeftPupil].x + 5 * opening / 4;
        },
@@ -87,15 +88,18 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
        [](Face& face) {
          float middle = 0;
          for (int i = 39; i < 51; ++i) middle += static_cast<float>(face.points[i].x) / 12;
-         const float half = static_cast<float>(face.points[39].x) - middle;
-         face.points[48].y = face.points[42].y + static_cast<int>(std::lround(0.42f * std::abs(half)));
+         const float half = static_cast<float>(face.points[kOuterEyeCorners[0]].x) - middle;
+         face.points[kLowerLids[0]].y =
+             face.points[kUpperLids[0]].y + static_cast<int>(std::lround(0.42f * std::abs(half)));
        },
        {.eyelights = {50, 0}, .irises = {50, 0}}},
       {"corner of an eye as high as its lid",
-       [](Face& face) { face.points[39].y = face.points[40].y; },
+       [](Face& face) { face.points[kOuterEyeCorners[0]].y = face.points[40].y; },
        {.eyelines = {70, 70}}},
       {"corner a little lower",
-       [](Face& face) { face.points[39].y = face.points[40].y + (face.points[50].y - face.points[40].y) / 4; },
+       [](Face& face) {
+         face.points[kOuterEyeCorners[0]].y = face.points[40].y + (face.points[50].y - face.points[40].y) / 4;
+       },
        {}},
       {"dark lens",
        wears({0, 2}, 40),
@@ -109,7 +113,7 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
         .brightEyes = {0, 100}}},
       {"clear lenses", wears({1, 1}, 40), {}},
       {"rim across the lid", wears({1, 0}, 5), {.eyelines = {100, 100}, .lashes = {100, 100}, .lashes3D = {100, 100}}},
-      {"mouth beside the face", [](Face& face) { face.points[87].x = 0; }, {.blush = 100, .contour = 100}},
+      {"mouth beside the face", [](Face& face) { face.points[kGapCorners[0]].x = 0; }, {.blush = 100, .contour = 100}},
       {"doubtful mouth",
        [](Face& face) { face.confidences[kLipsPart] = 0.5f; },
        {.tintedLips = 50, .coveredLips = 50, .lipGlitter = 50, .lipLight = 50}},
@@ -180,8 +184,8 @@ TEST(MakeupLevels, FollowTheLightAndNotTheSkin) {
 TEST(MakeupLevels, OnAHalfTurnedFaceLoseWhatLiesOnTheIrises) {
   Portrait portrait(600, 660);
   Scene scene(portrait);
-  const Pixel cheek = scene.face().points[3], nose = scene.face().points[64];
-  scene.face().points[64] = {cheek.x + (nose.x - cheek.x) / 3, cheek.y + (nose.y - cheek.y) / 3};
+  const Pixel cheek = scene.face().points[kCheekEdges[0]], nose = scene.face().points[kUpperNose[0]];
+  scene.face().points[kUpperNose[0]] = {cheek.x + (nose.x - cheek.x) / 3, cheek.y + (nose.y - cheek.y) / 3};
   const MakeupLevels levels = scene.levels();
   EXPECT_GT(levels.lashes[0], 90);
   EXPECT_LT(levels.blush, 90);
@@ -215,7 +219,7 @@ TEST(MakeupLevels, AFaceThatIsCutLosesWhatIsBesideTheFrame) {
   Portrait portrait(600, 660);
   const MakeupLevels before = Scene(portrait).levels();
   Scene scene(portrait);
-  const int move = 599 - scene.face().points[57].x;
+  const int move = 599 - scene.face().points[kOuterEyeCorners[1]].x;
   for (Pixel& point : scene.face().points) point.x += move;
   const MakeupLevels right = scene.levels();
   EXPECT_EQ(right.eyeshadow[1], 0);
@@ -280,8 +284,9 @@ TEST(MakeupLevels, ReachLipsThatAreCutByTheFrame) {
 TEST(MakeupLevels, HairlineIsWhereTheSkinEnds) {
   Portrait portrait(600, 660);
   Scene scene(portrait);
-  const auto at = [&](int a, int b) { return (scene.face().points[a].y + scene.face().points[b].y) / 2; };
-  const int brows = at(21, 32), nose = at(68, 69) - brows;
+  const auto& points = scene.face().points;
+  const auto heightOf = [&](const int(&sides)[2]) { return (points[sides[0]].y + points[sides[1]].y) / 2; };
+  const int brows = heightOf(kBrowTops), nose = heightOf(kNoseBase) - brows;
   for (const uint8_t onSkin : {0, 255}) {
     const auto hairlineFor = [&](float height) {
       std::vector<uint8_t> skin(300 * 330, static_cast<uint8_t>(255 - onSkin));
@@ -302,11 +307,12 @@ TEST(MakeupLevels, AMouthIsOpenForCallersWhoLookAtItEarlierThanForOthers) {
   MakeupFitter fitter;
   const auto isOpen = [&](Scene& scene, float gap) {  // as a share of half the mouth's width
     auto& points = scene.face().points;
-    const auto half = static_cast<float>(std::max(points[78].x - points[75].x, points[81].x - points[78].x));
+    const auto half = static_cast<float>(
+        std::max(points[kLipTop].x - points[kMouthCorners[0]].x, points[kMouthCorners[1]].x - points[kLipTop].x));
     constexpr int kFullLip = 20;
-    points[93].y = points[89].y + static_cast<int>(std::lround(gap * half));
-    points[78].y = points[89].y - kFullLip;
-    points[84].y = points[93].y + kFullLip;
+    points[kGapBottom].y = points[kGapTop].y + static_cast<int>(std::lround(gap * half));
+    points[kLipTop].y = points[kGapTop].y - kFullLip;
+    points[kLipBottom].y = points[kGapBottom].y + kFullLip;
     return fitter.fit(scene.frame)[0].hasOpenMouth;
   };
   constexpr float kClosed = 0, kSlight = 0.06f, kWide = 0.5f;
@@ -370,7 +376,7 @@ TEST(MakeupLevels, OfAVideoChangeSmoothly) {
   const int whole = blush();
   play(2);
   // Turned to the side: down by three a frame.
-  scene.face().points[64] = scene.face().points[3];
+  scene.face().points[kUpperNose[0]] = scene.face().points[kCheekEdges[0]];
   const int first = blush(), second = blush();
   EXPECT_EQ(first, whole - 3);
   EXPECT_EQ(second, whole - 6);

@@ -18,14 +18,14 @@ TEST(LightMap, keepsToTheMaskAndToRealFaces) {
     return map;
   };
   const SkinLightMap map = mapFor(1), half = mapFor(0.5f);
-  const Pixel nose = faces[0].points[102];
+  const Pixel nose = faces[0].points[kNoseTip];
   EXPECT_EQ(plane(*map.weight).row(nose.y)[nose.x], 255);
   EXPECT_EQ(plane(*half.weight).row(nose.y)[nose.x], 127);
   EXPECT_GT(plane(*map.light).row(nose.y)[nose.x], 130);
   for (int y = 0; y < 320; ++y)
     for (int x = 0; x < 300; ++x) ASSERT_LE(plane(*map.weight).row(y)[x], plane(*portrait.skin).row(y)[x]);
 
-  faces[0].points[45] = {0, 0};  // an eye outside of the face
+  faces[0].points[kInnerEyeCorners[0]] = {0, 0};  // an eye outside of the face
   const SkinLightMap none = mapFor(1);
   EXPECT_EQ(plane(*none.weight).row(nose.y)[nose.x], 0);
 }

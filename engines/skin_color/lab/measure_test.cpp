@@ -105,7 +105,7 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
     ASSERT_TRUE(measureSkin({*portrait.rgb, faces, maskOf(*portrait.skin), plane(*people)}, params, skin).ok());
     EXPECT_EQ(skin.count, 3);
     for (int i = 0; i < 2; ++i) {
-      const Pixel noseTip = faces[i].points[102];
+      const Pixel noseTip = faces[i].points[kNoseTip];
       EXPECT_EQ(plane(*skin.faceMap).row(noseTip.y / 2)[noseTip.x / 2], i);
     }
     EXPECT_FLOAT_EQ(skin.states[1].targetB, skin.states[1].skinB);
@@ -117,8 +117,8 @@ TEST(SkinColorLab, givesEachFaceItsOwnColour) {
   LabPicture after(*portrait.rgb);
   after.correct(skin, {.wanted = params, .lMask = portrait.skin.get(), .abMask = portrait.skin.get()});
   const auto change = [&](const Face& face, PlaneOf<float> LabPlanes::*channel) {
-    const Pixel wing = face.points[66];
-    const int x = (face.points[3].x + wing.x) / 2;  // on the cheek
+    const Pixel wing = face.points[kNoseWings[0]];
+    const int x = (face.points[kCheekEdges[0]].x + wing.x) / 2;  // on the cheek
     return (after.lab.*channel).row(wing.y)[x] - (before.lab.*channel).row(wing.y)[x];
   };
   EXPECT_GT(change(faces[0], &LabPlanes::l), 1);

@@ -5,7 +5,7 @@
 
 namespace kelo::testing {
 
-inline Pixel leftCheek(const auto& points) { return {points[41].x, points[66].y}; }
-inline Pixel rightCheek(const auto& points) { return {points[54].x, points[66].y}; }
+inline Pixel leftCheek(const auto& points) { return {points[41].x, points[kNoseWings[0]].y}; }
+inline Pixel rightCheek(const auto& points) { return {points[kUpperLids[1]].x, points[kNoseWings[0]].y}; }
 
 }  // namespace kelo::testing
