@@ -171,27 +171,35 @@ TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
         const Pixel place = toGallery(focus, kWidth, kHeight);
         wishes_.focusPtX = place.x;
         wishes_.focusPtY = place.y;
+        Photo companion(format, shown->i32Width, shown->i32Height), blurred(format, shown->i32Width, shown->i32Height);
+        testing::copyPicture(*shown, *companion);
+        frame_.companionType = kFenxCompanionPair;
+        frame_.companionIn = VImage2VImageF(*companion);
+        frame_.companionOut = VImage2VImageF(*blurred);
         ASSERT_EQ(refocus(shown), kFenxOk);
+        EXPECT_TRUE(samePhoto(*blurred, *shown)) << "the companion";
+        frame_.companionType = 0;
         ASSERT_TRUE(turnPicture(*shown, toCapture, *source).ok());
         EXPECT_TRUE(samePhoto(*source, *upright));
       }
   }
 }
 
-// Focus, lens and matting box follow.
+// Focus, lens, matting box and faces follow.
 TEST_F(Refocus, knowsAPhotoInAnotherSize) {
   const struct {
     int width, height;
-    const char *focus, *lens, *box;
-  } cases[] = {{240, 300, "0x201: 119 122", "0x203: 411", "0x903: 0 4 240 300"},
-               {960, 1200, "0x201: 478 490", "0x203: 822", "0x903: 0 18 960 1200"}};
-  for (const auto& [width, height, focus, lens, box] : cases) {
+    const char *focus, *lens, *box, *face;
+  } cases[] = {
+      {240, 300, "0x201: 119 122", "0x203: 411", "0x903: 0 4 240 300", "0x210: 1 faces from 82 75 157 170"},
+      {960, 1200, "0x201: 478 490", "0x203: 822", "0x903: 0 18 960 1200", "0x210: 1 faces from 328 302 630 680"}};
+  for (const auto& [width, height, focus, lens, box, face] : cases) {
     Photo source = photoIn(kPixelNV21), resized(kPixelNV21, width, height);
     ASSERT_TRUE(resizePicture(*source, *resized).ok());
     standins::takeCalls();
     ASSERT_EQ(refocus(resized), kFenxOk);
     const std::vector<std::string> calls = standins::takeCalls();
-    for (const std::string value : {focus, lens, box}) EXPECT_THAT(calls, Contains("VBokehSetParam " + value));
+    for (const std::string value : {focus, lens, box, face}) EXPECT_THAT(calls, Contains("VBokehSetParam " + value));
   }
 }
 
