@@ -12,6 +12,8 @@
 // What the library gives goes through here.
 static decltype(&ofraGetCurrentMeshInfo) getMeshInfo;
 static void (*changeFirstHead)(OfraMesh&) = nullptr;
+static decltype(&ofraInit) initLibrary;
+static OfraCamera camera;
 
 static int32_t getChangedMeshInfo(void* engine, OfraMeshInfo* info) {
   static OfraMesh first;
@@ -23,9 +25,18 @@ static int32_t getChangedMeshInfo(void* engine, OfraMeshInfo* info) {
   return result;
 }
 
+static void* initAndRemember(const OfraCamera* given) {
+  camera = *given;
+  return initLibrary(given);
+}
+
 extern "C" void* __real_dlsym(void* library, const char* name);
 extern "C" void* __wrap_dlsym(void* library, const char* name) {
   void* const symbol = __real_dlsym(library, name);
+  if (std::string_view(name) == "ofraInit") {
+    initLibrary = reinterpret_cast<decltype(initLibrary)>(symbol);
+    return reinterpret_cast<void*>(initAndRemember);
+  }
   if (std::string_view(name) != "ofraGetCurrentMeshInfo") return symbol;
   getMeshInfo = reinterpret_cast<decltype(getMeshInfo)>(symbol);
   return reinterpret_cast<void*>(getChangedMeshInfo);
@@ -78,6 +89,16 @@ TEST(FaceReconstruct, putsHeadsOnFaces) {
   EXPECT_NEAR(ahead.x, 3.14f, 0.1f);
   EXPECT_NEAR(ahead.y, 0, 0.1f);
   EXPECT_GT(std::abs(aside.y) + std::abs(aside.z), 0.5f);
+}
+
+TEST(FaceReconstruct, photosOfAnotherSizeHaveTheirOwnCamera) {
+  FaceReconstruct reconstruct;
+  FaceMeshes heads;
+  for (const auto& [width, height] : {std::pair(kWidth, kHeight), {kHeight, kWidth}, {kHeight, kHeight}}) {
+    ASSERT_TRUE(reconstruct.process(std::vector{faceOf(0, 0, 1, {300, 300})}, width, height, heads).ok());
+    EXPECT_EQ(2 * camera.centre[0], width);
+    EXPECT_EQ(2 * camera.centre[1], height);
+  }
 }
 
 TEST(FaceReconstruct, skinAtAnOpenMouthGoesWithTheLips) {
