@@ -16,28 +16,29 @@
 namespace kelo {
 namespace {
 
-bool samePixels(const VImageF& a, const VImageF& b) {
-  return a.data[0] == b.data[0] && std::equal(a.data, a.data + pixelFormat(a.format).planes, b.data);
+bool samePixels(const VImage& a, const VImage& b) {
+  const int planes = pixelFormat(a.u32PixelArrayFormat).planes;
+  return a.ppu8Plane[0] == b.ppu8Plane[0] && std::equal(a.ppu8Plane, a.ppu8Plane + planes, b.ppu8Plane);
 }
 
 // The caller's two images agree in format and size, so that a mismatch means that one lacks pixels.
-Status copyFrame(const VImageF& from, const VImageF& to, Threads threads) {
+Status copyFrame(const VImage& from, const VImage& to, Threads threads) {
   const Status status = copyImage(from, to, threads);
   return status == Cause::kMismatch ? Cause::kNoPixels : status;
 }
 
 // For a frame that isn't copied, and so may also have a format that only some algorithm objects know.
-Status checkFrame(const VImageF& frame) {
-  const PixelFormat& format = pixelFormat(frame.format);
+Status checkFrame(const VImage& frame) {
+  const PixelFormat& format = pixelFormat(frame.u32PixelArrayFormat);
   if (format.planes == 0) {
-    FENX_LOG(Error, "dstImg has an unknown format 0x%x", frame.format);
+    FENX_LOG(Error, "dstImg has an unknown format 0x%x", frame.u32PixelArrayFormat);
     return Cause::kUnsupported;
   }
   for (int i = 0; i < format.planes; ++i) {
-    const int64_t rowBytes = format.rowBytes(i, frame.width);
-    if (frame.data[i] && frame.stride[i] >= rowBytes) continue;
-    FENX_LOG(Error, "dstImg lacks plane %d: its data is %p, its stride %u of at least %" PRId64, i,
-             static_cast<void*>(frame.data[i]), frame.stride[i], rowBytes);
+    const int64_t rowBytes = format.rowBytes(i, frame.i32Width);
+    if (frame.ppu8Plane[i] && frame.pi32Pitch[i] >= rowBytes) continue;
+    FENX_LOG(Error, "dstImg lacks plane %d: its data is %p, its stride %d of at least %" PRId64, i,
+             static_cast<void*>(frame.ppu8Plane[i]), frame.pi32Pitch[i], rowBytes);
     return Cause::kNoPixels;
   }
   return {};
@@ -171,23 +172,24 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
 // Fills the destination, on which the algorithm objects work in place, and keeps the frame as it came for those who
 // read it later.
 Status FenxAlgo::copySource(const KeloFenxProcParam& param) {
-  context_.sourceImage = param.srcImg;
-  if (!samePixels(param.srcImg, param.dstImg)) return copyFrame(param.srcImg, param.dstImg, context_.threads);
-  KELO_RETURN_IF_ERROR(checkFrame(param.dstImg));
+  const VImage source = VImageF2VImage(param.srcImg), destination = VImageF2VImage(param.dstImg);
+  context_.sourceImage = source;
+  if (!samePixels(source, destination)) return copyFrame(source, destination, context_.threads);
+  KELO_RETURN_IF_ERROR(checkFrame(destination));
   const auto readsOriginal = [this](const Algo& algo) {
     const ReadsOriginal when = algo.kind.readsOriginal;
     return when == ReadsOriginal::kAfterItself || (when == ReadsOriginal::kAfterOthers && algos_.size() > 1);
   };
   if (std::ranges::none_of(algos_, readsOriginal)) return {};
 
-  const VImageF& source = param.srcImg;
-  const Status status = original_.create(&context_.allocator, source.width, source.height, source.format);
+  const Status status =
+      original_.create(&context_.allocator, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
   if (!status.ok()) {
     FENX_LOG(Error, "createVImageF failed ret %d", fenxResultOf(status));
     return status;
   }
-  context_.sourceImage = VImage2VImageF(*original_);
-  return copyFrame(source, context_.sourceImage, context_.threads);
+  context_.sourceImage = *original_;
+  return copyFrame(source, *original_, context_.threads);
 }
 
 // A step that fails has logged it and leaves its results empty.

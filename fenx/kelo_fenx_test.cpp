@@ -76,7 +76,7 @@ TEST_F(KeloFenx, framesOfEveryFormatReachTheAlgorithmObjects) {
           const VImage work = VImageF2VImage(frame.srcImg);
           EXPECT_EQ(work.ppu8Plane[0], destination->ppu8Plane[0]);
           EXPECT_EQ(samePicture(work, *original), frames++ == 0);
-          EXPECT_TRUE(samePicture(VImageF2VImage(context.sourceImage), *original));
+          EXPECT_TRUE(samePicture(context.sourceImage, *original));
           ++plane(work).row(0)[0];
         };
         const KeloFenxProcParam frame = frameOf(*source, *destination);

@@ -31,7 +31,7 @@ struct FenxContext {
 
   // The frame as it came, while the algorithm objects change the destination; for those whose row in the table of
   // algorithm objects says that they read it.
-  VImageF sourceImage = {};
+  VImage sourceImage = {};
 
  private:
   OwnedBuffer<Vision> vision_;

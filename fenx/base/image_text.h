@@ -15,6 +15,7 @@ std::string imageToString(const VImage& image);
 
 namespace kelo {
 
+// With all planes and the buffer's file descriptor, so that its words are others than those above.
 std::string imageToString(const VImageF& image);
 
 }  // namespace kelo

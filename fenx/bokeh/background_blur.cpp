@@ -98,8 +98,6 @@ void sendRendering(BokehSession& session, const BokehContext& context) {
     (void)session.setInput(VBOKEH_KEY_INPUT_DATA_Matting, people.matte,
                            "VBokehSetInputData(VBOKEH_KEY_INPUT_DATA_Matting)");
   }
-  (void)session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, VImageF2VImage(context.photo.srcImg),
-                         "VBokehSetInputData(VBOKEH_KEY_INPUT_FRAME_INPUT)");
 }
 
 // By way of an image of its own, so that a failure halfway leaves the target whole.
@@ -132,14 +130,14 @@ Status blurCompanion(BokehSession& session, const BokehContext& context, const F
 }
 
 // Bright spots in shapes of their own only fit a companion as large as the photo.
-Status blurCompanionAtPhotoSize(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
+Status blurCompanionAtPhotoSize(BokehSession& session, const BokehContext& context, const FoundDepth& depth,
+                                const VImage& source, const VImage& target) {
   const VImageF& photo = context.photo.srcImg;
-  const VImage companion = VImageF2VImage(context.photo.companionIn);
   ImageBuffer enlarged;
-  KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, companion.u32PixelArrayFormat));
-  KELO_RETURN_IF_ERROR(resizePicture(companion, *enlarged));
+  KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, source.u32PixelArrayFormat));
+  KELO_RETURN_IF_ERROR(resizePicture(source, *enlarged));
   KELO_RETURN_IF_ERROR(blurCompanion(session, context, depth, *enlarged, *enlarged));
-  return resizePicture(*enlarged, VImageF2VImage(context.photo.companionOut));
+  return resizePicture(*enlarged, target);
 }
 
 Status init(const BokehLibrary& library, const BokehContext& context, const FoundDepth& depth,
@@ -155,17 +153,17 @@ Status init(const BokehLibrary& library, const BokehContext& context, const Foun
 
 Status process(BokehSession& session, const BokehContext& context, const FoundDepth& depth) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::process()");
-  const KeloFenxProcParam& photo = context.photo;
+  const VImage photo = VImageF2VImage(context.photo.srcImg);  // which is changed in place
   sendRendering(session, context);
-  KELO_RETURN_IF_ERROR(blur(session, context, VImageF2VImage(photo.srcImg), VImageF2VImage(photo.dstImg)));
+  (void)session.setInput(VBOKEH_KEY_INPUT_FRAME_INPUT, photo, "VBokehSetInputData(VBOKEH_KEY_INPUT_FRAME_INPUT)");
+  KELO_RETURN_IF_ERROR(blur(session, context, photo, photo));
 
   if (!context.hasCompanion()) return {};
   const bool hasShapes = context.wishes.spotTemplet.spotShape > 0 && context.wishes.bokehType == 0;
-  const Status status = statusOf(hasShapes ? blurCompanionAtPhotoSize(session, context, depth)
-                                           : blurCompanion(session, context, depth, VImageF2VImage(photo.companionIn),
-                                                           VImageF2VImage(photo.companionOut)),
-                                 "processGainmap");
-  return unlessForMemory(status);  // else the photo's own blur is what counts
+  const auto blurSecond = hasShapes ? blurCompanionAtPhotoSize : blurCompanion;
+  const Status status = blurSecond(session, context, depth, VImageF2VImage(context.photo.companionIn),
+                                   VImageF2VImage(context.photo.companionOut));
+  return unlessForMemory(statusOf(status, "processGainmap"));  // else the photo's own blur is what counts
 }
 
 }  // namespace

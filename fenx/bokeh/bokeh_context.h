@@ -76,7 +76,7 @@ constexpr Pixel middleOf(const VRECT& box) {
 struct BokehContext {
   // The photo in 8 bits, as retouched and as it came: an HDR photo brings such a picture.
   VImage inputImage() const { return VImageF2VImage(inputRecord()); }
-  VImage originalImage() const { return VImageF2VImage(hasSDR() ? photo.companionIn : fenx.sourceImage); }
+  VImage originalImage() const { return hasSDR() ? VImageF2VImage(photo.companionIn) : fenx.sourceImage; }
   // The first in the caller's own record.
   const VImageF& inputRecord() const { return hasSDR() ? photo.companionIn : photo.srcImg; }
   bool hasSDR() const { return photo.companionType == kFenxCompanionSDR; }

@@ -186,7 +186,7 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   if (result != 0) {
     FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
     // The library works in place, and may have come to some of the faces only.
-    (void)copyImage(context_.sourceImage, param->dstImg, context_.threads);
+    (void)copyImage(context_.sourceImage, images[kPowerDestination], context_.threads);
   }
 
   dumpImageIfEnabled("gtr_dst", param->srcImg, dumpEnable_);

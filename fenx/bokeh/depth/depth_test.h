@@ -30,7 +30,7 @@ class DepthTest : public ::testing::Test {
 
     context_.photo.srcImg = context_.photo.dstImg = VImage2VImageF(*photo_);
     context_.photo.uiZoom = 1;
-    fenx_.sourceImage = context_.photo.srcImg;
+    fenx_.sourceImage = *photo_;
     context_.people.body = context_.people.bodyGray = *body_;
     context_.settings = {"bokeh.cfg", "depth.cfg", "refine.cfg"};
     standins::takeCalls();
