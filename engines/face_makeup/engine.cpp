@@ -166,9 +166,10 @@ Status MakeupEngine::fit(const MakeupFrame& frame, const VOUTLINES& outlines) {
                        dress(wardrobe.templates(), frame, frame.faces[i], fitted[i], frameNumber_)});
     }
     handedOut = HandedOut(faces, areTemplatesNew_);
-    if (isVideo) areTemplatesNew_ = false;
-    ++frameNumber_;
     entries = handedOut.output().iEntryNum;
+    // A video's renderer is told once, which takes a face that wears something.
+    if (isVideo && entries > 0) areTemplatesNew_ = false;
+    ++frameNumber_;
     dumps_.follow(*this, frame.image, outlines);
     return {};
   };

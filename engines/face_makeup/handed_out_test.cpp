@@ -126,6 +126,17 @@ TEST(Placement, TellsSidesAndOptionsWhereTheyCount) {
   EXPECT_EQ(sides, 4);
 }
 
+TEST(Placement, TellsOfNewArtworkAsSoonAsSomebodyWearsIt) {
+  Portrait portrait(600, 660), empty(600, 660, {{{-900, 330}, 300}});
+  for (const bool isVideo : {false, true}) {
+    TestEngine engine(isVideo);
+    engine.wear(kMakeupBlush, &MakeupParam::iBlush);
+    EXPECT_TRUE(Entries(engine, empty).entries.empty());
+    EXPECT_EQ(Entries(engine, portrait)[0].iTemplChanged, 1);
+    EXPECT_EQ(Entries(engine, portrait)[0].iTemplChanged, !isVideo) << "a video's renderer has it";
+  }
+}
+
 TEST(Placement, AVideosCatchLightLiesHigherInTheIris) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();

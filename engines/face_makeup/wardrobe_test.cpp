@@ -61,6 +61,28 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
 }
 
+TEST(Wardrobe, IsHeavyWhileOneOfItsTemplatesIs) {
+  TestEngine engine;
+  const auto isHeavy = [&] {
+    int32_t answer = -1;
+    EXPECT_EQ(KELOFM_IsHeavyMakeup(engine, &answer), kOk);
+    return answer;
+  };
+  EXPECT_EQ(isHeavy(), 0);
+  const struct {
+    MakeupTemplateType type;
+    int last;  // of the type's templates
+    int expected;
+  } kCases[] = {{kMakeupLipColor, 0, 0}, {kMakeupLipColor, 1, 1}, {kMakeupBlush, 0, 1}, {kMakeupLipColor, 0, 0}};
+  for (const auto& [type, last, expected] : kCases) {
+    DrawnMakeup makeup(type);
+    for (MakeupTemplate& templ : makeup.templates()) templ.iIsHeavyMakeUp = 0;
+    makeup.templates().back().iIsHeavyMakeUp = last;
+    ASSERT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), TestEngine::size(makeup)), kOk);
+    EXPECT_EQ(isHeavy(), expected) << type;
+  }
+}
+
 TEST(Wardrobe, ACallersClipStaysWhenTheEyelightComesLater) {
   Portrait portrait(600, 660);
   const VOUTLINES outlines = portrait.outlines();
