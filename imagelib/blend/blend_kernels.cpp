@@ -8,9 +8,10 @@ namespace {
 
 int64_t merge(uint32_t mode, uint32_t format, const VImage* image, const VImage* templ, int64_t level) {
   if (!image || !templ || !image->ppu8Plane[0] || !templ->ppu8Plane[0]) return kNullArgument;
-  if (image->u32PixelArrayFormat != format || templ->u32PixelArrayFormat != kPixelBGRA) return kFormatMismatch;
   if (image->i32Width < 1 || image->i32Height < 1) return mode == kMergeOverlay ? kInvalidValue : kOk;
   if (level < 1) return kOk;
+  if (image->u32PixelArrayFormat != format || templ->u32PixelArrayFormat != kPixelBGRA) return kFormatMismatch;
+  if (!hasPixels(*image) || !hasPixels(*templ)) return kInvalidValue;
   mergeBlocks(mode, *image, TemplateSampler(*templ, image->i32Width, image->i32Height), level);
   return kOk;
 }
@@ -60,10 +61,11 @@ int64_t MergeImg_Darken_NV21_NEON(void*, VImage* image, const VImage* templ, int
 int64_t MergeImg_AlphaWithRGB_NEON(void*, VImage* image, const VImage* templ, uint32_t color, int64_t level,
                                    uint64_t darkening) {
   if (!image || !templ || !image->ppu8Plane[0] || !templ->ppu8Plane[0]) return kNullArgument;
+  if (image->i32Width < 1 || image->i32Height < 1 || level < 1) return kOk;
   const uint32_t format = templ->u32PixelArrayFormat;
   if (image->u32PixelArrayFormat != kPixelNV21 || (format != kPixelBGRA && format != kPixelGray))
     return kFormatMismatch;
-  if (image->i32Width < 1 || image->i32Height < 1 || level < 1) return kOk;
+  if (!hasPixels(*image) || !hasPixels(*templ)) return kInvalidValue;
   mergeTint(*image, TemplateSampler(*templ, image->i32Width, image->i32Height), color, level, darkening != 0);
   return kOk;
 }

@@ -19,5 +19,14 @@ TEST(BlendKernels, onlyOverlaysRefuseEmptyImages) {
   EXPECT_EQ(MergeImg_Multiply_NV21_NEON(nullptr, &empty, templ.get(), 100), kOk);
 }
 
+TEST(BlendKernels, takeAnyTemplateAtLevel0) {
+  GuardedImage frame = frameOf(2, 2, 0), bgr(kPixelBGR, 2, 2);
+  for (const int64_t level : {0, 1}) {
+    const int64_t expected = level == 0 ? kOk : kFormatMismatch;
+    EXPECT_EQ(MergeImg_Multiply_NV21_NEON(nullptr, frame.get(), bgr.get(), level), expected);
+    EXPECT_EQ(MergeImg_AlphaWithRGB_NEON(nullptr, frame.get(), bgr.get(), 0, level, 0), expected);
+  }
+}
+
 }  // namespace
 }  // namespace kelo

@@ -175,7 +175,8 @@ Status mergeTemplate(void* pool, Threads threads, const VImage& source, const VI
                      const TemplateMerge& merge, const VImage& destination) {
   KELO_RETURN_IF_ERROR(check(&source, &templ, &destination, merge));
   const Overlap overlap = overlapOf(source, templ, position, merge.scale, 2 * merge.factor);
-  if (overlap.frame.left >= overlap.frame.right || overlap.frame.top >= overlap.frame.bottom) return Cause::kInvalid;
+  for (const VRECT& area : {overlap.frame, overlap.templ})
+    if (widthOf(area) < 1 || heightOf(area) < 1) return Cause::kInvalid;
   const VImage from = VImgCrop(&source, &overlap.frame), cover = VImgCrop(&templ, &overlap.templ);
   return mergeRegion(pool, threads, from, cover, merge, VImgCrop(&destination, &overlap.frame),
                      {0, 0, from.i32Width, from.i32Height},

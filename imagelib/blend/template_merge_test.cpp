@@ -111,6 +111,9 @@ TEST(TemplateMerge, placesAndClipsTheTemplate) {
   for (const int32_t* position : {beyond, farBeyond})
     EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), position, 4, 100, kMergeAlpha, frame.get(), 1),
               kInvalidValue);
+  const int32_t lastRow[] = {0, -9};  // its pixels are 3 rows high, of which the frame's pairs of rows hold 2
+  EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), lastRow, 3, 100, kMergeAlpha, frame.get(), 1),
+            kInvalidValue);
   EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 0, kMergeAlpha, frame.get(), 1), kOk);
 }
 

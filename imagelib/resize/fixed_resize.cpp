@@ -65,7 +65,7 @@ class ChromaByLuma {
 };
 
 bool isWholeNV21(const VImage& image) {
-  return image.ppu8Plane[0] && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
+  return hasPixels(image) && image.ppu8Plane[1] && image.i32Width % 2 == 0 && image.i32Height % 2 == 0;
 }
 
 Status resizeNV21Truncated(const VImage& source, const VImage& target) {

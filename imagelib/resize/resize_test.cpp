@@ -378,8 +378,9 @@ TEST(Resize, refusesWhatItCantDo) {
   testing::LogCapture log;
   GuardedImage nv21(kPixelNV21, 20, 20), nv12(kPixelNV12, 10, 10), gray(kPixelGray, 20, 20), bgr(kPixelBGR, 10, 10),
       rgb(kPixelRGB, 20, 20), tiny(kPixelGray, 4, 20), ten(10, 20, 20);
-  VImage odd = *nv21;
+  VImage odd = *nv21, flat = *nv21;
   odd.i32Height = 19;
+  flat.i32Height = 0;
   struct Case {
     const char* what;
     int64_t result, expected;
@@ -395,6 +396,7 @@ TEST(Resize, refusesWhatItCantDo) {
            {"fix, odd NV21", ozkResizeFix(nv21.get(), &odd, kFixBilinear), kCvInvalid},
            {"fix, RGB to BGR", ozkResizeFix(rgb.get(), bgr.get(), kFixBilinear), kCvUnsupported},
            {"fix, area of colour", ozkResizeFix(rgb.get(), bgr.get(), kFixArea), kCvUnsupported},
+           {"NV21 without rows", ozkResizeNV21BilinearU8(&flat, nv21.get()), kCvInvalid},
            {"image, other format", VImgResize(nullptr, nv21.get(), nv12.get(), 9), kFormatMismatch},
            {"image, gray", VImgResize(nullptr, gray.get(), gray.get(), kResizeNearest), kInvalidValue},
            {"image, mode", VImgResize(nullptr, nv21.get(), nv21.get(), 2), kInvalidValue},

@@ -159,5 +159,5 @@ int64_t VCreateTriDelaunay(void* pool, const int32_t* points, int64_t count, VTR
     std::ranges::copy(indices, triangles->pi32Tri);
     return {};
   });
-  return resultOf(status.ok() ? status : imageLog.allocationFailure(3 * count));
+  return resultOf(status.ok() ? status : imageLog.allocationFailure(3 * triangles->i64TriNum));
 }

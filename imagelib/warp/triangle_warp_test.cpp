@@ -66,6 +66,19 @@ TEST(TriangleWarp, LeavesChromaBetweenItsRowsAlone) {
   }
 }
 
+TEST(TriangleWarp, TakesLumaAloneFromASingleRow) {
+  const Triangle from = {0, -1, 11, -1, 0, 0}, to = {0, 0, 11, 0, 0, 7};  // from just above the row
+  for (const uint32_t format : {kPixelNV21, kPixelYV12}) {
+    GuardedImage source(format, 12, 2), target(format, 12, 8);
+    source.fill(0, 9).fill(1, 9);
+    VImage row = *source;
+    row.i32Height = 1;
+    ASSERT_EQ(WarpInTriangle(nullptr, from.data(), to.data(), &row, target.get()), 0);
+    EXPECT_EQ(plane(*target).row(3)[2], 9);
+    EXPECT_EQ(plane(*target, 1).row(0)[0], kUnwritten);
+  }
+}
+
 TEST(TriangleWarp, RefusesWhatItCannotFill) {
   const Triangle inside = {0, 0, 7, 0, 0, 7}, outside = {0, 0, 8, 0, 0, 7};
   GuardedImage gray(kPixelGray, 8, 8), target(kPixelGray, 8, 8), rgba(kPixelRGBA, 8, 8), nv21(kPixelNV21, 8, 8),

@@ -98,12 +98,14 @@ Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& d
   }
 
   const PixelFormat& format = pixelFormat(source.u32PixelArrayFormat);
-  layerCount_ = format.planes;
-  for (int i = 0; i < layerCount_; ++i) {
+  layerCount_ = 0;
+  for (int i = 0; i < format.planes; ++i) {
+    const ConstPlane samples = plane(*original, i);
+    if (samples.width == 0 || samples.height == 0) break;  // a single row or column has no chroma
     const bool halved = i > 0 && format.needsEvenSize();
     // Chroma rows as wide as those of luma hold pairs.
     const int channels = i == 0 ? format.pixelBits / 8 : halved && format.chromaWidthShift == 0 ? 2 : 1;
-    layers_[i] = {plane(*original, i), plane(destination, i), channels, halved};
+    layers_[layerCount_++] = {samples, plane(destination, i), channels, halved};
   }
   width_ = destination.i32Width;
   height_ = destination.i32Height;
