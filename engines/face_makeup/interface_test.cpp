@@ -250,6 +250,9 @@ TEST(FaceMakeup, LooksAtTheLightFirst) {
   EXPECT_EQ(fit(1), usual);
   EXPECT_EQ(KELOFM_PreMakeup(engine, &*bright, &outlines), kOk);
   EXPECT_GT(levels().left.iBlush, 2 * dimmed);
+  VImage withoutChroma = *dim;
+  withoutChroma.ppu8Plane[1] = nullptr;
+  EXPECT_EQ(KELOFM_PreCalcParams(engine, &withoutChroma, &outlines), kInvalidValue);
 }
 
 TEST(FaceMakeup, KnowsWhatLightInThreeDimensionsFallsOn) {

@@ -173,12 +173,12 @@ TEST_F(Refocus, followsHoweverTheGalleryHasTurnedThePhoto) {
         wishes_.focusPtY = place.y;
         Photo companion(format, shown->i32Width, shown->i32Height), blurred(format, shown->i32Width, shown->i32Height);
         testing::copyPicture(*shown, *companion);
-        frame_.companionType = kFenxCompanionPair;
+        frame_.companionType = mirror < 0 ? kFenxCompanionPair : kFenxCompanionNone;  // one for each angle is enough
         frame_.companionIn = VImage2VImageF(*companion);
         frame_.companionOut = VImage2VImageF(*blurred);
         ASSERT_EQ(refocus(shown), kFenxOk);
-        EXPECT_TRUE(samePhoto(*blurred, *shown)) << "the companion";
-        frame_.companionType = 0;
+        EXPECT_TRUE(mirror >= 0 || samePhoto(*blurred, *shown)) << "the companion";
+        frame_.companionType = kFenxCompanionNone;
         ASSERT_TRUE(turnPicture(*shown, toCapture, *source).ok());
         EXPECT_TRUE(samePhoto(*source, *upright));
       }

@@ -71,7 +71,7 @@ TEST(TemplateFile, DamagedOnesAreRefused) {
       {"three lights", {0x190, 3}},
       {"a negative number of lights", {0x190, 0xFFFFFFFF}},
       {"lists that end early", {0x190, 2, 0x210, 0}},
-      {"a colour table whose size overflows", {0x160, 1, 0x55555556, 0x80000000, 2}},
+      {"a colour table whose size overflows", {0x160, 1, 0x80000000, 0x80000000, 4}},
       {"a colour table that isn't there", {0x160, 1, 17, 17, 17}},
       {"too many triangles", {0x450, 1480}},
       {"a triangle that nobody uses", Words{0x440} + Words(4436) + Words{0xFFFFFFFF}, Cause::kNone},
