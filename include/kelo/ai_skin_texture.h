@@ -41,7 +41,8 @@ enum {
 };
 
 KELO_API const FBVersionInfo* keloAISkinTextureGetVersion(void);
-// The sizes for which a model directory has networks. -1 when its description is missing or damaged.
+// The sizes for which a model directory has networks. -1, and a count of 0, when its description is missing or
+// damaged.
 KELO_API int32_t keloAISkinTextureGetModelSize(const char* modelDir, AISkinModelSizes* sizes);
 
 // Null when the phone's network runtime is too old.

@@ -126,6 +126,7 @@ const FBVersionInfo* keloAISkinTextureGetVersion() {
 
 int32_t keloAISkinTextureGetModelSize(const char* modelDir, AISkinModelSizes* sizes) {
   if (!modelDir || !sizes) return -1;
+  sizes->count = 0;
   return codeOf(-1, [=] {
     const std::optional<std::vector<int>> found = readModelSizes(modelDir);
     if (!found) return -1;

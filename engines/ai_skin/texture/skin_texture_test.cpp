@@ -215,6 +215,11 @@ TEST(SkinTexture, damagedFilesAreRefused) {
   }
   const Handle nowhere("/does/not/exist");
   EXPECT_EQ(keloAISkinTextureInit(nowhere.handle), 2);
+
+  models.write("AISkin_config.json", start + R"("supp_resolution": []})");
+  AISkinModelSizes sizes = {.count = 1};
+  EXPECT_EQ(keloAISkinTextureGetModelSize(models.path(), &sizes), -1);
+  EXPECT_EQ(sizes.count, 0);
 }
 
 TEST(SkinTexture, readsNoMoreThanItNeeds) {

@@ -20,7 +20,11 @@ struct Stretch {
     low = static_cast<float>(first) / 255;
     scale = 255.0f / static_cast<float>(last - first);
   }
-  float operator()(float value) const { return std::min(std::max((value - low) * scale, 0.0f), 1.0f); }
+  // Moves a value by a share of its way, which may lead beyond both ends.
+  float operator()(float value, float share) const {
+    const float moved = value + ((value - low) * scale - value) * share;
+    return std::min(std::max(moved, 0.0f), 1.0f);
+  }
 };
 
 }  // namespace
@@ -30,9 +34,7 @@ void adjustContrast(const Contrast& contrast, const uint8_t* weights, int width,
   const Stretch background(contrast.backgroundLevel, contrast), skin(contrast.skinLevel, contrast);
   for (int x = 0; x < width; ++x) {
     const float share = weights ? static_cast<float>(weights[x]) * (1 / 255.0f) : 0;
-    const float value = values[x];
-    const float outside = value + (background(value) - value) * (1 - share);
-    values[x] = outside + (skin(outside) - outside) * share;
+    values[x] = skin(background(values[x], 1 - share), share);
   }
 }
 

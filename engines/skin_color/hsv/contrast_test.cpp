@@ -21,5 +21,14 @@ TEST(Contrast, stretchesSkinAndBackgroundByTheirOwnLevels) {
   }
 }
 
+// Where the mask is soft, a stretch that leads beyond black counts in full.
+TEST(Contrast, mixesBeforeItLimits) {
+  constexpr uint8_t kWeight = 102;  // of 255: 0.4
+  float value = 25 / 255.0f;
+  adjustContrast({50, 100, 30, 255}, &kWeight, 1, &value);
+  constexpr float kStretched = (25 - 30) * 255.0f / (255 - 30);
+  EXPECT_NEAR(value * 255, 0.6f * 25 + 0.4f * kStretched, 0.01);
+}
+
 }  // namespace
 }  // namespace kelo
