@@ -118,9 +118,11 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     const std::vector<Face> faces = facesInside(outlines, *image);
     const SkinScene scene = {*image, faces, maskOf(mask)};
     logStart(imageLog, "OSCH_Preprocess", scene, "= null");
-    // What the photo before was corrected by is no wish for this one.
-    return handle->preview ? handle->preview->measure(*image, faces, scene.skin)
-                           : measureSkin(scene, kSkinColorDefaults, handle->photo);
+    if (handle->preview) return handle->preview->measure(*image, faces, scene.skin);
+    // What the photo before was corrected by changes nothing that is measured on this one.
+    const Status status = measureSkin(scene, kSkinColorDefaults, handle->photo);
+    if (handle->photoParam) settleLevels(*handle->photoParam, handle->photo);
+    return status;
   });
 }
 

@@ -129,6 +129,18 @@ TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
   EXPECT_GT(testing::largestDifference(plane(*full, 1), plane(*before, 1)), 5);
 }
 
+TEST_F(HsvEngine, tellsTheLevelsOfAPhotoBeforeItIsCorrected) {
+  const Handle engine = create(false);
+  correct(*engine, portrait);
+  param.iLevelH = 0;
+  ASSERT_EQ(OSCH_SetPreviewParam(engine.get(), &param), kOk);
+  ASSERT_EQ(measure(*engine, portrait), kOk);
+  SkinColorOutputParam found;
+  ASSERT_EQ(OSCH_GetOutputParam(engine.get(), &found), kOk);
+  EXPECT_EQ(found.stParam.iLevelH, 0);
+  EXPECT_GT(found.stParam.iLevelS, 0);
+}
+
 TEST_F(HsvEngine, sparesSmallFacesWhereThatIsWanted) {
   Portrait small(1000, 1000, {{{500, 500}, 50}});
   const Handle engine = create(false);
