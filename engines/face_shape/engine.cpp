@@ -59,6 +59,9 @@ VOUTLINES FaceShapeEngine::handOutFaces() {
       face = inside(face, photo.width, photo.height);
     }
   }
+  // Without a grid, the tops of heads aren't handed out, and neither are their confidences, the last two.
+  if (!photo.grid)
+    for (Face& face : moved) face.confidences.count = std::min(face.confidences.count, kFaceConfidences);
   handedFaces_.emplace(moved, photo.grid.has_value());
   VOUTLINES record = **handedFaces_;
   if (!hasPoses) record.iPoseNum = 0;

@@ -332,7 +332,7 @@ TEST(FaceShape, readsOutlinesOfAnyLength) {
   const EngineOwner engine;
   const FaceShapeParam param = paramOf(&FaceShapeParam::eyeBig, 1);
   OFS_SetParam(engine, &param, -1);
-  for (const int points : {103, 110, 127}) {
+  for (const auto& [points, mode] : {std::pair(103, 0), {110, 0}, {127, 0}, {127, 1}}) {
     std::vector<Face> faces = {faceAt({100, 100}), faceAt({800, 200})};
     std::vector<int32_t> pairs;
     for (const Face& face : faces) {
@@ -345,7 +345,7 @@ TEST(FaceShape, readsOutlinesOfAnyLength) {
                                 .iFacesNum = 2,
                                 .pOutConfidence = confidences.data(),
                                 .iConfidNum = 11};
-    ASSERT_EQ(OFS_SetFaceOutlines(engine, &outlines, 0), kOk);
+    ASSERT_EQ(OFS_SetFaceOutlines(engine, &outlines, mode), kOk);
     ASSERT_EQ(OFS_GetMesh(engine, kWidth, kHeight), kOk);
     VOUTLINES moved = {};
     ASSERT_EQ(OFS_GetFaceOutlines(engine, &moved), kOk);
