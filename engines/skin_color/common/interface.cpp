@@ -9,6 +9,14 @@
 
 namespace kelo {
 
+Status checkLandmarks(const VOUTLINES* outlines) {
+  constexpr int kMost = 120;
+  constexpr int64_t kTooMany = 3;
+  if (!outlines || !outlines->pptOutlines || outlines->iFacesNum < 1) return {};
+  if (outlines->iOutlineNumOneFace > kMost) return Status::ofLibrary(kTooMany);
+  return outlines->iOutlineNumOneFace < kShortOutline ? Cause::kInvalid : Status();
+}
+
 void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask) {
   log.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x, face num=%d, outline Pts=%d ", function, scene.image.i32Width,
                scene.image.i32Height, scene.image.u32PixelArrayFormat, static_cast<int>(scene.faces.size()),

@@ -29,7 +29,6 @@ struct SkinColorHandle {
 namespace {
 
 constexpr FBVersionInfo kVersion = {2, 0, 8, 0, "OZK_SkinColor_2.0.8", "Aug 16 2024"};
-constexpr int32_t kTooManyPoints = 3;
 
 template <class Work>
 int32_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
@@ -109,15 +108,15 @@ int32_t OSCH_GetSkinSegMask(SkinColorHandle* handle, const VImage* image, const 
 }
 
 int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUTLINES* outlines, const VImage* mask) {
-  constexpr int kMostPoints = 120;
   if (!handle || !image) return kNullArgument;
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
-  if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0 && outlines->iOutlineNumOneFace > kMostPoints)
-    return kTooManyPoints;
-  return run(__func__, [&] {
+  return run(__func__, [&]() -> Status {
+    handle->photo = {};  // nothing of the one before, whatever becomes of this one
     const std::vector<Face> faces = facesInside(outlines, *image);
     const SkinScene scene = {*image, faces, maskOf(mask)};
     logStart(imageLog, "OSCH_Preprocess", scene, "= null");
+    if (handle->preview && !handle->preview->wanted().bEnabled) return {};
+    KELO_RETURN_IF_ERROR(checkLandmarks(outlines));
     if (handle->preview) return handle->preview->measure(*image, faces, scene.skin);
     // What the photo before was corrected by changes nothing that is measured on this one.
     const Status status = measureSkin(scene, kSkinColorDefaults, handle->photo);

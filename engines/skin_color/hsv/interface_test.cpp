@@ -199,8 +199,13 @@ TEST_F(HsvEngine, answersWhatItCannotDo) {
   EXPECT_EQ(OSCH_Preprocess(handle, gray.get(), &outlines, nullptr), kFormatMismatch);
   ASSERT_EQ(OSCH_Preprocess(handle, image.get(), &outlines, nullptr), kOk);
   EXPECT_EQ(OSCH_RunSkinColor(handle, image.get(), small.get(), &param), kNullArgument);
+  EXPECT_EQ(OSCH_Preprocess(handle, image.get(), &tooMany, nullptr), 3);
+  EXPECT_EQ(OSCH_RunSkinColor(handle, image.get(), image.get(), &param), kNullArgument) << "only the photo before was";
   EXPECT_EQ(OSCH_RunSkinColor(handle, gray.get(), gray.get(), &param), kFormatMismatch);
   EXPECT_EQ(OSCH_Release(nullptr), kOk);
+
+  const Handle idle = create(true);  // not enabled yet
+  EXPECT_EQ(OSCH_Preprocess(idle.get(), image.get(), &tooMany, nullptr), kOk);
 }
 
 TEST_F(HsvEngine, leavesAPhotoWholeWhenMemoryRunsOut) {

@@ -40,7 +40,6 @@ void HsvPreview::follow(HsvSkin now) {
 }
 
 Status HsvPreview::measure(const VImage& image, Faces faces, const Mask& skin) {
-  if (!wanted_.bEnabled) return {};
   if (measured_ == 0) skin_.color = {wanted_.fTargetH, wanted_.fTargetS, wanted_.fTargetV};
   // The correction fades in and out with the faces.
   constexpr int64_t kFading = 60;

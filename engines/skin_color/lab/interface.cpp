@@ -21,9 +21,6 @@ struct SkinColorLabHandle {
 
 namespace {
 
-constexpr int kMostLandmarks = 120, kLeastLandmarks = 95;
-constexpr int32_t kTooManyLandmarks = 3;
-
 int32_t codeOf(Status status) { return static_cast<int32_t>(resultOf(status)); }
 
 using FaceRecords = std::array<Face, FB_MAX_FACES>;
@@ -106,16 +103,13 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   if (!handle || !image || !image->ppu8Plane[0]) return kNullArgument;
   const CallTimer timer(skinColorLog, handle->preview ? __func__ : "capture OSCHLAB_Preprocess");
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
-  if (outlines && outlines->pptOutlines && outlines->iFacesNum > 0) {
-    const int landmarks = outlines->iOutlineNumOneFace;
-    if (landmarks > kMostLandmarks) return skinColorLog.failure(__func__, int64_t{kTooManyLandmarks});
-    if (landmarks < kLeastLandmarks) return codeOf(skinColorLog.failure(__func__, Cause::kInvalid));
-  }
-  const Status status = guarded([&] {
+  const Status status = guarded([&]() -> Status {
     const auto records = std::make_unique<FaceRecords>();
     const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
     const SkinScene scene = {*image, found, maskOf(mask)};
     logStart(skinColorLog, "OSCHLAB_Preprocess", scene, "inValid");
+    if (handle->preview && !handle->preview->wanted().bEnabled) return {};
+    KELO_RETURN_IF_ERROR(checkLandmarks(outlines));
     if (handle->preview) return handle->preview->measure(*image, found);
     LabSkin photo;
     return measureSkin(scene, {&kSkinColorLabDefaults, 1}, photo);

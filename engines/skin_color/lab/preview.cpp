@@ -48,7 +48,7 @@ bool LabPreview::advance(bool hasFaces) {
 }
 
 Status LabPreview::measure(const VImage& image, Faces faces) {
-  if (!wanted_.bEnabled || !advance(!faces.empty())) return {};
+  if (!advance(!faces.empty())) return {};
   LabSkin now;
   KELO_RETURN_IF_ERROR(measureSkin({.image = image, .faces = faces, .isPreview = true}, {&wanted_, 1}, now));
   if (frames_++ > 0) {
