@@ -9,7 +9,7 @@
 
 namespace kelo {
 
-Status checkLandmarks(const VOUTLINES* outlines) {
+Status checkPointCount(const VOUTLINES* outlines) {
   constexpr int kMost = 120;
   constexpr int64_t kTooMany = 3;
   if (!outlines || !outlines->pptOutlines || outlines->iFacesNum < 1) return {};

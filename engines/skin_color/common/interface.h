@@ -11,7 +11,7 @@
 namespace kelo {
 
 // Both engines take outlines of 95 to 120 points, and have a code of their own for more.
-Status checkLandmarks(const VOUTLINES* outlines);
+Status checkPointCount(const VOUTLINES* outlines);
 
 // What is going to be measured, and in which words a missing mask is told.
 void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask);

@@ -116,7 +116,7 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     const SkinScene scene = {*image, faces, maskOf(mask)};
     logStart(imageLog, "OSCH_Preprocess", scene, "= null");
     if (handle->preview && !handle->preview->wanted().bEnabled) return {};
-    KELO_RETURN_IF_ERROR(checkLandmarks(outlines));
+    KELO_RETURN_IF_ERROR(checkPointCount(outlines));
     if (handle->preview) return handle->preview->measure(*image, faces, scene.skin);
     // What the photo before was corrected by changes nothing that is measured on this one.
     const Status status = measureSkin(scene, kSkinColorDefaults, handle->photo);

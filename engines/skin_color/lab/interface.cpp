@@ -109,7 +109,7 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
     const SkinScene scene = {*image, found, maskOf(mask)};
     logStart(skinColorLog, "OSCHLAB_Preprocess", scene, "inValid");
     if (handle->preview && !handle->preview->wanted().bEnabled) return {};
-    KELO_RETURN_IF_ERROR(checkLandmarks(outlines));
+    KELO_RETURN_IF_ERROR(checkPointCount(outlines));
     if (handle->preview) return handle->preview->measure(*image, found);
     LabSkin photo;
     return measureSkin(scene, {&kSkinColorLabDefaults, 1}, photo);
