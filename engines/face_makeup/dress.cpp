@@ -49,7 +49,7 @@ class Dresser {
     const int level = isTinted ? fitted_.levels.tintedLips : fitted_.levels.coveredLips;
     for (int i = 0; i < 2; ++i) {
       worn.push_back(place(pair[i], kind, i, pair[1].isLarge ? ArtworkUse::kLargeLips : ArtworkUse::kPhotos));
-      worn.back().level = (i == 0) == showsFirst ? level : 0;
+      worn.back().level = (i == 0) == showsFirst && pair[i].enabled ? level : 0;
       if (isVideo_ && foldsUpperLip(worn.back().to)) worn.back().triangles = &worn.back().space->lowerLip;
     }
   }
@@ -63,7 +63,7 @@ class Dresser {
             .space = &space,
             .triangles = isCovered ? &space.outsideMouth : &space.triangles,
             .part = part,
-            .level = kind.level(fitted_.levels, part),
+            .level = templ.enabled ? kind.level(fitted_.levels, part) : 0,
             .from = space.anchors,
             .to = (anchors_.*kind.anchors)(part),
             .artwork = *templ.artwork,
@@ -194,9 +194,9 @@ std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, con
   std::span<const StoredTemplate> lips;
   for (size_t i = 0; i < templates.size();) {
     const MakeupKind* kind = kindOf(templates[i].type);
-    const auto group = kind && templates[i].enabled ? groupAt(templates.subspan(i), *kind) : templates.first(0);
+    const auto group = kind ? groupAt(templates.subspan(i), *kind) : templates.first(0);
     i += std::max<size_t>(group.size(), 1);
-    if (group.empty()) continue;
+    if (std::ranges::none_of(group, &StoredTemplate::enabled)) continue;
     if (kind->type == kMakeupLipColor) {
       if (lips.empty()) lips = group;
       continue;

@@ -28,8 +28,8 @@ struct DressedFace {
   std::vector<PlacedTemplate> worn;
 };
 
-// All templates that are enabled and complete, in their order; lips come last, and have one pair only. The frame's
-// number says which glitter it shows.
+// All groups of templates that are complete and not off, in their order; lips come last, and have one pair only. The
+// frame's number says which glitter it shows.
 std::vector<PlacedTemplate> dress(std::span<const StoredTemplate> templates, const MakeupFrame& frame,
                                   const MakeupSubject& subject, const FittedMakeup& fitted, uint64_t frameNumber);
 

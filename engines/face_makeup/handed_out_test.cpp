@@ -126,6 +126,30 @@ TEST(Placement, TellsSidesAndOptionsWhereTheyCount) {
   EXPECT_EQ(sides, 4);
 }
 
+TEST(Placement, OneTemplateOfAGroupMayBeOff) {
+  Portrait portrait(600, 660);
+  const auto seenWithout = [&](MakeupTemplateType type, std::initializer_list<size_t> off) {
+    DrawnMakeup makeup(type);
+    for (const size_t i : off) makeup.templates()[i].iEnable = 0;
+    TestEngine engine;
+    EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, makeup.templates().data(), TestEngine::size(makeup)), kOk);
+    const MakeupParam all = {.iEyebrow = 100, .iLip = 100, .iBling = 100};
+    KELOFM_SetParam(engine, &all, -1);
+    std::vector<bool> areSeen;
+    for (const MakeupDeformEntry& entry : Entries(engine, portrait).entries) {
+      EXPECT_EQ(entry.iEnable, entry.iLevel > 0);
+      areSeen.push_back(entry.iLevel > 0);
+    }
+    return areSeen;
+  };
+  EXPECT_EQ(seenWithout(kMakeupEyebrow, {0}), std::vector({false, true}));
+  EXPECT_EQ(seenWithout(kMakeupEyebrow, {1}), std::vector({true, false}));
+  EXPECT_EQ(seenWithout(kMakeupEyebrow, {0, 1}), std::vector<bool>());
+  EXPECT_EQ(seenWithout(kMakeupBling, {1}), std::vector({true, false, true}));
+  EXPECT_EQ(seenWithout(kMakeupLipColor, {}), std::vector({false, true})) << "the second is for a closed mouth";
+  EXPECT_EQ(seenWithout(kMakeupLipColor, {1}), std::vector({false, false}));
+}
+
 TEST(Placement, TellsOfNewArtworkAsSoonAsSomebodyWearsIt) {
   Portrait portrait(600, 660), empty(600, 660, {{{-900, 330}, 300}});
   for (const bool isVideo : {false, true}) {
