@@ -59,6 +59,13 @@ struct AISkinRelease {
   }
 };
 
+// No feature finds its way about a face whose points are in an order of their own.
+Status checkOutlines(Faces faces) {
+  if (std::ranges::all_of(faces, [](const Face& face) { return face.hasOutline() || face.points.empty(); })) return {};
+  beautyLog.error("%s()_[%d], iOutlineNumOneFace != 103 && iOutlineNumOneFace != 95!\n", "OZKFB_Process", __LINE__);
+  return Cause::kInvalid;
+}
+
 Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const VImage& nv21, BeautyFeatures features) {
   ProbeSection step("init");
   logWishes(frame.request);
@@ -70,7 +77,8 @@ Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const V
   for (const BeautyFeature* feature : features) {
     if (!feature->wanted(frame.request)) continue;
     step.next(feature->section);
-    const Status status = guarded([&] { return feature->run(frame); });
+    Status status = guarded([&] { return feature->run(frame); });
+    if (status.ok()) status = checkOutlines(frame.request.faces);
     if (!status.ok()) beautyLog.error("%s Failed! res= %d\n", feature->entry, static_cast<int>(resultOf(status)));
     if (firstFailure.ok()) firstFailure = status;
     if (!frame.dumps.empty() && feature->dumpSuffix) dumpPicture(nv21, frame.dumps + feature->dumpSuffix);
@@ -215,6 +223,7 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
     if (std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame.request); })) return {};
   }
   const VImage evenTarget = evenPart(target);
+  if (std::min(evenTarget.i32Width, evenTarget.i32Height) == 0) return Cause::kInvalid;
   if (target.u32PixelArrayFormat == kPixelNV21 && !margins_.any()) {
     if (!isSameFormat) KELO_RETURN_IF_ERROR(convertImage(source, target));
     return retouch(frame, threads, evenTarget, features);

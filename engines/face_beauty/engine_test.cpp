@@ -109,6 +109,7 @@ TEST(FaceBeautyProcess, refusesImagesThatDontFit) {
     int64_t result;
   } cases[] = {{"another size", kPixelNV21, kPixelNV21, 32, 20, -1, kInvalidValue},
                {"an odd size between formats", kPixelBGR, kPixelRGB, 33, 18, -1, kInvalidValue},
+               {"a single column", kPixelNV21, kPixelNV21, 1, 18, -1, kInvalidValue},
                {"no pixels", kPixelNV21, kPixelNV21, 34, 18, 0, kDisabled},
                {"no chroma", kPixelNV21, kPixelNV21, 34, 18, 1, kDisabled},
                {"no last plane", kPixelYV12, kPixelYV12, 34, 18, 2, kDisabled},
@@ -135,6 +136,21 @@ TEST(FaceBeautyProcess, aFailingFeatureStopsNoOther) {
   EXPECT_EQ(plane(*image).row(0)[0], kPaint);
   EXPECT_EQ(log.count("Broken Failed! res= 2"), 1);
   EXPECT_EQ(log.count("OutOfSpace Failed! res= -2"), 1);
+}
+
+TEST(FaceBeautyProcess, saysThatItDoesntKnowTheOrderOfAFacesPoints) {
+  FaceBeautyEngine engine;
+  GuardedImage image = greyPicture(kPixelNV21, 34, 18);
+  std::vector<int32_t> points(2 * kFacePoints, 9);
+  for (const auto& [count, result] : {std::pair{68, kInvalidValue}, {kShortOutline, kOk}, {98, kInvalidValue}}) {
+    const LogCapture log;
+    const VFACES faces = {};
+    const VOUTLINES outlines = {points.data(), count, 1};
+    ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
+    EXPECT_EQ(process(engine, image, image, {&kUnwanted}), kOk);
+    EXPECT_EQ(process(engine, image, image, {&kPainter}), result) << count;
+    EXPECT_EQ(log.count("iOutlineNumOneFace != 103 && iOutlineNumOneFace != 95!"), result != kOk) << count;
+  }
 }
 
 TEST(FaceBeautyProcess, anNv21FrameNeedsNoSecondBuffer) {

@@ -76,7 +76,7 @@ void weaken(Plane templ, const Path& points, float edge, int percent) {
 
 // Whether the eye has the fold of a smile under it. It may be likely enough where it wasn't named.
 bool hasFold(const EyeRegions& folds, int eye) {
-  constexpr float kLikely[] = {0.85f, 0.9f};
+  constexpr double kLikely[] = {0.85, 0.9};  // of floats, 0.85f is just above it
   return !folds.pointsOf(eye).empty() &&
          (folds.isAt(eye) || (eye < folds.confidences.count && folds.confidences[eye] > kLikely[eye]));
 }

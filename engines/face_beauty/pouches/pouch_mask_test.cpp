@@ -70,7 +70,7 @@ TEST(PouchMask, sparesTheFoldOfASmileAndWhatLiesBelowGlasses) {
 TEST(PouchMask, knowsALikelyFold) {
   const Face plain = standardFace();
   const auto [x, y] = lidOf(plain, 0);
-  for (const auto& [confidence, isFold] : {std::pair{0.8f, false}, {0.9f, true}}) {
+  for (const auto& [confidence, isFold] : {std::pair{0.84f, false}, {0.85f, true}}) {
     Face face = plain;
     addLine(plain, 0, kEyeWidth / 3, face.folds, 5, 0);
     face.folds.labels[0] = 0;
