@@ -30,19 +30,27 @@ void moveFace(const WarpGrid& grid, Face& face) {
 class EvenParts {
  public:
   // `outside` is the value around the mask.
-  EvenParts(ConstPlane mask, uint8_t outside) : width_(mask.width), height_(mask.height), outside_{outside, outside} {
-    std::vector<Range> columns(static_cast<size_t>(width_));  // of a row of tiles
-    for (int top = 0; top < height_; top += kTile) {
-      std::ranges::fill(columns, Range());
-      for (int y = top; y < std::min(top + kTile, height_); ++y) {
-        const uint8_t* __restrict row = mask.row(y);
-        Range* __restrict column = columns.data();
-        for (int x = 0; x < width_; ++x) column[x] = column[x] | Range{row[x], row[x]};
+  EvenParts(ConstPlane mask, uint8_t outside, Threads threads)
+      : width_(mask.width),
+        height_(mask.height),
+        outside_{outside, outside},
+        tilesAcross_((width_ + kTile - 1) / kTile),
+        tiles_(static_cast<size_t>(tilesAcross_) * ((height_ + kTile - 1) / kTile)) {
+    parallelRows(threads, height_, kTile, [&](int first, int end) {
+      std::vector<Range> columns(static_cast<size_t>(width_));  // of a row of tiles
+      for (int top = first; top < end; top += kTile) {
+        std::ranges::fill(columns, Range());
+        for (int y = top; y < std::min(top + kTile, end); ++y) {
+          const uint8_t* __restrict row = mask.row(y);
+          Range* __restrict column = columns.data();
+          for (int x = 0; x < width_; ++x) column[x] = column[x] | Range{row[x], row[x]};
+        }
+        Range* tile = &tiles_[static_cast<size_t>(tilesAcross_) * (top / kTile)];
+        for (int left = 0; left < width_; left += kTile)
+          *tile++ =
+              std::accumulate(&columns[left], columns.data() + std::min(left + kTile, width_), Range(), std::bit_or());
       }
-      for (int left = 0; left < width_; left += kTile)
-        tiles_.push_back(
-            std::accumulate(&columns[left], columns.data() + std::min(left + kTile, width_), Range(), std::bit_or()));
-    }
+    });
   }
 
   // Whether there is one value from one corner of a box to the other, and around it.
@@ -59,7 +67,7 @@ class EvenParts {
     if (first.x < 0 || first.y < 0 || last.x > right || last.y > bottom) values = outside_;
     for (int row = firstRow; row <= lastRow; ++row)
       for (int column = firstColumn; column <= lastColumn; ++column)
-        values = values | tiles_[static_cast<size_t>(row) * ((width_ + kTile - 1) / kTile) + column];
+        values = values | tiles_[static_cast<size_t>(tilesAcross_) * row + column];
     return values.least == values.most;
   }
 
@@ -73,6 +81,7 @@ class EvenParts {
 
   int width_, height_;
   Range outside_;
+  int tilesAcross_;
   std::vector<Range> tiles_;
 };
 
@@ -88,8 +97,9 @@ struct MaskPlaces {
 };
 
 // The cells of the grid, as two triangles each, in which the mask looks different afterwards.
-std::vector<uint32_t> changedCells(const WarpGrid& grid, const FoundMask& mask, const MaskPlaces& inMask) {
-  const EvenParts evenParts(plane(mask.pixels), static_cast<uint8_t>(255 - mask.subject));
+std::vector<uint32_t> changedCells(const WarpGrid& grid, const FoundMask& mask, const MaskPlaces& inMask,
+                                   Threads threads) {
+  const EvenParts evenParts(plane(mask.pixels), static_cast<uint8_t>(255 - mask.subject), threads);
   const auto looksTheSame = [&](std::span<const uint32_t> cell) {
     PointF leftTop = grid.from[cell[0]], rightBottom = leftTop;
     bool moves = false;
@@ -119,7 +129,7 @@ VRECT withRoomFor(const WarpGrid& grid, std::span<const uint32_t> triangles, VRE
 }
 
 // Gives the mask room in a larger area, where nobody is so far.
-Status widen(const VRECT& area, FoundMask& mask) {
+Status widen(const VRECT& area, Threads threads, FoundMask& mask) {
   const VRECT& old = mask.area;
   const VImage& pixels = mask.pixels;
   const auto across = [&](int distance) {
@@ -134,8 +144,13 @@ Status widen(const VRECT& area, FoundMask& mask) {
   if (width == pixels.i32Width && height == pixels.i32Height) return {};
   OwnedImage widened;
   KELO_RETURN_IF_ERROR(widened.create(nullptr, width, height, kPixelGray));
-  fillPlane(plane(*widened), static_cast<uint8_t>(255 - mask.subject));
-  copyPlane(plane(pixels), plane(*widened).part(left, top, pixels.i32Width, pixels.i32Height));
+  const Plane from = plane(pixels), to = plane(*widened);
+  parallelRows(threads, height, 1, [&](int first, int end) {
+    for (int y = first; y < end; ++y) {  // row by row, so that each is written while it is in the cache
+      std::fill_n(to.row(y), width, static_cast<uint8_t>(255 - mask.subject));
+      if (y >= top && y < top + from.height) std::copy_n(from.row(y - top), from.width, to.row(y) + left);
+    }
+  });
   mask.moved = std::move(widened);
   mask.pixels = *mask.moved;
   mask.area = area;
@@ -146,8 +161,8 @@ Status moveMask(const WarpGrid& grid, const VRECT& frame, Threads threads, Found
   if (!mask.pixels.ppu8Plane[0] || std::min(mask.pixels.i32Width, mask.pixels.i32Height) < 2) return {};
   const bool coversFrame = mask.coversFrame();
   const VRECT area = coversFrame ? frame : mask.area;
-  const std::vector<uint32_t> triangles = changedCells(grid, mask, MaskPlaces(area, mask.pixels));
-  if (!coversFrame) KELO_RETURN_IF_ERROR(widen(withRoomFor(grid, triangles, area), mask));
+  const std::vector<uint32_t> triangles = changedCells(grid, mask, MaskPlaces(area, mask.pixels), threads);
+  if (!coversFrame) KELO_RETURN_IF_ERROR(widen(withRoomFor(grid, triangles, area), threads, mask));
 
   const MaskPlaces inMask(coversFrame ? frame : mask.area, mask.pixels);
   const auto right = static_cast<float>(mask.pixels.i32Width - 1),

@@ -92,7 +92,7 @@ Status gather(const WarpMesh& mesh, const VImage& destination, Series series, Mo
 Status fill(void* pool, Threads threads, std::span<const MovedTriangle> triangles, const VImage& source,
             const VImage& destination) {
   TriangleWarper warper;
-  KELO_RETURN_IF_ERROR(warper.prepare(pool, source, destination));
+  KELO_RETURN_IF_ERROR(warper.prepare(pool, threads, source, destination));
   const RowParts parts(triangles, destination.i32Height, threads.count());
   parallelFor(threads, parts.count(), [&](int part) {
     const RowRange rows = parts.at(part);

@@ -7,7 +7,7 @@ using namespace kelo;
 int64_t WarpInTriangle(void* pool, const float* sourceTriangle, const float* destinationTriangle, const VImage* source,
                        VImage* destination) {
   TriangleWarper warper;
-  const Status status = warper.prepare(pool, *source, *destination);
+  const Status status = warper.prepare(pool, {}, *source, *destination);
   if (!status.ok()) return imageLog.failure("WarpInTriangle", resultOf(status));
   PixelTriangle triangle;
   for (int i = 0; i < 3; ++i)

@@ -85,7 +85,7 @@ AffineMap TriangleWeights::mapTo(const float* s) const {
           first[0] * y1 + second[0] * y2, first[1] * y1 + second[1] * y2, first[2] * y1 + second[2] * y2 + s[1]};
 }
 
-Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& destination) {
+Status TriangleWarper::prepare(void* pool, Threads threads, const VImage& source, const VImage& destination) {
   if (source.u32PixelArrayFormat != destination.u32PixelArrayFormat || !isWarped(source.u32PixelArrayFormat))
     return Cause::kInvalid;
   if (!hasPixels(source) || !hasPixels(destination)) return Cause::kMissing;
@@ -93,7 +93,11 @@ Status TriangleWarper::prepare(void* pool, const VImage& source, const VImage& d
   if (source.ppu8Plane[0] == destination.ppu8Plane[0]) {
     const Status status = copy_.create(pool, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
     KELO_RETURN_IF_ERROR(status);
-    copyPlanes(source, *copy_);
+    for (int i = 0; i < pixelFormat(source.u32PixelArrayFormat).planes; ++i) {
+      const ConstPlane from = plane(source, i);
+      parallelRows(threads, from.height, 1,
+                   [&](int first, int end) { copyPlane(from.rows(first, end), plane(*copy_, i).rows(first, end)); });
+    }
     original = copy_.get();
   }
 

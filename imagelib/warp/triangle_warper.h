@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "imagelib/base/owned.h"
+#include "imagelib/threads/parallel.h"
 #include "imagelib/warp/affine.h"
 #include "imagelib/warp/warp_spans.h"
 
@@ -44,7 +45,7 @@ struct RowRange {
 class TriangleWarper {
  public:
   // The images must outlive the warper. When they are one, it samples from a copy made with the pool.
-  Status prepare(void* pool, const VImage& source, const VImage& destination);
+  Status prepare(void* pool, Threads threads, const VImage& source, const VImage& destination);
 
   // Fills those rows of the triangle that lie in the range, which starts at an even row. The triangle lies in the
   // destination. Columns are inclusive at both ends, and so are rows, except that of a horizontal bottom edge: it
