@@ -45,10 +45,11 @@ void CoarseColors::applyTo(Threads threads, const VImage& image) {
   parallelRows(threads, pairs.height, 1, [&](int first, int end) {
     for (int channel = 0; channel < 2; ++channel)
       for (int y = first; y < end; ++y) {
-        const uint8_t* before = plane(*chroma_[channel].before).row(y);
-        const uint8_t* after = plane(*chroma_[channel].after).row(y);
-        uint8_t* row = pairs.row(y) + channel;
-        for (int x = 0; x < pairs.width / 2; ++x) row[2 * x] = saturateU8(row[2 * x] + after[x] - before[x]);
+        const uint8_t* __restrict before = plane(*chroma_[channel].before).row(y);
+        const uint8_t* __restrict after = plane(*chroma_[channel].after).row(y);
+        uint8_t* __restrict row = pairs.row(y) + channel;
+        for (int x = 0, width = pairs.width / 2; x < width; ++x)
+          row[2 * x] = saturateU8(row[2 * x] + after[x] - before[x]);
       }
   });
 }

@@ -19,9 +19,9 @@ void blendThroughMask(const VImage& source, const VBLK& mask, float strength, co
   for (int y = 0; y < chroma.height; ++y) {
     const uint8_t *covered = cover.row(2 * y), *in = chroma.row(y);
     uint8_t* __restrict out = outChroma.row(y);
-    for (int x = 0; x < chroma.width; ++x) {
-      const int a = weight(covered[x & ~1]);
-      out[x] = static_cast<uint8_t>((a * in[x] + (255 - a) * out[x] + 128) / 255);
+    for (int x = 0; x < chroma.width; x += 2) {
+      const int a = weight(covered[x]);
+      for (int i = x; i < x + 2; ++i) out[i] = static_cast<uint8_t>((a * in[i] + (255 - a) * out[i] + 128) / 255);
     }
   }
 }

@@ -43,7 +43,8 @@ void liftBlackheads(Threads threads, const VBLK& lift, const VImage& face) {
       const uint8_t* __restrict added = rows.row(y);
       uint8_t* __restrict row = luma.row(y);
       if (!added) continue;
-      for (int x = 0; x < luma.width; ++x) row[x] = static_cast<uint8_t>(std::min(row[x] + added[x], 255));
+      for (int x = 0, width = luma.width; x < width; ++x)
+        row[x] = static_cast<uint8_t>(std::min(row[x] + added[x], 255));
     }
   });
 }

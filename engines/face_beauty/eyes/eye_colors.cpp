@@ -78,7 +78,8 @@ Status whitenEye(void* pool, int level, const VBLK& pupil, const VBLK& open, VIm
   KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < open.i32Height; ++y) {
     const uint8_t *covered = plane(open).row(y), *iris = plane(pupil).row(y);
-    for (int x = 0; x < open.i32Width; ++x) plane(*white).row(y)[x] = iris[x] ? uint8_t{0} : covered[x];
+    uint8_t* __restrict out = plane(*white).row(y);
+    for (int x = 0, width = open.i32Width; x < width; ++x) out[x] = iris[x] ? uint8_t{0} : covered[x];
   }
   return color(pool, EyePart::kWhite, level, *copy, *white, eye);
 }

@@ -17,11 +17,11 @@ namespace {
 void blendByMask(const Plane& changed, const VBLK& mask, const LevelWindow& window) {
   MaskRows weights(mask, window);
   for (int y = 0; y < window.pixels.height; ++y) {
-    const uint8_t* weight = weights.row(y);
+    const uint8_t* __restrict weight = weights.row(y);
     if (!weight) continue;
-    const uint8_t* from = changed.row(y);
-    uint8_t* to = window.pixels.row(y);
-    for (int x = 0; x < window.pixels.width; ++x)
+    const uint8_t* __restrict from = changed.row(y);
+    uint8_t* __restrict to = window.pixels.row(y);
+    for (int x = 0, width = window.pixels.width; x < width; ++x)
       to[x] = static_cast<uint8_t>(((255 - weight[x]) * to[x] + weight[x] * from[x] + 127) / 255);
   }
 }

@@ -61,7 +61,7 @@ void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame
   for (int y = 0; y < pairs.height; ++y) {
     uint8_t* __restrict row = pairs.row(y);
     const uint8_t *us = u.pixels.row(y), *vs = v.pixels.row(y);
-    for (int x = 0; x < u.pixels.width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
+    for (int x = 0, width = u.pixels.width; x < width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
   }
 }
 

@@ -59,10 +59,17 @@ const ToneCurves& curves() {
   return table;
 }
 
+// Curves are read between loops of plain arithmetic, which the compiler turns into vector code.
+constexpr int kStrip = 256;
+using Strip = std::array<float, kStrip>;
+
 // What lies between whole levels stays on top.
-float corrected(const std::array<float, kLevels>& curve, float value) {
-  const float level = std::floor(std::clamp(value + 0.5f, 0.0f, 255.0f));
-  return curve[static_cast<int>(level)] + value - level;
+void correct(const std::array<float, kLevels>& curve, int width, Strip& channel) {
+  std::array<int, kStrip> levels;
+  Strip onCurve;
+  for (int x = 0; x < width; ++x) levels[x] = static_cast<int>(std::clamp(channel[x] + 0.5f, 0.0f, 255.0f));
+  for (int x = 0; x < width; ++x) onCurve[x] = curve[levels[x]];
+  for (int x = 0; x < width; ++x) channel[x] = onCurve[x] + channel[x] - static_cast<float>(levels[x]);
 }
 
 // The first level from `start` on up to which so many samples lie; 0 when there are never so many.
@@ -135,15 +142,27 @@ const std::array<float, kLevels>& curveOf(float strength) {
 }
 
 void removeFlare(const Flare& flare, const YuvPlanes& planes) {
-  const auto &red = curveOf(flare.red), &green = curveOf(flare.green), &blue = curveOf(flare.blue);
-  for (int y = 0; y < planes.y.height; ++y) {
-    uint8_t *lumas = planes.y.row(y), *us = planes.u.row(y), *vs = planes.v.row(y);
-    for (int x = 0; x < planes.y.width; ++x) {
-      const Bgr color = toBgr(Yuv{static_cast<float>(lumas[x]), static_cast<float>(us[x]), static_cast<float>(vs[x])});
-      const Yuv yuv = toYuv(Bgr{corrected(blue, color.b), corrected(green, color.g), corrected(red, color.r)});
-      lumas[x] = toByte(yuv.y), us[x] = toByte(yuv.u), vs[x] = toByte(yuv.v);
+  const auto &redCurve = curveOf(flare.red), &greenCurve = curveOf(flare.green), &blueCurve = curveOf(flare.blue);
+  Strip red, green, blue;
+  for (int y = 0; y < planes.y.height; ++y)
+    for (int left = 0; left < planes.y.width; left += kStrip) {
+      const int width = std::min(planes.y.width - left, kStrip);
+      uint8_t* __restrict lumas = planes.y.row(y) + left;
+      uint8_t* __restrict us = planes.u.row(y) + left;
+      uint8_t* __restrict vs = planes.v.row(y) + left;
+      for (int x = 0; x < width; ++x) {
+        const Yuv yuv = {static_cast<float>(lumas[x]), static_cast<float>(us[x]), static_cast<float>(vs[x])};
+        const Bgr color = toBgr(yuv);
+        blue[x] = color.b, green[x] = color.g, red[x] = color.r;
+      }
+      correct(redCurve, width, red);
+      correct(greenCurve, width, green);
+      correct(blueCurve, width, blue);
+      for (int x = 0; x < width; ++x) {
+        const Yuv yuv = toYuv(Bgr{blue[x], green[x], red[x]});
+        lumas[x] = toByte(yuv.y), us[x] = toByte(yuv.u), vs[x] = toByte(yuv.v);
+      }
     }
-  }
 }
 
 }  // namespace kelo

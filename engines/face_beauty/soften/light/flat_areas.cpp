@@ -38,11 +38,16 @@ Status findFlatAreas(void* pool, const ConstPlane& luma, float sensitivity, cons
   const Levels flatness = levelsBy(
       [=](int difference) { return flatnessOf(static_cast<int>(sensitivity * static_cast<float>(difference))); });
   static const Levels clear = levelsBy(clearlyFlat);
-  for (int y = 0; y < flat.height; ++y)
-    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = flatness[std::abs(flat.row(y)[x] - luma.row(y)[x])];
+  for (int y = 0; y < flat.height; ++y) {
+    const uint8_t* __restrict samples = luma.row(y);
+    uint8_t* __restrict row = flat.row(y);
+    for (int x = 0, width = flat.width; x < width; ++x) row[x] = flatness[std::abs(row[x] - samples[x])];
+  }
   KELO_RETURN_IF_ERROR(smoothBox(pool, {}, flat, flat, 1, Quotient::kRounded));
-  for (int y = 0; y < flat.height; ++y)
-    for (int x = 0; x < flat.width; ++x) flat.row(y)[x] = clear[flat.row(y)[x]];
+  for (int y = 0; y < flat.height; ++y) {
+    uint8_t* __restrict row = flat.row(y);
+    for (int x = 0, width = flat.width; x < width; ++x) row[x] = clear[row[x]];
+  }
   return smoothBox(pool, {}, flat, flat, 2, Quotient::kRounded);
 }
 Status findFlatAreas(void* pool, const ConstPlane& luma, const Plane& flat) {
