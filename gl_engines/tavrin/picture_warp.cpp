@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "gl_engines/framework/head_drawing.h"
 #include "gl_engines/tavrin/tavrin_log.h"
@@ -148,7 +149,10 @@ Status PictureWarp::follow(std::span<const PointF> from, std::span<PointF> to) c
   constexpr int kSteps = 4;
   for (size_t i = 0; i < from.size(); ++i) {
     to[i] = from[i];
-    for (int step = 0; step < kSteps; ++step) to[i] = from[i] - shiftAt(to[i]);
+    for (int step = 0; step < kSteps; ++step) {
+      const PointF before = std::exchange(to[i], from[i] - shiftAt(to[i]));
+      if (to[i].x == before.x && to[i].y == before.y) break;  // all others would end here, too
+    }
   }
   return {};
 }
