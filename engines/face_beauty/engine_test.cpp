@@ -337,6 +337,18 @@ TEST(FaceBeautyProcess, theLogSaysWhatIsAskedForEachFace) {
     EXPECT_EQ(log.count(line), 1) << line;
 }
 
+TEST(FaceBeautyProcess, theLogNamesSettersThatGetNothing) {
+  const LogCapture log;
+  setEngineLogLevel(kLogProgress);
+  EXPECT_EQ(OZKFB_SetColorParam(nullptr, nullptr), kNullArgument);
+  EXPECT_EQ(OZKFB_SetAdvancedDespotParam_EXT(nullptr, nullptr, 0), kNullArgument);
+  EXPECT_EQ(OZKFB_SetAISkinParam(nullptr, nullptr), kNullArgument);
+  setEngineLogLevel(kLogFailures);
+  for (const char* line :
+       {"    OZKFB_SetColorParam ", "    OZKFB_SetAdvancedDespotParam_EXT ", "    call OZKFB_SetAISkin"})
+    EXPECT_EQ(log.count(line), 1) << line;
+}
+
 TEST(FaceBeautyProcess, refusesAnImageOfAnotherSizeThanItsFacesCameWith) {
   const struct {
     int width, height, givenWidth, givenHeight;

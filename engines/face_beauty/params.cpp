@@ -13,13 +13,17 @@ namespace {
 
 using Fields = std::initializer_list<std::pair<const char*, double>>;
 
-void logFields(const char* setter, Fields fields) {
+// Names the setter in the log, also when it gets too little to do anything.
+bool checkCall(const char* setter, const void* engine, const void* param) {
   beautyLog.progress("    %s \n", setter);
+  return engine && param;
+}
+
+void logFields(Fields fields) {
   for (const auto& [name, value] : fields) beautyLog.progress("    pParam %-24s = %.7g\n", name, value);
 }
 
-void logFieldsOfFace(const char* setter, int face, Fields fields) {
-  beautyLog.progress("    %s \n", setter);
+void logFieldsOfFace(int face, Fields fields) {
   for (const auto& [name, value] : fields)
     beautyLog.progress("    pParam  FaceID: %d, %-23s = %.7g\n", face, name, value);
 }
@@ -33,19 +37,19 @@ void setFace(std::array<Record, FB_MAX_FACES>& faces, int32_t face, const Record
     faces[face] = param;
 }
 
-void logColor(const char* setter, const SkinColorParam& param) {
-  logFields(setter, {{"bEnabled", param.bEnabled},
-                     {"iSkinColorMode", param.iSkinColorMode},
-                     {"fTargetH", param.fTargetH},
-                     {"fTargetS", param.fTargetS},
-                     {"fTargetV", param.fTargetV},
-                     {"iLevelH", param.iLevelH},
-                     {"iLevelS", param.iLevelS},
-                     {"iLevelV", param.iLevelV},
-                     {"iSkinContrastLevel", param.iSkinContrastLevel},
-                     {"iBackgroundContrastLevel", param.iBackgroundContrastLevel},
-                     {"iSkinShadingLevel", param.iSkinShadingLevel},
-                     {"bEnableHsvDistanceAdjust", param.bEnableHsvDistanceAdjust}});
+void logColor(const SkinColorParam& param) {
+  logFields({{"bEnabled", param.bEnabled},
+             {"iSkinColorMode", param.iSkinColorMode},
+             {"fTargetH", param.fTargetH},
+             {"fTargetS", param.fTargetS},
+             {"fTargetV", param.fTargetV},
+             {"iLevelH", param.iLevelH},
+             {"iLevelS", param.iLevelS},
+             {"iLevelV", param.iLevelV},
+             {"iSkinContrastLevel", param.iSkinContrastLevel},
+             {"iBackgroundContrastLevel", param.iBackgroundContrastLevel},
+             {"iSkinShadingLevel", param.iSkinShadingLevel},
+             {"bEnableHsvDistanceAdjust", param.bEnableHsvDistanceAdjust}});
 }
 
 }  // namespace
@@ -55,29 +59,28 @@ int64_t OZKFB_SetParam(FaceBeautyEngine* engine, const FaceBeautyParam* param) {
 }
 
 int64_t OZKFB_SetParam_EXT(FaceBeautyEngine* engine, const FaceBeautyParam* param, int32_t face) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   setFace(engine->settings.faces, face, *param);
-  logFieldsOfFace(__func__, face,
-                  {{"iSkinSoftLevel", param->iSkinSoftLevel},
-                   {"iAISkinFullFusionTag", param->iAISkinFullFusionTag},
-                   {"iDespotLevel", param->iDespotLevel},
-                   {"iFacialStereoLevel", param->iFacialStereoLevel},
-                   {"iFacialStereoShadowLevel", param->iFacialStereoShadowLevel}});
+  logFieldsOfFace(face, {{"iSkinSoftLevel", param->iSkinSoftLevel},
+                         {"iAISkinFullFusionTag", param->iAISkinFullFusionTag},
+                         {"iDespotLevel", param->iDespotLevel},
+                         {"iFacialStereoLevel", param->iFacialStereoLevel},
+                         {"iFacialStereoShadowLevel", param->iFacialStereoShadowLevel}});
   if (param->bEnableSkinWhite) beautyLog.error("\tSkinWhite is invalid!\n");
   if (param->bEnableSkinColor) beautyLog.error("\tSkinColor is invalid!\n");
   return kOk;
 }
 
 int64_t OZKFB_SetColorParam(FaceBeautyEngine* engine, const SkinColorParam* param) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   engine->settings.skinColors[0] = withinRange(*param);
-  logColor(__func__, *param);
+  logColor(*param);
   return kOk;
 }
 
 int64_t OZKFB_SetColorParam_EXT(FaceBeautyEngine* engine, const SkinColorParam* param, int32_t face) {
-  if (!engine || !param) return kNullArgument;
-  logColor(__func__, *param);
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
+  logColor(*param);
   if (face >= FB_MAX_FACES) return kOk;
   engine->settings.skinColors[std::max(face, 0)] = withinRange(*param);
   engine->settings.perFaceSkinColor = face > 0;
@@ -86,33 +89,33 @@ int64_t OZKFB_SetColorParam_EXT(FaceBeautyEngine* engine, const SkinColorParam* 
 }
 
 int64_t OZKFB_SetSkinConsistencyParam(FaceBeautyEngine* engine, const SkinConsistencyParam* param) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   engine->settings.skinConsistency = *param;
-  logFields(__func__, {{"bEnabledSkinConsistency", param->bEnabledSkinConsistency},
-                       {"iConsistencyLevelH", param->iConsistencyLevelH},
-                       {"iConsistencyLevelS", param->iConsistencyLevelS},
-                       {"iConsistencyLevelV", param->iConsistencyLevelV}});
+  logFields({{"bEnabledSkinConsistency", param->bEnabledSkinConsistency},
+             {"iConsistencyLevelH", param->iConsistencyLevelH},
+             {"iConsistencyLevelS", param->iConsistencyLevelS},
+             {"iConsistencyLevelV", param->iConsistencyLevelV}});
   return kOk;
 }
 
 int64_t OZKFB_SetAdvancedSoftenParam(FaceBeautyEngine* engine, const AdvancedSoftenParam* param) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   engine->settings.advancedSoften = *param;
-  logFields(__func__, {{"bEnAdvancedOption", param->bEnAdvancedOption},
-                       {"bModifyColorBlock", param->bModifyColorBlock},
-                       {"iDeColorBlockLevel1", param->iDeColorBlockLevel1},
-                       {"iDeColorBlockLevel2", param->iDeColorBlockLevel2},
-                       {"bModifySoften", param->bModifySoften},
-                       {"iSkinSoftHFreqLevel", param->iSkinSoftHFreqLevel},
-                       {"iSkinSoftMFreqLevel", param->iSkinSoftMFreqLevel},
-                       {"iSkinSoftLFreqLevel", param->iSkinSoftLFreqLevel},
-                       {"iSkinSoftSLFreqLevel", param->iSkinSoftSLFreqLevel},
-                       {"bModifyFaceContrast", param->bModifyFaceContrast},
-                       {"iSkinSoftCfLevel1", param->iSkinSoftCfLevel1},
-                       {"iSkinSoftCfLevel2", param->iSkinSoftCfLevel2},
-                       {"iSharpenLevel", param->iSharpenLevel},
-                       {"bEnableDistanceAdjust", param->bEnableDistanceAdjust},
-                       {"bEnableGPUProcess", param->bEnableGPUProcess}});
+  logFields({{"bEnAdvancedOption", param->bEnAdvancedOption},
+             {"bModifyColorBlock", param->bModifyColorBlock},
+             {"iDeColorBlockLevel1", param->iDeColorBlockLevel1},
+             {"iDeColorBlockLevel2", param->iDeColorBlockLevel2},
+             {"bModifySoften", param->bModifySoften},
+             {"iSkinSoftHFreqLevel", param->iSkinSoftHFreqLevel},
+             {"iSkinSoftMFreqLevel", param->iSkinSoftMFreqLevel},
+             {"iSkinSoftLFreqLevel", param->iSkinSoftLFreqLevel},
+             {"iSkinSoftSLFreqLevel", param->iSkinSoftSLFreqLevel},
+             {"bModifyFaceContrast", param->bModifyFaceContrast},
+             {"iSkinSoftCfLevel1", param->iSkinSoftCfLevel1},
+             {"iSkinSoftCfLevel2", param->iSkinSoftCfLevel2},
+             {"iSharpenLevel", param->iSharpenLevel},
+             {"bEnableDistanceAdjust", param->bEnableDistanceAdjust},
+             {"bEnableGPUProcess", param->bEnableGPUProcess}});
   return kOk;
 }
 
@@ -121,24 +124,23 @@ int64_t OZKFB_SetAdvancedDespotParam(FaceBeautyEngine* engine, const AdvancedDes
 }
 
 int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, const AdvancedDespotParam* param, int32_t face) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   setFace(engine->settings.advancedDespot, face, *param);
-  logFieldsOfFace(__func__, face,
-                  {{"bEnAdvancedOption", param->bEnAdvancedOption},
-                   {"bDespotProtectMustache", param->bDespotProtectMustache},
-                   {"bDespotProtectTilak", param->bDespotProtectTilak},
-                   {"bDespotDeBlackhead", param->bDespotDeBlackhead},
-                   {"bDespotDeBlacknevus", param->bDespotDeBlacknevus},
-                   {"bDespotProtectfreckle", param->bDespotProtectfreckle},
-                   {"bOptPerformance", param->bOptPerformance}});
+  logFieldsOfFace(face, {{"bEnAdvancedOption", param->bEnAdvancedOption},
+                         {"bDespotProtectMustache", param->bDespotProtectMustache},
+                         {"bDespotProtectTilak", param->bDespotProtectTilak},
+                         {"bDespotDeBlackhead", param->bDespotDeBlackhead},
+                         {"bDespotDeBlacknevus", param->bDespotDeBlacknevus},
+                         {"bDespotProtectfreckle", param->bDespotProtectfreckle},
+                         {"bOptPerformance", param->bOptPerformance}});
   return kOk;
 }
 
 int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
-  if (!engine || !param) return kNullArgument;
+  if (!checkCall(__func__, engine, param)) return kNullArgument;
   engine->settings.retouchedFaces = *param;
   engine->retouchedFacesWereUsed = false;
-  logFields(__func__, {{"bEnable", param->bEnable}, {"nFace", param->nFace}});
+  logFields({{"bEnable", param->bEnable}, {"nFace", param->nFace}});
   for (int i = 0; i < std::min<int>(param->nFace, FB_MAX_FACES); ++i) {
     const VImage& image = param->imgGtr[i];
     const VRECT& rect = param->rtFaces[i];
@@ -153,8 +155,8 @@ int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param) {
 }
 
 int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin) {
+  beautyLog.progress("    call %s \n", __func__);
   if (!engine || !aiSkin || !*aiSkin) return kNullArgument;
   engine->settings.aiSkin = aiSkin;
-  beautyLog.progress("    call %s \n", __func__);
   return kOk;
 }
