@@ -92,7 +92,8 @@ Status check(const VImage* source, const VImage* templ, const VImage* destinatio
     return Cause::kUnsupported;
   const bool isMask = templ->u32PixelArrayFormat == kPixelGray && isTint(merge.mode);
   if (templ->u32PixelArrayFormat != kPixelBGRA && !isMask) return Cause::kUnsupported;
-  return merge.level < 0 || merge.scale < 1 || merge.factor < 1 ? Cause::kInvalid : Cause::kNone;
+  const bool leavesPixels = merge.factor >= 1 && merge.factor <= source->i32Width;
+  return merge.level < 0 || merge.scale < 1 || !leavesPixels ? Cause::kInvalid : Cause::kNone;
 }
 
 // Merges on a copy reduced by `factor` and carries the edit back. The copy reaches two rows beyond the strip, so that

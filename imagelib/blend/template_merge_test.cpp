@@ -114,6 +114,10 @@ TEST(TemplateMerge, placesAndClipsTheTemplate) {
   const int32_t lastRow[] = {0, -9};  // its pixels are 3 rows high, of which the frame's pairs of rows hold 2
   EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), lastRow, 3, 100, kMergeAlpha, frame.get(), 1),
             kInvalidValue);
+  for (const int64_t factor : {int64_t{INT32_MAX}, int64_t{1} << 32, INT64_MAX})
+    EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 100, kMergeLightTint, frame.get(),
+                             factor),
+              kInvalidValue);
   EXPECT_EQ(VMergeImgTempl(nullptr, nullptr, frame.get(), templ.get(), beyond, 1, 0, kMergeAlpha, frame.get(), 1), kOk);
 }
 
