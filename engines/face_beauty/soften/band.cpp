@@ -47,15 +47,17 @@ class BandWorker final : public SoftenWorker {
              BandPyramid& u, BandPyramid& v)
       : frame_(frame), colors_(colors), place_(place), luma_(luma), u_(u), v_(v) {}
 
-  Status sharpen(int level, int strength) override {
-    kelo::sharpen(frame_, strength, luma_.detail(level));
+  Status sharpen(int level, const LevelWindow& window, int strength) override {
+    kelo::sharpen(frame_, strength, luma_.detail(level, window));
     return {};
   }
-  Status fadeBlackHeads(int level, int percent) override {
-    kelo::fadeBlackHeads(*frame_.masks.blackHeads, percent, luma_.detail(level));
+  Status fadeBlackHeads(int level, const LevelWindow& window, int percent) override {
+    kelo::fadeBlackHeads(*frame_.masks.blackHeads, percent, luma_.detail(level, window));
     return {};
   }
-  Status addTexture(int level) override { return kelo::addTexture(frame_, level, luma_.detail(level)); }
+  Status addTexture(int level, const LevelWindow& window) override {
+    return kelo::addTexture(frame_, level, luma_.detail(level, window));
+  }
 
   Status update(int level) override {
     static LevelTotals totals("    Lumin  _VPySynthesisBlk_U8 pyramidLevel = ");

@@ -36,9 +36,10 @@ void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, co
 void writeLuma(const LevelWindow& luma, const VImage& frame);
 void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame);
 
-// A level and the next coarser one, before either has changed.
+// A window on a level and the next coarser level, before either has changed.
 struct DetailLevel {
   LevelWindow window;
+  int firstRow;       // of the window, in its level's block
   ConstPlane coarse;  // with its margin
 
   // Replaces the level's own detail, what it has beyond the coarser one: change(detail, column, row) returns the new
@@ -49,7 +50,7 @@ struct DetailLevel {
     const int margin = window.margin;
     std::vector<uint8_t> line(pixels.width);
     for (int y = 0; y < pixels.height; ++y) {
-      expandRow(coarse, margin + y, margin, margin + pixels.width, line.data());
+      expandRow(coarse, firstRow + y, margin, margin + pixels.width, line.data());
       uint8_t* row = pixels.row(y);
       for (int x = 0; x < pixels.width; ++x)
         row[x] = static_cast<uint8_t>(std::clamp(line[x] + change(row[x] - line[x], x, y), 0, 255));
@@ -72,7 +73,9 @@ class BandPyramid {
   // Takes over to a level what has changed on the next coarser one.
   void update(int level);
   // Only before anything has changed.
-  DetailLevel detail(int level) const { return {window(level), plane(*levels_[level + 1])}; }
+  DetailLevel detail(int level, const LevelWindow& where) const {
+    return {window(level, where), place_.firstRow(level, where), plane(*levels_[level + 1])};
+  }
 
  private:
   BandPlace place_ = {};

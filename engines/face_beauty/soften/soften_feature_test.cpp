@@ -38,11 +38,13 @@ void addBlotches(const VImage& image, int cell, int strength) {
 }
 
 struct Softened {
-  explicit Softened(Portrait& portrait, int level, void* pool = nullptr) : frame(portrait) {
+  explicit Softened(Portrait& portrait, int level, void* pool = nullptr, const AdvancedSoftenParam& advanced = {})
+      : frame(portrait) {
     for (auto* image : {&frame.image, &frame.before}) addBlotches(**image, 12, 12);
     frame.people = maskOf(*portrait.person);
     frame.threads = Threads(static_cast<vthreadpool_handle*>(pool));
     frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
+    frame.settings.advancedSoften = advanced;
     status = frame.run(kSoftenFeature);
   }
 
@@ -136,19 +138,28 @@ TEST(SkinSoften, levelZeroAndMissingFacesChangeNothing) {
 
 TEST(SkinSoften, bandsJoinWithoutSeams) {
   Portrait portrait(1600, 1800);
-  Softened whole(portrait, 100);
-  vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
-  Softened bands(portrait, 100, threads);
-  vthreadpool_destroy(threads);
-  int differing = 0, largest = 0;
-  for (int y = 0; y < 1800; ++y)
-    for (int x = 0; x < 1600; ++x) {
-      const int difference = std::abs(plane(*whole.frame.image).row(y)[x] - plane(*bands.frame.image).row(y)[x]);
-      differing += difference > 1;
-      largest = std::max(largest, difference);
-    }
-  EXPECT_LE(largest, 4);
-  EXPECT_LE(differing, 2000);
+  constexpr AdvancedSoftenParam kDetails = {.bEnAdvancedOption = 1,
+                                            .bModifySharpen = 1,
+                                            .iSharpenMode = 1,
+                                            .iSharpenLevel = 80,
+                                            .bModifyTexture = 1,
+                                            .iPressWhiteDotLevel = 100,
+                                            .iTextureLevel1 = 100};
+  for (const AdvancedSoftenParam& advanced : {AdvancedSoftenParam(), kDetails}) {
+    Softened whole(portrait, 100, nullptr, advanced);
+    vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
+    Softened bands(portrait, 100, threads, advanced);
+    vthreadpool_destroy(threads);
+    int differing = 0, largest = 0;
+    for (int y = 0; y < 1800; ++y)
+      for (int x = 0; x < 1600; ++x) {
+        const int difference = std::abs(plane(*whole.frame.image).row(y)[x] - plane(*bands.frame.image).row(y)[x]);
+        differing += difference > 1;
+        largest = std::max(largest, difference);
+      }
+    EXPECT_LE(largest, 4) << "details " << advanced.bEnAdvancedOption;
+    EXPECT_LE(differing, 2000);
+  }
 }
 
 // Its skin is measured, to take another colour.

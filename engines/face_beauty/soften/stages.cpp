@@ -26,7 +26,8 @@ bool evensTexture(const SkinSoftenParam& param, int level) {
   return level == kTextureLevel && param.bUsingDeCoarseTex;
 }
 
-LevelWindow lightWindow(const LevelWindow& own) {
+// For light, and for details, which filters and finer levels read there.
+LevelWindow widerWindow(const LevelWindow& own) {
   constexpr int kReach = 12;  // rows of the neighbours that count
   return own.withRows(kReach);
 }
@@ -66,16 +67,19 @@ Status runStages(const SoftenFrame& frame, const SoftenColors& colors, const Ban
   const int coarsest = place.levels - 1;
   // While the next coarser level is as it was.
   for (int i = 0; i < coarsest; ++i) {
-    if (const int strength = param.sharpenLevel[i]; strength > 0) KELO_RETURN_IF_ERROR(worker.sharpen(i, strength));
-    if (const int percent = blackHeadStrength(param, i)) KELO_RETURN_IF_ERROR(worker.fadeBlackHeads(i, percent));
-    if (addsTexture(param, i)) KELO_RETURN_IF_ERROR(worker.addTexture(i));
+    const LevelWindow window = widerWindow(place.window(i));
+    if (const int strength = param.sharpenLevel[i]; strength > 0)
+      KELO_RETURN_IF_ERROR(worker.sharpen(i, window, strength));
+    if (const int percent = blackHeadStrength(param, i))
+      KELO_RETURN_IF_ERROR(worker.fadeBlackHeads(i, window, percent));
+    if (addsTexture(param, i)) KELO_RETURN_IF_ERROR(worker.addTexture(i, window));
   }
   for (int i = coarsest; i >= 0; --i) {
     const LevelWindow own = place.window(i);
     if (i < coarsest) KELO_RETURN_IF_ERROR(worker.update(i));
-    if (evensTexture(param, i)) KELO_RETURN_IF_ERROR(worker.evenTexture(i, lightWindow(own)));
+    if (evensTexture(param, i)) KELO_RETURN_IF_ERROR(worker.evenTexture(i, widerWindow(own)));
     if (const int strength = param.cfLevel[i]; strength > 0)
-      KELO_RETURN_IF_ERROR(worker.evenSpots(i, lightWindow(own), strength));
+      KELO_RETURN_IF_ERROR(worker.evenSpots(i, widerWindow(own), strength));
     if (colors.levels() >> i & 1) KELO_RETURN_IF_ERROR(worker.correctColors(i, colorWindow(param, i, own)));
     if (const std::optional<NonLocalMeans> how = nonLocalFilter(param, i))
       KELO_RETURN_IF_ERROR(worker.filterNonLocal(i, own.withRows(0, how->blockSize), *how));

@@ -9,17 +9,18 @@
 
 namespace kelo {
 
+// The windows name the rows to work on, neighbours that count among them, and have no pixels.
 class SoftenWorker {
  public:
   // On a level's own detail, what it has beyond the next coarser one.
-  virtual Status sharpen(int level, int strength) = 0;
-  virtual Status fadeBlackHeads(int level, int percent) = 0;
-  virtual Status addTexture(int level) = 0;
+  virtual Status sharpen(int level, const LevelWindow& window, int strength) = 0;
+  virtual Status fadeBlackHeads(int level, const LevelWindow& window, int percent) = 0;
+  virtual Status addTexture(int level, const LevelWindow& window) = 0;
 
   // Takes over to a level what has changed on the next coarser one.
   virtual Status update(int level) = 0;
 
-  // On a level itself. The windows name the rows to work on, neighbours that count among them, and have no pixels.
+  // On a level itself.
   virtual Status evenTexture(int level, const LevelWindow& window) = 0;
   virtual Status evenSpots(int level, const LevelWindow& window, int strength) = 0;
   virtual Status correctColors(int level, const LevelWindow& window) = 0;

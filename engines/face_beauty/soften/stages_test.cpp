@@ -25,9 +25,11 @@ struct Recorder final : SoftenWorker {
     calls.push_back(call);
     return {};
   }
-  Status sharpen(int level, int strength) override { return note("sharpen", level, {strength}); }
-  Status fadeBlackHeads(int level, int percent) override { return note("black heads", level, {percent}); }
-  Status addTexture(int level) override { return note("add", level); }
+  Status sharpen(int level, const LevelWindow&, int strength) override { return note("sharpen", level, {strength}); }
+  Status fadeBlackHeads(int level, const LevelWindow&, int percent) override {
+    return note("black heads", level, {percent});
+  }
+  Status addTexture(int level, const LevelWindow&) override { return note("add", level); }
   Status update(int) override { return {}; }
   Status evenTexture(int level, const LevelWindow&) override { return note("texture", level); }
   Status evenSpots(int level, const LevelWindow&, int strength) override { return note("spots", level, {strength}); }

@@ -54,19 +54,20 @@ class SoftenPart final : public SoftenWorker {
     return status.ok() ? write() : status;
   }
 
-  Status sharpen(int level, int strength) override {
+  Status sharpen(int level, const LevelWindow& window, int strength) override {
     DetailChange change = {.sharpenLevel = strength};
-    if (frame_.param.sharpenMode != 1) change.isProtected = ownWeights(level, *frame_.masks.wholeSkin);
-    return changeDetails(level, std::move(change));
+    if (frame_.param.sharpenMode != 1) change.isProtected = weightsAt(window, *frame_.masks.wholeSkin);
+    return changeDetails(level, window, std::move(change));
   }
-  Status fadeBlackHeads(int level, int percent) override {
-    return changeDetails(level, {.fading = percent, .blackHeads = ownWeights(level, *frame_.masks.blackHeads)});
+  Status fadeBlackHeads(int level, const LevelWindow& window, int percent) override {
+    return changeDetails(level, window, {.fading = percent, .blackHeads = weightsAt(window, *frame_.masks.blackHeads)});
   }
-  Status addTexture(int level) override {
+  Status addTexture(int level, const LevelWindow& window) override {
     const MappedCL<uint8_t> fine(commands_, luma_[level], kChange);
     const MappedCL<const uint8_t> coarse(commands_, luma_[level + 1], CL_MAP_READ);
     if (!commands_.ok()) return commands_.status();
-    return kelo::addTexture(frame_, level, {place_.window(level, place_.window(level), *fine), *coarse});
+    return kelo::addTexture(frame_, level,
+                            {place_.window(level, window, *fine), place_.firstRow(level, window), *coarse});
   }
 
   Status update(int level) override {
@@ -132,11 +133,12 @@ class SoftenPart final : public SoftenWorker {
     spotSkin_ = commands_.upload(plane(*masks.spotsInside));
   }
 
-  ImageCL ownWeights(int level, const VBLK& mask) {
-    return weightsOf(commands_, commands_.upload(plane(mask)), place_.window(level));
+  ImageCL weightsAt(const LevelWindow& window, const VBLK& mask) {
+    return weightsOf(commands_, commands_.upload(plane(mask)), window);
   }
-  Status changeDetails(int level, DetailChange change) {
-    kelo::changeDetails(commands_, luma_[level], luma_[level + 1], place_.window(level), std::move(change));
+  Status changeDetails(int level, const LevelWindow& window, DetailChange change) {
+    kelo::changeDetails(commands_, luma_[level], luma_[level + 1], cornerOf(level, window),
+                        {window.pixels.width, window.pixels.height}, std::move(change));
     return commands_.status();
   }
 

@@ -14,7 +14,7 @@ ImageCL reduced(CommandsCL& commands, const ImageCL& fine) {
   return coarse;
 }
 
-void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, const LevelWindow& window,
+void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, PointCL corner, PointCL size,
                    DetailChange change) {
   std::array<float, 256> bright, dark;
   const DetailSharpener sharpener(change.sharpenLevel);
@@ -23,10 +23,8 @@ void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coa
   const uint8_t nothing = 0;
   for (ImageCL* mask : {&change.isProtected, &change.blackHeads})
     if (!*mask) *mask = commands.upload(ConstPlane{&nothing, 1, 1, 1});  // its edge goes on
-  const int width = window.pixels.width, height = window.pixels.height;
-  commands.run("pyramid_syn_y", {width, height}, fine, coarse, PointCL{window.margin, window.margin},
-               PointCL{width, height}, commands.upload(tableOf(bright)), commands.upload(tableOf(dark)),
-               change.isProtected, change.blackHeads, change.fading);
+  commands.run("pyramid_syn_y", {size.x, size.y}, fine, coarse, corner, size, commands.upload(tableOf(bright)),
+               commands.upload(tableOf(dark)), change.isProtected, change.blackHeads, change.fading);
 }
 
 ImageCL weightsOf(CommandsCL& commands, const ImageCL& mask, const LevelWindow& window) {

@@ -15,7 +15,8 @@ struct DetailChange {
   int sharpenLevel = 0, fading = 0;  // the latter in percent
   ImageCL isProtected, blackHeads;
 };
-void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, const LevelWindow& window,
+// In a part of the finer level.
+void changeDetails(CommandsCL& commands, const ImageCL& fine, const ImageCL& coarse, PointCL corner, PointCL size,
                    DetailChange change);
 
 // The weights of a window, from a mask of the whole frame.

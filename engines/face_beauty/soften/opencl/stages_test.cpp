@@ -43,7 +43,7 @@ TEST_F(SoftenStagesCL, detailsAreSharpenedAndBlackHeadsFade) {
   const ImageCL image = commands_.upload(plane(*fine)), coarse = reduced(commands_, image);
   const MappedCL<const uint8_t> mapped(commands_, coarse, CL_MAP_READ);
   const Plane own = plane(*fine).part(kMargin, kMargin, kWidth, kHeight);
-  changeDetails(commands_, image, coarse, {.pixels = own, .margin = kMargin},
+  changeDetails(commands_, image, coarse, {kMargin, kMargin}, {kWidth, kHeight},
                 {kSharpen, kFading, commands_.upload(plane(*kept)), commands_.upload(plane(*spots))});
 
   const DetailSharpener sharpener(kSharpen);
