@@ -17,6 +17,17 @@ Status checkPointCount(const VOUTLINES* outlines) {
   return outlines->iOutlineNumOneFace < kShortOutline ? Cause::kInvalid : Status();
 }
 
+std::vector<Face> facesInside(const VOUTLINES* outlines, const VImage& image) {
+  if (!outlines) return {};
+  std::vector<Face> faces = readOutlines(*outlines, FB_MAX_FACES);
+  for (Face& face : faces) {
+    face = inside(face, image.i32Width, image.i32Height);
+    // Whatever follows the landmarks that these engines read, they come first.
+    if (face.points.count >= kShortOutline) face.landmarks = std::max<int>(face.landmarks, kShortOutline);
+  }
+  return faces;
+}
+
 void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask) {
   log.progress("\t%s Start! with W=%d, H=%d, fmt=X%0x, face num=%d, outline Pts=%d ", function, scene.image.i32Width,
                scene.image.i32Height, scene.image.u32PixelArrayFormat, static_cast<int>(scene.faces.size()),

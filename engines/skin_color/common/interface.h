@@ -1,6 +1,8 @@
 // What the exported functions of both engines do alike.
 #pragma once
 
+#include <vector>
+
 #include "engines/skin_color/skin_color.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/mask.h"
@@ -12,6 +14,8 @@ namespace kelo {
 
 // Both engines take outlines of 95 to 120 points, and have a code of their own for more.
 Status checkPointCount(const VOUTLINES* outlines);
+// The first faces of a record, which may be null, with everything inside the image.
+std::vector<Face> facesInside(const VOUTLINES* outlines, const VImage& image);
 
 // What is going to be measured, and in which words a missing mask is told.
 void logStart(const EngineLog& log, const char* function, const SkinScene& scene, const char* noMask);

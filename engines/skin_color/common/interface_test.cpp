@@ -19,6 +19,23 @@ TEST(Preview, slidersMoveOverSeveralFrames) {
   EXPECT_EQ(current.iSkinShadingLevel, 100);
 }
 
+TEST(FacesInside, readsTheLandmarksThatComeFirst) {
+  const VImage image = {.i32Width = 50, .i32Height = 40};
+  std::vector<int32_t> points(2 * 121, 60);
+  VOUTLINES outlines = {.pptOutlines = points.data(), .iFacesNum = 1};
+  for (const auto& [count, landmarks] : {std::pair(94, 0), {95, 95}, {98, 95}, {103, 103}, {120, 103}}) {
+    outlines.iOutlineNumOneFace = count;
+    const std::vector<Face> faces = facesInside(&outlines, image);
+    ASSERT_EQ(faces.size(), 1u);
+    EXPECT_EQ(faces[0].landmarks, landmarks) << count;
+    EXPECT_EQ(faces[0].points[0], (Pixel{49, 39}));
+    EXPECT_EQ(checkPointCount(&outlines).ok(), landmarks > 0) << count;
+  }
+  outlines.iOutlineNumOneFace = 121;
+  EXPECT_EQ(checkPointCount(&outlines), Status::ofLibrary(3));
+  EXPECT_TRUE(facesInside(nullptr, image).empty());
+}
+
 TEST(MaskOf, readsTheFirstPlaneWhateverTheFormat) {
   uint8_t samples[4 * 3] = {};
   VImage image = {.u32PixelArrayFormat = 0, .i32Width = 4, .i32Height = 3, .ppu8Plane = {samples}, .pi32Pitch = {4}};

@@ -7,7 +7,6 @@
 #include "engines/skin_color/hsv/preview.h"
 #include "engines/skin_color/hsv/run.h"
 #include "imagelib/base/call_timer.h"
-#include "imagelib/outline/outline_record.h"
 #include "kelo/skin_color.h"
 
 using namespace kelo;
@@ -33,14 +32,6 @@ constexpr FBVersionInfo kVersion = {2, 0, 8, 0, "OZK_SkinColor_2.0.8", "Aug 16 2
 template <class Work>
 int32_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
   return static_cast<int32_t>(runExported(imageLog, function, work, at));
-}
-
-// Faces as they come, with everything inside the image.
-std::vector<Face> facesInside(const VOUTLINES* outlines, const VImage& image) {
-  if (!outlines) return {};
-  std::vector<Face> faces = readOutlines(*outlines, FB_MAX_FACES);
-  for (Face& face : faces) face = inside(face, image.i32Width, image.i32Height);
-  return faces;
 }
 
 Status checkImages(const VImage& input, const VImage& output) {

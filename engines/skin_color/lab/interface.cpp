@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <memory>
 #include <new>
 #include <optional>
 
@@ -23,16 +22,14 @@ namespace {
 
 int32_t codeOf(Status status) { return static_cast<int32_t>(resultOf(status)); }
 
-using FaceRecords = std::array<Face, FB_MAX_FACES>;
-
-Faces readFaces(const VImage& image, const VOUTLINES* outlines, const VFACES* boxes, FaceRecords& records) {
-  int count = outlines ? readOutlines(*outlines, records) : 0;
-  if (count == 0 && boxes && boxes->pRects) {
-    count = std::clamp<int>(boxes->iFaceNum, 0, FB_MAX_FACES);
-    for (int i = 0; i < count; ++i) records[i].box = boxes->pRects[i];
+// Faces of which nobody knows the outlines.
+std::vector<Face> boxesInside(const VFACES* boxes, const VImage& image) {
+  if (!boxes || !boxes->pRects) return {};
+  std::vector<Face> faces(static_cast<size_t>(std::clamp<int>(boxes->iFaceNum, 0, FB_MAX_FACES)));
+  for (size_t i = 0; i < faces.size(); ++i) {
+    faces[i].box = boxes->pRects[i];
+    faces[i] = inside(faces[i], image.i32Width, image.i32Height);
   }
-  const std::span<Face> faces = std::span(records).first(static_cast<size_t>(count));
-  for (Face& face : faces) face = inside(face, image.i32Width, image.i32Height);
   return faces;
 }
 
@@ -104,8 +101,8 @@ int32_t OSCHLAB_Preprocess(SkinColorLabHandle* handle, const VImage* image, cons
   const CallTimer timer(skinColorLog, handle->preview ? __func__ : "capture OSCHLAB_Preprocess");
   if (image->i32Width < 1 || image->i32Height < 1) return kInvalidValue;
   const Status status = guarded([&]() -> Status {
-    const auto records = std::make_unique<FaceRecords>();
-    const Faces found = readFaces(*image, outlines, handle->preview ? nullptr : faces, *records);
+    std::vector<Face> found = facesInside(outlines, *image);
+    if (found.empty() && !handle->preview) found = boxesInside(faces, *image);
     const SkinScene scene = {*image, found, maskOf(mask)};
     logStart(skinColorLog, "OSCHLAB_Preprocess", scene, "inValid");
     if (handle->preview && !handle->preview->wanted().bEnabled) return {};
