@@ -9,7 +9,7 @@
 
 namespace kelo {
 
-// Nothing happens where somebody has looked at these faces before. What goes wrong is logged.
+// Looks at the first five faces, unless somebody has looked at all of them before. What goes wrong is logged.
 Status searchEyes(const VImage& image, std::span<Face> faces, Threads threads);
 
 }  // namespace kelo

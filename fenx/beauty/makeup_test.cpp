@@ -194,6 +194,7 @@ TEST_F(MakeupTest, anEyeBehindHairGetsNone) {
 
 TEST_F(MakeupTest, eyesBehindDarkLensesGetNone) {
   wearGlasses(pair_, true);
+  vision_.faces[0].eyesSearched = true;  // by the retouch, which looks at five people of a group
   GuardedImage image = pair_.nv21();
   Picture picture(*image, heap_);
   PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
