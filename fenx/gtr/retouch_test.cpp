@@ -67,5 +67,19 @@ TEST(Retouch, EachSettingRepairsWhatItNames) {
   }
 }
 
+TEST(Retouch, LevelsBeyondTheirRangeCountAsItsEnd) {
+  testing::Portrait portrait(400, 450);
+  const auto retouched = [&](int32_t level) {
+    KeloFenxGtrParam param = {};
+    param.faceNetParam.skinSoften = param.faceNetParam.depouch = param.faceNetParam.deblemish = level;
+    param.faceNetParam.ratios.struFusionRatios[2] = level;
+    testing::GuardedImage image = portrait.nv21();
+    EXPECT_TRUE(retouch(portrait, *image, param).ok());
+    return image;
+  };
+  EXPECT_TRUE(testing::samePicture(*retouched(INT32_MAX), *retouched(100)));
+  EXPECT_TRUE(testing::samePicture(*retouched(INT32_MIN), *portrait.nv21()));
+}
+
 }  // namespace
 }  // namespace kelo

@@ -53,12 +53,11 @@ int64_t removeMarks(const VImage& image, const VImage& body, std::span<const Fac
   const std::unique_ptr<FaceBeautyEngine, decltype(&OZKFB_ReleaseEngine)> engine(made, OZKFB_ReleaseEngine);
   Portraits portraits;
   for (const FaceRepair& repair : repairs) {
-    const int32_t spots = repair.removesMoles ? 100 : repair.blemishes;
-    if (!hasLandmarks(repair) || spots + repair.pouches == 0 || portraits.count() == FB_MAX_FACES) continue;
-    const FaceBeautyParam param = {.bEnableDespot = spots > 0,
-                                   .iDespotLevel = spots,
-                                   .bEnableDepouch = repair.pouches > 0,
-                                   .iDepouchLevel = repair.pouches};
+    const int32_t spots = repair.removesMoles ? 100 : std::clamp(repair.blemishes, 0, 100),
+                  pouches = std::clamp(repair.pouches, 0, 100);
+    if (!hasLandmarks(repair) || spots + pouches == 0 || portraits.count() == FB_MAX_FACES) continue;
+    const FaceBeautyParam param = {
+        .bEnableDespot = spots > 0, .iDespotLevel = spots, .bEnableDepouch = pouches > 0, .iDepouchLevel = pouches};
     const AdvancedDespotParam despot = {.bEnAdvancedOption = 1,
                                         .bDespotProtectMustache = 1,
                                         .bDespotDeBlackhead = repair.blemishes > 0,
@@ -118,10 +117,10 @@ bool repairFaces(const VImage& image, const VImage& body, std::span<const FaceRe
   };
   if (std::ranges::any_of(repairs, asksForMarks) && removeMarks(image, body, repairs) == kOutOfMemory) return false;
   for (const FaceRepair& repair : repairs) {
-    if (!hasLandmarks(repair) || repair.foldsBesideMouth == 0) continue;
+    if (!hasLandmarks(repair) || repair.foldsBesideMouth <= 0) continue;
     const OutlinePoints landmarks = pointsOf(&repair.face->keyPoints->x, kFacePoints);
     for (const int side : {0, 1})
-      if (!lightenFold(image, landmarks, side, repair.foldsBesideMouth).ok()) return false;
+      if (!lightenFold(image, landmarks, side, std::min(repair.foldsBesideMouth, 100)).ok()) return false;
   }
   return true;
 }
