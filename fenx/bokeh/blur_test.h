@@ -37,6 +37,8 @@ class BlurTest : public ::testing::Test {
   void* createHandle(uint32_t ability, int32_t bokehMode = 0) {
     const KeloFenxCreateParam create = {.depthConfPath = "depth.cfg",
                                         .bokehConfPath = "bokeh.cfg",
+                                        .dumpPath = dumpPath_,
+                                        .dumpPrefix = "p",
                                         .logLevel = 1,
                                         .bokehMode = bokehMode,
                                         .ability = ability};
@@ -96,6 +98,7 @@ class BlurTest : public ::testing::Test {
   static constexpr VRECT kWall = {10, 10, 80, 200}, kFace = {190, 200, 290, 330};
 
   const testing::LogCapture log_;
+  const char* dumpPath_ = nullptr;
   testing::Portrait portrait_{kWidth, kHeight, {{{240, 270}, 150}}};
   Photo photo_ = portrait_.nv21();
   zapt::ScriptFile script_{zapt::scriptOf(portrait_)};

@@ -94,7 +94,7 @@ std::optional<VImageF> writePacket(const BokehContext& context, const FoundDepth
   buffer.height = 1;
   buffer.stride[0] = used;
   FENX_LOG(Debug, "packToDepthBuffer success, usedSize = %u / %u", used, capacity);
-  dumpDataIfEnabled("depth_packed", buffer.data[0], used, context.settings.dumps);
+  dumpImageIfEnabled("depth_packed", buffer, context.settings.dumps);
   return buffer;
 }
 

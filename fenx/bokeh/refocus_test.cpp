@@ -1,13 +1,17 @@
 // Photos that are focused anew by the packet that their capture has written.
+#include "fenx/base/debug_dumps.h"
 #include "fenx/bokeh/blur_test.h"
 #include "fenx/bokeh/picture_geometry.h"
 #include "fenx/codec/depth_packet.h"
+#include "standins/properties/set_property.h"
 #include "testing/missing_library.h"
+#include "testing/temp_folder.h"
 
 namespace kelo {
 namespace {
 
 using ::testing::Contains;
+using ::testing::UnorderedElementsAre;
 
 class Refocus : public BlurTest {
  protected:
@@ -219,6 +223,29 @@ TEST_F(Refocus, aPacketThatDoesNotFitLeavesTheBlur) {
   ASSERT_EQ(capture(), kFenxOk);
   EXPECT_TRUE(isBlurred(*captured_));
   EXPECT_EQ(wishes_.depthData.stride[0], 0u);
+}
+
+TEST_F(Refocus, dumpsWhatLiesBetween) {
+  const testing::TempFolder folder;
+  dumpPath_ = folder.path().c_str();
+  wishes_.depthType = 6;
+  setSystemProperty(kDumpKey, "2");
+  ASSERT_EQ(capture(), kFenxOk);
+  const std::string length = std::to_string(wishes_.depthData.stride[0]) + "x1";
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(refocus(photo), kFenxOk);
+  setSystemProperty(kDumpKey, nullptr);
+  std::vector<std::string> names;
+  for (const auto& file : std::filesystem::directory_iterator(folder.path()))
+    if (const std::string name = file.path().filename(); !name.starts_with("p_fenx")) names.push_back(name);
+  EXPECT_THAT(
+      names,
+      UnorderedElementsAre(
+          "p_mono_depth_658x658_1316x658.gray16u", "p_mono_depth_resize_480x600_960x600.gray16u",
+          "p_cv_refine_inter_depth_480x600_960x600.gray16u", "p_cv_refine_out_disp_480x600_960x600.gray16u",
+          "p_ai_refine_disp_out_480x600_960x600.gray16u", "p_depth_480x600.bmp",
+          "p_depth_packed_" + length + "_" + length + ".dat", "p_bokeh_dst_480x600.nv21", "p_refocus_mask_480x600.bmp",
+          "p_refocus_disp_480x600_960x600.gray16u", "p_refocus_depth_480x600.bmp", "p_refocus_matting_480x591.bmp"));
 }
 
 TEST_F(Refocus, needsThePngLibrary) {
