@@ -82,15 +82,17 @@ Status Wardrobe::take(std::span<const MakeupTemplate> set) {
     return std::ranges::any_of(
         set, [&](const MakeupTemplate& other) { return other.iType == templ.iType && isTooLarge(other); });
   };
+  // Heads in three dimensions have larger artwork, and an engine of their own.
+  const auto isFlat = [](const MakeupTemplate& templ) { return kindOf(templ.iType) != nullptr; };
   std::vector<StoredTemplate> added;
   for (const MakeupTemplate& templ : set) {
     const VImage& artwork = *templ.pTemplImg;
-    if (isTooLarge(templ))
+    if (isTooLarge(templ) && isFlat(templ))
       makeupLog.error("%s, template %#x is too large: %d x %d !!!\n", "KELOFM_UpdateMakeupTemplate", templ.iType,
                       artwork.i32Width, artwork.i32Height);
     if (!isLeftOut(templ)) KELO_RETURN_IF_ERROR(copyOf(templ, added.emplace_back()));
   }
-  if (added.empty()) return Cause::kInvalid;
+  if (added.empty()) return std::ranges::any_of(set, isFlat) ? Status(Cause::kInvalid) : Status();
   // An eyelight without a clip has the built-in one.
   const auto isKnown = [&](int32_t type) { return has(added, type) || has(templates_, type); };
   if (isKnown(kMakeupEyelight) && !isKnown(kMakeupEyelightClip)) {

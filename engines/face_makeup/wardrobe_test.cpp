@@ -6,6 +6,7 @@
 #include "engines/face_makeup/makeup_test.h"
 #include "engines/face_makeup/samples/template_writer.h"
 #include "engines/face_makeup/templates/template_set.h"
+#include "testing/log_capture.h"
 #include "testing/new_image.h"
 #include "testing/temp_folder.h"
 
@@ -59,6 +60,13 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   const int64_t withBlush = sum(engine.paint(portrait));
   EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, set.data(), 0), kOk);
   EXPECT_EQ(sum(engine.paint(portrait)), withBlush);
+  // What a head in three dimensions wears is larger, and no fault of a look.
+  const testing::LogCapture log;
+  MakeupTemplate lashes = blush.templates()[0];
+  lashes.iType = kMakeup3DEyelash;
+  lashes.pTemplImg = large.get();
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(engine, &lashes, 1), kOk);
+  EXPECT_TRUE(log.lines().empty());
 }
 
 TEST(Wardrobe, IsHeavyWhileOneOfItsTemplatesIs) {
