@@ -5,6 +5,7 @@
 #include "engines/face_makeup/engine.h"
 #include "engines/face_makeup/makeup_test.h"
 #include "imagelib/base/face.h"
+#include "imagelib/color/format_transfer.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/failing_memory.h"
 #include "testing/failing_threads.h"
@@ -211,6 +212,24 @@ TEST(FaceMakeup, AnOpenMouthKeepsItsTeeth) {
   const std::vector<int> changes = engine.paint(portrait);
   EXPECT_GT(sum(changes), 500);
   EXPECT_EQ(sum(changes, isBetweenLips), 0);
+}
+
+TEST(FaceMakeup, LipsThatTouchArePaintedAlikeInAllFormats) {
+  Portrait portrait(600, 660);
+  const VOUTLINES outlines = portrait.outlines();
+  for (const auto& [upper, lower] : {std::pair(88, 94), {89, 93}, {90, 92}})
+    outlines.pptOutlines[2 * lower + 1] = outlines.pptOutlines[2 * upper + 1] + 14;
+  TestEngine engine;
+  engine.wear(kMakeupLipColor, &MakeupParam::iLip);
+  std::vector<std::vector<uint8_t>> painted;
+  for (const uint32_t format : {kPixelNV21, kPixelNV12, kPixelYV12}) {
+    testing::GuardedImage image(format, 600, 660);
+    ASSERT_TRUE(convertImage(*portrait.nv21(), *image).ok());
+    EXPECT_EQ(KELOFM_PreMakeup(engine, &*image, &outlines), kOk);
+    EXPECT_EQ(KELOFM_RunMakeup(engine, &*image, &*image), kOk);
+    painted.push_back(lumaOf(image));
+    EXPECT_EQ(painted.back(), painted[0]) << format;
+  }
 }
 
 TEST(FaceMakeup, LooksAtTheLightFirst) {

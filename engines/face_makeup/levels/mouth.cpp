@@ -11,8 +11,10 @@ namespace kelo {
 
 bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
   constexpr int kAlike = 7;
-  if (image.u32PixelArrayFormat != kPixelNV21) return false;
-  // Chroma serves 2 x 2 pixels.
+  const uint32_t format = image.u32PixelArrayFormat;
+  if (!pixelFormat(format).needsEvenSize()) return false;
+  // Chroma serves 2 x 2 pixels. V stands alone or in pairs, where NV12 alone has it second.
+  const int step = format == kPixelYV12 ? 1 : 2, first = format == kPixelNV12 ? 1 : 0;
   const VRECT box = boxOf(partOf(landmarks, kOuterLip));
   const int left = std::max(box.left, 0) / 2, right = std::min(box.right, image.i32Width) / 2;
   const int top = std::max(box.top, 0) / 2, bottom = std::min(box.bottom, image.i32Height) / 2;
@@ -30,10 +32,10 @@ bool isGapAsRedAsLips(const VImage& image, OutlinePoints landmarks) {
   fill(mouth, shapeOf(kInnerLip), kGap);
   Histogram lips, gap;
   for (int y = 0; y < height; ++y) {
-    const uint8_t* red = plane(image, 1).row(top + y) + 2 * left;
+    const uint8_t* red = plane(image, 1).row(top + y) + step * left + first;
     for (int x = 0; x < width; ++x) {
-      if (mouth.row(y)[x] == kLips) lips.add(red[2 * x]);
-      if (mouth.row(y)[x] == kGap) gap.add(red[2 * x]);
+      if (mouth.row(y)[x] == kLips) lips.add(red[step * x]);
+      if (mouth.row(y)[x] == kGap) gap.add(red[step * x]);
     }
   }
   return gap.count() > 0 && gap.median() + kAlike > lips.median();
