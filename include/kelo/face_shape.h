@@ -121,6 +121,7 @@ KELO_API int64_t OFS_SetFace(FaceShapeEngine* engine, const VFACES* faces);
 KELO_API int64_t OFS_GetMesh(FaceShapeEngine* engine, int64_t width, int64_t height);
 // Leaves the images alone when there is a mesh for a renderer. 5 for a missing image.
 KELO_API int64_t OFS_Warp(FaceShapeEngine* engine, const VImage* input, VImage* output);
+// Faces that came with 127 points leave with them where the background is kept straight, and elsewhere with 103.
 KELO_API int64_t OFS_GetFaceOutlines(FaceShapeEngine* engine, VOUTLINES* outlines);
 // All 0 when there is no mesh.
 KELO_API int64_t OFS_GetWarpPoint(FaceShapeEngine* engine, TAVRIN_WARP_PNT* mesh);
