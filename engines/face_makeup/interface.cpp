@@ -178,6 +178,7 @@ int64_t KELOFM_SetLRotParam(MakeupEngine* engine, const MakeupLRotRecord* folds,
       eyes.confidences.assign({glasses->pfConfidences + 2 * i, 2});
       std::ranges::transform(eyes.confidences, eyes.confidences.begin(), confidenceOf);
       eyes.points.assign(pointsOf(*glasses->pPoints, int64_t{glasses->iPointNum} * (i + 1)).subspan(i * perFace));
+      for (Pixel& point : eyes.points) point = {withinReach(point.x), withinReach(point.y)};
     }
     return {};
   });

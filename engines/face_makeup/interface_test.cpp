@@ -154,6 +154,10 @@ TEST(FaceMakeup, KnowsWhoWearsGlassesAndWhoseMouthIsOpen) {
   EXPECT_GT(photo.levels[1].eyeshadow[0], 50);
   EXPECT_EQ(photo.levels[1].eyeshadow[1], 0);
   EXPECT_EQ(photo.levels[1].lashes[0], 0);
+  for (auto& [x, y] : rims) x = INT32_MAX - x, y = INT32_MIN + y;  // nowhere
+  EXPECT_EQ(KELOFM_SetLRotParam(&photo, &folds, &glasses), kOk);
+  EXPECT_EQ(KELOFM_PreCalcPoints(&photo, 900, 400, &outlines, 0, nullptr), kOk);
+  EXPECT_GT(photo.levels[1].lashes[0], 20);
 
   MakeupEngine video(true, nullptr);
   const MakeupLipStatus mouths[] = {{.fClosed = 0.4f}, {.fClosed = 0.6f}};
