@@ -19,7 +19,7 @@ struct AIRefineFace {
   int32_t keyPointConfsNum;
   float keyPoses[3];  // roll, yaw, pitch
   int32_t keyPartNum;
-  int32_t keyPartType[10];
+  int32_t keyPartType[10];  // 1: the landmarks
   int32_t keyPartPointNum[10];
 };
 KELO_LAYOUT(sizeof(AIRefineFace) == 136);

@@ -44,7 +44,7 @@ struct PowerFace {
   int32_t keyPointConfsNum;
   float keyPoses[3];  // roll, yaw, pitch
   int32_t keyPartNum;
-  int32_t keyPartType[10];
+  int32_t keyPartType[10];      // 1: the landmarks
   int32_t keyPartPointNum[10];  // part 0 is the landmarks: 95, 103 or 127
 };
 static_assert(sizeof(PowerFace) == 192);

@@ -12,7 +12,7 @@ namespace kelo {
 Status SkinColors::measure(const BeautySettings& settings, const VImage& image, Faces faces, Faces bystanders,
                            const PeopleMasks& people) {
   clear();
-  const bool inLab = settings.skinColors[0].iSkinColorMode == 1;
+  const bool inLab = settings.skinColorInLab();
   const SkinScene scene = {
       .image = image, .faces = faces, .skin = people.mask(), .people = people.instances(), .bystanders = bystanders};
   const EngineLog& log = inLab ? beautyLog : imageLog;

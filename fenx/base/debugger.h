@@ -34,7 +34,7 @@ class KELO_EXPORT DebuggerEx {
   std::string getDumpFilePrefix(const char* key) const;
 
   // Each writes while the key's dump level isn't 0 and returns the file's path; empty when nothing was written. `raw`
-  // keeps colour and gray images from becoming BMP files.
+  // keeps colour and gray images from becoming BMP files. Nobody here calls the one for VImageF.
   std::string dumpImage(const char* key, const std::string& name, const VImage& image, bool raw) const;
   std::string dumpImage(const char* key, const std::string& name, const VImageF& image, bool raw) const;
   std::string dumpJsonFile(const char* key, const std::string& name, JsonWriter& document) const;

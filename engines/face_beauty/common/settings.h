@@ -17,6 +17,9 @@ struct BeautySettings {
   std::array<AdvancedDespotParam, FB_MAX_FACES> advancedDespot = {};
   FBGtrParam retouchedFaces = {};
   AISkinEngine** aiSkin = nullptr;  // the caller's pointer, which a release clears at any time
+
+  // Else in HSV. The first colour decides for all faces.
+  bool skinColorInLab() const { return skinColors[0].iSkinColorMode == 1; }
 };
 
 }  // namespace kelo

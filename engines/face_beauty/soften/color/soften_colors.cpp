@@ -133,7 +133,7 @@ void SoftenColors::chooseEngine(const SoftenFrame& frame) {
     beautyLog.progress("A skin colour needs a mask of the people\n");
   } else if (!frame.param.bSkinColorInSoften) {
     beautyLog.progress("The frame is too small for a skin colour\n");
-  } else if (wanted.iSkinColorMode == 1) {
+  } else if (frame.settings().skinColorInLab()) {
     lab_ = frame.beauty.skinColorLab;
   } else {
     hsv_ = frame.beauty.skinColor;

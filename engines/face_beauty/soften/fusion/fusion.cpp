@@ -21,8 +21,6 @@
 namespace kelo {
 namespace {
 
-constexpr size_t kMostFaces = 5;
-
 // Whether a face's picture can cover this part of the frame: whole chroma samples. The log says why not.
 bool canCover(const VImage& frame, int face, const VRECT& rect) {
   const auto [left, top, right, bottom] = rect;
@@ -363,7 +361,7 @@ Status fuseGivenSkin(SoftenFrame& frame) {
 
 std::vector<RetouchedFace> usableFaces(const FBGtrParam& param, const VImage& frame, Faces faces) {
   std::vector<RetouchedFace> usable;
-  for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES) && usable.size() < kMostFaces; ++i) {
+  for (int i = 0; i < std::min<int>(param.nFace, FB_MAX_FACES) && usable.size() < AISKIN_MAX_FACES; ++i) {
     const VImage& image = param.imgGtr[i];
     const int face = param.sortID[i];
     if (image.u32PixelArrayFormat != kPixelNV21 || !hasPixels(image) || std::min(image.i32Width, image.i32Height) < 2)

@@ -123,7 +123,7 @@ Status makeColorMasks(MaskScene& scene) {
       lumaCurve({{182, 255}, {197, 243}, {202, 233}, {212, 205}, {222, 167}, {230, 128}, {255, 0}});
   SkinMaskSet& masks = scene.frame.masks;
   const BeautyFrame& beauty = scene.frame.beauty;
-  const bool inLab = scene.frame.settings().skinColors[0].iSkinColorMode == 1;
+  const bool inLab = scene.frame.settings().skinColorInLab();
   KELO_RETURN_IF_ERROR(scene.copy(scene.skin, masks.color));
   if (!inLab && beauty.skinColor) {
     const int more = moreOnDoubtfulSkin(*beauty.skinColor, scene.frame.settings().skinColors[0]);
