@@ -35,7 +35,7 @@ class EyeSearch {
 };
 
 // What the search reads of a caller's record. The rest needn't be set.
-inline VOUTLINES pointsOf(const VOUTLINES& outlines) {
+inline VOUTLINES withPointsOnly(const VOUTLINES& outlines) {
   return {outlines.pptOutlines, outlines.iOutlineNumOneFace, outlines.iFacesNum};
 }
 

@@ -43,7 +43,7 @@ void fill(LROT_FACE_RESULT& result, Face& face, int32_t status) {
 // Returns whether any face succeeded.
 bool detect(LROT_ENGINE& engine, const VImage& image, const VOUTLINES& outlines) {
   engine.faces = {};
-  const int faces = readOutlines(pointsOf(outlines), engine.faces);
+  const int faces = readOutlines(withPointsOnly(outlines), engine.faces);
   bool isFound = false;
   for (int i = 0; i < LROT_MAX_FACES; ++i) {
     const bool isFailed = i < faces && !engine.search.look(image, engine.faces[i]).ok();

@@ -35,7 +35,7 @@ void write(const EyeRegions& regions, int32_t (&classes)[2], int32_t (&points)[2
 
 Status detect(const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm, VLROT_GLASS* glass) {
   KELO_RETURN_IF_ERROR(check(image, outlines, silkworm, glass));
-  std::vector<Face> faces = readOutlines(pointsOf(*outlines), LROT_MAX_FACES);
+  std::vector<Face> faces = readOutlines(withPointsOnly(*outlines), LROT_MAX_FACES);
   const Status status = findEyeRegions(*image, faces);
   if (status == Cause::kUnsupported) {
     imageLog.error(" null pointer!!!");
