@@ -66,6 +66,7 @@ Status copyPixels(const VImage& source, const VImage& target) {
 
   const PixelFormat& format = pixelFormat(source.u32PixelArrayFormat);
   if (!hasLayout(format) || format.code == kPixelS32 || format.code == kPixelNV21_16) return Cause::kUnsupported;
+  if (!hasPixels(source) || !hasPixels(target)) return Cause::kMissing;
   copyPlanes(source, target);
   return {};
 }

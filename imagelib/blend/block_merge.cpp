@@ -64,6 +64,7 @@ int64_t VMergeBlkByMaskEx(const VBLK* base, const VBLK* overlay, VBLK* destinati
   if (part.left < 0 || part.top < 0 || part.right > width || part.bottom > height) return kInvalidValue;
   const int partWidth = widthOf(part), partHeight = heightOf(part);
   if (partWidth < 1 || partHeight < 1) return kOk;
+  if (!base->pu8Data || !overlay->pu8Data || !destination->pu8Data) return kNullArgument;
   if (!mask->pu8Data) {
     copyPlane<uint8_t>(plane(*overlay).part(part.left, part.top, partWidth, partHeight),
                        plane(*destination).part(part.left, part.top, partWidth, partHeight));

@@ -124,6 +124,8 @@ Status rebuild(void* pool, Threads threads, const VImage& source, const VImage& 
                uint32_t mode, const VImage& destination) {
   if (!hasBlocks(source) || !hasBlocks(before)) return Cause::kInvalid;
   if (!sameKind(before, after) || !sameKind(source, destination)) return Cause::kInvalid;
+  for (const VImage* image : {&source, &before, &after, &destination})
+    if (!hasPixels(*image)) return Cause::kMissing;
   if (isFourfold(source, before, mode)) {
     rebuildFourfold(threads, source, before, after, lowRow, destination);
     return {};

@@ -92,6 +92,8 @@ Status check(const VImage* source, const VImage* templ, const VImage* destinatio
     return Cause::kUnsupported;
   const bool isMask = templ->u32PixelArrayFormat == kPixelGray && isTint(merge.mode);
   if (templ->u32PixelArrayFormat != kPixelBGRA && !isMask) return Cause::kUnsupported;
+  for (const VImage* image : {templ, source, destination})
+    if (!hasPixels(*image)) return Cause::kMissing;
   const bool leavesPixels = merge.factor >= 1 && merge.factor <= source->i32Width;
   return merge.level < 0 || merge.scale < 1 || !leavesPixels ? Cause::kInvalid : Cause::kNone;
 }
@@ -216,10 +218,10 @@ int64_t _MergeImgTempl_ROI(void* pool, void*, const VImage* source, const VImage
 
 uint32_t _GetMeanBGR(void*, const VImage* region, const VImage* templ) {
   constexpr int kDarkest = 80;  // shadows say nothing about the skin
-  if (!region || !templ || !region->ppu8Plane[0] || !templ->ppu8Plane[0]) return 0;
+  if (!region || !templ || !hasPixels(*region) || !hasPixels(*templ)) return 0;
   // An odd last row or column has no chroma.
   const int width = region->i32Width / 2 * 2, height = region->i32Height / 2 * 2;
-  if (width < 1 || height < 1 || templ->i32Width < 1 || templ->i32Height < 1) return 0;
+  if (width < 1 || height < 1) return 0;
   if (!Chroma::isIn(region->u32PixelArrayFormat)) return 0;
   if (templ->u32PixelArrayFormat != kPixelBGRA && templ->u32PixelArrayFormat != kPixelGray) return 0;
 

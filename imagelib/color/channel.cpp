@@ -30,6 +30,7 @@ template <class Move>
 Status forEachSample(const VImage& image, const VBLK& block, uint64_t channel, Move move) {
   const int channels = channelsOf(image);
   if (channel >= static_cast<uint64_t>(channels)) return Cause::kInvalid;
+  if (!image.ppu8Plane[0] || !block.pu8Data) return Cause::kMissing;
   const int width = std::min(image.i32Width, block.i32Width), height = std::min(image.i32Height, block.i32Height);
   for (int y = 0; y < height; ++y) {
     uint8_t* samples = plane(image).row(y) + channel;

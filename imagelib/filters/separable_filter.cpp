@@ -76,7 +76,7 @@ Status filterSeparably(void* pool, Threads threads, const ConstPlane& source, co
 using namespace kelo;
 
 int64_t VBlkFilter(void* pool, const VBLK* source, VBLK* destination, const float* kernel, int64_t taps) {
-  if (!source || !destination || !kernel) return kNullArgument;
+  if (!source || !destination || !kernel || !source->pu8Data || !destination->pu8Data) return kNullArgument;
   if (source->i32Width != destination->i32Width || source->i32Height != destination->i32Height || taps < 1)
     return kInvalidValue;
   return resultOf(filterSeparably(pool, {}, plane(*source), plane(*destination), {kernel, static_cast<size_t>(taps)}));

@@ -31,16 +31,19 @@ void combinePlanes(PlaneOf<A> a, PlaneOf<B> b, PlaneOf<Out> out, Combine combine
 
 // Combines whole pairs of rows and of columns from the region's top left corner on.
 template <class B, class Out, class Combine>
-void combineImages(const VImage& a, const VImage& b, const VImage& out, const VRECT& region, Combine combine) {
+Status combineImages(const VImage& a, const VImage& b, const VImage& out, const VRECT& region, Combine combine) {
   const int paired = a.i32Width & ~1;  // chroma doesn't reach a last odd column
   const int left = std::clamp(region.left, 0, paired), right = std::clamp(region.right, 0, paired);
   const int top = std::clamp(region.top, 0, a.i32Height), bottom = std::clamp(region.bottom, 0, a.i32Height);
   const int columns = (right - left) & ~1, rows = (bottom - top) & ~1;
-  if (columns <= 0 || rows <= 0) return;
+  if (columns <= 0 || rows <= 0) return {};
+  for (const VImage* image : {&a, &b, &out})
+    if (!image->ppu8Plane[0] || !image->ppu8Plane[1]) return Cause::kMissing;
   for (int i = 0; i < 2; ++i) {
     const auto part = [&](auto samples) { return samples.part(left, top >> i, columns, rows >> i); };
     combinePlanes(part(samplesOf<uint8_t>(a, i)), part(samplesOf<B>(b, i)), part(samplesOf<Out>(out, i)), combine);
   }
+  return {};
 }
 
 bool sameSize(const VImage& a, const VImage& b, const VImage& c) {
@@ -53,8 +56,7 @@ Status combineWhole(const VImage* a, const VImage* b, const VImage* out, Combine
   if (!a || !b || !out) return Cause::kMissing;
   if (a->u32PixelArrayFormat != kPixelNV21) return Cause::kUnsupported;
   if (!sameSize(*a, *b, *out)) return Cause::kInvalid;
-  combineImages<B, Out>(*a, *b, *out, {0, 0, a->i32Width, a->i32Height}, combine);
-  return {};
+  return combineImages<B, Out>(*a, *b, *out, {0, 0, a->i32Width, a->i32Height}, combine);
 }
 
 constexpr auto kSubtract = [](int a, int b) { return static_cast<int16_t>(a - b); };
@@ -87,8 +89,7 @@ int64_t VImgSub_I16_ROI_opt(const VImage* a, const VImage* b, const VRECT* regio
   if (!sameSize(*a, *b, *difference) || a->u32PixelArrayFormat != kPixelNV21 ||
       difference->u32PixelArrayFormat != kPixelNV21_16 || b->u32PixelArrayFormat != kPixelNV21)
     return kInvalidValue;
-  combineImages<uint8_t, int16_t>(*a, *b, *difference, *region, kSubtract);
-  return kOk;
+  return resultOf(combineImages<uint8_t, int16_t>(*a, *b, *difference, *region, kSubtract));
 }
 
 int64_t VImgSub(const VImage* a, const VImage* b, VImage* difference) { return VImgSub_NEON(a, b, difference); }

@@ -116,6 +116,7 @@ Status resizeBilinear(ConstPlane source, Plane target) {
 
 Status resizeBlock(void* pool, ConstPlane source, Plane target, uint32_t mode) {
   if (source.width < 1 || source.height < 1 || target.width < 1 || target.height < 1) return Cause::kInvalid;
+  if (!source.data || !target.data) return Cause::kMissing;
   switch (mode) {
     case kResizeNearest:
       return pickAll(CornerPicker<uint8_t>(source, target, {source, target}));

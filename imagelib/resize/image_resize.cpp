@@ -76,6 +76,7 @@ Status resizePixels(ConstPlane source, Plane target, int channels, Threads threa
   const int samples = target.width, width = target.width / channels, lastColumn = source.width / channels - 1;
   if (samples < 1 || target.height < 1) return {};
   if (lastColumn < 0 || source.height < 1) return Cause::kInvalid;
+  if (!source.data || !target.data) return Cause::kMissing;
   // Of each sample the left tap, then of each the right one. A line keeps their products apart, since they are added
   // one after the other.
   const int products = 2 * samples;

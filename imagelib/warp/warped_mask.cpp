@@ -45,6 +45,7 @@ int rounded(float value) { return saturate<int>(value + 0.5); }
 
 Status warpIntoNew(void* pool, Threads threads, const PixelTriangle& from, const PixelTriangle& to, const VBLK& templ,
                    uint8_t outside, VBLK* output, Pixel* origin) {
+  if (!templ.pu8Data) return Cause::kMissing;
   AffineTransform there, back;
   Status status = there.set(from, to);
   if (status.ok()) status = back.set(to, from);
