@@ -4,7 +4,7 @@
 
 #include "kelo/api.h"
 
-// Points are pairs (x, y). The pool is a memory pool or null.
+// Points are pairs (x, y). The pool is a memory pool or null. After any result but 0 there is nothing to read.
 
 // Samples a cubic spline through `count` points. The first sample is the first point; the last point isn't sampled: a
 // closed curve passes its first point again at the end.

@@ -66,7 +66,7 @@ KELO_LAYOUT(sizeof(DIDEZE3D_OFRA_MESH) == 216);
 KELO_LAYOUT(offsetof(DIDEZE3D_OFRA_MESH, rotation) == 52);
 KELO_LAYOUT(offsetof(DIDEZE3D_OFRA_MESH, pLashTriangles) == 184);
 
-// 0 to 4; from 3 on, every call leaves a line in the log.
+// Takes levels from 0 to 4 and returns 1 for others. From 3 on, every call leaves a line in the log.
 KELO_API int32_t Dideze3D_SetLogLevel(uint32_t level);
 KELO_API const FBVersionInfo* Dideze3D_GetVersion(void);
 

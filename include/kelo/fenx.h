@@ -503,8 +503,8 @@ KELO_API int32_t keloFenxRunStage(void* handle, uint32_t stage, const void* para
 KELO_API int32_t keloFenxProcess(void* handle, const KeloFenxProcParam* param);
 // Ends the retouch by gtrParams of a running keloFenxProcess, which then lacks it; all other steps go on to their end.
 KELO_API int32_t keloFenxAbort(void* handle);
-KELO_API int32_t keloFenxUninit(void* handle);
-KELO_API int32_t keloFenxDestroy(void* handle);
+KELO_API int32_t keloFenxUninit(void* handle);        // only keloFenxDestroy may follow
+KELO_API int32_t keloFenxDestroy(void* handle);       // also without keloFenxUninit
 KELO_API int32_t keloFenxGetLastError(void* handle);  // always 0: each call returns its own result
 KELO_API const VVersion2* keloFenxGetVersion(void);
 

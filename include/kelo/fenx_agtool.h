@@ -31,7 +31,7 @@ enum AGToolSlot {
 KELO_API int32_t keloFenxAGToolInit(void** handle, const AGToolConfig* config);
 // Images without a size are left out; in and out are needed. The text has at most 65536 bytes; null: only defaults.
 KELO_API int32_t keloFenxAGToolProcess(void* handle, const VImageF images[kAGToolSlots], const char* json);
-KELO_API int32_t keloFenxAGToolUninit(void* handle);
+KELO_API int32_t keloFenxAGToolUninit(void* handle);  // and releases the handle
 
 // Returns how many bytes the schema takes with its terminating zero, which a null buffer only asks for; -3 for a bad
 // size, -9 when the buffer is too small, -18 when there is no schema.

@@ -5,7 +5,7 @@
 #include "kelo/image.h"
 
 // Box means over the (2 * radius + 1) square around each pixel, clipped at the borders. Source and destination may be
-// one block. VBlkSmooth refuses windows that don't fit into the block; its mode is 0 or 1 and changes nothing.
+// one block, but for VBlkSmoothProcess. Those with a mode, 0 or 1 without effect, refuse windows that don't fit in.
 KELO_API int64_t VBlkSmooth(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode);
 KELO_API int64_t VBlkSmooth_opt(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode);
 KELO_API int64_t VBlkSmoothProcess(void* pool, const VBLK* source, VBLK* destination, int64_t radius, uint64_t mode);
@@ -20,7 +20,7 @@ KELO_API int64_t VBlkFilter(void* pool, const VBLK* source, VBLK* destination, c
 
 // Guided filters of 8-bit planes: smooth what is flat in the guide and keep its edges. They work at 1 / factor of the
 // size; eps is the variance, of samples in 0 to 1, below which a window counts as flat. Mode 2 is self-guided, 1 keeps
-// its coefficients in floats, any other in 16 bits.
+// its coefficients in floats, any other in 16 bits. They return the codes of keloResizeBilinear.
 KELO_API int32_t VGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius,
                                int32_t factor, float eps);
 KELO_API int32_t vozkGuidedfilter(const ozkImage* guide, const ozkImage* input, ozkImage* output, int32_t radius,
@@ -95,7 +95,7 @@ KELO_API int64_t VSynthesisBlock_U8(void* pool, uint8_t* destination, int64_t de
 // The same on gray images, with the reduction. The reduced image holds half the source's size, rounded up.
 KELO_API void VPyAnalysisBlk_U8(const VImage* source, VImage* detail, VImage* reduced);
 KELO_API int32_t VPySynthesisBlk_U8(const VImage* detail, VRECT unused, const VImage* reduced, VImage* output);
-// Makes the `count` levels with malloc, the caller's to free, where *pyramid is null.
+// Where *pyramid is null, the array of `count` levels and the plane of each come from malloc, for the caller to free.
 KELO_API int32_t VBuildGaussPyramid_U8(const VImage* source, VImage** pyramid, int32_t count);
 
 // Pyramids with a gain on their detail, in 256ths. They round an expansion in two steps, and only

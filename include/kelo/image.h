@@ -1,7 +1,7 @@
-// The image, block and rectangle records that every engine computes on, their memory, copies and views.
+// The image, block and rectangle records that every engine computes on. Functions that work on them return 0, or -1 for
+// missing pixels, -2 out of memory, -4 for a wrong format, 2 for most else. Only pools can be null, and what says so.
 #ifndef KELO_IMAGE_H
 #define KELO_IMAGE_H
-
 #include "kelo/api.h"
 
 // Pixel formats, one set for all image records.
@@ -71,7 +71,7 @@ typedef struct VVAR {
 KELO_LAYOUT(sizeof(VVAR) == 24);
 KELO_LAYOUT(offsetof(VVAR, i32Pitch) == 8);
 
-// Memory comes from the pool, or from malloc where the pool is null, and goes back to the same place.
+// Memory comes from the pool, or from malloc where that is null, and goes back there. Records have to come cleared.
 KELO_API int64_t VImgCreate(void* pool, VImage* image, int64_t width, int64_t height, int64_t format);
 KELO_API int64_t VImgRelease(void* pool, VImage* image);
 KELO_API int64_t VBlkCreate(void* pool, VBLK* block, int64_t width, int64_t height);
@@ -85,7 +85,7 @@ KELO_API int64_t VBlkRelease_i16(void* pool, VVAR* block);
 KELO_API int64_t VBlkRelease_i32(void* pool, VVAR* block);
 KELO_API int64_t VBlkRelease_f32(void* pool, VVAR* block);
 KELO_API int64_t VVarRelease(void* pool, VVAR* block);
-
+// Both have one size and format. VImgSet sets all bytes of BGR, RGB, BGRA, NV12 and NV21 images.
 KELO_API int64_t VImgCpy(const VImage* source, VImage* destination);
 KELO_API int64_t VImgSet(VImage* image, int32_t value);
 KELO_API int64_t VBlkCopy(const VBLK* source, VBLK* destination);
@@ -93,12 +93,12 @@ KELO_API int64_t VBlkCopy_i16(const VVAR* source, VVAR* destination);
 KELO_API int64_t VBlkCopy_i32(const VVAR* source, VVAR* destination);
 KELO_API int64_t VBlkCopy_f32(const VVAR* source, VVAR* destination);
 
-// Views share the planes of their source and are never released.
+// Views share the planes of their source and are never released. The rectangle has to lie inside.
 KELO_API VImage VImgCrop(const VImage* image, const VRECT* rect);
 KELO_API VImage VImgOffset(const VImage* image, int64_t x, int64_t y);
 KELO_API VImage VBlk2Img(const VBLK* block);
 KELO_API VBLK VBlkValid(const VBLK* block, const VRECT* rect);
-
+// Plain memory of the phone's pools, or of malloc where their library is missing. Flags and tag are for that library.
 KELO_API void* keloMemPoolAlloc(void* pool, uint32_t size, int64_t flags, const char* tag);
 KELO_API int32_t keloMemPoolFree(void* pool, void* memory);
 KELO_API int32_t keloMemPoolCpuCacheSyncStart(void* pool, void* memory);

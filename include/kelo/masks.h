@@ -5,7 +5,7 @@
 #include "kelo/image.h"
 
 // Draws from one (x, y) to the other, `halfWidth` elements wide on each side. A wide line between equal points is
-// empty.
+// empty; -4 for a point outside of the mask.
 KELO_API int64_t VMskDrawLine(VBLK* mask, const int32_t* from, const int32_t* to, uint8_t value, uint64_t halfWidth);
 // Fills the 4-connected region of `regionValue` around the seed and returns how many elements that took. Source and
 // destination may be one block.
@@ -13,7 +13,7 @@ KELO_API int64_t VMskFillBySeed(void* pool, const VBLK* source, VBLK* destinatio
                                 uint8_t regionValue, uint8_t fillValue);
 // A view that shares the mask's elements; all zero when an argument is missing. The rectangle isn't checked.
 KELO_API VBLK VMskCrop(const VBLK* mask, const VRECT* rect);
-KELO_API int64_t VBlkExtractOneChanel(const VImage* image, VBLK* block, int64_t channel);
+KELO_API int64_t VBlkExtractOneChanel(const VImage* image, VBLK* block, int64_t channel);  // 0 to 2, of BGR or RGB
 
 // Copy a block into a larger one, its first element at (left, top), and fill the border around it: mirrored with the
 // edge repeated (c b a | a b c), or with zeros.
@@ -71,7 +71,7 @@ typedef struct VFACERECTS {
 } VFACERECTS;
 KELO_LAYOUT(offsetof(VFACERECTS, i32Count) == 8);
 
-KELO_API int64_t VGetDefLUT(VLUTDESC* description);
+KELO_API int64_t VGetDefLUT(VLUTDESC* description);  // the table stays the library's
 // Skin masks at the mask's own size, from NV21 and YV12 images, or from all that VImgFmtTransfer turns into NV21.
 KELO_API int64_t VSkinMask_Bayes_YUV(void* pool, const VImage* image, VBLK* mask);
 KELO_API int64_t VSkinMask_Bayes_RGB(void* pool, const VImage* image, VBLK* mask);

@@ -6,7 +6,7 @@
 #include "kelo/rotate.h"
 
 // An outline file is a JSON document of one face: {"Num": 2, "Pts": [[10, 20], [11, 22]]}. The record must come without
-// points; they are allocated from the pool, or by malloc without one, and the caller releases them.
+// points; the pool gives them, or malloc without one, and the caller releases them, also after a failure.
 KELO_API int64_t VLoadOutlinesFromJsonStr(void* pool, const char* text, VOUTLINES* outlines);
 KELO_API int64_t VLoadOutlinesFromJsonFile(void* pool, const char* path, VOUTLINES* outlines);
 KELO_API int64_t VLoadOutlinesFromFile(void* pool, const char* path, VOUTLINES* outlines);
@@ -42,7 +42,7 @@ KELO_API int64_t VUpdateSkinSegMskByOutline(void* pool, VBLK* mask, const VOUTLI
 KELO_API int64_t VCombineSkinMsk(void* pool, const VBLK* segMask, const VImage* image, const VOUTLINES* outlines,
                                  VBLK* outMask);
 
-// Looks for folds under the eyes and for glasses in the first five faces; the arrays have a record for each.
+// Looks for folds under the eyes and for glasses in the first five faces, with a record for each. 5 if all fail.
 KELO_API int64_t VFaceOutline_LRot(void* pool, const VImage* image, const VOUTLINES* outlines, VLROT_SILKWORM* silkworm,
                                    VLROT_GLASS* glass);
 

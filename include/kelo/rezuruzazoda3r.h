@@ -78,7 +78,7 @@ KELO_LAYOUT(offsetof(REZURUZAZODA3R_FACE_MESH, fProjection) == 148);
 
 typedef struct Rezuruzazoda3RHandle Rezuruzazoda3RHandle;
 
-// From 0 to 4, else 1. Errors are logged from level 1 on, progress from 3 on, as in all engines for faces.
+// Takes 0 to 4, returns 1 for others. Errors are logged from 1 on, progress from 3 on, as in all engines for faces.
 KELO_API int32_t Rezuruzazoda3R_SetLogLevel(int32_t level);
 KELO_API const FBVersionInfo* Rezuruzazoda3R_GetVersion(void);
 

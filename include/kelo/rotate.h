@@ -11,7 +11,7 @@ enum RotateType {
   kRotateFlipVertical = 3,  // rows reversed
 };
 
-// BGR, RGB, NV21 and YV12 images; the destination of a quarter turn has width and height exchanged.
+// BGR, RGB, NV21 and YV12 images; a quarter turn exchanges the destination's width and height. 2 for kRotateNone.
 KELO_API int64_t VRotateImg(const VImage* source, VImage* destination, uint32_t type);
 KELO_API int64_t VRotateImg_opt(const VImage* source, VImage* destination, int32_t type);
 

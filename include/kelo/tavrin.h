@@ -31,7 +31,7 @@ enum { TAVRIN_MAX_FACES = 3 };
 
 typedef enum _TavrinFilterType { TAVRIN_FILTER_SIDE_FACE_DEFORM = 0 } TavrinFilterType;
 
-// Of an int32_t; the levels are three: of a higher nose, to 100, and of a fuller mouth and chin, from -100 to 100.
+// Values are int32_t. The levels are three of them: a higher nose, to 100, a fuller mouth and chin, from -100 to 100.
 typedef enum TAVRIN_PARAM_KEY {
   TAVRIN_PARAM_KEY_INPUT_TYPE = 257,  // a TavrinImageType
   TAVRIN_PARAM_KEY_OUTPUT_TYPE = 258,

@@ -15,7 +15,7 @@ KELO_API int64_t WarpInTriangle(void* pool, const float* sourceTriangle, const f
                                 const VImage* source, VImage* destination);
 
 // `removeIdentity` leaves out triangles that don't move between images of one size, `removeFlipped` those that are
-// folded over or have no area.
+// folded over or have no area. With a task pool, source and destination are different images.
 KELO_API int64_t WarpInTriSeries(void* pool, void* taskPool, const int32_t* sourcePoints,
                                  const int32_t* destinationPoints, int64_t pointCount, const uint32_t* triangles,
                                  int64_t triangleCount, const VImage* source, VImage* destination,
