@@ -99,7 +99,7 @@ class GLEngines : public ::testing::Test {
                           .pOutConfidence = confidences.data(),
                           .iConfidNum = 10};
     const GLTextureArg input = {0, input_->id, kWidth, kHeight};
-    const auto output = [&](int i) { return GLFramebufferArg{0, outputs_[i]->id, kWidth, kHeight}; };
+    const auto output = [&](int i) { return GLFramebufferArg{framebuffer_, outputs_[i]->id, kWidth, kHeight}; };
 
     const DIDEZE3D_OFRA_MESH madeUp = testing::recordOf(head);
     Dideze3D_SetFaceOutline(makeup_, &outlines, kWidth, kHeight);
@@ -170,6 +170,7 @@ class GLEngines : public ::testing::Test {
   TavrinFilter* const warp_ = keloTavrinFilterCreate();
   Texture input_;
   std::array<Texture, 3> outputs_;
+  GLuint framebuffer_ = 0;  // the caller's, if he has one
   const FaceMesh head_ = testing::sceneHead(0.4f);
   const std::vector<uint8_t> skin_ = std::vector<uint8_t>(9 * 7, 255);
   std::vector<uint8_t> companion_;
@@ -190,6 +191,18 @@ TEST_F(GLEngines, longPreviewsNeedNoMoreMemoryHoweverTheirFacesMove) {
   constexpr int64_t kPictures = 17;
   EXPECT_LE(most, kPictures * kWidth * kHeight);
   EXPECT_EQ(log.count(""), 0);
+}
+
+TEST_F(GLEngines, aCallersFramebufferStillDrawsIntoAllOfItsTextures) {
+  Framebuffer callers;
+  ASSERT_TRUE(callers.create({.width = kWidth, .height = kHeight, .textures = 2}).ok());
+  framebuffer_ = callers.id();
+  start(true);
+  process({});
+  callers.bind();
+  GLint second = GL_NONE;
+  glGetIntegerv(GL_DRAW_BUFFER1, &second);
+  EXPECT_EQ(second, GL_COLOR_ATTACHMENT1);
 }
 
 constexpr std::array kSwitches = {GL_BLEND,

@@ -35,6 +35,7 @@ template <class Draw>
 Status drawFrame(const FrameSettings& settings, const GLTextureArg& input, const GLFramebufferArg& output,
                  const GLFramebufferArg& second, FrameTargets& targets, Draw&& draw) {
   const SavedState state;
+  const SavedDrawBuffers outputBuffers(output.fbo), secondBuffers(second.fbo);
   KELO_RETURN_IF_ERROR(targets.open(output, settings.outputLocation, second));
   return draw(inputOf(input, settings.inputLocation), targets.output, second.fbo ? &targets.second : nullptr);
 }

@@ -107,4 +107,20 @@ SavedState::~SavedState() {
   if (isFeedbackPaused_) glResumeTransformFeedback();
 }
 
+SavedDrawBuffers::SavedDrawBuffers(GLuint framebuffer) : framebuffer_(framebuffer) {
+  if (!framebuffer_) return;
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
+  for (size_t i = 0; i < buffers_.size(); ++i) {
+    GLint buffer = GL_NONE;
+    glGetIntegerv(GL_DRAW_BUFFER0 + static_cast<GLenum>(i), &buffer);
+    buffers_[i] = static_cast<GLenum>(buffer);
+  }
+}
+
+SavedDrawBuffers::~SavedDrawBuffers() {
+  if (!framebuffer_) return;
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
+  glDrawBuffers(static_cast<GLsizei>(buffers_.size()), buffers_.data());
+}
+
 }  // namespace kelo

@@ -56,4 +56,17 @@ class SavedState {
   GLuint ownVertexArray_ = 0;  // the caller's may have inputs that our programs lack
 };
 
+// Into which of its textures a caller's framebuffer draws. 0 stands for none.
+class SavedDrawBuffers {
+ public:
+  explicit SavedDrawBuffers(GLuint framebuffer);
+  ~SavedDrawBuffers();
+  SavedDrawBuffers(const SavedDrawBuffers&) = delete;
+  SavedDrawBuffers& operator=(const SavedDrawBuffers&) = delete;
+
+ private:
+  const GLuint framebuffer_;
+  std::array<GLenum, 4> buffers_ = {};  // as many as every processor has
+};
+
 }  // namespace kelo
