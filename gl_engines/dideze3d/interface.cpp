@@ -96,15 +96,18 @@ Dideze3DHandle* Dideze3D_Create() { return Dideze3D_Create_EXT(nullptr); }
 
 int32_t Dideze3D_Destroy(Dideze3DHandle* handle) {
   if (!handle) return kNullArgument;
-  delete handle;
-  return kOk;
+  return run(__func__, [=]() -> Status {
+    delete handle;
+    return {};
+  });
 }
 
 int32_t Dideze3D_UpdateTemplate(Dideze3DHandle* handle, const MakeupTemplate* templates, int32_t count) {
   if (!templates) return kNullArgument;
-  if (count == 0 || templates->iIs3D != 1) return kOk;
-  if (!handle) return kNullArgument;
+  const bool isOurs = count != 0 && templates->iIs3D == 1;
+  if (isOurs && !handle) return kNullArgument;
   return run(__func__, [&]() -> Status {
+    if (!isOurs) return {};
     if (count < 0 || count > DIDEZE3D_MAX_TEMPLATES) return Cause::kInvalid;
     return handle->makeup.take({templates, static_cast<size_t>(count)});
   });
@@ -158,8 +161,8 @@ int32_t Dideze3D_Uninit(Dideze3DHandle* handle) {
 
 int32_t Dideze3D_SetFaceOutline(Dideze3DHandle* handle, const VOUTLINES* outlines, int32_t width, int32_t height) {
   if (!handle || !outlines) return kNullArgument;
-  if (!handle->session) return kOk;
   return run(__func__, [&]() -> Status {
+    if (!handle->session) return {};
     auto& faces = handle->session->faces;
     faces = {};
     if (width < 1 || height < 1) return {};
@@ -176,8 +179,8 @@ int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* hea
     if (count == 0 && handle->session) handle->session->heads = {};
     return kNullArgument;
   }
-  if (!handle->session) return kOk;
   return run(__func__, [&]() -> Status {
+    if (!handle->session) return {};
     handle->session->heads = {};
     if (width < 1 || height < 1) return {};
     handle->session->headsIn = {static_cast<float>(width), static_cast<float>(height)};
@@ -195,8 +198,8 @@ int32_t Dideze3D_SetFace3D(Dideze3DHandle* handle, const DIDEZE3D_OFRA_MESH* hea
 int32_t Dideze3D_SetExternalData(Dideze3DHandle* handle, const uint8_t* data, int32_t width, int32_t height,
                                  int32_t stride, int32_t type) {
   if (!handle || !data) return kNullArgument;
-  if (!handle->session) return kOk;
   return run(__func__, [&]() -> Status {
+    if (!handle->session) return {};
     if (type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA) return {};  // the texture has all that counts
     if (type != DIDEZE3D_DATA_SKIN_MASK) {
       dideze3dLog.error("Fail to MoldenFilterInterface::setExternalData, wrong ExternalDataType = %d \n", type);
@@ -211,8 +214,8 @@ int32_t Dideze3D_SetExternalData(Dideze3DHandle* handle, const uint8_t* data, in
 int32_t Dideze3D_SetExternalTexture(Dideze3DHandle* handle, int32_t textureID, int32_t, int32_t, int32_t type) {
   if (!handle) return kNullArgument;
   if (textureID < 1) return kInvalidValue;
-  if (!handle->session) return kOk;
   return run(__func__, [&]() -> Status {
+    if (!handle->session) return {};
     if (type == DIDEZE3D_DATA_LUMA || type == DIDEZE3D_DATA_CHROMA || type == DIDEZE3D_DATA_SKIN_MASK)
       return {};  // a photo's mask comes as data
     dideze3dLog.error("Fail to MoldenFilterInterface::setExternalTexture, wrong ExternalDataType = %d \n", type);

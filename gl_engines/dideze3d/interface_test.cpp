@@ -278,6 +278,20 @@ TEST_F(Dideze3DTest, onlyHeadsOfTheKnownShapeAreMadeUp) {
   EXPECT_EQ(Dideze3D_SetExternalData(handle_, mask.data(), 4, 4, 4, 2), 2);
 }
 
+TEST_F(Dideze3DTest, everyCallLeavesItsNameInTheLogAlsoBeforeInit) {
+  const testing::LogCapture log;
+  Dideze3D_SetLogLevel(3);
+  setFace(recordOf(head_));
+  const uint8_t byte = 0;
+  EXPECT_EQ(Dideze3D_SetExternalData(handle_, &byte, 1, 1, 1, DIDEZE3D_DATA_LUMA), 0);
+  EXPECT_EQ(Dideze3D_SetExternalTexture(handle_, 1, 1, 1, DIDEZE3D_DATA_LUMA), 0);
+  EXPECT_EQ(Dideze3D_Destroy(std::exchange(handle_, nullptr)), 0);
+  Dideze3D_SetLogLevel(1);
+  for (const char* name : {"SetFaceOutline", "SetFace3D", "SetExternalData", "SetExternalTexture", "Destroy"})
+    for (const char* when : {" Start", " End"})
+      EXPECT_EQ(log.count(std::string("Dideze3D_") + name + when), 1) << name << when;
+}
+
 TEST_F(Dideze3DTest, theLogSaysWhatIsPaintedOnWhom) {
   testing::PlainTemplate templ(kMakeup3DWarp);
   ASSERT_EQ(Dideze3D_UpdateTemplate(handle_, &templ.record, 1), 0);

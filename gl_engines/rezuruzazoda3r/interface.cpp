@@ -56,6 +56,16 @@ bool readHead(const REZURUZAZODA3R_FACE_MESH& record, FaceMesh& head) {
          copyItems(record.pVertices, kVertices, kVertices, head.vertices) && isSound(head);
 }
 
+Rezuruzazoda3RHandle* create(const char* function) {
+  Rezuruzazoda3RHandle* engine = nullptr;
+  run(function, [&]() -> Status {
+    engine = new (std::nothrow) Rezuruzazoda3RHandle;
+    if (!engine) relightLog.allocationFailure(1);
+    return {};
+  });
+  return engine;
+}
+
 PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width), static_cast<float>(height)}; }
 
 }  // namespace
@@ -71,18 +81,16 @@ const FBVersionInfo* Rezuruzazoda3R_GetVersion() {
   return &kVersion;
 }
 
-Rezuruzazoda3RHandle* Rezuruzazoda3R_Create() {
-  auto* engine = new (std::nothrow) Rezuruzazoda3RHandle;
-  if (!engine) relightLog.allocationFailure(1);
-  return engine;
-}
+Rezuruzazoda3RHandle* Rezuruzazoda3R_Create() { return create(__func__); }
 
-Rezuruzazoda3RHandle* Rezuruzazoda3R_Create_EXT(void*) { return Rezuruzazoda3R_Create(); }
+Rezuruzazoda3RHandle* Rezuruzazoda3R_Create_EXT(void*) { return create(__func__); }
 
 int32_t Rezuruzazoda3R_Destroy(Rezuruzazoda3RHandle* engine) {
   if (!engine) return kNoRecord;
-  delete engine;
-  return kDone;
+  return run(__func__, [=]() -> Status {
+    delete engine;
+    return {};
+  });
 }
 
 int32_t Rezuruzazoda3R_Init(Rezuruzazoda3RHandle* engine) {
