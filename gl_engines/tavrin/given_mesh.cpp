@@ -82,11 +82,10 @@ Status readMesh(const TAVRIN_WARP_PNT& record, PointF size, GivenMesh& mesh) {
 std::vector<GivenMesh> readFaces(const TAVRIN_DEFORM_PNT& record) {
   constexpr int kMostFacePoints = 350;
   std::vector<GivenMesh> faces;
-  const int32_t points = record.iPtNumOneFace;
-  if (!record.pSourcePoints || !record.pTargetPoints || !record.pTriangles || points < 1 || points > kMostFacePoints)
-    return faces;
+  const int32_t points = std::min(record.iPtNumOneFace, kMostFacePoints);
+  if (!record.pSourcePoints || !record.pTargetPoints || !record.pTriangles || points < 1) return faces;
   for (int face = 0; face < std::min<int>(record.iFaceNum, TAVRIN_MAX_FACES); ++face) {
-    const int first = 2 * points * face;
+    const int64_t first = int64_t{2} * record.iPtNumOneFace * face;
     GivenMesh mesh = {
         pointsOf(record.pSourcePoints + first, points), pointsOf(record.pTargetPoints + first, points), {}};
     if (!arePlaces(mesh)) continue;

@@ -172,6 +172,9 @@ int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines
     tavrinLog.error(
         "Waring TavrinFilterInterface::setFaceOutlines, nFaceNum = %d, please confirm if preview outline num > 3 \n",
         nFaceNum);
+  if (nFaceNum > 0 && outlines->iOutlineNumOneFace != kFacePoints)
+    tavrinLog.error("Fail to TavrinFilterInterface::setFaceOutlines, wrong iOutlinesNum=%d, while min = %d \n",
+                    outlines->iOutlineNumOneFace, kFacePoints);
   return tavrinResultOf(guarded([&]() -> Status {
     TAVRIN_OUTLINE_OUTPUT record = *outlines;
     record.iFacesNum = nFaceNum;
@@ -180,11 +183,7 @@ int TavrinFilterInterface::setFaceOutlines(const TAVRIN_OUTLINE_OUTPUT* outlines
     engine_->faceShare = meanShare(given, {static_cast<float>(nWidth), static_cast<float>(nHeight)});
     engine_->faces.clear();
     for (const Face& face : given) {
-      if (!face.hasOutline()) {
-        tavrinLog.error("Fail to TavrinFilterInterface::setFaceOutlines, wrong iOutlinesNum=%d, while min = %d \n",
-                        record.iOutlineNumOneFace, kFacePoints);
-        break;
-      }
+      if (!face.hasOutline()) break;
       engine_->faces.push_back(inside(face, saturate<int>(int64_t{nWidth} + 1), saturate<int>(int64_t{nHeight} + 1)));
     }
     engine_->outlines.emplace(engine_->faces);

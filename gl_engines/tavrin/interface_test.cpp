@@ -176,8 +176,8 @@ TEST_F(TavrinEngineTest, whatBelongsToAPhotoIsBentWithIt) {
   ASSERT_EQ(
       keloTavrinFilterGetInternalBuffer(engine_, reinterpret_cast<uint8_t*>(moved), kBytes, TAVRIN_BUFFER_SHINE_POINTS),
       0);
-  EXPECT_NEAR(moved[8], 172, 1);
-  EXPECT_NEAR(moved[9], 111, 1);
+  EXPECT_EQ(moved[8], 171) << "of 171.96";
+  EXPECT_EQ(moved[9], 111);
   EXPECT_EQ(moved[10], 0);
 }
 
@@ -295,6 +295,18 @@ TEST_F(TavrinEngineTest, facesOfAPreviewMoveWithTheirPoints) {
   points.pTargetPoints = torn.data();
   ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
   EXPECT_NEAR(spotIn(result_).x, 170, 1) << "the second face's can't be";
+  // Only so many points of a face count.
+  constexpr int kMany = 400;
+  std::vector<int32_t> manyFrom(from, from + 8), manyTo(to, to + 8);
+  for (std::vector<int32_t>* many : {&manyFrom, &manyTo}) many->resize(2 * kMany);
+  points = {.pSourcePoints = manyFrom.data(),
+            .pTargetPoints = manyTo.data(),
+            .iPtNumOneFace = kMany,
+            .pTriangles = triangles,
+            .iTriNums = {2},
+            .iFaceNum = 1};
+  ASSERT_EQ(process(picture, result_, [&] { keloTavrinFilterSetDeformPnt(engine_, &points); }), 0);
+  EXPECT_NEAR(spotIn(result_).x, 170, 1);
 }
 
 TEST_F(TavrinEngineTest, colorsArriveWhateverTheTexturesHold) {
@@ -525,6 +537,10 @@ TEST_F(TavrinEngineTest, argumentsAreChecked) {
   EXPECT_EQ(set(265, 1), 2);
   EXPECT_EQ(keloTavrinFilterSetLogLevel(-1), 1);
   EXPECT_EQ(TAVRINFILTER_GetDebugLevel(), 1);
+  std::vector<int32_t> withoutIrises(2 * kShortOutline);
+  const TAVRIN_OUTLINE_OUTPUT outline = {{.pptOutlines = withoutIrises.data(), .iOutlineNumOneFace = kShortOutline}};
+  EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outline, 1, 8, 8), 0);
+  EXPECT_EQ(log.count("wrong iOutlinesNum=95, while min = 103"), 1);
   tavrin::TavrinFilterInterface engine;
   int32_t value = TAVRIN_IMAGE_RGBA_HALF_FLOAT;
   EXPECT_EQ(engine.setParameter(TAVRIN_PARAM_KEY_INPUT_TYPE, &value), 0);

@@ -57,8 +57,9 @@ Status moveShinePoints(const GivenMesh& mesh, PointF size, std::span<uint8_t> bu
     std::memcpy(&point, place, sizeof point);
     const PointF before = {static_cast<float>(point.x), static_cast<float>(point.y)}, after = mesh(before);
     if (after.x == before.x && after.y == before.y) continue;
-    point = {saturate<int32_t>(std::clamp(after.x, 0.0f, size.x - 1) + 0.5f),
-             saturate<int32_t>(std::clamp(after.y, 0.0f, size.y - 1) + 0.5f)};
+    constexpr float kRounding = 0.01f;  // which must not cut a whole pixel off
+    point = {saturate<int32_t>(std::clamp(after.x, 0.0f, size.x - 1) + kRounding),
+             saturate<int32_t>(std::clamp(after.y, 0.0f, size.y - 1) + kRounding)};
     std::memcpy(place, &point, sizeof point);
   }
   return {};

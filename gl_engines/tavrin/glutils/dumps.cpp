@@ -111,7 +111,8 @@ int TavrinGlutils::DumpFile(VImage* image, const char* path) {
     tavrinLog.error("_DumpFile failed, format unsupport!");
     return kStrangeFormat;
   }
-  for (int i = 0; i < format.planes; ++i) {
+  const int planes = image->u32PixelArrayFormat == kPixelYUV444 ? 1 : format.planes;  // of these, only the luma
+  for (int i = 0; i < planes; ++i) {
     const Plane rows = plane(*image, i);
     const size_t bytes = static_cast<size_t>(rows.pitch) * static_cast<size_t>(rows.height);
     if (!rows.data || fwrite(rows.data, 1, bytes, file.get()) < bytes) {

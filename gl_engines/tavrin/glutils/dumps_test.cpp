@@ -60,6 +60,9 @@ TEST(GlutilsDumps, dumpsHoldAllPixels) {
   GuardedImage image(kPixelNV21, 10, 6, 2);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 0);
   EXPECT_EQ(std::filesystem::file_size(name), 2u * 12 * (6 + 3));
+  GuardedImage luma(kPixelYUV444, 10, 6, 2);
+  EXPECT_EQ(TavrinGlutils::DumpFile(luma.get(), (name + "_luma").c_str()), 0);
+  EXPECT_EQ(std::filesystem::file_size(name + "_luma"), 12u * 6);
   const kelo::testing::LogCapture log;
   image->u32PixelArrayFormat = 3;
   EXPECT_EQ(TavrinGlutils::DumpFile(image.get(), name.c_str()), 4);
