@@ -71,7 +71,7 @@ bool readHead(const DIDEZE3D_OFRA_MESH& mesh, FaceMesh& head) {
 }  // namespace
 
 int32_t Dideze3D_SetLogLevel(uint32_t level) {
-  if (level > 4) return 1;
+  if (!isLogLevel(level)) return kBadLogLevel;
   setEngineLogLevel(static_cast<int32_t>(level));
   return kOk;
 }

@@ -11,6 +11,10 @@
 
 namespace kelo {
 
+// The log's levels, from nothing to everything. Engines answer any other with kBadLogLevel.
+constexpr bool isLogLevel(int64_t level) { return level >= 0 && level <= 4; }
+inline constexpr int32_t kBadLogLevel = 1;
+
 // What every engine is told of its frames. Each numbers the types of pictures in its own way.
 struct FrameSettings {
   int32_t inputType = 0, outputType = 0;

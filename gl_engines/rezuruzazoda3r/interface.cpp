@@ -71,7 +71,7 @@ PointF sizeOf(int32_t width, int32_t height) { return {static_cast<float>(width)
 }  // namespace
 
 int32_t Rezuruzazoda3R_SetLogLevel(int32_t level) {
-  if (level < 0 || level > 4) return 1;
+  if (!isLogLevel(level)) return kBadLogLevel;
   setEngineLogLevel(level);
   return kDone;
 }
@@ -151,8 +151,7 @@ int32_t Rezuruzazoda3R_SetFaceOutline(Rezuruzazoda3RHandle* engine, const VOUTLI
       return {};
     }
     engine->facesIn = sizeOf(width, height);
-    engine->faces.resize(REZURUZAZODA3R_MAX_FACES);
-    engine->faces.resize(static_cast<size_t>(readOutlines(*outlines, engine->faces)));
+    engine->faces = readOutlines(*outlines, REZURUZAZODA3R_MAX_FACES);
     return {};
   });
 }

@@ -88,7 +88,7 @@ TavrinFilterInterface::~TavrinFilterInterface() = default;
 TavrinFilterVersion TavrinFilterInterface::GetVersion() { return {2, 1, 0, "TAVRINFILTER_2.1.0", "Jul 15 2026"}; }
 
 int TavrinFilterInterface::SetLogLevel(int level) {
-  if (level < 0 || level > 4) return 1;
+  if (!isLogLevel(level)) return kBadLogLevel;
   TAVRINFILTER_SetDebugLevel(level);
   return kTavrinOk;
 }
