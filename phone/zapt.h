@@ -26,7 +26,7 @@ typedef enum ZAPTPortraitMask {
 
 typedef struct ZAPTSessionParam {
   const char* name;
-  uint32_t flags;
+  uint32_t flags;  // 0x1000, whatever that asks for
   uint8_t reserved[36];
 } ZAPTSessionParam;
 KELO_LAYOUT(sizeof(ZAPTSessionParam) == 48);
