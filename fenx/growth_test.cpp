@@ -1,9 +1,10 @@
 // A camera service keeps its handle for days.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <malloc.h>
 
 #include "fenx/base/image_descriptor.h"
 #include "standins/calls/calls.h"
+#include "standins/mempool/counting_pool.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
@@ -36,7 +37,8 @@ TEST(Handle, doesntGrowWithItsFrames) {
       .lut = SKIN_TABLES, .skinWhiten = 50, .skinColor = 60, .basicBeautyNum = 1, .basicBeauty = {{.eyeShine = 80}}};
   const KeloFenxGtrParams retouch = {.useEffectCfg = 1, .gtrParamNum = 1, .simpleParam = {{.skinSoften = 50}}};
   const KeloFenxBokehParams blur = {.depthType = 6, .intensity = 50};
-  const KeloFenxCreateParam create = {.ability = kKFABasicBeauty | kKFAGtrMask | kKFABokehMask};
+  int pool;  // which ends the program when a block is released to another one
+  const KeloFenxCreateParam create = {.memAllocator = &pool, .ability = kKFABasicBeauty | kKFAGtrMask | kKFABokehMask};
   const KeloFenxInitParam init = {};
   void* handle = keloFenxCreate(&create);
   ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
@@ -75,7 +77,9 @@ TEST(Handle, doesntGrowWithItsFrames) {
   const size_t before = heldBytes();
   processFrames(1);
   EXPECT_LT(heldBytes(), before + size_t{2} * kWidth * kHeight);
+  EXPECT_FALSE(liveBlocks(&pool).empty());
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+  EXPECT_THAT(liveBlocks(&pool), ::testing::IsEmpty());
 }
 
 }  // namespace
