@@ -38,7 +38,7 @@ class BlurTest : public ::testing::Test {
     const KeloFenxCreateParam create = {.depthConfPath = "depth.cfg",
                                         .bokehConfPath = "bokeh.cfg",
                                         .dumpPath = dumpPath_,
-                                        .dumpPrefix = "p",
+                                        .dumpPrefix = dumpPath_ ? "p" : nullptr,
                                         .logLevel = 1,
                                         .bokehMode = bokehMode,
                                         .ability = ability};
