@@ -41,6 +41,11 @@ int BandPlace::firstRow(int level, const LevelWindow& window) const {
   return window.margin + window.top - (rect.top >> level);
 }
 
+int BandPlace::columnsInFrame(int level) const {
+  const LevelWindow own = window(level);
+  return std::min(own.margin + own.frameWidth - own.left, blockWidth(level));
+}
+
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {
   const int margin = place.margin() >> first, left = (place.rect.left >> first) - margin,
             top = (place.rect.top >> first) - margin;
@@ -83,8 +88,11 @@ Status BandPyramid::read(void* pool, const BandPlace& place, ConstPlane frame, i
 }
 
 void BandPyramid::update(int level) {
-  const Plane fine = plane(*levels_[level]);
-  addChange(plane(*before_[level + 1]), plane(*levels_[level + 1]), fine, 0, fine.height);
+  const auto inFrame = [this](const OwnedBlock& block, int at) {
+    return plane(*block).part(0, 0, place_.columnsInFrame(at), block->i32Height);
+  };
+  const Plane fine = inFrame(levels_[level], level);
+  addChange(inFrame(before_[level + 1], level + 1), inFrame(levels_[level + 1], level + 1), fine, 0, fine.height);
 }
 
 }  // namespace kelo

@@ -26,6 +26,8 @@ struct BandPlace {
   // A window on a level with its pixels in that level's block.
   LevelWindow window(int level, LevelWindow window, const Plane& block) const;
   int firstRow(int level, const LevelWindow& window) const;  // in the block
+  // Of a level's block, without what lies beyond the frame's right edge: stages leave that as it is.
+  int columnsInFrame(int level) const;
 };
 
 // Fills the block of level `first` from a plane of the frame in that level's size, whose samples lie `step` bytes

@@ -243,6 +243,7 @@ TEST(SkinSoften, aVeilOfStrayLightGoesFromEveryPhoto) {
   frame.settings.skinColors[0] = {.bEnabled = 1, .iSkinContrastLevel = 100};
   ASSERT_TRUE(frame.run(kSoftenFeature).ok());
   EXPECT_LT(frame.change(frame.faces[0].points[kLeftPupil].x, frame.faces[0].points[kLeftPupil].y), -20) << "an eye";
+  for (int y = 0; y < 1000; ++y) ASSERT_NEAR(frame.change(999, y), frame.change(997, y), 2) << "at the edge";
   EXPECT_GT(frame.findings.flare, 0);
 }
 

@@ -24,7 +24,7 @@ TEST_F(SoftenStagesCL, pyramidGoesDownAndChangesComeUp) {
       reduceRow(plane(*fine), y, 0, coarse->i32Width, plane(*expected).row(y));
     expectNear(before, expected, 0);
 
-    commands_.run("image_syn_f", image, before, commands_.upload(plane(*coarse)), image);
+    commands_.run("image_syn_f", image, before, commands_.upload(plane(*coarse)), image, width);
     std::vector<uint8_t> from(width), to(width);
     for (int y = 0; y < height; ++y) {
       expandRow(plane(*expected), y, 0, width, from.data());

@@ -7,17 +7,18 @@ kernel void pyramid_down_y(read_only image2d_t fine, write_only image2d_t coarse
   write_imageui(coarse, pixel, sample(sum >> 4));
 }
 
-// The doubled plane: an odd pixel lies between two.
-int expanded(read_only image2d_t coarse, int2 pixel) {
-  const int2 first = pixel / 2, second = (pixel + 1) / 2;
+// The doubled plane: an odd pixel lies between two. Of so many columns, the last one goes on.
+int expanded(read_only image2d_t coarse, int2 pixel, int columns) {
+  const int2 first = pixel / 2, second = (int2)(min(pixel.x + 1, columns - 1) / 2, (pixel.y + 1) / 2);
   return (at(coarse, first) + at(coarse, (int2)(second.x, first.y)) + at(coarse, (int2)(first.x, second.y)) +
           at(coarse, second) + 2) >> 2;
 }
 
-// Takes over to a level what has changed on the next coarser one.
-kernel void image_syn_f(read_only image2d_t before, read_only image2d_t after, read_write image2d_t fine) {
+// Takes over to so many columns of a level what has changed on the next coarser one.
+kernel void image_syn_f(read_only image2d_t before, read_only image2d_t after, read_write image2d_t fine, int columns) {
   PIXEL_OF(fine);
-  const int change = expanded(after, pixel) - expanded(before, pixel);
+  if (pixel.x >= columns) return;
+  const int change = expanded(after, pixel, columns) - expanded(before, pixel, columns);
   if (change != 0) write_imageui(fine, pixel, sample((int)read_imageui(fine, pixel).x + change));
 }
 
@@ -29,7 +30,7 @@ kernel void pyramid_syn_y(read_write image2d_t fine, read_only image2d_t coarse,
                           read_only image2d_t isProtected, read_only image2d_t blackHeads, int fading) {
   const int2 pixel = (int2)(get_global_id(0), get_global_id(1));
   if (pixel.x >= size.x || pixel.y >= size.y) return;
-  const int line = expanded(coarse, corner + pixel);
+  const int line = expanded(coarse, corner + pixel, get_image_width(fine));
   int detail = (int)read_imageui(fine, corner + pixel).x - line;
   const int2 entry = (int2)(abs(detail), 0);
   const int sharpened = (int)(detail > 0 ? read_imagef(sharpenedBright, kEdgeGoesOn, entry).x
