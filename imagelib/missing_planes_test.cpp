@@ -35,6 +35,8 @@ TEST(ImageLibrary, RefusesImagesWithoutPlanes) {
   const int32_t triangle[] = {0, 0, 9, 0, 0, 9};
   const VRECT whole = {0, 0, 16, 16};
   VBLK warped = {};
+  float hsv[3 * 16 * 16];
+  uint32_t color;
 
   const auto merge = [&](const VImage* frame, VImage* out) {
     return VMergeImgTempl(nullptr, nullptr, frame, templ.get(), nullptr, 1, 100, kMergeAlpha, out, 1);
@@ -46,6 +48,8 @@ TEST(ImageLibrary, RefusesImagesWithoutPlanes) {
       {"VImgCpy", VImgCpy(&noPixels, bgr.get())},
       {"VImgGetChannel", VImgGetChannel(&noPixels, block.get(), 0)},
       {"VImgSetChannel", VImgSetChannel(bgr.get(), &noData, 0)},
+      {"VImgNV212HSV", VImgNV212HSV(&lumaOnly, hsv)},
+      {"VFindMidColorWithMask", VFindMidColorWithMask(&lumaOnly, mask.get(), &color)},
       {"VImgResize", VImgResize(nullptr, &noPixels, bgr.get(), kResizeBilinear)},
       {"VBlkResize", VBlkResize(nullptr, &noData, block.get(), kResizeNearest)},
       {"VBlkFilter", VBlkFilter(nullptr, &noData, block.get(), kernel, 3)},

@@ -73,7 +73,8 @@ void toHsvRow(const uint8_t* __restrict luma, const Strip& strip, int width, flo
 // Each 2 x 2 block shares its chroma.
 Status checkNv21(const VImage& image) {
   if (image.u32PixelArrayFormat != kPixelNV21) return Cause::kUnsupported;
-  return image.i32Width % 2 || image.i32Height % 2 ? Cause::kInvalid : Cause::kNone;
+  if (image.i32Width % 2 || image.i32Height % 2) return Cause::kInvalid;
+  return image.ppu8Plane[0] && image.ppu8Plane[1] ? Cause::kNone : Cause::kMissing;
 }
 
 inline Yuv yuvAt(const float* hsv) { return toYuv(toBgr(Hsv{hsv[0], hsv[1], hsv[2]}, kImageHueShift), kFactors); }

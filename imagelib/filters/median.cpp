@@ -54,6 +54,7 @@ int64_t VFindMidColorWithMask(const VImage* image, const VBLK* mask, uint32_t* c
   if (!image || !mask || !color || !mask->pu8Data) return kNullArgument;
   if (mask->i32Width < 1 || mask->i32Height < 1) return kInvalidValue;
   if (image->u32PixelArrayFormat != kPixelNV21) return kFormatMismatch;
+  if (!hasPixels(*image)) return kNullArgument;
   const std::optional<YuvBytes> median = medianColor(*image, plane(*mask));
   const auto [y, u, v] = median.value_or(YuvBytes{});
   *color = static_cast<uint32_t>(y << 16 | u << 8 | v);
