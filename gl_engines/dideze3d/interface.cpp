@@ -1,6 +1,7 @@
 // The engine's exported functions.
 #include <algorithm>
 #include <new>
+#include <source_location>
 
 #include "face_model/head_mesh.h"
 #include "face_model/mesh_reader.h"
@@ -22,10 +23,10 @@ constexpr int kMostFaces = DIDEZE3D_MAX_FACES;
 
 // Does the work of an exported function, and logs that it did.
 template <class Work>
-int32_t run(const char* function, Work&& work) {
+int32_t run(const char* function, Work&& work, std::source_location at = std::source_location::current()) {
   const Status status = runCall(dideze3dLog, function, [&] {
     const Status outcome = guarded(work);
-    if (!outcome.ok()) dideze3dLog.failure(function, outcome);
+    if (!outcome.ok()) dideze3dLog.failure(function, outcome, at);
     return outcome;
   });
   return status == Cause::kFailed ? kGpuFailed : static_cast<int32_t>(resultOf(status));
