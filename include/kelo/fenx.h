@@ -225,6 +225,10 @@ enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
 // many are filled. Each frame brings all of its settings. Those of the skin (lut, skinWhiten, skinColor, labSkinColor,
 // skinConsistency) need a basicBeautyNum of 1 or more.
 //
+// Of the people who are meant, the first eight to be found get their basicBeauty, the first five their shape and flat
+// makeup, and the first three light on their faces, another profile (noseHigh, mouthBulge, chin) and makeup in three
+// dimensions.
+//
 // labSkinColor[0] is for all faces, unless it has skinColorMode 1 and skinColorNum is 2 or more. Then its targets and
 // levels, too, are those of one person, and the entry behind the last person's is for all other skin, which stays as it
 // is without one. Only three people can have colours of their own: with more, the fourth's are for all others. All else
