@@ -56,7 +56,7 @@ enum KeloFenxStage {
 
 enum KeloFenxCompanion {
   kFenxCompanionNone = 0,
-  kFenxCompanionPair = 1,  // a second frame, changed like the first
+  kFenxCompanionPair = 1,  // a second frame, which gets the retouch and the blur too, but no beauty
   kFenxCompanionSDR = 2,   // the SDR picture of an HDR frame
 };
 
