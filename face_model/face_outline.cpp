@@ -37,8 +37,7 @@ FullOutline fullOutline(OutlinePoints points) {
 
 VRECT boxOf(const FullOutline& outline) {
   const VRECT face = boxOf(outline.landmarks), forehead = boxOf(outline.forehead);
-  return {std::min(face.left, forehead.left), std::min(face.top, forehead.top), std::max(face.right, forehead.right),
-          std::max(face.bottom, forehead.bottom)};
+  return boxAround(face, forehead);
 }
 
 Path contourOf(const FullOutline& outline) {

@@ -92,8 +92,6 @@ class HeadPlan {
     return isInside(vertices_, loop, middle);
   }
 
-  static bool isIris(int landmark) { return landmark >= kLeftIris.first && landmark < kRightIris.end; }
-
   int32_t add(PointF at) {
     vertices_.push_back(at);
     return static_cast<int32_t>(vertices_.size()) - 1;

@@ -49,9 +49,9 @@ TEST(MakeupFaces, areThoseThatArtworkIsDrawnOn) {
     EXPECT_TRUE(box.right < face.width && box.bottom < face.height);
     EXPECT_TRUE(framesItsFeatures(face.outline));
     for (int i = 0; i < kFacePoints; ++i) {
-      const bool isIris = &face == &kMakeupFace && i >= kLeftIris.first && i < kRightIris.end;
-      EXPECT_NEAR(face.exact[i].x, face.outline[i].x, isIris ? 2 : 0) << i;
-      EXPECT_NEAR(face.exact[i].y, face.outline[i].y, isIris ? 1 : 0) << i;
+      const bool movesIris = &face == &kMakeupFace && isIris(i);
+      EXPECT_NEAR(face.exact[i].x, face.outline[i].x, movesIris ? 2 : 0) << i;
+      EXPECT_NEAR(face.exact[i].y, face.outline[i].y, movesIris ? 1 : 0) << i;
     }
   }
   EXPECT_EQ(kMakeupFace.exact[kLeftPupil].x, 453);

@@ -50,9 +50,7 @@ TEST_F(FenxTool, RetouchesFacesWithTheSample) {
   ASSERT_EQ(result->i32Width, portrait_.rgb->i32Width);
   const OwnedImage before = frameOf(*portrait_.rgb), after = frameOf(*result);
   const auto change = [&](const VRECT& part) {
-    const auto luma = [&](const VImage& frame) {
-      return plane(frame).part(part.left, part.top, part.right - part.left, part.bottom - part.top);
-    };
+    const auto luma = [&](const VImage& frame) { return plane(frame).part(part); };
     return testing::largestDifference(luma(*before), luma(*after));
   };
   EXPECT_GT(change(portrait_.faces().pRects[0]), 20);

@@ -172,8 +172,7 @@ Status AISkinEngine::makeInput(const VImage& frame, FaceWork& work) const {
   aiSkinLog.progress("AISkin imgCrop pimgSrc->ppu8Plane[0]=%p, W=%d, H=%d, Pitch=%d \n", frame.ppu8Plane[0],
                      frame.i32Width, frame.i32Height, frame.pi32Pitch[0]);
   aiSkinLog.progress("AISkin imgCrop imgCrop.ppu8Plane[0]=%p, rtL=%d, rtR=%d, rtT=%d, rtB=%d \n",
-                     imagePart(frame, rect.left, rect.top, widthOf(rect), heightOf(rect)).ppu8Plane[0], rect.left,
-                     rect.right, rect.top, rect.bottom);
+                     imagePart(frame, rect).ppu8Plane[0], rect.left, rect.right, rect.top, rect.bottom);
   OwnedImage small, upright;
   Status status = makeFacePicture(nullptr, frame, rect, size, size, small);
   if (status.ok() && turnsFaces_ && turn != kRotateNone) {

@@ -6,7 +6,7 @@
 namespace kelo {
 
 Status makeFacePicture(void* pool, const VImage& frame, const VRECT& rect, int width, int height, OwnedImage& picture) {
-  VImage source = imagePart(frame, rect.left, rect.top, widthOf(rect), heightOf(rect));
+  VImage source = imagePart(frame, rect);
   const auto resize = [&](int toWidth, int toHeight, OwnedImage& target) {
     const Status status = target.create(pool, toWidth, toHeight, kPixelNV21);
     return status.ok() ? resizeImage(source, *target, kResizeBilinear) : status;

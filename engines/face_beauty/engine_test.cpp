@@ -230,7 +230,7 @@ struct Cut {
  private:
   GuardedImage photoOf(Portrait& portrait) const {
     GuardedImage photo(kPixelNV21, widthOf(part), heightOf(part));
-    copyPlanes(imagePart(*portrait.nv21(), part.left, part.top, widthOf(part), heightOf(part)), *photo);
+    copyPlanes(imagePart(*portrait.nv21(), part), *photo);
     return photo;
   }
 };
@@ -274,8 +274,7 @@ TEST(FaceBeautyProcess, skinFromElsewhereFindsItsPlaceOnACutOffFace) {
   const VRECT rect = {0, 300, 700, 1200};
   FBGtrParam& given = cut.engine.settings.retouchedFaces;
   given = {.bEnable = 1, .nFace = 1, .rtFaces = {rect}};
-  given.imgGtr[0] =
-      imagePart(*cut.before, rect.left, rect.top, widthOf(rect), heightOf(rect));  // nothing was retouched
+  given.imgGtr[0] = imagePart(*cut.before, rect);  // nothing was retouched
   cut.retouch({.bEnableSkinSoften = 1, .iSkinSoftLevel = 30, .iAISkinFullFusionTag = 100});
   for (int y = rect.top; y < rect.bottom; ++y)
     for (int x = rect.left; x < rect.right; ++x)

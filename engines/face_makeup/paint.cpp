@@ -215,7 +215,7 @@ class FacePainter {
       covered = {std::clamp(left, 0, layer.width), std::clamp(top, 0, layer.height), std::clamp(right, 0, layer.width),
                  std::clamp(bottom, 0, layer.height)};
     Weights weights(layer, 0);
-    const Plane part = Plane(weights).part(covered.left, covered.top, widthOf(covered), heightOf(covered));
+    const Plane part = Plane(weights).part(covered);
     copyWeights(mask.samples,
                 {.left = covered.left - left,
                  .top = covered.top - top,

@@ -212,7 +212,7 @@ TEST(MovePeople, theMatteGoesWithTheBody) {
     SCOPED_TRACE(::testing::Message() << step.x << ", " << step.y);
     GuardedImage body(kPixelGray, kWidth, kHeight), matte(kPixelGray, widthOf(kPerson), heightOf(kPerson));
     body.fill(0, 255);
-    fillPlane(plane(*body).part(kPerson.left, kPerson.top, widthOf(kPerson), heightOf(kPerson)), 0);
+    fillPlane(plane(*body).part(kPerson), 0);
     matte.fill(0, 255);
     Vision vision;
     vision.masks[kSegBody] = {.pixels = *body, .subject = 0, .isFound = true};

@@ -111,9 +111,7 @@ TEST_F(BlurRoad, theFaceIsRetouchedFirst) {
   Photo retouched = photoIn(kPixelNV21), both = photoIn(kPixelNV21);
   ASSERT_EQ(take(retouched, kKFABasicBeauty), kFenxOk);
   ASSERT_EQ(take(both, kKFABasicBeauty | kKFABokehMask), kFenxOk);
-  const auto faceOf = [](const VImage& photo) {
-    return plane(photo).part(kFace.left, kFace.top, kFace.right - kFace.left, kFace.bottom - kFace.top);
-  };
+  const auto faceOf = [](const VImage& photo) { return plane(photo).part(kFace); };
   EXPECT_TRUE(testing::samePixels(faceOf(*both), faceOf(*retouched)));
   EXPECT_FALSE(testing::samePixels(faceOf(*both), faceOf(*photo_)));
   EXPECT_TRUE(isBlurred(*both));

@@ -68,8 +68,7 @@ Status MakeupCanvas::open(const TextureView& picture, TextureColors colors, std:
   for (const MadeUpFace& face : faces) {
     if (!shows(face)) continue;
     const VRECT area = areaAround(face.outline, picture);
-    area_ = {std::min(area_.left, area.left), std::min(area_.top, area.top), std::max(area_.right, area.right),
-             std::max(area_.bottom, area.bottom)};
+    area_ = boxAround(area_, area);
   }
   if (isEmpty(area_)) return session_.gl.status("open");
   FramebufferKind kind = kindFor(area_, picture, format_);

@@ -19,6 +19,7 @@ inline constexpr PointRange kOuterLip = {75, 87};
 inline constexpr PointRange kInnerLip = {87, 95};  // upper edge from left to right, lower edge back
 inline constexpr PointRange kLeftIris = {95, 98};  // left edge, centre, right edge
 inline constexpr PointRange kRightIris = {98, 101};
+constexpr bool isIris(int point) { return point >= kLeftIris.first && point < kRightIris.end; }
 
 inline constexpr int kChin = 9;
 inline constexpr int kLeftPupil = 96;

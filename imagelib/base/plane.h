@@ -30,6 +30,7 @@ struct PlaneOf {
     assert(0 <= top && 0 <= partHeight && top + partHeight <= height);
     return {data + top * pitch + left, partWidth, partHeight, pitch};
   }
+  PlaneOf part(const VRECT& box) const { return part(box.left, box.top, box.right - box.left, box.bottom - box.top); }
   operator PlaneOf<const T>() const requires(!std::is_const_v<T>) { return {data, width, height, pitch}; }
 };
 
@@ -85,6 +86,10 @@ inline VImage imagePart(const VImage& image, int x, int y, int width, int height
   for (int i = 0; i < format.planes; ++i)
     part.ppu8Plane[i] += format.rows(i, y) * pitchBytes(image, i) + format.rowBytes(i, x);
   return part;
+}
+
+inline VImage imagePart(const VImage& image, const VRECT& box) {
+  return imagePart(image, box.left, box.top, box.right - box.left, box.bottom - box.top);
 }
 
 // Without a last odd column or row, which chroma doesn't reach.

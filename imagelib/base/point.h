@@ -54,6 +54,10 @@ inline VRECT boxOf(PixelSpan points) {
   return box;
 }
 
+inline VRECT boxAround(const VRECT& a, const VRECT& b) {
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
 inline int widthOf(const VRECT& box) { return box.right - box.left; }
 inline int heightOf(const VRECT& box) { return box.bottom - box.top; }
 inline int largerSide(const VRECT& box) { return std::max(widthOf(box), heightOf(box)); }

@@ -2,6 +2,7 @@
 // missing pixels, -2 out of memory, -4 for a wrong format, 2 for most else. Only pools can be null, and what says so.
 #ifndef KELO_IMAGE_H
 #define KELO_IMAGE_H
+
 #include "kelo/api.h"
 
 // Pixel formats, one set for all image records.

@@ -11,7 +11,6 @@ namespace {
 
 // Which landmarks say how a head is turned: the contour of a turned one lies elsewhere on it, and irises move.
 bool isRigid(int landmark) { return landmark >= kLeftBrow.first && landmark < kLeftIris.first; }
-bool isIris(int landmark) { return landmark >= kLeftIris.first && landmark < kRightIris.end; }
 
 // Which line through the landmarks' vertices gives one coordinate of theirs: dot(along, vertex) + at.
 struct Line {

@@ -253,7 +253,7 @@ void giveMatting(const Question& question) {
     objects.push_back({.isValid = 1, .isBoxValid = area(input.targets[i].box) > 0, .box = input.targets[i].box});
   ZAPTMatting record = {};
   record.box = scaled(part, grid, frame);
-  record.mask = question.image(matte.plane().part(part.left, part.top, widthOf(part), heightOf(part)));
+  record.mask = question.image(matte.plane().part(part));
   question.give(kZAPTAbility4SegMattingBody, record, &ZAPTMatting::objNum, &ZAPTMatting::objs, std::move(objects));
 }
 

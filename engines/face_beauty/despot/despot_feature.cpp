@@ -79,7 +79,7 @@ void protectTilak(const Face& face, const VImage& frame, Plane spots) {
       if (spots.row(y)[x])
         mark = {std::min(mark.left, x), std::min(mark.top, y), std::max(mark.right, x + 1),
                 std::max(mark.bottom, y + 1)};
-  if (mark.left < mark.right) fillPlane(spots.part(mark.left, mark.top, widthOf(mark), heightOf(mark)), 255);
+  if (mark.left < mark.right) fillPlane(spots.part(mark), 255);
 }
 
 // Whether skin from an AI-skin engine is on its way.
@@ -100,8 +100,7 @@ bool keepsMarks(const DespotParam& param) {
 Status despot(const BeautyFrame& frame, const Face& face, DespotParam param, bool repairs) {
   limitSpots(face.confidence(), param);
   const VRECT rect = squareAround(face.outline(), frame.image);
-  DespotFace part = {.image = imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)),
-                     .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
+  DespotFace part = {.image = imagePart(frame.image, rect), .glasses = face.glasses.isAt(0) || face.glasses.isAt(1)};
   for (const Pixel& point : face.outline()) part.outline.push_back({point.x - rect.left, point.y - rect.top});
 
   if (frame.people) part.skin = partOf(frame.people.samples, rect, frame.image);

@@ -48,7 +48,7 @@ struct RetouchedEye {
 Status copyEye(const BeautyFrame& frame, const VRECT& rect, OwnedImage& copy) {
   KELO_TIME_STAGE(beautyLog, "get eye region data NV21");
   KELO_RETURN_IF_ERROR(copy.create(frame.pool, widthOf(rect), heightOf(rect), kPixelNV21));
-  copyPlanes(imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect)), *copy);
+  copyPlanes(imagePart(frame.image, rect), *copy);
   return {};
 }
 

@@ -27,8 +27,7 @@ VRECT changingPart(const SoftenFrame& frame, const SoftenColors& colors) {
   for (const OwnedBlock* mask : {&masks.skin, &masks.coarseSkin, &masks.color, &colors.bodyMask()}) {
     const VRECT box = boundsOf(plane(**mask), width, height);
     if (box.left == box.right) continue;
-    part = {std::min(part.left, box.left), std::min(part.top, box.top), std::max(part.right, box.right),
-            std::max(part.bottom, box.bottom)};
+    part = boxAround(part, box);
   }
   return part;
 }

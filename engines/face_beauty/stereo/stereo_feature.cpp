@@ -95,7 +95,7 @@ Status fitMasks(void* pool, const StereoMasks& masks, StereoMasks& fitted, Coars
 Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoParam& param) {
   constexpr float kDetail[] = {0.6f, 0.5f};  // at a half and a quarter of the size
   const VRECT rect = rectOf(face, frame.image);
-  const VImage picture = imagePart(frame.image, rect.left, rect.top, widthOf(rect), heightOf(rect));
+  const VImage picture = imagePart(frame.image, rect);
   StereoMasks masks, fitted;
   OwnedBlock flat;
   CoarseColors colors;

@@ -239,7 +239,7 @@ class Fusion {
   Status write() const {
     KELO_TIME_STAGE(beautyLog, "_FusionByMskAndResize");
     const VRECT& rect = face_.rect;
-    const VImage part = imagePart(frame_.image(), rect.left, rect.top, widthOf(rect), heightOf(rect));
+    const VImage part = imagePart(frame_.image(), rect);
     const Status status = addChanges<1>(plane(*source_), plane(*skin_), plane(part));
     return status.ok() ? addChanges<2>(plane(*source_, 1), plane(*skin_, 1), plane(part, 1)) : status;
   }

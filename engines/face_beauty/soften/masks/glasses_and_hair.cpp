@@ -52,7 +52,7 @@ bool wearsGlasses(const Face& face) { return face.glasses.isAt(0) || face.glasse
 // A part of the frame's luma in a block of another size.
 Status shrink(void* pool, const VImage& frame, const VRECT& part, int width, int height, OwnedBlock& out) {
   KELO_RETURN_IF_ERROR(out.create(pool, width, height));
-  const Plane luma = plane(frame).part(part.left, part.top, widthOf(part), heightOf(part));
+  const Plane luma = plane(frame).part(part);
   return resizeBlock(pool, luma, plane(*out), kResizeBilinear);
 }
 

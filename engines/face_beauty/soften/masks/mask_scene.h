@@ -49,7 +49,7 @@ struct MaskScene {
   }
 
   // What the part shows of a mask.
-  Plane at(const Plane& mask) const { return mask.part(part.left, part.top, widthOf(part), heightOf(part)); }
+  Plane at(const Plane& mask) const { return mask.part(part); }
   Plane at(const OwnedBlock& mask) const { return at(plane(*mask)); }
   // The width or height of the largest face, in pixels of the masks.
   int largestFace() const {
