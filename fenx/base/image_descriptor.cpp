@@ -6,6 +6,7 @@
 #include "fenx/base/image_text.h"
 #include "fenx/base/log.h"
 #include "imagelib/base/plane.h"
+#include "imagelib/threads/parallel_copy.h"
 
 namespace kelo {
 namespace {
@@ -79,10 +80,7 @@ Status copyImage(const VImage& source, const VImage& destination, Threads thread
     FENX_LOG(Error, "unsupport format: %s", pixelFormat(source.u32PixelArrayFormat).name);
     return Cause::kUnsupported;
   }
-  const int width = source.i32Width;
-  parallelRows(threads, source.i32Height, 2, [&](int first, int end) {
-    copyPlanes(imagePart(source, 0, first, width, end - first), imagePart(destination, 0, first, width, end - first));
-  });
+  copyPlanes(threads, source, destination);
   return {};
 }
 

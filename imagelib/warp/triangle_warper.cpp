@@ -4,6 +4,8 @@
 #include <climits>
 #include <utility>
 
+#include "imagelib/threads/parallel_copy.h"
+
 namespace kelo {
 namespace {
 
@@ -93,11 +95,7 @@ Status TriangleWarper::prepare(void* pool, Threads threads, const VImage& source
   if (source.ppu8Plane[0] == destination.ppu8Plane[0]) {
     const Status status = copy_.create(pool, source.i32Width, source.i32Height, source.u32PixelArrayFormat);
     KELO_RETURN_IF_ERROR(status);
-    for (int i = 0; i < pixelFormat(source.u32PixelArrayFormat).planes; ++i) {
-      const ConstPlane from = plane(source, i);
-      parallelRows(threads, from.height, 1,
-                   [&](int first, int end) { copyPlane(from.rows(first, end), plane(*copy_, i).rows(first, end)); });
-    }
+    copyPlanes(threads, source, *copy_);
     original = copy_.get();
   }
 

@@ -1,11 +1,11 @@
 #include "engines/face_beauty/soften/masks/frame_preview.h"
 
-#include "imagelib/base/point.h"
-
 #include <algorithm>
 #include <array>
 #include <span>
 #include <vector>
+
+#include "imagelib/base/point.h"
 
 namespace kelo {
 namespace {
