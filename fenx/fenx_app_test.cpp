@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "fenx/fake_algos.h"
+#include "fenx/testing/fake_algos.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "fenx/base/image_descriptor.h"
-#include "fenx/fake_algos.h"
+#include "fenx/testing/fake_algos.h"
 #include "imagelib/base/log.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"

@@ -1,8 +1,8 @@
 // Frames for which memory runs out: each allocation of the main interface fails in turn.
 #include <gtest/gtest.h>
 
-#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
+#include "fenx/testing/frame_channels.h"
 #include "standins/zapt/script_file.h"
 #include "testing/failing_memory.h"
 #include "testing/portrait.h"

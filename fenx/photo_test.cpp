@@ -5,7 +5,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/image_descriptor.h"
-#include "fenx/fake_algos.h"
+#include "fenx/testing/fake_algos.h"
 #include "kelo/color.h"
 #include "standins/properties/set_property.h"
 #include "testing/new_image.h"

@@ -3,9 +3,9 @@
 
 #include <array>
 
-#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/scope_trace.h"
+#include "fenx/testing/frame_channels.h"
 #include "standins/calls/calls.h"
 #include "standins/properties/set_property.h"
 #include "standins/zapt/script_file.h"

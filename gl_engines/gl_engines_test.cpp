@@ -5,7 +5,7 @@
 #include <cmath>
 #include <map>
 
-#include "gl_engines/dideze3d/test_scene.h"
+#include "gl_engines/dideze3d/testing/scene.h"
 #include "gl_engines/framework/saved_state.h"
 #include "kelo/rezuruzazoda3r.h"
 #include "kelo/tavrin.h"

@@ -1,7 +1,7 @@
 // One table of layers: every back end gives the codes of the slow reference.
 #include <gtest/gtest.h>
 
-#include "ruva/checks/layer_checks.h"
+#include "ruva/testing/layer_checks.h"
 #include "testing/log_capture.h"
 
 namespace kelo::testing {

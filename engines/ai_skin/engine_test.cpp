@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <thread>
 
-#include "engines/ai_skin/test_models.h"
+#include "engines/ai_skin/testing/models.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/resize.h"
 #include "standins/zorp/zorp_control.h"

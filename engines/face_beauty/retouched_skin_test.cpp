@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "engines/ai_skin/engine.h"
-#include "engines/ai_skin/test_models.h"
+#include "engines/ai_skin/testing/models.h"
 #include "testing/portrait.h"
 
 namespace kelo {

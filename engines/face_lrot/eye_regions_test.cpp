@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "engines/face_lrot/drawn_eyes.h"
+#include "engines/face_lrot/testing/drawn_eyes.h"
 #include "testing/failing_memory.h"
 
 namespace kelo {

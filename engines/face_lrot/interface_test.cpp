@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <array>
 
-#include "engines/face_lrot/drawn_eyes.h"
 #include "engines/face_lrot/eye_regions.h"
+#include "engines/face_lrot/testing/drawn_eyes.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/result.h"
 #include "imagelib/outline/outline_record.h"

@@ -1,6 +1,6 @@
 // How catch lights are fitted to the eyes.
 #include "engines/face_makeup/engine.h"
-#include "engines/face_makeup/makeup_test.h"
+#include "engines/face_makeup/testing/makeup.h"
 #include "imagelib/base/landmarks.h"
 
 namespace kelo {

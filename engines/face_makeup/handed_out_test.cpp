@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engines/face_makeup/makeup_test.h"
+#include "engines/face_makeup/testing/makeup.h"
 #include "imagelib/base/face.h"
 #include "testing/portrait_canvas.h"
 

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "engines/face_makeup/engine.h"
-#include "engines/face_makeup/makeup_test.h"
+#include "engines/face_makeup/testing/makeup.h"
 #include "imagelib/base/face.h"
 #include "imagelib/color/format_transfer.h"
 #include "imagelib/outline/outline_record.h"

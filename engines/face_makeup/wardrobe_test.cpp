@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <fstream>
 
-#include "engines/face_makeup/makeup_test.h"
 #include "engines/face_makeup/samples/template_writer.h"
 #include "engines/face_makeup/templates/template_set.h"
+#include "engines/face_makeup/testing/makeup.h"
 #include "testing/log_capture.h"
 #include "testing/new_image.h"
 #include "testing/temp_folder.h"

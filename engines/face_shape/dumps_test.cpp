@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "engines/face_shape/test_faces.h"
+#include "engines/face_shape/testing/faces.h"
 #include "testing/guarded_image.h"
 #include "testing/temp_folder.h"
 

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "engines/face_shape/test_faces.h"
+#include "engines/face_shape/testing/faces.h"
 #include "imagelib/base/log.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"

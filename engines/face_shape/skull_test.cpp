@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "engines/face_shape/test_faces.h"
+#include "engines/face_shape/testing/faces.h"
 
 namespace kelo {
 namespace {

@@ -7,9 +7,9 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
-#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/beauty/basic_beauty.h"
+#include "fenx/testing/frame_channels.h"
 #include "imagelib/outline/outline_record.h"
 #include "phone/ct_lut.h"
 #include "standins/properties/set_property.h"

@@ -8,7 +8,7 @@
 #include "fenx/base/result.h"
 #include "fenx/beauty/makeup.h"
 #include "fenx/beauty/rezuruzazoda3r.h"
-#include "gl_engines/framework/test_failing_gpu.h"
+#include "gl_engines/framework/testing/failing_gpu.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"

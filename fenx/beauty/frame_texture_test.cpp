@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <optional>
 
-#include "fenx/base/frame_channels.h"
 #include "fenx/beauty/picture.h"
-#include "gl_engines/framework/test_yuv_target.h"
+#include "fenx/testing/frame_channels.h"
+#include "gl_engines/framework/testing/yuv_target.h"
 #include "imagelib/base/exception_guard.h"
 #include "standins/calls/calls.h"
 #include "testing/failing_memory.h"

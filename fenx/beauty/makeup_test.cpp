@@ -4,11 +4,11 @@
 
 #include <fstream>
 
-#include "engines/face_lrot/drawn_eyes.h"
+#include "engines/face_lrot/testing/drawn_eyes.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/beauty/beauty_algo.h"
-#include "gl_engines/framework/test_failing_gpu.h"
+#include "gl_engines/framework/testing/failing_gpu.h"
 #include "imagelib/outline/outline_record.h"
 #include "standins/calls/calls.h"
 #include "testing/log_capture.h"

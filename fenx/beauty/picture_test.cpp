@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "fenx/base/frame_channels.h"
+#include "fenx/testing/frame_channels.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 

@@ -4,7 +4,7 @@
 
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
-#include "fenx/bokeh/blur_test.h"
+#include "fenx/bokeh/testing/blur.h"
 #include "standins/properties/set_property.h"
 #include "testing/missing_library.h"
 

@@ -1,7 +1,7 @@
 // Photos that are focused anew by the packet that their capture has written.
 #include "fenx/base/debug_dumps.h"
-#include "fenx/bokeh/blur_test.h"
 #include "fenx/bokeh/picture_geometry.h"
+#include "fenx/bokeh/testing/blur.h"
 #include "fenx/codec/depth_packet.h"
 #include "standins/properties/set_property.h"
 #include "testing/missing_library.h"

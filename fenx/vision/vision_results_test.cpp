@@ -9,7 +9,7 @@
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/debugger.h"
-#include "fenx/vision/vision_test.h"
+#include "fenx/vision/testing/vision.h"
 #include "standins/properties/set_property.h"
 #include "testing/temp_folder.h"
 

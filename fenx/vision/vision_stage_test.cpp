@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "engines/face_lrot/drawn_eyes.h"
 #include "engines/face_lrot/eye_regions.h"
-#include "fenx/base/frame_channels.h"
-#include "fenx/vision/vision_test.h"
+#include "engines/face_lrot/testing/drawn_eyes.h"
+#include "fenx/testing/frame_channels.h"
+#include "fenx/vision/testing/vision.h"
 
 // The caller's allocator comes through here, so that it can run out.
 static bool isMemoryShort = false;

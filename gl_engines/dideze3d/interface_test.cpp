@@ -8,9 +8,9 @@
 #include <map>
 
 #include "gl_engines/dideze3d/dumps.h"
-#include "gl_engines/dideze3d/test_scene.h"
+#include "gl_engines/dideze3d/testing/scene.h"
 #include "gl_engines/framework/dumps.h"
-#include "gl_engines/framework/test_external_texture.h"
+#include "gl_engines/framework/testing/external_texture.h"
 #include "kelo/dideze3d.h"
 #include "testing/log_capture.h"
 #include "testing/temp_folder.h"

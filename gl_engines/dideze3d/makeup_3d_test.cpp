@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "gl_engines/dideze3d/lip_blend.h"
-#include "gl_engines/dideze3d/test_scene.h"
+#include "gl_engines/dideze3d/testing/scene.h"
 #include "imagelib/base/exception_guard.h"
 #include "testing/failing_memory.h"
 #include "testing/log_capture.h"

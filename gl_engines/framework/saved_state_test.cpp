@@ -4,7 +4,7 @@
 
 #include "gl_engines/framework/gl_context.h"
 #include "gl_engines/framework/offscreen_context.h"
-#include "gl_engines/framework/test_external_texture.h"
+#include "gl_engines/framework/testing/external_texture.h"
 
 namespace kelo {
 namespace {

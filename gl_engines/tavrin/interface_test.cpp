@@ -11,7 +11,7 @@
 #include "face_model/head_mesh.h"
 #include "gl_engines/framework/framebuffer.h"
 #include "gl_engines/framework/offscreen_context.h"
-#include "gl_engines/framework/test_external_texture.h"
+#include "gl_engines/framework/testing/external_texture.h"
 #include "kelo/tavrin.h"
 #include "kelo/tavrin_glutils.h"
 #include "testing/log_capture.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/base/result.h"
-#include "imagelib/blend/test_templates.h"
+#include "imagelib/blend/testing/templates.h"
 
 namespace kelo {
 namespace {

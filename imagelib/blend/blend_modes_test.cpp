@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "imagelib/base/result.h"
-#include "imagelib/blend/test_templates.h"
+#include "imagelib/blend/testing/templates.h"
 #include "testing/log_capture.h"
 
 namespace kelo {

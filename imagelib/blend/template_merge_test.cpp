@@ -3,7 +3,7 @@
 #include <tuple>
 
 #include "imagelib/base/result.h"
-#include "imagelib/blend/test_templates.h"
+#include "imagelib/blend/testing/templates.h"
 #include "phone/ozk_cv.h"
 #include "testing/log_capture.h"
 

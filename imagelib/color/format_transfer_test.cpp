@@ -4,7 +4,7 @@
 #include <random>
 
 #include "imagelib/base/result.h"
-#include "imagelib/color/slow_colors.h"
+#include "imagelib/color/testing/slow_colors.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/base/result.h"
-#include "imagelib/color/slow_colors.h"
+#include "imagelib/color/testing/slow_colors.h"
 #include "kelo/color.h"
 #include "testing/guarded_image.h"
 

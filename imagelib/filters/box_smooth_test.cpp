@@ -3,7 +3,7 @@
 #include <array>
 
 #include "imagelib/base/result.h"
-#include "imagelib/filters/slow_filters.h"
+#include "imagelib/filters/testing/slow_filters.h"
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 

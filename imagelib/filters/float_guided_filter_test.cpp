@@ -4,7 +4,7 @@
 #include <array>
 
 #include "imagelib/base/result.h"
-#include "imagelib/filters/slow_float_filters.h"
+#include "imagelib/filters/testing/slow_float_filters.h"
 #include "kelo/filters.h"
 #include "testing/log_capture.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "imagelib/base/result.h"
-#include "imagelib/filters/slow_float_filters.h"
+#include "imagelib/filters/testing/slow_float_filters.h"
 #include "kelo/filters.h"
 
 namespace kelo {

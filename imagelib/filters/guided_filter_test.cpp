@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "imagelib/base/cv_log.h"
-#include "imagelib/filters/slow_filters.h"
+#include "imagelib/filters/testing/slow_filters.h"
 #include "kelo/filters.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"

@@ -5,7 +5,7 @@
 #include <array>
 #include <random>
 
-#include "imagelib/masks/written_mask.h"
+#include "imagelib/masks/testing/written_mask.h"
 
 using namespace kelo;
 using namespace kelo::testing;

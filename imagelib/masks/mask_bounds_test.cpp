@@ -4,7 +4,7 @@
 
 #include <tuple>
 
-#include "imagelib/masks/written_mask.h"
+#include "imagelib/masks/testing/written_mask.h"
 
 using namespace kelo;
 using namespace kelo::testing;

@@ -3,9 +3,9 @@
 #include <array>
 #include <cmath>
 
-#include "ruva/checks/float_tensor.h"
 #include "ruva/ops/boxes.h"
 #include "ruva/ruva_layers.h"
+#include "ruva/testing/float_tensor.h"
 #include "testing/log_capture.h"
 
 namespace kelo {

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "ruva/checks/float_tensor.h"
+#include "ruva/testing/float_tensor.h"
 
 namespace kelo {
 namespace {

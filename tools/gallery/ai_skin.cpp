@@ -1,6 +1,6 @@
 // The skin that the network retouched, fused into the photo and softened no more than it needs.
 #include "kelo/ai_skin.h"
-#include "engines/ai_skin/test_models.h"
+#include "engines/ai_skin/testing/models.h"
 #include "tools/gallery/gallery.h"
 
 namespace kelo {

@@ -1,6 +1,6 @@
 // The skin moved to its target colour in CIE Lab, at the default levels.
 #include "engines/skin_color/lab/measure.h"
-#include "engines/skin_color/lab/test_picture.h"
+#include "engines/skin_color/lab/testing/picture.h"
 #include "face_model/face_template.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"

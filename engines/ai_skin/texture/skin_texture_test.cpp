@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "engines/ai_skin/test_models.h"
+#include "engines/ai_skin/testing/models.h"
 #include "imagelib/base/log.h"
 #include "imagelib/base/result.h"
 #include "kelo/ai_skin_texture.h"

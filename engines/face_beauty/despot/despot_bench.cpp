@@ -2,8 +2,8 @@
 // copies of the frame.
 #include <benchmark/benchmark.h>
 
-#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/despot/despot_feature.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "testing/skin_marks.h"
 
 namespace kelo {

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "face_model/standard_face.h"
 #include "testing/skin_marks.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/despot/despot_feature.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "testing/skin_marks.h"
 
 namespace kelo {

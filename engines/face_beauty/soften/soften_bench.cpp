@@ -4,8 +4,8 @@
 
 #include <opencv2/imgproc.hpp>
 
-#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/soften_feature.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "testing/skin_marks.h"
 

@@ -6,9 +6,9 @@
 #include <functional>
 #include <random>
 
-#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/band.h"
-#include "engines/face_beauty/soften/common/test_cheeks.h"
+#include "engines/face_beauty/soften/testing/cheeks.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/exception_guard.h"

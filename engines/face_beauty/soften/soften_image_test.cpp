@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/soften/common/test_cheeks.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/parameters.h"
+#include "engines/face_beauty/soften/testing/cheeks.h"
+#include "engines/face_beauty/testing/frame.h"
 
 namespace kelo {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/testing/frame.h"
 
 namespace kelo {
 namespace {

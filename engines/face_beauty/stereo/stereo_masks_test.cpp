@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "face_model/standard_face.h"
 #include "testing/portrait_canvas.h"
 

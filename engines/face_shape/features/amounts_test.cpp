@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "engines/face_shape/features/feature.h"
-#include "engines/face_shape/test_faces.h"
+#include "engines/face_shape/testing/faces.h"
 #include "face_model/upright.h"
 
 namespace kelo {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/skin_color/common/test_faces.h"
+#include "engines/skin_color/testing/faces.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {

@@ -4,8 +4,8 @@
 #include <limits>
 #include <memory>
 
-#include "engines/skin_color/common/test_faces.h"
 #include "engines/skin_color/hsv/measure.h"
+#include "engines/skin_color/testing/faces.h"
 #include "kelo/color.h"
 #include "kelo/skin_color.h"
 #include "testing/failing_memory.h"

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/skin_color/common/test_faces.h"
 #include "engines/skin_color/lab/light_map.h"
-#include "engines/skin_color/lab/test_picture.h"
+#include "engines/skin_color/lab/testing/picture.h"
+#include "engines/skin_color/testing/faces.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {

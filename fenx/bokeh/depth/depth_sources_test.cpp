@@ -6,8 +6,8 @@
 #include <set>
 
 #include "fenx/base/result.h"
-#include "fenx/bokeh/depth/depth_test.h"
 #include "fenx/bokeh/depth/spe_depth.h"
+#include "fenx/bokeh/testing/depth.h"
 #include "phone/depth_units.h"
 #include "testing/log_capture.h"
 #include "testing/missing_library.h"

@@ -1,4 +1,4 @@
-#include "fenx/bokeh/depth/depth_test.h"
+#include "fenx/bokeh/testing/depth.h"
 #include "imagelib/base/exception_guard.h"
 #include "testing/failing_memory.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engines/face_beauty/common/test_frame.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "engines/skin_color/hsv/measure.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/exception_guard.h"

@@ -5,11 +5,11 @@
 #include <climits>
 #include <thread>
 
-#include "engines/ai_skin/test_models.h"
-#include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/soften/common/test_cheeks.h"
+#include "engines/ai_skin/testing/models.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
 #include "engines/face_beauty/soften/soften_feature.h"
+#include "engines/face_beauty/soften/testing/cheeks.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "kelo/ai_skin.h"
 #include "standins/zorp/zorp_control.h"
 #include "testing/log_capture.h"

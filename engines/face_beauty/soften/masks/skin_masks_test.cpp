@@ -5,8 +5,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "engines/face_beauty/common/test_frame.h"
-#include "engines/face_beauty/soften/common/test_cheeks.h"
+#include "engines/face_beauty/soften/testing/cheeks.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "testing/portrait_canvas.h"
 
 namespace kelo {

@@ -1,7 +1,7 @@
 #include "engines/face_beauty/soften/opencl/colors.h"
 
 #include "engines/face_beauty/soften/opencl/stages.h"
-#include "engines/face_beauty/soften/opencl/test_planes.h"
+#include "engines/face_beauty/soften/opencl/testing/planes.h"
 
 namespace kelo {
 namespace {

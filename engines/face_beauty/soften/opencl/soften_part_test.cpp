@@ -7,7 +7,6 @@
 #include <set>
 #include <string>
 
-#include "engines/face_beauty/common/test_frame.h"
 #include "engines/face_beauty/soften/band.h"
 #include "engines/face_beauty/soften/light/light_curves.h"
 #include "engines/face_beauty/soften/masks/skin_masks.h"
@@ -15,6 +14,7 @@
 #include "engines/face_beauty/soften/parameters.h"
 #include "engines/face_beauty/soften/soften_feature.h"
 #include "engines/face_beauty/soften/soften_image.h"
+#include "engines/face_beauty/testing/frame.h"
 #include "engines/skin_color/lab/measure.h"
 #include "imagelib/base/symbol_library.h"
 #include "standins/opencl/failures.h"

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "engines/face_beauty/soften/light/spots.h"
-#include "engines/face_beauty/soften/opencl/test_planes.h"
+#include "engines/face_beauty/soften/opencl/testing/planes.h"
 #include "imagelib/filters/box_smooth.h"
 #include "imagelib/filters/pyramid.h"
 #include "imagelib/filters/sharpen.h"

@@ -6,8 +6,8 @@
 #include <random>
 #include <vector>
 
-#include "ruva/checks/slow_layers.h"
 #include "ruva/ruva_layers.h"
+#include "ruva/testing/slow_layers.h"
 
 namespace kelo::testing {
 

@@ -1,4 +1,4 @@
-#include "gl_engines/framework/test_yuv_target.h"
+#include "gl_engines/framework/testing/yuv_target.h"
 
 #include <GLES3/gl31.h>
 

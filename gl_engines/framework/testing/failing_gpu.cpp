@@ -1,4 +1,4 @@
-#include "gl_engines/framework/test_failing_gpu.h"
+#include "gl_engines/framework/testing/failing_gpu.h"
 
 #include <GLES3/gl31.h>
 

@@ -1,7 +1,7 @@
 // Layers without weights.
 #include <cmath>
 
-#include "ruva/checks/layer_checks.h"
+#include "ruva/testing/layer_checks.h"
 
 namespace kelo::testing {
 namespace {

@@ -1,4 +1,4 @@
-#include "ruva/checks/layer_checks.h"
+#include "ruva/testing/layer_checks.h"
 
 #include <gtest/gtest.h>
 

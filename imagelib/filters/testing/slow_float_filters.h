@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "imagelib/filters/slow_filters.h"
+#include "imagelib/filters/testing/slow_filters.h"
 #include "testing/guarded_image.h"
 
 namespace kelo::testing {

@@ -5,9 +5,9 @@
 
 #include <sstream>
 
-#include "fenx/base/frame_channels.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/bokeh/picture_geometry.h"
+#include "fenx/testing/frame_channels.h"
 #include "standins/calls/calls.h"
 #include "standins/zapt/script_file.h"
 #include "testing/log_capture.h"

@@ -1,4 +1,4 @@
-#include "fenx/fake_algos.h"
+#include "fenx/testing/fake_algos.h"
 
 #include <stdexcept>
 

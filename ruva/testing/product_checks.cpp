@@ -1,8 +1,8 @@
 // Layers that multiply with weights.
 #include <optional>
 
-#include "ruva/checks/layer_checks.h"
 #include "ruva/qopt/qopt_ops.h"
+#include "ruva/testing/layer_checks.h"
 
 namespace kelo::testing {
 namespace {
