@@ -149,11 +149,11 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   });
   KELO_RETURN_IF_ERROR(copySource(param));
   copyCompanion(param);
-  logIdleSettings(param, context_.ability);
   FrameSteps steps;
   runVisionStage(param, steps);
   vision_.dumpZAPTParam();
   const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *context_.vision);
+  logIdleSettings(param, context_.ability, !context_.vision->faces.empty());
   vision_.placeInFrame(param);
 
   KeloFenxProcParam frame = param;

@@ -7,7 +7,7 @@
 
 namespace kelo {
 
-// Warns of those whose ability the handle lacks.
-void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability);
+// Warns of those whose ability the handle lacks and, where there are faces, of those that are for none of them.
+void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, bool hasFaces);
 
 }  // namespace kelo

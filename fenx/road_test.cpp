@@ -193,6 +193,29 @@ TEST_F(Road, levelsForWhichTheHandleIsNotMadeSayWhyTheyChangeNothing) {
   EXPECT_EQ(log_.count("changes nothing"), 1);
 }
 
+TEST_F(Road, levelsThatAreForNobodySaySoWhereSomebodyIs) {
+  KeloFenxBeautyParams beauty = {.makeupNum = 1};
+  beauty.basicBeauty[0] = {.eyeShine = 80};
+  beauty.makeup[0] = {.blush = 50};
+  const KeloFenxCreateParam create = {.logLevel = 2, .ability = kKFABasicBeauty | kKFAMakeup};
+  const KeloFenxInitParam init = {};
+  void* handle = keloFenxCreate(&create);
+  ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
+  const auto process = [&] {
+    GuardedImage image = pair_.nv21();
+    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*image), .uiZoom = 1, .beautyParams = &beauty};
+    frame.dstImg = frame.srcImg;
+    EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
+  };
+  process();
+  EXPECT_EQ(log_.count("basicBeauty changes nothing: basicBeautyNum is 0"), 1);
+  EXPECT_EQ(log_.count("makeup changes nothing: faces.faceNum is 0"), 1);
+  const zapt::ScriptFile nobody("");
+  process();
+  EXPECT_EQ(log_.count("changes nothing"), 2);
+  EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
+}
+
 TEST_F(Road, aRetouchThatFailsHalfwayIsTakenBack) {
   KeloFenxGtrParams retouch = {.useEffectCfg = 1, .gtrParamNum = 1};
   retouch.simpleParam[0].skinSoften = 100;

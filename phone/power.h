@@ -101,7 +101,7 @@ struct PowerCompanion {
 
 enum PowerImage { kPowerSource, kPowerDestination, kPowerBody, kPowerSkin, kPowerHair, kPowerImages };
 
-// Entry k belongs to face k of the attributes.
+// Entry k belongs to face k of the frame. Statues have none, unlike in the attributes.
 struct PowerToolEntry {
   int32_t bodyNet;
   int32_t bodyNetOutRatios[7];

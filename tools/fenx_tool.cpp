@@ -79,11 +79,11 @@ class Tool {
     if (const int32_t result = keloFenxAGToolProcess(handle_, images, settings.c_str()))
       throw std::runtime_error("the library fails with " + std::to_string(result));
   }
-  // All that the library has complained of.
+  // All that the library has complained of. Its engines log times as errors, too.
   std::set<std::string> complaints() const {
     std::set<std::string> complaints;
     for (const auto& [priority, tag, text] : log_.lines())
-      if (priority >= kLogWarning) complaints.insert(text);
+      if (priority >= kLogWarning && text.find(" ms avg ") == std::string::npos) complaints.insert(text);
     return complaints;
   }
 

@@ -105,7 +105,7 @@ TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
   const std::string errors =
       process(settings(R"({"beautyParam": {"BeautyParams": [{"eyeShine": 80}, {"eyeShine": 70}]}})"));
   EXPECT_THAT(errors, HasSubstr("BeautyParams[1].eyeShine changed nothing"));
-  EXPECT_THAT(errors, Not(HasSubstr("BeautyParams[0]")));
+  EXPECT_THAT(errors, Not(AnyOf(HasSubstr("BeautyParams[0]"), HasSubstr(" ms avg "))));
   EXPECT_FALSE(testing::samePixels(plane(*readPicture(result_)), plane(*portrait_.rgb)));
   EXPECT_THAT(process(settings(R"({"beautyParam": {"BeautyParams": [
                 {"eyeShine": 80, "face": {"rect": {"x": 0, "y": 0, "width": 5, "height": 5}}}]}})")),

@@ -8,9 +8,11 @@
 //   keloFenxUninit(handle);
 //   keloFenxDestroy(handle);
 //
-// Clear every record before you fill it: 0 or null leaves a setting out (skinColor alone is neutral at 50). A handle
-// serves one thread at a time; only keloFenxAbort may come from another. All handles of a process log at the level of
-// the newest one, and write their dumps into its folder, with its prefix.
+// Clear every record before you fill it: 0 or null leaves a setting out, but for two. faces.faceNum is -1 for
+// everybody, and 0 for nobody; skinColor is neutral at 50.
+//
+// A handle serves one thread at a time; only keloFenxAbort may come from another. All handles of a process log at the
+// level of the newest one, and write their dumps into its folder, with its prefix.
 //
 // keloFenxProcess returns kFenxOk also when a step has failed or a library of the phone is missing: the frame has all
 // the rest, and the log says what it lacks, from logLevel 1 on. Only a lack of memory is an error of the frame too.
@@ -96,6 +98,7 @@ typedef void KeloFenxCallback(uint32_t event, const VImageF* image, uint32_t siz
 // Read during keloFenxCreate only.
 typedef struct KeloFenxCreateParam {
   void* memAllocator;  // the caller's; null: the heap
+  // Paths of the configurations that the phone's libraries for retouch, depth, blur and finer depth read; null: none.
   const char* gtrConfPath;
   const char* depthConfPath;
   const char* bokehConfPath;
@@ -395,7 +398,9 @@ typedef struct KeloFenxFaces {
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
 
-// Frames are NV21, NV12, I420, YV12 or P010, with BT.601 colours in the full range: luma from 0 to 255 or 1023.
+// Frames are NV21, NV12, I420, YV12 or P010, with BT.601 colours in the full range: luma from 0 to 255 or 1023. Their
+// sides should be even: of an odd one, only the luma of the last column or row is copied to another dstImg, which keeps
+// its own colour there.
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
   VImageF srcImg;
