@@ -68,18 +68,9 @@ VImage FrameMargins::frameIn(const VImage& wide) const {
 }
 
 Face FrameMargins::moved(Face face) const {
-  const auto move = [this](int32_t& x, int32_t& y) {
-    x = saturate<int32_t>(int64_t{x} + left_);
-    y = saturate<int32_t>(int64_t{y} + top_);
-  };
-  const auto moveAll = [&](auto& points) {
-    for (auto& [x, y] : points) move(x, y);
-  };
-  moveAll(face.points), moveAll(face.folds.points), moveAll(face.glasses.points);
-  for (VRECT* rect : {&face.box, &face.lips.area, &face.maskRect}) {
-    move(rect->left, rect->top);
-    move(rect->right, rect->bottom);
-  }
+  face.move([this](Pixel place) -> Pixel {
+    return {saturate<int32_t>(int64_t{place.x} + left_), saturate<int32_t>(int64_t{place.y} + top_)};
+  });
   return face;
 }
 

@@ -15,8 +15,9 @@ namespace {
 // is none.
 void limitTo(const VImage& image, Face& face) {
   const int width = image.i32Width, height = image.i32Height;
-  for (Pixel& point : face.points)
-    point = {std::clamp(point.x, 1 - width, 2 * width - 2), std::clamp(point.y, 1 - height, 2 * height - 2)};
+  face.limit([=](Pixel place) -> Pixel {
+    return {std::clamp(place.x, 1 - width, 2 * width - 2), std::clamp(place.y, 1 - height, 2 * height - 2)};
+  });
   const auto& [left, top, right, bottom] = face.lips.area;
   if (left <= -width || right >= 2 * width || top <= -height || bottom >= 2 * height) face.lips = {};
 }

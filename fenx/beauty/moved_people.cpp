@@ -11,21 +11,6 @@
 namespace kelo {
 namespace {
 
-Pixel moved(const WarpGrid& grid, Pixel point) { return pixelOf(grid(placeOf(point))); }
-
-VRECT movedBox(const WarpGrid& grid, const VRECT& box) {
-  const int x = std::midpoint(box.left, box.right), y = std::midpoint(box.top, box.bottom);
-  return {moved(grid, {box.left, y}).x, moved(grid, {x, box.top}).y, moved(grid, {box.right, y}).x,
-          moved(grid, {x, box.bottom}).y};
-}
-
-void moveFace(const WarpGrid& grid, Face& face) {
-  face.box = movedBox(grid, face.box);
-  for (Pixel& point : face.points) point = moved(grid, point);
-  for (EyeRegions* regions : {&face.folds, &face.glasses})
-    for (Pixel& point : regions->points) point = moved(grid, point);
-}
-
 // Most of a mask is black or white, and looks the same wherever it moves.
 class EvenParts {
  public:
@@ -180,8 +165,9 @@ Status moveMask(const WarpGrid& grid, const VRECT& frame, Threads threads, Found
 }  // namespace
 
 Status movePeople(const WarpGrid& grid, Threads threads, Vision& vision) {
-  for (Face& face : vision.faces) moveFace(grid, face);
-  for (VRECT& box : vision.matted) box = movedBox(grid, box);
+  const auto moved = [&](Pixel place) { return pixelOf(grid(placeOf(place))); };
+  for (Face& face : vision.faces) face.move(moved);
+  for (VRECT& box : vision.matted) box = movedBox(box, moved);
   const Pixel last = pixelOf(grid.from.back());
   const VRECT frame = {0, 0, last.x + 1, last.y + 1};
   // The matte is as fine as the frame, so all threads share its rows. Each of the others is soon done by one.

@@ -16,11 +16,11 @@ struct SizeChange {
 };
 
 inline Face scaled(Face face, SizeChange change) {
-  const auto place = [](int32_t coordinate, float factor) {
+  const auto scaled = [](int32_t coordinate, float factor) {
     constexpr float kFarthest = 1 << 20;  // beyond every picture
     return static_cast<int32_t>(std::clamp(static_cast<float>(coordinate) * factor, -kFarthest, kFarthest));
   };
-  for (Pixel& point : face.points) point = {place(point.x, change.x), place(point.y, change.y)};
+  face.move([&](Pixel place) -> Pixel { return {scaled(place.x, change.x), scaled(place.y, change.y)}; });
   return face;
 }
 

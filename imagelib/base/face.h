@@ -83,6 +83,22 @@ struct Face {
     const bool hasParts = confidences.count == kParts || confidences.count == kWithHeadTop;
     return confidences[hasParts ? part : 0];
   }
+
+  // Takes each place on the face to where `to` says, which gets a Pixel and returns one. Masks still cover the same
+  // part of the picture.
+  template <class To>
+  void limit(const To& to) {
+    for (const std::span<Pixel> places : {std::span(points), std::span(folds.points), std::span(glasses.points)})
+      std::ranges::transform(places, places.begin(), to);
+    box = movedBox(box, to);
+  }
+  // The same where the picture moves, and masks with it.
+  template <class To>
+  void move(const To& to) {
+    limit(to);
+    lips.area = movedBox(lips.area, to);
+    maskRect = movedBox(maskRect, to);
+  }
 };
 
 using Faces = std::span<const Face>;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <numeric>
 #include <span>
 
 #include "imagelib/base/saturate.h"
@@ -56,6 +57,13 @@ inline VRECT boxOf(PixelSpan points) {
 
 inline VRECT boxAround(const VRECT& a, const VRECT& b) {
   return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
+}
+
+// Where a box comes to lie if `to` moves the middles of its sides.
+template <class To>
+VRECT movedBox(const VRECT& box, const To& to) {
+  const int x = std::midpoint(box.left, box.right), y = std::midpoint(box.top, box.bottom);
+  return {to(Pixel{box.left, y}).x, to(Pixel{x, box.top}).y, to(Pixel{box.right, y}).x, to(Pixel{x, box.bottom}).y};
 }
 
 inline int widthOf(const VRECT& box) { return box.right - box.left; }

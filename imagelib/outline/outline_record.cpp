@@ -45,13 +45,9 @@ std::vector<Face> readOutlines(const VOUTLINES& outlines, int most) {
 }
 
 Face inside(Face face, int width, int height) {
-  const auto move = [=](int32_t& x, int32_t& y) {
-    x = std::clamp(x, 0, width - 1);
-    y = std::clamp(y, 0, height - 1);
-  };
-  move(face.box.left, face.box.top);
-  move(face.box.right, face.box.bottom);
-  for (Pixel& point : face.points) move(point.x, point.y);
+  face.limit([=](Pixel place) -> Pixel {
+    return {std::clamp(place.x, 0, width - 1), std::clamp(place.y, 0, height - 1)};
+  });
   return face;
 }
 

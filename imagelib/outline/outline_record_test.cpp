@@ -26,5 +26,21 @@ TEST(Outlines, whatCantBeStaysWithinTheReachOfArithmetic) {
   EXPECT_LT(int64_t{x} - y, kFar / 8) << "sums of several places";
 }
 
+TEST(Outlines, aLimitHoldsAllOfAFaceButItsMasks) {
+  constexpr VRECT kWide = {-5, -5, 90, 90};
+  Face face = {.box = kWide, .lips = {.area = kWide}, .maskRect = kWide};
+  const auto lists = [&] { return std::array{&face.points[0], &face.folds.points[0], &face.glasses.points[0]}; };
+  face.points.add({-5, 90}), face.folds.points.add({-5, 90}), face.glasses.points.add({-5, 90});
+  face = inside(face, 40, 30);
+  for (const Pixel* place : lists()) EXPECT_EQ(*place, (Pixel{0, 29}));
+  EXPECT_EQ(std::pair(face.box.left, face.box.bottom), std::pair(0, 29));
+  for (const VRECT& mask : {face.lips.area, face.maskRect})
+    EXPECT_EQ(std::pair(mask.left, mask.bottom), std::pair(-5, 90));
+
+  face.move([](Pixel place) { return Pixel{place.x + 7, place.y}; });
+  for (const Pixel* place : lists()) EXPECT_EQ(*place, (Pixel{7, 29}));
+  EXPECT_EQ((std::array{face.box.left, face.lips.area.left, face.maskRect.left}), (std::array{7, 2, 2}));
+}
+
 }  // namespace
 }  // namespace kelo
