@@ -47,7 +47,7 @@ Status checkFrame(const VImage& frame) {
   return Cause::kInvalid;
 }
 
-// Of all engines: who uses which.
+// Of all engines: who uses and remembers which.
 std::mutex usersMutex;
 std::condition_variable userLeft;
 
@@ -74,10 +74,30 @@ void releaseAISkin(AISkinEngine** callersPointer) {
   std::unique_lock lock(usersMutex);
   AISkinEngine* engine = exchangeShared<AISkinEngine*>(*callersPointer, nullptr);
   if (!engine) return;
+  if (engine->memory_) *engine->memory_ = nullptr;
   userLeft.wait(lock, [&] { return engine->users_ == 0; });
   lock.unlock();
   aiSkinLog.progress("AISkin keloAISkinReleaseEngine  pAIModelHandle addr = %p", static_cast<void*>(engine->texture_));
   delete engine;
+}
+
+void AISkinMemory::remember(AISkinEngine** callersPointer) {
+  const std::lock_guard lock(usersMutex);
+  if (engine_) engine_->memory_ = nullptr;
+  callersPointer_ = callersPointer;
+  engine_ = callersPointer ? loadShared(*callersPointer) : nullptr;
+  if (!engine_) return;
+  if (engine_->memory_) *engine_->memory_ = nullptr;
+  engine_->memory_ = &engine_;
+}
+
+void AISkinMemory::release() {
+  {
+    const std::lock_guard lock(usersMutex);
+    if (!engine_) return;
+    if (loadShared(*callersPointer_) == engine_) storeShared<AISkinEngine*>(*callersPointer_, nullptr);
+  }
+  releaseAISkin(&engine_);
 }
 
 }  // namespace kelo

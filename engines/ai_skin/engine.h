@@ -33,6 +33,22 @@ class AISkinUse {
 // Waits for those who use it.
 void releaseAISkin(AISkinEngine** callersPointer);
 
+// Remembers an engine that its caller may release, or replace by another, at any time.
+class AISkinMemory {
+ public:
+  AISkinMemory() = default;
+  ~AISkinMemory() { remember(nullptr); }
+  AISkinMemory(const AISkinMemory&) = delete;
+  AISkinMemory& operator=(const AISkinMemory&) = delete;
+
+  void remember(AISkinEngine** callersPointer);  // instead of the one before; may be null
+  void release();                                // that engine and no other, unless it is gone
+
+ private:
+  AISkinEngine** callersPointer_ = nullptr;
+  AISkinEngine* engine_ = nullptr;  // null once it is released
+};
+
 }  // namespace kelo
 
 // The network lives on a thread of its own, one task after another.
@@ -56,6 +72,7 @@ struct AISkinEngine {
   std::vector<kelo::RetouchedFace> results() const;
 
  private:
+  friend class kelo::AISkinMemory;
   friend class kelo::AISkinUse;
   friend void kelo::releaseAISkin(AISkinEngine**);
 
@@ -75,6 +92,7 @@ struct AISkinEngine {
   kelo::Status takeResults();
 
   int users_ = 0;
+  AISkinEngine** memory_ = nullptr;  // where somebody remembers this engine
 
   std::mutex mutex_;                 // one call at a time
   std::condition_variable started_;  // process() has had its turn

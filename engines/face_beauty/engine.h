@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 
+#include "engines/ai_skin/engine.h"
 #include "engines/face_beauty/callers_eyes.h"
 #include "engines/face_beauty/common/feature.h"
 #include "engines/face_beauty/frame_margins.h"
@@ -53,6 +54,7 @@ struct FaceBeautyEngine {
   void* const pool;  // may be null
   kelo::BeautySettings settings;
   bool retouchedFacesWereUsed = false;   // the caller may have freed them since
+  kelo::AISkinMemory usedAISkin;         // still there when its photo was refused
   kelo::CallersEyes callersEyes;         // what the caller found itself
   std::optional<kelo::Threads> threads;  // of the caller; without them, each function makes its own
 

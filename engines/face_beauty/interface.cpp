@@ -70,6 +70,7 @@ int64_t OZKFB_PreProcess(FaceBeautyEngine* engine, const VImage* image, const VF
   if (engine) {  // also when this image is refused
     engine->forgetImage();
     if (engine->retouchedFacesWereUsed) engine->settings.retouchedFaces = {};
+    engine->usedAISkin.release();
   }
   if (!engine || !image || !faces || !outlines) {
     beautyLog.error("ERROR ! VNull == pEngine || prtFaces == VNull || pOutlines == VNull");
@@ -125,7 +126,10 @@ int64_t OZKFB_GetSkinSegment(FaceBeautyEngine* engine, const void* image, const 
 }
 
 int64_t OZKFB_Process(FaceBeautyEngine* engine, const VImage* input, VImage* output) {
-  if (engine) engine->retouchedFacesWereUsed = true;  // the caller doesn't have to keep them, whatever comes of it
+  if (engine) {  // what was for this photo isn't for the next, whatever comes of it
+    engine->retouchedFacesWereUsed = true;
+    engine->usedAISkin.remember(engine->settings.aiSkin);
+  }
   if (!engine || !input || !output) return kNullArgument;
   beautyLog.progress("%s Start! w=%d, h=%d, %s, %s.\n", __func__, input->i32Width, input->i32Height, kVersion.name,
                      kVersion.date);

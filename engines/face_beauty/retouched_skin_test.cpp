@@ -3,8 +3,9 @@
 
 #include <functional>
 
-#include "engines/ai_skin/engine.h"
 #include "engines/ai_skin/testing/models.h"
+#include "engines/face_beauty/engine.h"
+#include "standins/zorp/zorp_control.h"
 #include "testing/portrait.h"
 
 namespace kelo {
@@ -142,6 +143,42 @@ TEST(RetouchedSkin, withoutAnyThePhotoIsSoftenedAsEver) {
   damaged.write("skin256.model", "");
   for (const char* models : {damaged.path(), "/does/not/exist", ""})
     EXPECT_TRUE(testing::samePixels(plane(*retouchedByNetwork(models)), plane(*softened))) << models;
+}
+
+TEST(RetouchedSkin, ofARefusedPhotoWaitsForASecondTryAndNeverReachesTheNext) {
+  const TestModels models;
+  const int before = livingZorpObjects();
+  GuardedImage frame = photo().portrait.nv21();
+  VImage noPixels = *frame, smaller = *frame, grey = *frame;
+  noPixels.ppu8Plane[0] = nullptr;
+  smaller.i32Width -= 2;
+  grey.u32PixelArrayFormat = kPixelGray;
+  FaceBeautyEngine engine;
+  const auto prepare = [&] {
+    const VFACES faces = photo().portrait.faces();
+    const VOUTLINES outlines = photo().portrait.outlines();
+    EXPECT_EQ(OZKFB_PreProcess(&engine, frame.get(), &faces, &outlines, nullptr, nullptr), 0);
+  };
+  AISkinEngine* aiSkin = startNetwork(models.path());
+  ASSERT_EQ(OZKFB_SetAISkinParam(&engine, &aiSkin), 0);
+  for (const bool callerReleases : {false, true})
+    for (const bool hasNext : {false, true}) {
+      SCOPED_TRACE(::testing::Message() << callerReleases << hasNext);
+      if (!aiSkin) aiSkin = startNetwork(models.path());
+      prepare();
+      for (VImage* refused : {static_cast<VImage*>(nullptr), &noPixels, &smaller, &grey}) {
+        EXPECT_NE(OZKFB_Process(&engine, refused, refused), 0);
+        EXPECT_NE(aiSkin, nullptr);
+      }
+      if (callerReleases) keloAISkinReleaseEngine(&aiSkin);
+      AISkinEngine* const next = hasNext ? startNetwork(models.path()) : nullptr;
+      if (hasNext) aiSkin = next;
+      prepare();
+      EXPECT_EQ(aiSkin, next);
+      EXPECT_EQ(OZKFB_Process(&engine, frame.get(), frame.get()), 0);
+      EXPECT_EQ(aiSkin, nullptr);
+      EXPECT_EQ(livingZorpObjects(), before);
+    }
 }
 
 TEST(RetouchedSkin, itsEngineGoesWithAPhotoWithoutFacesToo) {

@@ -183,7 +183,8 @@ KELO_API int64_t OZKFB_SetAdvancedDespotParam_EXT(FaceBeautyEngine* engine, cons
                                                   int32_t face);
 KELO_API int64_t OZKFB_SetGTRParam(FaceBeautyEngine* engine, const FBGtrParam* param);
 // Keeps the address of the caller's pointer, not the AI-skin engine that it points to now: the pointer has to live as
-// long as this engine.
+// long as this engine. An OZKFB_Process that is refused leaves the AI-skin engine for a second try; the next
+// OZKFB_PreProcess releases it.
 KELO_API int64_t OZKFB_SetAISkinParam(FaceBeautyEngine* engine, AISkinEngine** aiSkin);
 KELO_API void OZKFB_SetDebugLevel(int32_t level);  // g_RI30_debug_level
 
