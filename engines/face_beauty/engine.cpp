@@ -59,6 +59,10 @@ struct AISkinRelease {
   }
 };
 
+bool isAnyWanted(BeautyFeatures features, const BeautyRequest& request) {
+  return std::ranges::any_of(features, [&](auto* feature) { return feature->wanted(request); });
+}
+
 // No feature finds its way about a face whose points are in an order of their own.
 Status checkOutlines(Faces faces) {
   if (std::ranges::all_of(faces, [](const Face& face) { return face.hasOutline() || face.points.empty(); })) return {};
@@ -73,12 +77,11 @@ Status retouch(BeautyFrame frame, const std::optional<Threads>& threads, const V
   frame.threads = workers;
   frame.image = nv21;
   if (!frame.dumps.empty()) dumpPicture(nv21, frame.dumps + "_inImgSrc");
-  Status firstFailure;
+  Status firstFailure = isAnyWanted(features, frame.request) ? checkOutlines(frame.request.faces) : Status();
   for (const BeautyFeature* feature : features) {
     if (!feature->wanted(frame.request)) continue;
     step.next(feature->section);
-    Status status = guarded([&] { return feature->run(frame); });
-    if (status.ok()) status = checkOutlines(frame.request.faces);
+    const Status status = guarded([&] { return feature->run(frame); });
     if (!status.ok()) beautyLog.error("%s Failed! res= %d\n", feature->entry, static_cast<int>(resultOf(status)));
     if (firstFailure.ok()) firstFailure = status;
     if (!frame.dumps.empty() && feature->dumpSuffix) dumpPicture(nv21, frame.dumps + feature->dumpSuffix);
@@ -106,10 +109,7 @@ BeautyRequest FaceBeautyEngine::requestFor(Faces faces) const {
   return {faces.first(std::min<size_t>(faces.size(), FB_MAX_FACES)), settings};
 }
 
-bool FaceBeautyEngine::hasWork(Faces faces) const {
-  const BeautyRequest request = requestFor(faces);
-  return std::ranges::any_of(beautyFeatures(), [&](auto* feature) { return feature->wanted(request); });
-}
+bool FaceBeautyEngine::hasWork(Faces faces) const { return isAnyWanted(beautyFeatures(), requestFor(faces)); }
 
 uint32_t FaceBeautyEngine::neededFor(Faces faces) const {
   const BeautyRequest request = requestFor(faces);
@@ -220,7 +220,7 @@ Status FaceBeautyEngine::process(const VImage& source, const VImage& target, Bea
   const bool isSameFormat = source.u32PixelArrayFormat == target.u32PixelArrayFormat;
   if (isSameFormat) {  // whatever becomes of the retouch; no conversion reaches a last odd row and column
     copyPlanes(source, target);
-    if (std::ranges::none_of(features, [&](auto* feature) { return feature->wanted(frame.request); })) return {};
+    if (!isAnyWanted(features, frame.request)) return {};
   }
   const VImage evenTarget = evenPart(target);
   if (std::min(evenTarget.i32Width, evenTarget.i32Height) == 0) return Cause::kInvalid;

@@ -148,8 +148,11 @@ TEST(FaceBeautyProcess, saysThatItDoesntKnowTheOrderOfAFacesPoints) {
     const VOUTLINES outlines = {points.data(), count, 1};
     ASSERT_EQ(OZKFB_PreProcess(&engine, image.get(), &faces, &outlines, nullptr, nullptr), kOk);
     EXPECT_EQ(process(engine, image, image, {&kUnwanted}), kOk);
-    EXPECT_EQ(process(engine, image, image, {&kPainter}), result) << count;
+    image.fill(0, 90);
+    EXPECT_EQ(process(engine, image, image, {&kPainter, &kPainter}), result) << count;
+    EXPECT_EQ(plane(*image).row(0)[0], kPaint);
     EXPECT_EQ(log.count("iOutlineNumOneFace != 103 && iOutlineNumOneFace != 95!"), result != kOk) << count;
+    EXPECT_EQ(log.count("Failed!"), 0) << "no feature is to blame";
   }
 }
 
