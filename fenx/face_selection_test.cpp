@@ -46,10 +46,11 @@ TEST(SelectFaces, putsTheBestForEachRectangleFirst) {
 }
 
 TEST(FaceSettings, belongToTheFaceOfTheirRectangle) {
-  KeloFenxBeautyParams beauty = {.skinColorNum = 2, .basicBeautyNum = 2, .shapeNum = 3, .makeupNum = 0};
+  KeloFenxBeautyParams beauty = {.skinColorNum = 2, .basicBeautyNum = 2, .shapeNum = 3, .makeupNum = 3};
   KeloFenxGtrParams retouch = {.gtrParamNum = 2};
   for (int i = 0; i < 3; ++i) {
     beauty.labSkinColor[i].levelH = beauty.basicBeauty[i].eyeShine = beauty.shape[i].eyeBig = i + 1;
+    beauty.makeup[i].lipBeauty = i + 1;
     retouch.gtrParam[i].faceNetParam = {.faceNetType = 3, .skinSoften = i + 1};
   }
   KeloFenxProcParam frame = {.beautyParams = &beauty, .gtrParams = &retouch};
@@ -63,7 +64,8 @@ TEST(FaceSettings, belongToTheFaceOfTheirRectangle) {
   EXPECT_EQ(arranged.basicBeauty[1].eyeShine, 1);
   EXPECT_EQ(arranged.shape[0].eyeBig, 3);
   EXPECT_EQ(arranged.shape[1].eyeBig, 1);
-  EXPECT_EQ(arranged.makeupNum, 0);
+  EXPECT_EQ(arranged.makeup[0].lipBeauty, 3);
+  EXPECT_EQ(arranged.makeup[1].lipBeauty, 1);
   EXPECT_EQ(arranged.labSkinColor[0].levelH, 1) << "for all faces";
   const KeloFenxGtrParam* entries = frame.gtrParams->gtrParam;
   EXPECT_EQ(frame.gtrParams->gtrParamNum, 2);
@@ -71,8 +73,10 @@ TEST(FaceSettings, belongToTheFaceOfTheirRectangle) {
   EXPECT_EQ(entries[0].faceNetParam.skinSoften, 0);
   EXPECT_EQ(entries[1].faceNetParam.skinSoften, 1);
 
+  beauty.makeupNum = 0;
   frame = {.beautyParams = &beauty};
   settings.takeOver(frame, {});
+  EXPECT_EQ(frame.beautyParams->makeupNum, 0);
   EXPECT_EQ(frame.beautyParams->basicBeautyNum, 1) << "the skin tone is for frames without faces too";
   EXPECT_EQ(frame.beautyParams->basicBeauty[0].eyeShine, 0);
 }
