@@ -1,8 +1,8 @@
 #include "fenx/bokeh/focus_point.h"
 
 #include <algorithm>
+#include <limits>
 #include <optional>
-#include <tuple>
 #include <vector>
 
 #include "fenx/base/log.h"
@@ -17,6 +17,8 @@ bool isInside(const VRECT& area, Pixel point) {
 // The depth found so far, whichever way its samples grow.
 class DepthMap {
  public:
+  static constexpr int kMostDepth = std::numeric_limits<uint16_t>::max();
+
   DepthMap(const BokehContext& context, const FoundDepth& depth)
       : type(depth.type),
         photo_(context.photo.srcImg),
@@ -46,7 +48,8 @@ class DepthMap {
     const uint8_t* row = map_.ppu8Plane[0] + int64_t{sample.y} * map_.pi32Pitch[0];
     return isDisparity_ ? reinterpret_cast<const uint16_t*>(row)[sample.x] : row[sample.x];
   }
-  bool isNearer(int a, int b) const { return isDisparity_ ? a > b : a < b; }
+  // Grows from the nearest sample to the farthest.
+  int distance(int depth) const { return isDisparity_ ? kMostDepth - depth : depth; }
 
   const int32_t type;
 
@@ -84,7 +87,7 @@ std::optional<Pixel> featureInFocus(const Face& face, const VRECT& area, const D
     FENX_LOG(Debug, "left[%d %d] right[%d %d]", leftPlace.x, leftPlace.y, rightPlace.x, rightPlace.y);
     const int leftDepth = depth.at(leftPlace), rightDepth = depth.at(rightPlace);
     FENX_LOG(Debug, "left[%d] right[%d]", leftDepth, rightDepth);
-    return depth.isNearer(leftDepth, rightDepth) ? left : right;
+    return depth.distance(leftDepth) < depth.distance(rightDepth) ? left : right;
   }
   const auto chosen = [](const char* strategy, Pixel feature) {
     FENX_LOG(Debug, "FocusStrategy: %s -> [%d %d]", strategy, feature.x, feature.y);
@@ -96,19 +99,27 @@ std::optional<Pixel> featureInFocus(const Face& face, const VRECT& area, const D
   return {};
 }
 
+// The sample of a part of the map that has `before` others before it: nearer ones and, among equals, those above and to
+// the left, so that every machine chooses the same.
+Pixel sampleInOrder(const DepthMap& depth, const VRECT& part, int64_t before) {
+  std::vector<uint32_t> counts(DepthMap::kMostDepth + 1);  // of samples, by their distance
+  for (int y = part.top; y < part.bottom; ++y)
+    for (int x = part.left; x < part.right; ++x) ++counts[depth.distance(depth.at({x, y}))];
+  int distance = 0;
+  for (; counts[distance] <= before; ++distance) before -= counts[distance];
+  const int wanted = depth.distance(distance);
+  for (int y = part.top;; ++y)
+    for (int x = part.left; x < part.right; ++x)
+      if (depth.at({x, y}) == wanted && before-- == 0) return {x, y};
+}
+
 // The place that has a given share of the area before it; the middle of an area too small for the map.
 Pixel placeAtShare(const BokehContext& context, const VRECT& area, const DepthMap& depth) {
-  struct Sample {
-    int depth;
-    Pixel place;
-  };
-  std::vector<Sample> samples;
   const VRECT part = depth.onMap(area);
   FENX_LOG(Debug, "convRegion [%d %d %d %d]", part.left, part.top, part.right, part.bottom);
-  for (int y = part.top; y < part.bottom; ++y)
-    for (int x = part.left; x < part.right; ++x) samples.push_back({depth.at({x, y}), {x, y}});
-  FENX_LOG(Debug, "depthDatas size [%zu]", samples.size());
-  if (samples.empty()) {
+  const int64_t samples = int64_t{widthOf(part)} * heightOf(part);
+  FENX_LOG(Debug, "depthDatas size [%d]", static_cast<int>(samples));
+  if (samples == 0) {
     const Pixel middle = middleOf(area);
     FENX_LOG(Error, "depthDatas empty! convRegion[%d %d %d %d] depthType=%d, keep center [%d %d]", part.left, part.top,
              part.right, part.bottom, depth.type, middle.x, middle.y);
@@ -118,21 +129,16 @@ Pixel placeAtShare(const BokehContext& context, const VRECT& area, const DepthMa
   const KeloFenxFocusInfo& info = context.wishes.afFocusInfo;
   const bool isFar = info.AFFocusPosition > info.AFFocusPositionThreshold;
   const float share = isFar ? 1 - info.AFFocusForegroundRatio : info.AFFocusForegroundRatio;
-  const auto count = static_cast<float>(samples.size());
-  const auto index = static_cast<ptrdiff_t>(share > 0 ? std::min(share * count, count - 1) : 0);
-  // Among equals the order is settled too, so that every machine chooses the same.
-  const auto isBefore = [&](const Sample& a, const Sample& b) {
-    if (a.depth != b.depth) return depth.isNearer(a.depth, b.depth);
-    return std::tie(a.place.y, a.place.x) < std::tie(b.place.y, b.place.x);
-  };
-  std::ranges::nth_element(samples, samples.begin() + index, isBefore);
+  const float before = share > 0 ? std::min(share, 1.0f) * static_cast<float>(samples) : 0;
+  const int64_t index = std::min(static_cast<int64_t>(before), samples - 1);
+  const Pixel chosen = sampleInOrder(depth, part, index);
   if (isLogged(kLogDebug)) {
-    const auto [first, last] = std::ranges::minmax(samples, isBefore);
+    const Pixel first = sampleInOrder(depth, part, 0), last = sampleInOrder(depth, part, samples - 1);
     FENX_LOG(Debug, "AF Ratio %f,Position %d,THRESHOLD %d,index %d,value %d,min %d,max %d", info.AFFocusForegroundRatio,
-             info.AFFocusPosition, info.AFFocusPositionThreshold, static_cast<int>(index), samples[index].depth,
-             first.depth, last.depth);
+             info.AFFocusPosition, info.AFFocusPositionThreshold, static_cast<int>(index), depth.at(chosen),
+             depth.at(first), depth.at(last));
   }
-  return depth.onPhoto(samples[index].place);
+  return depth.onPhoto(chosen);
 }
 
 Pixel focusPointOf(const BokehContext& context, const FoundDepth& depth) {

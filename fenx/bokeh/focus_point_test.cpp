@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+#include <tuple>
+#include <vector>
+
 #include "testing/log_capture.h"
 
 namespace kelo {
@@ -78,9 +83,10 @@ TEST_F(FocusPoint, isWhatCanBeSeenOfTheFace) {
 TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
   KeloFenxFocusInfo& info = context_.wishes.afFocusInfo;
   setArea({0, 80, 400, 88});  // one row of the map
+  for (const int feature : {kLeftPupil, kRightPupil, kNoseTip}) face().points[feature] = {200, 84};
   for (const bool isTurnedAway : {false, true}) {
     face().landmarks = isTurnedAway ? kFacePoints : kShortOutline;
-    face().pose[1] = 60;
+    face().pose[1] = isTurnedAway ? 60 : 0;
     for (const int32_t type : {kDepthSPE, kDepthMono}) {
       const struct {
         float ratio;
@@ -98,6 +104,25 @@ TEST_F(FocusPoint, isAPlaceOfTheAreaWithoutAFace) {
   setArea({97, 97, 103, 103});  // within one sample of the map
   EXPECT_EQ(focus(), (Pixel{100, 100}));
   EXPECT_EQ(log_.count("depthDatas empty! convRegion[12 12 12 12] depthType=5, keep center [100 100]"), 1);
+}
+
+TEST_F(FocusPoint, hasTheWantedShareOfAllSamplesBeforeIt) {
+  fenx_.vision->wanted = 0;
+  setArea({80, 160, 240, 280});
+  std::vector<std::tuple<int, int, int>> samples;  // depth, row and column
+  std::mt19937 random(1);
+  for (int y = 20; y < 35; ++y)
+    for (int x = 10; x < 30; ++x) {
+      const auto depth = static_cast<uint16_t>(random() % 5);
+      setDepth(x, y, static_cast<uint8_t>(depth), 65535 - depth);
+      samples.emplace_back(depth, y, x);
+    }
+  std::ranges::sort(samples);
+  for (const size_t index : {0, 1, 59, 60, 61, 150, 298, 299}) {
+    const auto [depth, y, x] = samples[index];
+    context_.wishes.afFocusInfo.AFFocusForegroundRatio = (static_cast<float>(index) + 0.5f) / 300;
+    for (const int32_t type : {kDepthSPE, kDepthMono}) EXPECT_EQ(focus(type), (Pixel{8 * x, 8 * y})) << index;
+  }
 }
 
 TEST_F(FocusPoint, isTheCallersWithoutAnAreaOrADepth) {
