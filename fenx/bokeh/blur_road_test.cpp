@@ -379,6 +379,17 @@ TEST_F(BlurOfAPair, canBeFollowedByAPhotoThatWantsAnother) {
   }
 }
 
+TEST_F(BlurOfAPair, isNotMadeWithTheDepthOfAnEarlierPhoto) {
+  takePair(0);
+  frame_.bokehParams = nullptr;
+  wishes_.depthType = 0;
+  Photo photo = photoIn(kPixelNV21);
+  EXPECT_EQ(take(handle_, photo), kFenxOk);
+  frame_.bokehParams = &wishes_;
+  EXPECT_EQ(take(handle_, photo), kFenxOk);
+  EXPECT_THAT(standins::takeCalls(), Not(Contains(HasSubstr("VBokehProcess"))));
+}
+
 TEST_F(BlurOfAPair, isTracedStepByStep) {
   setSystemProperty(fenx::kTraceKey, "1");
   for (const int32_t depthType : {1, 6, 2, 5}) {
