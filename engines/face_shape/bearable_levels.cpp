@@ -75,12 +75,11 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const ShapeFrame& frame, bo
   if (frame.straightBackground)
     levels.noseThin *= std::min(1.1f - 0.7f * rising(aside, 2, 2.5), 1 - 0.4f * rising(thirds, 2, 2.5));
 
-  // Both sides can only be compared from the front, and when the frame shows them.
+  // Both sides can only be compared when the frame shows them.
   const VRECT box = boxOf(outline);
   const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;
-  if (!isWhole) levels.bigSmallFace = 0;
-  levels.symmetric *= isWhole ? along({{1.1f, 1}, {1.5f, 0}}, aside) : 0;
-  scale(levels, {&L::symmetric, &L::smallHead}, certaintyOf(shaped.face));
+  if (!isWhole) levels.bigSmallFace = levels.symmetric = 0;
+  levels.smallHead *= certaintyOf(shaped.face);
   if (frame.straightBackground) return levels;
 
   dropDoubtful(levels, outline);

@@ -124,6 +124,7 @@ Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& fra
   const NearBorder border(from, frame);
   const float area = areaOf(found);
   UprightFace face = {.points = {},
+                      .found = found,
                       .turn = turn,
                       .frame = frame,
                       .shareOfFrame = area / (static_cast<float>(frame.width) * static_cast<float>(frame.height)),

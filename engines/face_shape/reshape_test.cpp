@@ -271,8 +271,7 @@ TEST(Reshape, distrustsOutlinesThatCannotBeRight) {
   for (const auto& [what, part, shift, dropped, kept] : kDoubts) {
     SCOPED_TRACE(what);
     Face face = standardFace();
-    for (int i = part.first; i < part.end; ++i)
-      face.points[i] = {face.points[i].x + shift.x, face.points[i].y + shift.y};
+    movePart(face, part, shift);
     const auto moves = [&](float L::*level, const ShapeFrame& frame) {
       const Deformation deformation = reshaped(face, level, 100, frame);
       float most = 0;

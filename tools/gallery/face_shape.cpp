@@ -129,7 +129,7 @@ const GalleryRow kRows[] = {
     {"shape_short_face", kResult, show<&P::shortFace, kRoom>},
     {"shape_cheekbones", kResult, show<&P::cheekbones, kRoom>},
     {"shape_philtrum", kResult, show<&P::philtrum, kFace, true>},
-    {"shape_symmetric", kResult, showOnUneven<&P::symmetric, kFace, 2, 5>},
+    {"shape_symmetric", kResult, showOnUneven<&P::symmetric, kRoom, 12, 1>},
     {"shape_small_head", kResult, show<&P::smallHead, kRoom>},
 };
 

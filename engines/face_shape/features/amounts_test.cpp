@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "engines/face_shape/features/feature.h"
 #include "engines/face_shape/testing/faces.h"
@@ -25,6 +26,7 @@ struct SlowFace {
   std::vector<Place> from, to;
   ShapeFrame frame;
   double cheeks, thirds, area;
+  std::vector<double> sure = {};  // that its parts lie where they are said to
 
   double aside() const { return std::max(cheeks, 1 / cheeks); }
   double video(double factor) const { return frame.isVideo ? factor : 1; }
@@ -338,6 +340,44 @@ void cheekbones(SlowFace& f, double level) {
   f.moveX(116, level, right * k / 10 * (middle - f.from[116].x));
 }
 
+void symmetric(SlowFace& f, double level) {
+  const double rr = f.aside(), toChin = f.drop(9, 68), toBrow = f.drop(68, 21);
+  if (f.frame.isVideo || rr >= 1.5 || std::max(toChin, toBrow) / std::min(toChin, toBrow) >= 1.7) return;
+  const std::vector<double>& c = f.sure;
+  const double axis = f.mean(0, 117).x;
+
+  const double lines =
+      level * sigmoid(10 * (std::min({c[0], c[1], c[6], c[7]}) - 0.7)) * std::min(1.1 - sigmoid(10 * (rr - 1.2)), 1.0);
+  for (const auto& [first, last, opposite] : {std::tuple(0, 8, 18), {103, 109, 117}})
+    for (int i = first, j = opposite; i <= last; ++i, --j) {
+      const double x = f.from[i].x + f.from[j].x - 2 * axis, y = f.from[i].y - f.from[j].y;
+      f.moveX(i, lines, x > 0 ? -x / 5 : -x / 3);
+      f.moveY(i, lines, x > 0 ? -y / 5 : -y / 4);
+      f.moveX(j, lines, x > 0 ? -x / 3 : -x / 5);
+      f.moveY(j, lines, x > 0 ? y / 4 : y / 5);
+    }
+
+  const auto apart = [&](int left, int right) {
+    const Place a = f.mean(left, right - 1), b = f.mean(right, 2 * right - left - 1);
+    return Place{a.x + b.x - 2 * axis, a.y - b.y};
+  };
+  const Place brows = apart(19, 29), eyes = apart(39, 51);
+  const auto likely = [](double brow, double eye, double size) {
+    return std::min(1.1 - sigmoid(20 * (2 * std::max(std::abs(brow), std::abs(eye)) / size - 0.3)), 1.0);
+  };
+  double parts = 0;
+  for (const double part : {(c[2] + c[3]) / 2, (c[4] + c[5]) / 2, c[6], c[7]})
+    parts += level * sigmoid(10 * (std::min(c[1], part) - 0.6)) / 4;
+  parts *= std::min(1.1 - sigmoid(8 * (rr - 1.35)), 1.0) * likely(brows.x, eyes.x, f.gap(19, 0) + f.gap(34, 18));
+  const double heights = parts * likely(brows.y, eyes.y, f.drop(26, 22) + f.drop(37, 31));
+  for (int i = 19; i < 63; ++i) {
+    const Place& way = i < 39 ? brows : eyes;
+    f.moveX(i, parts, -way.x / 2);
+    f.moveY(i, heights, i < 29 || (i > 38 && i < 51) ? -way.y / 2 : way.y / 2);
+  }
+  for (int i = 63; i < 95; ++i) f.moveX(i, parts, axis - (i < 75 ? f.mean(63, 74) : f.mean(75, 94)).x);
+}
+
 struct Feature {
   const char* name;
   float L::*level;
@@ -345,6 +385,7 @@ struct Feature {
   enum { kAll, kEyes, kNoseThin, kAlways, kMouthParts, kHead } loses;  // when a face is turned
   bool goesBothWays = false;
 };
+const Feature kSymmetric = {"symmetric", &L::symmetric, symmetric, Feature::kAlways};
 const Feature kFeatures[] = {
     {"smallHead", &L::smallHead, smallHead, Feature::kHead},
     {"faceCut", &L::faceCut, faceCut, Feature::kAll},
@@ -363,6 +404,7 @@ const Feature kFeatures[] = {
     {"foreHead", &L::foreHead, foreHead, Feature::kAll, true},
     {"philtrum", &L::philtrum, philtrum, Feature::kMouthParts, true},
     {"cheekbones", &L::cheekbones, cheekbones, Feature::kAlways},
+    kSymmetric,
 };
 
 // What is left of a level on a turned or nodding face.
@@ -397,42 +439,60 @@ SlowFace slowFaceOf(const Face& face, const Deformation& mesh, const ShapeFrame&
   const Upright upright(outlineOf(face));
   for (int i = 0; i < kInnerRing.end; ++i) slow.from.push_back({upright(mesh.from[i]).x, upright(mesh.from[i]).y});
   slow.to = slow.from;
+  for (int part = 0; part < 8; ++part) slow.sure.push_back(face.confidence(part));
   return slow;
+}
+
+void expectAmount(const Feature& feature, float level, const Face& face, const ShapeFrame& frame) {
+  const Deformation fast = reshaped(face, feature.level, level, frame);
+  SlowFace slow = slowFaceOf(face, fast, frame);
+  feature.move(slow, level * shareOf(feature, slow));
+  const Upright upright(outlineOf(face));
+  double most = 0, worst = 0;
+  int where = 0;
+  for (int i = 0; i < kInnerRing.end; ++i) {
+    const bool isCarried = i == 87 || i == 91 || (i >= kInnerLip.end && i < kFacePoints);
+    const bool isOnCurve = feature.level == &L::faceCut && i < kContour.end && i % 6 != 3;
+    if (isCarried || isOnCurve) continue;
+    most = std::max(most, std::hypot(slow.to[i].x - slow.from[i].x, slow.to[i].y - slow.from[i].y));
+    const PointF place = upright(fast.to[i]);
+    const double off = std::hypot(place.x - slow.to[i].x, place.y - slow.to[i].y);
+    if (off > worst) worst = off, where = i;
+  }
+  EXPECT_LE(worst, 0.02 * most + 0.05) << feature.name << " " << level << ", point " << where << ", of " << most
+                                       << ", video " << frame.isVideo << ", grid " << frame.straightBackground;
 }
 
 TEST(Amounts, areThoseThatLevelsWereStoredFor) {
   for (const ShapeFrame& frame : {kPhoto, kGridPhoto, kVideo})
     for (const float size : {0.2f, 0.5f, 1.0f})
       for (const int degrees : {-15, -3, 3, 15}) {
+        SCOPED_TRACE(std::to_string(degrees) + " degrees, size " + std::to_string(size));
         Face face = turnedFace(static_cast<float>(degrees));
         for (Pixel& point : face.points)
           point = pixelOf(PointF{2000, 1500} + (placeOf(point) - PointF{2000, 1300}) * size);
-        const Upright upright(outlineOf(face));
         for (const Feature& feature : kFeatures)
-          for (const float level : {25.0f, 60.0f, 100.0f, 150.0f, -60.0f, -150.0f}) {
-            if (level < 0 && !feature.goesBothWays) continue;
-            const Deformation fast = reshaped(face, feature.level, level, frame);
-            SlowFace slow = slowFaceOf(face, fast, frame);
-            feature.move(slow, level * shareOf(feature, slow));
-            double most = 0, worst = 0;
-            int where = 0;
-            for (int i = 0; i < kInnerRing.end; ++i) {
-              const bool isCarried = i == 87 || i == 91 || (i >= kInnerLip.end && i < kFacePoints);
-              const bool isOnCurve = feature.level == &L::faceCut && i < kContour.end && i % 6 != 3;
-              if (isCarried || isOnCurve) continue;
-              most = std::max(most, std::hypot(slow.to[i].x - slow.from[i].x, slow.to[i].y - slow.from[i].y));
-              const PointF place = upright(fast.to[i]);
-              const double off = std::hypot(place.x - slow.to[i].x, place.y - slow.to[i].y);
-              if (off > worst) worst = off, where = i;
-            }
-            EXPECT_LE(worst, 0.02 * most + 0.05)
-                << feature.name << " " << level << ", point " << where << ", " << degrees << " degrees, size " << size
-                << (frame.isVideo              ? ", video"
-                    : frame.straightBackground ? ", grid"
-                                               : "")
-                << ", of " << most;
-          }
+          for (const float level : {25.0f, 60.0f, 100.0f, 150.0f, -60.0f, -150.0f})
+            if (level > 0 || feature.goesBothWays) expectAmount(feature, level, face, frame);
       }
+}
+
+// Turned heads and doubtful outlines look uneven as well.
+TEST(Amounts, ofSymmetryDependOnWhatIsSure) {
+  std::mt19937 random(1);
+  const auto upTo = [&](int most) { return static_cast<int>(random() % (most + 1)); };
+  for (int round = 0; round < 300; ++round) {
+    Face face = turnedFace(static_cast<float>(upTo(60) - 30));
+    for (const PointRange& part : {PointRange{1, 8}, kLeftBrow, kRightEye, kNose, kMouth}) {
+      const int most = upTo(40);
+      movePart(face, part, {upTo(2 * most) - most, upTo(2 * most) - most});
+    }
+    movePart(face, {6, 13}, {0, upTo(200)});  // as seen from above or below
+    face.confidences.count = 10;
+    for (float& confidence : face.confidences) confidence = 1 - 0.01f * static_cast<float>(upTo(50));
+    SCOPED_TRACE("round " + std::to_string(round));
+    for (const float level : {5.0f, 25.0f, 100.0f}) expectAmount(kSymmetric, level, face, kGridPhoto);
+  }
 }
 
 }  // namespace

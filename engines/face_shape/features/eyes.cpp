@@ -19,8 +19,8 @@ struct Eye {
   float width(const UprightFace& face) const { return std::abs(face[outerCorner].x - face[innerCorner].x) + 1e-3f; }
   float height(const UprightFace& face) const { return std::abs(face[top].y - face[bottom].y) + 1e-3f; }
 };
-constexpr Eye kLeft = {0, kLeftEye, 26, {kNoseRootSides[0], kNoseWings[0]}, 1};
-constexpr Eye kRight = {1, kRightEye, 37, {kLowerNose[1], kNose.end}, -1};
+constexpr Eye kLeft = {0, kLeftEye, kBrowUndersides[0], {kNoseRootSides[0], kNoseWings[0]}, 1};
+constexpr Eye kRight = {1, kRightEye, kBrowUndersides[1], {kLowerNose[1], kNose.end}, -1};
 
 // A round eye is large already.
 float shareByShape(const UprightFace& face, const Eye& eye) {

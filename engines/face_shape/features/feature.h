@@ -18,10 +18,12 @@ using ShapePoints = std::array<PointF, kInnerRing.end>;
 // Contour and forehead with all that they enclose.
 inline constexpr PointRange kInsideRings = {0, kForehead.end};
 inline constexpr PointRange kMouth = {kOuterLip.first, kInnerLip.end};
+inline constexpr int kBrowUndersides[] = {26, 37};  // below their middles
 
 // A face as earlier features left it.
 struct UprightFace {
   ShapePoints points;
+  const Face& found;  // which knows how sure its parts are
   FaceTurn turn;
   ShapeFrame frame;
   float shareOfFrame;  // that its outline's box covers

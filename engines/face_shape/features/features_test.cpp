@@ -83,26 +83,26 @@ TEST(Features, followATurningHeadSmoothly) {
 
 TEST(Features, respectWhatAFaceIsLike) {
   Face narrow = standardFace();
-  for (int i = 3; i < 8; ++i) narrow.points[i].x += 100;
+  movePart(narrow, {3, 8}, {100, 0});
   EXPECT_GE(moveOf(reshaped(narrow, &L::faceCut, 100, kPhoto), 5).x, -0.5f) << "no jaw becomes broader";
 
   Face browsOnEyes = standardFace();
-  for (int i = kLeftBrow.first; i < kRightBrow.end; ++i) browsOnEyes.points[i].y += 35;
+  movePart(browsOnEyes, {kLeftBrow.first, kRightBrow.end}, {0, 35});
   EXPECT_EQ(foldedOver(reshaped(browsOnEyes, &L::eyeBig, kFullLevel, kPhoto)), 0);
 
   Face tightLips = standardFace();
-  for (const int i : {88, 89, 90}) tightLips.points[i].y += 20;
+  movePart(tightLips, {88, 91}, {0, 20});
   const Deformation lips = reshaped(tightLips, &L::mouthShape, 100, kPhoto);
   EXPECT_LE(lips.from[89].y, lips.from[93].y);
 
   Face shortChin = standardFace();
-  for (int i = kOuterLip.first; i < kInnerLip.end; ++i) shortChin.points[i].y += 130;
+  movePart(shortChin, kMouth, {0, 130});
   EXPECT_EQ(foldedOver(reshaped(shortChin, &L::philtrum, -kFullLevel, kVideo)), 0);
   const Deformation lowered = reshaped(shortChin, &L::philtrum, -100, kGridPhoto);
   EXPECT_LT(moveOf(lowered, kLipBottom).y, 0.5f * (lowered.from[kChin].y - lowered.from[kLipBottom].y));
 
   Face wink = standardFace();
-  for (int i = 40; i < 45; ++i) wink.points[i].y += 25;
+  movePart(wink, {40, 45}, {0, 25});
   const Deformation eyes = reshaped(wink, &L::eyeBig, 100, kPhoto);
   EXPECT_LT(moveOf(eyes, 54).y, 0);
   EXPECT_GT(moveOf(eyes, 54).y, 0.6f * moveOf(reshaped(standardFace(), &L::eyeBig, 100, kPhoto), 54).y)
@@ -112,14 +112,14 @@ TEST(Features, respectWhatAFaceIsLike) {
 // A crooked face: one eye lies lower, and a cheek is broader.
 TEST(Features, makeBothSidesOfAFaceAlike) {
   Face crooked = standardFace();
-  for (int i = kLeftEye.first; i < kLeftEye.end; ++i) crooked.points[i].y += 20;
-  for (int i = 1; i < 8; ++i) crooked.points[i].x -= 30;
+  movePart(crooked, kLeftEye, {0, 5});
+  movePart(crooked, {1, 8}, {-30, 0});
   const auto eyesApart = [](const std::vector<PointF>& points) { return points[42].y - points[54].y; };
   const auto broaderCheek = [](const std::vector<PointF>& points) {
     return 2 * points[kChin].x - points[4].x - points[14].x;
   };
   const Deformation even = reshaped(crooked, &L::symmetric, 100, kPhoto);
-  EXPECT_LT(eyesApart(even.to), 0.6f * eyesApart(even.from));
+  EXPECT_LT(eyesApart(even.to), 0.4f * eyesApart(even.from));
   EXPECT_LT(broaderCheek(even.to), broaderCheek(even.from));
   const ShapeFrame cutOff = {.width = crooked.points[kContour.end - 1].x, .height = 3000};
   for (const auto level : {&L::symmetric, &L::bigSmallFace}) {

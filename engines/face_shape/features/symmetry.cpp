@@ -1,5 +1,6 @@
 // Features that make both halves of a face alike.
 #include <cmath>
+#include <tuple>
 
 #include "engines/face_shape/features/feature.h"
 
@@ -26,6 +27,65 @@ float evenness(const UprightFace& face) {
   return (1 - rising(face.turn.aside(), 1.55, 6)) * (1 - rising(std::max(above / below, below / above), 1.6, 6));
 }
 
+// 1 before the middle, a tenth after it.
+float fading(double value, double middle, double steepness) {
+  return std::min(1.1f - rising(value, middle, steepness), 1.0f);
+}
+
+// How far two places are from being each other's mirror image.
+PointF difference(PointF left, PointF right, float axis) { return {left.x + right.x - 2 * axis, left.y - right.y}; }
+
+// The contour and the line over the forehead.
+void evenOutLines(const UprightFace& face, float axis, float strength, ShapePoints& moved) {
+  const Face& found = face.found;
+  const float certainty = std::min({found.confidence(kWholeFace), found.confidence(kContourPart),
+                                    found.confidence(kNosePart), found.confidence(kLipsPart)});
+  const float share = strength * rising(certainty, 0.7, 10) * fading(face.turn.aside(), 1.2, 10);
+  for (const PointRange& line : {kContour, kForehead}) {
+    for (int i = line.first, j = line.end - 1; i < j; ++i, --j) {
+      const PointF way = difference(face[i], face[j], axis) * share;
+      // The point that lies further out gives way more.
+      const PointF outer = {way.x / 3, way.y / 4}, inner = way * 0.2f;
+      const PointF left = way.x > 0 ? inner : outer, right = way.x > 0 ? outer : inner;
+      moved[i] = face[i] - left;
+      moved[j] = face[j] + PointF{-right.x, right.y};
+    }
+  }
+}
+
+float certaintyOfParts(const Face& found) {
+  const auto mean = [&](FacePart left, FacePart right) {
+    return (found.confidence(left) + found.confidence(right)) / 2;
+  };
+  float sum = 0;
+  for (const float part : {mean(kLeftBrowPart, kRightBrowPart), mean(kLeftEyePart, kRightEyePart),
+                           found.confidence(kNosePart), found.confidence(kLipsPart)})
+    sum += rising(std::min(found.confidence(kContourPart), part), 0.6, 10);
+  return sum / 4;
+}
+
+// Brows, eyes, nose and mouth, each as a whole.
+void evenOutParts(const UprightFace& face, float axis, float strength, ShapePoints& moved) {
+  const PointF brows = difference(face.middle(kLeftBrow), face.middle(kRightBrow), axis);
+  const PointF eyes = difference(face.middle(kLeftEye), face.middle(kRightEye), axis);
+  // A difference is rather a mistake in the outline when it is large beside the way from brow to temple, or beside the
+  // height of a brow.
+  const auto likely = [&](float PointF::*along, const int(&from)[2], const int(&to)[2]) {
+    const auto way = [&](int side) { return std::abs(face[from[side]].*along - face[to[side]].*along); };
+    const float most = std::max(std::abs(brows.*along), std::abs(eyes.*along));
+    return fading(2 * most / std::max(way(0) + way(1), 1e-3f), 0.3, 20);
+  };
+  const float sideways = strength * certaintyOfParts(face.found) * fading(face.turn.aside(), 1.35, 8) *
+                         likely(&PointF::x, kOuterBrows, kTemples);
+  const float upwards = sideways * likely(&PointF::y, kBrowMiddles, kBrowUndersides);
+  for (const auto& [left, right, way] : {std::tuple(kLeftBrow, kRightBrow, brows), {kLeftEye, kRightEye, eyes}}) {
+    const float x = -way.x * sideways / 2, y = way.y * upwards / 2;
+    shift(face, left, {x, -y}, moved);
+    shift(face, right, {x, y}, moved);
+  }
+  for (const PointRange& part : {kNose, kMouth}) shift(face, part, {(axis - face.middle(part).x) * sideways, 0}, moved);
+}
+
 }  // namespace
 
 void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) {
@@ -50,30 +110,14 @@ void evenOutHalves(const UprightFace& face, float strength, ShapePoints& moved) 
 }
 
 void evenOutFeatures(const UprightFace& face, float strength, ShapePoints& moved) {
+  // From the side, from above or from below, halves that are alike look different.
+  const float nose = face[kNoseBase[0]].y;
+  const auto [shorter, longer] = std::minmax({std::abs(face[kBrowTops[0]].y - nose), std::abs(face[kChin].y - nose)});
+  if (face.turn.aside() >= 1.5f || longer >= 1.7f * shorter) return;
+
   const float axis = face.middle(kInsideRings).x;
-  // A larger difference is a mistake in the outline.
-  const float most = 0.1f * face.width();
-  // How far two places are from being each other's mirror image.
-  const auto difference = [&](PointF left, PointF right) {
-    return PointF{std::clamp(left.x + right.x - 2 * axis, -most, most), std::clamp(left.y - right.y, -most, most)};
-  };
-  // Contour and forehead lose half of it, features all.
-  for (const PointRange& line : {kContour, kForehead}) {
-    for (int i = line.first, j = line.end - 1; i < j; ++i, --j) {
-      const auto [x, y] = difference(face[i], face[j]) * (strength / 4);
-      moved[i] = face[i] - PointF{x, y};
-      moved[j] = face[j] - PointF{x, -y};
-    }
-  }
-  for (const auto& [left, right] : {std::pair(kLeftBrow, kRightBrow), {kLeftEye, kRightEye}}) {
-    const auto [x, y] = difference(face.middle(left), face.middle(right)) * (strength / 2);
-    shift(face, left, {-x, -y}, moved);
-    shift(face, right, {-x, y}, moved);
-  }
-  for (const PointRange& part : {kNose, PointRange{kOuterLip.first, kInnerLip.end}}) {
-    const PointF middle = face.middle(part);
-    shift(face, part, {difference(middle, middle).x * (-strength / 2), 0}, moved);
-  }
+  evenOutLines(face, axis, strength, moved);
+  evenOutParts(face, axis, strength, moved);
 }
 
 }  // namespace kelo

@@ -37,6 +37,10 @@ inline Face turnedFace(float degrees) {
   return face;
 }
 
+inline void movePart(Face& face, PointRange part, Pixel way) {
+  for (int i = part.first; i < part.end; ++i) face.points[i] = {face.points[i].x + way.x, face.points[i].y + way.y};
+}
+
 // With a hairline and a skull over it, as high above the eyes as given.
 inline ShapedFace faceWithSkull(float height, Pixel place = {1400, 700}) {
   ShapedFace shaped = {standardFace(place), {.higherCalva = 100}};
