@@ -11,7 +11,7 @@ namespace {
 int32_t (*pairs(AnchorPoints& points))[2] { return reinterpret_cast<int32_t(*)[2]>(points.data()); }
 
 // Their sides count; of others, renderers expect 0.
-bool hasSide(MakeupTemplateType type) {
+bool hasSide(int32_t type) {
   return type == kMakeupEyelight || type == kMakeupIris || type == kMakeupIrisClip || type == kMakeupEyelightClip;
 }
 

@@ -12,7 +12,7 @@
 namespace kelo {
 
 struct StoredTemplate {
-  MakeupTemplateType type = kMakeupBlush;
+  int32_t type = kMakeupBlush;  // of MakeupTemplateType; others draw nothing
   int32_t mergeType = 0;  // of MakeupMergeType; 0 draws nothing
   bool enabled = false;
   uint32_t color = 0;  // from the highest byte: blue, green, red, alpha

@@ -23,7 +23,7 @@ bool isTooLarge(const MakeupTemplate& templ) {
 }
 
 Status copyOf(const MakeupTemplate& templ, StoredTemplate& copy) {
-  copy.type = static_cast<MakeupTemplateType>(templ.iType);
+  copy.type = templ.iType;
   copy.mergeType = templ.iMergeType;
   copy.enabled = templ.iEnable != 0;
   copy.color = templ.uColor;

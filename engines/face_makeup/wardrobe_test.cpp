@@ -69,6 +69,21 @@ TEST(Wardrobe, ArtworkThatIsTooLargeIsLeftOut) {
   EXPECT_TRUE(log.lines().empty());
 }
 
+TEST(Wardrobe, TemplatesOfUnknownTypesLeaveTheOthersTheirEffect) {
+  Portrait portrait(600, 660);
+  TestEngine usual, damaged;
+  usual.wear(kMakeupBlush, &MakeupParam::iBlush);
+  DrawnMakeup blush(kMakeupBlush);
+  std::vector<MakeupTemplate> set = blush.templates();
+  for (const int32_t type : {-1, 0x7FFFFFFF}) {
+    set.push_back(set[0]);
+    set.back().iType = type;
+  }
+  EXPECT_EQ(KELOFM_UpdateMakeupTemplate(damaged, set.data(), static_cast<uint32_t>(set.size())), kOk);
+  damaged.wish(&MakeupParam::iBlush, 100);
+  EXPECT_EQ(damaged.paint(portrait), usual.paint(portrait));
+}
+
 TEST(Wardrobe, IsHeavyWhileOneOfItsTemplatesIs) {
   TestEngine engine;
   const auto isHeavy = [&] {
