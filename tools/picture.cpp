@@ -41,6 +41,7 @@ OwnedImage decodePng(const std::vector<uint8_t>& bytes) {
   const std::unique_ptr<png_image, decltype(&png_image_free)> cleanUp(&png, png_image_free);
   if (!png_image_begin_read_from_memory(&png, bytes.data(), bytes.size())) throw std::runtime_error(png.message);
   png.format = PNG_FORMAT_RGB;
+  png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // where the file says nothing about its colours
   OwnedImage picture = createRgb(png.width, png.height);
   constexpr png_color kBehindTransparency = {255, 255, 255};
   if (!png_image_finish_read(&png, &kBehindTransparency, picture->ppu8Plane[0], picture->pi32Pitch[0], nullptr))

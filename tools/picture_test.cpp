@@ -1,6 +1,7 @@
 #include "tools/picture.h"
 
 #include <gmock/gmock.h>
+#include <png.h>
 #include <sys/resource.h>
 #include <turbojpeg.h>
 #include <unistd.h>
@@ -60,6 +61,26 @@ class PictureFile : public ::testing::Test {
     return Bytes(std::istreambuf_iterator<char>(file), {});
   }
 
+  // All of one gray, and without a word about colours.
+  static Bytes deepPng(uint16_t gray) {
+    const auto append = [](png_structp png, uint8_t* data, size_t size) {
+      auto& file = *static_cast<Bytes*>(png_get_io_ptr(png));
+      file.insert(file.end(), data, data + size);
+    };
+    Bytes file;
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct(png);
+    png_set_write_fn(png, &file, append, nullptr);
+    png_set_IHDR(png, info, 2, 2, 16, PNG_COLOR_TYPE_GRAY, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT,
+                 PNG_FILTER_TYPE_DEFAULT);
+    png_write_info(png, info);
+    const auto high = static_cast<uint8_t>(gray >> 8), low = static_cast<uint8_t>(gray);
+    for (int y = 0; y < 2; ++y) png_write_row(png, std::array{high, low, high, low}.data());
+    png_write_end(png, nullptr);
+    png_destroy_write_struct(&png, &info);
+    return file;
+  }
+
   static Bytes jpeg(const VImage& rgb) {
     const tjhandle encoder = tjInitCompress();
     uint8_t* data = nullptr;
@@ -92,6 +113,7 @@ TEST_F(PictureFile, ComesBackAsItWasWritten) {
   const Plane original = plane(*portrait_.rgb);
   EXPECT_TRUE(testing::samePixels(original, plane(*read(png()))));
   EXPECT_LT(testing::largestDifference(original, plane(*read(jpeg(*portrait_.rgb)))), 40);
+  EXPECT_EQ(plane(*read(deepPng(0x4040))).row(1)[1], 0x40);
 }
 
 TEST_F(PictureFile, StandsTheWayUpThatTheCameraNoted) {
