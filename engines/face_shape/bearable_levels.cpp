@@ -21,9 +21,19 @@ constexpr int kAroundNose[] = {0,  1,  2,  3,  4,  5,  75, 76, 77, 78, 79, 80, 8
                                18, 57, 58, 59, 60, 61, 62, 51, 38, 25, 45, 46, 47, 48, 49, 50, 39};
 constexpr int kAroundMouth[] = {4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 70, 69, 68, 67};
 
-void dropDoubtful(ShapeLevels& levels, OutlinePoints outline) {
+// How sure it is that a head is one and lies where its outline says.
+float certaintyOf(const Face& face) {
+  float sum = 0.3f * (face.confidence(kWholeFace) + face.confidence(kContourPart));
+  for (const int part : {kLeftEyePart, kRightEyePart, kNosePart, kLipsPart}) sum += 0.1f * face.confidence(part);
+  return rising(sum, 0.7, 10);
+}
+
+void dropDoubtful(ShapeLevels& levels, const Face& face) {
   using L = ShapeLevels;
-  if (!framesItsFeatures(outline)) {
+  const OutlinePoints outline = face.outline();
+  if (framesItsFeatures(outline)) {
+    levels.smallHead *= certaintyOf(face);
+  } else {
     for (const ShapeFeature& feature : shapeFeatures()) levels.*feature.level *= 0.5f;
   }
   if (!isFramed(outline, kAroundLeftEye, kLeftEye) || !isFramed(outline, kAroundRightEye, kRightEye))
@@ -36,13 +46,6 @@ void dropDoubtful(ShapeLevels& levels, OutlinePoints outline) {
     scale(levels, {&L::mouthShape, &L::symmetric}, 0);
     scale(levels, {&L::noseLong, &L::philtrum}, 0.5f);
   }
-}
-
-// How sure it is that a head is one and lies where its outline says.
-float certaintyOf(const Face& face) {
-  float sum = 0.3f * (face.confidence(kWholeFace) + face.confidence(kContourPart));
-  for (const int part : {kLeftEyePart, kRightEyePart, kNosePart, kLipsPart}) sum += 0.1f * face.confidence(part);
-  return rising(sum, 0.7, 10);
 }
 
 }  // namespace
@@ -77,12 +80,14 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const ShapeFrame& frame, bo
 
   // Both sides can only be compared when the frame shows them.
   const VRECT box = boxOf(outline);
-  const bool isWhole = box.left > 1 && box.top > 1 && box.right < frame.width - 2 && box.bottom < frame.height - 2;
-  if (!isWhole) levels.bigSmallFace = levels.symmetric = 0;
-  levels.smallHead *= certaintyOf(shaped.face);
-  if (frame.straightBackground) return levels;
+  const bool isWhole = box.left > 1 && box.top > 1 && box.right <= frame.width - 2 && box.bottom <= frame.height - 2;
+  if (!isWhole) levels.symmetric = 0;
+  if (frame.straightBackground) {
+    levels.smallHead *= certaintyOf(shaped.face);
+    return levels;
+  }
 
-  dropDoubtful(levels, outline);
+  dropDoubtful(levels, shaped.face);
   if (amongOthers)
     for (const Level level : {&L::faceThin, &L::wholeFaceThin})
       levels.*level = std::min(levels.*level, (levels.*level + 50) / 2);

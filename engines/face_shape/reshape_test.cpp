@@ -136,7 +136,10 @@ TEST(Reshape, shrinksNoHeadThatMayBeNone) {
   const auto shrinking = [](const Face& face) {
     return length(moveOf(reshaped(face, &L::smallHead, 100, kPhoto), kChin));
   };
-  EXPECT_LT(shrinking(doubtful), 0.06f * shrinking(standardFace()));
+  const float sure = shrinking(standardFace());
+  EXPECT_LT(shrinking(doubtful), 0.06f * sure);
+  movePart(doubtful, kLeftEye, {-400, 0});  // beside the face: half of every level is left then
+  EXPECT_NEAR(shrinking(doubtful), 0.5f * sure, 0.15f * sure);
 }
 
 // Callers ask where whole pixels go, and corners lie a little beside them.

@@ -122,10 +122,9 @@ TEST(Features, makeBothSidesOfAFaceAlike) {
   EXPECT_LT(eyesApart(even.to), 0.4f * eyesApart(even.from));
   EXPECT_LT(broaderCheek(even.to), broaderCheek(even.from));
   const ShapeFrame cutOff = {.width = crooked.points[kContour.end - 1].x, .height = 3000};
-  for (const auto level : {&L::symmetric, &L::bigSmallFace}) {
-    EXPECT_EQ(length(moveOf(reshaped(crooked, level, 100, cutOff), 4)), 0);
+  EXPECT_EQ(length(moveOf(reshaped(crooked, &L::symmetric, 100, cutOff), 4)), 0);
+  for (const auto level : {&L::symmetric, &L::bigSmallFace})
     EXPECT_EQ(length(moveOf(reshaped(turnedFace(45), level, 100, kPhoto), 4)), 0) << "halves look different from there";
-  }
   const Deformation halves = reshaped(crooked, &L::bigSmallFace, 100, kPhoto);
   EXPECT_LT(broaderCheek(halves.to), 0.6f * broaderCheek(halves.from));
   EXPECT_EQ(eyesApart(halves.to), eyesApart(halves.from));
