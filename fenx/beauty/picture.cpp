@@ -1,7 +1,6 @@
 #include "fenx/beauty/picture.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
@@ -63,13 +62,7 @@ bool isServed(uint32_t format) { return format == kPixelP010 || (turnsIntoNv21(f
 }  // namespace
 
 Picture::Picture(const VImage& frame, oqe::MemAlloctor& allocator, SwapUV* swapUV)
-    : frame_(frame), allocator_(allocator), swapUV_(swapUV) {
-  if (frame.u32PixelArrayFormat != kPixelI420) return;
-  // The same planes in another order.
-  std::swap(frame_.ppu8Plane[1], frame_.ppu8Plane[2]);
-  std::swap(frame_.pi32Pitch[1], frame_.pi32Pitch[2]);
-  frame_.u32PixelArrayFormat = kPixelYV12;
-}
+    : frame_(i420AsYv12(frame)), allocator_(allocator), swapUV_(swapUV) {}
 
 Picture::~Picture() {
   (void)guarded([&] { return finish(); });

@@ -3,6 +3,7 @@
 
 #include "fenx/base/image_descriptor.h"
 #include "fenx/gtr/gtr_algo.h"
+#include "fenx/testing/frame_channels.h"
 #include "imagelib/outline/outline_record.h"
 #include "testing/skin_marks.h"
 
@@ -64,6 +65,10 @@ TEST(Retouch, EachSettingRepairsWhatItNames) {
       if (plane(*image).row(pixel.y)[pixel.x] > plane(*before).row(pixel.y)[pixel.x] + 5) lighter.push_back(name);
     }
     EXPECT_EQ(lighter, repaired);
+    testing::GuardedImage planar(kPixelI420, 800, 900);
+    testing::copyPicture(*before, *planar);
+    ASSERT_TRUE(retouch(portrait, *planar, param).ok());
+    EXPECT_TRUE(testing::samePixels(plane(*planar), plane(*image)));
   }
 }
 

@@ -7,6 +7,7 @@
 #include "face_model/painter.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/result.h"
+#include "imagelib/color/yuv420.h"
 #include "imagelib/filters/box_smooth.h"
 #include "kelo/face_beauty.h"
 
@@ -46,7 +47,7 @@ struct Portraits {
 };
 
 // What the beauty engine can do: spots and pouches. Moles never go without the lesser spots.
-int64_t removeMarks(const VImage& image, const VImage& body, std::span<const FaceRepair> repairs) {
+int64_t removeMarks(const VImage& frame, const VImage& body, std::span<const FaceRepair> repairs) {
   OZKFB_SetDebugLevel(0);  // of this library's copy: its lines would pass for the caller's own engine
   FaceBeautyEngine* made = nullptr;
   if (const int64_t result = OZKFB_CreateEngine(&made, 0)) return result;
@@ -68,6 +69,7 @@ int64_t removeMarks(const VImage& image, const VImage& body, std::span<const Fac
     portraits.add(*repair.face);
   }
   if (portraits.count() == 0) return 0;
+  const VImage image = i420AsYv12(frame);  // which the engine doesn't take
   const VFACES faces = portraits.faces();
   const VOUTLINES outlines = portraits.outlines();
   const FBPreProcessOption option = {.bUsingSkinSegment = 1, .bEnableLRot1 = 1, .bInvertSkinSegment = 1};
