@@ -11,7 +11,9 @@ void main() {
   float leftHalf = floor(targetSize.x / 2.0);
   if (texel.x < leftHalf) {
     vec2 first = vec2(4.0 * texel.x + 0.5, texel.y + 0.5);
-    for (int i = 0; i < 4; ++i) fragColor[i] = yuvAt(first + vec2(float(i), 0.0)).x;
+    vec4 lumas;  // an output may only be indexed by constants
+    for (int i = 0; i < 4; ++i) lumas[i] = yuvAt(first + vec2(float(i), 0.0)).x;
+    fragColor = lumas;
   } else if (texel.y < floor(targetSize.y / 2.0)) {
     vec2 middle = vec2(4.0 * (texel.x - leftHalf) + 1.0, 2.0 * texel.y + 1.0);  // of 2 x 2 pixels
     fragColor = vec4(yuvAt(middle).zy, yuvAt(middle + vec2(2.0, 0.0)).zy);

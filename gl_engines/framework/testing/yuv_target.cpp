@@ -3,10 +3,9 @@
 #include <GLES3/gl31.h>
 
 #include <GLES2/gl2ext.h>  // needs the other one before it
+#include <dlfcn.h>
 
 #include <string>
-
-#include "kelo/api.h"
 
 namespace {
 
@@ -25,31 +24,27 @@ std::string translated(std::string text) {
 
 }  // namespace
 
-// The linker turns the program's calls into these.
-extern "C" {
-const GLubyte* __real_glGetString(GLenum name);
-KELO_EXPORT const GLubyte* __wrap_glGetString(GLenum name) {
-  const GLubyte* const text = __real_glGetString(name);
+#define DRIVER(function) reinterpret_cast<decltype(&function)>(dlsym(RTLD_NEXT, #function))
+
+// The program's calls come to these.
+const GLubyte* glGetString(GLenum name) {
+  const GLubyte* const text = DRIVER(glGetString)(name);
   if (!isThere || name != GL_EXTENSIONS || !text) return text;
   static std::string extensions;
   extensions = reinterpret_cast<const char*>(text) + std::string(" GL_EXT_YUV_target");
   return reinterpret_cast<const GLubyte*>(extensions.c_str());
 }
 
-void __real_glShaderSource(GLuint shader, GLsizei count, const GLchar* const* texts, const GLint* lengths);
-KELO_EXPORT void __wrap_glShaderSource(GLuint shader, GLsizei count, const GLchar* const* texts, const GLint* lengths) {
-  if (!isThere || count != 1) return __real_glShaderSource(shader, count, texts, lengths);
+void glShaderSource(GLuint shader, GLsizei count, const GLchar* const* texts, const GLint* lengths) {
+  if (!isThere || count != 1) return DRIVER(glShaderSource)(shader, count, texts, lengths);
   const std::string text = translated(*texts);
   const char* const translation = text.c_str();
-  __real_glShaderSource(shader, 1, &translation, nullptr);
+  DRIVER(glShaderSource)(shader, 1, &translation, nullptr);
 }
 
-void __real_glFramebufferTexture2D(GLenum target, GLenum attachment, GLenum kind, GLuint texture, GLint level);
-KELO_EXPORT void __wrap_glFramebufferTexture2D(GLenum target, GLenum attachment, GLenum kind, GLuint texture,
-                                               GLint level) {
+void glFramebufferTexture2D(GLenum target, GLenum attachment, GLenum kind, GLuint texture, GLint level) {
   if (isThere && kind == GL_TEXTURE_EXTERNAL_OES) kind = GL_TEXTURE_2D;
-  __real_glFramebufferTexture2D(target, attachment, kind, texture, level);
-}
+  DRIVER(glFramebufferTexture2D)(target, attachment, kind, texture, level);
 }
 
 namespace kelo::testing {
