@@ -204,12 +204,45 @@ TEST_F(RelightEngineTest, allChannelsGetTheirShareOfLightAndShade) {
   }
 }
 
+// On some of these heads, one place of the nose throws the light straight back to the viewer.
+TEST_F(RelightEngineTest, evenSkinIsLitWithoutSteps) {
+  const Pixels picture(kSkin);
+  for (int turn = -10; turn < 10; ++turn) {
+    TurnedHead head(0.05f * static_cast<float>(turn));
+    head.mesh.fImageTransform[2] += 0.5f;
+    const Pixels lit = light(picture, head, {100, 0});
+    int step = 0;
+    for (size_t i = 4 * kWidth; i < lit.bytes.size(); ++i)
+      for (const size_t neighbour : {i - 4, i - 4 * kWidth})
+        step = std::max(step, std::abs(lit.bytes[i] - lit.bytes[neighbour]));
+    EXPECT_LE(step, 8) << turn;
+  }
+}
+
 TEST_F(RelightEngineTest, lightDarkensNothing) {
   TurnedHead head(0.9f);
   for (const std::array<uint8_t, 4> dark : {std::array<uint8_t, 4>{70, 45, 35, 255}, {30, 20, 16, 255}}) {
     const Pixels lit = light(Pixels(dark), head, {100, 0});
     for (size_t i = 0; i < lit.bytes.size(); ++i) ASSERT_GE(lit.bytes[i], dark[i % 4]) << i / 4;
   }
+}
+
+TEST_F(RelightEngineTest, halfFloatsBelowBlackSpoilNothingBesideThem) {
+  TurnedHead head(0);
+  Framebuffer picture;
+  ASSERT_TRUE(picture.create({.width = kWidth, .height = kHeight, .format = GL_RGBA16F}).ok());
+  picture.bind();
+  glEnable(GL_SCISSOR_TEST);
+  for (int x = 0; x < kWidth; ++x) {
+    const float level = x % 2 ? -0.5f : 0.4f;
+    glScissor(x, 0, 1, kHeight);
+    glClearColor(level, level, level, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+  }
+  input_ = picture.texture().id;
+  set(REZURUZAZODA3R_PARAM_KEY_INPUT_TYPE, 2);
+  const Pixels lit = light(Pixels(), head, {100, 0});
+  for (size_t i = 0; i < lit.bytes.size(); i += 8) ASSERT_GE(lit.bytes[i], 102) << i / 4;
 }
 
 TEST_F(RelightEngineTest, shadeLeavesNoRimAndRunsOutBesideTheHead) {

@@ -19,7 +19,8 @@ void main() {
   if (share <= 0.0 || max(max(reflected.r, reflected.g), reflected.b) <= 0.0) discard;
   vec3 skinColor = colorOf(texel.rgb), normal = normalize(normalHere());
   vec3 viewer = normalize(kViewer - place), between = normalize(viewer - normalize(lightDirection.xyz));
-  vec3 light = pow(max(dot(normal, between), 0.0), shininess) * shine.rgb * reflected;
+  const float kAlmostNone = 1e-30;  // 0 has no 0th power
+  vec3 light = pow(max(dot(normal, between), kAlmostNone), shininess) * shine.rgb * reflected;
   vec3 lit = skinColor + light;
   if (glitter > 0.01) {  // which takes the place of the plain highlight
     vec3 color = texture(glitterColors, reflect(-viewer, normal).xy * 0.5 + 0.5).bgr;

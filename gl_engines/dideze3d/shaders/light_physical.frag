@@ -49,12 +49,12 @@ vec3 fromLight(int i, vec3 normal, vec3 viewer, vec3 through, vec3 mirrored, vec
 }
 
 void main() {
+  vec3 normal = withBumps(normalize(normalHere()));  // which needs its neighbours: none may be discarded yet
   vec4 texel = texelBelow();
   float share = shareOf(texel), open = mix(1.0, texture(material, partCoordinate).r, materialLevel);
   if (share <= 0.0 || open <= 0.0) discard;
-  vec3 skinColor = colorOf(texel.rgb);
 
-  vec3 normal = withBumps(normalize(normalHere()));
+  vec3 skinColor = colorOf(texel.rgb);
   vec3 viewer = normalize(kViewer - place);
   float facing = min(abs(dot(normal, viewer)) + 1e-5, 1.0);
   vec3 through = (1.0 - metallic) * baseColor.rgb;

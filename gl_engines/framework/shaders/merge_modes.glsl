@@ -2,7 +2,7 @@
 
 vec3 softLight(vec3 below, vec3 over) {
   vec3 darker = 2.0 * below * over + below * below * (1.0 - 2.0 * over);
-  vec3 lighter = sqrt(below) * (2.0 * over - 1.0) + 2.0 * below * (1.0 - over);
+  vec3 lighter = sqrt(max(below, 0.0)) * (2.0 * over - 1.0) + 2.0 * below * (1.0 - over);
   return mix(darker, lighter, step(0.5, over));
 }
 

@@ -9,12 +9,15 @@ uniform float shadow;
 const vec3 kToLamp = vec3(0.0, -0.0995, 0.995);
 const vec3 kViewer = vec3(0.0, 0.0, 3.0);
 
+// Of the angle between two directions. Rounding may lift their product above 1.
+float cosineOf(vec3 a, vec3 b) { return clamp(dot(a, b), 0.0, 1.0); }
+
 // Cook and Torrance's light from white, half rough skin, with a little from all sides.
 float lightOn(vec3 normal) {
   const float kPi = 3.14159265, kRoughness = 0.5, kMetallic = 0.1, kMirrored = mix(0.04, 1.0, kMetallic);
   vec3 viewer = normalize(kViewer - place), between = normalize(viewer + kToLamp);
-  float toLamp = max(dot(normal, kToLamp), 0.0), toViewer = max(dot(normal, viewer), 0.0);
-  float toBetween = max(dot(normal, between), 0.0), apart = max(dot(between, viewer), 0.0);
+  float toLamp = cosineOf(normal, kToLamp), toViewer = cosineOf(normal, viewer);
+  float toBetween = cosineOf(normal, between), apart = cosineOf(between, viewer);
   const float kAlpha = kRoughness * kRoughness, kSquare = kAlpha * kAlpha;
   float spread = toBetween * toBetween * (kSquare - 1.0) + 1.0;
   float shine = kSquare / max(kPi * spread * spread, 0.001);

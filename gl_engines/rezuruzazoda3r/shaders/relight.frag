@@ -8,7 +8,7 @@ uniform float subject;  // the mask's value on skin, 0 or 1
 vec3 changeOf(vec3 color, vec3 face, float skinShare) {
   vec3 shaded = color - skinShare * face.z * (color - color * color);
   float light = max(face.x * (2.0 * shaded.g - 1.0) + 2.0 * face.y, 0.0);
-  return shaded + skinShare * light * (sqrt(shaded) - shaded) - color;
+  return shaded + skinShare * light * (sqrt(max(shaded, 0.0)) - shaded) - color;
 }
 
 // In luma and chroma.
