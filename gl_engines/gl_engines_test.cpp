@@ -43,6 +43,7 @@ class GLEngines : public ::testing::Test {
     std::vector<uint8_t> pixels(size_t{4} * kWidth * kHeight);
     for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = static_cast<uint8_t>(100 + i / 4 % kWidth / 8 + i % 4);
     input_ = Texture(kWidth, GL_RGBA8, {pixels.data(), 4 * kWidth, kHeight, 4 * kWidth});
+    picture_ = input_->id;
     for (Texture& output : outputs_) output = Texture(kWidth, kHeight, GL_RGBA8);
 
     const testing::PlainTemplate gloss(kMakeup3DLightFaceWhole);
@@ -98,7 +99,7 @@ class GLEngines : public ::testing::Test {
                           .iFacesNum = faces,
                           .pOutConfidence = confidences.data(),
                           .iConfidNum = 10};
-    const GLTextureArg input = {0, input_->id, kWidth, kHeight};
+    const GLTextureArg input = {0, picture_, kWidth, kHeight};
     const auto output = [&](int i) { return GLFramebufferArg{framebuffer_, outputs_[i]->id, kWidth, kHeight}; };
 
     const DIDEZE3D_OFRA_MESH madeUp = testing::recordOf(head);
@@ -169,6 +170,7 @@ class GLEngines : public ::testing::Test {
   Rezuruzazoda3RHandle* const light_ = Rezuruzazoda3R_Create();
   TavrinFilter* const warp_ = keloTavrinFilterCreate();
   Texture input_;
+  GLuint picture_ = 0;  // that the engines get
   std::array<Texture, 3> outputs_;
   GLuint framebuffer_ = 0;  // the caller's, if he has one
   const FaceMesh head_ = testing::sceneHead(0.4f);
@@ -191,6 +193,22 @@ TEST_F(GLEngines, longPreviewsNeedNoMoreMemoryHoweverTheirFacesMove) {
   constexpr int64_t kPictures = 17;
   EXPECT_LE(most, kPictures * kWidth * kHeight);
   EXPECT_EQ(log.count(""), 0);
+}
+
+TEST_F(GLEngines, texturesAreReadAsOpenGLMakesThem) {
+  start(true);
+  process({});
+  const std::vector<uint8_t> expected = results();
+  Framebuffer input;
+  ASSERT_TRUE(input.attach(input_).ok());
+  input.bind();
+  glGenTextures(1, &picture_);
+  glBindTexture(GL_TEXTURE_2D, picture_);
+  glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 0, 0, kWidth, kHeight, 0);
+  start(true);
+  process({});
+  EXPECT_TRUE(results() == expected);
+  glDeleteTextures(1, &picture_);
 }
 
 TEST_F(GLEngines, aCallersFramebufferStillDrawsIntoAllOfItsTextures) {

@@ -44,6 +44,7 @@ class Shader {
 
 GLProgram::~GLProgram() {
   if (id_) glDeleteProgram(id_);
+  if (sampler_) glDeleteSamplers(1, &sampler_);
 }
 
 std::string GLProgram::build(const ShaderTexts& texts) {
@@ -69,10 +70,28 @@ void GLProgram::setMatrix(const char* name, std::span<const float, 9> rows) cons
   glUniformMatrix3fv(uniform(name), 1, GL_FALSE, rows.data());
 }
 
+// For the texture that is bound. As OpenGL makes them, callers' textures expect smaller versions of their picture, and
+// without those they are black.
+GLuint GLProgram::samplerFor(GLenum target) {
+  if (target != GL_TEXTURE_2D) return 0;
+  GLint filter = GL_LINEAR;
+  glGetTexParameteriv(target, GL_TEXTURE_MIN_FILTER, &filter);
+  if (filter == GL_LINEAR || filter == GL_NEAREST) return 0;
+  if (!sampler_) {
+    glGenSamplers(1, &sampler_);
+    glSamplerParameteri(sampler_, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+      glSamplerParameteri(sampler_, wrap, GL_CLAMP_TO_EDGE);
+  }
+  return sampler_;
+}
+
 void GLProgram::set(const char* name, const TextureView& texture) {
   const auto [entry, isNew] = units_.try_emplace(name, static_cast<GLint>(units_.size()));
-  glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(entry->second));
+  const auto unit = static_cast<GLuint>(entry->second);
+  glActiveTexture(GL_TEXTURE0 + unit);
   glBindTexture(texture.target, texture.id);
+  glBindSampler(unit, samplerFor(texture.target));
   glUniform1i(uniform(name), entry->second);
   constexpr GLenum kSpareUnit = GL_TEXTURE15;  // for textures that are made before the program draws
   glActiveTexture(kSpareUnit);

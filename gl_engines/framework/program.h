@@ -48,8 +48,10 @@ class GLProgram {
 
  private:
   GLint uniform(const char* name) const { return glGetUniformLocation(id_, name); }
+  GLuint samplerFor(GLenum target);
 
   GLuint id_ = 0;
+  GLuint sampler_ = 0;  // made when a texture can't be read without
   std::map<std::string, GLint, std::less<>> units_;
 };
 
