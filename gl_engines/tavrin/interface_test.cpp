@@ -94,6 +94,8 @@ class TavrinEngineTest : public ::testing::Test {
     const Texture input(kWidth, GL_RGBA8, picture.rows());
     Framebuffer output;
     EXPECT_TRUE(output.create({.width = kWidth, .height = kHeight}).ok());
+    output.bind();
+    glClear(GL_COLOR_BUFFER_BIT);
     give();
     int code = 0;
     for (int i = 0; i < frames; ++i)

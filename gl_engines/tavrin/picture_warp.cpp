@@ -182,6 +182,8 @@ Status PictureWarp::draw(const TextureView& picture, const Framebuffer& target, 
   warp->set("pictureSize", frame_.size);
   warp->set("sharpness", sharpness_);
   target.bind();
+  glClearColor(0, 0, 0, 1);  // where the mesh ends before the picture does
+  glClear(GL_COLOR_BUFFER_BIT);
   gl_.drawTriangles(*warp, inputsOf(mesh), pointCount(mesh), mesh.triangles);
   return gl_.status("PictureWarp::draw");
 }

@@ -118,6 +118,9 @@ TEST_F(PictureWarpTest, onlySmallFacesAreSharpened) {
   Framebuffer picture, bent;
   for (Framebuffer* framebuffer : {&picture, &bent})
     ASSERT_TRUE(framebuffer->create({.width = 64, .height = kRows, .format = GL_RGBA16F}).ok());
+  bent.bind();
+  glClearColor(1, 1, 1, 1);  // nothing of it stays where the mesh doesn't reach
+  glClear(GL_COLOR_BUFFER_BIT);
   picture.bind();
   glClearColor(0.5f, 0.5f, 0.5f, 1);
   glClear(GL_COLOR_BUFFER_BIT);
