@@ -27,9 +27,10 @@ bool Dideze3D::begin(PortraitFrame& portrait) {
   const std::span given(wishes.makeup, static_cast<size_t>(std::max(faces, 0)));
   wantsHeads_ = std::ranges::any_of(given, asksForLayers);
   wantsArtwork_ = std::ranges::any_of(given, [](const KeloFenxMakeup& face) { return face.warp3D > 0; });
-  const auto brightensEyes = [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0 && canPaint(); };
-  std::ranges::transform(given, portrait.hasBrightenedEyes.begin(), brightensEyes);
-  return wantsHeads_ || std::ranges::count(portrait.hasBrightenedEyes, true) > 0;
+  const auto wantsBrightEyes = [](const KeloFenxMakeup& face) { return face.eyeBrighten > 0; };
+  const bool brightensEyes = std::ranges::any_of(given, wantsBrightEyes) && canPaint();
+  if (brightensEyes) std::ranges::transform(given, portrait.hasBrightenedEyes.begin(), wantsBrightEyes);
+  return wantsHeads_ || brightensEyes;
 }
 
 Status Dideze3D::measure(PortraitFrame& portrait) {

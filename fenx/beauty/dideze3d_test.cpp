@@ -1,5 +1,6 @@
 #include "fenx/beauty/dideze3d.h"
 
+#include <dlfcn.h>
 #include <gmock/gmock.h>
 
 #include <optional>
@@ -15,6 +16,17 @@
 #include "testing/failing_memory.h"
 #include "testing/log_capture.h"
 #include "testing/portrait.h"
+
+static bool hasProcessor = true;
+static int attempts = 0;  // to draw where there is none
+
+EGLContext eglCreateContext(EGLDisplay display, EGLConfig config, EGLContext shared, const EGLint* attributes) {
+  if (hasProcessor)
+    return reinterpret_cast<decltype(&eglCreateContext)>(dlsym(RTLD_NEXT, "eglCreateContext"))(display, config, shared,
+                                                                                               attributes);
+  ++attempts;
+  return EGL_NO_CONTEXT;
+}
 
 namespace kelo {
 namespace {
@@ -76,6 +88,21 @@ class Dideze3DModuleTest : public ::testing::Test {
   std::optional<Dideze3D> makeup_{std::in_place, nullptr};
   bool areEyesBrightened_ = false;
 };
+
+// The first test here: once there was a graphics processor, nobody looks for it again.
+TEST_F(Dideze3DModuleTest, aMissingGraphicsProcessorIsLookedForOnceAPhoto) {
+  vision_.faces.count = vision_.wanted = wishes_.makeupNum = 3;
+  for (int i = 0; i < 3; ++i) wishes_.makeup[i].eyeBrighten = 100;
+  GuardedImage image = portrait_.nv21();
+  Picture picture(*image, heap_);
+  for (int photo = 1; photo <= 3; ++photo) {
+    hasProcessor = photo == 3;
+    PortraitFrame portrait = {picture, vision_, wishes_, reconstruct_, look_};
+    EXPECT_EQ(makeup_->begin(portrait), hasProcessor);
+    EXPECT_EQ(std::ranges::count(portrait.hasBrightenedEyes, true), hasProcessor ? 3 : 0);
+    EXPECT_EQ(attempts, std::min(photo, 2));
+  }
+}
 
 TEST_F(Dideze3DModuleTest, eachKindChangesItsPartOfTheFace) {
   const struct {
