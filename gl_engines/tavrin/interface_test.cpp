@@ -529,6 +529,19 @@ TEST_F(TavrinEngineTest, profilesOfHeadsChange) {
   }
 }
 
+TEST_F(TavrinEngineTest, facesOfEarlierFramesAreForgotten) {
+  set(TAVRIN_PARAM_KEY_FRAME_TYPE, 0);
+  for (const int32_t place : {40, 90, 60}) {
+    std::vector<int32_t> outline(2 * kFacePoints, place);
+    const TAVRIN_OUTLINE_OUTPUT outlines = {{.pptOutlines = outline.data(), .iOutlineNumOneFace = kFacePoints}};
+    EXPECT_EQ(keloTavrinFilterSetFaceOutline(engine_, &outlines, 1, kWidth, kHeight), 0);
+    TAVRIN_FB_FACEOUTLINES known;
+    ASSERT_EQ(keloTavrinFilterGetFaceOutlineRlt(engine_, &known), 0);
+    EXPECT_EQ(known.iFacesNum, 1);
+    EXPECT_EQ(known.pptOutlines[0], place);
+  }
+}
+
 TEST_F(TavrinEngineTest, argumentsAreChecked) {
   const testing::LogCapture log;
   EXPECT_EQ(keloTavrinFilterInit(nullptr, TAVRIN_FILTER_SIDE_FACE_DEFORM), 4);
