@@ -2,14 +2,20 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
-#include <numeric>
 
 #include "engines/face_shape/deformation.h"
 #include "imagelib/warp/mesh_warp.h"
 
 namespace kelo {
 namespace {
+
+// Adds a row of a mask to the least and the most that each of its columns has so far.
+void addRow(const uint8_t* __restrict row, int width, uint8_t* __restrict least, uint8_t* __restrict most) {
+  for (int x = 0; x < width; ++x) {
+    least[x] = std::min(least[x], row[x]);
+    most[x] = std::max(most[x], row[x]);
+  }
+}
 
 // Most of a mask is black or white, and looks the same wherever it moves.
 class EvenParts {
@@ -22,18 +28,18 @@ class EvenParts {
         tilesAcross_((width_ + kTile - 1) / kTile),
         tiles_(static_cast<size_t>(tilesAcross_) * ((height_ + kTile - 1) / kTile)) {
     parallelRows(threads, height_, kTile, [&](int first, int end) {
-      std::vector<Range> columns(static_cast<size_t>(width_));  // of a row of tiles
+      const size_t columns = static_cast<size_t>(tilesAcross_) * kTile;
+      std::vector<uint8_t> least(columns), most(columns);
       for (int top = first; top < end; top += kTile) {
-        std::ranges::fill(columns, Range());
-        for (int y = top; y < std::min(top + kTile, end); ++y) {
-          const uint8_t* __restrict row = mask.row(y);
-          Range* __restrict column = columns.data();
-          for (int x = 0; x < width_; ++x) column[x] = column[x] | Range{row[x], row[x]};
-        }
+        std::ranges::fill(least, Range().least);
+        std::ranges::fill(most, Range().most);
+        for (int y = top; y < std::min(top + kTile, end); ++y) addRow(mask.row(y), width_, least.data(), most.data());
         Range* tile = &tiles_[static_cast<size_t>(tilesAcross_) * (top / kTile)];
-        for (int left = 0; left < width_; left += kTile)
-          *tile++ =
-              std::accumulate(&columns[left], columns.data() + std::min(left + kTile, width_), Range(), std::bit_or());
+        for (size_t left = 0; left < columns; left += kTile) {
+          Range values;
+          for (size_t x = left; x < left + kTile; ++x) values = values | Range{least[x], most[x]};
+          *tile++ = values;
+        }
       }
     });
   }
