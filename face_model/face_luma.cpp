@@ -51,9 +51,9 @@ Histogram lumaInside(const VImage& image, OutlinePoints line) {
 float lightOn(const Histogram& face) {
   // Eyes, teeth and what shines are as bright on dark skin as on light skin: light skin has this share of their luma.
   // By them alone, no face is brighter than skin in normal light.
-  constexpr float kLightSkin = 0.72f, kNormal = 145;
+  constexpr float kLightSkin = 0.72f;
   return std::max(static_cast<float>(face.mean()),
-                  std::min(kLightSkin * static_cast<float>(face.fromBelow(0.98)), kNormal));
+                  std::min(kLightSkin * static_cast<float>(face.fromBelow(0.98)), kLightSkinLuma));
 }
 
 }  // namespace kelo

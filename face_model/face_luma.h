@@ -9,6 +9,9 @@ namespace kelo {
 // the line has no area in the image, which has luma in its first plane.
 Histogram lumaInside(const VImage& image, OutlinePoints line);
 
+// The luma of light skin in normal light.
+inline constexpr float kLightSkinLuma = 145;
+
 // The luma that light skin would have in the light of a face, from the luma inside its contour: dark skin in good light
 // isn't a dark scene.
 float lightOn(const Histogram& face);

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 #include "engines/face_beauty/blush/blush_param.h"
 #include "engines/face_beauty/blush/cheeks.h"
+#include "engines/face_beauty/common/face_light.h"
 #include "engines/face_beauty/common/painted_part.h"
 #include "face_model/face_outline.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/level_curve.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/blend/template_merge.h"
 #include "imagelib/color/color_model.h"
@@ -54,14 +57,21 @@ float shareOf(const CheekBlush& cheek, const CheekBlush& other, float turned) {
   return std::min(1 - darker / 100, turned);
 }
 
-Status blend(void* pool, const CheekBlush& blush, int level, VImage image) {
+// The luma that light skin would have on this face, which may be dark skin or lie in dim light.
+float lightOnFace(const VImage& image, OutlinePoints outline, std::span<const CheekBlush, 2> cheeks) {
+  const float mean = (cheeks[kLeftCheek].light + cheeks[kRightCheek].light) / 2;
+  return std::max({lumaOfLightSkin(image, outline), mean, 1.0f});
+}
+
+Status blend(void* pool, const CheekBlush& blush, float light, int level, VImage image) {
   KELO_TIME_STAGE(imageLog, "    FaceBlush_new VMergeImgTempl()");
   // One colour, and where it is strongest, of 255. On dark skin it is as dark, and needs more to show as much.
   constexpr Bgr kColor = {107, 91, 206};
-  constexpr float kOpacity = 33, kLightSkin = 150;
-  const float light = std::min(blush.light / kLightSkin, 1.0f);
-  const float opacity = kOpacity + (1 - light) * kLightSkin;
-  const std::array color = {toByte(light * kColor.b), toByte(light * kColor.g), toByte(light * kColor.r)};
+  constexpr float kOpacity = 33, kLightCheek = 150;
+  // 1 for light skin, however dim its light.
+  const float tone = std::min(blush.light / (kLightCheek * std::min(light / kLightSkinLuma, 1.0f)), 1.0f);
+  const float opacity = kOpacity + (1 - tone) * kLightCheek;
+  const std::array color = {toByte(tone * kColor.b), toByte(tone * kColor.g), toByte(tone * kColor.r)};
   const auto& [corner, mask] = blush.mask.placed;
   OwnedImage paint;
   KELO_RETURN_IF_ERROR(paint.create(pool, mask->i32Width, mask->i32Height, kPixelBGRA));
@@ -98,13 +108,17 @@ Status blushFace(const BeautyFrame& frame, OutlinePoints outline, float level) {
     KELO_RETURN_IF_ERROR(layBlush(frame.pool, outline, cheek, width, height, blushes[cheek].mask));
     if (!measure(image, blushes[cheek])) return {};  // too small for a blush
   }
+  // Dim light bears less of it, half at a luma of 50.
+  const float light = lightOnFace(image, outline, blushes);
+  const float bearable = level * along({{50, 0.5f}, {kLightSkinLuma, 1}}, light);
+
   PaintedPart painted;
   KELO_RETURN_IF_ERROR(painted.begin(frame.pool, around(outline, image)));
   const auto [narrow, wide] = std::minmax({widthOf(outline, kLeftCheek), widthOf(outline, kRightCheek)});
   const float turned = narrow / std::max(wide, 1.0f);
   for (const Cheek cheek : kCheeks) {
     const float share = shareOf(blushes[cheek], blushes[1 - cheek], turned);
-    KELO_RETURN_IF_ERROR(blend(frame.pool, blushes[cheek], static_cast<int>(share * level), image));
+    KELO_RETURN_IF_ERROR(blend(frame.pool, blushes[cheek], light, static_cast<int>(share * bearable), image));
   }
   painted.finish();
   return {};

@@ -69,6 +69,7 @@ TEST(Blush, isAThinCoatOfOneColour) {
 TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
   Portrait light(600, 700), dark(600, 700);
   relight(dark, 45, 0, 600);
+  relight(dark, 300, 285, 315);  // dark skin shines as brightly as any other
   int least = 0;
   for (const int level : {25, 50, 100, 150}) {
     SCOPED_TRACE(level);
@@ -78,6 +79,20 @@ TEST(Blush, growsWithTheLevelAndSuitsDarkSkin) {
     EXPECT_GT(rednessOf(onDark)[0], sum / 2);
     EXPECT_EQ(sum > least, level <= 100);
     least = sum;
+  }
+}
+
+TEST(Blush, fadesInDimLight) {
+  Portrait portrait(600, 700);
+  TestFrame bright(portrait);
+  retouch(bright, kBlush);
+  for (const auto& [percent, share] : {std::pair{60, 0.15}, {50, 0.0}}) {
+    SCOPED_TRACE(percent);
+    Portrait dimmed(600, 700);
+    relight(dimmed, percent, 0, 600);
+    TestFrame dim(dimmed);
+    retouch(dim, kBlush);
+    EXPECT_NEAR(rednessOf(dim)[0], rednessOf(bright)[0] * share, rednessOf(bright)[0] * 0.02);
   }
 }
 
