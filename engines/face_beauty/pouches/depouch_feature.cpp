@@ -4,6 +4,7 @@
 
 #include "engines/face_beauty/common/cheek_color.h"
 #include "engines/face_beauty/common/coarse_colors.h"
+#include "engines/face_beauty/common/face_light.h"
 #include "engines/face_beauty/common/painted_part.h"
 #include "engines/face_beauty/pouches/pouch_mask.h"
 #include "engines/face_beauty/pouches/pouch_repair.h"
@@ -31,9 +32,9 @@ bool isSeen(const Face& face) {
 
 // How often a pouch is halved before its repair, which wants to see the same of each.
 int halvingsFor(int width, int height) {
-  if (width >= 600 && height >= 400) return 4;
-  if (width >= 272 && height >= 185) return 3;
-  return width < 137 && height < 92 ? 1 : 2;
+  if (width > 592 && height > 384) return 4;
+  if (width > 256 && height > 176) return 3;
+  return width <= 128 && height <= 80 ? 1 : 2;
 }
 
 Status shrink(void* pool, int halvings, OwnedBlock& mask) {
@@ -52,6 +53,7 @@ Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level,
   if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
     return unlessForMemory(status);
   logStep("CreateSingleMask is end", eye);
+  const int halvings = halvingsFor(placed.mask->i32Width, placed.mask->i32Height);
   const int left = placed.corner.x & ~1, top = placed.corner.y & ~1;
   const int width = placed.mask->i32Width & ~1, height = placed.mask->i32Height & ~1;
   const bool isInside =
@@ -61,13 +63,13 @@ Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level,
   placed.mask->i32Width = width;
   placed.mask->i32Height = height;
 
-  const int halvings = halvingsFor(width, height);
   pouch.picture = imagePart(frame.image, left, top, width, height);
   Status status = pouch.colors.create(frame.pool, {}, pouch.picture, halvings);
   if (status.ok()) status = shrink(frame.pool, halvings, placed.mask);
   KELO_RETURN_IF_ERROR(status);
   const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
                               .skin = cheekColor(frame.image, face.outline()),
+                              .light = lumaOfLightSkin(frame.image, face.outline()),
                               .fillsShadows = halvings > 2};
   status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());
   pouch.isRepaired = status.ok();

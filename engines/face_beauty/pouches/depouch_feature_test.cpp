@@ -55,6 +55,7 @@ TEST(Depouch, lightensTheRingsAndNothingElse) {
 TEST(Depouch, growsWithTheLevelOnLightAndDarkSkin) {
   Portrait light(600, 700), dark(600, 700);
   relight(dark, 45, 0, 600);
+  relight(dark, 300, 285, 315);  // dark skin shines as brightly as any other
   int least = 1;
   for (const int level : {25, 50, 100}) {
     SCOPED_TRACE(level);
@@ -63,6 +64,20 @@ TEST(Depouch, growsWithTheLevelOnLightAndDarkSkin) {
     EXPECT_GT(lift(onLight, kLeftPupil), least);
     EXPECT_NEAR(lift(onDark, kLeftPupil), lift(onLight, kLeftPupil) * 45 / 100, 2);
     least = lift(onLight, kLeftPupil);
+  }
+}
+
+TEST(Depouch, fadesInDimLight) {
+  Portrait portrait(600, 700);
+  TestFrame bright(portrait);
+  retouch(bright, kDepouch);
+  for (const auto& [percent, share] : {std::pair{50, 0.3}, {40, 0.0}}) {
+    SCOPED_TRACE(percent);
+    Portrait dimmed(600, 700);
+    relight(dimmed, percent, 0, 600);
+    TestFrame dim(dimmed);
+    retouch(dim, kDepouch);
+    EXPECT_NEAR(lift(dim, kLeftPupil), lift(bright, kLeftPupil) * share, 2);
   }
 }
 

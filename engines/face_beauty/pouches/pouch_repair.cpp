@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "face_model/face_luma.h"
 #include "imagelib/base/level_curve.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
@@ -35,13 +36,14 @@ Status createLike(void* pool, ConstPlane source, Blocks& blocks) {
   return status;
 }
 
-// All further numbers are those of skin in one light, so every skin is shown to them as if it had that. What they
-// change is taken back to its own light.
+// All further numbers are those of light skin, so dark skin is shown to them as light as that would be in the same
+// light. What they change is taken back to its own tone.
 class Exposure {
  public:
-  explicit Exposure(const Bgr& skin) {
-    constexpr float kRedOfSkin = 180, kLeast = 0.6f, kMost = 4;
-    gain_ = std::clamp(kRedOfSkin / std::max(skin.r, 1.0f), kLeast, kMost);
+  Exposure(const Bgr& skin, float light) {
+    constexpr float kRedOfSkin = 180, kLeast = 1, kMost = 4;
+    const float expected = kRedOfSkin * std::min(light / kLightSkinLuma, 1.0f);
+    gain_ = std::clamp(expected / std::max(skin.r, 1.0f), kLeast, kMost);
   }
 
   void expose(const YuvPlanes& pixels, const Planes& planes) const {
@@ -126,7 +128,7 @@ ToneCurve toneCurveFor(float mean) {
 }
 
 // Less where the light falls from one side, or hardly at all.
-float lightOn(ConstPlane mask, const Planes& planes) {
+float lightUnder(ConstPlane mask, const Planes& planes) {
   constexpr int kCore = 81;
   float sums[2] = {}, counts[2] = {};
   forPouch(mask, [&](int x, int y, int weight) {
@@ -145,15 +147,17 @@ float lightOn(ConstPlane mask, const Planes& planes) {
 // Leaves out of the mask what is no plain skin: lashes, hair, moles and glare.
 Status coverSkinOnly(void* pool, const Planes& planes, Plane mask) {
   constexpr int kRadius = 6;
+  constexpr float kRedAsLight = 0.72f;  // skin has more of it in any light
   OwnedBlock around;
   Status status = around.create(pool, mask.width, mask.height);
   if (status.ok()) status = smoothBox(pool, {}, planes[kGreen], plane(*around), kRadius, Quotient::kRounded);
   KELO_RETURN_IF_ERROR(status);
   for (int y = 0; y < mask.height; ++y)
     for (int x = 0; x < mask.width; ++x) {
-      const float light = planes[kGreen].row(y)[x];
-      const float contrast = std::abs(light - plane(*around).row(y)[x]);
-      const float share = along({{50, 0}, {85, 1}}, light) * along({{20, 1}, {45, 0}}, contrast);
+      const uint8_t blue = planes[kBlue].row(y)[x], green = planes[kGreen].row(y)[x], red = planes[kRed].row(y)[x];
+      const float light = std::max(static_cast<float>(std::max(blue, green)), kRedAsLight * red);
+      const auto contrast = static_cast<float>(std::abs(green - plane(*around).row(y)[x]));
+      const float share = along({{60, 0}, {100, 1}}, light) * along({{20, 1}, {45, 0}}, contrast);
       mask.row(y)[x] = toByte(share * mask.row(y)[x]);
     }
   return {};
@@ -286,7 +290,7 @@ struct PouchSkin {
         wanted{toneCurveFor(mean[kBlue]), toneCurveFor(mean[kGreen]), toneCurveFor(mean[kRed])},
         lifted(wanted),
         isRed(isReddish(mean, skin)),
-        light(lightOn(mask, planes)) {
+        light(lightUnder(mask, planes)) {
     constexpr float kLight = 125, kRosy = 1.3f;
     if (exposure.original(mean[kBlue]) < kLight || mean[kRed] < kRosy * mean[kBlue]) return;
     static const ToneCurve warm = liftingCurve(kMildest);
@@ -382,7 +386,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   KELO_RETURN_IF_ERROR(status);
   copyPlane<uint8_t>(mask, plane(*reach));
   const Planes old = planesOf(before), planes = planesOf(after);
-  const Exposure exposure(wanted.skin);
+  const Exposure exposure(wanted.skin, wanted.light);
   exposure.expose(pixels, old);
   for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
   status = repair(pool, mask, wanted, exposure, param.iDiffthrehold, planes);

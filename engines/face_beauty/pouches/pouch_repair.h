@@ -10,6 +10,7 @@ namespace kelo {
 struct PouchRepair {
   float strength = 0;         // 0 to 1
   Bgr skin = {};              // the face's own colour
+  float light = 255;          // the luma that light skin would have on this face
   bool fillsShadows = false;  // a small pouch shows too little skin for that
 };
 

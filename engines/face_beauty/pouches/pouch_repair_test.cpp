@@ -36,11 +36,11 @@ Skin repaired(const PouchRepair& repair, uint8_t blueness = 115) {
 constexpr Bgr kSkinColor = {155, 172, 197};
 
 TEST(PouchRepair, fillsTheShadowOfALargePouchOnly) {
-  const auto large = repaired({.strength = 0.5f, .skin = kSkinColor, .fillsShadows = true});
-  const auto small = repaired({.strength = 0.5f, .skin = kSkinColor});
-  EXPECT_GT(small.at(30, 20), kShadow + 3);
-  EXPECT_GT(large.at(30, 20), small.at(30, 20) + 3);
-  EXPECT_NEAR(large.at(30, 3), kSkin, 6);
+  const auto large = repaired({.strength = 0.25f, .skin = kSkinColor, .fillsShadows = true});
+  const auto small = repaired({.strength = 0.25f, .skin = kSkinColor});
+  EXPECT_NEAR(small.at(30, 20), kShadow + 12, 1);
+  EXPECT_NEAR(large.at(30, 20), kShadow + 15, 1);
+  EXPECT_NEAR(large.at(30, 3), kSkin + 5, 1);
 }
 
 // Red is 1.25 and 1.35 times as strong as blue.
