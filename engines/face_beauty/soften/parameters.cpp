@@ -121,16 +121,20 @@ SkinSoftenParam softenParamOf(int level, const AdvancedSoftenParam& advanced, in
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
-  const bool dropsFilters = levelsOfFrame(param.customPyramid, width, height) < param.customPyramid;
-  const auto at = static_cast<float>(std::clamp(level, 0, kHighestSoftenLevel));
+  // The full level counts on the finest filters: a frame without them would lose more than it gains from here on,
+  // unless only two pyramid levels are left.
+  constexpr int kHighestWithoutFinest = 75;
+  const int frameLevels = levelsOfFrame(param.customPyramid, width, height);
+  const int highest =
+      frameLevels > 2 && frameLevels < param.customPyramid ? kHighestWithoutFinest : kHighestSoftenLevel;
+  const auto at = static_cast<float>(std::clamp(level, 0, highest));
   const float upToMiddle = std::min(at, kMiddleLevel), upToFull = std::clamp(at, kMiddleLevel, kFullLevel);
   // A strength of kMiddleLevel takes the levels as they are, and so does 1 beyond the full one.
   const auto fuse = [&](Levels& levels, const Levels& fullLevels, float strength, float beyond = 1) {
     for (int i = 0; i < param.customPyramid; ++i) {
       const auto middle = static_cast<float>(levels[i]), full = static_cast<float>(fullLevels[i]) * beyond;
-      float value = ((kFullLevel - upToFull) * middle + (upToFull - kMiddleLevel) * full) / (kFullLevel - kMiddleLevel);
-      // The full level counts on the finest filters: without them, it would soften less than the middle one.
-      if (dropsFilters) value = std::max(middle, value);
+      const float value =
+          ((kFullLevel - upToFull) * middle + (upToFull - kMiddleLevel) * full) / (kFullLevel - kMiddleLevel);
       levels[i] = std::min(static_cast<int>(value * strength / kMiddleLevel), 100);
     }
   };
@@ -138,7 +142,7 @@ SkinSoftenParam softenParamOf(int level, const AdvancedSoftenParam& advanced, in
   fuse(param.softenLevel, atFull.softenLevel, upToMiddle);
   fuse(param.guideLevel, atFull.guideLevel, upToMiddle, std::max(at / kFullLevel, 1.0f));
   fuse(param.deColorBlockLevel, atFull.deColorBlockLevel, upToMiddle);
-  fuse(param.cfLevel, param.cfLevel, upToMiddle);  // the same from the middle level on
+  if (level < 1) param.cfLevel = {};  // the filters fade by themselves
   return param;
 }
 

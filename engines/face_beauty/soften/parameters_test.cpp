@@ -1,9 +1,10 @@
 #include "engines/face_beauty/soften/parameters.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <vector>
 
 using namespace kelo;
-using ::testing::ElementsAreArray;
 
 namespace {
 
@@ -14,44 +15,39 @@ SkinSoftenParam fused(int level, const AdvancedSoftenParam& advanced) {
   return softenParamOf(level, advanced, 4000, 3000);
 }
 
-TEST(SoftenParameters, goFromOneSetToTheNext) {
-  using Levels = std::array<int32_t, 5>;
-  constexpr Levels kNone = {};
-  const struct {
-    int level;
-    Levels noise, soften, guide, colour;
-    int light;
-  } cases[] = {{0, {0, 70, 0, 0, 0}, kNone, kNone, kNone, 0},
-               {30, {0, 70, 0, 0, 0}, {0, 12}, {2, 0, 30, 0, 18}, {0, 0, 0, 15, 15}, 60},
-               {50, {0, 70, 0, 0, 0}, {0, 20}, {4, 0, 50, 0, 30}, {0, 0, 0, 25, 25}, 100},
-               {60, {0, 74, 6, 14, 10}, {0, 16}, {21, 0, 40, 16, 24}, {0, 0, 0, 25, 25}, 100},
-               {75, {0, 80, 15, 35, 25}, {0, 10}, {47, 0, 25, 40, 15}, {0, 0, 0, 25, 25}, 100},
-               {100, {0, 90, 30, 70, 50}, kNone, {90, 0, 0, 80, 0}, {0, 0, 0, 25, 25}, 100},
-               {110, {0, 90, 30, 70, 50}, kNone, {99, 0, 0, 88, 0}, {0, 0, 0, 25, 25}, 100},
-               {150, {0, 90, 30, 70, 50}, kNone, {100, 0, 0, 100, 0}, {0, 0, 0, 25, 25}, 100}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.level);
-    const SkinSoftenParam param = fused(c.level, kPlain);
-    const auto levels = [](const auto& list) { return std::vector(list.begin(), list.begin() + 5); };
-    EXPECT_THAT(levels(param.noiseLevel), ElementsAreArray(c.noise));
-    EXPECT_THAT(levels(param.softenLevel), ElementsAreArray(c.soften));
-    EXPECT_THAT(levels(param.guideLevel), ElementsAreArray(c.guide));
-    EXPECT_THAT(levels(param.deColorBlockLevel), ElementsAreArray(c.colour));
-    EXPECT_EQ(param.cfLevel[3], c.light);
-  }
+using Strengths = std::vector<int>;  // of one filter, from the finest pyramid level on
+
+Strengths between(const Strengths& middle, const Strengths& full, int level) {
+  Strengths strengths;
+  for (size_t i = 0; i < middle.size(); ++i)
+    strengths.push_back(level < 50    ? middle[i] * level / 50
+                        : level < 100 ? ((100 - level) * middle[i] + (level - 50) * full[i]) / 50
+                                      : full[i]);
+  return strengths;
 }
 
-TEST(SoftenParameters, ofFramesWithoutTheFinestFiltersNeverFall) {
-  for (const int side : {300, 600, 1000, 2000, 2800})
-    for (int level = 10; level <= 150; level += 10) {
-      SkinSoftenParam less = softenParamOf(level - 10, kPlain, side, side),
-                      more = softenParamOf(level, kPlain, side, side);
-      fitToFrame(less, side, side);
-      fitToFrame(more, side, side);
-      for (int i = 0; i < more.customPyramid; ++i) {
-        EXPECT_GE(more.softenLevel[i], less.softenLevel[i]) << side << ", " << level;
-        EXPECT_GE(more.guideLevel[i], less.guideLevel[i]) << side << ", " << level;
-      }
+TEST(SoftenParameters, goFromOneSetToTheNextOnFramesOfEverySize) {
+  const struct {
+    int side, dropped, highest;
+  } frames[] = {{640, 3, 150}, {724, 3, 150}, {726, 2, 75},   {1448, 2, 75},
+                {1450, 1, 75}, {2896, 1, 75}, {2898, 0, 150}, {4000, 0, 150}};
+  for (const auto& [side, dropped, highest] : frames)
+    for (int asked = 0; asked <= 160; asked += 5) {
+      SCOPED_TRACE(testing::Message() << side << ", " << asked);
+      SkinSoftenParam param = softenParamOf(asked, kPlain, side, side + 100);
+      fitToFrame(param, side, side + 100);
+      const auto expect = [&, dropped = dropped](const auto& list, const Strengths& all) {
+        const Strengths left(all.begin() + dropped, all.end());
+        EXPECT_EQ(Strengths(list.begin(), list.begin() + left.size()), left);
+      };
+      const int level = std::min(asked, highest), beyond = std::max(level, 100);
+      const Strengths fullGuide = {std::min(90 * beyond / 100, 100), 0, 0, std::min(80 * beyond / 100, 100), 0};
+      const Strengths colour = {0, 0, 0, dropped == 2 ? 0 : 25, 25};
+      expect(param.noiseLevel, between({0, 70, 0, 0, 0}, {0, 90, 30, 70, 50}, std::max(level, 50)));
+      expect(param.softenLevel, between({0, 20, 0, 0, 0}, {0, 0, 0, 0, 0}, level));
+      expect(param.guideLevel, between({4, 0, 50, 0, 30}, fullGuide, level));
+      expect(param.deColorBlockLevel, between(colour, colour, level));
+      EXPECT_EQ(param.cfLevel[3], asked > 0 ? 100 : 0) << "light";
     }
 }
 

@@ -77,6 +77,26 @@ TEST(SkinSoften, evensOutSkinTheMoreTheHigherTheLevel) {
   }
 }
 
+// Without the finest filters, a higher level weakens some of the others. Real skin is uneven at every scale.
+TEST(SkinSoften, neverDoesNoticeablyLessAtAHigherLevel) {
+  for (const int side : {700, 1000, 1500}) {
+    Portrait portrait(side, side, {{{side / 2.0f, side / 2.0f}, 400}});
+    TestFrame frame(portrait);
+    frame.people = maskOf(*portrait.person);
+    for (const int cell : {1, 5, 12, 40}) addBlotches(*frame.before, cell, 6);
+    int64_t last = 0;
+    for (const int level : {25, 50, 75, 100}) {
+      copyPlanes(*frame.before, *frame.image);
+      frame.retouch(kSoftenFeature, {.bEnableSkinSoften = 1, .iSkinSoftLevel = level});
+      int64_t softened = 0;
+      for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) softened += std::abs(frame.change(x, y));
+      EXPECT_GT(softened, last * 95 / 100) << side << ", " << level;
+      last = softened;
+    }
+  }
+}
+
 // Small pictures have no levels to do so on.
 TEST(SkinSoften, evensOutColoursInAllButSmallPictures) {
   for (const int side : {700, 1000}) {
@@ -126,14 +146,31 @@ TEST(SkinSoften, leavesFeaturesAndSurroundingsAlone) {
     for (int x = 0; x < 100; ++x) ASSERT_EQ(softened.frame.change(x, y), 0) << x << ", " << y;
 }
 
-TEST(SkinSoften, levelZeroAndMissingFacesChangeNothing) {
-  Portrait portrait(500, 600);
-  Softened off(portrait, 0);
-  off.frame.faces.clear();
-  off.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
-  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
-  for (int y = 0; y < 600; ++y)
-    for (int x = 0; x < 500; ++x) ASSERT_EQ(off.frame.change(x, y), 0) << x << ", " << y;
+// Only large photos have all kinds of filters, and level 1 already softens there.
+TEST(SkinSoften, isOffAtLevelZeroWhateverTheReason) {
+  Portrait portrait(1836, 2448, {{{900, 900}, 160}});
+  using Change = std::function<void(TestFrame&)>;
+  const auto changesAfter = [&](const Change& change) {
+    TestFrame frame(portrait);
+    frame.people = maskOf(*portrait.person);
+    for (const VImage& image : {*frame.image, *frame.before}) addBlotches(image, 12, 12);
+    frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 1});
+    change(frame);
+    EXPECT_TRUE(frame.run(kSoftenFeature).ok());
+    return frame.changes(0, 1836);
+  };
+  const std::pair<const char*, Change> reasons[] = {
+      {"its level", [](TestFrame& frame) { frame.settings.faces[0].iSkinSoftLevel = 0; }},
+      {"no face", [](TestFrame& frame) { frame.faces.clear(); }},
+      {"a doubtful face", [](TestFrame& frame) { std::ranges::fill(frame.faces[0].confidences, 0.3f); }},
+      {"a small face", [](TestFrame& frame) { frame.settings.advancedSoften.bEnableDistanceAdjust = 1; }},
+      {"colours alone, which sharpen nothing either", [](TestFrame& frame) {
+         frame.settings.faces.fill({});
+         frame.settings.skinColors[0].bEnabled = 1;
+         frame.settings.advancedSoften = {.bEnAdvancedOption = 1, .bModifySharpen = 1, .iSharpenLevel = 100};
+       }}};
+  EXPECT_GT(changesAfter([](TestFrame&) {}), 0);
+  for (const auto& [reason, change] : reasons) EXPECT_EQ(changesAfter(change), 0) << reason;
 }
 
 TEST(SkinSoften, bandsJoinWithoutSeams) {
@@ -264,17 +301,6 @@ TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
     }
 }
 
-TEST(SkinSoften, smallFacesAreSoftenedLessWhenAskedTo) {
-  Portrait portrait(1000, 1000, {{{500, 500}, 60}});
-  for (const int adjusts : {0, 1}) {
-    Softened softened(portrait, 0);
-    softened.frame.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
-    softened.frame.settings.advancedSoften.bEnableDistanceAdjust = adjusts;
-    EXPECT_TRUE(softened.frame.run(kSoftenFeature).ok());
-    EXPECT_EQ(softened.frame.changes(0, 1000) == 0, adjusts == 1);
-  }
-}
-
 // On small faces they are left alone: there they may be anything.
 TEST(SkinSoften, blackHeadsFadeWhenAskedTo) {
   for (const int width : {500, 1100}) {
@@ -373,16 +399,6 @@ TEST(SkinSoften, isWholeOrFailsWhenMemoryRunsOut) {
     const Status status = memory.during(soften);
     EXPECT_TRUE(status.ok() ? testing::samePixels(plane(*frame.image), plane(*whole)) : status == Cause::kNoMemory);
   }
-}
-
-TEST(SkinSoften, skinColourAloneSharpensNothing) {
-  Portrait portrait(1100, 1200);
-  Softened off(portrait, 0);
-  off.frame.settings.faces.fill({});
-  off.frame.settings.skinColors[0].bEnabled = 1;
-  off.frame.settings.advancedSoften = {.bEnAdvancedOption = 1, .bModifySharpen = 1, .iSharpenLevel = 100};
-  EXPECT_TRUE(off.frame.run(kSoftenFeature).ok());
-  EXPECT_EQ(off.frame.changes(0, 1100), 0);
 }
 
 }  // namespace

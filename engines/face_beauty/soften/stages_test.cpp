@@ -55,10 +55,10 @@ TEST(SoftenStages, eachPyramidLevelGetsItsOwn) {
   EXPECT_THAT(stagesOf(4000, 3000, 100), ElementsAre("black heads1 50", "black heads2 90", "black heads3 50",
                                                      "spots3 100", "flat3 6 2 80", "flat0 12 4 90"));
   EXPECT_THAT(stagesOf(4000, 3000, 25),
-              ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 15", "spots3 50",
+              ElementsAre("black heads1 50", "black heads2 90", "black heads3 50", "flat4 6 2 15", "spots3 100",
                           "flat2 12 4 25", "alike1 8 3 31 90", "flat0 12 4 2"));
   EXPECT_THAT(stagesOf(1920, 1080, 100),
-              ElementsAre("black heads1 50", "flat2 6 2 30", "flat1 6 2 80", "flat0 12 4 50"));
+              ElementsAre("black heads1 50", "flat2 6 2 15", "flat1 6 2 40", "flat0 12 4 25"));
 }
 
 TEST(SoftenStages, theTwoFinestLevelsWorkOnTheFineMask) {

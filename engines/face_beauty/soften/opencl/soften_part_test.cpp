@@ -145,7 +145,7 @@ TEST(SoftenPartCL, theSwitchChoosesTheProcessor) {
   const auto soften = [](Portrait& portrait, bool onGraphics) {
     auto picture = std::make_unique<TestFrame>(portrait);
     picture->people = maskOf(*portrait.person);
-    picture->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    picture->settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 75});
     picture->settings.advancedSoften = {.bEnAdvancedOption = 1, .bEnableGPUProcess = onGraphics};
     EXPECT_TRUE(picture->run(kSoftenFeature).ok());
     return picture;
