@@ -17,6 +17,10 @@ void layRow(uint8_t* target, const uint8_t* coverage, int width, uint8_t value) 
     target[x] = static_cast<uint8_t>(divideBy255(target[x] * (255 - coverage[x]) + value * coverage[x]));
 }
 
+void multiplyRow(uint8_t* target, const uint8_t* factors, int width) {
+  for (int x = 0; x < width; ++x) target[x] = static_cast<uint8_t>(divideBy255(target[x] * factors[x]));
+}
+
 // Pixels of a plane that lie between two coordinates, in full or in part.
 struct Span {
   int first;
@@ -328,9 +332,7 @@ void feather(Plane mask, int radius) {
 }
 
 void intersect(Plane mask, ConstPlane other) {
-  for (int y = 0; y < mask.height; ++y)
-    for (int x = 0; x < mask.width; ++x)
-      mask.row(y)[x] = static_cast<uint8_t>(divideBy255(mask.row(y)[x] * other.row(y)[x]));
+  for (int y = 0; y < mask.height; ++y) multiplyRow(mask.row(y), other.row(y), mask.width);
 }
 
 }  // namespace kelo
