@@ -6,6 +6,7 @@
 
 #include "imagelib/base/divide_by_255.h"
 #include "imagelib/base/saturate.h"
+#include "imagelib/base/vector_loop.h"
 
 namespace kelo {
 namespace {
@@ -153,6 +154,7 @@ void smoothRows(ConstPlane from, Plane to, int radius) {
         done += length;
       }
       Sum* const run = runs.data();
+      KELO_VECTOR_LOOP
       for (int x = 0; x < width + count - length; ++x) run[x] += run[x + length];
     }
     uint8_t* __restrict out = to.row(y);
