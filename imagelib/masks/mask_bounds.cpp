@@ -6,13 +6,14 @@
 namespace kelo {
 
 VRECT boundsOf(ConstPlane mask) {
-  std::vector<uint8_t> columns(mask.width);  // what each column and each row has, or'ed
+  const int width = mask.width;
+  std::vector<uint8_t> columns(width);  // what each column and each row has, or'ed
   int top = mask.height, bottom = 0;
   for (int y = 0; y < mask.height; ++y) {
     const uint8_t* __restrict row = mask.row(y);
     uint8_t* __restrict column = columns.data();
     uint8_t any = 0;
-    for (int x = 0; x < mask.width; ++x) any |= row[x], column[x] |= row[x];
+    for (int x = 0; x < width; ++x) any |= row[x], column[x] |= row[x];
     if (!any) continue;
     top = std::min(top, y);
     bottom = y + 1;
