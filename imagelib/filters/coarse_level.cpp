@@ -1,6 +1,7 @@
 #include "imagelib/filters/coarse_level.h"
 
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 #include "imagelib/base/saturate.h"
@@ -20,16 +21,17 @@ Status halvePlane(void* pool, Threads threads, ConstPlane source, OwnedBlock& ha
 void addChange(ConstPlane before, ConstPlane after, Plane source, int first, int end) {
   const auto hasChanged = [&](int row) {
     row = std::min(row, after.height - 1);
-    return !std::equal(after.row(row), after.row(row) + after.width, before.row(row));
+    return std::memcmp(after.row(row), before.row(row), after.width) != 0;
   };
-  std::vector<uint8_t> lines(size_t{2} * source.width);
-  uint8_t *from = lines.data(), *to = from + source.width;
+  const int width = source.width;
+  std::vector<uint8_t> lines(size_t{2} * width);
+  uint8_t *from = lines.data(), *to = from + width;
   for (int y = first; y < end; ++y) {
     if (!hasChanged(y / 2) && !hasChanged((y + 1) / 2)) continue;
-    expandRow(before, y, 0, source.width, from);
-    expandRow(after, y, 0, source.width, to);
-    uint8_t* __restrict row = source.row(y);
-    for (int x = 0; x < source.width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
+    expandRow(before, y, 0, width, from);
+    expandRow(after, y, 0, width, to);
+    uint8_t* row = source.row(y);
+    for (int x = 0; x < width; ++x) row[x] = saturateU8(row[x] + to[x] - from[x]);
   }
 }
 
