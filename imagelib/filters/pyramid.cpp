@@ -19,8 +19,10 @@ uint8_t between(int upperLeft, int upperRight, int lowerLeft, int lowerRight) {
 template <Expansion kExpansion>
 void expandPairs(const uint8_t* __restrict upper, const uint8_t* __restrict lower, int count, uint8_t* __restrict out) {
   for (int i = 0; i < count; ++i) {
-    out[2 * i] = (upper[i] + lower[i] + 1) >> 1;
-    out[2 * i + 1] = between<kExpansion>(upper[i], upper[i + 1], lower[i], lower[i + 1]);
+    const uint8_t even = (upper[i] + lower[i] + 1) >> 1;
+    const uint8_t odd = between<kExpansion>(upper[i], upper[i + 1], lower[i], lower[i + 1]);
+    out[2 * i] = even;
+    out[2 * i + 1] = odd;
   }
 }
 
