@@ -201,7 +201,8 @@ void pullBrightness(const VImage& image, const TemplateSampler& templ, float lim
   recolor<ChromaFrom::kUpperLeft>(image, templ, [=](const Yuv& yuv, const TemplatePixel& over) {
     const Bgr color = toBgr(yuv);
     const float brightness = std::max(brightnessOf(color), 1.0f), share = perAlpha * over.alpha;
-    const float kept = brightness > limit ? (1 - share) + share * limit / brightness : 1.0f;
+    const float pulled = (1 - share) + share * limit / brightness;
+    const float kept = brightness > limit ? pulled : 1.0f;
     return toYuv({color.b * kept, color.g * kept, color.r * kept});
   });
 }
