@@ -52,7 +52,7 @@ class BlockMean {
       for (int x = 0; x < kPatch; ++x) difference += std::abs(patch[x] - patch[x + offset]);
 
     const int64_t scaled = int64_t{difference} * distanceScale_;
-    if (scaled >> 8 < 256) add(block_ + offset, weightTable()[scaled >> 8]);
+    if (scaled >> 8 < 256) add(block_ + offset, weights_[scaled >> 8]);
     return difference;
   }
 
@@ -70,10 +70,13 @@ class BlockMean {
  private:
   void add(const uint8_t* pixels, int weight) {
     weight_ += weight;
-    for (int y = 0; y < kSize; ++y, pixels += pitch_)
-      for (int x = 0; x < kSize; ++x) sums_[y][x] += weight * pixels[x];
+    for (int y = 0; y < kSize; ++y, pixels += pitch_) addRow(pixels, weight, sums_[y]);
+  }
+  static void addRow(const uint8_t* __restrict pixels, int weight, int32_t* __restrict sums) {
+    for (int x = 0; x < kSize; ++x) sums[x] += weight * pixels[x];
   }
 
+  const std::array<uint8_t, 256>& weights_ = weightTable();
   const uint8_t* block_;
   int64_t pitch_;
   int distanceScale_;
