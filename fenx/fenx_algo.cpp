@@ -153,7 +153,7 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   runVisionStage(param, steps);
   vision_.dumpZAPTParam();
   const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *context_.vision);
-  logIdleSettings(param, context_.ability, !context_.vision->faces.empty());
+  logIdleSettings(param, context_.ability, *context_.vision);
   vision_.placeInFrame(param);
 
   KeloFenxProcParam frame = param;

@@ -16,30 +16,41 @@ bool hasAny(const Levels (&faces)[kFenxBeautyFaces]) {
 
 }  // namespace
 
-void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, bool hasFaces) {
+void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, const Vision& vision) {
   static constexpr KeloFenxBeautyParams kNoBeauty = {};
   const KeloFenxBeautyParams& beauty = frame.beautyParams ? *frame.beautyParams : kNoBeauty;
   const bool hasProfile = beauty.noseHigh || beauty.mouthBulge || beauty.chin;
   const struct {
     const char* name;
     bool isGiven;
+    const char* countName;
     int32_t count;  // of its entries
     uint32_t abilities;
     const char* needed;
   } settings[] = {
-      {"basicBeauty", hasAny(beauty.basicBeauty), beauty.basicBeautyNum, kKFABasicBeauty, "kKFABasicBeauty"},
-      {"shape", hasAny(beauty.shape) || hasProfile, hasProfile ? 1 : beauty.shapeNum, kKFAShape, "kKFAShape"},
-      {"makeup", hasAny(beauty.makeup), beauty.makeupNum, kKFAMakeup, "kKFAMakeup"},
-      {"gtrParams", frame.gtrParams != nullptr, 1, kKFAGtrMask, "a bit of kKFAGtrMask"},
-      {"bokehParams", frame.bokehParams != nullptr, 1, kKFABokehMask, "a bit of kKFABokehMask"}};
-  for (const auto& [name, isGiven, count, abilities, needed] : settings) {
+      {"basicBeauty", hasAny(beauty.basicBeauty), "basicBeautyNum", beauty.basicBeautyNum, kKFABasicBeauty,
+       "kKFABasicBeauty"},
+      {"labSkinColor", beauty.labSkinColor[0].enabled != 0, beauty.skinColorNum < 1 ? "skinColorNum" : "basicBeautyNum",
+       std::min(beauty.skinColorNum, beauty.basicBeautyNum), kKFABasicBeauty, "kKFABasicBeauty"},
+      {"skinWhiten", beauty.skinWhiten != 0, "basicBeautyNum", beauty.basicBeautyNum, kKFABeautyMask,
+       "a bit of kKFABeautyMask"},
+      {"shape", hasAny(beauty.shape) || hasProfile, "shapeNum", hasProfile ? 1 : beauty.shapeNum, kKFAShape,
+       "kKFAShape"},
+      {"makeup", hasAny(beauty.makeup), "makeupNum", beauty.makeupNum, kKFAMakeup, "kKFAMakeup"},
+      {"gtrParams", frame.gtrParams != nullptr, "", 1, kKFAGtrMask, "a bit of kKFAGtrMask"},
+      {"bokehParams", frame.bokehParams != nullptr, "", 1, kKFABokehMask, "a bit of kKFABokehMask"}};
+  const bool hasFaces = !vision.faces.empty();
+  for (const auto& [name, isGiven, countName, count, abilities, needed] : settings) {
+    const bool isForPeople = abilities != kKFABokehMask && abilities != kKFABeautyMask;
     if (!isGiven) continue;
     if (count < 1) {
-      if (hasFaces) FENX_LOG(Warning, "%s changes nothing: %sNum is %d", name, name, count);
+      if (hasFaces) FENX_LOG(Warning, "%s changes nothing: %s is %d", name, countName, count);
     } else if (!(ability & abilities)) {
       FENX_LOG(Warning, "%s changes nothing: the handle was created without %s", name, needed);
-    } else if (hasFaces && frame.faces.faceNum == 0 && abilities != kKFABokehMask) {
-      FENX_LOG(Warning, "%s changes nothing: faces.faceNum is 0, which means nobody", name);
+    } else if (hasFaces && vision.wanted == 0 && isForPeople) {
+      FENX_LOG(Warning, "%s changes nothing: %s", name,
+               frame.faces.faceNum == 0 ? "faces.faceNum is 0, which means nobody"
+                                        : "no face that was found lies in a rectangle of faces.faceRect");
     }
   }
 }

@@ -194,25 +194,35 @@ TEST_F(Road, levelsForWhichTheHandleIsNotMadeSayWhyTheyChangeNothing) {
 }
 
 TEST_F(Road, levelsThatAreForNobodySaySoWhereSomebodyIs) {
-  KeloFenxBeautyParams beauty = {.makeupNum = 1};
+  KeloFenxBeautyParams beauty = {.skinWhiten = 50, .makeupNum = 1};
   beauty.basicBeauty[0] = {.eyeShine = 80};
   beauty.makeup[0] = {.blush = 50};
+  beauty.labSkinColor[0].enabled = 1;
   const KeloFenxCreateParam create = {.logLevel = 2, .ability = kKFABasicBeauty | kKFAMakeup};
   const KeloFenxInitParam init = {};
   void* handle = keloFenxCreate(&create);
   ASSERT_EQ(keloFenxInit(handle, &init), kFenxOk);
-  const auto process = [&] {
+  const auto process = [&](const KeloFenxFaces& wanted) {
     GuardedImage image = pair_.nv21();
-    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*image), .uiZoom = 1, .beautyParams = &beauty};
+    KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*image), .uiZoom = 1, .faces = wanted, .beautyParams = &beauty};
     frame.dstImg = frame.srcImg;
     EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
   };
-  process();
+  process({});
   EXPECT_EQ(log_.count("basicBeauty changes nothing: basicBeautyNum is 0"), 1);
+  EXPECT_EQ(log_.count("labSkinColor changes nothing: skinColorNum is 0"), 1);
+  EXPECT_EQ(log_.count("skinWhiten changes nothing: basicBeautyNum is 0"), 1);
   EXPECT_EQ(log_.count("makeup changes nothing: faces.faceNum is 0"), 1);
+  EXPECT_EQ(log_.count("changes nothing"), 4);
+  beauty.skinColorNum = 1;
+  const int32_t corner[] = {0, 0, 20, 20};
+  process({corner, 1, nullptr});
+  EXPECT_EQ(log_.count("labSkinColor changes nothing: basicBeautyNum is 0"), 1);
+  EXPECT_EQ(log_.count("makeup changes nothing: no face that was found lies in a rectangle"), 1);
+  EXPECT_EQ(log_.count("changes nothing"), 8);
   const zapt::ScriptFile nobody("");
-  process();
-  EXPECT_EQ(log_.count("changes nothing"), 2);
+  process({corner, 1, nullptr});
+  EXPECT_EQ(log_.count("changes nothing"), 8);
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 

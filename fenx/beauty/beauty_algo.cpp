@@ -86,6 +86,7 @@ Status BeautyAlgo::processLUT(Picture& picture, const KeloFenxBeautyParams& para
   const KeloFenxBufferData tables = lut_.read(params.lut);
   if (!tables.data || tables.size <= 0) {
     FENX_LOG(Error, "mLutFileReader == nullptr || !mLutFileReader->getData() || mLutFileReader->getSize() <= 0");
+    FENX_LOG(Error, "skinWhiten and skinColor change nothing: lut is %s", params.lut ? params.lut : "null");
     return Cause::kInvalid;
   }
   VImage image;

@@ -88,11 +88,13 @@ TEST_F(BeautyTest, skinToneNeedsItsTables) {
   BeautyAlgo algo(nullptr, context_);
   ASSERT_TRUE(algo.create(&create_).ok());
   params_.skinWhiten = 100;
+  params_.lut = "missing.lut";
   context_.vision->wanted = 0;  // the tone is for the whole frame
   GuardedImage original = portrait_.nv21(), untouched = portrait_.nv21(), white = portrait_.nv21();
   EXPECT_TRUE(run(algo, *untouched).ok());
   EXPECT_TRUE(testing::samePixels(plane(*untouched), plane(*original)));
   EXPECT_EQ(log.count("processLUT failed"), 1);
+  EXPECT_EQ(log.count("lut is missing.lut"), 1);
 
   params_.lut = SKIN_TABLES;
   EXPECT_TRUE(run(algo, *white).ok());
