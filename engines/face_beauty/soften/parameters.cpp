@@ -121,8 +121,8 @@ SkinSoftenParam softenParamOf(int level, const AdvancedSoftenParam& advanced, in
   SkinSoftenParam param = atMiddle;
   if (advanced.bEnAdvancedOption) applyAdvanced(advanced, param);
 
-  // The full level counts on the finest filters: a frame without them would lose more than it gains from here on,
-  // unless only two pyramid levels are left.
+  // The full level counts on the finest filters. Beyond this one, a frame without them would be softened less, unless
+  // only two pyramid levels are left.
   constexpr int kHighestWithoutFinest = 75;
   const int frameLevels = levelsOfFrame(param.customPyramid, width, height);
   const int highest =
