@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "imagelib/base/picture_file.h"
+
 namespace kelo {
 namespace {
 
@@ -46,14 +48,11 @@ int tiffOrientation(Bytes tiff) {
 int exifOrientation(Bytes jpeg) {
   using namespace std::string_view_literals;
   constexpr auto kExif = "Exif\0\0"sv;
-  constexpr uint8_t kMarker = 0xFF, kApp1 = 0xE1, kScan = 0xDA;
-  // Segments follow the start marker, each with a marker and its length, up to the first scan of the picture.
-  for (Bytes rest = from(jpeg, 2); rest.size() >= 4 && rest[0] == kMarker && rest[1] != kScan;) {
-    const size_t length = number(rest, 2, 2, false);
-    const Bytes content = from(rest, 4);
-    if (rest[1] == kApp1 && startsWith(content, kExif)) return tiffOrientation(from(content, kExif.size()));
-    rest = from(rest, 2 + length);
-  }
+  constexpr uint8_t kApp1 = 0xE1, kScan = 0xDA;
+  JpegSegments segments(jpeg);
+  for (auto segment = segments.next(); segment && segment->marker != kScan; segment = segments.next())
+    if (segment->marker == kApp1 && startsWith(segment->content, kExif))
+      return tiffOrientation(from(segment->content, kExif.size()));
   return kUpright;
 }
 

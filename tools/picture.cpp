@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "imagelib/base/picture_file.h"
 #include "kelo/color.h"
 #include "testing/new_image.h"
 #include "tools/exif.h"
@@ -82,9 +83,8 @@ OwnedImage decodeJpeg(const std::vector<uint8_t>& bytes) {
   const auto check = [&](int result) {
     if (result != 0) throw std::runtime_error(tjGetErrorStr2(decoder.get()));
   };
-  int width = 0, height = 0, subsampling = 0, colorspace = 0;
-  check(tjDecompressHeader3(decoder.get(), bytes.data(), bytes.size(), &width, &height, &subsampling, &colorspace));
-  if (width == 0 || height == 0) throw std::runtime_error("the file ends before the picture begins");
+  const auto [width, height] = sizeOfJpeg(bytes);
+  if (width == 0) throw std::runtime_error("damaged, or the file ends before the picture begins");
   OwnedImage picture = createRgb(width, height);
   check(tjDecompress2(decoder.get(), bytes.data(), bytes.size(), picture->ppu8Plane[0], width, picture->pi32Pitch[0],
                       height, TJPF_RGB, TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS));

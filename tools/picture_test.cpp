@@ -175,7 +175,7 @@ TEST_F(PictureFile, TheErrorNamesTheFileAndTheFault) {
   EXPECT_EQ(message([&] {
               read({whole.begin(), whole.begin() + 20});
             }),
-            path_ + ": the file ends before the picture begins");
+            path_ + ": damaged, or the file ends before the picture begins");
   writePng(path_, *createRgb(1, 1));
   EXPECT_EQ(message([&] { readPicture(path_); }), path_ + ": too small: one row or column");
   EXPECT_EQ(message([] { createRgb(50'000, 50'000); }), "the picture is too large: 50000 x 50000");

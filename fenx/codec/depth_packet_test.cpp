@@ -8,10 +8,13 @@
 #include <random>
 #include <vector>
 
+#include "fenx/base/log.h"
 #include "fenx/codec/png_codec.h"
 #include "imagelib/base/exception_guard.h"
 #include "testing/failing_memory.h"
 #include "testing/guarded_image.h"
+#include "testing/log_capture.h"
+#include "testing/made_jpeg.h"
 
 namespace kelo {
 namespace {
@@ -191,28 +194,6 @@ TEST_F(DepthPacket, ofEveryAgeIsRead) {
     }
 }
 
-// A square whose pixels come in the first scan.
-Packet jpegWithEmptyScans(int count, int side) {
-  const Packet nothing(static_cast<size_t>(side / 8 * (side / 8) + 7) / 8, 0);  // a bit for each block of pixels
-  const auto high = static_cast<uint8_t>(side >> 8), low = static_cast<uint8_t>(side);
-  Packet file = {0xFF, 0xD8, 0xFF, 0xDB, 0, 67, 0};
-  const auto append = [&](const Packet& bytes) { file.insert(file.end(), bytes.begin(), bytes.end()); };
-  append(Packet(64, 1));                                                // quantisation
-  append({0xFF, 0xC2, 0, 11, 8, high, low, high, low, 1, 1, 0x11, 0});  // progressive
-  for (const uint8_t table : {0x00, 0x10}) {                            // a single code, for "nothing"
-    append({0xFF, 0xC4, 0, 20, table, 1});
-    append(Packet(16, 0));
-  }
-  append({0xFF, 0xDA, 0, 8, 1, 1, 0, 0, 0, 0});
-  append(nothing);
-  while (count-- > 0) {
-    append({0xFF, 0xDA, 0, 8, 1, 1, 0, 1, 63, 0});
-    append(nothing);
-  }
-  append({0xFF, 0xD9});
-  return file;
-}
-
 TEST_F(DepthPacket, canNotKeepAReaderBusy) {
   const struct {
     int side, scans;
@@ -221,17 +202,63 @@ TEST_F(DepthPacket, canNotKeepAReaderBusy) {
   for (const auto& [side, scans, isRead] : cases) {
     SCOPED_TRACE(::testing::Message() << scans << " scans of " << side);
     GuardedImage mask(kPixelGray, side, side);
-    const OldPacket packet = oldPacket(6, 1, *mask, jpegWithEmptyScans(scans, side));
+    testing::MadeJpeg jpeg(side);
+    for (int i = 0; i < scans; ++i) jpeg.addScan();
+    const OldPacket packet = oldPacket(6, 1, *mask, jpeg.bytes());
     ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
     EXPECT_EQ(reader_.decodeAll().ok(), isRead);
   }
 }
 
+// A few bytes can unpack to any size.
+TEST_F(DepthPacket, leavesNotesInPngFilesPacked) {
+  constexpr uint8_t kDamagedNote[] = {0, 0, 0, 4, 'z', 'T', 'X', 't', 'a', 0, 0, 'x', 0xBE, 0xE3, 0x3A, 0x68};
+  Packet file;
+  ASSERT_TRUE(pngEncodingToMemory(plane(*mask_), file).ok());
+  file.insert(file.begin() + 33, std::begin(kDamagedNote), std::end(kDamagedNote));  // behind the header
+  const int32_t usual = logLevel();
+  setLogLevel(4);
+  const testing::LogCapture log;
+  EXPECT_TRUE(pngDecodingFromMemory(file, plane(*mask_)).ok());
+  setLogLevel(usual);
+  EXPECT_EQ(log.count("libpng: "), 0);
+}
+
+// 64 pixels wide.
+Packet pngOfHeight(int height) {
+  GuardedImage image(kPixelGray, 64, height);
+  Packet file;
+  EXPECT_TRUE(pngEncodingToMemory(plane(*image), file).ok());
+  return file;
+}
+
+TEST_F(DepthPacket, takesMemoryOnlyForWhatItHolds) {
+  const struct {
+    uint32_t form;
+    Packet stored;
+    Status expected;
+  } cases[] = {{0, Packet(64 * 32), {}},
+               {0, Packet(64 * 32 - 1), kPacketDamaged},
+               {2, pngOfHeight(32), {}},
+               {2, pngOfHeight(31), kPacketDamaged},
+               {1, testing::MadeJpeg(40).addScan().bytes(), kPacketDamaged}};
+  GuardedImage mask(kPixelGray, 64, 64);
+  for (const auto& [form, stored, expected] : cases) {
+    const OldPacket packet = oldPacket(6, form, *mask, stored);
+    ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
+    EXPECT_EQ(reader_.decodeAll(), expected) << "form " << form << ", " << stored.size() << " bytes";
+  }
+}
+
 // Each of the two could do so alone.
 TEST_F(DepthPacket, canNotClaimMoreMemoryThanPhotosNeed) {
-  constexpr int kMostSide = 1 << 14;
-  OldPacket packet(6);
-  packet.set(8, 8).set(12, 8).setData(20, 16, {1}).set(24, kMostSide).set(28, kMostSide).setData(36, 32, {1});
+  GuardedImage mask(kPixelGray, 64, 64);
+  Packet huge = pngOfHeight(1);
+  huge[18] = huge[22] = 0x40;  // its width and height become 2^14
+  huge[19] = huge[23] = 0;
+  huge.resize(40'000);  // enough for so many pixels of one colour
+  OldPacket packet = oldPacket(6, 2, *mask, pngOfHeight(64));
+  packet.set(24, 1 << 14).set(28, 1 << 14).setData(36, 32, huge);
   ASSERT_TRUE(reader_.parse(packet.bytes()).ok());
   EXPECT_EQ(reader_.decodeAll(), kPacketDamaged);
 }

@@ -5,6 +5,7 @@
 #include "fenx/codec/jpeg_codec.h"
 #include "fenx/codec/packet_layout.h"
 #include "fenx/codec/png_codec.h"
+#include "imagelib/base/picture_file.h"
 
 namespace kelo {
 namespace {
@@ -15,6 +16,18 @@ void copyRaw(Bytes bytes, const Plane& rows) {
   const size_t pitch = bytes.size() % height == 0 ? std::max(bytes.size() / height, width) : width;
   for (size_t y = 0; y < height && y * pitch < bytes.size(); ++y)
     std::memcpy(rows.row(static_cast<int>(y)), bytes.data() + y * pitch, std::min(width, bytes.size() - y * pitch));
+}
+
+int64_t unpackedBytes(Bytes bytes, StoredImage::Form form) {
+  const auto area = [](PictureSize size) { return int64_t{size.width} * size.height; };
+  switch (form) {
+    case StoredImage::Form::kJpeg:
+      return area(sizeOfJpeg(bytes));
+    case StoredImage::Form::kPng:
+      return area(sizeOfPng(bytes));
+    default:
+      return static_cast<int64_t>(bytes.size());
+  }
 }
 
 Status decodeStrip(Bytes bytes, StoredImage::Form form, const Plane& rows) {
@@ -61,9 +74,12 @@ Status Reader::decode(const StoredImage& stored, int64_t& bytesLeft, ImageBuffer
   if (stored.strips.empty() || std::ranges::any_of(stored.strips, &Bytes::empty)) return {};
   if (image.i32Width < 1 || image.i32Height < 1) return {};
   if (std::max(image.i32Width, image.i32Height) > kLongestSide) return kPacketDamaged;
-  const int64_t rowBytes = packetRowBytes(image);
-  bytesLeft -= rowBytes * image.i32Height;
+  const int64_t rowBytes = packetRowBytes(image), bytes = rowBytes * image.i32Height;
+  bytesLeft -= bytes;
   if (bytesLeft < 0) return kPacketDamaged;
+  int64_t storedBytes = 0;
+  for (const Bytes strip : stored.strips) storedBytes += unpackedBytes(strip, stored.form);
+  if (storedBytes < bytes / 2) return kPacketDamaged;  // else a few bytes would take memory for any size
 
   KELO_RETURN_IF_ERROR(pixels.create(allocator_, static_cast<int32_t>(rowBytes), image.i32Height, kPixelGray));
   const Plane rows = plane(*pixels);

@@ -3,7 +3,6 @@
 #include <png.h>
 
 #include <algorithm>
-#include <array>
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
@@ -12,6 +11,7 @@
 #include "fenx/base/log.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/base/scope_trace.h"
+#include "imagelib/base/picture_file.h"
 
 namespace kelo {
 namespace {
@@ -33,6 +33,7 @@ struct PngSymbol : RuntimeLibrary {
   KELO_SYMBOL(png_destroy_read_struct);
   KELO_SYMBOL(png_set_longjmp_fn);
   KELO_SYMBOL(png_set_read_fn);
+  KELO_SYMBOL(png_set_keep_unknown_chunks);
   KELO_SYMBOL(png_read_info);
   KELO_SYMBOL(png_get_IHDR);
   KELO_SYMBOL(png_get_rowbytes);
@@ -87,14 +88,12 @@ struct Input {
   size_t position;
 };
 
-// The first bytes of stored files may have been altered.
-constexpr std::array<uint8_t, 8> kSignature = {0x89, 'P', 'N', 'G', 0x0D, 0x0A, 0x1A, 0x0A};
-
+// The signature of stored files may have been altered.
 void take(png_structp png, png_bytep bytes, size_t length) {
   auto& input = *static_cast<Input*>(currentTable->png_get_io_ptr(png));
   if (length > input.file.size() - input.position) currentTable->png_error(png, "pngReaderCallback failed");
   for (size_t i = 0; i < length; ++i, ++input.position)
-    bytes[i] = input.position < kSignature.size() ? kSignature[input.position] : input.file[input.position];
+    bytes[i] = input.position < kPngSignature.size() ? kPngSignature[input.position] : input.file[input.position];
 }
 
 // An error in libpng jumps back into the functions below, so that they own nothing that has to be released.
@@ -117,6 +116,8 @@ bool writeFile(const Library& library, png_structp png, png_infop info, const Co
 bool readHeader(const Library& library, png_structp png, png_infop info, Input& input) {
   if (setjmp(*library->png_set_longjmp_fn(png, longjmp, sizeof(jmp_buf)))) return false;
   library->png_set_read_fn(png, &input, take);
+  // Notes beside the picture may unpack to any size, and take as long.
+  library->png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
   library->png_read_info(png, info);
   return true;
 }
@@ -155,7 +156,7 @@ Status pngEncodingToMemory(const ConstPlane& gray, std::vector<uint8_t>& file) {
 }
 
 Status pngDecodingFromMemory(std::span<const uint8_t> file, const Plane& gray) {
-  if (file.size() < kSignature.size() || !gray.data) {
+  if (file.size() < kPngSignature.size() || !gray.data) {
     FENX_LOG(Error, "invalid parameter");
     return Cause::kInvalid;
   }

@@ -72,18 +72,11 @@ PictureSize canvasOf(const MakeupTemplate& templ) {
   }
 }
 
-PictureSize sizeOfPng(std::span<const uint8_t> file) {
-  constexpr uint8_t kStart[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n', 0, 0, 0, 13, 'I', 'H', 'D', 'R'};
-  constexpr size_t kSize = sizeof kStart + 8;
-  if (file.size() < kSize || !std::ranges::equal(file.first(sizeof kStart), kStart)) return {0, 0};
-  const auto number = [&](size_t at) { return file[at] << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3]; };
-  const PictureSize size = {number(sizeof kStart), number(sizeof kStart + 4)};
-  return size.width > 0 && size.height > 0 ? size : PictureSize{0, 0};
-}
-
 Status readPng(std::span<const uint8_t> file, const VImage& image) {
   const PictureSize size = sizeOfPng(file);
   if (size.width != image.i32Width || size.height != image.i32Height) return Cause::kFailed;
+  // Else the decoder would take it for another kind of picture.
+  if (!std::ranges::equal(file.first(kPngSignature.size()), kPngSignature)) return Cause::kFailed;
   hasNoMemory = false;
   int width, height, channels;
   const std::unique_ptr<uint8_t, Free> pixels(
@@ -118,6 +111,8 @@ Status readLightMap(const char* path, int mostWidth, int mostHeight, MakeupFloat
   KELO_RETURN_IF_ERROR(readFile(path, bytes));
   // Where a file ends early, the decoder would read zeros for ever; these make it give up.
   bytes.resize(bytes.size() + 64, 0xFF);
+  constexpr uint8_t kJpegStart = 0xFF;
+  if (bytes[0] == kJpegStart && sizeOfJpeg(bytes).width == 0) return Cause::kFailed;
   const int size = static_cast<int>(bytes.size());
   int width, height, channels;
   hasNoMemory = false;

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "imagelib/base/picture_file.h"
 #include "imagelib/base/status.h"
 #include "kelo/makeup_template.h"
 
@@ -13,14 +14,9 @@ namespace kelo {
 // kFailed for what isn't a plain file, or is larger than any set of templates.
 Status readFile(const char* path, std::vector<uint8_t>& bytes);
 
-struct PictureSize {
-  int width, height;
-};
 // Of the canvas that a kind of flat makeup is drawn on: no artwork is larger.
 PictureSize canvasOf(const MakeupTemplate& templ);
-// Nothing for a file that isn't a picture.
-PictureSize sizeOfPng(std::span<const uint8_t> file);
-// Into a BGRA image of the same size.
+// A PNG file into a BGRA image of the same size.
 Status readPng(std::span<const uint8_t> file, const VImage& image);
 // Into an empty image, which stays so after a failure; larger pictures are refused.
 Status loadPng(const char* path, int mostWidth, int mostHeight, VImage& image);

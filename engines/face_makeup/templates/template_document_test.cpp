@@ -10,6 +10,7 @@
 #include "imagelib/base/result.h"
 #include "kelo/face_makeup.h"
 #include "testing/failing_memory.h"
+#include "testing/made_jpeg.h"
 #include "testing/temp_folder.h"
 
 namespace kelo {
@@ -217,6 +218,26 @@ TEST(TemplateDocument, SurroundingsComeFromTheirFiles) {
     EXPECT_EQ(result, memory.hasFailed() ? kOutOfMemory : kOk);
     EXPECT_EQ(set.pTemplates != nullptr, result == kOk);
     const TemplateSet owner(set);
+  }
+}
+
+TEST(TemplateDocument, SurroundingsThatWouldHarmTheirDecoderAreNotRead) {
+  const testing::TempFolder folder;
+  const std::string path = folder.file("light.jpg");
+  const std::string text =
+      with(kPbrLip, "\"Normal\"",
+           "\"fIblIntensity\": 1, \"IBL_HDRI\": \"" + path + "\", \"IBL_IRR\": \"" + path + "\", \"Normal\"");
+  testing::FileBytes tooManyCodes(17 + 16 * 255, 255);
+  tooManyCodes[0] = 0;
+  for (const bool isHarmful : {false, true}) {
+    testing::MadeJpeg jpeg(8, 3);
+    jpeg.addScan();
+    if (isHarmful) jpeg.add(0xC4, tooManyCodes);
+    const testing::FileBytes bytes = jpeg.addScan().bytes();
+    std::ofstream(path, std::ios::binary) << std::string(bytes.begin(), bytes.end());
+    const ReadSet read(text);
+    ASSERT_EQ(read.set.iTemplateNum, 1);
+    EXPECT_EQ(read.set.pTemplates[0].pIblHdri->pfData == nullptr, isHarmful);
   }
 }
 
