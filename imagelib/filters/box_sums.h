@@ -97,8 +97,9 @@ class BoxSums {
     row = insideBorder(row, height_, border_);
     if (row < 0) return;
     const auto value = values(row);
+    const int width = width_;
     Column* __restrict column = columns();
-    for (int x = 0; x < width_; ++x) column[x] += value(x);
+    for (int x = 0; x < width; ++x) column[x] += value(x);
   }
 
   template <class Values>
@@ -107,13 +108,14 @@ class BoxSums {
     if (oldRow < 0) return add(newRow, values);
     newRow = insideBorder(newRow, height_, border_);
     const auto leaving = values(oldRow);
+    const int width = width_;
     Column* __restrict column = columns();
     if (newRow < 0) {
-      for (int x = 0; x < width_; ++x) column[x] -= leaving(x);
+      for (int x = 0; x < width; ++x) column[x] -= leaving(x);
       return;
     }
     const auto entering = values(newRow);
-    for (int x = 0; x < width_; ++x) column[x] += entering(x) - leaving(x);
+    for (int x = 0; x < width; ++x) column[x] += entering(x) - leaving(x);
   }
 
   void sumAcross() {

@@ -61,7 +61,8 @@ Status filterBySelf(Threads threads, const ConstPlane& source, const Plane& outp
       const int16_t *a = lines[0], *b = lines[1];
       const uint8_t* in = source.row(y);
       uint8_t* out = output.row(y);
-      for (int x = 0; x < setup.width; ++x) out[x] = saturateU8((a[x] * in[x] + 256 * b[x] + kOne / 2) >> kSlopeBits);
+      const int width = setup.width;
+      for (int x = 0; x < width; ++x) out[x] = saturateU8((a[x] * in[x] + 256 * b[x] + kOne / 2) >> kSlopeBits);
     };
     const bool done = enlargeRows<int16_t, 2>(enlargedSize(setup), first, end, kGuidedTag, coefficients, apply);
     return done ? Status() : cvAllocationFailure();
