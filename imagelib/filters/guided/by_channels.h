@@ -80,6 +80,16 @@ class GuideStatistics {
   std::array<std::optional<BoxSums<uint32_t>>, kSums> sums_;
 };
 
+// Has copies of all that it reads, which the bytes that it writes can't change.
+template <class Coefficients, class Lines, size_t kChannels>
+void applyRow(Coefficients kind, Lines lines, std::array<const uint8_t*, kChannels> guide, int width, uint8_t* out) {
+  for (int x = 0; x < width; ++x) {
+    auto sum = kind.start(lines[kChannels][x]);
+    for (size_t i = 0; i < kChannels; ++i) sum += lines[i][x] * guide[i][x];
+    out[x] = kind.end(sum);
+  }
+}
+
 template <class Coefficients, size_t kChannels>
 Status filterByChannels(Threads threads, const std::array<ConstPlane, kChannels>& guide, const ConstPlane& input,
                         const Plane& output, const GuidedSetup& setup, const Coefficients& kind) {
@@ -107,12 +117,9 @@ Status filterByChannels(Threads threads, const std::array<ConstPlane, kChannels>
   }));
 
   const auto apply = [&](int y, const Lines& lines) {
-    uint8_t* out = output.row(y);
-    for (int x = 0; x < setup.width; ++x) {
-      auto sum = kind.start(lines[kChannels][x]);
-      for (size_t i = 0; i < kChannels; ++i) sum += lines[i][x] * guide[i].row(y)[x];
-      out[x] = kind.end(sum);
-    }
+    std::array<const uint8_t*, kChannels> in;
+    for (size_t i = 0; i < kChannels; ++i) in[i] = guide[i].row(y);
+    applyRow(kind, lines, in, setup.width, output.row(y));
   };
   return parallelRows(Coefficients::kSplits ? threads : Threads(), setup.height, 1, [&](int first, int end) -> Status {
     using Windows = BoxSums<typename Coefficients::Sum>;

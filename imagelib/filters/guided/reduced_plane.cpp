@@ -1,6 +1,22 @@
 #include "imagelib/filters/guided/reduced_plane.h"
 
 namespace kelo {
+namespace {
+
+// Each sample lies between two columns, and between two rows.
+void reduceRow(const uint8_t* upper, const uint8_t* lower, int upperWeight, const GuidedTap* columns, int width,
+               uint8_t* out) {
+  using Mixer = Mix<uint8_t>;
+  for (int x = 0; x < width; ++x) {
+    const auto [left, right, share] = columns[x];
+    const int weight = Mixer::weight(share);
+    const uint8_t above = Mixer::mix(upper[left], upper[right], weight);
+    const uint8_t below = Mixer::mix(lower[left], lower[right], weight);
+    out[x] = Mixer::mix(above, below, upperWeight);
+  }
+}
+
+}  // namespace
 
 std::optional<GuidedSetup> GuidedSetup::of(int width, int height, const GuidedFilter& filter) {
   constexpr float kFullScale = 255 * 255;  // from the variance of samples in 0 to 1 to that of bytes
@@ -18,21 +34,14 @@ bool ReducedPlane::create(const GuidedSetup& setup) {
 }
 
 bool ReducedPlane::reduce(Threads threads, const ConstPlane& source) {
-  using Mixer = Mix<uint8_t>;
   const OwnedBuffer<GuidedTap> columns(nullptr, plane_.width, kGuidedTag);
   if (!columns) return false;
   for (int x = 0; x < plane_.width; ++x) columns[x] = GuidedTap(x, source.width, plane_.width);
   parallelRows(threads, plane_.height, 1, [&](int first, int end) {
     for (int y = first; y < end; ++y) {
       const GuidedTap down(y, source.height, plane_.height);
-      const uint8_t *upper = source.row(down.first), *lower = source.row(down.second);
-      uint8_t* out = plane_.row(y);
-      for (int x = 0; x < plane_.width; ++x) {
-        const auto across = [&](const uint8_t* row) {
-          return Mixer::mix(row[columns[x].first], row[columns[x].second], Mixer::weight(columns[x].share));
-        };
-        out[x] = Mixer::mix(across(upper), across(lower), Mixer::weight(down.share));
-      }
+      reduceRow(source.row(down.first), source.row(down.second), Mix<uint8_t>::weight(down.share), columns.get(),
+                plane_.width, plane_.row(y));
     }
   });
   return true;
