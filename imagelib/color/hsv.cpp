@@ -145,10 +145,11 @@ void kelo::yuvToHsv(const YuvPlanes& yuv, const HsvPlanes& hsv) {
 }
 
 void kelo::hsvToYuv(const HsvPlanes& hsv, const YuvPlanes& yuv) {
+  const int width = hsv.h.width;
   for (int row = 0; row < hsv.h.height; ++row) {
     const float* __restrict hue = hsv.h.row(row), * __restrict saturation = hsv.s.row(row), * __restrict value = hsv.v.row(row);
     uint8_t* __restrict y = yuv.y.row(row), * __restrict u = yuv.u.row(row), * __restrict v = yuv.v.row(row);
-    for (int x = 0; x < hsv.h.width; ++x) {
+    for (int x = 0; x < width; ++x) {
       const Yuv color = toYuv(toBgr(Hsv{hue[x], saturation[x], value[x]}, kImageHueShift));
       y[x] = toByte(color.y);
       u[x] = toByte(color.u);
