@@ -81,11 +81,11 @@ class Change {
         after_(after, frame.width / channels, frame.height) {}
 
   void addTo(Plane frame) {
-    const int width = frame.width / channels_;
+    const int step = channels_, width = frame.width / step;
     for (int y = 0; y < frame.height; ++y) {
       const uint8_t *before = before_.row(y), *after = after_.row(y);
       uint8_t* row = frame.row(y);
-      for (int x = 0; x < width; ++x) row[x * channels_] = saturateU8(row[x * channels_] + after[x] - before[x]);
+      for (int x = 0; x < width; ++x) row[x * step] = saturateU8(row[x * step] + after[x] - before[x]);
     }
   }
 

@@ -29,7 +29,8 @@ class GainCurve {
   float operator()(float x, float shape = 0) const {
     const auto gain = [&](const std::array<Parabola, 3>& pieces) {
       const auto pick = [&](float Parabola::*factor) {
-        return x <= firstEnd_ ? pieces[0].*factor : x <= secondEnd_ ? pieces[1].*factor : pieces[2].*factor;
+        const float first = pieces[0].*factor, second = pieces[1].*factor, third = pieces[2].*factor;
+        return x <= firstEnd_ ? first : x <= secondEnd_ ? second : third;
       };
       return (pick(&Parabola::square) * x + pick(&Parabola::slope)) * x + pick(&Parabola::constant);
     };
