@@ -11,6 +11,17 @@ namespace {
 // What is smaller doesn't change any solution, but processors are slow with the smallest numbers.
 constexpr double kSmallest = 1e-30;
 
+constexpr int kAtOnce = 4;
+constexpr int kVector = 4;  // numbers that the widest processor takes together
+
+// Subtracts columns that lie `step` apart, each times its factor, from another one.
+void subtract(const double* __restrict columns, size_t step, const std::array<double, kAtOnce>& factors, int length,
+              double* __restrict other) {
+  const auto [f0, f1, f2, f3] = factors;
+  const double *c1 = columns + step, *c2 = c1 + step, *c3 = c2 + step;
+  for (int i = 0; i < length; ++i) other[i] = other[i] - f0 * columns[i] - f1 * c1[i] - f2 * c2[i] - f3 * c3[i];
+}
+
 }  // namespace
 
 BandSolver::BandSolver(int size, int width)
@@ -19,8 +30,7 @@ BandSolver::BandSolver(int size, int width)
 // Several columns at once, so that what they do to the later ones takes one pass. Everything is still subtracted in the
 // order of the columns.
 bool BandSolver::factorize() {
-  constexpr int kAtOnce = 4;
-  const size_t length = static_cast<size_t>(stride_ + kLanes + kAtOnce);  // of a column, with zeros behind it
+  const size_t length = static_cast<size_t>(stride_ + kAtOnce + kVector);  // of a column, with zeros behind it
   std::vector<double> copies(kAtOnce * length);
   for (int first = 0; first < size_; first += kAtOnce) {
     const int count = std::min(kAtOnce, size_ - first);
@@ -40,14 +50,10 @@ bool BandSolver::factorize() {
     }
     if (count < kAtOnce) break;
     for (int below = kAtOnce; below < stride_ + kAtOnce - 1; ++below) {
-      const auto factor = [&](int k) { return below - k < stride_ ? column(first + k)[below - k] : 0; };
-      const auto rest = [&](int k) { return &copies[k * length + static_cast<size_t>(std::min(below - k, stride_))]; };
-      const double f0 = factor(0), f1 = factor(1), f2 = factor(2), f3 = factor(3);
-      const double* __restrict r0 = rest(0), * __restrict r1 = rest(1), * __restrict r2 = rest(2), * __restrict r3 = rest(3);
-      double* __restrict later = column(first + below);
-      for (int i = 0; i < stride_ - (below - kAtOnce + 1); i += kLanes)
-        for (int lane = i; lane < i + kLanes; ++lane)
-          later[lane] = later[lane] - f0 * r0[lane] - f1 * r1[lane] - f2 * r2[lane] - f3 * r3[lane];
+      std::array<double, kAtOnce> factors = {};
+      for (int k = std::max(below - stride_ + 1, 0); k < kAtOnce; ++k) factors[k] = column(first + k)[below - k];
+      const int left = stride_ + kAtOnce - 1 - below;
+      subtract(&copies[below], length - 1, factors, (left / kVector + 1) * kVector, column(first + below));
     }
   }
   return true;
