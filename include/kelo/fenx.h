@@ -332,8 +332,8 @@ KELO_LAYOUT(offsetof(KeloFenxBokehParams, gardientFG) == 420);
 typedef struct KeloFenxGtrSimpleParam {
   int32_t moleRemoval;  // 0 or 1
   int32_t skinSoften;
-  int32_t depouch;
-  int32_t deblemish;
+  int32_t depouch;    // does nothing; that of gtrParam does
+  int32_t deblemish;  // the same
 } KeloFenxGtrSimpleParam;
 
 typedef struct KeloFenxGtrParam {
