@@ -32,7 +32,10 @@ bool isComplete(ConstPlane skin, ConstPlane zones) {
 
 // What isn't skin is no part of the face.
 void keepSkin(const uint8_t* __restrict skin, int width, uint8_t* __restrict zones) {
-  for (int x = 0; x < width; ++x) zones[x] = skin[x] == 0 ? uint8_t{kOutsideFace} : zones[x];
+  for (int x = 0; x < width; ++x) {
+    const uint8_t zone = zones[x];
+    zones[x] = skin[x] == 0 ? uint8_t{kOutsideFace} : zone;
+  }
 }
 
 Status WorkingFace::create(void* pool, const DespotFace& face) {
@@ -125,8 +128,9 @@ void cleanMap(const WorkingFace& face, uint8_t hair, uint8_t threshold, Plane ma
     const uint8_t* __restrict luma = plane(*face.luma).row(y);
     uint8_t* __restrict strength = row;
     for (int x = left; x < right; ++x) {
-      const bool isHair = (zone[x] == kForehead) & (luma[x] < hair) & (strength[x] <= threshold);
-      strength[x] = zone[x] == kOutsideFace ? 0 : isHair ? kHairStrength : strength[x];
+      const uint8_t found = strength[x];
+      const bool isHair = (zone[x] == kForehead) & (luma[x] < hair) & (found <= threshold);
+      strength[x] = zone[x] == kOutsideFace ? 0 : isHair ? kHairStrength : found;
     }
   }
 }
@@ -173,14 +177,17 @@ void keepMarksInAllClasses(int width, int height, PerClass<WeakSpots>& weak) {
 // Keeps the pixels of repaired regions: their values, or 255 for each.
 void keepRepaired(const WeakSpots& weak, bool binary, Plane map) {
   KELO_TIME_STAGE(beautyLog, "            getRealSpotRegion");
-  std::vector<uint8_t> kept(map.width);
+  const int width = map.width;
+  const uint8_t all = binary ? 255 : 0;
+  std::vector<uint8_t> kept(width);
   auto run = weak.labels.runs.begin();
   for (int y = 0; y < map.height; ++y) {
-    uint8_t* row = map.row(y);
     std::ranges::fill(kept, 0);
     for (; run != weak.labels.runs.end() && run->y == y; ++run)
       if (isRepaired(weak.fates[run->region])) std::fill(kept.begin() + run->first, kept.begin() + run->end, 255);
-    for (int x = 0; x < map.width; ++x) row[x] = kept[x] & (binary ? 255 : row[x]);
+    const uint8_t* mask = kept.data();
+    uint8_t* row = map.row(y);
+    for (int x = 0; x < width; ++x) row[x] = mask[x] & (row[x] | all);
   }
 }
 
@@ -240,15 +247,19 @@ Status findThoroughly(void* pool, Threads threads, const DespotFace& face, const
 // Leaves only what stands out in a beard. Whether there is one at all.
 bool findBeard(const WorkingFace& face, const DespotParam& param, Plane texture) {
   KELO_TIME_STAGE(beautyLog, "        generateBeardMap");
+  const int width = texture.width, threshold = param.beardMapTh;
   int zone = 0, beard = 0;
-  for (int y = 0; y < texture.height; ++y)
-    for (int x = 0; x < texture.width; ++x) {
-      uint8_t& detail = texture.row(y)[x];
-      const bool inZone = maybeBeard(plane(*face.zones).row(y)[x]), isHair = inZone && detail > param.beardMapTh;
-      if (!isHair) detail = 0;
+  for (int y = 0; y < texture.height; ++y) {
+    const uint8_t* zones = plane(*face.zones).row(y);
+    uint8_t* details = texture.row(y);
+    for (int x = 0; x < width; ++x) {
+      const uint8_t detail = details[x];
+      const bool inZone = maybeBeard(zones[x]), isHair = inZone & (detail > threshold);
+      details[x] = isHair ? detail : 0;
       zone += inZone;
       beard += isHair;
     }
+  }
   return static_cast<float>(beard) > param.beardRatioTh * static_cast<float>(std::max(zone, 1));
 }
 
