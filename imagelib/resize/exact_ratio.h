@@ -53,10 +53,11 @@ template <int kChannels, class T>
 void halve(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow) {
   if constexpr (std::is_same_v<T, uint8_t> && kChannels <= 2)
     return halveBytes<kChannels>(source, target, firstRow, endRow);
+  const int width = target.width / kChannels;
   for (int y = firstRow; y < endRow; ++y) {
     const T *top = source.row(2 * y), *bottom = source.row(2 * y + 1);
     T* out = target.row(y);
-    for (int x = 0; x < target.width / kChannels; ++x)
+    for (int x = 0; x < width; ++x)
       for (int k = 0; k < kChannels; ++k) {
         const int left = 2 * kChannels * x + k, right = left + kChannels;
         out[kChannels * x + k] = static_cast<T>(mean4<SumOf<T>>(top[left], top[right], bottom[left], bottom[right]));
@@ -67,10 +68,11 @@ void halve(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow)
 // Each target pixel is the mean of the centre 2 x 2 pixels of its 4 x 4 block; a bias of 2 rounds, 0 truncates.
 template <int kChannels, class T>
 void quarterByCentre(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, int endRow, int bias) {
+  const int width = target.width / kChannels;
   for (int y = firstRow; y < endRow; ++y) {
     const T *top = source.row(4 * y + 1), *bottom = source.row(4 * y + 2);
     T* out = target.row(y);
-    for (int x = 0; x < target.width / kChannels; ++x)
+    for (int x = 0; x < width; ++x)
       for (int k = 0; k < kChannels; ++k) {
         const int left = kChannels * (4 * x + 1) + k, right = left + kChannels;
         out[kChannels * x + k] =
@@ -82,13 +84,16 @@ void quarterByCentre(PlaneOf<const T> source, PlaneOf<T> target, int firstRow, i
 // Each target pixel is the rounded mean of the rounded means of the four 2 x 2 blocks that it covers.
 template <int kChannels>
 void quarterByMeans(ConstPlane source, Plane target) {
+  const int width = target.width / kChannels;
+  const ptrdiff_t pitch = source.pitch;
   for (int y = 0; y < target.height; ++y) {
+    const uint8_t* rows = source.row(4 * y);
     uint8_t* out = target.row(y);
-    for (int x = 0; x < target.width / kChannels; ++x)
+    for (int x = 0; x < width; ++x)
       for (int k = 0; k < kChannels; ++k) {
         const auto block = [&](int row, int column) {
-          const uint8_t* top = source.row(4 * y + row) + kChannels * (4 * x + column) + k;
-          const uint8_t* bottom = top + source.pitch;
+          const uint8_t* top = rows + row * pitch + kChannels * (4 * x + column) + k;
+          const uint8_t* bottom = top + pitch;
           return mean4<int>(top[0], top[kChannels], bottom[0], bottom[kChannels]);
         };
         out[kChannels * x + k] = static_cast<uint8_t>(mean4(block(0, 0), block(0, 2), block(2, 0), block(2, 2)));
