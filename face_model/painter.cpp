@@ -273,6 +273,7 @@ void fillSoftEllipse(Plane target, PointF centre, PointF halfAxis, float halfAcr
   const Span columns(centre.x - reach, centre.x + reach, target.width);
   const Span rows(centre.y - reach, centre.y + reach, target.height);
   std::vector<uint8_t> coverage(columns.size());
+  uint8_t* covered = coverage.data();
   for (int y = rows.first; y < rows.end; ++y) {
     const float dy = static_cast<float>(y) + 0.5f - centre.y;
     for (int x = 0; x < columns.size(); ++x) {
@@ -280,9 +281,9 @@ void fillSoftEllipse(Plane target, PointF centre, PointF halfAxis, float halfAcr
       const float u = dx * along.x + dy * along.y;
       const float v = dx * across.x + dy * across.y;
       const float inside = std::max(1 - u * u - v * v, 0.0f);
-      coverage[x] = static_cast<uint8_t>(inside * inside * 255 + 0.5f);
+      covered[x] = static_cast<uint8_t>(inside * inside * 255 + 0.5f);
     }
-    layRow(target.row(y) + columns.first, coverage.data(), columns.size(), value);
+    layRow(target.row(y) + columns.first, covered, columns.size(), value);
   }
 }
 
@@ -290,11 +291,13 @@ void fillGradient(Plane target, PointF from, PointF to, uint8_t value) {
   const PointF way = to - from;
   const float squared = way.x * way.x + way.y * way.y;
   const PointF slope = squared > 0 ? way * (1 / squared) : PointF{};
+  const int width = target.width;
   for (int y = 0; y < target.height; ++y) {
     const float start = (static_cast<float>(y) + 0.5f - from.y) * slope.y + (0.5f - from.x) * slope.x;
-    for (int x = 0; x < target.width; ++x) {
+    uint8_t* row = target.row(y);
+    for (int x = 0; x < width; ++x) {
       const float t = std::clamp(start + static_cast<float>(x) * slope.x, 0.0f, 1.0f);
-      target.row(y)[x] = static_cast<uint8_t>(smoothStep(t) * value + 0.5f);
+      row[x] = static_cast<uint8_t>(smoothStep(t) * value + 0.5f);
     }
   }
 }
