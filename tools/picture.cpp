@@ -78,23 +78,23 @@ OwnedImage turned(OwnedImage stored, int orientation) {
   return picture;
 }
 
-OwnedImage decodeJpeg(const std::vector<uint8_t>& bytes) {
+OwnedImage decodeJpeg(const std::vector<uint8_t>& bytes, PictureSize size) {
   const std::unique_ptr<void, decltype(&tjDestroy)> decoder(tjInitDecompress(), tjDestroy);
-  const auto check = [&](int result) {
-    if (result != 0) throw std::runtime_error(tjGetErrorStr2(decoder.get()));
-  };
-  const auto [width, height] = sizeOfJpeg(bytes);
-  if (width == 0) throw std::runtime_error("damaged, or the file ends before the picture begins");
-  OwnedImage picture = createRgb(width, height);
-  check(tjDecompress2(decoder.get(), bytes.data(), bytes.size(), picture->ppu8Plane[0], width, picture->pi32Pitch[0],
-                      height, TJPF_RGB, TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS));
+  OwnedImage picture = createRgb(size.width, size.height);
+  if (tjDecompress2(decoder.get(), bytes.data(), bytes.size(), picture->ppu8Plane[0], size.width, picture->pi32Pitch[0],
+                    size.height, TJPF_RGB, TJFLAG_STOPONWARNING | TJFLAG_LIMITSCANS) != 0)
+    throw std::runtime_error(tjGetErrorStr2(decoder.get()));
   return turned(std::move(picture), exifOrientation(bytes));
 }
 
 OwnedImage decode(const std::vector<uint8_t>& bytes) {
-  if (bytes.size() >= 8 && png_sig_cmp(bytes.data(), 0, 8) == 0) return decodePng(bytes);
-  if (bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] == 0xD8) return decodeJpeg(bytes);
-  throw std::runtime_error(bytes.empty() ? "the file is empty" : "neither a PNG nor a JPEG file");
+  const bool isPng = bytes.size() >= 8 && png_sig_cmp(bytes.data(), 0, 8) == 0;
+  const bool isJpeg = bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] == 0xD8;
+  if (!isPng && !isJpeg)
+    throw std::runtime_error(bytes.empty() ? "the file is empty" : "neither a PNG nor a JPEG file");
+  const PictureSize size = isPng ? sizeOfPng(bytes) : sizeOfJpeg(bytes);
+  if (size.width == 0) throw std::runtime_error("damaged, or the file ends before the picture begins");
+  return isPng ? decodePng(bytes) : decodeJpeg(bytes, size);
 }
 
 // The path is the one that an error names.
