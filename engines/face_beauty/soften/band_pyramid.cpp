@@ -14,7 +14,9 @@ void copyLine(const uint8_t* __restrict source, int size, int first, int count, 
   const auto mirrored = [&](int i) { line[i] = source[kStep * insideBorder(first + i, size, Border::kMirroredTwice)]; };
   const int begin = std::clamp(-first, 0, count), end = std::clamp(size - first, begin, count);
   for (int i = 0; i < begin; ++i) mirrored(i);
-  for (int i = begin; i < end; ++i) line[i] = source[kStep * (first + i)];
+  const uint8_t* inside = source + kStep * (first + begin);
+  uint8_t* out = line + begin;
+  for (int i = 0; i < end - begin; ++i) out[i] = inside[kStep * i];
   for (int i = end; i < count; ++i) mirrored(i);
 }
 
