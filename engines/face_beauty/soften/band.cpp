@@ -7,6 +7,7 @@
 #include "engines/face_beauty/soften/light/spots.h"
 #include "engines/face_beauty/soften/light/texture.h"
 #include "engines/face_beauty/soften/stages.h"
+#include "imagelib/base/divide_by_255.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/resize/mask_rows.h"
 
@@ -22,7 +23,7 @@ void blendByMask(const Plane& changed, const VBLK& mask, const LevelWindow& wind
     const uint8_t* __restrict from = changed.row(y);
     uint8_t* __restrict to = window.pixels.row(y);
     for (int x = 0, width = window.pixels.width; x < width; ++x)
-      to[x] = static_cast<uint8_t>(((255 - weight[x]) * to[x] + weight[x] * from[x] + 127) / 255);
+      to[x] = static_cast<uint8_t>(divideBy255((255 - weight[x]) * to[x] + weight[x] * from[x]));
   }
 }
 
