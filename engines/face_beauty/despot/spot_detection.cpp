@@ -215,7 +215,7 @@ void smooth(ConstPlane map, Plane smoothed) {
   for (int y = 1; y < map.height - 1; ++y) {
     const uint8_t *above = map.row(y - 1), *centre = map.row(y), *below = map.row(y + 1);
     uint8_t* __restrict out = smoothed.row(y);
-    const auto column = [&](int x) { return above[x] + 2 * centre[x] + below[x]; };
+    const auto column = [&](int x) { return static_cast<uint16_t>(above[x] + 2 * centre[x] + below[x]); };
     for (int x = 1; x < map.width - 1; ++x)
       out[x] = static_cast<uint8_t>((column(x - 1) + 2 * column(x) + column(x + 1) + 8) >> 4);
   }
