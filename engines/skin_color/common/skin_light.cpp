@@ -1,6 +1,7 @@
 #include "engines/skin_color/common/skin_light.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "engines/skin_color/common/mask_axis.h"
@@ -27,7 +28,7 @@ class BelowChin {
     down_ *= sign;
   }
   // Marks those of a row's columns that it holds.
-  void mark(int y, const std::vector<int64_t>& columns, std::vector<uint8_t>& held) const {
+  void mark(int y, std::span<const int64_t> columns, uint8_t* held) const {
     const int64_t across = across_, start = down_ * (int64_t{y} - from_.y) - across_ * from_.x;
     for (size_t i = 0; i < columns.size(); ++i) held[i] |= start + across * columns[i] > 0;
   }
@@ -70,7 +71,7 @@ SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int fr
   for (int y = 0; y <= luma.height - stepY; y += stepY) {
     std::ranges::fill(isBody, uint8_t{0});
     for (const BelowChin& body : bodies)
-      body.mark(static_cast<int>(int64_t{y} * frameHeight / luma.height), frameColumns, isBody);
+      body.mark(static_cast<int>(int64_t{y} * frameHeight / luma.height), frameColumns, isBody.data());
     const uint8_t *weights = mask.row(down(y)), *lumas = luma.row(y);
     for (size_t i = 0; i < isBody.size(); ++i, lumas += stepX) {
       if (weights[maskColumns[i]] >= kSkin)
