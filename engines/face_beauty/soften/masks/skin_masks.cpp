@@ -54,11 +54,12 @@ Status makeFusionMask(const MaskScene& scene) {
   const Plane fusion = plane(*masks.fusion), skin = plane(*masks.skin), inside = plane(*scene.contours.mask);
   fuse(scene.neck, Fuse::kMax, fusion);
   if (!scene.knowsPeople) return {};
-  for (int y = 0; y < fusion.height; ++y)
-    for (int x = 0; x < fusion.width; ++x) {
-      const int share = inside.row(y)[x];
-      fusion.row(y)[x] = static_cast<uint8_t>((share * skin.row(y)[x] + (255 - share) * fusion.row(y)[x]) / 255);
-    }
+  for (int y = 0; y < fusion.height; ++y) {
+    const uint8_t *shares = inside.row(y), *skins = skin.row(y);
+    uint8_t* fused = fusion.row(y);
+    for (int x = 0, width = fusion.width; x < width; ++x)
+      fused[x] = static_cast<uint16_t>(shares[x] * skins[x] + (255 - shares[x]) * fused[x]) / 255;
+  }
   return {};
 }
 
