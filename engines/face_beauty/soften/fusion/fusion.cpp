@@ -11,6 +11,7 @@
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
 #include "imagelib/base/call_timer.h"
+#include "imagelib/base/divide_by_255.h"
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
@@ -75,6 +76,19 @@ const std::array<uint8_t, 256>& differenceCurve() {
   return kCurve;
 }
 
+void fadeRow(const uint8_t* __restrict columns, int rowFade, int width, uint8_t* __restrict mask) {
+  for (int x = 0; x < width; ++x) mask[x] = static_cast<uint8_t>(std::min<int>(mask[x], columns[x] * rowFade / 255));
+}
+
+// The strength is in percent, and grows by up to `gain` percent where the picture differs.
+void weighRow(const uint8_t* __restrict mask, const uint8_t* __restrict differences, int strength, int gain, int width,
+              uint8_t* __restrict weights) {
+  for (int x = 0; x < width; ++x) {
+    const int weight = mask[x] * strength / 100;
+    weights[x] = static_cast<uint8_t>(std::min(weight + weight * differences[x] * gain / (100 * 255), 255));
+  }
+}
+
 // One face on its way back, at the size of its picture.
 class Fusion {
  public:
@@ -120,9 +134,10 @@ class Fusion {
   // else.
   Status alignLight() {
     const auto sumOf = [this](const OwnedImage& image) {
+      const ConstPlane luma = plane(*image);
       int64_t sum = 0;
       for (int y = 0; y < height_; y += 3)
-        for (int x = 0; x < width_; x += 5) sum += plane(*image).row(y)[x];
+        for (int x = 0; x < width_; x += 5) sum += luma.row(y)[x];
       return static_cast<double>(sum);
     };
     const auto scale = static_cast<float>(sumOf(source_) / std::max(sumOf(skin_), 1.0));
@@ -167,8 +182,7 @@ class Fusion {
       columns[x] = fade(x, width_, inner.left - rect.left, inner.right - rect.left, widthOf(rect));
     forRows(height_, [&](int y) {
       const int rowFade = fade(y, height_, inner.top - rect.top, inner.bottom - rect.top, heightOf(rect));
-      uint8_t* row = plane(*mask_).row(y);
-      for (int x = 0; x < width_; ++x) row[x] = static_cast<uint8_t>(std::min<int>(row[x], columns[x] * rowFade / 255));
+      fadeRow(columns.data(), rowFade, width_, plane(*mask_).row(y));
     });
     return {};
   }
@@ -185,7 +199,7 @@ class Fusion {
     forRows(height_, [&](int y) {
       const uint8_t *from = plane(*source_).row(y), *to = plane(*skin_).row(y);
       uint8_t* row = plane(*differences).row(y);
-      for (int x = 0; x < width_; ++x) row[x] = curve[std::abs(from[x] - to[x])];
+      for (int x = 0, width = width_; x < width; ++x) row[x] = curve[std::abs(from[x] - to[x])];
     });
     status = dilate(frame_.pool(), plane(*differences), plane(*differences), kReach);
     KELO_RETURN_IF_ERROR(status);
@@ -195,12 +209,8 @@ class Fusion {
     if (isLarge) beautyLog.progress("Image high pixel mode mask update ! \n");
     const int gain = isLarge ? 100 - strength : 200;
     forRows(height_, [&](int y) {
-      const uint8_t *mask = plane(*mask_).row(y), *difference = plane(*differences).row(y);
       uint8_t* row = plane(*weights_).row(y);
-      for (int x = 0; x < width_; ++x) {
-        const int weight = mask[x] * strength / 100;
-        row[x] = static_cast<uint8_t>(std::min(weight + weight * difference[x] * gain / (100 * 255), 255));
-      }
+      weighRow(plane(*mask_).row(y), plane(*differences).row(y), strength, gain, width_, row);
       keepSpots(y, row);
     });
     return smoothBox(frame_.pool(), frame_.beauty.threads, plane(*weights_), plane(*weights_), kReach,
@@ -230,7 +240,7 @@ class Fusion {
     forRows(height_, [&](int y) {
       const uint8_t* weights = plane(*weights_).row(y);
       uint8_t* row = plane(*lost_).row(y);
-      for (int x = 0; x < width_; ++x) row[x] = std::min(row[x], replaced[weights[x]]);
+      for (int x = 0, width = width_; x < width; ++x) row[x] = std::min(row[x], replaced[weights[x]]);
     });
     return {};
   }
@@ -248,25 +258,26 @@ class Fusion {
   template <int kChannels>
   Status addChanges(const ConstPlane& from, const ConstPlane& to, const Plane& target) const {
     constexpr int kSources = kChannels, kLost = 2 * kChannels;  // behind the changes
-    using Lines = std::array<uint8_t*, kLost + 1>;
+    using Lines = std::array<uint8_t*, kLost + 1>;  // taken by value, which no byte that is written can change
     constexpr int kNoChange = 128;
     const EnlargedSize size = {from.width / kChannels, from.height, target.width / kChannels, target.height};
-    const auto findChange = [&](int y, const Lines& lines) {
+    const auto findChange = [&](int y, Lines lines) {
       const uint8_t *before = from.row(y), *after = to.row(y), *weights = plane(*weights_).row(y * kChannels),
                     *lost = plane(*lost_).row(y * kChannels);
-      for (int x = 0; x < size.width; ++x) {
+      for (int x = 0, width = size.width; x < width; ++x) {
         for (int i = 0; i < kChannels; ++i) {
           const uint8_t source = before[kChannels * x + i];
-          const int change = (after[kChannels * x + i] - source) * weights[kChannels * x];
-          lines[i][x] = saturateU8(kNoChange + (change + (change < 0 ? -127 : 127)) / 255);
+          const int difference = after[kChannels * x + i] - source;
+          const int change = divideBy255(std::abs(difference) * weights[kChannels * x]);
+          lines[i][x] = saturateU8(kNoChange + (difference < 0 ? -change : change));
           lines[kSources + i][x] = source;
         }
         lines[kLost][x] = lost[kChannels * x];
       }
     };
-    const auto add = [&](int y, const Lines& lines) {
+    const auto add = [&](int y, Lines lines) {
       uint8_t* row = target.row(y);
-      for (int x = 0; x < size.fullWidth; ++x)
+      for (int x = 0, width = size.fullWidth; x < width; ++x)
         for (int i = 0; i < kChannels; ++i) {
           uint8_t& value = row[kChannels * x + i];
           const int detail = value - lines[kSources + i][x];
