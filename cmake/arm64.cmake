@@ -8,11 +8,11 @@ set(CMAKE_C_COMPILER_TARGET aarch64-linux-gnu)
 set(CMAKE_CXX_COMPILER_TARGET aarch64-linux-gnu)
 set(CMAKE_ASM_COMPILER_TARGET aarch64-linux-gnu)
 set(libcxx ${CMAKE_CURRENT_LIST_DIR}/../build/arm_libcxx)
-set(CMAKE_CXX_FLAGS_INIT "-stdlib++-isystem ${libcxx}/include/c++/v1")
-# The library of C++ finds its own parts by the path of whoever loads it, which the newer kind of path doesn't allow.
-set(CMAKE_CXX_STANDARD_LIBRARIES_INIT "-stdlib=libc++ -L${libcxx}/lib -Wl,--disable-new-dtags,-rpath,${libcxx}/lib")
-# For the first program of all, from which CMake learns where the compiler has its headers.
-set(CMAKE_EXE_LINKER_FLAGS_INIT "-stdlib=libc++ -L${libcxx}/lib")
+# For compiling and for linking: each leaves some unused. The library of C++ finds its own parts by the path of whoever
+# loads it, which the newer kind of path doesn't allow.
+string(CONCAT CMAKE_CXX_FLAGS_INIT "-Wno-unused-command-line-argument "
+  "-stdlib=libc++ -stdlib++-isystem ${libcxx}/include/c++/v1 "
+  "-L${libcxx}/lib -Wl,--disable-new-dtags,-rpath,${libcxx}/lib")
 set(CMAKE_LIBRARY_ARCHITECTURE aarch64-linux-gnu)
 set(CMAKE_CROSSCOMPILING_EMULATOR qemu-aarch64-static -L /)
 set(ENV{PKG_CONFIG_LIBDIR} /usr/lib/aarch64-linux-gnu/pkgconfig:/usr/share/pkgconfig)
