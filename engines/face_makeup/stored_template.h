@@ -13,7 +13,7 @@ namespace kelo {
 
 struct StoredTemplate {
   int32_t type = kMakeupBlush;  // of MakeupTemplateType; others draw nothing
-  int32_t mergeType = 0;  // of MakeupMergeType; 0 draws nothing
+  int32_t mergeType = 0;        // of MakeupMergeType; 0 draws nothing
   bool enabled = false;
   uint32_t color = 0;  // from the highest byte: blue, green, red, alpha
   OwnedImage artwork;  // BGRA, cut to the feature's own box on its canvas; never larger than 400 x 560 pixels
