@@ -16,7 +16,8 @@ void* resizePicture(void* memory, size_t size) {
   constexpr size_t kMostBytes =
       64 << 20;  // no picture that is served needs more, whatever a damaged one claims to hold
   if (size > kMostBytes) return nullptr;
-  void* resized = memory ? realloc(memory, size) : malloc(size);
+  // A JPEG file may name tables that it doesn't bring; the decoder then takes what lies in its memory.
+  void* resized = memory ? realloc(memory, size) : calloc(1, size);
   hasNoMemory |= !resized;
   return resized;
 }

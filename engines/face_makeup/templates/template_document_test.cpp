@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engines/face_makeup/samples/template_writer.h"
+#include "engines/face_makeup/templates/stored_picture.h"
 #include "engines/face_makeup/templates/template_set.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/base/result.h"
@@ -239,6 +240,22 @@ TEST(TemplateDocument, SurroundingsThatWouldHarmTheirDecoderAreNotRead) {
     ASSERT_EQ(read.set.iTemplateNum, 1);
     EXPECT_EQ(read.set.pTemplates[0].pIblHdri->pfData == nullptr, isHarmful);
   }
+}
+
+// The decoder's memory is about as large as the file, whose first copy has just been freed.
+TEST(TemplateDocument, SurroundingsCantBringTablesInTheMemoryOfTheirDecoder) {
+  const testing::TempFolder folder;
+  const std::string path = folder.file("light.jpg");
+  constexpr uint8_t kComment = 0xFE, kScan = 0xDA, kMissing = 0x11;
+  testing::MadeJpeg jpeg(8, 3);
+  jpeg.add(kComment, testing::FileBytes(20000, 8));
+  jpeg.add(kScan, {3, 1, kMissing, 2, kMissing, 3, kMissing, 0, 0, 0});
+  const testing::FileBytes bytes = jpeg.bytes();
+  std::ofstream(path, std::ios::binary) << std::string(bytes.begin(), bytes.end());
+  MakeupFloatImage light = {};
+  ASSERT_TRUE(readLightMap(path.c_str(), 8, 8, light).ok());
+  for (int i = 0; i < 3 * 8 * 8; ++i) EXPECT_NEAR(light.pfData[i], 0.22f, 0.01f) << "gray, as without any data";
+  free(light.pfData);
 }
 
 }  // namespace
