@@ -1,5 +1,7 @@
 #include "engines/face_makeup/levels/glasses.h"
 
+#include <algorithm>
+
 namespace kelo {
 namespace {
 
@@ -18,7 +20,10 @@ bool meet(Pixel a, Pixel b, Pixel c, Pixel d) {
 
 bool isBehindDarkLens(const EyeRegions& glasses, int eye) {
   constexpr int kDark = 2;
-  return glasses.isAt(eye) && glasses.labels[eye] == kDark;
+  // Points that nobody found lie at 0.
+  const auto& points = glasses.points;
+  const bool isFound = std::ranges::any_of(points, &Pixel::x) && std::ranges::any_of(points, &Pixel::y);
+  return isFound && glasses.isAt(eye) && glasses.labels[eye] == kDark;
 }
 
 bool crossesUpperLid(const EyeRegions& glasses, int eye, OutlinePoints landmarks, bool isFrontal) {

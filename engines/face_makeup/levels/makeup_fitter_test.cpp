@@ -111,6 +111,12 @@ TEST(MakeupLevels, EachReasonWeakensWhatItConcerns) {
         .glitter = {0, 100},
         .lashes3D = {0, 100},
         .brightEyes = {0, 100}}},
+      {"dark lenses that nobody saw",
+       [](Face& face) {
+         face.glasses.labels.assign({{2, 2}});
+         face.glasses.points.assign(std::array<Pixel, 24>());
+       },
+       {}},
       {"clear lenses", wears({1, 1}, 40), {}},
       {"rim across the lid", wears({1, 0}, 5), {.eyelines = {100, 100}, .lashes = {100, 100}, .lashes3D = {100, 100}}},
       {"mouth beside the face", [](Face& face) { face.points[kGapCorners[0]].x = 0; }, {.blush = 100, .contour = 100}},
@@ -134,6 +140,7 @@ TEST(MakeupLevels, OfLightOnLidsFollowTheirEyes) {
     Scene scene(portrait);
     scene.frame.lightKinds[family] = kLids;
     scene.face().glasses.labels.assign({{0, 2}});  // a dark lens on the right
+    scene.face().glasses.points.add({1, 1});
     const MakeupLevels levels = scene.levels();
     const MakeupLevels::Pair light[] = {levels.light, levels.physicalLight};
     EXPECT_GT(light[family][0], 90);
