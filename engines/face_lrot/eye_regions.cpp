@@ -69,7 +69,7 @@ Status EyeSearch::look(const VImage& image, Face& face, Threads threads) {
 Status EyeSearch::OneEye::look(const VImage& image, const Face& face, int eye) {
   const bool isRight = eye == 1;
   const Pixel left = face.points[kEyes[eye].left], right = face.points[kEyes[eye].right];
-  KELO_RETURN_IF_ERROR(place.set(isRight ? right : left, isRight ? left : right, isRight));
+  place.set(isRight ? right : left, isRight ? left : right, isRight);
   Status status = view.cut(image, place);
   lrotLog(kLogDebug, "ozk_affineImageBGR_NV21_YV12-ret=%d\n", static_cast<int>(resultOf(status)));
   if (!status.ok()) lrotLog(kLogError, "ozk_affineImage error\n");

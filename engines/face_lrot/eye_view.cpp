@@ -98,14 +98,12 @@ void cutFrom(const Pixels& pixels, const VImage& frame, const EyePlace& place, E
 
 }  // namespace
 
-Status EyePlace::set(Pixel outerCorner, Pixel innerCorner, bool isRightEye) {
+void EyePlace::set(Pixel outerCorner, Pixel innerCorner, bool isRightEye) {
   constexpr float kEye = 17.28f;  // from corner to corner on the patch
-  if (outerCorner == innerCorner) return Cause::kInvalid;
   const PointF outer = placeOf(outerCorner), inner = placeOf(innerCorner);
   middle_ = (outer + inner) * 0.5f;
   across_ = (inner - outer) * (1 / kEye);
   down_ = isRightEye ? PointF{across_.y, -across_.x} : PointF{-across_.y, across_.x};
-  return {};
 }
 
 Status EyeView::cut(const VImage& frame, const EyePlace& place) {

@@ -17,8 +17,8 @@ constexpr int kView = kPatch * kFine;  // pixels a side
 // Leads from places on the patch to places in the frame.
 class EyePlace {
  public:
-  // kInvalid for an eye without any width.
-  Status set(Pixel outerCorner, Pixel innerCorner, bool isRightEye);
+  // Of corners on one pixel, every place is that pixel.
+  void set(Pixel outerCorner, Pixel innerCorner, bool isRightEye);
 
   PointF operator()(PointF at) const {
     return middle_ + across_ * (at.x - kPatch / 2.0f) + down_ * (at.y - kPatch / 2.0f);

@@ -80,6 +80,18 @@ TEST_F(LrotEngine, looksAtFiveFacesAndForgetsTheLastImage) {
   EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
 }
 
+TEST_F(LrotEngine, anEyeOfASinglePixelLeavesTheOtherItsGlasses) {
+  outlines_.iFacesNum = 1;
+  int32_t* const corner = outlines_.pptOutlines + 2 * kRightEye.first;
+  std::copy_n(corner, 2, corner + 2 * 6);
+  LROT_ENGINE* const engine = ozkflrotLoadEngine();
+  EXPECT_EQ(detect(engine), 0);
+  EXPECT_EQ(results_[0]->pGlassLabels[0], 1);
+  const int32_t* const points = results_[0]->pGlassPoints;
+  for (int i = 24; i < 48; ++i) EXPECT_EQ(points[i], corner[i % 2]);
+  EXPECT_EQ(ozkflrotUnloadEngine(engine), 0);
+}
+
 TEST_F(LrotEngine, readsOnlyThePointsOfOutlines) {
   outlines_.pOutConfidence = outlines_.pOutPose = reinterpret_cast<float*>(8);  // as in a record that nobody cleared
   LROT_ENGINE* const engine = ozkflrotLoadEngine();

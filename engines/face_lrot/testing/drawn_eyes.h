@@ -1,8 +1,6 @@
 // Glasses and smiles for the people of drawn portraits, by another brush than that of the network's training.
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <vector>
 
 #include "engines/face_lrot/eye_view.h"
@@ -32,7 +30,7 @@ inline EyePlace eyeOf(Portrait& portrait, int face, int eye) {
   const int corner = (eye == 0 ? kLeftEye : kRightEye).first;
   const Pixel left = faces.back().points[corner], right = faces.back().points[corner + 6];
   EyePlace place;
-  EXPECT_TRUE(place.set(eye == 0 ? left : right, eye == 0 ? right : left, eye == 1).ok());
+  place.set(eye == 0 ? left : right, eye == 0 ? right : left, eye == 1);
   return place;
 }
 
