@@ -45,7 +45,9 @@ Status bend(GLContext& gl, PictureWarp& warp, BentData& grey) {
   if (!bent) return bent.status();
   const Plane pixels = {grey.bytes.data(), grey.width, grey.height, grey.stride};
   const Texture texture(grey.width, GL_R8, pixels);
-  KELO_RETURN_IF_ERROR(warp.draw(texture, *bent));
+  PictureColors colors;
+  colors.define("BILINEAR");  // masks and depth get no values beyond their own
+  KELO_RETURN_IF_ERROR(warp.draw(texture, *bent, colors));
   constexpr int kChannels = 4;  // which every processor can give
   std::vector<uint8_t> read(static_cast<size_t>(kChannels) * grey.width * grey.height);
   glReadPixels(0, 0, grey.width, grey.height, GL_RGBA, GL_UNSIGNED_BYTE, read.data());

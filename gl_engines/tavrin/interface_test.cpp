@@ -145,8 +145,9 @@ TEST_F(TavrinEngineTest, whatBelongsToAPhotoIsBentWithIt) {
   MovingMiddle mesh(12, -9);
   const TAVRIN_WARP_PNT record = mesh.record();
   constexpr int kMaskWidth = 79, kMaskHeight = 60, kStride = 85;
-  std::vector<uint8_t> mask(kStride * kMaskHeight, 0), bent(mask.size());
-  for (int y = 27; y < 34; ++y) std::fill_n(&mask[y * kStride + 36], 7, 255);
+  constexpr uint8_t kLeast = 60, kMost = 200;
+  std::vector<uint8_t> mask(kStride * kMaskHeight, kLeast), bent(mask.size());
+  for (int y = 27; y < 34; ++y) std::fill_n(&mask[y * kStride + 36], 7, kMost);
   const auto middle = [&](const std::vector<uint8_t>& of) {
     float count = 0, sum = 0;
     for (int y = 0; y < kMaskHeight; ++y)
@@ -169,6 +170,8 @@ TEST_F(TavrinEngineTest, whatBelongsToAPhotoIsBentWithIt) {
       keloTavrinFilterGetInternalData(engine_, bent.data(), kMaskWidth, kMaskHeight, kStride, TAVRIN_DATA_COMPANION),
       0);
   EXPECT_NEAR(middle(bent), middle(mask) + 12.0f * kMaskWidth / kWidth, 0.7f);
+  EXPECT_EQ(std::ranges::min(bent), kLeast);
+  EXPECT_EQ(std::ranges::max(bent), kMost);
   EXPECT_EQ(
       keloTavrinFilterGetInternalData(engine_, bent.data(), kMaskWidth, kMaskHeight, kMaskWidth, TAVRIN_DATA_COMPANION),
       2);

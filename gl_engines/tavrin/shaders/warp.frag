@@ -4,6 +4,9 @@ uniform vec2 pictureSize;  // in whose pixels places are; the picture's texture 
 uniform sampler2D shifts;  // how far each place moves besides
 uniform float sharpness;
 
+#if defined(BILINEAR)
+vec3 colorAt(vec2 where) { return smoothAt(where); }
+#else
 // Catmull and Rom's cubics through the four pixels around a place.
 vec4 weights(float at) {
   float square = at * at, cube = square * at;
@@ -19,6 +22,7 @@ vec3 colorAt(vec2 where) {
     for (int x = 0; x < 4; ++x) sum += across[x] * down[y] * pixelAt(ivec2(corner) + ivec2(x - 1, y - 1));
   return sum;
 }
+#endif
 
 vec3 meanAround(vec2 where) {
   return 0.25 * (smoothAt(where + vec2(-1.0, -1.0)) + smoothAt(where + vec2(1.0, -1.0)) +
