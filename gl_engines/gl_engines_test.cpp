@@ -100,7 +100,9 @@ class GLEngines : public ::testing::Test {
                           .pOutConfidence = confidences.data(),
                           .iConfidNum = 10};
     const GLTextureArg input = {0, picture_, kWidth, kHeight};
-    const auto output = [&](int i) { return GLFramebufferArg{framebuffer_, outputs_[i]->id, kWidth, kHeight}; };
+    const auto output = [&](int i) {
+      return GLFramebufferArg{framebuffer_, outputs_[i]->id, outputs_[i]->width, outputs_[i]->height};
+    };
 
     const DIDEZE3D_OFRA_MESH madeUp = testing::recordOf(head);
     Dideze3D_SetFaceOutline(makeup_, &outlines, kWidth, kHeight);
@@ -196,8 +198,11 @@ TEST_F(GLEngines, longPreviewsNeedNoMoreMemoryHoweverTheirFacesMove) {
 }
 
 TEST_F(GLEngines, texturesAreReadAsOpenGLMakesThem) {
+  // So large that their first pixels lie beyond the middles of the picture's, where opposite edges could mix.
+  for (Texture& output : outputs_) output = Texture(2 * kWidth, 2 * kHeight, GL_RGBA8);
+  constexpr Place kSmallFace = {0.3f};  // which gets sharpened
   start(true);
-  process({});
+  process(kSmallFace);
   const std::vector<uint8_t> expected = results();
   Framebuffer input;
   ASSERT_TRUE(input.attach(input_).ok());
@@ -205,9 +210,13 @@ TEST_F(GLEngines, texturesAreReadAsOpenGLMakesThem) {
   glGenTextures(1, &picture_);
   glBindTexture(GL_TEXTURE_2D, picture_);
   glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 0, 0, kWidth, kHeight, 0);
-  start(true);
-  process({});
-  EXPECT_TRUE(results() == expected);
+  for (const GLint filter : {GL_NEAREST_MIPMAP_LINEAR, GL_LINEAR}) {
+    glBindTexture(GL_TEXTURE_2D, picture_);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    start(true);
+    process(kSmallFace);
+    EXPECT_TRUE(results() == expected) << filter;
+  }
   glDeleteTextures(1, &picture_);
 }
 

@@ -70,13 +70,13 @@ void GLProgram::setMatrix(const char* name, std::span<const float, 9> rows) cons
   glUniformMatrix3fv(uniform(name), 1, GL_FALSE, rows.data());
 }
 
-// For the texture that is bound. As OpenGL makes them, callers' textures expect smaller versions of their picture, and
-// without those they are black.
+// For the texture that is bound. As OpenGL makes them, callers' textures wrap round, and expect smaller versions of
+// their picture, without which they are black.
 GLuint GLProgram::samplerFor(GLenum target) {
   if (target != GL_TEXTURE_2D) return 0;
-  GLint filter = GL_LINEAR;
+  GLint filter = GL_NEAREST;
   glGetTexParameteriv(target, GL_TEXTURE_MIN_FILTER, &filter);
-  if (filter == GL_LINEAR || filter == GL_NEAREST) return 0;
+  if (filter == GL_NEAREST) return 0;  // whole numbers can't be read smoothly
   if (!sampler_) {
     glGenSamplers(1, &sampler_);
     glSamplerParameteri(sampler_, GL_TEXTURE_MIN_FILTER, GL_LINEAR);

@@ -51,7 +51,7 @@ class GLProgram {
   GLuint samplerFor(GLenum target);
 
   GLuint id_ = 0;
-  GLuint sampler_ = 0;  // made when a texture can't be read without
+  GLuint sampler_ = 0;  // made for the first texture that is read smoothly
   std::map<std::string, GLint, std::less<>> units_;
 };
 
