@@ -37,7 +37,9 @@ constexpr Parameter<S> kParameters[] = {
 };
 
 void setLevels(RelightEngine& engine, const REZURUZAZODA3R_FACE_LEVEL& given, int32_t face) {
-  const LightLevels levels = LightLevels::ofPercent(given.light, given.shadow);
+  // Callers' negative numbers get their sign back.
+  const LightLevels levels =
+      LightLevels::ofPercent(static_cast<int32_t>(given.light), static_cast<int32_t>(given.shadow));
   if (face < 0)
     engine.levels.fill(levels);
   else if (face < REZURUZAZODA3R_MAX_FACES)

@@ -163,10 +163,11 @@ TEST_F(RelightEngineTest, levelsEndAtHundredAndNoneChangesNothing) {
   for (size_t i = 0; i < picture.bytes.size(); ++i)
     picture.bytes[i] = static_cast<uint8_t>(i % 4 == 3 ? 255 : i * i / 7);
   TurnedHead head(0);
-  EXPECT_EQ(light(picture, head, {0, 0}).bytes, picture.bytes);
+  constexpr uint32_t kMost = std::numeric_limits<int32_t>::max();  // beyond lie negative ones
+  for (const uint32_t none : {0u, kMost + 1, ~0u}) EXPECT_EQ(light(picture, head, {none, 0}).bytes, picture.bytes);
   const Pixels most = light(picture, head, {100, 0});
   EXPECT_NE(most.bytes, picture.bytes);
-  EXPECT_EQ(light(picture, head, {150, 0}).bytes, most.bytes);
+  EXPECT_EQ(light(picture, head, {kMost, 0}).bytes, most.bytes);
   // A level of the second face only.
   setLevel({0, 0}, -1);
   setLevel({100, 0}, 1);

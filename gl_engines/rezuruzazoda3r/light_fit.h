@@ -17,8 +17,8 @@ struct LightLevels {
   LightLevels() = default;
   LightLevels(float ofLight, float ofShadow) : light(ofLight), shadow(ofShadow) {}
   // From 0 to 100; what lies outside counts as the nearest of them.
-  static LightLevels ofPercent(int64_t light, int64_t shadow) {
-    const auto share = [](int64_t level) { return static_cast<float>(std::clamp<int64_t>(level, 0, 100)) / 100; };
+  static LightLevels ofPercent(int32_t light, int32_t shadow) {
+    const auto share = [](int32_t level) { return static_cast<float>(std::clamp(level, 0, 100)) / 100; };
     return {share(light), share(shadow)};
   }
 

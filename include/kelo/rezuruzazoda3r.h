@@ -42,7 +42,7 @@ typedef enum REZURUZAZODA3R_DATA_TYPE {
   REZURUZAZODA3R_DATA_SKIN = 3     // a mask of any size; without effect as a texture
 } REZURUZAZODA3R_DATA_TYPE;
 
-// From 0 to 100; more counts as 100.
+// From 0 to 100. More counts as 100; above INT32_MAX lie negative numbers, which count as 0.
 typedef struct REZURUZAZODA3R_FACE_LEVEL {
   uint32_t light;
   uint32_t shadow;
