@@ -378,8 +378,15 @@ TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
   const Pixels read = light(Pixels(yuv), head, {});
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(read.bytes[i], kSkin[i], 2) << i;
 
-  // In two textures, and as NV21 besides.
-  const Pixels pairs({yuv[2], 0, 0, yuv[1]});
+  // In two textures, and as NV21 besides, which leaves out the chroma of odd columns.
+  Pixels pairs({128, 0, 0, 128});
+  constexpr int kMoreInOddRows = 20;
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; x += 2) {
+      uint8_t* const pair = &pairs.bytes[4 * (y * kWidth + x)];
+      pair[0] = static_cast<uint8_t>(yuv[2] + y % 2 * kMoreInOddRows);
+      pair[3] = yuv[1];
+    }
   const Texture chroma(kWidth, GL_RGBA8, pairs.rows());
   EXPECT_EQ(Rezuruzazoda3R_SetExternalTexture(engine_, static_cast<int32_t>(chroma->id), kWidth, kHeight,
                                               REZURUZAZODA3R_DATA_CHROMA),
@@ -394,8 +401,10 @@ TEST_F(RelightEngineTest, picturesMayComeAndGoInYuv) {
   glReadPixels(0, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, luma.data());
   glReadPixels(kWidth / 4, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, vu.data());
   EXPECT_NEAR(luma[3], yuv[0], 1);
-  EXPECT_NEAR(vu[0], yuv[2], 1);
-  EXPECT_NEAR(vu[1], yuv[1], 1);
+  for (const int i : {0, 2}) {
+    EXPECT_NEAR(vu[i], yuv[2] + kMoreInOddRows / 2, 1) << i;
+    EXPECT_NEAR(vu[i + 1], yuv[1], 1) << i;
+  }
 }
 
 TEST_F(RelightEngineTest, onlyTheChangeReachesLumaAndChroma) {

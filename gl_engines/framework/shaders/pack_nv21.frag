@@ -1,5 +1,5 @@
-// NV21 with both planes side by side: to a pixel come four luma values in the left half, and two pairs of V and U in
-// the upper right quarter.
+// NV21 with both planes side by side: to a pixel come four luma values in the left half, and two pairs of V and U,
+// those of even columns, in the upper right quarter.
 uniform vec2 targetSize;
 
 vec3 yuvAt(vec2 pixel) {  // of a picture twice as wide as the target
@@ -15,8 +15,8 @@ void main() {
     for (int i = 0; i < 4; ++i) lumas[i] = yuvAt(first + vec2(float(i), 0.0)).x;
     fragColor = lumas;
   } else if (texel.y < floor(targetSize.y / 2.0)) {
-    vec2 middle = vec2(4.0 * (texel.x - leftHalf) + 1.0, 2.0 * texel.y + 1.0);  // of 2 x 2 pixels
-    fragColor = vec4(yuvAt(middle).zy, yuvAt(middle + vec2(2.0, 0.0)).zy);
+    vec2 first = vec2(4.0 * (texel.x - leftHalf) + 0.5, 2.0 * texel.y + 1.0);  // between two rows
+    fragColor = vec4(yuvAt(first).zy, yuvAt(first + vec2(2.0, 0.0)).zy);
   } else {
     fragColor = vec4(0.0, 0.0, 0.0, 1.0);
   }
