@@ -1,5 +1,6 @@
 // The phone's library that blurs a photo by its depth, and finds the lights that become discs in the blur. Values of
-// parameters are handed over by their address. Functions return 0 on success.
+// parameters are handed over by their address, which the library may read until the handle is destroyed. Functions
+// return 0 on success.
 #pragma once
 
 #include "kelo/fenx.h"

@@ -1,7 +1,6 @@
 #include "fenx/bokeh/background_blur.h"
 
 #include <optional>
-#include <vector>
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
@@ -115,12 +114,10 @@ Status blurCompanion(BokehSession& session, const BokehContext& context, const F
   fenx::ScopeTrace trace(fenx::kTraceKey, "int Bokeh::processGainmap()");
   const VImageF& photo = context.photo.srcImg;
   const Rescale toCompanion(photo.width, photo.height, source.i32Width, source.i32Height);
-  std::vector<VRECT> rects;
-  for (const VRECT& rect : context.faceRects) rects.push_back(toCompanion(rect));
+  auto& rects = session.keep<decltype(context.faceRects)>(context.faceRects);
+  for (VRECT& rect : rects) rect = toCompanion(rect);
   BOKEH_SET(session, VBOKEH_KEY_FOCUS_POINT, toCompanion(depth.focusPoint));
-  BOKEH_SET(
-      session, VBOKEH_KEY_FACE_INFO,
-      KeloFenxFaces{rects.empty() ? nullptr : &rects[0].left, context.faceRects.count, context.faceRolls.begin()});
+  BOKEH_SET(session, VBOKEH_KEY_FACE_INFO, KeloFenxFaces{&rects[0].left, rects.count, context.faceRolls.begin()});
   if (context.people.matte.ppu8Plane[0])
     BOKEH_SET(session, VBOKEH_KEY_MATTINGBOX, toCompanion(context.people.matteBox));
   KELO_RETURN_IF_ERROR(
@@ -133,7 +130,7 @@ Status blurCompanion(BokehSession& session, const BokehContext& context, const F
 Status blurCompanionAtPhotoSize(BokehSession& session, const BokehContext& context, const FoundDepth& depth,
                                 const VImage& source, const VImage& target) {
   const VImageF& photo = context.photo.srcImg;
-  ImageBuffer enlarged;
+  auto& enlarged = session.keep<ImageBuffer>();
   KELO_RETURN_IF_ERROR(enlarged.create(&context.allocator, photo.width, photo.height, source.u32PixelArrayFormat));
   KELO_RETURN_IF_ERROR(resizePicture(source, *enlarged));
   KELO_RETURN_IF_ERROR(blurCompanion(session, context, depth, *enlarged, *enlarged));

@@ -29,8 +29,7 @@ void BokehSession::send(BokehKey key, const char* name, const void* value) {
 }
 
 Status BokehSession::setInput(BokehInput input, const VImage& image, const char* call, const char* words) {
-  BokehImage& record = inputs_[input] = recordOf(image);
-  return statusOf(library_.VBokehSetInputData(handle_, &record, input), call, words);
+  return statusOf(library_.VBokehSetInputData(handle_, &keep<BokehImage>(recordOf(image)), input), call, words);
 }
 
 Status BokehSession::detectSpots() {

@@ -1,8 +1,10 @@
 // The phone's blur library; see phone/kelo_bokeh.h.
 #pragma once
 
-#include <map>
+#include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "fenx/base/image_buffer.h"
 #include "fenx/base/runtime_library.h"
@@ -37,12 +39,22 @@ class BokehSession {
   // Whether the library has begun it.
   explicit operator bool() const { return handle_ != nullptr; }
 
+  // Something that lasts until the work is done: the library may keep any address that it is given.
+  template <class T, class... Arguments>
+  T& keep(Arguments&&... arguments) {
+    const auto kept = std::make_shared<T>(std::forward<Arguments>(arguments)...);
+    kept_.push_back(kept);
+    return *kept;
+  }
+
   // Where the library refuses a value it goes on with its own. BOKEH_SET gives the name for the log.
   template <class T>
   void set(BokehKey key, const char* name, const T& value) {
-    send(key, name, &value);
+    send(key, name, &keep<T>(value));
   }
-  void set(BokehKey key, const char* name, const std::string& text) { send(key, name, text.c_str()); }
+  void set(BokehKey key, const char* name, const std::string& text) {
+    send(key, name, keep<std::string>(text).c_str());
+  }
 
   // The log names a failure by the last two, as statusOf does.
   Status setInput(BokehInput input, const VImage& image, const char* call = "VBokehSetInputData",
@@ -64,8 +76,8 @@ class BokehSession {
 
   const BokehLibrary& library_;
   void* handle_;
-  bool isPrepared_ = false;                  // the log words refusals differently from then on
-  std::map<BokehInput, BokehImage> inputs_;  // the library goes on reading them
+  bool isPrepared_ = false;  // the log words refusals differently from then on
+  std::vector<std::shared_ptr<const void>> kept_;
 };
 
 #define BOKEH_SET(session, key, ...) (session).set(key, #key, __VA_ARGS__)

@@ -4,8 +4,11 @@
 #include <cstring>
 #include <exception>
 #include <map>
+#include <memory>
+#include <sstream>
 #include <string>
 
+#include "imagelib/base/point.h"
 #include "imagelib/threads/frame_threads.h"
 #include "standins/calls/calls.h"
 #include "standins/kelo_bokeh/frame.h"
@@ -20,10 +23,27 @@ namespace {
 
 constexpr int32_t kBadImage = 3, kNotReady = 6, kFailed = 2;
 
+// Stays the caller's, and is read there whenever it is needed.
+struct Value {
+  template <class T>
+  const T& as() const {
+    return *static_cast<const T*>(place);
+  }
+
+  const void* place = nullptr;
+  std::string words = {};  // what it was when it came
+};
+
 struct Blur : standins::Living {
-  std::map<uint32_t, int32_t> numbers;  // values of keys
-  std::map<uint32_t, VImage> images;    // by input
-  bokeh::Scene scene;
+  // Zeros where the caller hasn't said.
+  template <class T>
+  T get(uint32_t key) const {
+    const auto value = values.find(key);
+    return value == values.end() ? T() : value->second.as<T>();
+  }
+
+  std::map<uint32_t, Value> values;   // by key
+  std::map<uint32_t, VImage> images;  // by input
   bokeh::BrightSpots found;
   bool prepared = false;
 };
@@ -37,66 +57,56 @@ VImage imageOf(const BokehImage& record) {
   return image;
 }
 
-template <class T>
-T valueOf(const void* value) {
-  T copy;
-  std::memcpy(&copy, value, sizeof copy);
-  return copy;
+template <class... Parts>
+std::string textOf(const Parts&... parts) {
+  std::ostringstream text;
+  (text << ... << parts);
+  return text.str();
 }
 
-// Notes the value in words and keeps it where it counts.
-bool take(Blur& blur, uint32_t key, const void* value) {
+std::string wordsOf(uint32_t key, const Value& value) {
   switch (key) {
     case VBOKEH_KEY_DUMP_PATH:
     case VBOKEH_KEY_DUMP_PREFIX:
     case VBOKEH_KEY_CONFIGPATH:
-      return noteCall("VBokehSetParam 0x%x: %s", key, static_cast<const char*>(value));
+      return static_cast<const char*>(value.place);
     case VBOKEH_KEY_SPOT_DETECT_SCALE:
     case VBOKEH_KEY_RATIO_CONFIDENCE:
     case VBOKEH_KEY_RATIO_EXPAND_DEFOCUS:
     case VBOKEH_KEY_GRADIENT_BG:
     case VBOKEH_KEY_GRADIENT_FG:
     case VBOKEH_KEY_DOF_RATIO:
-      return noteCall("VBokehSetParam 0x%x: %g", key, static_cast<double>(valueOf<float>(value)));
+      return textOf(value.as<float>());
     case VBOKEH_KEY_IS_XDR_GAINMAP:
     case VBOKEH_KEY_BOKEH_NETINIT_ASYNC:
-      return noteCall("VBokehSetParam 0x%x: %d", key, valueOf<uint8_t>(value));
+      return textOf(int{value.as<uint8_t>()});
     case VBOKEH_KEY_MEM_POOL:
-      return noteCall("VBokehSetParam 0x%x: %s", key, valueOf<void*>(value) ? "pool" : "heap");
+      return value.as<void*>() ? "pool" : "heap";
     case VBOKEH_KEY_FOCUS_POINT:
-      blur.scene.focusX = static_cast<const int32_t*>(value)[0];
-      blur.scene.focusY = static_cast<const int32_t*>(value)[1];
-      return noteCall("VBokehSetParam 0x%x: %d %d", key, blur.scene.focusX, blur.scene.focusY);
+      return textOf(value.as<Pixel>().x, ' ', value.as<Pixel>().y);
     case VBOKEH_KEY_MATTINGBOX: {
-      const auto box = valueOf<VRECT>(value);
-      return noteCall("VBokehSetParam 0x%x: %d %d %d %d", key, box.left, box.top, box.right, box.bottom);
+      const auto& box = value.as<VRECT>();
+      return textOf(box.left, ' ', box.top, ' ', box.right, ' ', box.bottom);
     }
     case VBOKEH_KEY_FACE_INFO: {
-      const auto faces = valueOf<KeloFenxFaces>(value);
-      if (faces.faceNum < 1) return noteCall("VBokehSetParam 0x%x: no faces", key);
+      const auto& faces = value.as<KeloFenxFaces>();
+      if (faces.faceNum < 1) return "no faces";
       const int32_t* first = faces.faceRect;
-      return noteCall("VBokehSetParam 0x%x: %d faces from %d %d %d %d", key, faces.faceNum, first[0], first[1],
-                      first[2], first[3]);
+      return textOf(faces.faceNum, " faces from ", first[0], ' ', first[1], ' ', first[2], ' ', first[3]);
     }
-    case VBOKEH_KEY_DATA_BrightSpot: {
-      const auto data = valueOf<KeloFenxBufferData>(value);
-      blur.scene.spots.resize(std::max(data.size, 0) / sizeof(BrightSpot));
-      if (!blur.scene.spots.empty())
-        std::memcpy(blur.scene.spots.data(), data.data, blur.scene.spots.size() * sizeof(BrightSpot));
-      return noteCall("VBokehSetParam 0x%x: %d bytes", key, data.size);
-    }
+    case VBOKEH_KEY_DATA_BrightSpot:
     case VBOKEH_KEY_DATA_BokehShapeTemplate:
-      return noteCall("VBokehSetParam 0x%x: %d bytes", key, valueOf<KeloFenxBufferData>(value).size);
+      return textOf(value.as<KeloFenxBufferData>().size, " bytes");
     default:
-      blur.numbers[key] = valueOf<int32_t>(value);
-      return noteCall("VBokehSetParam 0x%x: %d", key, blur.numbers[key]);
+      return textOf(value.as<int32_t>());
   }
 }
 
-int32_t findSpots(Blur& blur, int threshold) {
+int32_t findSpots(Blur& blur) {
   const VImage &frame = blur.images[VBOKEH_KEY_INPUT_FRAME_INPUT],
                &search = blur.images[VBOKEH_KEY_INPUT_DATA_SpotSearch];
   if (!hasPixels(search) || !search.ppu8Plane[0]) return kBadImage;
+  const auto threshold = blur.get<int32_t>(VBOKEH_KEY_SPOT_THRESH_DAY);
   blur.found = bokeh::findBrightSpots(search, threshold, frame.i32Width, frame.i32Height);
   return 0;
 }
@@ -116,7 +126,9 @@ int32_t run(Action&& action) {
 void* VBokehCreate() { return noteCall("VBokehCreate") ? new Blur : nullptr; }
 
 int32_t VBokehSetParam(void* handle, uint32_t key, const void* value) {
-  return take(*static_cast<Blur*>(handle), key, value) ? 0 : kForcedFailure;
+  Value& kept = static_cast<Blur*>(handle)->values[key] = {value};
+  kept.words = wordsOf(key, kept);
+  return standins::resultOf(noteCall("VBokehSetParam 0x%x: %s", key, kept.words.c_str()));
 }
 
 int32_t VBokehSetInputData(void* handle, const BokehImage* image, uint32_t input) {
@@ -131,13 +143,13 @@ int32_t VBokehSetInputData(void* handle, const BokehImage* image, uint32_t input
 int32_t VBokehDetectHighSpot(void* handle) {
   auto& blur = *static_cast<Blur*>(handle);
   if (!noteCall("VBokehDetectHighSpot")) return kForcedFailure;
-  return run([&] { return findSpots(blur, blur.numbers[VBOKEH_KEY_SPOT_THRESH_DAY]); });
+  return run([&] { return findSpots(blur); });
 }
 
 int32_t VBokehDetectHighSpot_16Bit(void* handle, int32_t width, int32_t height) {
   auto& blur = *static_cast<Blur*>(handle);
   if (!noteCall("VBokehDetectHighSpot_16Bit %dx%d", width, height)) return kForcedFailure;
-  return run([&] { return findSpots(blur, blur.numbers[VBOKEH_KEY_SPOT_THRESH_DAY]); });
+  return run([&] { return findSpots(blur); });
 }
 
 int32_t VBokehPreprocess(void* handle) {
@@ -157,19 +169,24 @@ int32_t VBokehProcess(void* handle, const BokehImage* output) {
     return kForcedFailure;
   }
   if (!blur.prepared) return kNotReady;
-  bokeh::Scene& scene = blur.scene;
-  scene.frame = blur.images[VBOKEH_KEY_INPUT_FRAME_INPUT];
-  scene.depth = blur.images[VBOKEH_KEY_INPUT_DATA_DepthMask];
-  scene.personMask = blur.images[VBOKEH_KEY_INPUT_DATA_SegMask];
-  scene.intensity = blur.numbers[VBOKEH_KEY_MAX_BLUR_RADIUS];
-  scene.sharpRange = blur.numbers[VBOKEH_KEY_DOF_RANGE];
-  scene.grain = blur.numbers[VBOKEH_KEY_NOISE_ENABLE] != 0;
+  const auto focus = blur.get<Pixel>(VBOKEH_KEY_FOCUS_POINT);
+  bokeh::Scene scene = {.frame = blur.images[VBOKEH_KEY_INPUT_FRAME_INPUT],
+                        .depth = blur.images[VBOKEH_KEY_INPUT_DATA_DepthMask],
+                        .personMask = blur.images[VBOKEH_KEY_INPUT_DATA_SegMask],
+                        .focusX = focus.x,
+                        .focusY = focus.y,
+                        .intensity = blur.get<int32_t>(VBOKEH_KEY_MAX_BLUR_RADIUS),
+                        .sharpRange = blur.get<int32_t>(VBOKEH_KEY_DOF_RANGE),
+                        .grain = blur.get<int32_t>(VBOKEH_KEY_NOISE_ENABLE) != 0};
   const VImage out = imageOf(*output);
   if (!bokeh::isServed(out) || out.ppu8Plane[0] == scene.frame.ppu8Plane[0] ||
       out.u32PixelArrayFormat != scene.frame.u32PixelArrayFormat || out.i32Width != scene.frame.i32Width ||
       out.i32Height != scene.frame.i32Height)
     return kBadImage;
   return run([&] {
+    const auto spots = blur.get<KeloFenxBufferData>(VBOKEH_KEY_DATA_BrightSpot);
+    scene.spots.resize(std::max(spots.size, 0) / sizeof(BrightSpot));
+    if (!scene.spots.empty()) std::memcpy(scene.spots.data(), spots.data, scene.spots.size() * sizeof(BrightSpot));
     const FrameThreads threads;
     bokeh::render(scene, out, threads);
     return 0;
@@ -192,8 +209,11 @@ int32_t VBokehGetInnerParam(void* handle, uint32_t key, void* value) {
 }
 
 int32_t VBokehDestroy(void* handle) {
+  const std::unique_ptr<const Blur> blur(static_cast<Blur*>(handle));
+  // A phone's may still read all of them now.
+  for (const auto& [key, value] : blur->values)
+    if (wordsOf(key, value) != value.words) (void)noteCall("VBokehDestroy: 0x%x has changed", key);
   (void)noteCall("VBokehDestroy");
-  delete static_cast<Blur*>(handle);
   return 0;
 }
 
