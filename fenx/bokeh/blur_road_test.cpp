@@ -358,6 +358,17 @@ TEST_F(BlurOfAPair, needsItsStage) {
   }
 }
 
+TEST_F(BlurOfAPair, findsItsLibraryOpenFromThePhotoBefore) {
+  wishes_.depthType = 0;
+  for (const char* missing : {"", "libkelo_dualcam_depth.so"}) {
+    const testing::MissingLibrary library(missing);
+    takePair(0);
+    Photo photo = photoIn(kPixelNV21);
+    EXPECT_EQ(take(handle_, photo), kFenxOk);
+    EXPECT_THAT(standins::takeCalls(), Contains("VBokehSetParam 0x801: 2")) << missing;
+  }
+}
+
 TEST_F(BlurOfAPair, isMadeFromOneCameraWhereItFails) {
   standins::failCalls("keloDualCamCaptureRectifyProcess");
   takePair(0);

@@ -62,7 +62,11 @@ Status BokehAlgo::onCreate(const KeloFenxCreateParam* param) {
 }
 
 Status BokehAlgo::onInit(const KeloFenxProcParam* param) {
-  context_.reset(new BokehContext{.allocator = allocator_, .fenx = fenx_, .settings = settings_, .photo = *param});
+  context_.reset(new BokehContext{.allocator = allocator_,
+                                  .fenx = fenx_,
+                                  .dualCamLibrary = dualCamLibrary_,
+                                  .settings = settings_,
+                                  .photo = *param});
   depth_.emplace();
   return {};
 }

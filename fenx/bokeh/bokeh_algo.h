@@ -24,7 +24,10 @@ class BokehAlgo : public AlgoInterface {
   Status onPreProcess(const KeloFenxPreProcParam&) override { return {}; }
   Status onProcess(KeloFenxProcParam* param) override;
   void onDeinit() override;
-  void onDestroy() override { library_ = {}; }
+  void onDestroy() override {
+    library_ = {};
+    dualCamLibrary_.reset();
+  }
 
   Status startSparseDepth();
   Status capture(const KeloFenxProcParam& param);
@@ -33,6 +36,7 @@ class BokehAlgo : public AlgoInterface {
 
   FenxContext& fenx_;
   BokehLibrary library_;
+  std::shared_ptr<const DualCamLibrary> dualCamLibrary_;
   BokehSettings settings_;
   bool refocuses_ = false;  // stored photos only
 

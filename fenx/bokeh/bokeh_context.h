@@ -95,6 +95,7 @@ struct BokehContext {
 
   oqe::MemAlloctor& allocator;
   const FenxContext& fenx;
+  std::shared_ptr<const DualCamLibrary>& dualCamLibrary;  // the handle's, once a photo has needed it
   BokehSettings settings;
 
   KeloFenxProcParam photo = {};     // in place: srcImg and dstImg are one image
@@ -108,8 +109,6 @@ struct BokehContext {
   std::array<ImageBuffer, 3> resizedMasks;  // behind those of people, where the vision stage's have another size
 
   BrightSpots spots;
-
-  mutable std::shared_ptr<const DualCamLibrary> dualCamLibrary;  // once somebody has needed it
 };
 
 // What the sources of depth find out about a photo.

@@ -54,7 +54,8 @@ class FocusPoint : public ::testing::Test {
 
   testing::LogCapture log_;
   FenxContext fenx_{nullptr};
-  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+  std::shared_ptr<const DualCamLibrary> dualCamLibrary_;
+  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_, .dualCamLibrary = dualCamLibrary_};
   FoundDepth depth_;
 };
 

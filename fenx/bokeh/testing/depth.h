@@ -82,7 +82,8 @@ class DepthTest : public ::testing::Test {
   }
 
   FenxContext fenx_{nullptr};
-  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_};
+  std::shared_ptr<const DualCamLibrary> dualCamLibrary_;
+  BokehContext context_{.allocator = fenx_.allocator, .fenx = fenx_, .dualCamLibrary = dualCamLibrary_};
   FoundDepth depth_;
   testing::GuardedImage photo_{kPixelNV21, kWidth, kHeight}, other_{kPixelNV21, kWidth, kHeight};
   testing::GuardedImage body_{kPixelGray, kWidth, kHeight};
