@@ -116,7 +116,7 @@ enum DualCamRectifyGetKey : uint32_t {
   kGetFocalLength = 8,  // double
   kGetRectifiedFB = 9,  // double
   kGetRectifiedReferenceImage = 10,
-  kGetRectifiedMinDisparity = 11,  // float, in pixels
+  kGetRectifiedMinDisparity = 11,  // float, in a unit of the library's own
   kGetRectifiedMaxDisparity = 12,
   kGetRectifiedOisIsMatched = 13,  // uint8_t
   kGetRectifiedGyroIsMatched = 14,
@@ -171,7 +171,7 @@ KELO_API int32_t keloDualCamCaptureInvRectifyDestroy(void* handle);
 /* Disparities of a rectified pair, block by block. */
 
 struct StereoMatchParam {
-  int32_t minDisparity;  // pixels
+  int32_t minDisparity;  // as the rectification gave them
   int32_t maxDisparity;
   double rectifyFB;
   uint32_t isNight;

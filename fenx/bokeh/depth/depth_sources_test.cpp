@@ -173,12 +173,15 @@ TEST_F(DepthSources, oneCameraStandsInForAPair) {
 
 TEST_F(DepthSources, disparitiesThatCantBeCostThePairAlone) {
   takePair();
-  for (const double most : {double{NAN}, double{INFINITY}, -1e30, 2.0 * kWidth}) {
+  for (const double most : {double{NAN}, double{INFINITY}, -1e30, 65536.0}) {
     standins::setFinding("max disparity", most);
     ASSERT_TRUE(run(kDepthStereo).ok()) << most;
     EXPECT_EQ(depth_.type, kDepthMono) << most;
     EXPECT_NEAR(depthAt(88, 75), depthOfDisparity(2000), 20);
   }
+  standins::setFinding("max disparity", 2 * kWidth);  // in parts of pixels
+  ASSERT_TRUE(run(kDepthStereo).ok());
+  EXPECT_EQ(depth_.type, kDepthStereo);
   standins::setFinding("max disparity", {});
 }
 

@@ -1,6 +1,7 @@
 #include "fenx/bokeh/depth/rectification.h"
 
 #include <cmath>
+#include <cstdint>
 
 #include "fenx/base/debug_dumps.h"
 #include "fenx/base/log.h"
@@ -93,8 +94,8 @@ Status Rectification::fetchPair() {
   KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedMinDisparity, "GetRectifiedMinDisparity", &pair_.minDisparity));
   KELO_RETURN_IF_ERROR(view_.get(kGetRectifiedMaxDisparity, "GetRectifiedMaxDisparity", &pair_.maxDisparity));
   KELO_RETURN_IF_ERROR(view_.get(kGetFocalLength, "GetFocalLength", &focalLength));
-  // Also where they are no numbers.
-  const auto fits = [&](float disparity) { return std::abs(disparity) <= static_cast<float>(pair_.master->i32Width); };
+  // Their unit is the library's, but maps hold them in 16 bits. Nor do they fit where they are no numbers.
+  const auto fits = [](float disparity) { return std::abs(disparity) <= UINT16_MAX; };
   if (!fits(pair_.minDisparity) || !fits(pair_.maxDisparity) || !std::isfinite(rectifyFB)) {
     FENX_LOG(Error, "rectified pair with disparities from %f to %f, fb %f", pair_.minDisparity, pair_.maxDisparity,
              rectifyFB);

@@ -11,7 +11,7 @@ struct RectifiedPair {
   ImageBuffer master;
   ImageBuffer slave;
   ImageBuffer reference;   // the photo in the same view, where it is to guide a network
-  float minDisparity = 0;  // pixels
+  float minDisparity = 0;  // in the library's unit
   float maxDisparity = 0;
   // Whether the cameras' motion was known for their pictures.
   uint8_t oisIsMatched = 0;
