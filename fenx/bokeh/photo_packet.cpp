@@ -83,8 +83,14 @@ std::optional<VImageF> writePacket(const BokehContext& context, const FoundDepth
     return {};
   }
   FENX_LOG(Debug, "depth package buffer %p size %u", static_cast<void*>(buffer.data[0]), capacity);
+  DepthPacketMeta packet = packetOf(context, depth);
   uint32_t used = 0;
-  const Status status = Builder::pack(packetOf(context, depth), {buffer.data[0], capacity}, used);
+  Status status = Builder::pack(packet, {buffer.data[0], capacity}, used);
+  if (status == kPacketFull && packet.matting.ppu8Plane[0]) {
+    FENX_LOG(Warning, "bufferSize = %u is too small for the matte", capacity);  // the coarser mask of people will do
+    packet.matting = {};
+    status = Builder::pack(packet, {buffer.data[0], capacity}, used);
+  }
   if (!status.ok()) {
     FENX_LOG(Error, "Builder::pack failed ret = %d, bufferSize = %u", fenxResultOf(status), capacity);
     return {};

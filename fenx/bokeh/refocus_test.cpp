@@ -11,6 +11,8 @@ namespace kelo {
 namespace {
 
 using ::testing::Contains;
+using ::testing::HasSubstr;
+using ::testing::Not;
 using ::testing::UnorderedElementsAre;
 
 class Refocus : public BlurTest {
@@ -216,6 +218,17 @@ TEST_F(Refocus, leavesThePhotoAloneWithoutAPacket) {
     EXPECT_TRUE(samePhoto(*photo, *photo_)) << cut;
   }
   EXPECT_EQ(standins::livingHandles(), 0);
+}
+
+TEST_F(Refocus, aPacketThatDoesNotFitWithItsMatteDoesWithout) {
+  packet_.resize(wishes_.depthData.stride[0] - 1);
+  ASSERT_EQ(capture(), kFenxOk);
+  standins::takeCalls();
+  Photo photo = photoIn(kPixelNV21);
+  ASSERT_EQ(refocus(photo), kFenxOk);
+  EXPECT_THAT(standins::takeCalls(), Not(Contains(HasSubstr("VBokehSetInputData 0x20"))));
+  EXPECT_TRUE(isBlurred(*photo));
+  EXPECT_EQ(detail(*photo, kFace), detail(*photo_, kFace));
 }
 
 TEST_F(Refocus, aPacketThatDoesNotFitLeavesTheBlur) {
