@@ -1,14 +1,15 @@
 // The eye search as part of the outline functions, for callers that keep no engine.
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "engines/face_lrot/eye_regions.h"
 #include "imagelib/base/call_timer.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/outline/outline_record.h"
+#include "imagelib/threads/join_task.h"
 #include "kelo/face_lrot.h"
 #include "kelo/outline.h"
-#include "phone/ozk_cv.h"
 
 using namespace kelo;
 
@@ -68,6 +69,8 @@ int64_t VFaceOutline_LRot_AddTask(void* pool, void* taskHandle, const VImage* im
                                   int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, *image, *outlines, silkworm, glass, 0};
-  *taskId = ozkJoinTask(taskHandle, runTask, rec);
+  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
+  if (!id) return kOutOfMemory;
+  *taskId = *id;
   return kOk;
 }

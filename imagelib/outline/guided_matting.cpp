@@ -1,13 +1,15 @@
 #include "imagelib/outline/guided_matting.h"
 
+#include <optional>
+
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/owned.h"
 #include "imagelib/filters/guided_filter.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/resize/resize.h"
+#include "imagelib/threads/join_task.h"
 #include "kelo/outline.h"
-#include "phone/ozk_cv.h"
 
 namespace kelo {
 namespace {
@@ -99,6 +101,8 @@ int64_t VGuideMatting_AddTask(void* pool, void* taskHandle, const VImage* image,
                               VBLK* outMask, const VBLK* inMask, VGuideMatting_TaskRec* rec, int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, image, outMask, inMask, outlines, 0};
-  *taskId = ozkJoinTask(taskHandle, runTask, rec);
+  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
+  if (!id) return kOutOfMemory;
+  *taskId = *id;
   return kOk;
 }

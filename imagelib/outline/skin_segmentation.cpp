@@ -1,6 +1,7 @@
 #include "imagelib/outline/skin_segmentation.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 
 #include "imagelib/base/call_timer.h"
@@ -11,10 +12,10 @@
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/outline/upright_turn.h"
 #include "imagelib/resize/resize.h"
+#include "imagelib/threads/join_task.h"
 #include "imagelib/warp/rotate.h"
 #include "kelo/outline.h"
 #include "phone/hairskinseg.h"
-#include "phone/ozk_cv.h"
 
 namespace kelo {
 namespace {
@@ -158,7 +159,9 @@ int64_t VSegRot_BasedOutlineAndAngle_AddTask(void* pool, void* taskHandle, const
                                              int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, image, mask, outlines, angleDegrees, 0};
-  *taskId = ozkJoinTask(taskHandle, runTask, rec);
+  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
+  if (!id) return kOutOfMemory;
+  *taskId = *id;
   return kOk;
 }
 

@@ -9,6 +9,7 @@
 #include "kelo/outline.h"
 #include "phone/hairskinseg.h"
 #include "phone/ozk_cv.h"
+#include "testing/failing_threads.h"
 #include "testing/guarded_image.h"
 #include "testing/log_capture.h"
 
@@ -75,6 +76,12 @@ TEST(SkinSegmentation, LibrarySeesAnUprightFace) {
           ASSERT_EQ(mask.at(x, y), bright ? 255 : 0) << x << ", " << y;
         }
     }
+  testing::tasksTaken = 0;
+  VSegRot_TaskRec task;
+  int64_t id;
+  EXPECT_EQ(VSegRot_BasedOutlineAndAngle_AddTask(nullptr, tasks, nullptr, nullptr, nullptr, &task, 0, &id),
+            kOutOfMemory);
+  testing::tasksTaken = INT32_MAX;
   ozkMultithreadUninit(tasks);
   EXPECT_EQ(openHandles, 0);
 }

@@ -2,8 +2,9 @@
 
 #include <array>
 #include <exception>
+#include <optional>
 
-#include "phone/ozk_cv.h"
+#include "imagelib/threads/join_task.h"
 
 namespace kelo {
 namespace {
@@ -66,10 +67,12 @@ void runOnTaskPool(void* taskPool, Loop& loop) {
     static_cast<Loop*>(argument)->runRest();
     return 0;
   };
-  std::array<int32_t, kTasks> ids;
+  std::array<std::optional<int32_t>, kTasks> ids;
   const int tasks = std::min(loop.items(), kTasks);
-  for (int i = 0; i < tasks; ++i) ids[i] = ozkJoinTask(taskPool, run, &loop);
-  for (int i = 0; i < tasks; ++i) ozkSynchronizeTask(taskPool, ids[i]);
+  for (int i = 0; i < tasks; ++i) ids[i] = joinTask(taskPool, run, &loop);
+  loop.runRest();  // all of it, where the pool took nothing
+  for (const std::optional<int32_t>& id : ids)
+    if (id) ozkSynchronizeTask(taskPool, *id);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "phone/ozk_cv.h"
+#include "testing/failing_threads.h"
 
 namespace kelo {
 namespace {
@@ -67,6 +68,21 @@ TEST(Threads, exceptionsReachTheCallerWhenAllItemsAreDone) {
     EXPECT_EQ(threads.count(), count) << "the next loop has all threads again";
   }
   vthreadpool_destroy(pool);
+  ozkMultithreadUninit(tasks);
+}
+
+TEST(Threads, theCallerDoesWhatATaskPoolCanNotTake) {
+  void* const tasks = ozkMultithreadInit(nullptr, 2);
+  for (const int taken : {0, 2}) {
+    std::vector<std::atomic<int>> runs(100);
+    testing::tasksTaken = taken;
+    parallelFor(Threads::ofTaskPool(tasks), 100, [&](int item) {
+      usleep(10);
+      ++runs[item];
+    });
+    testing::tasksTaken = INT32_MAX;
+    EXPECT_TRUE(std::ranges::all_of(runs, [](const auto& run) { return run == 1; })) << taken << " tasks";
+  }
   ozkMultithreadUninit(tasks);
 }
 

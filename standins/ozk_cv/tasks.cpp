@@ -28,8 +28,8 @@ class TaskPool {
   int32_t add(ozkTaskFunction* function, void* argument) {
     std::lock_guard guard(lock_);
     lastId_ = lastId_ < INT32_MAX ? lastId_ + 1 : 0;
+    unfinished_.insert(lastId_);  // first: whoever gets no id for lack of memory may not be called later
     waiting_.push_back({lastId_, function, argument});
-    unfinished_.insert(lastId_);
     added_.notify_one();
     return lastId_;
   }
