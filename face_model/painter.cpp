@@ -6,7 +6,6 @@
 
 #include "imagelib/base/divide_by_255.h"
 #include "imagelib/base/saturate.h"
-#include "imagelib/base/vector_loop.h"
 
 namespace kelo {
 namespace {
@@ -138,7 +137,7 @@ template <class Sum>
 void smoothRows(ConstPlane from, Plane to, int radius) {
   const Mean mean(radius);
   const int width = from.width, count = 2 * radius + 1;
-  std::vector<Sum> runs(static_cast<size_t>(width) + count), sums(static_cast<size_t>(width));
+  std::vector<Sum> runs(static_cast<size_t>(width) + count), longerRuns(runs.size()), sums(static_cast<size_t>(width));
   for (int y = 0; y < from.height; ++y) {
     const uint8_t* in = from.row(y);
     std::fill_n(runs.begin(), radius, in[0]);
@@ -153,9 +152,10 @@ void smoothRows(ConstPlane from, Plane to, int radius) {
         for (int x = 0; x < width; ++x) sum[x] += run[x];
         done += length;
       }
-      Sum* const run = runs.data();
-      KELO_VECTOR_LOOP
-      for (int x = 0; x < width + count - length; ++x) run[x] += run[x + length];
+      const Sum* __restrict run = runs.data();
+      Sum* __restrict longer = longerRuns.data();
+      for (int x = 0; x < width + count - length; ++x) longer[x] = run[x] + run[x + length];
+      std::swap(runs, longerRuns);
     }
     uint8_t* __restrict out = to.row(y);
     for (int x = 0; x < width; ++x) out[x] = mean(sum[x]);
