@@ -1,6 +1,7 @@
 #include "fenx/beauty/makeup.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <fstream>
 
@@ -304,20 +305,18 @@ TEST_F(MakeupTest, levelsWithoutATemplateSayWhyTheyChangeNothing) {
 }
 
 TEST_F(MakeupTest, aTemplateThatCanNotBeOpenedOnceIsThereForTheNextPhoto) {
-  namespace fs = std::filesystem;
   testing::LogCapture log;
-  const testing::TempFolder folder;
-  const fs::path path = folder.file("lips.fmd");
   const auto lipTemplates = [&] {
-    fs::last_write_time(path, fs::last_write_time(kLips));  // by which files are told apart
-    EXPECT_TRUE(look_.read({.lipBeauty = path.c_str()}).ok());
+    EXPECT_TRUE(look_.read({.lipBeauty = kLips}).ok());
     return std::ranges::count_if(look_.sets(), [](const TemplateSet& set) { return !set.templates().empty(); });
   };
-  fs::create_directory(path);
+  rlimit usual;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const rlimit none = {0, usual.rlim_max};  // as in a process that has too many files open
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &none), 0);
   EXPECT_EQ(lipTemplates(), 0);
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &usual), 0);
   const uint32_t edition = look_.edition();
-  fs::remove(path);
-  fs::copy(kLips, path);
   EXPECT_EQ(lipTemplates(), 1);
   EXPECT_NE(look_.edition(), edition);
 }

@@ -1,11 +1,12 @@
 #include "fenx/beauty/settings_file.h"
 
+#include <sys/stat.h>
+
 namespace kelo {
 
 FileState::FileState(const char* name) : path(name ? name : "") {
-  std::error_code missing;
-  const auto time = std::filesystem::last_write_time(path, missing);
-  if (!missing) changed = time;
+  struct stat file;
+  if (stat(path.c_str(), &file) == 0) changed = int64_t{file.st_ctim.tv_sec} * 1'000'000'000 + file.st_ctim.tv_nsec;
 }
 
 KeloFenxBufferData SettingsFile::read(const char* path) {

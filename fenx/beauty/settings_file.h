@@ -2,7 +2,7 @@
 // changed.
 #pragma once
 
-#include <filesystem>
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,14 +12,14 @@
 
 namespace kelo {
 
-// Which file, and when it was written.
+// Which file, and when it last changed, which copies and unpacked files can't take over like a time of modification.
 struct FileState {
   FileState() = default;
   explicit FileState(const char* name);  // null names none
   friend bool operator==(const FileState&, const FileState&) = default;
 
   std::string path;
-  std::optional<std::filesystem::file_time_type> changed;  // none where there is no such file
+  std::optional<int64_t> changed;  // in ns; none where there is no such file
 };
 
 class SettingsFile {

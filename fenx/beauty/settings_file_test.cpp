@@ -5,6 +5,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "testing/temp_folder.h"
 
@@ -20,8 +21,11 @@ TEST(SettingsFile, isReadAgainWhenItHasChanged) {
   ASSERT_EQ(file.read(path.c_str()).size, 1);
   const uint8_t* first = file.read(path.c_str()).data;
   EXPECT_EQ(file.read(path.c_str()).data, first);
+  // A new version may bring the old one's time along.
+  const auto time = std::filesystem::last_write_time(path);
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));  // files count in ticks of the system
   std::ofstream(path) << "bc";
-  std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(2));
+  std::filesystem::last_write_time(path, time);
   EXPECT_EQ(file.read(path.c_str()).size, 2);
   EXPECT_EQ(file.read(nullptr).data, nullptr);
 }
