@@ -152,9 +152,9 @@ Status FenxAlgo::process(const KeloFenxProcParam& param) {
   FrameSteps steps;
   runVisionStage(param, steps);
   vision_.dumpZAPTParam();
+  vision_.placeInFrame(param);
   const FaceRectangles rectangles = selectFaces(param.faces, param.devRotation, *context_.vision);
   logIdleSettings(param, context_.ability, *context_.vision);
-  vision_.placeInFrame(param);
 
   KeloFenxProcParam frame = param;
   frame.srcImg = param.dstImg;

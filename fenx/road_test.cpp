@@ -140,7 +140,7 @@ TEST_F(Road, facesLieWhereTheSmallerSdrPictureOfAFrameShowsThem) {
   script_.write(zapt::scriptOf(half));
   params_.basicBeautyNum = 1;
   params_.basicBeauty[0] = {.eyeShine = 80};
-  const int32_t right[] = {400, 100, 500, 200};
+  const int32_t right[] = {800, 200, 1000, 400};
   const std::array<int, 4> changes = changedEyes({right, 1, nullptr}, half.nv21().get());
   EXPECT_EQ(changes[0] + changes[1], 0);
   EXPECT_GT(changes[2], 30);

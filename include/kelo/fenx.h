@@ -393,7 +393,7 @@ KELO_LAYOUT(offsetof(KeloFenxGtrParams, gtrParam) == 488);
 
 // The people who are meant: among the faces found, those that overlap these rectangles best.
 typedef struct KeloFenxFaces {
-  const int32_t* faceRect;   // left, top, right, bottom a face
+  const int32_t* faceRect;   // left, top, right, bottom a face, in pixels of srcImg
   int32_t faceNum;           // negative: all faces found; 0: nobody
   const int32_t* faceRolls;  // degrees, one a face
 } KeloFenxFaces;
