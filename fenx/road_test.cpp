@@ -236,15 +236,23 @@ TEST_F(Road, aRetouchThatFailsHalfwayIsTakenBack) {
   GuardedImage before = pair_.nv21();
   for (const bool isInPlace : {true, false})
     for (const bool fails : {false, true}) {
+      SCOPED_TRACE(isInPlace ? "in place" : "into another image");
       GuardedImage source = pair_.nv21(), target(kPixelNV21, source->i32Width, source->i32Height);
-      const VImage& result = isInPlace ? *source : *target;
-      KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*source), .uiZoom = 1, .gtrParams = &retouch};
-      frame.dstImg = VImage2VImageF(result);
+      GuardedImage second = pair_.nv21(), secondTarget(kPixelNV21, source->i32Width, source->i32Height);
+      const VImage &result = isInPlace ? *source : *target, &secondResult = isInPlace ? *second : *secondTarget;
+      KeloFenxProcParam frame = {.srcImg = VImage2VImageF(*source),
+                                 .dstImg = VImage2VImageF(result),
+                                 .companionType = kFenxCompanionPair,
+                                 .companionIn = VImage2VImageF(*second),
+                                 .companionOut = VImage2VImageF(secondResult),
+                                 .uiZoom = 1,
+                                 .gtrParams = &retouch};
       frame.faces.faceNum = -1;
       if (fails) standins::failCalls("keloPower face 1");
       EXPECT_EQ(keloFenxProcess(handle, &frame), kFenxOk);
       standins::failCalls("");
-      EXPECT_EQ(testing::samePicture(result, *before), fails) << (isInPlace ? "in place" : "into another image");
+      for (const VImage& image : {result, secondResult, *second})
+        EXPECT_EQ(testing::samePicture(image, *before), fails);
     }
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }

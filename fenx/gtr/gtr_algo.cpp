@@ -5,11 +5,13 @@
 #include <vector>
 
 #include "fenx/base/debug_dumps.h"
+#include "fenx/base/image_buffer.h"
 #include "fenx/base/image_descriptor.h"
 #include "fenx/base/log.h"
 #include "fenx/base/result.h"
 #include "fenx/base/runtime_library.h"
 #include "fenx/gtr/power_tool.h"
+#include "imagelib/base/optional_step.h"
 #include "imagelib/base/saturate.h"
 #include "phone/power.h"
 
@@ -104,6 +106,11 @@ std::vector<PowerEyes> eyesOf(Faces faces, const char* kind, EyeRegions Face::*r
   return entries;
 }
 
+Status copyTo(ImageBuffer& copy, const VImage& image, FenxContext& context) {
+  KELO_RETURN_IF_ERROR(copy.create(&context.allocator, image.i32Width, image.i32Height, image.u32PixelArrayFormat));
+  return copyImage(image, *copy, context.threads);
+}
+
 template <class List, class Entry>
 List listOf(const std::vector<Entry>& entries) {
   return {static_cast<int32_t>(entries.size()), entries.data()};
@@ -171,11 +178,14 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   FENX_CHECK_OR_RETURN(param->gtrParams->gtrParamNum > 0, Cause::kInvalid);
   dumpImageIfEnabled("gtr_src", param->srcImg, dumpEnable_);
 
-  const bool hasCompanion = param->companionType == kFenxCompanionPair && param->companionIn.data[0];
+  const VImage companion = VImageF2VImage(param->companionIn), companionOut = VImageF2VImage(param->companionOut);
+  const bool hasCompanion = param->companionType == kFenxCompanionPair && companion.ppu8Plane[0];
+  const bool isInPlace = !companionOut.ppu8Plane[0] || companionOut.ppu8Plane[0] == companion.ppu8Plane[0];
+  ImageBuffer untouched;  // a companion in place as it came
   if (hasCompanion) {
-    const VImage image = VImageF2VImage(param->companionIn);
-    const PowerCompanion companion = {kFenxCompanionPair, &image};
-    setPowerParam(kPowerCompanion, &companion);
+    if (isInPlace) KELO_RETURN_IF_ERROR(unlessForMemory(copyTo(untouched, companion, context_)));
+    const PowerCompanion record = {kFenxCompanionPair, &companion};
+    setPowerParam(kPowerCompanion, &record);
   }
   const Vision& vision = *context_.vision;
   const VImage images[kPowerImages] = {VImageF2VImage(param->srcImg), VImageF2VImage(param->dstImg),
@@ -187,11 +197,12 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
     FENX_LOG(Error, "keloPowerProcess failed! ret = %d", result);
     // The library works in place, and may have come to some of the faces only.
     (void)copyImage(context_.sourceImage, images[kPowerDestination], context_.threads);
+    // A companion that goes to another image lies there already as it came.
+    if (hasCompanion) (void)copyImage(isInPlace ? *untouched : companionOut, companion, context_.threads);
+  } else if (hasCompanion && !isInPlace) {
+    (void)copyImage(companion, companionOut, context_.threads);
   }
-
   dumpImageIfEnabled("gtr_dst", param->srcImg, dumpEnable_);
-  if (hasCompanion && param->companionOut.data[0] && param->companionOut.data[0] != param->companionIn.data[0])
-    (void)copyImage(param->companionIn, param->companionOut);
   return Status::ofLibrary(result);
 }
 

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <vector>
 
+#include "imagelib/base/point.h"
 #include "standins/calls/calls.h"
 #include "standins/kelo_power/face_repair.h"
 
@@ -23,6 +24,7 @@ constexpr int kFoldsBesideMouth = 34;  // of a face's ratios
 
 struct Retoucher : standins::Living {
   std::vector<PowerFace> faces;  // in the order of the tool's entries
+  VImage companion = {};         // of the frame at hand
   int32_t skinSoften = 0;
   bool keepsMoles = true;
   std::atomic<bool> aborted = false;
@@ -94,12 +96,18 @@ int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFo
     wishes.push_back(wishesFor(face));
     repairs.push_back(wishes.back().repair);
   }
+  const VImage& companion = retoucher.companion;  // which may have another size
+  const auto toCompanion = [&](Pixel place) {
+    return Pixel{static_cast<int32_t>(int64_t{place.x} * companion.i32Width / image.i32Width),
+                 static_cast<int32_t>(int64_t{place.y} * companion.i32Height / image.i32Height)};
+  };
   if (retoucher.aborted) return kAborted;
   if (!isTenBits(image) && !repairFaces(image, images[kPowerBody], repairs)) return kNoMemory;
   for (const auto& [repair, skinSoften] : wishes) {
     if (retoucher.aborted) return kAborted;
     if (!noteCall("keloPower face %td", repair.face - retoucher.faces.data())) return kForcedFailure;
     smoothFace(image, repair.face->faceRect, skinSoften);
+    if (hasLuma(companion)) smoothFace(companion, movedBox(repair.face->faceRect, toCompanion), skinSoften);
   }
   return retoucher.aborted ? kAborted : 0;
 }
@@ -121,6 +129,9 @@ int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
     case kPowerMoleSwitch:
       retoucher.keepsMoles = *static_cast<const int32_t*>(value) != 0;
       break;
+    case kPowerCompanion:
+      retoucher.companion = *static_cast<const PowerCompanion*>(value)->image;
+      break;
     default:
       break;
   }
@@ -132,6 +143,7 @@ int32_t keloPowerGetParam(void*, uint32_t, void*) { return 0; }
 int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   retoucher.faces.assign(frame->faces, frame->faces + frame->faceNum);
+  retoucher.companion = {};
   retoucher.aborted = false;
   return resultOf(noteCall("keloPowerInit %dx%d: %d", frame->width, frame->height, frame->faceNum));
 }
