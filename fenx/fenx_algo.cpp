@@ -21,9 +21,23 @@ bool samePixels(const VImage& a, const VImage& b) {
   return a.ppu8Plane[0] == b.ppu8Plane[0] && std::equal(a.ppu8Plane, a.ppu8Plane + planes, b.ppu8Plane);
 }
 
+// A caller's rows may be long enough for chroma of the last column of an odd width, which images in here don't have.
+void copyLastChroma(const VImage& from, const VImage& to) {
+  const PixelFormat& format = pixelFormat(from.u32PixelArrayFormat);
+  const int width = from.i32Width;
+  if (width % 2 == 0 || !format.needsEvenSize()) return;
+  const auto lastPair = [=](const VImage& image, int index) {
+    return plane(imagePart(image, width - 1, 0, 2, image.i32Height), index);
+  };
+  for (int i = 1; i < format.planes; ++i)
+    if (std::min(from.pi32Pitch[i], to.pi32Pitch[i]) >= format.rowBytes(i, width + 1))
+      copyPlane(lastPair(from, i), lastPair(to, i));
+}
+
 // The caller's two images agree in format and size, so that a mismatch means that one lacks pixels.
 Status copyFrame(const VImage& from, const VImage& to, Threads threads) {
   const Status status = copyImage(from, to, threads);
+  if (status.ok()) copyLastChroma(from, to);
   return status == Cause::kMismatch ? Cause::kNoPixels : status;
 }
 
@@ -59,7 +73,7 @@ class AtEnd {
 void copyCompanion(const KeloFenxProcParam& param) {
   const VImageF &in = param.companionIn, &out = param.companionOut;
   if (param.companionType == kFenxCompanionPair && in.data[0] && out.data[0] && in.data[0] != out.data[0])
-    (void)copyImage(in, out);
+    (void)copyFrame(VImageF2VImage(in), VImageF2VImage(out), {});
 }
 
 // Each object gets its own record, so that what one leaves in it can't hurt the next.

@@ -138,6 +138,25 @@ TEST_F(KeloFenx, theCompanionComesThroughWhoeverWorksOnIt) {
   EXPECT_TRUE(samePicture(*out, *in));
 }
 
+TEST_F(KeloFenx, theLastColumnOfAnOddWidthKeepsItsColourInOtherImages) {
+  start(0);
+  for (const uint32_t format : {kPixelNV21, kPixelI420, kPixelP010}) {
+    SCOPED_TRACE(pixelFormat(format).name);
+    GuardedImage in(format, 36, 18), out(format, 36, 18), companionOut(format, 36, 18);
+    in.fillRandom(random_);
+    KeloFenxProcParam frame = frameOf(*in, *out);
+    frame.companionType = kFenxCompanionPair;
+    frame.companionIn = frame.srcImg;
+    frame.companionOut = VImage2VImageF(*companionOut);
+    for (VImageF* image : {&frame.srcImg, &frame.dstImg, &frame.companionIn, &frame.companionOut}) image->width = 35;
+    EXPECT_EQ(keloFenxProcess(handle_, &frame), kFenxOk);
+    for (int i = 1; i < pixelFormat(format).planes; ++i) {
+      EXPECT_TRUE(testing::samePixels(plane(*out, i), plane(*in, i)));
+      EXPECT_TRUE(testing::samePixels(plane(*companionOut, i), plane(*in, i)));
+    }
+  }
+}
+
 TEST_F(KeloFenx, aHandleHoldsTheObjectsThatItsAbilitiesAskFor) {
   struct {
     uint32_t ability;

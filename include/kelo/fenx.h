@@ -399,8 +399,8 @@ typedef struct KeloFenxFaces {
 } KeloFenxFaces;
 
 // Frames are NV21, NV12, I420, YV12 or P010, with BT.601 colours in the full range: luma from 0 to 255 or 1023. Their
-// sides should be even: of an odd one, only the luma of the last column or row is copied to another dstImg, which keeps
-// its own colour there.
+// sides should be even: another dstImg keeps its own colour in the last row of an odd height, and in the last column of
+// an odd width unless the strides of both images have room for its chroma.
 typedef struct KeloFenxProcParam {
   uint32_t reserved[2];
   VImageF srcImg;
