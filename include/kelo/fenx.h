@@ -8,8 +8,8 @@
 //   keloFenxUninit(handle);
 //   keloFenxDestroy(handle);
 //
-// Clear every record before you fill it: 0 or null leaves a setting out, but for two. faces.faceNum is -1 for
-// everybody, and 0 for nobody; skinColor is neutral at 50.
+// Clear every record before you fill it: 0 or null leaves a setting out, but for three. faces.faceNum is -1 for
+// everybody, and 0 for nobody; skinColor is neutral at 50; the networks of KeloFenxGtrParam are left out by -1.
 //
 // A handle serves one thread at a time; only keloFenxAbort may come from another. All handles of a process log at the
 // level of the newest one, and write their dumps into its folder, with its prefix.
@@ -336,6 +336,8 @@ typedef struct KeloFenxGtrSimpleParam {
   int32_t deblemish;  // the same
 } KeloFenxGtrSimpleParam;
 
+// A cleared record asks for all four networks; a type of -1 leaves its own out. The face's network goes with that for
+// detail (hdNetType and scene), and faceNetType counts only where there is none.
 typedef struct KeloFenxGtrParam {
   struct {
     int32_t bodyNetType;
