@@ -1,4 +1,4 @@
-// Lets task pools of the phone's computer-vision library fail to start or to take tasks. For one file of a test program.
+// Lets task pools of the phone's computer-vision library fail to start or to take tasks. For one file of a program.
 #pragma once
 
 #include <dlfcn.h>
