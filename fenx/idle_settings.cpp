@@ -19,6 +19,7 @@ bool hasAny(const Levels (&faces)[kFenxBeautyFaces]) {
 void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, const Vision& vision) {
   static constexpr KeloFenxBeautyParams kNoBeauty = {};
   const KeloFenxBeautyParams& beauty = frame.beautyParams ? *frame.beautyParams : kNoBeauty;
+  const bool hasTint = beauty.skinColor != 0 && beauty.skinColor != 50;
   const bool hasProfile = beauty.noseHigh || beauty.mouthBulge || beauty.chin;
   const struct {
     const char* name;
@@ -34,8 +35,8 @@ void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, const Vis
        std::min(beauty.skinColorNum, beauty.basicBeautyNum), kKFABasicBeauty, "kKFABasicBeauty"},
       {"skinWhiten", beauty.skinWhiten != 0, "basicBeautyNum", beauty.basicBeautyNum, kKFABeautyMask,
        "a bit of kKFABeautyMask"},
-      {"shape", hasAny(beauty.shape) || hasProfile, "shapeNum", hasProfile ? 1 : beauty.shapeNum, kKFAShape,
-       "kKFAShape"},
+      {"skinColor", hasTint, "basicBeautyNum", beauty.basicBeautyNum, kKFABeautyMask, "a bit of kKFABeautyMask"},
+      {"shape", hasAny(beauty.shape) || hasProfile, "shapeNum", beauty.shapeNum, kKFAShape, "kKFAShape"},
       {"makeup", hasAny(beauty.makeup), "makeupNum", beauty.makeupNum, kKFAMakeup, "kKFAMakeup"},
       {"gtrParams", frame.gtrParams != nullptr, "", 1, kKFAGtrMask, "a bit of kKFAGtrMask"},
       {"bokehParams", frame.bokehParams != nullptr, "", 1, kKFABokehMask, "a bit of kKFABokehMask"}};

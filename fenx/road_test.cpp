@@ -194,7 +194,7 @@ TEST_F(Road, levelsForWhichTheHandleIsNotMadeSayWhyTheyChangeNothing) {
 }
 
 TEST_F(Road, levelsThatAreForNobodySaySoWhereSomebodyIs) {
-  KeloFenxBeautyParams beauty = {.skinWhiten = 50, .makeupNum = 1};
+  KeloFenxBeautyParams beauty = {.skinWhiten = 50, .skinColor = 60, .noseHigh = 50, .makeupNum = 1};
   beauty.basicBeauty[0] = {.eyeShine = 80};
   beauty.makeup[0] = {.blush = 50};
   beauty.labSkinColor[0].enabled = 1;
@@ -212,17 +212,19 @@ TEST_F(Road, levelsThatAreForNobodySaySoWhereSomebodyIs) {
   EXPECT_EQ(log_.count("basicBeauty changes nothing: basicBeautyNum is 0"), 1);
   EXPECT_EQ(log_.count("labSkinColor changes nothing: skinColorNum is 0"), 1);
   EXPECT_EQ(log_.count("skinWhiten changes nothing: basicBeautyNum is 0"), 1);
+  EXPECT_EQ(log_.count("skinColor changes nothing: basicBeautyNum is 0"), 1);
+  EXPECT_EQ(log_.count("shape changes nothing: shapeNum is 0"), 1);
   EXPECT_EQ(log_.count("makeup changes nothing: faces.faceNum is 0"), 1);
-  EXPECT_EQ(log_.count("changes nothing"), 4);
+  EXPECT_EQ(log_.count("changes nothing"), 6);
   beauty.skinColorNum = 1;
   const int32_t corner[] = {0, 0, 20, 20};
   process({corner, 1, nullptr});
   EXPECT_EQ(log_.count("labSkinColor changes nothing: basicBeautyNum is 0"), 1);
   EXPECT_EQ(log_.count("makeup changes nothing: no face that was found lies in a rectangle"), 1);
-  EXPECT_EQ(log_.count("changes nothing"), 8);
+  EXPECT_EQ(log_.count("changes nothing"), 12);
   const zapt::ScriptFile nobody("");
   process({corner, 1, nullptr});
-  EXPECT_EQ(log_.count("changes nothing"), 8);
+  EXPECT_EQ(log_.count("changes nothing"), 12);
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 

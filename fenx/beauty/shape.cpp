@@ -51,7 +51,7 @@ bool Shape::begin(PortraitFrame& portrait) {
   engine_.settings = {};
   for (int i = 0; i < std::min(wishes.shapeNum, faces); ++i) engine_.setLevels(paramOf(wishes.shape[i]), i);
   profile_ = {wishes.noseHigh, wishes.mouthBulge, wishes.chin};
-  return faces > 0 && (engine_.asksForAnything() || profile_.any());
+  return faces > 0 && wishes.shapeNum > 0 && (engine_.asksForAnything() || profile_.any());
 }
 
 Status Shape::measure(PortraitFrame& portrait) {

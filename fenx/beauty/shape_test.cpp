@@ -109,6 +109,8 @@ TEST_F(ShapeTest, settingsThatAskForNothingChangeNothing) {
   EXPECT_TRUE(run(image).ok());
   wishes_.shapeNum = 0;
   EXPECT_EQ(run(image), Cause::kMissing) << "levels last for one frame";
+  wishes_.noseHigh = 100;
+  EXPECT_EQ(run(image), Cause::kMissing) << "profiles are part of the shape";
 }
 
 // Whoever asks for a face's shape, the engine tells the same of it. The size of each level is its place in the record.
@@ -132,7 +134,7 @@ TEST_F(ShapeTest, logsAndDumpsLikeTheEngine) {
 }
 
 TEST_F(ShapeTest, profilesOfHeadsThatLookAheadStayNatural) {
-  wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100};
+  wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100, .shapeNum = 1};
   GuardedImage image = portrait_.nv21(), before = portrait_.nv21();
   ASSERT_TRUE(run(image).ok());
   int changed = 0, outside = 0;
@@ -179,7 +181,7 @@ TEST_F(ShapeTest, masksFollowProfiles) {
     const Point3 at = head.vertices[head.landmarks[i]];
     face.points[i] = {static_cast<int>(300 + 3 * (0.6f * at.x + 0.8f * at.z)), static_cast<int>(400 - 3 * at.y)};
   }
-  wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100};
+  wishes_ = {.noseHigh = 100, .mouthBulge = 100, .chin = 100, .shapeNum = 1};
   const Pixel tip = face.points[kNoseTip];
   for (int y = 0; y < 800; ++y)
     for (int x = 0; x < 600; ++x) plane(*portrait_.skin).row(y)[x] = x < tip.x ? 255 : 0;
@@ -284,7 +286,7 @@ TEST_F(ShapeWithoutGpu, itsFailuresNeverReachThePhoto) {
   }
 
   failing = {"eglCreateContext"};
-  wishes_ = {.noseHigh = 100};
+  wishes_ = {.noseHigh = 100, .shapeNum = 1};
   GuardedImage image = portrait_.nv21();
   EXPECT_FALSE(run(image).ok());
   EXPECT_TRUE(testing::samePicture(*image, *portrait_.nv21()));

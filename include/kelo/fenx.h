@@ -226,7 +226,7 @@ enum { kFenxBeautyFaces = 10, kFenxGtrFaces = 30 };
 // Entry i of basicBeauty, shape and makeup belongs to the person in rectangle i of KeloFenxFaces or, where that asks
 // for all faces, to the i-th that is found; a face without an entry stays as it is. The number before an array says how
 // many are filled. Each frame brings all of its settings. Those of the skin (lut, skinWhiten, skinColor, labSkinColor,
-// skinConsistency) need a basicBeautyNum of 1 or more.
+// skinConsistency) need a basicBeautyNum of 1 or more, those of the profile (noseHigh, mouthBulge, chin) a shapeNum.
 //
 // Of the people who are meant, the first eight to be found get their basicBeauty, the first five their shape and flat
 // makeup, and the first three light on their faces, another profile (noseHigh, mouthBulge, chin) and makeup in three

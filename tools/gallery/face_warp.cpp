@@ -18,10 +18,10 @@ const GalleryRow kSlimmer("face_warp_slimmer", kBeforeAndAfter, [](testing::Port
 });
 
 const GalleryRow kHigher("face_warp_profile_more", kBeforeAndAfter, [](testing::Portrait&, VImage& picture) {
-  reshape(picture, {.noseHigh = 100, .mouthBulge = 100, .chin = 100});
+  reshape(picture, {.noseHigh = 100, .mouthBulge = 100, .chin = 100, .shapeNum = 1});
 });
 const GalleryRow kLower("face_warp_profile_less", kBeforeAndAfter, [](testing::Portrait&, VImage& picture) {
-  reshape(picture, {.mouthBulge = -100, .chin = -100});
+  reshape(picture, {.mouthBulge = -100, .chin = -100, .shapeNum = 1});
 });
 
 }  // namespace
