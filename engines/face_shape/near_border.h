@@ -11,7 +11,7 @@ class NearBorder {
  public:
   NearBorder(const MeshPoints& inPicture, const ShapeFrame& frame) : points_(inPicture), frame_(frame) {}
 
-  // How much of a head's shrinking is left: 1 while the inner ring has room, 0 where it has left the frame.
+  // How much of a head's shrinking is left: 1 while it has room around it.
   float shrinking() const;
   // Where a head has to shrink to so that what surrounds it can follow. Nothing comes from outside the frame.
   PointF centreOfShrinking(PointF centre) const;
@@ -23,8 +23,11 @@ class NearBorder {
     PointF low, high;
   };
   Box boxOf(PointRange range) const;
-  // The room between a box and the border, counted in such shares of the frame's sides.
-  float room(const Box& box, float shares) const;
+  // The room between a part and the border, counted in such shares of the frame's sides.
+  float room(PointRange part, float shares) const;
+  // How much of its moves a part keeps: least where it touches the border.
+  float shareOf(PointRange part, float shares, double middle, double steepness) const;
+  float shareOfOutline() const;
 
   const MeshPoints& points_;
   const ShapeFrame& frame_;

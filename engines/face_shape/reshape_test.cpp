@@ -74,6 +74,17 @@ TEST(Reshape, changesFacesLessNearTheFramesBorder) {
   EXPECT_NEAR(left(&L::faceThin, 5, {-box.left, 300 - box.top}, filled), 0.34f, 0.02f);
 }
 
+// Many selfies cut off the hair.
+TEST(Reshape, shrinksHeadsAlsoWhereTheyAreCutOff) {
+  const auto shrinking = [](Pixel place) {
+    const Deformation deformation = reshaped(standardFace(place), &L::smallHead, 100, kPhoto);
+    return moveOf(deformation, kOuterBrows[0]).x - moveOf(deformation, kOuterBrows[1]).x;
+  };
+  const VRECT box = boxOf(standardFace({0, 0}).outline());
+  EXPECT_NEAR(shrinking({1400, 200 - box.top}) / shrinking({1400, 700}), 0.8f, 0.01f);
+  EXPECT_NEAR(shrinking({-box.left, 700}) / shrinking({1400, 700}), 0.8f * 0.84f, 0.01f);
+}
+
 TEST(Reshape, survivesAnyOutline) {
   std::mt19937 random(1);
   for (int round = 0; round < 500; ++round) {
