@@ -171,7 +171,8 @@ void wholeFaceThin(SlowFace& f, double level) {
 
 void distortCorrect(SlowFace& f, double level) {
   const double by = f.frame.isVideo ? 1.2 : 1 / f.aside();
-  f.shrinkParts(level, 0.015 * by, 0.02 * by, 0.012 * by, 0.025 * by, f.aside() >= 2 ? 1 : f.nosyness());
+  const double nose = f.frame.isVideo ? 0.036 : 0.02 * by;
+  f.shrinkParts(level, 0.015 * by, nose, 0.6 * nose, 0.025 * by, f.aside() >= 2 ? 1 : f.nosyness());
 }
 
 void bigSmallFace(SlowFace& f, double level) {

@@ -86,9 +86,10 @@ void shrinkFace(const UprightFace& face, float strength, ShapePoints& moved) {
 }
 
 void shrinkFeatures(const UprightFace& face, float strength, ShapePoints& moved) {
-  const float share = face.frame.isVideo ? 1.2f * strength : strength / face.turn.aside();
-  shrinkParts(face,
-              {.eyes = 0.015f * share, .nose = 0.02f * share, .noseHeight = 0.012f * share, .mouth = 0.025f * share},
+  const bool isVideo = face.frame.isVideo;
+  const float share = isVideo ? 1.2f * strength : strength / face.turn.aside();
+  const float nose = (isVideo ? 0.03f : 0.02f) * share;
+  shrinkParts(face, {.eyes = 0.015f * share, .nose = nose, .noseHeight = 0.6f * nose, .mouth = 0.025f * share},
               face.turn.aside() >= 2 ? 1 : breadthOfNose(face), moved);
 }
 
