@@ -81,7 +81,7 @@ FaceShapeDeformPoints FaceShapeEngine::handOutFrame() {
     record.iTriNums[i] = static_cast<int32_t>(frame[i].triangles.size() / 3);
     record.iStates[i] = 1;
   }
-  if (video.levelsChanged()) record.iStates[0] = 2;
+  if (video.hasChanged()) record.iStates[0] = 2;
   if (frame.empty()) return record;
   record.pSourcePoints = &handedFrom_[0].x;
   record.pTargetPoints = &handedTo_[0].x;

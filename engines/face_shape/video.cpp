@@ -9,6 +9,7 @@ namespace kelo {
 namespace {
 
 constexpr int kLongestFade = 1 << 30;
+constexpr int kFramesAsNew = 20;  // of a face, where levels fade in
 
 std::vector<PointF> placesOf(const Face& face) {
   std::vector<PointF> places;
@@ -42,7 +43,7 @@ std::vector<Deformation> VideoShaper::next(Faces found, const ShapeSettings& set
     for (const ShapeFeature& feature : shapeFeatures()) levels.*feature.level *= share;
   }
   frame_ = std::min(frame_ + 1, kLongestFade);
-  levelsChanged_ = shown != shown_ || width != width_ || height != height_;
+  hasChanged_ = shown != shown_ || width != width_ || height != height_;
   shown_ = shown;
   width_ = width;
   height_ = height;
@@ -55,6 +56,10 @@ std::vector<Deformation> VideoShaper::next(Faces found, const ShapeSettings& set
     else
       places_[i] = places;
     tracked_[i] = now;
+    if (isSeen(now) && framesAsNew_[i] < (fadesIn_ ? kFramesAsNew : 1)) {
+      ++framesAsNew_[i];
+      hasChanged_ = true;
+    }
     std::ranges::transform(places_[i], tracked_[i].points.begin(), pixelOf);
   }
   shaped_ = facesToShape(tracked_, shown);

@@ -18,19 +18,21 @@ class VideoShaper {
   std::vector<Deformation> next(Faces found, const ShapeSettings& settings, int width, int height);
 
   int frames() const { return frame_; }  // so far
-  // Of the last frame: the faces with their smooth outlines, and whether its levels or size differ from those before.
+  // Of the last frame: the faces with their smooth outlines, and whether its levels or size differ from those before or
+  // a place in the list has its first face. That is new in one frame only, but in 20 where levels fade in.
   std::span<const ShapedFace> faces() const { return shaped_; }
-  bool levelsChanged() const { return levelsChanged_; }
+  bool hasChanged() const { return hasChanged_; }
 
  private:
   bool fadesIn_;
   int frame_ = 0;
   std::array<Face, OFS_MAX_FACES> tracked_;
   std::array<std::vector<PointF>, OFS_MAX_FACES> places_;  // of their points, also between pixels
+  std::array<int, OFS_MAX_FACES> framesAsNew_ = {};
   std::vector<ShapedFace> shaped_;
   ShapeSettings shown_;  // with the levels that the last frame had
   int width_ = 0, height_ = 0;
-  bool levelsChanged_ = false;
+  bool hasChanged_ = false;
 };
 
 }  // namespace kelo

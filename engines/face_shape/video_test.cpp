@@ -30,7 +30,7 @@ TEST(VideoShaper, fadesIn) {
   std::vector<float> moves;
   for (int frame = 0; frame < 30; ++frame) {
     moves.push_back(thinning(fading.next(std::vector{faceAt(200, 400)}, thinFaces(100), kWidth, kHeight)));
-    EXPECT_EQ(fading.levelsChanged(), frame <= 20) << frame;
+    EXPECT_EQ(fading.hasChanged(), frame <= 20) << frame;
   }
   EXPECT_EQ(moves[0], 0);
   EXPECT_NEAR(moves[5], moves[20] / 4, 0.01f);
@@ -101,15 +101,28 @@ TEST(VideoShaper, takesFacesAsTheyComeAndGo) {
   const std::vector<Deformation> alone = shaper.next(std::vector{Face(), right}, settings, kWidth, kHeight);
   ASSERT_EQ(alone.size(), 1);
   EXPECT_GT(thinning(alone), 5) << "a face keeps its level when another one leaves";
-  EXPECT_FALSE(shaper.levelsChanged());
+  EXPECT_FALSE(shaper.hasChanged());
   // Whoever comes back is where they are now.
   shaper.next(std::vector{elsewhere, right}, settings, kWidth, kHeight);
   EXPECT_EQ(shaper.faces()[0].face.points[kChin], elsewhere.points[kChin]);
   settings.faces[0].levels.noseHigh = 1;
   shaper.next(std::vector{elsewhere, right}, settings, kWidth, kHeight);
-  EXPECT_TRUE(shaper.levelsChanged());
+  EXPECT_TRUE(shaper.hasChanged());
   shaper.next(std::vector{elsewhere, right}, settings, kHeight, kWidth);
-  EXPECT_TRUE(shaper.levelsChanged());
+  EXPECT_TRUE(shaper.hasChanged());
+}
+
+// Some renderers take a mesh only when something has changed.
+TEST(VideoShaper, tellsOfNewFaces) {
+  VideoShaper fading(true), atOnce(false);
+  for (int frame = 0; frame < 100; ++frame) {
+    const bool isThere = frame >= 40 && (frame < 55 || frame >= 70);
+    const std::vector faces = {faceAt(-100, 400), isThere ? faceAt(400, 400) : Face()};
+    fading.next(faces, thinFaces(100), kWidth, kHeight);
+    EXPECT_EQ(fading.hasChanged(), frame <= 20 || (isThere && frame < 75)) << frame;
+    atOnce.next(faces, thinFaces(100), kWidth, kHeight);
+    EXPECT_EQ(atOnce.hasChanged(), frame == 0 || frame == 40) << frame;
+  }
 }
 
 }  // namespace

@@ -70,7 +70,9 @@ typedef struct FaceShapeDeformPoints {
   int32_t iPtNumOneFace;
   uint32_t* pTriangles;  // one face after the other
   int32_t iTriNums[OFS_MAX_FACES];
-  int32_t iStates[OFS_MAX_FACES];  // 1; the first is 2 when levels changed since the last frame
+  // 1; the first is 2 when levels or size changed since the last frame, and when a place in the list of faces has its
+  // first one: in 20 frames, or in one where features don't fade in.
+  int32_t iStates[OFS_MAX_FACES];
   int32_t iFaceNum;
   int32_t iReserved;
 } FaceShapeDeformPoints;
