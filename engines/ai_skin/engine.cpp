@@ -95,7 +95,7 @@ void AISkinMemory::release() {
   {
     const std::lock_guard lock(usersMutex);
     if (!engine_) return;
-    if (loadShared(*callersPointer_) == engine_) storeShared<AISkinEngine*>(*callersPointer_, nullptr);
+    replaceShared<AISkinEngine*>(*callersPointer_, engine_, nullptr);
   }
   releaseAISkin(&engine_);
 }
@@ -214,6 +214,7 @@ Status AISkinEngine::runNetwork() {
 Status AISkinEngine::process(const VImage& frame) {
   const std::lock_guard lock(mutex_);
   if (!enabled_) return Cause::kNoPixels;
+  if (stage_ == Stage::kProcessed) stage_ = Stage::kSpoilt;
   if (stage_ > Stage::kPrepared) return Cause::kWrongState;
   Status status = guarded([&] { return stage_ == Stage::kNew ? prepareLocked(frame) : checkFrame(frame); });
   stage_ = Stage::kProcessed;  // whatever became of it: nobody has to wait any longer

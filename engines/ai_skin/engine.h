@@ -76,7 +76,8 @@ struct AISkinEngine {
   friend class kelo::AISkinUse;
   friend void kelo::releaseAISkin(AISkinEngine**);
 
-  enum class Stage { kNew, kPrepared, kProcessed, kFinished };
+  // Spoilt by a second photo, into which the first one's faces must not get.
+  enum class Stage { kNew, kPrepared, kProcessed, kFinished, kSpoilt };
 
   struct FaceWork {
     kelo::NetFace place;

@@ -1,7 +1,9 @@
 #include "engines/ai_skin/engine.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
+#include <csignal>
 #include <filesystem>
 #include <thread>
 
@@ -97,7 +99,8 @@ TEST(AISkin, failuresAreReported) {
   Photo twice(models.path());
   EXPECT_EQ(keloAISkinProcess(twice.frame.get(), twice.engine), 0);
   EXPECT_NE(keloAISkinProcess(twice.frame.get(), twice.engine), 0);
-  EXPECT_EQ(keloAISkinSyncState(twice.engine), 0);
+  EXPECT_NE(keloAISkinSyncState(twice.engine), 0) << "the first photo's faces aren't the second one's";
+  EXPECT_TRUE(twice.engine->results().empty());
 
   Photo other(models.path());
   EXPECT_EQ(keloAISkinNetInit(other.frame.get(), other.engine), 0);
@@ -170,6 +173,30 @@ TEST(AISkin, nobodyIsReleasedWhileItRuns) {
     delayZorpAt(slow, 0);
   }
   EXPECT_EQ(livingZorpObjects(), before);
+}
+
+// The page of the client's pointer can't be written at first, so that the client is always faster than the release.
+TEST(AISkin, theNextPhotosEngineStaysWhenTheLastOneGoes) {
+  constexpr size_t kBytes = sizeof(AISkinEngine*);
+  constexpr int kWritable = PROT_READ | PROT_WRITE;
+  static AISkinEngine* next = nullptr;
+  static auto* const clients =
+      static_cast<AISkinEngine**>(mmap(nullptr, kBytes, kWritable, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  ASSERT_NE(clients, MAP_FAILED);
+  ASSERT_EQ(keloAISkinCreateEngine(clients), 0);
+  ASSERT_EQ(keloAISkinCreateEngine(&next), 0);
+  AISkinMemory memory;
+  memory.remember(clients);
+  mprotect(clients, kBytes, PROT_READ);
+  const auto before = signal(SIGSEGV, [](int) {
+    mprotect(clients, kBytes, kWritable);
+    *clients = next;
+  });
+  memory.release();
+  signal(SIGSEGV, before);
+  EXPECT_EQ(*clients, next);
+  keloAISkinReleaseEngine(&next);
+  munmap(clients, kBytes);
 }
 
 TEST(AISkin, manyEnginesLeaveNothing) {

@@ -4,6 +4,7 @@
 
 #include "engines/ai_skin/engine.h"
 #include "imagelib/base/exception_guard.h"
+#include "imagelib/base/shared_word.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/threads/probe_section.h"
 
@@ -41,9 +42,11 @@ int64_t keloAISkinCreateEngine(AISkinEngine** engine) {
   const ProbeSection section(__func__);
   aiSkinLog.progress("AISkin %s", __func__);
   if (!engine) return kNullArgument;
-  *engine = new (std::nothrow) AISkinEngine;
-  if (!*engine) return resultOf(aiSkinLog.allocationFailure(1));
-  return (*engine)->open().ok() ? kOk : kNoRuntime;
+  AISkinEngine* const created = new (std::nothrow) AISkinEngine;
+  const bool isOpen = created && created->open().ok();
+  storeShared(*engine, created);  // where somebody may still release the last photo's
+  if (!created) return resultOf(aiSkinLog.allocationFailure(1));
+  return isOpen ? kOk : kNoRuntime;
 }
 
 int64_t keloAISkinSetParam(const VFACES* faces, const VOUTLINES* outlines, void*, const VImage* frame,

@@ -19,4 +19,10 @@ T exchangeShared(T& word, T value) {
   return __atomic_exchange_n(&word, value, __ATOMIC_SEQ_CST);
 }
 
+// Leaves a word alone that is something else by then.
+template <class T>
+void replaceShared(T& word, T old, T value) {
+  __atomic_compare_exchange_n(&word, &old, value, false, __ATOMIC_SEQ_CST, __ATOMIC_SEQ_CST);
+}
+
 }  // namespace kelo

@@ -9,10 +9,11 @@
 //
 // keloAISkinNetInit may be left out, unless keloAISkinProcess runs beside OZKFB_Process, which waits for nothing else.
 //
-// An engine serves one photo. Functions return 0, -1 for a missing argument, -2 out of memory, -5 when the engine isn't
-// enabled, 2 for an invalid value and 6 when the phone's network runtime is missing or too old. A photo without faces
-// gives 2; one whose faces are all unclear or tiny gives -2 in keloAISkinProcess. With both, there is nothing to wait
-// for: keloAISkinSyncState gives -5.
+// An engine serves one photo: a second one is refused, and spoils the first one's result unless that was taken already.
+// Functions return 0, -1 for a missing argument, -2 out of memory, -5 when the engine isn't enabled, 2 for an invalid
+// value and 6 when the phone's network runtime is missing or too old. A photo without faces gives 2; one whose faces
+// are all unclear or tiny gives -2 in keloAISkinProcess. With both, there is nothing to wait for: keloAISkinSyncState
+// gives -5.
 #ifndef KELO_AI_SKIN_H
 #define KELO_AI_SKIN_H
 
