@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <string_view>
 
@@ -62,9 +63,12 @@ std::optional<std::vector<int>> sizesOf(JsonValue root) {
   return sizes;
 }
 
-// A file beside the description, not somewhere else.
-bool isPlainName(std::string_view name) {
-  return !name.empty() && name.size() < 256 && name.find('/') == std::string_view::npos;
+// The way to a file in the description's folder or below it; empty for a name that leads somewhere else.
+std::string wayTo(std::string_view name) {
+  constexpr size_t kLongestName = 1023;
+  if (name.empty() || name.size() > kLongestName) return {};
+  const std::filesystem::path way = std::filesystem::path(name).lexically_normal();
+  return way.is_absolute() || *way.begin() == ".." ? std::string() : way.string();
 }
 
 constexpr double kScaleUnit = 1e9;  // files hold scales as whole numbers
@@ -170,12 +174,13 @@ std::optional<ModelConfig> withModels(ModelConfig config, JsonValue root, bool i
     const JsonValue node = root[key];
     const int size = node["net_size"].number(), index = netIndex(size);
     if (!node || index < 0) continue;
-    const std::string name(node["model_name"].text());
-    if (!isPlainName(name)) return refuse(kBadFormat);
+    const std::string_view name = node["model_name"].text();
+    const std::string way = wayTo(name);
+    if (way.empty()) return refuse(kBadFormat);
     if (isOlder && !fitsName(name, root["version"].text(), size)) return refuse(kBadFormat);
     config.nets[index] = isOlder ? readOlderModel(node) : readModel(node);
     if (!config.nets[index]) return {};
-    config.nets[index]->path = directory + "/" + name;
+    config.nets[index]->path = directory + "/" + way;
   }
   for (int i = 0; i < kNetSizes; ++i) {
     const bool isListed = std::ranges::find(*sizes, netSize(i)) != sizes->end();

@@ -193,7 +193,6 @@ TEST(SkinTexture, damagedFilesAreRefused) {
       "{}",
       start + R"("supp_resolution": [300]})",
       start + R"("supp_resolution": [256]})",
-      start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "../x", )" + nodes + "}",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info": {}}})",
       start + R"("supp_resolution": [256], "model01": {"net_size": 256, "model_name": "x", "node_info":
         {"input_node": "i", "output_node": "o", "out_scales": 1e99, "out_zeps": 0}}})",
@@ -220,6 +219,26 @@ TEST(SkinTexture, damagedFilesAreRefused) {
   AISkinModelSizes sizes = {.count = 1};
   EXPECT_EQ(keloAISkinTextureGetModelSize(models.path(), &sizes), -1);
   EXPECT_EQ(sizes.count, 0);
+}
+
+TEST(SkinTexture, modelsLieInTheFolderOfTheirDescriptionOrBelow) {
+  const TestModels models;
+  const std::filesystem::path folder = models.path();
+  std::filesystem::create_directory(folder / "nets");
+  std::filesystem::copy(folder / "skin256.model", folder / "nets");
+  std::filesystem::create_directory_symlink("/", folder / "link");
+  for (const auto& [name, result] : {std::pair("nets/skin256.model", 0),
+                                     {"link/../nets/skin256.model", 0},
+                                     {"", 2},
+                                     {"../x", 2},
+                                     {"nets/../../x", 2},
+                                     {"/x", 2}}) {
+    models.write("AISkin_config.json", R"({"version_model": "", "version_platform": "", "release data": 0,
+      "device": 2, "power_mode": 0, "supp_resolution": [256], "model01": {"net_size": 256, "model_name": ")" +
+                                           std::string(name) + R"(",
+      "node_info": {"input_node": "in", "output_node": "out", "out_scales": 7843138, "out_zeps": 0}}})");
+    EXPECT_EQ(keloAISkinTextureInit(Handle(models.path()).handle), result) << name;
+  }
 }
 
 TEST(SkinTexture, readsNoMoreThanItNeeds) {
