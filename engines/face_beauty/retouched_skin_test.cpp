@@ -181,6 +181,23 @@ TEST(RetouchedSkin, ofARefusedPhotoWaitsForASecondTryAndNeverReachesTheNext) {
     }
 }
 
+TEST(RetouchedSkin, ofARefusedPhotoIsOnlyReleasedByWhoTriedLast) {
+  AISkinEngine* aiSkin = nullptr;
+  ASSERT_EQ(keloAISkinCreateEngine(&aiSkin), 0);
+  FaceBeautyEngine first, last;
+  for (FaceBeautyEngine* engine : {&first, &last}) {
+    ASSERT_EQ(OZKFB_SetAISkinParam(engine, &aiSkin), 0);
+    EXPECT_NE(OZKFB_Process(engine, nullptr, nullptr), 0);
+  }
+  const auto prepareNext = [](FaceBeautyEngine& engine) {
+    EXPECT_NE(OZKFB_PreProcess(&engine, nullptr, nullptr, nullptr, nullptr, nullptr), 0);
+  };
+  prepareNext(first);
+  EXPECT_NE(aiSkin, nullptr);
+  prepareNext(last);
+  EXPECT_EQ(aiSkin, nullptr);
+}
+
 TEST(RetouchedSkin, itsEngineGoesWithAPhotoWithoutFacesToo) {
   const TestModels models;
   EXPECT_TRUE(testing::samePixels(plane(*retouchedByNetwork(models.path(), 0)), plane(*photo().frame)));
