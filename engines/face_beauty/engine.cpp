@@ -98,6 +98,7 @@ BeautyFrame FaceBeautyEngine::frame(BeautyFindings& findings) const {
           .farMargin = margins_.farMargin(),
           .people = people_.mask(),
           .mattedPeople = people_.matted(),
+          .hair = people_.hair(),
           .instances = people_.instances(),
           .skinColor = colors_.hsv(),
           .skinColorLab = colors_.lab(),
@@ -139,7 +140,8 @@ Status FaceBeautyEngine::takeFaces(const VImage& image, Faces faces, bool isSeen
   return margins_.any() && isSeen ? margins_.widen(pool, evenPart(image), widened) : Status();
 }
 
-Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t needs, Faces bystanders) {
+Status FaceBeautyEngine::look(const VImage& image, const Mask& people, const Mask& hair, uint32_t needs,
+                              Faces bystanders) {
   constexpr const char* kStage = "OZKFB_PreProcess --- guideMatting and LRot";
   beautyLog.progress("\t%s Start!\n", kStage);
   const CallTimer timer(beautyLog, kStage);
@@ -155,7 +157,7 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
     check("findEyeRegions", guarded([&] { return findEyeRegions(image, faces, workers); }));
 
   Status masked, measured;
-  if (people) masked = guarded([&] { return people_.take(pool, people, settings.perFaceSkinColor, margins_); });
+  if (people) masked = guarded([&] { return people_.take(pool, people, hair, settings.perFaceSkinColor, margins_); });
   const bool mattes = people && masked.ok() && needs & kNeedsMattedPeople;
   const auto measure = [&] {
     if (!(needs & kNeedsSkinColor)) return;
@@ -180,8 +182,8 @@ Status FaceBeautyEngine::look(const VImage& image, const Mask& people, uint32_t 
   return shortage;
 }
 
-Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs,
-                                 Faces bystanders) {
+Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& people, uint32_t needs, Faces bystanders,
+                                 const Mask& hair) {
   forgetImage();
   const bool dumpsImage = imageDumpsEnabled(), dumpsProcess = processDumpsEnabled();
   const std::string dumpBase = dumpsImage || dumpsProcess ? newDumpBase() : "";
@@ -193,7 +195,7 @@ Status FaceBeautyEngine::prepare(const VImage& image, Faces faces, const Mask& p
     forgetImage();
     return status;
   }
-  const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, needs, bystanders);
+  const Status status = look(widened->ppu8Plane[0] ? *widened : image, people, hair, needs, bystanders);
   if (dumpsImage) {
     beautyLog.progress("szFilePath  = %s", dumpBase.c_str());
     beautyLog.progress("szParamPath = %s", (dumpBase + ".txt").c_str());

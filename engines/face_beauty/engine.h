@@ -38,9 +38,9 @@ struct FaceBeautyEngine {
 
   // Takes over the image's first faces and makes what is needed. Nothing of an earlier image stays. Faces are retouched
   // without a mask too, so only a lack of memory counts as a failure. Bystanders are the others in the image, who get
-  // no skin colour of their own.
+  // no skin colour of their own. Hair counts only beside a mask of people.
   kelo::Status prepare(const VImage& image, kelo::Faces faces, const kelo::Mask& people, uint32_t needs,
-                       kelo::Faces bystanders = {});
+                       kelo::Faces bystanders = {}, const kelo::Mask& hair = {});
   void forgetImage();
 
   // Source and target may be one image. Every feature gets its turn, whatever becomes of the others; the first failure
@@ -62,7 +62,8 @@ struct FaceBeautyEngine {
   // `widened` becomes the image with margins, if it needs any and something will be looked for in it.
   kelo::Status takeFaces(const VImage& image, kelo::Faces faces, bool isSeen, kelo::OwnedImage& widened);
   // Makes what the features need. They do without what can't be made; only a lack of memory is returned.
-  kelo::Status look(const VImage& image, const kelo::Mask& people, uint32_t needs, kelo::Faces bystanders);
+  kelo::Status look(const VImage& image, const kelo::Mask& people, const kelo::Mask& hair, uint32_t needs,
+                    kelo::Faces bystanders);
   kelo::BeautyRequest requestFor(kelo::Faces faces) const;
 
   kelo::FrameMargins margins_;  // all that is known of the image counts places from their corner

@@ -16,14 +16,20 @@ void binarise(ConstPlane labels, Plane mask) {
   }
 }
 
+// With the frame's margins, and 255 on what it names.
+Status read(void* pool, const Mask& given, const FrameMargins& margins, OwnedBlock& mask) {
+  KELO_RETURN_IF_ERROR(mask.create(pool, given.samples.width, given.samples.height));
+  readMask(given, margins.frameWidth(), margins.frameHeight(), 255, plane(*mask));
+  return margins.widen(pool, mask);
+}
+
 }  // namespace
 
-Status PeopleMasks::take(void* pool, const Mask& people, bool numbered, const FrameMargins& margins) {
+Status PeopleMasks::take(void* pool, const Mask& people, const Mask& hair, bool numbered, const FrameMargins& margins) {
   clear();
   OwnedBlock mask, binary;
-  KELO_RETURN_IF_ERROR(mask.create(pool, people.samples.width, people.samples.height));
-  readMask(people, margins.frameWidth(), margins.frameHeight(), 255, plane(*mask));
-  KELO_RETURN_IF_ERROR(margins.widen(pool, mask));
+  KELO_RETURN_IF_ERROR(read(pool, people, margins, mask));
+  if (hair) KELO_RETURN_IF_ERROR(read(pool, hair, margins, hair_));
   if (numbered) {
     KELO_RETURN_IF_ERROR(binary.create(pool, mask->i32Width, mask->i32Height));
     binarise(plane(*mask), plane(*binary));

@@ -74,8 +74,9 @@ Status BasicBeauty::measure(PortraitFrame& portrait) {
   const uint32_t needs = engine_.neededFor(faces);
   if (needs & kNeedsEyeRegions && portrait.findEyes() == Cause::kNoMemory) return Cause::kNoMemory;
   const Faces everybody(portrait.vision.faces.begin(), portrait.vision.faces.end());
-  const Status status = engine_.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions,
-                                        everybody.subspan(std::min<size_t>(faces.size(), FB_MAX_FACES)));
+  const Status status =
+      engine_.prepare(image, faces, portrait.vision.mask(kSegBody), needs & ~kNeedsEyeRegions,
+                      everybody.subspan(std::min<size_t>(faces.size(), FB_MAX_FACES)), portrait.vision.mask(kSegHair));
   if (!status.ok()) FENX_LOG(Warning, "OZKFB_PreProcess failed, ret=%ld", static_cast<long>(resultOf(status)));
   return status;
 }

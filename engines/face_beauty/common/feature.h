@@ -46,6 +46,7 @@ struct BeautyFrame {
   Pixel corner = {}, farMargin = {};
   Mask people;           // 255 on them, of any size; none when nobody looked
   Mask mattedPeople;     // the same with soft edges, fitted to the image's
+  Mask hair;             // 255 on theirs; none when nobody looked
   ConstPlane instances;  // which of them it is, a label for each face; none when all have one skin colour
   // What the skin-colour engines measured on the image as it came; null where nobody asked for it.
   const HsvSkin* skinColor = nullptr;

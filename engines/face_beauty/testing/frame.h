@@ -54,6 +54,7 @@ class TestFrame {
             .request = {faces, settings},
             .people = people,
             .mattedPeople = people,
+            .hair = hair,
             .skinColor = skinColor,
             .skinColorLab = skinColorLab,
             .findings = findings};
@@ -84,7 +85,7 @@ class TestFrame {
   Threads threads;
   std::vector<Face> faces;
   BeautySettings settings;
-  Mask people;
+  Mask people, hair;
   const HsvSkin* skinColor = nullptr;
   const LabSkin* skinColorLab = nullptr;
   BeautyFindings findings;

@@ -5,6 +5,7 @@
 #include "engines/face_beauty/soften/masks/skin_tone.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/masks/bayes_skin.h"
+#include "imagelib/masks/mask_reader.h"
 #include "imagelib/outline/face_skin_mask.h"
 #include "imagelib/resize/resize.h"
 
@@ -109,6 +110,17 @@ Status keepSurelySkin(MaskScene& scene) {
   return {};
 }
 
+// The skin's new colours would tint it.
+Status takeOutHair(const MaskScene& scene) {
+  const Mask& hair = scene.frame.beauty.hair;
+  if (!hair) return {};
+  OwnedBlock others;
+  KELO_RETURN_IF_ERROR(scene.create(others));
+  readMask(hair, scene.image().i32Width, scene.image().i32Height, 0, plane(*others));
+  intersect(plane(*scene.skin), plane(*others));
+  return {};
+}
+
 }  // namespace
 
 // A mask of people says what is skin inside the faces' contours, whatever lies on it; elsewhere people have hair and
@@ -139,6 +151,7 @@ Status findSkin(MaskScene& scene) {
   if (scene.knowsPeople) {
     intersect(plane(*scene.contours.mask), plane(*scene.people));
     fuse(scene.contours, Fuse::kMax, plane(*scene.skin));
+    KELO_RETURN_IF_ERROR(takeOutHair(scene));
     scene.narrow(scene.skin);
     return {};
   }
