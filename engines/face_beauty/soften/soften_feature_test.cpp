@@ -173,6 +173,23 @@ TEST(SkinSoften, isOffAtLevelZeroWhateverTheReason) {
   for (const auto& [reason, change] : reasons) EXPECT_EQ(changesAfter(change), 0) << reason;
 }
 
+TEST(SkinSoften, keepsTheLightOfAFaceThatMoves) {
+  double darkest = 255, lightest = -255;
+  for (int x = 400; x < 416; x += 2) {
+    Portrait portrait(800, 800, {{{static_cast<float>(x), 400}, 250}});
+    TestFrame frame(portrait);
+    frame.people = maskOf(*portrait.person);
+    frame.retouch(kSoftenFeature, {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+    const VRECT face = boxOf(frame.faces[0].outline().first(kContour.end));
+    int64_t sum = 0;
+    for (int y = face.top; y < face.bottom; ++y)
+      for (int column = face.left; column < face.right; ++column) sum += frame.change(column, y);
+    const double change = static_cast<double>(sum) / (widthOf(face) * heightOf(face));
+    darkest = std::min(darkest, change), lightest = std::max(lightest, change);
+  }
+  EXPECT_LT(lightest - darkest, 0.1);
+}
+
 TEST(SkinSoften, bandsJoinWithoutSeams) {
   Portrait portrait(1600, 1800);
   constexpr AdvancedSoftenParam kDetails = {.bEnAdvancedOption = 1,
@@ -184,7 +201,7 @@ TEST(SkinSoften, bandsJoinWithoutSeams) {
                                             .iTextureLevel1 = 100};
   for (const AdvancedSoftenParam& advanced : {AdvancedSoftenParam(), kDetails}) {
     Softened whole(portrait, 100, nullptr, advanced);
-    vthreadpool_handle* threads = vthreadpool_create(4, 0, "test", 0);
+    vthreadpool_handle* threads = vthreadpool_create(6, 0, "test", 0);
     Softened bands(portrait, 100, threads, advanced);
     vthreadpool_destroy(threads);
     int differing = 0, largest = 0;
@@ -194,7 +211,7 @@ TEST(SkinSoften, bandsJoinWithoutSeams) {
         differing += difference > 1;
         largest = std::max(largest, difference);
       }
-    EXPECT_LE(largest, 4) << "details " << advanced.bEnAdvancedOption;
+    EXPECT_LE(largest, 3) << "details " << advanced.bEnAdvancedOption;
     EXPECT_LE(differing, 2000);
   }
 }
@@ -287,6 +304,12 @@ TEST(SkinSoften, aVeilOfStrayLightGoesFromEveryPhoto) {
 // The drawn neck lies in the face's shadow.
 TEST(SkinSoften, theNeckFollowsItsFaceWhenAskedTo) {
   Portrait portrait(1000, 1000);
+  // Light from the left, since a face of a single luma counts as veiled.
+  for (int y = 0; y < 1000; ++y)
+    for (int x = 0; x < 3000; ++x) {
+      uint8_t& channel = plane(*portrait.rgb).row(y)[x];
+      channel = static_cast<uint8_t>(std::max(channel - x / 30, 0));
+    }
   for (const bool inLab : {false, true})
     for (const int follows : {0, 1}) {
       Recoloured frame(portrait, {.bEnabled = 1, .iSkinColorMode = inLab});

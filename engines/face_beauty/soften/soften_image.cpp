@@ -86,9 +86,12 @@ Status softenImage(SoftenFrame& frame, const SoftenColors& colors) {
   VRECT part = changingPart(frame, colors);
   if (part.left >= part.right) return {};
   const int coarsePixel = 1 << (frame.param.customPyramid - 1);
-  part.left -= part.left % coarsePixel;
+  // The guided filter makes one column of up to 4 on each level, and any that were left over would change the light.
+  const int column = 4 * coarsePixel;
+  part.left -= part.left % column;
   part.top -= part.top % coarsePixel;
-  part.right += part.right % 2, part.bottom += part.bottom % 2;
+  part.right = std::min((part.right + column - 1) / column * column, frame.image().i32Width);
+  part.bottom += part.bottom % 2;
   if (frame.param.bEnableGpuPro) {
     beautyLog.progress("SkinSoften Enable GPU!\n");
     if (frame.param.ImgFormat == SoftenFormat::kNV21) {

@@ -56,7 +56,8 @@ std::optional<GuidedFilter> guidedFilter(const SkinSoftenParam& param, int level
   const int radius = param.guideRadius[level], strength = param.guideLevel[level];
   if (radius < 1 || strength < 1) return {};
   constexpr int kSmallest = 33;  // sides of windows that are worth a coarser filter
-  const bool isSmall = radius < 3 || std::min(own.pixels.width, own.pixels.height) < kSmallest;
+  const Plane window = own.withRows(radius).pixels;
+  const bool isSmall = radius < 3 || std::min(window.width, window.height) < kSmallest;
   return GuidedFilter{radius, isSmall ? 1 : radius / 3, static_cast<float>(strength) * 1e-5f};
 }
 
