@@ -153,6 +153,8 @@ TEST(FaceBeautyProcess, saysThatItDoesntKnowTheOrderOfAFacesPoints) {
     EXPECT_EQ(plane(*image).row(0)[0], kPaint);
     EXPECT_EQ(log.count("iOutlineNumOneFace != 103 && iOutlineNumOneFace != 95!"), result != kOk) << count;
     EXPECT_EQ(log.count("Failed!"), 0) << "no feature is to blame";
+    engine.settings.faces.fill({.bEnableSkinSoften = 1, .iSkinSoftLevel = 50});
+    EXPECT_EQ(resultOf(engine.process(*image, *image)), result) << "soften alone";
   }
 }
 

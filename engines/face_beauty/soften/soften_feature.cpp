@@ -33,7 +33,7 @@ int levelOf(const BeautyRequest& request, int index) {
 
 // The skin's colour is corrected on the way, whether or not it is softened too.
 bool changesSkin(const BeautyRequest& request) {
-  return std::ranges::any_of(request.faces, &Face::hasOutline) &&
+  return std::ranges::any_of(request.faces, [](const Face& face) { return !face.points.empty(); }) &&
          (request.enabled(&FaceBeautyParam::bEnableSkinSoften) || request.settings.skinColors[0].bEnabled == 1);
 }
 
@@ -78,6 +78,7 @@ SkinSoftenParam paramOf(const BeautyFrame& frame) {
 
 Status soften(const BeautyFrame& beauty) {
   const VImage& image = beauty.image;
+  if (std::ranges::none_of(beauty.request.faces, &Face::hasOutline)) return {};  // as the engine reports
   if (std::min(image.i32Width, image.i32Height) < kSmallestSide) return Cause::kInvalid;
   ProbeSection stage("init");
   SoftenFrame frame = {.beauty = beauty, .param = paramOf(beauty), .masks = {}};
