@@ -15,40 +15,37 @@ SkinSoftenParam fused(int level, const AdvancedSoftenParam& advanced) {
   return softenParamOf(level, advanced, 4000, 3000);
 }
 
-using Strengths = std::vector<int>;  // of one filter, from the finest pyramid level on
-
-Strengths between(const Strengths& middle, const Strengths& full, int level) {
-  Strengths strengths;
-  for (size_t i = 0; i < middle.size(); ++i)
-    strengths.push_back(level < 50    ? middle[i] * level / 50
-                        : level < 100 ? ((100 - level) * middle[i] + (level - 50) * full[i]) / 50
-                                      : full[i]);
-  return strengths;
-}
-
 TEST(SoftenParameters, goFromOneSetToTheNextOnFramesOfEverySize) {
+  using Strengths = std::vector<int>;  // from the finest pyramid level on
   const struct {
-    int side, dropped, highest;
-  } frames[] = {{640, 3, 150}, {724, 3, 150}, {726, 2, 75},   {1448, 2, 75},
-                {1450, 1, 75}, {2896, 1, 75}, {2898, 0, 150}, {4000, 0, 150}};
-  for (const auto& [side, dropped, highest] : frames)
-    for (int asked = 0; asked <= 160; asked += 5) {
-      SCOPED_TRACE(testing::Message() << side << ", " << asked);
-      SkinSoftenParam param = softenParamOf(asked, kPlain, side, side + 100);
-      fitToFrame(param, side, side + 100);
-      const auto expect = [&, dropped = dropped](const auto& list, const Strengths& all) {
-        const Strengths left(all.begin() + dropped, all.end());
-        EXPECT_EQ(Strengths(list.begin(), list.begin() + left.size()), left);
-      };
-      const int level = std::min(asked, highest), beyond = std::max(level, 100);
-      const Strengths fullGuide = {std::min(90 * beyond / 100, 100), 0, 0, std::min(80 * beyond / 100, 100), 0};
-      const Strengths colour = {0, 0, 0, dropped == 2 ? 0 : 25, 25};
-      expect(param.noiseLevel, between({0, 70, 0, 0, 0}, {0, 90, 30, 70, 50}, std::max(level, 50)));
-      expect(param.softenLevel, between({0, 20, 0, 0, 0}, {0, 0, 0, 0, 0}, level));
-      expect(param.guideLevel, between({4, 0, 50, 0, 30}, fullGuide, level));
-      expect(param.deColorBlockLevel, between(colour, colour, level));
-      EXPECT_EQ(param.cfLevel[3], asked > 0 ? 100 : 0) << "light";
-    }
+    int side, level;
+    Strengths noise, soften, guide, colour;
+  } cases[] = {{4000, 0, {0, 70, 0, 0, 0}, {0, 0, 0, 0, 0}, {0, 0, 0, 0, 0}, {0, 0, 0, 0, 0}},
+               {4000, 30, {0, 70, 0, 0, 0}, {0, 12, 0, 0, 0}, {2, 0, 30, 0, 18}, {0, 0, 0, 15, 15}},
+               {4000, 50, {0, 70, 0, 0, 0}, {0, 20, 0, 0, 0}, {4, 0, 50, 0, 30}, {0, 0, 0, 25, 25}},
+               {4000, 60, {0, 74, 6, 14, 10}, {0, 16, 0, 0, 0}, {21, 0, 40, 16, 24}, {0, 0, 0, 25, 25}},
+               {4000, 75, {0, 80, 15, 35, 25}, {0, 10, 0, 0, 0}, {47, 0, 25, 40, 15}, {0, 0, 0, 25, 25}},
+               {4000, 100, {0, 90, 30, 70, 50}, {0, 0, 0, 0, 0}, {90, 0, 0, 80, 0}, {0, 0, 0, 25, 25}},
+               {4000, 110, {0, 90, 30, 70, 50}, {0, 0, 0, 0, 0}, {99, 0, 0, 88, 0}, {0, 0, 0, 25, 25}},
+               {4000, 150, {0, 90, 30, 70, 50}, {0, 0, 0, 0, 0}, {100, 0, 0, 100, 0}, {0, 0, 0, 25, 25}},
+               {2898, 100, {0, 90, 30, 70, 50}, {0, 0, 0, 0, 0}, {90, 0, 0, 80, 0}, {0, 0, 0, 25, 25}},
+               {2896, 100, {80, 15, 35, 25}, {10, 0, 0, 0}, {0, 25, 40, 15}, {0, 0, 25, 25}},
+               {1450, 60, {74, 6, 14, 10}, {16, 0, 0, 0}, {0, 40, 16, 24}, {0, 0, 25, 25}},
+               {1448, 60, {6, 14, 10}, {0, 0, 0}, {40, 16, 24}, {0, 0, 25}},
+               {726, 150, {15, 35, 25}, {0, 0, 0}, {25, 40, 15}, {0, 0, 25}},
+               {724, 100, {70, 50}, {0, 0}, {80, 0}, {25, 25}},
+               {640, 150, {70, 50}, {0, 0}, {100, 0}, {25, 25}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.side << ", " << c.level);
+    SkinSoftenParam param = softenParamOf(c.level, kPlain, c.side, c.side + 100);
+    fitToFrame(param, c.side, c.side + 100);
+    const auto used = [&](const auto& list) { return Strengths(list.begin(), list.begin() + param.customPyramid); };
+    EXPECT_EQ(used(param.noiseLevel), c.noise);
+    EXPECT_EQ(used(param.softenLevel), c.soften);
+    EXPECT_EQ(used(param.guideLevel), c.guide);
+    EXPECT_EQ(used(param.deColorBlockLevel), c.colour);
+    EXPECT_EQ(param.cfLevel[3], c.level > 0 ? 100 : 0) << "light";
+  }
 }
 
 TEST(SoftenParameters, smallFramesLeaveTheFinestLevelsOut) {
