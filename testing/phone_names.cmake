@@ -27,3 +27,9 @@ foreach(name ${too_new})
     message(SEND_ERROR "${LIBRARY} needs ${name}, which older phones lack")
   endif()
 endforeach()
+
+# Nor does it look for its files where they lie on the machine that built it.
+file(STRINGS ${LIBRARY} schema REGEX "kelo_fenx_tool_schema")
+if(NOT schema MATCHES "^/vendor/[^;]*$")
+  message(SEND_ERROR "${LIBRARY} looks for its schema in ${schema}")
+endif()
