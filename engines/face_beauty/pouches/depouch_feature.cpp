@@ -30,8 +30,9 @@ bool isSeen(const Face& face) {
   return face.confidence() > 0.4f && face.confidence(kLeftEyePart) > 0.5f && face.confidence(kRightEyePart) > 0.5f;
 }
 
-// How often a pouch is halved before its repair, which wants to see the same of each.
-int halvingsFor(int width, int height) {
+// How often a pouch is halved before its repair, which wants to see the same of each, whichever way it lies.
+int halvingsFor(const VBLK& mask) {
+  const auto [height, width] = std::minmax(mask.i32Width, mask.i32Height);
   if (width > 592 && height > 384) return 4;
   if (width > 256 && height > 176) return 3;
   return width <= 128 && height <= 80 ? 1 : 2;
@@ -53,7 +54,7 @@ Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level,
   if (const Status status = createPouchMask(frame.pool, face, eye, placed); !status.ok())
     return unlessForMemory(status);
   logStep("CreateSingleMask is end", eye);
-  const int halvings = halvingsFor(placed.mask->i32Width, placed.mask->i32Height);
+  const int halvings = halvingsFor(*placed.mask);
   const int left = placed.corner.x & ~1, top = placed.corner.y & ~1;
   const int width = placed.mask->i32Width & ~1, height = placed.mask->i32Height & ~1;
   const bool isInside =
@@ -67,9 +68,11 @@ Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level,
   Status status = pouch.colors.create(frame.pool, {}, pouch.picture, halvings);
   if (status.ok()) status = shrink(frame.pool, halvings, placed.mask);
   KELO_RETURN_IF_ERROR(status);
+  const Pixel from = face.points[kOuterEyeCorners[eye]], to = face.points[kInnerEyeCorners[eye]];
   const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
                               .skin = cheekColor(frame.image, face.outline()),
                               .light = lumaOfLightSkin(frame.image, face.outline()),
+                              .alongEye = {to.x - from.x, to.y - from.y},
                               .fillsShadows = halvings > 2};
   status = repairPouch(frame.pool, plane(*placed.mask), repair, depouchParam(), pouch.colors.pixels());
   pouch.isRepaired = status.ok();

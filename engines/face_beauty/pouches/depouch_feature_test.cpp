@@ -123,6 +123,31 @@ TEST(Depouch, leavesMolesAsDarkAsTheyAre) {
   EXPECT_LE(frame.change(x, y), frame.change(x + 4 * kRadius, y) + 2);
 }
 
+// On a face that is lit from one side.
+TEST(Depouch, isTheSameHoweverThePhoneIsHeld) {
+  constexpr int kSize = 600, kFace = 300;
+  const auto portraitAt = [](float roll) { return Portrait(kSize, kSize, {{{kSize / 2, kSize / 2}, kFace, roll}}); };
+  const auto changeOf = [](Portrait& portrait) {
+    TestFrame frame(portrait);
+    retouch(frame, kDepouch);
+    double sum = 0;
+    for (int y = 0; y < kSize; ++y)
+      for (int x = 0; x < kSize; ++x) sum += std::abs(frame.change(x, y));
+    return sum;
+  };
+  Portrait photo = portraitAt(0);
+  relight(photo, 70, TestFrame(photo).faces[0].points[kLeftPupil].x, kSize);
+  const double upright = changeOf(photo);
+  for (const float roll : {90.0f, 180.0f, 270.0f}) {
+    Portrait turned = portraitAt(roll);
+    for (int y = 0; y < kSize; ++y)
+      for (int x = 0; x < kSize; ++x)
+        std::copy_n(plane(*photo.rgb).row(y) + 3 * x, 3, plane(*turned.rgb).row(kSize - 1 - x) + 3 * y);
+    EXPECT_NEAR(changeOf(turned) / upright, 1, 0.1) << roll;
+    photo = std::move(turned);
+  }
+}
+
 TEST(Depouch, keepsTheFoldOfASmile) {
   Portrait portrait(1500, 1500);
   TestFrame plain(portrait), smiling(portrait);

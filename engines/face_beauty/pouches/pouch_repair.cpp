@@ -109,6 +109,7 @@ ToneCurve liftingCurve(double exponent) {
 }
 
 constexpr double kMildest = 0.92;
+constexpr float kBright = 160;  // from this mean on, a channel is lifted most
 
 // The brighter a channel is on average, the more it is lifted.
 ToneCurve toneCurveFor(float mean) {
@@ -118,7 +119,7 @@ ToneCurve toneCurveFor(float mean) {
     ToneCurve from, to;
   };
   static const Step kSteps[] = {{105, liftingCurve(1), liftingCurve(kMildest)},
-                                {160, liftingCurve(kMildest), liftingCurve(0.88)},
+                                {kBright, liftingCurve(kMildest), liftingCurve(0.88)},
                                 {255, liftingCurve(0.88), liftingCurve(0.8)}};
   const Step& step = *std::ranges::find_if(kSteps, [&](const Step& each) { return mean <= each.end; });
   ToneCurve curve;
@@ -127,16 +128,22 @@ ToneCurve toneCurveFor(float mean) {
   return curve;
 }
 
+// Green is lifted most only where blue is, too, or the skin would turn yellow-green.
+ToneCurves toneCurvesFor(const Color& mean) {
+  const float green = mean[kBlue] > kBright ? mean[kGreen] : std::min(mean[kGreen], kBright);
+  return {toneCurveFor(mean[kBlue]), toneCurveFor(green), toneCurveFor(mean[kRed])};
+}
+
 // Less where the light falls from one side, or hardly at all.
-float lightUnder(ConstPlane mask, const Planes& planes) {
+float lightUnder(ConstPlane mask, const Planes& planes, Pixel alongEye) {
   constexpr int kCore = 81;
   float sums[2] = {}, counts[2] = {};
   forPouch(mask, [&](int x, int y, int weight) {
     if (weight < kCore) return;
     const auto at = [&](Channel i) { return static_cast<float>(planes[i].row(y)[x]); };
-    const bool isRight = x >= mask.width / 2;
-    sums[isRight] += toYuv({at(kBlue), at(kGreen), at(kRed)}).y;
-    ++counts[isRight];
+    const bool isSecond = (x - mask.width / 2) * alongEye.x + (y - mask.height / 2) * alongEye.y >= 0;
+    sums[isSecond] += toYuv({at(kBlue), at(kGreen), at(kRed)}).y;
+    ++counts[isSecond];
   });
   if (counts[0] == 0 || counts[1] == 0) return 0;
   const float mean = (sums[0] + sums[1]) / (counts[0] + counts[1]);
@@ -285,12 +292,12 @@ struct PouchSkin {
   bool isRed = false;  // by more than a shadow
   float light = 1;     // how much the light on it allows
 
-  PouchSkin(ConstPlane mask, const Planes& planes, const Bgr& skin, const Exposure& exposure)
+  PouchSkin(ConstPlane mask, const Planes& planes, const PouchRepair& repair, const Exposure& exposure)
       : mean(meanOf(mask, planes)),
-        wanted{toneCurveFor(mean[kBlue]), toneCurveFor(mean[kGreen]), toneCurveFor(mean[kRed])},
+        wanted(toneCurvesFor(mean)),
         lifted(wanted),
-        isRed(isReddish(mean, skin)),
-        light(lightUnder(mask, planes)) {
+        isRed(isReddish(mean, repair.skin)),
+        light(lightUnder(mask, planes, repair.alongEye)) {
     constexpr float kLight = 125, kRosy = 1.3f;
     if (exposure.original(mean[kBlue]) < kLight || mean[kRed] < kRosy * mean[kBlue]) return;
     static const ToneCurve warm = liftingCurve(kMildest);
@@ -344,7 +351,7 @@ class PassStrength {
 Status repair(void* pool, Plane mask, const PouchRepair& repair, const Exposure& exposure, int threshold,
               const Planes& planes) {
   KELO_RETURN_IF_ERROR(coverSkinOnly(pool, planes, mask));
-  const PouchSkin skin(mask, planes, repair.skin, exposure);
+  const PouchSkin skin(mask, planes, repair, exposure);
   const PassStrength strength(repair.strength, skin);
   KELO_RETURN_IF_ERROR(lightenCoarsely(pool, mask, planes, skin.lifted, threshold, strength.forWideShadows()));
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engines/face_beauty/pouches/depouch_param.h"
+#include "imagelib/base/point.h"
 #include "imagelib/base/status.h"
 #include "imagelib/color/color_model.h"
 #include "imagelib/color/lab_planes.h"
@@ -11,6 +12,7 @@ struct PouchRepair {
   float strength = 0;         // 0 to 1
   Bgr skin = {};              // the face's own colour
   float light = 255;          // the luma that light skin would have on this face
+  Pixel alongEye = {1, 0};    // from one corner to the other
   bool fillsShadows = false;  // a small pouch shows too little skin for that
 };
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "testing/guarded_image.h"
 
 namespace kelo {
@@ -19,14 +21,17 @@ struct Skin {
 };
 
 // Skin with a shadow across it, after its repair.
-Skin repaired(const PouchRepair& repair, uint8_t blueness = 115) {
+Skin repaired(const PouchRepair& repair, int blueness = 115, int percentOfLight = 100) {
+  const auto lit = [=](int sample, int grey = 0) {
+    return static_cast<uint8_t>(grey + (sample - grey) * percentOfLight / 100);
+  };
   Skin skin;
   GuardedBlock<uint8_t> mask(kWidth, kHeight);
   fillPlane(mask.plane(), 255);
-  fillPlane(skin.y.plane(), kSkin);
-  fillPlane(skin.y.plane().rows(15, 25), kShadow);
-  fillPlane(skin.u.plane(), blueness);
-  fillPlane(skin.v.plane(), 140);
+  fillPlane(skin.y.plane(), lit(kSkin));
+  fillPlane(skin.y.plane().rows(15, 25), lit(kShadow));
+  fillPlane(skin.u.plane(), lit(blueness, 128));
+  fillPlane(skin.v.plane(), lit(140, 128));
   const YuvPlanes pixels = {skin.y.plane(), skin.u.plane(), skin.v.plane()};
   EXPECT_TRUE(repairPouch(nullptr, mask.plane(), repair, {.bEnable = true}, pixels).ok());
   EXPECT_TRUE(skin.y.intact() && skin.u.intact() && skin.v.intact());
@@ -38,8 +43,8 @@ constexpr Bgr kSkinColor = {155, 172, 197};
 TEST(PouchRepair, fillsTheShadowOfALargePouchOnly) {
   const auto large = repaired({.strength = 0.25f, .skin = kSkinColor, .fillsShadows = true});
   const auto small = repaired({.strength = 0.25f, .skin = kSkinColor});
-  EXPECT_NEAR(small.at(30, 20), kShadow + 12, 1);
-  EXPECT_NEAR(large.at(30, 20), kShadow + 15, 1);
+  EXPECT_NEAR(small.at(30, 20), kShadow + 10, 1);
+  EXPECT_NEAR(large.at(30, 20), kShadow + 13, 1);
   EXPECT_NEAR(large.at(30, 3), kSkin + 5, 1);
 }
 
@@ -47,6 +52,19 @@ TEST(PouchRepair, fillsTheShadowOfALargePouchOnly) {
 TEST(PouchRepair, keepsTheWarmthOfRosySkin) {
   const PouchRepair repair = {.strength = 1, .skin = kSkinColor};
   EXPECT_GE(repaired(repair, 108).v.at(30, 20), repaired(repair, 116).v.at(30, 20) + 2);
+}
+
+TEST(PouchRepair, turnsNoSkinGreen) {
+  const auto greenness = [](const Skin& skin) {
+    const auto at = [](const GuardedBlock<uint8_t>& samples) { return static_cast<float>(samples.at(30, 20)); };
+    const Bgr shadow = toBgr({at(skin.y), at(skin.u), at(skin.v)});
+    return shadow.g / std::sqrt(shadow.b * shadow.r);
+  };
+  for (int percent = 85; percent <= 100; ++percent) {
+    const Skin before = repaired({.skin = kSkinColor}, 115, percent);
+    const Skin after = repaired({.strength = 1, .skin = kSkinColor}, 115, percent);
+    EXPECT_LT(greenness(after), 1.02f * greenness(before)) << percent;
+  }
 }
 
 TEST(PouchRepair, softensTheEdgeOfAShadowAsFarAsItsStrengthSays) {
