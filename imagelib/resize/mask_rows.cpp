@@ -62,7 +62,7 @@ const uint8_t* MaskRows::row(int y) {
 void copyWeights(ConstPlane mask, const FramePart& part, const Plane& weights) {
   MaskRows rows(mask, part);
   for (int y = 0; y < weights.height; ++y) {
-    if (const uint8_t* row = rows.row(y))
+    if (const uint8_t* row = rows.row(y * part.step))
       std::copy_n(row, weights.width, weights.row(y));
     else
       std::fill_n(weights.row(y), weights.width, uint8_t{0});

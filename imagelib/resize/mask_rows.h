@@ -46,7 +46,7 @@ class MaskRows {
   LinePair<Line> lines_;
 };
 
-// The weights of all pixels of a part that begins there.
+// The weights of a part that begins there, of one pixel in `step` both ways.
 void copyWeights(ConstPlane mask, const FramePart& part, const Plane& weights);
 inline void copyWeights(const VBLK& mask, const FramePart& part, const Plane& weights) {
   copyWeights(plane(mask), part, weights);

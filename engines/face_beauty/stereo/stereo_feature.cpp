@@ -81,12 +81,17 @@ StereoStrength strengthFor(const BeautyFrame& frame, const Face& face, const Fac
                       .highlight = strength * light.highlight * highlight / 100}};
 }
 
-// Fits the masks to the face's coarse pixels.
-Status fitMasks(void* pool, const StereoMasks& masks, StereoMasks& fitted, CoarseFace& face) {
-  const int width = face.pixels.y.width, height = face.pixels.y.height;
+constexpr int kHalvings = 3;  // of the pixels that are shaded
+
+// Fits the masks to the face's coarse pixels, each of which lies on the first one that it stands for.
+Status fitMasks(void* pool, const StereoMasks& masks, const VImage& picture, StereoMasks& fitted, CoarseFace& face) {
+  const FramePart part = {.width = face.pixels.y.width,
+                          .frameWidth = picture.i32Width,
+                          .frameHeight = picture.i32Height,
+                          .step = 1 << kHalvings};
   for (int i = 0; i < kStereoMasks; ++i) {
-    KELO_RETURN_IF_ERROR(fitted[i].create(pool, width, height));
-    copyWeights(*masks[i], {.width = width, .frameWidth = width, .frameHeight = height}, plane(*fitted[i]));
+    KELO_RETURN_IF_ERROR(fitted[i].create(pool, part.width, face.pixels.y.height));
+    copyWeights(*masks[i], part, plane(*fitted[i]));
     face.masks[i] = plane(*fitted[i]);
   }
   return {};
@@ -101,10 +106,10 @@ Status shadeFace(const BeautyFrame& frame, const Face& face, const FacialStereoP
   CoarseColors colors;
   Status status =
       createStereoMasks(frame.pool, frame.threads, face, rect, frame.mattedPeople.samples, frame.image, masks);
-  if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, 3);
+  if (status.ok()) status = colors.create(frame.pool, frame.threads, picture, kHalvings);
   KELO_RETURN_IF_ERROR(status);
   CoarseFace coarse = {.pixels = colors.pixels()};
-  KELO_RETURN_IF_ERROR(fitMasks(frame.pool, masks, fitted, coarse));
+  KELO_RETURN_IF_ERROR(fitMasks(frame.pool, masks, picture, fitted, coarse));
   KELO_RETURN_IF_ERROR(findFlatSkin(frame.pool, frame.threads, colors.luma(2), *masks[kModelRegion], flat));
 
   const StereoStrength strength = strengthFor(frame, face, param, noseLight(coarse));

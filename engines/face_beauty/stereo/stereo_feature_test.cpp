@@ -52,6 +52,26 @@ TEST(FacialStereo, lightensRidgeAndChinAndDarkensTheNoseSides) {
   }
 }
 
+// On a face that stands on its head, the light lies as far from the picture's middle, on the other side.
+TEST(FacialStereo, liesWhereTheFaceIs) {
+  constexpr int kSize = 400, kMiddle = kSize / 2;
+  double x = 0, y = 0;
+  for (const float roll : {0.0f, 180.0f}) {
+    Portrait portrait(kSize, kSize, {{{kMiddle, kMiddle}, 240, roll}});
+    StereoFrame frame(portrait);
+    frame.retouch(kHighlight);
+    double light = 0, across = 0, down = 0;
+    for (int row = 0; row < kSize; ++row)
+      for (int column = 0; column < kSize; ++column) {
+        const int change = frame.change(column, row);
+        light += change, across += change * (column + 0.5 - kMiddle), down += change * (row + 0.5 - kMiddle);
+      }
+    x += across / light, y += down / light;
+  }
+  EXPECT_NEAR(x, 0, 2);
+  EXPECT_NEAR(y, 0, 2);
+}
+
 TEST(FacialStereo, lightLeavesNothingDarker) {
   Portrait shiny(600, 700);
   relight(shiny, 125, 290, 310);
