@@ -101,6 +101,23 @@ TEST(Lips, loseWrinklesUnlessTheyAreDarkAsAWholeBesideTheirSkin) {
   }
 }
 
+TEST(Lips, keepMostOfAShadeThatGoesOnBelowThem) {
+  constexpr int kLight = 170, kShade = 130;
+  Portrait portrait(400, 466);
+  TestFrame frame(portrait);
+  const auto& points = frame.faces[0].points;
+  const int edge = (points[kGapBottom].y + 2 * points[kLipBottom].y) / 3;
+  const Plane luma = plane(*frame.image);
+  fillPlane(luma.rows(0, edge), kLight);
+  fillPlane(luma.rows(edge, luma.height), kShade);
+  retouch(frame, kSmooth);
+  int count = 0, sum = 0;
+  for (int y = edge; y < luma.height; ++y)
+    for (int x = 0; x < luma.width; ++x)
+      if (plane(*portrait.lips).row(y)[x] == 255) ++count, sum += luma.row(y)[x];
+  EXPECT_LT(sum / count, (kLight + kShade) / 2);
+}
+
 TEST(Lips, loseTheirTextureEverywhereButNoLightWhenMoistened) {
   Portrait portrait(600, 700);
   TestFrame frame(portrait);

@@ -7,7 +7,6 @@
 #include "imagelib/base/saturate.h"
 #include "imagelib/base/stage_timer.h"
 #include "imagelib/filters/box_smooth.h"
-#include "imagelib/filters/mean_under.h"
 
 namespace kelo {
 namespace {
@@ -23,13 +22,6 @@ uint8_t wrinkleWeight(int darker) {
     return weights;
   }();
   return darker < 1 ? 0 : darker < kWrinkle ? table[darker] : 255;
-}
-
-// The mean luma of the lips around each of their pixels. Skin doesn't count: it is brighter, and next to it a whole lip
-// would look like a wrinkle.
-Status smoothLips(void* pool, ConstPlane luma, ConstPlane lips, Plane smooth) {
-  constexpr int kSurely = 128;  // covered by the mask
-  return meanUnder(pool, lips, luma, kRadius, smooth, "smoothLips", [](int lip) { return lip >= kSurely; });
 }
 
 // How much of the effect a lip gets: half where this many of 255 pixels are darker than all that surrounds them, skin
@@ -55,10 +47,9 @@ Status smoothWrinkles(void* pool, const Mouth& mouth, float strength, const VIma
   Status status = smoothed.create(pool, luma.width, luma.height);
   if (status.ok()) status = smoothBox(pool, {}, luma, plane(*smoothed), kRadius, Quotient::kStepped);
   KELO_RETURN_IF_ERROR(status);
-  const Plane smooth = plane(*smoothed);
+  const ConstPlane smooth = plane(*smoothed);
   const float onUpper = strengthOn(upper, luma, smooth, 55), onLower = strengthOn(lower, luma, smooth, 65);
 
-  KELO_RETURN_IF_ERROR(smoothLips(pool, luma, plane(*mouth.lips), smooth));
   for (int y = 0; y < luma.height; ++y) {
     const uint8_t *upperRow = upper.row(y), *lowerRow = lower.row(y), *target = smooth.row(y);
     uint8_t* row = luma.row(y);
