@@ -1,6 +1,7 @@
 #include "engines/skin_color/common/skin_light.h"
 
 #include <algorithm>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -12,7 +13,7 @@ namespace kelo {
 namespace {
 
 constexpr int kSamples = 400;  // on each axis, about
-constexpr uint8_t kSkin = 128;
+constexpr uint8_t kSkin = 128, kSurelySkin = 251;
 constexpr int kFewest = 200;  // samples of skin, below which their lumas can't spread
 
 // The half of the picture below a chin: the side of the line along it on which the chin's lowest point lies.
@@ -67,19 +68,21 @@ SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int fr
     frameColumns.push_back(int64_t{x} * frameWidth / luma.width);
   }
   std::vector<uint8_t> isBody(frameColumns.size());
-  Histogram skin, background;
+  Histogram skin, edges, background;
   for (int y = 0; y <= luma.height - stepY; y += stepY) {
     std::ranges::fill(isBody, uint8_t{0});
     for (const BelowChin& body : bodies)
       body.mark(static_cast<int>(int64_t{y} * frameHeight / luma.height), frameColumns, isBody.data());
     const uint8_t *weights = mask.row(down(y)), *lumas = luma.row(y);
     for (size_t i = 0; i < isBody.size(); ++i, lumas += stepX) {
-      if (weights[maskColumns[i]] >= kSkin)
-        skin.add(*lumas);
+      const uint8_t weight = weights[maskColumns[i]];
+      if (weight >= kSkin)
+        (weight >= kSurelySkin ? skin : edges).add(*lumas);
       else if (!isBody[i])
         background.add(*lumas);
     }
   }
+  if (skin.count() < kFewest) std::ranges::transform(skin.bins, edges.bins, skin.bins.begin(), std::plus());
   const int64_t seen = background.count();
   if (seen == 0 || skin.count() < kFewest) return {};
   int64_t blownOut = 0;

@@ -16,9 +16,9 @@ struct SkinLight {
   float clearnessByEntropy() const;
 };
 
-// Skin is where the mask, of any size, is more than half full: soft masks have no full samples. What lies below a chin
-// is no background. The faces' points are pixels of a frame of the given size, which the luma plane shows in a size of
-// its own.
+// Skin is where the mask, of any size, is full: on its edges, hair and background would hide a veil. Soft masks have no
+// full samples, and count from the half on. What lies below a chin is no background. The faces' points are pixels of a
+// frame of the given size, which the luma plane shows in a size of its own.
 SkinLight measureSkinLight(ConstPlane luma, ConstPlane mask, Faces faces, int frameWidth, int frameHeight);
 
 }  // namespace kelo
