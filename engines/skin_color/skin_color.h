@@ -4,7 +4,9 @@
 
 #include <array>
 #include <cstdint>
+#include <vector>
 
+#include "engines/skin_color/common/skin_light.h"
 #include "imagelib/base/face.h"
 #include "imagelib/base/owned.h"
 #include "kelo/face_beauty.h"
@@ -44,11 +46,13 @@ struct HsvTune {
 struct HsvSkin {
   Hsv color = {0.52f, 0.21f, 0.85f};  // its median
   HsvTune tune;
+  std::vector<Hsv> samples;           // colours of its pixels, to be compared with a target
   OwnedBlock mask;                    // weight of the correction; without samples nothing was measured
   uint8_t shadow = 0, highlight = 0;  // ends of the frame's luma
-  float backLightZoom = 1;            // 1 in good light, less against the light
+  SkinLight light;                    // of photos
+  float backLightZoom = 1;            // 1 in good light, less against the light and far from the target
   float sizeFactor = 1;               // what is left of a correction that shall be weaker on small faces
-  float certainty = 0;                // how much of any correction the photo allows
+  float certainty = 0;                // how much of any correction the faces allow
 };
 
 // What the Lab engine measured on one face, and where its skin shall go.

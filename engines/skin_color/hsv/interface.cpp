@@ -109,10 +109,7 @@ int32_t OSCH_Preprocess(SkinColorHandle* handle, const VImage* image, const VOUT
     if (handle->preview && !handle->preview->wanted().bEnabled) return {};
     KELO_RETURN_IF_ERROR(checkPointCount(outlines));
     if (handle->preview) return handle->preview->measure(*image, faces, scene.skin);
-    // What the photo before was corrected by changes nothing that is measured on this one.
-    const Status status = measureSkin(scene, kSkinColorDefaults, handle->photo);
-    if (handle->photoParam) settleLevels(*handle->photoParam, handle->photo);
-    return status;
+    return measureSkin(scene, handle->photoParam.value_or(kSkinColorDefaults), handle->photo);
   });
 }
 

@@ -120,6 +120,18 @@ TEST_F(HsvEngine, forgetsThePhotoBefore) {
   EXPECT_EQ(OSCH_RunSkinColor(used.get(), black.get(), black.get(), &param), kNullArgument);
 }
 
+// Skin that is paler than the target has no blotches that would get too much of it.
+TEST_F(HsvEngine, comparesSkinWithTheCallersTarget) {
+  param.fTargetH = 0.56f;
+  param.fTargetS = 0.5f;
+  const Handle engine = create(false);
+  correct(*engine, portrait);
+  SkinColorOutputParam found;
+  ASSERT_EQ(OSCH_GetOutputParam(engine.get(), &found), kOk);
+  EXPECT_LT(found.fRatioHighS, 0.02);
+  EXPECT_GT(found.stParam.iLevelS, 80);
+}
+
 TEST_F(HsvEngine, goesAsFarAsItsLevelsSay) {
   const Handle engine = create(false);
   GuardedImage full = correct(*engine, portrait);

@@ -101,13 +101,14 @@ void measureLumaEnds(ConstPlane small, HsvSkin& skin) {
   skin.highlight = static_cast<uint8_t>(std::clamp(luma.fromAbove(0.01), 225, 250));
 }
 
+Hsv targetOf(const SkinColorParam& wanted) { return {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}; }
+
 // The scene's image is NV21.
-Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
+Status measure(const SkinScene& scene, HsvSkin& skin) {
   const VImage& frame = scene.image;
   const Faces faces = scene.faces;
   const bool isPreview = scene.isPreview;
   const int width = frame.i32Width, height = frame.i32Height;
-  const Hsv target = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV};
   SmallFrame small;
   KELO_RETURN_IF_ERROR(shrink(frame, scene.skin, isPreview ? kPreviewSize : kPhotoSize, small));
   KELO_RETURN_IF_ERROR(findFacialSkin(scene, small));
@@ -115,17 +116,16 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
 
   SkinMeasurement found;
   const SplitLine split = isPreview ? splitLine(faces, frame, *small.image) : SplitLine{};
-  KELO_RETURN_IF_ERROR(measureColor(*small.image, measured, isPreview ? &split : nullptr, target, skin.tune, found));
+  KELO_RETURN_IF_ERROR(measureColor(*small.image, measured, isPreview ? &split : nullptr, skin.tune, found));
   KELO_RETURN_IF_ERROR(makeSkinMask(scene, small));
   skin.color = found.median;
+  skin.samples = std::move(found.samples);
   skin.certainty = found.evenness * trustInFaces(faces, width, height);
   skin.sizeFactor = strengthByFaceSize(width, height, faces, kSkinColorProportion);
   if (!isPreview) measureLumaEnds(plane(*small.image), skin);
   if (!isPreview && !faces.empty()) {
     KELO_TIME_STAGE(imageLog, "OSCH_RunSkinColor-->_UpdateHSVZoomForBackLight");
-    const SkinLight light = measureSkinLight(plane(*small.image), measured, faces, width, height);
-    skin.backLightZoom = backLightZoom(light, target.v - (skin.color.v - skin.tune.offsetV));
-    skin.certainty *= skin.backLightZoom;
+    skin.light = measureSkinLight(plane(*small.image), measured, faces, width, height);
   }
   skin.mask = std::move(small.skin);  // now that nothing can fail any more
   return {};
@@ -134,7 +134,7 @@ Status measure(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& sk
 }  // namespace
 
 Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin& skin) {
-  skin = {.color = {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, .tune = {.levelFactor = 1}};
+  skin = {.color = targetOf(wanted), .tune = {.levelFactor = 1}};
   if (scene.faces.empty() && !scene.skin) return Cause::kInvalid;
   if (!scene.faces.empty() && std::ranges::none_of(scene.faces, &Face::hasOutline)) return Cause::kInvalid;
   if (scene.isPreview && !isOfCamera(scene.image.u32PixelArrayFormat))
@@ -142,21 +142,25 @@ Status measureSkin(const SkinScene& scene, const SkinColorParam& wanted, HsvSkin
   OwnedImage converted;
   VImage nv21;
   KELO_RETURN_IF_ERROR(viewAsNv21(scene.image, converted, nv21));
-  KELO_RETURN_IF_ERROR(
-      measure({.image = nv21, .faces = scene.faces, .skin = scene.skin, .isPreview = scene.isPreview}, wanted, skin));
+  const Status status =
+      measure({.image = nv21, .faces = scene.faces, .skin = scene.skin, .isPreview = scene.isPreview}, skin);
   settleLevels(wanted, skin);
-  return {};
+  return status;
 }
 
 Hsv levelsFor(const HsvSkin& skin, const SkinColorParam& wanted) {
-  const Hsv strength = correctionStrength(skin.color, {wanted.fTargetH, wanted.fTargetS, wanted.fTargetV}, skin.tune);
-  const float share = skin.certainty * (wanted.bEnableHsvDistanceAdjust == 1 ? skin.sizeFactor : 1);
+  const Hsv strength = correctionStrength(skin.color, targetOf(wanted), skin.tune);
+  const float share =
+      skin.certainty * skin.backLightZoom * (wanted.bEnableHsvDistanceAdjust == 1 ? skin.sizeFactor : 1);
   return {static_cast<float>(wanted.iLevelH) * strength.h * share,
           static_cast<float>(wanted.iLevelS) * strength.s * share,
           static_cast<float>(wanted.iLevelV) * strength.v * share};
 }
 
 void settleLevels(const SkinColorParam& wanted, HsvSkin& skin) {
+  const Hsv target = targetOf(wanted);
+  compareWithTarget(skin.samples, target, skin.tune);
+  skin.backLightZoom = backLightZoom(skin.light, target.v - (skin.color.v - skin.tune.offsetV));
   const Hsv levels = levelsFor(skin, wanted);
   skin.tune.levelH = static_cast<int64_t>(levels.h);
   skin.tune.levelS = static_cast<int64_t>(levels.s);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engines/skin_color/common/yuv_histogram.h"
 #include "imagelib/base/stage_timer.h"
@@ -83,13 +84,12 @@ class SidedHues {
 
 }  // namespace
 
-Status measureColor(const VImage& nv21, ConstPlane mask, const SplitLine* split, const Hsv& target, HsvTune& tune,
-                    SkinMeasurement& skin) {
+Status measureColor(const VImage& nv21, ConstPlane mask, const SplitLine* split, HsvTune& tune, SkinMeasurement& skin) {
   KELO_TIME_STAGE(imageLog, "OSCH_Preprocess-->_GetMidColorWithMaskForHSV");
   Histogram luma;       // of all skin
   YuvHistogram colors;  // of what shows its colour
-  ColorShares shares(target);
   SidedHues hues(split);
+  std::vector<Hsv> samples;
   for (int row = 0; row < mask.height; ++row) {
     const uint8_t *weights = mask.row(row), *lumas = plane(nv21).row(row), *vu = plane(nv21, 1).row(row / 2);
     for (int x = 0; x < mask.width; ++x) {
@@ -99,16 +99,23 @@ Status measureColor(const VImage& nv21, ConstPlane mask, const SplitLine* split,
       const uint8_t* chroma = vu + (x & ~1);
       colors.add(lumas[x], chroma);
       const Hsv color = toHsv(lumas[x], chroma[1], chroma[0]);
-      shares.add(color);
+      samples.push_back(color);
       hues.add(x, row, color.h);
     }
   }
-  shares.writeTo(tune);
   tune.skinRatio = static_cast<float>(luma.count()) / static_cast<float>(mask.width * mask.height);
   tune.lumaRange = static_cast<float>(std::max(luma.fromAbove(0.05) - luma.fromBelow(0.15), 0)) / 255;
   if (colors.count() == 0) return Status::ofLibrary(kNoSkin);
-  skin = {.median = toHsv(colors.y.median(), colors.u.median(), colors.v.median()), .evenness = hues.evenness()};
+  skin = {.median = toHsv(colors.y.median(), colors.u.median(), colors.v.median()),
+          .evenness = hues.evenness(),
+          .samples = std::move(samples)};
   return {};
+}
+
+void compareWithTarget(std::span<const Hsv> samples, const Hsv& target, HsvTune& tune) {
+  ColorShares shares(target);
+  for (const Hsv& color : samples) shares.add(color);
+  shares.writeTo(tune);
 }
 
 }  // namespace kelo

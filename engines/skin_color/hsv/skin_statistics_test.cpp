@@ -24,11 +24,11 @@ TEST(SkinStatistics, measureWhatShowsItsColour) {
   const SplitLine line = {{0, 34}, {39, 34}}, below = {{0, kSide}, {39, kSide}};
   HsvTune tune;
   SkinMeasurement skin;
-  ASSERT_TRUE(measureColor(*image, mask.plane(), &line, {0.52f, 0.21f, 0.85f}, tune, skin).ok());
+  ASSERT_TRUE(measureColor(*image, mask.plane(), &line, tune, skin).ok());
   EXPECT_NEAR(skin.median.h, 0.552, 0.001);
   EXPECT_LT(skin.evenness, 0.5f);
   EXPECT_FLOAT_EQ(tune.skinRatio, 1);
-  ASSERT_TRUE(measureColor(*image, mask.plane(), &below, {0.52f, 0.21f, 0.85f}, tune, skin).ok());
+  ASSERT_TRUE(measureColor(*image, mask.plane(), &below, tune, skin).ok());
   EXPECT_EQ(skin.evenness, 1);
 }
 
