@@ -1,5 +1,6 @@
 #include "engines/face_beauty/pouches/depouch_feature.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engines/face_beauty/common/cheek_color.h"
