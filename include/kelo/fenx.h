@@ -289,8 +289,9 @@ KELO_LAYOUT(sizeof(KeloFenxFocusInfo) == 32);
 // spotThreshNight say from which luma on they shine, as 250.
 typedef struct KeloFenxBokehParams {
   VImageF spotDetectImage;
-  // Capture: a buffer of size[0] bytes for the depth packet; the packet's length is then written into this record, in
-  // stride[0]. Re-focus: the stored packet, with its length in stride[0] again.
+  // Capture: a buffer of size[0] bytes for the depth packet, which leaves out the photo's matte where that doesn't fit;
+  // the packet's length is then written into this record, in stride[0]. Re-focus: the stored packet, with its length in
+  // stride[0] again.
   VImageF depthData;
   KeloFenxSpotTemplate spotTemplet;
   KeloFenxBufferData spotData;
