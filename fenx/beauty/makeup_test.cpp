@@ -310,6 +310,7 @@ TEST_F(MakeupTest, aTemplateThatCanNotBeOpenedOnceIsThereForTheNextPhoto) {
     EXPECT_TRUE(look_.read({.lipBeauty = kLips}).ok());
     return std::ranges::count_if(look_.sets(), [](const TemplateSet& set) { return !set.templates().empty(); });
   };
+  (void)look_.read({.eyeBrow = wishes_.makeupTemplate.eyeBrow});  // sanitizers open files, too, for a first stream
   rlimit usual;
   ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
   const rlimit none = {0, usual.rlim_max};  // as in a process that has too many files open
