@@ -1,6 +1,5 @@
 // The eye search as part of the outline functions, for callers that keep no engine.
 #include <algorithm>
-#include <optional>
 #include <vector>
 
 #include "engines/face_lrot/eye_regions.h"
@@ -69,8 +68,5 @@ int64_t VFaceOutline_LRot_AddTask(void* pool, void* taskHandle, const VImage* im
                                   int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, *image, *outlines, silkworm, glass, 0};
-  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
-  if (!id) return kOutOfMemory;
-  *taskId = *id;
-  return kOk;
+  return resultOf(joinTask(taskHandle, runTask, rec, *taskId));
 }

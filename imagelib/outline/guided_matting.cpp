@@ -1,7 +1,5 @@
 #include "imagelib/outline/guided_matting.h"
 
-#include <optional>
-
 #include "imagelib/base/cv_log.h"
 #include "imagelib/base/exception_guard.h"
 #include "imagelib/base/owned.h"
@@ -101,8 +99,5 @@ int64_t VGuideMatting_AddTask(void* pool, void* taskHandle, const VImage* image,
                               VBLK* outMask, const VBLK* inMask, VGuideMatting_TaskRec* rec, int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, image, outMask, inMask, outlines, 0};
-  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
-  if (!id) return kOutOfMemory;
-  *taskId = *id;
-  return kOk;
+  return resultOf(joinTask(taskHandle, runTask, rec, *taskId));
 }

@@ -1,7 +1,6 @@
 #include "imagelib/outline/skin_segmentation.h"
 
 #include <algorithm>
-#include <optional>
 #include <span>
 
 #include "imagelib/base/call_timer.h"
@@ -159,10 +158,7 @@ int64_t VSegRot_BasedOutlineAndAngle_AddTask(void* pool, void* taskHandle, const
                                              int64_t* taskId) {
   if (!taskHandle) return kNullArgument;
   *rec = {pool, image, mask, outlines, angleDegrees, 0};
-  const std::optional<int32_t> id = joinTask(taskHandle, runTask, rec);
-  if (!id) return kOutOfMemory;
-  *taskId = *id;
-  return kOk;
+  return resultOf(joinTask(taskHandle, runTask, rec, *taskId));
 }
 
 void OZK_GetSegmentVersion() {}

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <exception>
-#include <optional>
 
 #include "imagelib/threads/join_task.h"
 
@@ -67,12 +66,12 @@ void runOnTaskPool(void* taskPool, Loop& loop) {
     static_cast<Loop*>(argument)->runRest();
     return 0;
   };
-  std::array<std::optional<int32_t>, kTasks> ids;
+  std::array<int64_t, kTasks> ids;
   const int tasks = std::min(loop.items(), kTasks);
-  for (int i = 0; i < tasks; ++i) ids[i] = joinTask(taskPool, run, &loop);
+  int taken = 0;
+  while (taken < tasks && joinTask(taskPool, run, &loop, ids[taken]).ok()) ++taken;
   loop.runRest();  // all of it, where the pool took nothing
-  for (const std::optional<int32_t>& id : ids)
-    if (id) ozkSynchronizeTask(taskPool, *id);
+  for (int i = 0; i < taken; ++i) ozkSynchronizeTask(taskPool, static_cast<int32_t>(ids[i]));
 }
 
 }  // namespace
