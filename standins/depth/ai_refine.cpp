@@ -6,6 +6,7 @@
 #include "imagelib/base/plane.h"
 #include "phone/depth_units.h"
 #include "standins/calls/calls.h"
+#include "standins/common/given.h"
 #include "standins/depth/maps.h"
 
 using namespace kelo;
@@ -13,7 +14,11 @@ using namespace kelo::standins;
 
 namespace {
 
-struct Network : Living {};
+struct Network : Living {
+  Given settings;  // until it begins
+};
+
+Network& of(void* handle) { return *static_cast<Network*>(handle); }
 
 }  // namespace
 
@@ -23,18 +28,25 @@ void* keloAIRefineCreate(const AIRefineCreateParam* param) {
   return noteCall("keloAIRefineCreate \"%s\"", param->confPath) ? new Network : nullptr;
 }
 
-int32_t keloAIRefineSetParam(void*, uint32_t key, const void* value) {
+int32_t keloAIRefineSetParam(void* handle, uint32_t key, const void* value) {
+  const auto take = [&](const auto* setting) -> const auto& {
+    of(handle).settings.add(setting);
+    return *setting;
+  };
   size_t number;
   if (key == kAIRefineFaces)
-    number = static_cast<const std::vector<AIRefineFace>*>(value)->size();
+    number = take(static_cast<const std::vector<AIRefineFace>*>(value)).size();
   else if (key == kAIRefineMattingROI)
-    number = static_cast<const AIRefineObjects*>(value)->count;
+    number = take(static_cast<const AIRefineObjects*>(value)).count;
   else
-    number = *static_cast<const uint32_t*>(value);
+    number = take(static_cast<const uint32_t*>(value));
   return resultOf(noteCall("keloAIRefineSetParam %u: %zu", key, number));
 }
 
-int32_t keloAIRefineInit(void*) { return resultOf(noteCall("keloAIRefineInit")); }
+int32_t keloAIRefineInit(void* handle) {
+  if (!noteCall("keloAIRefineInit")) return kForcedFailure;
+  return of(handle).settings.intact() ? 0 : kBadCall;
+}
 
 int32_t keloAIRefineProcess(void*, const AIRefineProcParam* param) {
   const bool works = noteCall(

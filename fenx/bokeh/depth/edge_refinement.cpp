@@ -43,8 +43,6 @@ Status EdgeRefinement::init() {
     std::ranges::transform(vision->wantedFaces(), std::back_inserter(faces_), scale);
     std::ranges::transform(vision->matted, std::back_inserter(matted_), scale);
   }
-  std::vector<AIRefineFace> faces;
-  std::ranges::transform(faces_, std::back_inserter(faces), recordOf);
   AIRefineCreateParam create = {.logLevel = static_cast<uint32_t>(context_.settings.logLevel)};
   copyPath(context_.settings.aiRefineConfPath, create.confPath);
   copyPath(dumpPlace().folder, create.dumpPath);
@@ -54,17 +52,18 @@ Status EdgeRefinement::init() {
     FENX_LOG(Error, "keloAIRefineCreate failed");
     return Cause::kFailed;
   }
-  describePhoto(faces);
-  return network_.started(statusOf(library_.keloAIRefineInit(network_), "keloAIRefineInit"));
+  return start();
 }
 
-// What it doesn't take it does without.
-void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const {
+// The library reads the settings when it starts. What it doesn't take it does without.
+Status EdgeRefinement::start() {
   const auto set = [&](AIRefineKey key, const char* name, const void* value) {
     (void)statusOf(library_.keloAIRefineSetParam(network_, key, value), name);
   };
   const uint32_t givesDisparity = depth_.type == kDepthAIStereoDisparity || depth_.type == kDepthMono;
   const uint32_t useHairMask = 0;
+  std::vector<AIRefineFace> faces;
+  std::ranges::transform(faces_, std::back_inserter(faces), recordOf);
   const AIRefineObjects matted = {matted_.data(), static_cast<int32_t>(matted_.size())};
   set(kAIRefineOutType, "keloAIRefineSetParam(KEY_INIT_SET_OUTTYPE)", &givesDisparity);
   set(kAIRefineOrientation, "keloAIRefineSetParam(KEY_PROC_SET_ORIENTATION)", &context_.photo.devRotation);
@@ -73,6 +72,7 @@ void EdgeRefinement::describePhoto(const std::vector<AIRefineFace>& faces) const
   set(kAIRefineFaces, "keloAIRefineSetParam(faces)", &faces);
   set(kAIRefineUseHairMask, "keloAIRefineSetParam(KEY_PROC_SET_ISUSE_HAIRMASK)", &useHairMask);
   if (matted.count > 0) set(kAIRefineMattingROI, "keloAIRefineSetParam(KEY_PROC_SET_PMATTING_ROI)", &matted);
+  return network_.started(statusOf(library_.keloAIRefineInit(network_), "keloAIRefineInit"));
 }
 
 Status EdgeRefinement::process(const VImage& disparity) {

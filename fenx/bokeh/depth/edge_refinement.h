@@ -33,7 +33,7 @@ class EdgeRefinement {
   Status process(const VImage& disparity);
 
  private:
-  void describePhoto(const std::vector<AIRefineFace>& faces) const;
+  Status start();
 
   const BokehContext& context_;
   FoundDepth& depth_;
