@@ -1,6 +1,7 @@
 // Photos that the main interface takes out of focus, judged by their pixels.
 #include <cmath>
 #include <set>
+#include <utility>
 
 #include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
@@ -358,14 +359,15 @@ TEST_F(BlurOfAPair, needsItsStage) {
   }
 }
 
-TEST_F(BlurOfAPair, findsItsLibraryOpenFromThePhotoBefore) {
+TEST_F(BlurOfAPair, looksForItsLibraryUntilThatIsOpen) {
+  constexpr const char *kLibrary = "libkelo_dualcam_depth.so", *kOneCamera = "0x801: 3", *kPair = "0x801: 2";
   wishes_.depthType = 0;
-  for (const char* missing : {"", "libkelo_dualcam_depth.so"}) {
+  for (const auto& [missing, depth] : {std::pair(kLibrary, kOneCamera), {"", kPair}, {kLibrary, kPair}}) {
     const testing::MissingLibrary library(missing);
     takePair(0);
     Photo photo = photoIn(kPixelNV21);
     EXPECT_EQ(take(handle_, photo), kFenxOk);
-    EXPECT_THAT(standins::takeCalls(), Contains("VBokehSetParam 0x801: 2")) << missing;
+    EXPECT_THAT(standins::takeCalls(), Contains(std::string("VBokehSetParam ") + depth)) << missing;
   }
 }
 

@@ -8,6 +8,7 @@
 #include "fenx/bokeh/background_blur.h"
 #include "fenx/bokeh/bright_spots.h"
 #include "fenx/bokeh/depth/depth_sources.h"
+#include "fenx/bokeh/depth/dualcam_library.h"
 #include "fenx/bokeh/focus_point.h"
 #include "fenx/bokeh/people_masks.h"
 #include "fenx/bokeh/photo_packet.h"
@@ -75,6 +76,7 @@ void BokehAlgo::onDeinit() {
   sparseDepth_.reset();
   depth_.reset();
   context_.reset();
+  if (dualCamLibrary_ && !dualCamLibrary_->complete()) dualCamLibrary_.reset();  // the next photo may find it
 }
 
 Status BokehAlgo::onSparseDepth(const KeloFenxSparseDepthParam& param) {

@@ -38,7 +38,7 @@ struct DualCamLibrary : RuntimeLibrary {
   KELO_SYMBOL(keloDualCamCaptureInvRectifyDestroy);
 };
 
-// Opened by the first photo that needs it, and open as long as the handle. Null on phones without it.
+// Opened by the first photo that needs it and can, and open as long as the handle. Null on phones without it.
 const DualCamLibrary* dualCamLibrary(const BokehContext& context);
 
 }  // namespace kelo
