@@ -1,5 +1,5 @@
-// What a phone's library is given by address and reads again later. A stand-in remembers how it was, and refuses to work
-// when it has changed or ended since:
+// What a phone's library is given by address and reads again later. A stand-in remembers how it was, and refuses to
+// work when it has changed or ended since:
 //
 //   struct Session : Living {
 //     Given settings;
@@ -7,8 +7,8 @@
 //   session.settings.add(param);                      // when it comes; addText for a text
 //   if (!session.settings.intact()) return kBadCall;  // in each later call for which the library needs it
 //
-// `session.settings = {}` forgets it, say for the next frame. A test fails without a sanitizer too, if our code heeds the
-// result of that call. If it doesn't, as when a handle goes, leave the handle alive: tests ask for livingHandles().
+// `session.settings = {}` forgets it, say for the next frame. A test fails without a sanitizer too, if our code heeds
+// the result of that call. If it doesn't, as when a handle goes, leave the handle alive: tests ask for livingHandles().
 #pragma once
 
 #include <algorithm>
@@ -44,7 +44,7 @@ class Given {
   // Else values of functions that have returned could still be there. The heap marks what is freed by itself.
   [[gnu::noinline]] static void overwriteEndedFrames() {
     volatile char below[16384];
-    for (volatile char& byte : below) byte = -1;
+    for (volatile char& byte : below) byte = '?';
   }
 
   std::vector<Value> values_;

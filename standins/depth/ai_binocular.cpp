@@ -6,6 +6,7 @@
 
 #include "imagelib/base/plane.h"
 #include "standins/calls/calls.h"
+#include "standins/common/given.h"
 #include "standins/depth/block_match.h"
 
 using namespace kelo;
@@ -15,16 +16,22 @@ namespace {
 
 constexpr int kMostPixels = 64;
 
-struct Network : Living {};
+struct Network : Living {
+  Given paths;  // until it is destroyed
+};
+
+Network& of(void* handle) { return *static_cast<Network*>(handle); }
 
 }  // namespace
 
 void* keloAIBinocularCreate(const BinocularCreateParam* param) {
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  return noteCall("keloAIBinocularCreate \"%s\", rotation %d, log level %d", param->confPath, param->devRotation,
-                  param->logLevel)
-             ? new Network
-             : nullptr;
+  if (!noteCall("keloAIBinocularCreate \"%s\", rotation %d, log level %d", param->confPath, param->devRotation,
+                param->logLevel))
+    return nullptr;
+  auto* network = new Network;
+  for (const char* path : {param->confPath, param->dumpPath}) network->paths.addText(path);
+  return network;
 }
 
 int32_t keloAIBinocularInit(void*, const uint8_t*) { return resultOf(noteCall("keloAIBinocularInit")); }
@@ -35,9 +42,10 @@ int32_t keloAIBinocularSetParam(void*, uint32_t key, const void* value) {
   return resultOf(noteCall("keloAIBinocularSetParam %u: %s", key, image.c_str()));
 }
 
-int32_t keloAIBinocularProcess(void*, const BinocularProcParam* param) {
+int32_t keloAIBinocularProcess(void* handle, const BinocularProcParam* param) {
   if (!noteCall("keloAIBinocularProcess %s, rotation %d", describe(param->master).c_str(), param->devRotation))
     return kForcedFailure;
+  if (!of(handle).paths.intact()) return kBadCall;
   if (!hasPixels(param->master) || !hasPixels(param->slave) || !hasPixels(param->disparity)) return kBadCall;
   const int width = param->master.i32Width, height = param->master.i32Height;
   const Disparities found =
@@ -49,8 +57,10 @@ int32_t keloAIBinocularProcess(void*, const BinocularProcParam* param) {
 int32_t keloAIBinocularDeinit(void*) { return resultOf(noteCall("keloAIBinocularDeinit")); }
 
 int32_t keloAIBinocularDestroy(void* handle) {
-  delete static_cast<Network*>(handle);
-  return resultOf(noteCall("keloAIBinocularDestroy"));
+  const bool works = noteCall("keloAIBinocularDestroy");
+  if (!of(handle).paths.intact()) return kBadCall;
+  delete &of(handle);
+  return resultOf(works);
 }
 
 int32_t keloAIBinocularGetParam(void*, uint32_t, void*) { return 0; }

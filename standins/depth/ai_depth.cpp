@@ -3,6 +3,7 @@
 #include "imagelib/base/plane.h"
 #include "phone/depth_units.h"
 #include "standins/calls/calls.h"
+#include "standins/common/given.h"
 #include "standins/depth/person_on_floor.h"
 
 using namespace kelo;
@@ -16,6 +17,8 @@ struct Network : Living {
   uint32_t type = kAIDepthPlain;
   int32_t rotation = 0;
   VImage bodyMask = {};
+  Given images;  // of the photo at hand, until its result is fetched
+  const VImageEx* output = nullptr;
 };
 
 Network& of(void* handle) { return *static_cast<Network*>(handle); }
@@ -65,7 +68,11 @@ int32_t keloAIDepthProcess(void* handle, const VImageEx* photo, VImageEx* depth,
   const VImage& image = depth->image;
   if (!noteCall("keloAIDepthProcess %s to %s", describe(photo->image).c_str(), describe(image).c_str()))
     return kForcedFailure;
-  const Network& network = of(handle);
+  Network& network = of(handle);
+  network.images = {};
+  network.images.add(photo);
+  network.images.add(depth);
+  network.output = depth;
   const bool wantsDisparity = network.type == kAIDepthByMasks;
   if (!hasPixels(photo->image) || !hasPixels(image)) return kBadCall;
   if (image.u32PixelArrayFormat != (wantsDisparity ? kPixelU16 : kPixelGray)) return kBadCall;
@@ -76,11 +83,12 @@ int32_t keloAIDepthProcess(void* handle, const VImageEx* photo, VImageEx* depth,
   return 0;
 }
 
-int32_t keloAIDepthGetResult(void*, const VImageEx* personMask, const VImageEx* depth, VImageEx* confidence,
+int32_t keloAIDepthGetResult(void* handle, const VImageEx* personMask, const VImageEx* depth, VImageEx* confidence,
                              const AIDepthFocalInfo* info, int32_t* focalLength) {
   if (!noteCall("keloAIDepthGetResult person %s, depth %s, zoom %u", describe(personMask->image).c_str(),
                 describe(depth->image).c_str(), info->zoomLevel))
     return kForcedFailure;
+  if (depth != of(handle).output || !of(handle).images.intact()) return kBadCall;
   fillPlane(plane(confidence->image), 255);
   *focalLength = kFocalLength;
   return 0;

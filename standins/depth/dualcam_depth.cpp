@@ -7,6 +7,7 @@
 #include "phone/depth_units.h"
 #include "phone/dualcam_depth.h"
 #include "standins/calls/calls.h"
+#include "standins/common/given.h"
 #include "standins/depth/block_match.h"
 #include "standins/depth/maps.h"
 #include "standins/depth/person_on_floor.h"
@@ -36,6 +37,7 @@ Map medianOf(const Map& map) {
 }
 
 struct Refiner : Living {
+  Given pictures;  // until the maps are fetched
   std::vector<uint16_t> disparity;
   std::vector<uint8_t> depth;
   int width = 0;
@@ -83,6 +85,13 @@ int32_t RUDADualCamCVRefineProcess(void* handle, const CVRefineProcParam* param)
   if (!works) return kForcedFailure;
   if (!hasPixels(*param->disparity) || !hasPixels(*param->confidence)) return kBadCall;
   Refiner& refiner = of(handle);
+  refiner.pictures = {};
+  refiner.pictures.add(param);
+  refiner.pictures.add(param->roi);
+  for (const VImage* image : {param->photo, param->master, param->personMask, param->disparity, param->confidence}) {
+    refiner.pictures.add(image);
+    if (hasPixels(*image)) refiner.pictures.add(image->ppu8Plane[0], image->i32Width);
+  }
   refiner.width = param->disparity->i32Width;
   refiner.height = param->disparity->i32Height;
   const Map map = medianOf(mapOf(*param->disparity, refiner.width, refiner.height));
@@ -98,7 +107,7 @@ int32_t RUDADualCamCVRefineProcess(void* handle, const CVRefineProcParam* param)
 int32_t RUDADualCamCVRefineGetParam(void* handle, uint32_t key, VImage* result) {
   if (!noteCall("RUDADualCamCVRefineGetParam %u", key)) return kForcedFailure;
   Refiner& refiner = of(handle);
-  if (refiner.depth.empty()) return kBadCall;
+  if (refiner.depth.empty() || !refiner.pictures.intact()) return kBadCall;
   if (key == kCVRefineGrayDepth)
     *result = {kPixelGray, refiner.width, refiner.height, 0, {refiner.depth.data()}, {refiner.width}};
   else

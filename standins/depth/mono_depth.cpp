@@ -2,6 +2,7 @@
 
 #include "imagelib/base/plane.h"
 #include "standins/calls/calls.h"
+#include "standins/common/given.h"
 #include "standins/depth/person_on_floor.h"
 
 using namespace kelo;
@@ -10,17 +11,23 @@ using namespace kelo::standins;
 namespace {
 
 struct Network : Living {
+  Given paths;  // until it is destroyed
   int32_t rotation = 0;
 };
+
+Network& of(void* handle) { return *static_cast<Network*>(handle); }
 
 }  // namespace
 
 void* keloMonoDepthCreate(const MonoDepthCreateParam* param) {
-  return noteCall("keloMonoDepthCreate \"%s\", log level %d", param->confPath, param->logLevel) ? new Network : nullptr;
+  if (!noteCall("keloMonoDepthCreate \"%s\", log level %d", param->confPath, param->logLevel)) return nullptr;
+  auto* network = new Network;
+  for (const char* path : {param->confPath, param->dumpPath, param->dumpPrefix}) network->paths.addText(path);
+  return network;
 }
 
 int32_t keloMonoDepthInit(void* handle, const MonoDepthInitParam* param) {
-  static_cast<Network*>(handle)->rotation = param->devRotation;
+  of(handle).rotation = param->devRotation;
   return resultOf(noteCall("keloMonoDepthInit %dx%d of %u, zoom %.1f, rotation %d", param->width, param->height,
                            param->format, param->uiZoom, param->devRotation));
 }
@@ -32,16 +39,19 @@ int32_t keloMonoDepthProcess(void* handle, const MonoDepthProcParam* param) {
     return kForcedFailure;
   const bool isPacked = disparity.pi32Pitch[0] == kMonoDepthSide * int{sizeof(uint16_t)};
   if (!hasPixels(param->photo) || !hasPixels(disparity) || !isPacked) return kBadCall;
-  const int rotation = static_cast<const Network*>(handle)->rotation;
-  writeMap(personOnFloor(param->grayBodyMask, rotation, disparity.i32Width, disparity.i32Height), disparity);
+  const Network& network = of(handle);
+  if (!network.paths.intact()) return kBadCall;
+  writeMap(personOnFloor(param->grayBodyMask, network.rotation, disparity.i32Width, disparity.i32Height), disparity);
   return 0;
 }
 
 int32_t keloMonoDepthUninit(void*) { return resultOf(noteCall("keloMonoDepthUninit")); }
 
 int32_t keloMonoDepthDestroy(void* handle) {
-  delete static_cast<Network*>(handle);
-  return resultOf(noteCall("keloMonoDepthDestroy"));
+  const bool works = noteCall("keloMonoDepthDestroy");
+  if (!of(handle).paths.intact()) return kBadCall;
+  delete &of(handle);
+  return resultOf(works);
 }
 
 int32_t keloMonoDepthSetParam(void*, uint32_t, const void*) { return 0; }

@@ -4,7 +4,10 @@
 
 namespace kelo {
 
-void LoadingModel::start(std::function<LibraryHandle()> load) { loading_ = Background(std::move(load)); }
+void LoadingModel::start(std::function<LibraryHandle()> load) {
+  load_ = std::move(load);
+  loading_ = Background<LibraryHandle>([this] { return load_(); });
+}
 
 void* LoadingModel::wait() {
   if (loading_.valid()) handle_ = loading_.get();

@@ -52,14 +52,24 @@ Status NoiseRefinement::init(const DualCamLibrary& library) {
 
 Status NoiseRefinement::process(CVRefineGetKey wanted, ImageBuffer& refined) {
   fenx::ScopeTrace trace(fenx::kTraceKey, "int DepthRefineCV::process()");
+  // The library looks at all of these until its maps are fetched.
+  const VImage photo = context_.originalImage();
+  const VImage& disparity = *depth_.sparseDisp;
+  const int32_t(&roi)[4] = context_.stereo.param.roiRect;
+  const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
+  CVRefineProcParam param = {.photo = &photo,
+                             .master = &*context_.stereo.mainImage,
+                             .roi = &region,
+                             .personMask = &context_.people.body,
+                             .disparity = &disparity,
+                             .confidence = &*depth_.sparseConf};
+  ImageBuffer fullConfidence;
   if (depth_.type == kDepthMono) {
-    ImageBuffer confidence;
-    const VImage& disparity = *depth_.sparseDisp;
-    KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.i32Width, disparity.i32Height, confidence));
-    KELO_RETURN_IF_ERROR(run(*confidence));
-  } else {
-    KELO_RETURN_IF_ERROR(run(*depth_.sparseConf));
+    KELO_RETURN_IF_ERROR(createFullConfidence(context_, disparity.i32Width, disparity.i32Height, fullConfidence));
+    param.master = &photo;
+    param.confidence = &*fullConfidence;
   }
+  KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess"));
 
   VImage result = {};
   if (context_.settings.dumps) {
@@ -73,15 +83,6 @@ Status NoiseRefinement::process(CVRefineGetKey wanted, ImageBuffer& refined) {
   KELO_RETURN_IF_ERROR(statusOf(library_->RUDADualCamCVRefineGetParam(refiner_, wanted, &result), name));
   KELO_RETURN_IF_ERROR(createPacked(context_, result.i32Width, result.i32Height, result.u32PixelArrayFormat, refined));
   return statusOf(copyImage(result, *refined), "imageCopyToImageF");
-}
-
-Status NoiseRefinement::run(const VImage& confidence) {
-  const VImage photo = context_.originalImage();
-  const VImage& master = depth_.type == kDepthMono ? photo : *context_.stereo.mainImage;
-  const int32_t(&roi)[4] = context_.stereo.param.roiRect;
-  const VRECT region = {roi[0], roi[1], roi[2], roi[3]};
-  const CVRefineProcParam param = {&photo, &master, &region, &context_.people.body, &*depth_.sparseDisp, &confidence};
-  return statusOf(library_->RUDADualCamCVRefineProcess(refiner_, &param), "RUDADualCamCVRefineProcess");
 }
 
 }  // namespace kelo

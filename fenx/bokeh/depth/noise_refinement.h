@@ -15,8 +15,6 @@ class NoiseRefinement {
   Status process(CVRefineGetKey wanted, ImageBuffer& refined);
 
  private:
-  Status run(const VImage& confidence);
-
   const BokehContext& context_;
   const FoundDepth& depth_;
   const DualCamLibrary* library_ = nullptr;

@@ -71,9 +71,8 @@ Status SingleDepth::process() {
   fenx::ScopeTrace trace(fenx::kTraceKey, "virtual int SingleDepth::process()");
   FENX_CHECK_OR_RETURN(network_ != nullptr, Cause::kWrongState);
   if (type_ == kAIDepthByMasks) giveMasks();
-  KELO_RETURN_IF_ERROR(findDepth());
   ImageBuffer confidence;
-  KELO_RETURN_IF_ERROR(findFocalLength(confidence));
+  KELO_RETURN_IF_ERROR(findDepth(confidence));
   chooseFocusPoint(context_, depth_);
   const Status status = refine(confidence);
   dumpImageIfEnabled("depth_refine", *depth_.denseDepth, context_.settings.dumps);
@@ -90,7 +89,7 @@ void SingleDepth::giveMasks() {
   set(kAIDepthFocusPoint, "keloAIDepthSetParam(KEY_PROC_SET_FOCUS_POINT)", &places_.focusPoint);
 }
 
-Status SingleDepth::findDepth() {
+Status SingleDepth::findDepth(ImageBuffer& confidence) {
   const int32_t width = depth_.width, height = depth_.height;
   KELO_RETURN_IF_ERROR(depth_.denseDepth.create(&context_.allocator, width, height, kPixelGray));
   ImageBuffer disparity;
@@ -106,10 +105,10 @@ Status SingleDepth::findDepth() {
     FENX_LOG(Debug, "disp2Depth");
     depthOfDisparities(plane(*disparity), plane(*depth_.denseDepth));
   }
-  return {};
+  return findFocalLength(output, confidence);  // for which the library looks at both records again
 }
 
-Status SingleDepth::findFocalLength(ImageBuffer& confidence) {
+Status SingleDepth::findFocalLength(const VImageEx& output, ImageBuffer& confidence) {
   KELO_RETURN_IF_ERROR(createFullConfidence(context_, depth_.width, depth_.height, confidence));
   const AIDepthFocalInfo info = {.isNight = context_.wishes.isNight != 0,
                                  .isFront = context_.wishes.isFront != 0,
@@ -117,10 +116,10 @@ Status SingleDepth::findFocalLength(ImageBuffer& confidence) {
                                  .uiZoom = context_.photo.uiZoom};
   int32_t focalLength = 0;
   if (type_ == kAIDepthPlain) {
-    const VImageEx person = {context_.people.body}, depth = {*depth_.denseDepth};
+    const VImageEx person = {context_.people.body};
     VImageEx sureness = {*confidence};
     KELO_RETURN_IF_ERROR(
-        statusOf(library_.keloAIDepthGetResult(network_, &person, &depth, &sureness, &info, &focalLength),
+        statusOf(library_.keloAIDepthGetResult(network_, &person, &output, &sureness, &info, &focalLength),
                  "keloAIDepthGetResult"));
   } else {
     KELO_RETURN_IF_ERROR(statusOf(library_.keloAIDepthGetFocal(network_, &info, &focalLength), "keloAIDepthGetFocal"));

@@ -37,8 +37,9 @@ class SingleDepth : public DepthSource {
   void set(AIDepthKey key, const char* name, const void* value) const;
   void measure();
   void giveMasks();
-  Status findDepth();
-  Status findFocalLength(ImageBuffer& confidence);
+  // With the focal length, and how sure each pixel of the depth is.
+  Status findDepth(ImageBuffer& confidence);
+  Status findFocalLength(const VImageEx& output, ImageBuffer& confidence);
   Status refine(const ImageBuffer& confidence);
 
   SeenPlaces places_;  // what the libraries get of them

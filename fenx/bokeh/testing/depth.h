@@ -32,7 +32,7 @@ class DepthTest : public ::testing::Test {
     context_.photo.uiZoom = 1;
     fenx_.sourceImage = *photo_;
     context_.people.body = context_.people.bodyGray = *body_;
-    context_.settings = {"bokeh.cfg", "depth.cfg", "refine.cfg"};
+    context_.settings = {"bokeh.cfg", kDepthConfPath, "refine.cfg"};
     standins::takeCalls();
   }
   ~DepthTest() override { standins::failCalls(""); }
@@ -58,7 +58,7 @@ class DepthTest : public ::testing::Test {
       ASSERT_TRUE(copyImage(source, **copy).ok());
     }
     stereo.calibration = {1, 2, 3};
-    stereo.binocularConfPath = "binocular.cfg";
+    stereo.binocularConfPath = kDepthConfPath;
     stereo.param.uiZoom = 1;
   }
 
@@ -80,6 +80,9 @@ class DepthTest : public ::testing::Test {
     const Plane depth = plane(*depth_.denseDepth);
     return depth.row(y * depth.height / kHeight)[x * depth.width / kWidth];
   }
+
+  // Too long for a string's own room: what is freed changes, so that the phone's libraries notice.
+  static constexpr const char* kDepthConfPath = "/vendor/etc/camera/depth/networks.cfg";
 
   FenxContext fenx_{nullptr};
   std::shared_ptr<const DualCamLibrary> dualCamLibrary_;
