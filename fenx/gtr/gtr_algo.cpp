@@ -181,10 +181,10 @@ Status GTRAlgo::onProcess(KeloFenxProcParam* param) {
   const VImage companion = VImageF2VImage(param->companionIn), companionOut = VImageF2VImage(param->companionOut);
   const bool hasCompanion = param->companionType == kFenxCompanionPair && companion.ppu8Plane[0];
   const bool isInPlace = !companionOut.ppu8Plane[0] || companionOut.ppu8Plane[0] == companion.ppu8Plane[0];
-  ImageBuffer untouched;  // a companion in place as it came
+  const PowerCompanion record = {kFenxCompanionPair, &companion};  // which the library reads until it is done
+  ImageBuffer untouched;                                           // a companion in place as it came
   if (hasCompanion) {
     if (isInPlace) KELO_RETURN_IF_ERROR(unlessForMemory(copyTo(untouched, companion, context_)));
-    const PowerCompanion record = {kFenxCompanionPair, &companion};
     setPowerParam(kPowerCompanion, &record);
   }
   const Vision& vision = *context_.vision;

@@ -23,8 +23,8 @@ constexpr int32_t kNoMemory = 5;
 constexpr int kFoldsBesideMouth = 34;  // of a face's ratios
 
 struct Retoucher : standins::Living {
-  std::vector<PowerFace> faces;  // in the order of the tool's entries
-  VImage companion = {};         // of the frame at hand
+  std::vector<PowerFace> faces;               // in the order of the tool's entries
+  const PowerCompanion* companion = nullptr;  // of the frame at hand, where the caller has it
   int32_t skinSoften = 0;
   bool keepsMoles = true;
   std::atomic<bool> aborted = false;
@@ -96,7 +96,7 @@ int32_t retouch(Retoucher& retoucher, const VImage* images, WishesFor&& wishesFo
     wishes.push_back(wishesFor(face));
     repairs.push_back(wishes.back().repair);
   }
-  const VImage& companion = retoucher.companion;  // which may have another size
+  const VImage companion = retoucher.companion ? *retoucher.companion->image : VImage{};  // which may have another size
   const auto toCompanion = [&](Pixel place) {
     return Pixel{static_cast<int32_t>(int64_t{place.x} * companion.i32Width / image.i32Width),
                  static_cast<int32_t>(int64_t{place.y} * companion.i32Height / image.i32Height)};
@@ -130,7 +130,7 @@ int32_t keloPowerSetParam(void* handle, uint32_t key, const void* value) {
       retoucher.keepsMoles = *static_cast<const int32_t*>(value) != 0;
       break;
     case kPowerCompanion:
-      retoucher.companion = *static_cast<const PowerCompanion*>(value)->image;
+      retoucher.companion = static_cast<const PowerCompanion*>(value);
       break;
     default:
       break;
@@ -143,7 +143,7 @@ int32_t keloPowerGetParam(void*, uint32_t, void*) { return 0; }
 int32_t keloPowerInit(void* handle, const PowerFrame* frame) {
   auto& retoucher = *static_cast<Retoucher*>(handle);
   retoucher.faces.assign(frame->faces, frame->faces + frame->faceNum);
-  retoucher.companion = {};
+  retoucher.companion = nullptr;
   retoucher.aborted = false;
   return resultOf(noteCall("keloPowerInit %dx%d: %d", frame->width, frame->height, frame->faceNum));
 }
