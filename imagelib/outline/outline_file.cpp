@@ -38,13 +38,14 @@ Status parse(void* pool, const char* text, VOUTLINES* outlines, const char* func
   const Json document(cJSON_Parse(text));
   const cJSON* count = cJSON_GetObjectItem(document.get(), "Num");
   if (!count) return imageLog.failure(function, Cause::kInvalid);
-  const int points = outlines->iOutlineNumOneFace = count->valueint;
+  const int points = count->valueint;
   if (points < 1 || outlines->pptOutlines) return imageLog.allocationFailure(points);
   if (points > kMostPoints) return imageLog.failure(function, Cause::kInvalid);
 
   const int64_t bytes = int64_t{points} * 2 * int64_t{sizeof(int32_t)};
   outlines->pptOutlines = static_cast<int32_t*>(poolAlloc(pool, bytes, function));
   if (!outlines->pptOutlines) return imageLog.allocationFailure(points);
+  outlines->iOutlineNumOneFace = points;
   std::fill_n(outlines->pptOutlines, 2 * points, 0);
 
   const cJSON* pairs = cJSON_GetObjectItem(document.get(), "Pts");

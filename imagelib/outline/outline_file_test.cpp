@@ -66,9 +66,10 @@ TEST(OutlineFile, RefusesWhatIsNoOutline) {
 TEST(OutlineFile, KeepsTheCallersPoints) {
   const testing::LogCapture log;
   int32_t points[] = {7, 7};
-  VOUTLINES outline = {.pptOutlines = points};
-  EXPECT_EQ(VLoadOutlinesFromJsonStr(nullptr, "{\"Num\": 1, \"Pts\": [[1, 2]]}", &outline), kOutOfMemory);
+  VOUTLINES outline = {.pptOutlines = points, .iOutlineNumOneFace = 1};
+  EXPECT_EQ(VLoadOutlinesFromJsonStr(nullptr, "{\"Num\": 2, \"Pts\": [[1, 2], [3, 4]]}", &outline), kOutOfMemory);
   EXPECT_EQ(outline.pptOutlines, points);
+  EXPECT_EQ(outline.iOutlineNumOneFace, 1);
   EXPECT_EQ(points[0], 7);
 }
 
