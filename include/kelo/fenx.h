@@ -153,7 +153,7 @@ typedef struct KeloFenxSkinConsistency {
 
 typedef struct KeloFenxBasicBeauty {
   int32_t eyeShine;
-  int32_t eyeClarity;  // needs eyeShine
+  int32_t eyeClarity;  // needs eyeShine; 0 counts as 50
   int32_t irisShine;
 } KeloFenxBasicBeauty;
 KELO_LAYOUT(sizeof(KeloFenxBasicBeauty) == 12);
