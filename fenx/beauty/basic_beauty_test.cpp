@@ -47,10 +47,6 @@ TEST(BasicBeauty, newSkinColoursLeaveHairAlone) {
       const int weight = hair.row(y)[i / 3], value = rgb.row(y)[i];
       rgb.row(y)[i] = static_cast<uint8_t>((value * (255 - weight) + kBlond[i % 3] * weight) / 255);
     }
-  Vision vision;
-  vision.faces.count = vision.wanted = readOutlines(portrait.outlines(), vision.faces.items);
-  vision.masks[kSegBody] = {.pixels = VBlk2Img(portrait.person.get()), .subject = 255, .isFound = true};
-  vision.masks[kSegHair] = {.pixels = VBlk2Img(portrait.hair.get()), .subject = 255, .isFound = true};
   KeloFenxBeautyParams wishes = {.skinColorNum = 1, .basicBeautyNum = 1};
   wishes.labSkinColor[0] = {.enabled = 1,
                             .skinColorMode = 1,
@@ -60,29 +56,36 @@ TEST(BasicBeauty, newSkinColoursLeaveHairAlone) {
                             .levelH = 100,
                             .levelS = 100,
                             .levelV = 100};
-  testing::GuardedImage image = portrait.nv21(), before = portrait.nv21();
   oqe::MemAlloctor heap(nullptr, "test", "beauty");
-  Picture picture(*image, heap);
-  FaceReconstruct reconstruct;
-  MakeupLook look;
-  PortraitFrame frame = {picture, vision, wishes, reconstruct, look};
   const std::unique_ptr<BeautyModule> beauty = BasicBeauty::make(nullptr);
-  ASSERT_TRUE(beauty->begin(frame));
-  ASSERT_TRUE(beauty->measure(frame).ok());
-  ASSERT_TRUE(beauty->paint(frame).ok());
+  for (const OwnedBlock* named : {&portrait.hair, &portrait.person}) {  // a mask of hair may take all skin for some
+    Vision vision;
+    vision.faces.count = vision.wanted = readOutlines(portrait.outlines(), vision.faces.items);
+    vision.masks[kSegBody] = {.pixels = VBlk2Img(portrait.person.get()), .subject = 255, .isFound = true};
+    vision.masks[kSegHair] = {.pixels = VBlk2Img(named->get()), .subject = 255, .isFound = true};
+    testing::GuardedImage image = portrait.nv21(), before = portrait.nv21();
+    Picture picture(*image, heap);
+    FaceReconstruct reconstruct;
+    MakeupLook look;
+    PortraitFrame frame = {picture, vision, wishes, reconstruct, look};
+    ASSERT_TRUE(beauty->begin(frame));
+    ASSERT_TRUE(beauty->measure(frame).ok());
+    ASSERT_TRUE(beauty->paint(frame).ok());
 
-  const auto meanChange = [&](const Plane& where) {
-    int sum = 0, count = 0;
-    for (int y = 0; y < kSide; ++y)
-      for (int x = 0; x < kSide; ++x) {
-        if (where.row(y)[x] < 255) continue;
-        for (int i = 0; i < 2; ++i) sum += std::abs(plane(*image, i).row(y >> i)[x] - plane(*before, i).row(y >> i)[x]);
-        ++count;
-      }
-    return static_cast<double>(sum) / count;
-  };
-  EXPECT_GT(meanChange(skin), 5);
-  EXPECT_LT(meanChange(hair), 0.3);
+    const auto meanChange = [&](const Plane& where) {
+      int sum = 0, count = 0;
+      for (int y = 0; y < kSide; ++y)
+        for (int x = 0; x < kSide; ++x) {
+          if (where.row(y)[x] < 255) continue;
+          for (int i = 0; i < 2; ++i)
+            sum += std::abs(plane(*image, i).row(y >> i)[x] - plane(*before, i).row(y >> i)[x]);
+          ++count;
+        }
+      return static_cast<double>(sum) / count;
+    };
+    EXPECT_GT(meanChange(skin), 5);
+    EXPECT_LT(meanChange(hair), 0.3);
+  }
 }
 
 }  // namespace

@@ -46,6 +46,12 @@ Status findPeople(MaskScene& scene) {
   return status;
 }
 
+Status findHair(MaskScene& scene) {
+  KELO_RETURN_IF_ERROR(scene.create(scene.hair));
+  readMask(scene.frame.beauty.hair, scene.image().i32Width, scene.image().i32Height, 255, plane(*scene.hair));
+  return {};
+}
+
 // A face that wants less than the strongest gets less, and so do its neck and ears. What the strongest hide of them is
 // theirs.
 Status drawShares(MaskScene& scene) {
@@ -80,16 +86,20 @@ Status drawNecks(const MaskScene& scene, OwnedBlock& necks) {
   return scene.limit(besideFaceTemplate(), necks);
 }
 
+// What is left of a weight where only what surely is skin counts.
+int surely(int skin, int weight) {
+  constexpr int kDoubtful = 180;
+  return weight * std::max(skin - kDoubtful, 0) / (255 - kDoubtful);
+}
+
 // Only what is surely skin counts there, since hair and clothes are near.
 Status findNecks(MaskScene& scene, const OwnedBlock& drawn) {
-  constexpr int kDoubtful = 180;
   KELO_RETURN_IF_ERROR(scene.create(scene.neck.mask));
   fillPlane(plane(*scene.neck.mask), 0);
   const Plane necks = scene.at(scene.neck.mask), places = scene.at(drawn), skin = scene.at(scene.skin);
   for (int y = 0; y < necks.height; ++y)
     for (int x = 0; x < necks.width; ++x)
-      necks.row(y)[x] =
-          static_cast<uint8_t>(places.row(y)[x] * std::max(skin.row(y)[x] - kDoubtful, 0) / (255 - kDoubtful));
+      necks.row(y)[x] = static_cast<uint8_t>(surely(skin.row(y)[x], places.row(y)[x]));
   return {};
 }
 
@@ -100,8 +110,8 @@ Status keepSurelySkin(MaskScene& scene) {
   const Plane skin = plane(*scene.skin);
   scene.narrow(scene.skin);
   KELO_RETURN_IF_ERROR(scene.preview.create(scene.pool(), threads, image, scene.width, scene.height, scene.part));
-  KELO_RETURN_IF_ERROR(
-      keepSkinTones(scene.pool(), scene.preview, scene.faces(), image.i32Width, image.i32Height, skin, threads));
+  KELO_RETURN_IF_ERROR(keepSkinTones(scene.pool(), scene.preview, scene.faces(), image.i32Width, image.i32Height,
+                                     plane(*scene.hair), skin, threads));
   KELO_RETURN_IF_ERROR(scene.copy(scene.skin, scene.tones));
   scene.narrow(scene.skin);
   KELO_RETURN_IF_ERROR(keepCalmAreas(scene.pool(), scene.at(scene.preview.luma()),
@@ -110,15 +120,19 @@ Status keepSurelySkin(MaskScene& scene) {
   return {};
 }
 
-// The skin's new colours would tint it.
-Status takeOutHair(const MaskScene& scene) {
-  const Mask& hair = scene.frame.beauty.hair;
-  if (!hair) return {};
-  OwnedBlock others;
-  KELO_RETURN_IF_ERROR(scene.create(others));
-  readMask(hair, scene.image().i32Width, scene.image().i32Height, 0, plane(*others));
-  intersect(plane(*scene.skin), plane(*others));
-  return {};
+// All that is inside the faces' contours is skin, too, but hair nowhere is, since new colours would tint it. What surely
+// is skin is no hair, whatever the mask of that says.
+void addFaces(const MaskScene& scene) {
+  intersect(plane(*scene.contours.mask), plane(*scene.people));
+  const Plane skin = plane(*scene.skin), faces = plane(*scene.contours.mask), hair = plane(*scene.hair);
+  for (int y = 0; y < skin.height; ++y) {
+    const uint8_t *inside = faces.row(y), *named = hair.row(y);
+    uint8_t* row = skin.row(y);
+    for (int x = 0, width = skin.width; x < width; ++x) {
+      const int others = 255 - named[x] + surely(row[x], named[x]);
+      row[x] = static_cast<uint8_t>(std::max(row[x], inside[x]) * others / 255);
+    }
+  }
 }
 
 }  // namespace
@@ -130,7 +144,7 @@ Status findSkin(MaskScene& scene) {
   const Faces faces = scene.faces();
   OwnedBlock necks;
   scene.textures.resize(faces.size());
-  constexpr int kOthers = 4;
+  constexpr int kOthers = 5;
   Status status = parallelFor(scene.frame.beauty.threads, static_cast<int>(faces.size()) + kOthers, [&](int i) {
     switch (i) {
       case 0:
@@ -140,6 +154,8 @@ Status findSkin(MaskScene& scene) {
       case 2:
         return drawShares(scene);
       case 3:
+        return findHair(scene);
+      case 4:
         return unlessForMemory(scene.draw(wholeFaceTemplate(), scene.contours.mask));
       default:
         return findSmoothParts(scene.pool(), scene.image(), faces[i - kOthers], scene.textures[i - kOthers]);
@@ -149,9 +165,7 @@ Status findSkin(MaskScene& scene) {
   if (status.ok()) status = findNecks(scene, necks);
   KELO_RETURN_IF_ERROR(status);
   if (scene.knowsPeople) {
-    intersect(plane(*scene.contours.mask), plane(*scene.people));
-    fuse(scene.contours, Fuse::kMax, plane(*scene.skin));
-    KELO_RETURN_IF_ERROR(takeOutHair(scene));
+    addFaces(scene);
     scene.narrow(scene.skin);
     return {};
   }

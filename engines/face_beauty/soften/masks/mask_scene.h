@@ -35,6 +35,7 @@ struct MaskScene {
   OwnedBlock skin = {};                    // of people, all that may be softened
   PlacedMask neck = {};                    // of skin that is surely some, necks and ears
   PlacedMask contours = {};                // of people, what lies inside their faces' contours
+  OwnedBlock hair = {};                    // what a mask of it names, which may be skin, too; 0 without one
   OwnedBlock shares = {};                  // of the strongest face's soften, at each place; none when all want as much
   std::vector<SmoothParts> textures = {};  // of each face and its surroundings
 

@@ -90,8 +90,8 @@ class FaceTones {
   }
 
   bool any() const { return !skin_.empty(); }
-  // From 0 to 1. Beside faces, what looks more like their hair isn't skin.
-  float skinOf(const YuvBytes& color, float beside) const {
+  // From 0 to 1. Among hair, what looks more like that isn't skin.
+  float skinOf(const YuvBytes& color, float amongHair) const {
     constexpr float kStillSkin = 2.5f, kNoSkin = 4;  // in spreads
     constexpr float kMixed = 0.1f;                   // from halfway between skin and hair, to both sides
     const auto nearest = [&](const std::vector<ToneSet>& tones) {
@@ -101,10 +101,10 @@ class FaceTones {
     };
     const float skin = nearest(skin_);
     const float share = std::clamp((kNoSkin - skin) / (kNoSkin - kStillSkin), 0.0f, 1.0f);
-    if (share == 0 || beside == 0 || hair_.empty()) return share;
+    if (share == 0 || amongHair == 0 || hair_.empty()) return share;
     const float way = skin / std::max(skin + nearest(hair_), 1e-3f);
     const float hair = std::clamp((way - (0.5f - kMixed)) / (2 * kMixed), 0.0f, 1.0f);
-    return std::min(share, 1 - beside * hair);
+    return std::min(share, 1 - amongHair * hair);
   }
 
  private:
@@ -113,8 +113,8 @@ class FaceTones {
 
 }  // namespace
 
-Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight, Plane mask,
-                     Threads threads) {
+Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int frameWidth, int frameHeight,
+                     ConstPlane hairMask, Plane mask, Threads threads) {
   OwnedBlock besides;
   KELO_RETURN_IF_ERROR(besides.create(pool, mask.width, mask.height));
   const Plane beside = plane(*besides);
@@ -144,11 +144,13 @@ Status keepSkinTones(void* pool, const FramePreview& frame, Faces faces, int fra
   const VRECT& part = frame.part();
   parallelRows(threads, heightOf(part), 1, [&](int first, int end) {
     for (int y = part.top + first; y < part.top + end; ++y) {
-      const uint8_t *luma = frame.luma().row(y), *u = frame.u().row(y), *v = frame.v().row(y), *outside = beside.row(y);
+      const uint8_t *luma = frame.luma().row(y), *u = frame.u().row(y), *v = frame.v().row(y);
+      const uint8_t *outside = beside.row(y), *named = hairMask.row(y);
       uint8_t* row = mask.row(y);
       for (int x = part.left; x < part.right; ++x)
         if (row[x]) {
-          const float share = tones.skinOf({luma[x], u[x], v[x]}, static_cast<float>(outside[x]) / 255);
+          const int amongHair = std::max(outside[x], named[x]);
+          const float share = tones.skinOf({luma[x], u[x], v[x]}, static_cast<float>(amongHair) / 255);
           row[x] = static_cast<uint8_t>(static_cast<float>(row[x]) * share + 0.5f);
         }
     }
