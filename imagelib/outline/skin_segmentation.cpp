@@ -25,8 +25,9 @@ constexpr int kInputSize = 320;  // width and height of the pictures that the se
 class Segmenter {
  public:
   Segmenter() {
-    constexpr std::pair<uint32_t, int32_t> kSettings[] = {{0x101, 1}, {0x102, 0}, {0x201, 0},
-                                                          {0x202, 1}, {0x203, 1}, {0x204, 200}};
+    // Static, since the library reads them until it has processed.
+    static constexpr std::pair<uint32_t, int32_t> kSettings[] = {{0x101, 1}, {0x102, 0}, {0x201, 0},
+                                                                 {0x202, 1}, {0x203, 1}, {0x204, 200}};
     if (!handle_) return;
     for (const auto& [key, value] : kSettings) keloHairSkinSegSetParam(handle_, key, &value);
     keloHairSkinSegInit(handle_);

@@ -5,12 +5,15 @@
 #include <new>
 #include <vector>
 
+#include "standins/common/given.h"
+
 namespace {
 
 constexpr int32_t kFailed = 3;
 constexpr int kReach = 2;  // a pixel follows the majority of the 5 x 5 around it
 
 struct Segmenter {
+  kelo::standins::Given settings;  // until it has processed
   std::vector<uint8_t> mask;
 };
 
@@ -43,14 +46,18 @@ std::vector<uint8_t> majority(const std::vector<uint8_t>& mask, int width, int h
 
 void* keloHairSkinSegCreate() { return new (std::nothrow) Segmenter; }
 
-int32_t keloHairSkinSegSetParam(void*, uint32_t, const int32_t*) { return 0; }
+int32_t keloHairSkinSegSetParam(void* handle, uint32_t, const int32_t* value) {
+  static_cast<Segmenter*>(handle)->settings.add(value);
+  return 0;
+}
 
 int32_t keloHairSkinSegInit(void*) { return 0; }
 
 int32_t keloHairSkinSegProcess(void* handle, const VImage* image, HairSkinSegOutput* output) {
   if (!handle || !image || !output || image->u32PixelArrayFormat != kPixelNV21) return kFailed;
   const int width = image->i32Width, height = image->i32Height;
-  std::vector<uint8_t>& mask = static_cast<Segmenter*>(handle)->mask;
+  auto& [settings, mask] = *static_cast<Segmenter*>(handle);
+  if (!settings.intact()) return kFailed;
   mask = majority(skinByColour(*image), width, height);
   output->results[0] = {kPixelGray, width, height, 0, {mask.data()}, {width}};
   output->resultCount = 1;

@@ -20,6 +20,7 @@
 #include <thread>
 #include <vector>
 
+#include "standins/common/given.h"
 #include "standins/zorp/zorp_control.h"
 
 namespace {
@@ -102,6 +103,7 @@ struct Net {
   Model model;
   bool isLoaded = false;
   std::vector<std::unique_ptr<Session>> sessions;
+  kelo::standins::Given sessionNames;  // until it is destroyed
 };
 
 // Means over the square window around each value, clipped at the borders.
@@ -191,9 +193,10 @@ int zorpNetLoadModelFromPath(void* net, const char* path) {
   self.isLoaded = load(path, self.model);
   return self.isLoaded ? 0 : -1;
 }
-void* zorpNetCreateSession(void* net, const char*) {
+void* zorpNetCreateSession(void* net, const char* name) {
   Net& self = *static_cast<Net*>(net);
   if (!enter("zorpNetCreateSession") || !self.isLoaded) return nullptr;
+  self.sessionNames.addText(name);
   return self.sessions.emplace_back(std::make_unique<Session>(self.model)).get();
 }
 int zorpNetUnloadModel(void* net) {
@@ -202,6 +205,7 @@ int zorpNetUnloadModel(void* net) {
 }
 void zorpNetDestroy(void* net) {
   enter("zorpNetDestroy");
+  if (!static_cast<Net*>(net)->sessionNames.intact()) return;
   delete static_cast<Net*>(net);
   --living;
 }

@@ -54,8 +54,7 @@ const char* SkinNetwork::open(NetPower power) {
   zorpNetSetInferenceType(net_, kInferenceTypes[static_cast<int>(device_)]);
   zorpNetSetThreadsNum(net_, 1);
   if (zorpNetLoadModelFromPath(net_, model_.path.c_str()) != 0) return "LoadModel";
-  const std::string name = "kelo_aiskin_sess" + std::to_string(size_);
-  if (!(session_ = zorpNetCreateSession(net_, name.c_str()))) return "CreateSession";
+  if (!(session_ = zorpNetCreateSession(net_, sessionName_.c_str()))) return "CreateSession";
   if (!(sessionInput_ = zorpSessionGetInputTensor(session_, model_.input.c_str()))) return "GetInputTensor";
   if (zorpSessionWarmup(session_) != 0) return "SessionWarmup";
   if (zorpNetUnloadModel(net_) != 0) textureLog.progress("NetUnloadModel warning: ret change to 0 !! \n");

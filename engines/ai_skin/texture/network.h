@@ -1,7 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <vector>
+#include <string>
 
 #include "engines/ai_skin/texture/model_config.h"
 #include "imagelib/base/status.h"
@@ -24,7 +24,8 @@ class SkinNetwork {
   VImage rawOutput() const;
 
  private:
-  SkinNetwork(const NetModel& model, int size, NetDevice device) : model_(model), size_(size), device_(device) {}
+  SkinNetwork(const NetModel& model, int size, NetDevice device)
+      : model_(model), size_(size), device_(device), sessionName_("kelo_aiskin_sess" + std::to_string(size)) {}
   const char* open(NetPower power);  // the step that failed, or null
   const char* runOnce(const uint8_t* input, uint8_t* output);
   void* hostTensorLike(const void* tensor) const;
@@ -34,6 +35,7 @@ class SkinNetwork {
   const NetModel model_;
   const int size_;
   const NetDevice device_;
+  const std::string sessionName_;  // which the runtime reads until the network is destroyed
   void *net_ = nullptr, *session_ = nullptr;
   void *sessionInput_ = nullptr, *sessionOutput_ = nullptr;
   void *input_ = nullptr, *output_ = nullptr;
