@@ -23,7 +23,7 @@ struct SkinMaskSet {
   OwnedBlock brighten;  // where light falls on the face
   OwnedBlock blackHeads;
   OwnedBlock people;       // skin as the people's mask has it
-  OwnedBlock skinByColor;  // and by its colour alone, in a size of its own
+  OwnedBlock skinByColor;  // and by its colour alone
 };
 
 // The output, 0 to 255, for each level of luma.

@@ -35,11 +35,11 @@ Status findPeople(MaskScene& scene) {
   }
   const bool comparesBody = scene.frame.settings().skinConsistency.bEnabledSkinConsistency != 0;
   if (status.ok() && (!segment || comparesBody)) {
-    status = masks.skinByColor.create(scene.pool(), scene.width & ~1, scene.height & ~1);
+    status = scene.create(masks.skinByColor);
     if (status.ok()) status = findSkinByColor(scene.pool(), scene.image(), plane(*masks.skinByColor));
   }
   if (status.ok() && !segment) {
-    status = resizeBlock(scene.pool(), plane(*masks.skinByColor), plane(*scene.people), kResizeBilinear);
+    copyPlane<uint8_t>(plane(*masks.skinByColor), plane(*scene.people));
     scene.frame.param.bUsingDeColorBlock = false;
   }
   if (status.ok()) status = scene.copy(scene.people, scene.skin);
@@ -120,8 +120,8 @@ Status keepSurelySkin(MaskScene& scene) {
   return {};
 }
 
-// All that is inside the faces' contours is skin, too, but hair nowhere is, since new colours would tint it. What surely
-// is skin is no hair, whatever the mask of that says.
+// All that lies inside the faces' contours is skin, too, but hair nowhere is, since new colours would tint it. What is
+// surely skin is no hair, whatever the hair's mask says.
 void addFaces(const MaskScene& scene) {
   intersect(plane(*scene.contours.mask), plane(*scene.people));
   const Plane skin = plane(*scene.skin), faces = plane(*scene.contours.mask), hair = plane(*scene.hair);

@@ -238,7 +238,8 @@ Status makeSkinMasks(SoftenFrame& frame) {
   while (std::max(image.i32Width, image.i32Height) >> shift > kLongestSide ||
          (shift < kCoarsest && scene.largestFace() >> shift >= 2 * kFace))
     ++shift;
-  scene.width >>= shift, scene.height >>= shift;
+  // Even, as the sides of the NV21 image in which skin is looked for by its colour.
+  scene.width = (scene.width >> shift) & ~1, scene.height = (scene.height >> shift) & ~1;
   scene.part = {0, 0, scene.width, scene.height};
   KELO_RETURN_IF_ERROR(findSkin(scene));
   constexpr std::array kBuilders = {makeColorMasks, makeFineMasks,    makeCoarseMask,

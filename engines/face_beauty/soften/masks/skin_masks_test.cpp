@@ -93,7 +93,7 @@ TEST(SkinMasks, coverAllThatAMaskHasOfPeople) {
 
 // As long as softening goes by the faces' distance.
 TEST(SkinMasks, aMaskThatMissesPartsOfAFaceIsRepaired) {
-  Portrait portrait(800, 900);
+  Portrait portrait(802, 902);  // halves are odd
   const auto points = TestFrame(portrait).faces[0].points;
   const Plane person = plane(*portrait.person);
   for (int y = 0; y < person.height; ++y)
