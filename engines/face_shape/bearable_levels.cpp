@@ -1,6 +1,7 @@
 #include "engines/face_shape/bearable_levels.h"
 
 #include "engines/face_shape/features/feature.h"
+#include "engines/face_shape/frame_bounds.h"
 #include "engines/face_shape/outline.h"
 #include "face_model/face_outline.h"
 #include "face_model/face_turn.h"
@@ -78,10 +79,12 @@ ShapeLevels bearableLevels(const ShapedFace& shaped, const ShapeFrame& frame, bo
   if (frame.straightBackground)
     levels.noseThin *= std::min(1.1f - 0.7f * rising(aside, 2, 2.5), 1 - 0.4f * rising(thirds, 2, 2.5));
 
-  // Both sides can only be compared when the frame shows them.
+  // Both sides can only be compared when the frame shows them. Without a fade, faces would hop there in a preview.
   const VRECT box = boxOf(outline);
-  const bool isWhole = box.left > 1 && box.top > 1 && box.right <= frame.width - 2 && box.bottom <= frame.height - 2;
-  if (!isWhole) levels.symmetric = 0;
+  const PointF low = placeOf({box.left, box.top}), high = placeOf({box.right, box.bottom});
+  const FrameBounds bounds(frame.width, frame.height);
+  const float room = std::min(bounds.roomAt(low), bounds.roomAt(high)) - 1;
+  levels.symmetric *= std::clamp(20 * room / std::max(high.y - low.y, 1.0f), 0.0f, 1.0f);
   if (frame.straightBackground) {
     levels.smallHead *= certaintyOf(shaped.face);
     return levels;

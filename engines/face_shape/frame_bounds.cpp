@@ -36,7 +36,7 @@ void FrameBounds::add(Deformation& deformation, PointF centre, PointF from, Poin
   const PointF start = inside(centre + (from - centre) * share);
 
   PointF move = to - from;
-  const float room = std::min({start.x, start.y, right_ - start.x, bottom_ - start.y}) / 2;
+  const float room = roomAt(start) / 2;
   const float distance = length(move);
   if (distance > room) move = move * (room / distance);
   deformation.from.push_back(start);

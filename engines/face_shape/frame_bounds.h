@@ -13,8 +13,8 @@ class FrameBounds {
   // The middle of those places that lie in the frame; the frame's own when none does.
   PointF middleOf(std::span<const PointF> places) const;
   PointF inside(PointF place) const;
-  // Whether a place lies on the frame's border.
-  bool touch(PointF place) const { return place.x <= 0 || place.y <= 0 || place.x >= right_ || place.y >= bottom_; }
+  // How far a place lies from the frame's border; below 0 outside.
+  float roomAt(PointF place) const { return std::min({place.x, place.y, right_ - place.x, bottom_ - place.y}); }
   // Adds a point of a mesh around `centre`, a place in the frame, and where it goes. The frame's border stays where it
   // is, and nothing folds over there. A point outside is drawn in towards the centre.
   void add(Deformation& deformation, PointF centre, PointF from, PointF to) const;

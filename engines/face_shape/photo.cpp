@@ -32,24 +32,29 @@ struct Surroundings {
       high = {std::max(high.x, x), std::max(high.y, y)};
     }
   }
-  bool overlap(const Surroundings& other) const {
-    return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
+  // Below 0 where they overlap.
+  float distanceTo(const Surroundings& other) const {
+    return std::max({low.x - other.high.x, other.low.x - high.x, low.y - other.high.y, other.low.y - high.y});
   }
 
   PointF low, high;
 };
 
 // Beside the frame's border or another head, the background has too little room to stretch around a head that stays.
-// Strangers at the border stay.
-void letCrowdedHeadsShift(std::span<HeadShape> heads, size_t strangers, int width, int height) {
+// Strangers at the border stay. It sets in over the last twentieth of a head's width, or heads would hop in a preview.
+void loosenCrowdedHeads(std::span<HeadShape> heads, size_t strangers, int width, int height) {
   const FrameBounds frame(width, height);
   bool isEdge = false;
   std::vector<Surroundings> all;
   for (const HeadShape& head : heads) all.emplace_back(head.face);
   for (size_t i = 0; i < heads.size(); ++i) {
-    heads[i].mayShift = i < heads.size() - strangers && (frame.touch(all[i].low) || frame.touch(all[i].high));
-    isEdge |= heads[i].mayShift;
-    for (size_t other = 0; other < heads.size(); ++other) heads[i].mayShift |= other != i && all[i].overlap(all[other]);
+    const float reach = std::max((all[i].high.x - all[i].low.x) / 20, 1e-3f);
+    float room = reach;
+    if (i < heads.size() - strangers) room = std::min({room, frame.roomAt(all[i].low), frame.roomAt(all[i].high)});
+    isEdge |= room <= 0;
+    for (size_t other = 0; other < heads.size(); ++other)
+      if (other != i) room = std::min(room, all[i].distanceTo(all[other]));
+    heads[i].looseness = std::min(1 - room / reach, 1.0f);
   }
   shapeLog.progress("\tbIsEdge=%d, lOutlineNum=%d\n", isEdge, static_cast<int>(heads.size() - strangers));
 }
@@ -60,7 +65,7 @@ Status layGrid(Faces found, std::span<const VRECT> rects, Threads threads, Shape
   std::vector<HeadShape> heads = photo.heads;
   for (size_t i = 0; i < rects.size(); ++i)
     if (i >= found.size() || !isSeen(found[i])) heads.push_back(unchangedHead(rects[i], photo.width, photo.height));
-  letCrowdedHeadsShift(heads, heads.size() - photo.heads.size(), photo.width, photo.height);
+  loosenCrowdedHeads(heads, heads.size() - photo.heads.size(), photo.width, photo.height);
   WarpGrid grid(photo.width, photo.height);
   KELO_RETURN_IF_ERROR(carry(heads, threads, grid));
   photo.grid = std::move(grid);

@@ -34,7 +34,7 @@ void unfold(const FrameBounds& bounds, Deformation& deformation) {
   constexpr float kLeastLeft = 0.05f;
   const std::vector<PointF>& from = deformation.from;
   std::vector<PointF>& to = deformation.to;
-  const auto stays = [&](uint32_t point) { return point >= kInnerRing.end || bounds.touch(from[point]); };
+  const auto stays = [&](uint32_t point) { return point >= kInnerRing.end || bounds.roomAt(from[point]) <= 0; };
   bool isFolded = true;
   for (int sweep = 0; isFolded && sweep < kSweeps; ++sweep) {
     isFolded = false;
@@ -117,11 +117,15 @@ Deformation reshape(const Face& found, ShapeLevels levels, const ShapeFrame& fra
   const Upright upright(outline);
   const FaceTurn turn(outline);
   std::ranges::transform(outline, outline.begin(), upright);
-  const MeshPoints points = meshPointsOf(outline, frame.isVideo, !company.isAlone);
-  MeshPoints from;
-  std::ranges::transform(points, from.begin(), [&](PointF point) { return upright.inPicture(point); });
+  const auto inPicture = [&](MeshPoints mesh) {
+    std::ranges::transform(mesh, mesh.begin(), [&](PointF point) { return upright.inPicture(point); });
+    return mesh;
+  };
+  const MeshPoints points = meshPointsOf(outline, frame.isVideo, !company.isAlone), from = inPicture(points);
 
-  const NearBorder border(from, frame);
+  // Nobody's head moves only because somebody else comes in.
+  const MeshPoints alone = inPicture(meshPointsOf(outline, frame.isVideo, false));
+  const NearBorder border(alone, frame);
   const float area = areaOf(found);
   UprightFace face = {.points = {},
                       .found = found,

@@ -107,31 +107,35 @@ struct HeadPulls {
   std::vector<std::array<double, 4>> held;  // a node with each of them
   Eigen::MatrixX2d ofNodes, ofHeads;
   Eigen::MatrixXd says;
+  Eigen::ArrayXd looseness;    // of the heads that may shift
   int firstLine = 0, endLine;  // all others are free
 };
+
+bool isLoose(const HeadShape& head) { return head.looseness > 0; }
 
 HeadPulls::HeadPulls(std::span<const HeadShape> heads, const WarpGrid& grid, const Lines& lines)
     : steps{0, 1, lines.nodes, lines.nodes + 1},
       held(grid.from.size()),
       ofNodes(Eigen::MatrixX2d::Zero(std::ssize(grid.from), 2)),
-      ofHeads(Eigen::MatrixX2d::Zero(std::ranges::count(heads, true, &HeadShape::mayShift), 2)),
+      ofHeads(Eigen::MatrixX2d::Zero(std::ranges::count_if(heads, isLoose), 2)),
       says(Eigen::MatrixXd::Zero(std::ssize(grid.from), ofHeads.rows())),
+      looseness(ofHeads.rows()),
       endLine(lines.count) {
   int shifting = 0;
   for (const HeadShape& head : heads) {
     forEachSample(head, grid.cell(), [&](PointF place, PointF moved) {
       const Eigen::RowVector2d pull = kSample * Eigen::RowVector2d(moved.x - place.x, moved.y - place.y);
-      if (head.mayShift) ofHeads.row(shifting) += pull;
+      if (isLoose(head)) ofHeads.row(shifting) += pull;
       const auto corners = grid.around(place);
       for (size_t i = 0; i < corners.size(); ++i) {
         const auto [corner, share] = corners[i];
         const int node = lines.numberOf(corner);
         ofNodes.row(node) += share * pull;
-        if (head.mayShift) says(node, shifting) += kSample * share;
+        if (isLoose(head)) says(node, shifting) += kSample * share;
         for (size_t j = 0; j <= i; ++j) hold(node, lines.numberOf(corners[j].node), kSample * share * corners[j].share);
       }
     });
-    shifting += head.mayShift;
+    if (isLoose(head)) looseness(shifting++) = head.looseness;
   }
   while (firstLine < endLine - 1 && !reaches(lines, firstLine)) ++firstLine;
   while (firstLine < endLine - 1 && !reaches(lines, endLine - 1)) --endLine;
@@ -180,7 +184,7 @@ Status findMoves(const HeadPulls& heads, const Lines& lines, int axis, Eigen::Ve
     for (int head = 0; head < says.cols(); ++head) solver.solve(givingWay.col(head).data());
     Eigen::MatrixXd effort = -says.transpose() * givingWay;
     effort.diagonal() += says.colwise().sum().transpose();
-    effort.diagonal().array() += kPlace;
+    effort.diagonal() = effort.diagonal().array() / heads.looseness + kPlace;
     found += givingWay * effort.ldlt().solve(says.transpose() * found - heads.ofHeads.col(axis));
   }
 

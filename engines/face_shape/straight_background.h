@@ -12,7 +12,8 @@ namespace kelo {
 struct HeadShape {
   Deformation skull;  // comes first; most have none
   Deformation face;
-  bool mayShift = false;  // a little, as a whole: where the background would have to stretch too much
+  // From 0 to 1: how freely it shifts a little, as a whole, where the background would have to stretch too much.
+  float looseness = 0;
 };
 
 // Makes a grid that nothing moves yet carry the heads: each gets its shape.

@@ -12,22 +12,10 @@ namespace {
 
 using L = ShapeLevels;
 
-// From temple to temple.
-Face faceAt(Pixel temple, int width) {
-  Face face = standardFace({0, 0});
-  const auto [left, top] = face.points[0];
-  const int ownWidth = face.points[kContour.end - 1].x - left;
-  for (auto& [x, y] : face.points) {
-    x = temple.x + (x - left) * width / ownWidth;
-    y = temple.y + (y - top) * width / ownWidth;
-  }
-  return face;
-}
-
-WarpGrid gridOf(const std::vector<ShapedFace>& faces, const ShapeFrame& frame = kGridPhoto, bool mayShift = false) {
+WarpGrid gridOf(const std::vector<ShapedFace>& faces, const ShapeFrame& frame = kGridPhoto, float looseness = 0) {
   std::vector<HeadShape> heads;
   const std::vector<Deformation> skulls = raiseSkulls(faces, frame.width, frame.height);
-  for (const Deformation& face : reshape(faces, frame)) heads.push_back({skulls[heads.size()], face, mayShift});
+  for (const Deformation& face : reshape(faces, frame)) heads.push_back({skulls[heads.size()], face, looseness});
   WarpGrid grid(frame.width, frame.height);
   EXPECT_TRUE(carry(heads, {}, grid).ok());
   return grid;
@@ -85,14 +73,14 @@ TEST(Carry, givesEachHeadItsShape) {
   large.levels.mouthShape = 100;
   const std::vector<ShapedFace> faces = {large, small};
   const std::vector<Deformation> shapes = reshape(faces, kGridPhoto);
-  for (const bool mayShift : {false, true}) {
-    const WarpGrid grid = gridOf(faces, kGridPhoto, mayShift);
+  for (const float looseness : {0.0f, 1.0f}) {
+    const WarpGrid grid = gridOf(faces, kGridPhoto, looseness);
     for (size_t i = 0; i < faces.size(); ++i) {
       PointF shift;  // of the whole head
       for (int k = 0; k < kFacePoints; ++k)
         shift = shift + (grid(shapes[i].from[k]) - shapes[i].to[k]) * (1.0f / kFacePoints);
-      EXPECT_LT(length(shift), mayShift ? 30 : 1);
-      if (mayShift && i == 0) {
+      EXPECT_LT(length(shift), looseness > 0 ? 30 : 1);
+      if (looseness > 0 && i == 0) {
         EXPECT_GT(length(shift), 2);
       }
       for (int k = 0; k < kFacePoints; ++k)

@@ -21,6 +21,18 @@ inline Face standardFace(Pixel place = {1400, 700}) {
   return face;
 }
 
+// The same, as wide as given from its left temple to the right one.
+inline Face faceAt(Pixel temple, int width) {
+  Face face = standardFace({0, 0});
+  const auto [left, top] = face.points[0];
+  const int ownWidth = face.points[kContour.end - 1].x - left;
+  for (auto& [x, y] : face.points) {
+    x = temple.x + (x - left) * width / ownWidth;
+    y = temple.y + (y - top) * width / ownWidth;
+  }
+  return face;
+}
+
 // A head that is turned to the picture's left or right: an ellipsoid with a nose.
 inline Face turnedFace(float degrees) {
   Face face = standardFace();
