@@ -9,4 +9,7 @@ namespace kelo {
 // light skin is measured against it.
 Bgr cheekColor(const VImage& image, OutlinePoints outline);
 
+// That of the cheek below an eye, 0 or 1, as far from it as the eye is wide.
+Yuv colorBelowEye(const VImage& image, OutlinePoints outline, int eye);
+
 }  // namespace kelo

@@ -72,6 +72,7 @@ Status repairOne(const BeautyFrame& frame, const Face& face, int eye, int level,
   const Pixel from = face.points[kOuterEyeCorners[eye]], to = face.points[kInnerEyeCorners[eye]];
   const PouchRepair repair = {.strength = static_cast<float>(level) / 100,
                               .skin = cheekColor(frame.image, face.outline()),
+                              .cheek = colorBelowEye(frame.image, face.outline(), eye),
                               .light = lumaOfLightSkin(frame.image, face.outline()),
                               .alongEye = {to.x - from.x, to.y - from.y},
                               .fillsShadows = halvings > 2};

@@ -81,14 +81,24 @@ TEST(Depouch, fadesInDimLight) {
   }
 }
 
-TEST(Depouch, leavesTheRingCloseToTheColourOfTheSkin) {
-  Portrait portrait(600, 700);
-  TestFrame frame(portrait);
-  const auto [x, y] = ringUnder(frame.faces[0], kLeftPupil);
-  retouch(frame, kDepouch);
-  for (int i = 0; i < 2; ++i) {
-    const int column = (x & ~1) + i, skin = plane(*frame.before, 1).row(y / 2 + 10)[column];
-    EXPECT_NEAR(plane(*frame.image, 1).row(y / 2)[column], skin, 8) << i;
+// In a photo with less red on one side.
+TEST(Depouch, bringsEachRingToTheColourOfTheCheekBelowIt) {
+  for (const int side : {0, 300}) {
+    Portrait portrait(600, 700);
+    for (int y = 0; y < 700; ++y)
+      for (int x = side; x < side + 300; ++x) {
+        uint8_t& red = plane(*portrait.rgb).row(y)[3 * x];
+        red = static_cast<uint8_t>(red * 7 / 10);
+      }
+    TestFrame frame(portrait);
+    retouch(frame, kDepouch);
+    for (const int pupil : {kLeftPupil, kRightPupil}) {
+      const auto [x, y] = ringUnder(frame.faces[0], pupil);
+      for (int i = 0; i < 2; ++i) {
+        const int column = (x & ~1) + i, cheek = plane(*frame.before, 1).row(y / 2 + 20)[column];
+        EXPECT_NEAR(plane(*frame.image, 1).row(y / 2)[column], cheek, 3) << side << ", " << pupil << ", " << i;
+      }
+    }
   }
 }
 

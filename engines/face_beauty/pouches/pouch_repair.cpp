@@ -59,8 +59,10 @@ class Exposure {
 
   float original(float value) const { return value / gain_; }
 
-  // Coarser levels spread a change beyond the pouch, so less of it is taken where the mask `reach` is weak.
-  void addChange(const Planes& before, const Planes& after, ConstPlane reach, const YuvPlanes& pixels) const {
+  // Coarser levels spread a change beyond the pouch, so less of it is taken where the mask `reach` is weak. The three
+  // channels change each by its own rules, so of the colour only what brings it nearer to the cheek's is taken.
+  void addChange(const Planes& before, const Planes& after, ConstPlane reach, const Yuv& cheek,
+                 const YuvPlanes& pixels) const {
     constexpr float kWhole = 128;
     for (int y = 0; y < pixels.y.height; ++y)
       for (int x = 0; x < pixels.y.width; ++x) {
@@ -72,9 +74,13 @@ class Exposure {
         const auto add = [&](Plane samples, float value) {
           samples.row(y)[x] = toByte(static_cast<float>(samples.row(y)[x]) + value);
         };
+        const auto addTowards = [&](float aim, Plane samples, float value) {
+          const float way = aim - static_cast<float>(samples.row(y)[x]);
+          add(samples, std::clamp(value, std::min(way, 0.0f), std::max(way, 0.0f)));
+        };
         add(pixels.y, added.y);
-        add(pixels.u, added.u - 128);
-        add(pixels.v, added.v - 128);
+        addTowards(cheek.u, pixels.u, added.u - 128);
+        addTowards(cheek.v, pixels.v, added.v - 128);
       }
   }
 
@@ -109,7 +115,6 @@ ToneCurve liftingCurve(double exponent) {
 }
 
 constexpr double kMildest = 0.92;
-constexpr float kBright = 160;  // from this mean on, a channel is lifted most
 
 // The brighter a channel is on average, the more it is lifted.
 ToneCurve toneCurveFor(float mean) {
@@ -119,19 +124,13 @@ ToneCurve toneCurveFor(float mean) {
     ToneCurve from, to;
   };
   static const Step kSteps[] = {{105, liftingCurve(1), liftingCurve(kMildest)},
-                                {kBright, liftingCurve(kMildest), liftingCurve(0.88)},
+                                {160, liftingCurve(kMildest), liftingCurve(0.88)},
                                 {255, liftingCurve(0.88), liftingCurve(0.8)}};
   const Step& step = *std::ranges::find_if(kSteps, [&](const Step& each) { return mean <= each.end; });
   ToneCurve curve;
   for (int x = 0; x < 256; ++x)
     curve[x] = static_cast<uint8_t>(((step.end - mean) * step.from[x] + mean * step.to[x]) / step.end);
   return curve;
-}
-
-// Green is lifted most only where blue is, too, or the skin would turn yellow-green.
-ToneCurves toneCurvesFor(const Color& mean) {
-  const float green = mean[kBlue] > kBright ? mean[kGreen] : std::min(mean[kGreen], kBright);
-  return {toneCurveFor(mean[kBlue]), toneCurveFor(green), toneCurveFor(mean[kRed])};
 }
 
 // Less where the light falls from one side, or hardly at all.
@@ -294,7 +293,7 @@ struct PouchSkin {
 
   PouchSkin(ConstPlane mask, const Planes& planes, const PouchRepair& repair, const Exposure& exposure)
       : mean(meanOf(mask, planes)),
-        wanted(toneCurvesFor(mean)),
+        wanted{toneCurveFor(mean[kBlue]), toneCurveFor(mean[kGreen]), toneCurveFor(mean[kRed])},
         lifted(wanted),
         isRed(isReddish(mean, repair.skin)),
         light(lightUnder(mask, planes, repair.alongEye)) {
@@ -398,7 +397,7 @@ Status repairPouch(void* pool, Plane mask, const PouchRepair& wanted, const Depo
   for (int i = 0; i < kChannels; ++i) copyPlane<uint8_t>(old[i], planes[i]);
   status = repair(pool, mask, wanted, exposure, param.iDiffthrehold, planes);
   if (status.ok()) status = soften(pool, mask, wanted.strength, planes);
-  if (status.ok()) exposure.addChange(old, planes, plane(*reach), pixels);
+  if (status.ok()) exposure.addChange(old, planes, plane(*reach), wanted.cheek, pixels);
   return status;
 }
 

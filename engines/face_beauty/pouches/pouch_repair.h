@@ -11,6 +11,7 @@ namespace kelo {
 struct PouchRepair {
   float strength = 0;         // 0 to 1
   Bgr skin = {};              // the face's own colour
+  Yuv cheek = {};             // the colour below the pouch
   float light = 255;          // the luma that light skin would have on this face
   Pixel alongEye = {1, 0};    // from one corner to the other
   bool fillsShadows = false;  // a small pouch shows too little skin for that

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "testing/guarded_image.h"
 
 namespace kelo {
@@ -43,28 +41,29 @@ constexpr Bgr kSkinColor = {155, 172, 197};
 TEST(PouchRepair, fillsTheShadowOfALargePouchOnly) {
   const auto large = repaired({.strength = 0.25f, .skin = kSkinColor, .fillsShadows = true});
   const auto small = repaired({.strength = 0.25f, .skin = kSkinColor});
-  EXPECT_NEAR(small.at(30, 20), kShadow + 10, 1);
-  EXPECT_NEAR(large.at(30, 20), kShadow + 13, 1);
+  EXPECT_NEAR(small.at(30, 20), kShadow + 11, 1);
+  EXPECT_NEAR(large.at(30, 20), kShadow + 14, 1);
   EXPECT_NEAR(large.at(30, 3), kSkin + 5, 1);
 }
 
 // Red is 1.25 and 1.35 times as strong as blue.
 TEST(PouchRepair, keepsTheWarmthOfRosySkin) {
-  const PouchRepair repair = {.strength = 1, .skin = kSkinColor};
-  EXPECT_GE(repaired(repair, 108).v.at(30, 20), repaired(repair, 116).v.at(30, 20) + 2);
+  const PouchRepair repair = {.strength = 1, .skin = kSkinColor, .cheek = {.u = 115, .v = 150}};
+  EXPECT_GT(repaired(repair, 108).v.at(30, 20), repaired(repair, 116).v.at(30, 20));
 }
 
-TEST(PouchRepair, turnsNoSkinGreen) {
-  const auto greenness = [](const Skin& skin) {
-    const auto at = [](const GuardedBlock<uint8_t>& samples) { return static_cast<float>(samples.at(30, 20)); };
-    const Bgr shadow = toBgr({at(skin.y), at(skin.u), at(skin.v)});
-    return shadow.g / std::sqrt(shadow.b * shadow.r);
-  };
-  for (int percent = 85; percent <= 100; ++percent) {
-    const Skin before = repaired({.skin = kSkinColor}, 115, percent);
-    const Skin after = repaired({.strength = 1, .skin = kSkinColor}, 115, percent);
-    EXPECT_LT(greenness(after), 1.02f * greenness(before)) << percent;
-  }
+TEST(PouchRepair, bringsTheColourNearerToTheCheeksAndNeverPastIt) {
+  const auto isBetween = [](int from, int value, int to) { return (value - from) * (to - value) >= 0; };
+  for (int percent = 70; percent <= 100; ++percent)
+    for (const int away : {-1, 0, 1}) {
+      const Skin before = repaired({.skin = kSkinColor}, 115, percent);
+      const int u = before.u.at(30, 20), v = before.v.at(30, 20);
+      const Yuv cheek = {.u = static_cast<float>(u + away), .v = static_cast<float>(v + away)};
+      const Skin after = repaired({.strength = 1, .skin = kSkinColor, .cheek = cheek}, 115, percent);
+      EXPECT_GT(after.at(30, 20), before.at(30, 20));
+      EXPECT_TRUE(isBetween(u, after.u.at(30, 20), u + away)) << percent << ", " << away;
+      EXPECT_TRUE(isBetween(v, after.v.at(30, 20), v + away)) << percent << ", " << away;
+    }
 }
 
 TEST(PouchRepair, softensTheEdgeOfAShadowAsFarAsItsStrengthSays) {
