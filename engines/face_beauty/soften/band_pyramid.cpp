@@ -20,6 +20,11 @@ void copyLine(const uint8_t* __restrict source, int size, int first, int count, 
   for (int i = end; i < count; ++i) mirrored(i);
 }
 
+Plane pixelsInFrame(const LevelWindow& window) {
+  const int width = std::min(window.pixels.width, window.frameWidth - window.left);
+  return window.pixels.part(0, 0, width, window.pixels.height);
+}
+
 }  // namespace
 
 int BandPlace::blockWidth(int level) const { return sizeAt(widthOf(rect) + 2 * margin(), level); }
@@ -59,16 +64,17 @@ void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, co
 }
 
 void writeLuma(const LevelWindow& luma, const VImage& frame) {
-  const Plane& pixels = luma.pixels;
+  const Plane pixels = pixelsInFrame(luma);
   copyPlane<uint8_t>(pixels, plane(frame, 0).part(luma.left, luma.top, pixels.width, pixels.height));
 }
 
 void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame) {
-  const Plane pairs = plane(frame, 1).part(2 * u.left, u.top, 2 * u.pixels.width, u.pixels.height);
+  const Plane pixels = pixelsInFrame(u),
+              pairs = plane(frame, 1).part(2 * u.left, u.top, 2 * pixels.width, pixels.height);
   for (int y = 0; y < pairs.height; ++y) {
     uint8_t* __restrict row = pairs.row(y);
-    const uint8_t *us = u.pixels.row(y), *vs = v.pixels.row(y);
-    for (int x = 0, width = u.pixels.width; x < width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
+    const uint8_t *us = pixels.row(y), *vs = v.pixels.row(y);
+    for (int x = 0, width = pixels.width; x < width; ++x) row[2 * x] = vs[x], row[2 * x + 1] = us[x];
   }
 }
 

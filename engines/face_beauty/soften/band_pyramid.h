@@ -10,7 +10,7 @@
 namespace kelo {
 
 // A part of the frame that is worked on alone, and how many pyramid levels it is taken to. Its left and top edges are
-// pixels of the coarsest level too.
+// pixels of the coarsest level too, and it may reach beyond the frame's right edge.
 struct BandPlace {
   VRECT rect;
   int frameWidth, frameHeight;
@@ -26,7 +26,7 @@ struct BandPlace {
   // A window on a level with its pixels in that level's block.
   LevelWindow window(int level, LevelWindow window, const Plane& block) const;
   int firstRow(int level, const LevelWindow& window) const;  // in the block
-  // Of a level's block, without what lies beyond the frame's right edge: stages leave that as it is.
+  // Of a level's block, without what lies beyond the frame's right edge: its changes are none of the frame's.
   int columnsInFrame(int level) const;
 };
 
@@ -34,7 +34,7 @@ struct BandPlace {
 // apart, 1 or 2. Beyond the frame it is mirrored.
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block);
 
-// Put a part back into its frame.
+// Put what a part has of its frame back into it.
 void writeLuma(const LevelWindow& luma, const VImage& frame);
 void writeChroma(const LevelWindow& u, const LevelWindow& v, const VImage& frame);
 

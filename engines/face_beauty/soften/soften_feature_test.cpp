@@ -175,18 +175,19 @@ TEST(SkinSoften, isOffAtLevelZeroWhateverTheReason) {
 
 TEST(SkinSoften, keepsTheLightOfAFaceThatMoves) {
   double darkest = 255, lightest = -255;
-  for (int x = 400; x < 416; x += 2) {
-    Portrait portrait(800, 800, {{{static_cast<float>(x), 400}, 250}});
-    TestFrame frame(portrait);
-    frame.people = maskOf(*portrait.person);
-    frame.retouch(kSoftenFeature, {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
-    const VRECT face = boxOf(frame.faces[0].outline().first(kContour.end));
-    int64_t sum = 0;
-    for (int y = face.top; y < face.bottom; ++y)
-      for (int column = face.left; column < face.right; ++column) sum += frame.change(column, y);
-    const double change = static_cast<double>(sum) / (widthOf(face) * heightOf(face));
-    darkest = std::min(darkest, change), lightest = std::max(lightest, change);
-  }
+  for (int x = 660; x < 676; x += 2)
+    for (const int width : {1000, x + 140}) {  // the frame may end beside the face
+      Portrait portrait(width, 800, {{{static_cast<float>(x), 400}, 250}});
+      TestFrame frame(portrait);
+      frame.people = maskOf(*portrait.person);
+      frame.retouch(kSoftenFeature, {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+      const VRECT face = boxOf(frame.faces[0].outline().first(kContour.end));
+      int64_t sum = 0;
+      for (int y = face.top; y < face.bottom; ++y)
+        for (int column = face.left; column < face.right; ++column) sum += frame.change(column, y);
+      const double change = static_cast<double>(sum) / (widthOf(face) * heightOf(face));
+      darkest = std::min(darkest, change), lightest = std::max(lightest, change);
+    }
   EXPECT_LT(lightest - darkest, 0.1);
 }
 

@@ -90,7 +90,7 @@ Status softenImage(SoftenFrame& frame, const SoftenColors& colors) {
   const int column = 4 * coarsePixel;
   part.left -= part.left % column;
   part.top -= part.top % coarsePixel;
-  part.right = std::min((part.right + column - 1) / column * column, frame.image().i32Width);
+  part.right = (part.right + column - 1) / column * column;
   part.bottom += part.bottom % 2;
   if (frame.param.bEnableGpuPro) {
     beautyLog.progress("SkinSoften Enable GPU!\n");
