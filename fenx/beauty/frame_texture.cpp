@@ -60,6 +60,9 @@ Status FrameTexture::start(const VImage& frame) {
   }
   const auto [major, minor] = offscreen_->version();
   FENX_LOG(Debug, "eglInitialize OK, EGL version %d.%d", major, minor);
+  GLuint ownVertexArray = 0;  // goes with the context, whose first one belongs to libraries that draw here
+  glGenVertexArrays(1, &ownVertexArray);
+  glBindVertexArray(ownVertexArray);
   gl_.emplace(frameLog);
   hasFloats_ = hasTenBits(frame);
   in_ = gl_->fetchGLProgram({kQuadVertexShader, kFrameIn, definesOf(hasFloats_)});

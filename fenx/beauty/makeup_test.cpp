@@ -146,6 +146,9 @@ TEST_F(MakeupTest, aLibraryThatFailsHalfwayLeavesThePicture) {
     ASSERT_TRUE(makeup_.begin(portrait));
     ASSERT_TRUE(makeup_.measure(portrait).ok());
     EXPECT_FALSE(makeup_.paint(portrait).ok());
+    GLint isRead = 0;
+    glGetVertexAttribiv(0, GL_VERTEX_ATTRIB_ARRAY_ENABLED, &isRead);
+    EXPECT_EQ(isRead, 0) << "the next module would read the library's vertices, which are gone";
   }
   standins::failCalls("");
   EXPECT_EQ(changes(std::move(image)), (std::array{0, 0}));

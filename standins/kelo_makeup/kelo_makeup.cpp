@@ -1,6 +1,5 @@
 #include "phone/kelo_makeup.h"
 
-#include "gl_engines/framework/saved_state.h"
 #include "imagelib/base/exception_guard.h"
 #include "standins/calls/calls.h"
 #include "standins/kelo_makeup/renderer.h"
@@ -29,6 +28,9 @@ bool isServed(const KeloMakeupProcessParam& param) {
          (source->type == KELO_MAKEUP_BYTES || source->type == KELO_MAKEUP_HALF_FLOATS);
 }
 
+// Whoever draws next has to set OpenGL up anew.
+void leaveTraces() { glEnable(GL_SCISSOR_TEST); }
+
 }  // namespace
 
 int32_t keloMakeupEngineCreate(void** engine, const KeloMakeupEngineParam* param) {
@@ -36,13 +38,14 @@ int32_t keloMakeupEngineCreate(void** engine, const KeloMakeupEngineParam* param
     return kForcedFailure;
   if (param->width < 1 || param->height < 1) return kBadArgument;
   *engine = new Engine(*param);
+  leaveTraces();
   return 0;
 }
 
 int32_t keloMakeupEngineDestroy(void* engine) {
   (void)noteCall("keloMakeupEngineDestroy");
-  const SavedState callers;
   delete static_cast<Engine*>(engine);
+  leaveTraces();
   return 0;
 }
 
@@ -78,9 +81,9 @@ int32_t keloMakeupEffectProcess(void* handle, int32_t effect, const KeloMakeupPr
   std::span entries(engine.makeup.pEntries, static_cast<size_t>(engine.makeup.iEntryNum));
   if (fails) entries = entries.first(entries.size() / 2);  // in the middle of its work
   const Status status = guarded([&] {
-    const SavedState callers;
     return engine.renderer.paint(entries, picture,
                                  param->target->type == KELO_MAKEUP_HALF_FLOATS ? GL_RGBA16F : GL_RGBA8);
   });
+  leaveTraces();
   return fails ? kForcedFailure : status.ok() ? 0 : kFailed;
 }

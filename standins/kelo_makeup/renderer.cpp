@@ -109,7 +109,7 @@ Status Renderer::paint(const MakeupDeformEntry& entry, GLenum format) {
   program->set("isOnLips", entry.iType == kMakeupLipColor);
   program->set("hasTable", hasTable);
   program->set("table", table);
-  draw(*program, mesh);
+  draw(mesh);
   return {};
 }
 
@@ -124,7 +124,7 @@ Status Renderer::calmEye(const MakeupDeformEntry& entry, const Mesh& mesh, GLenu
     program->set(("lids[" + std::to_string(i) + "]").c_str(), mesh.to[kFirstOfLids + i]);
   program->set("pupil", mesh.to[kPupil]);
   program->set("radius", length(mesh.to[kRight] - mesh.to[kLeft]) / 2);
-  draw(*program, mesh);
+  draw(mesh);
   return {};
 }
 
@@ -144,10 +144,13 @@ GLProgram* Renderer::start(const char* fragmentShader, const MakeupDeformEntry& 
   return program;
 }
 
-void Renderer::draw(const GLProgram& program, const Mesh& mesh) {
+// From memory of its own, which no vertex array but OpenGL's first one takes.
+void Renderer::draw(const Mesh& mesh) {
   target_.bind();
-  const VertexInput inputs[] = {{"from", &mesh.from.data()->x, 2}, {"to", &mesh.to.data()->x, 2}};
-  gl_.drawTriangles(program, inputs, static_cast<int>(mesh.to.size()), mesh.triangles);
+  glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, 0, mesh.from.data());
+  glVertexAttribPointer(1, 2, GL_FLOAT, GL_FALSE, 0, mesh.to.data());
+  for (const GLuint input : {0, 1}) glEnableVertexAttribArray(input);
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(mesh.triangles.size()), GL_UNSIGNED_INT, mesh.triangles.data());
 }
 
 }  // namespace kelo::standins

@@ -20,7 +20,7 @@ class Renderer {
   Status calmEye(const MakeupDeformEntry& entry, const Mesh& mesh, GLenum format);
   GLProgram* start(const char* fragmentShader, const MakeupDeformEntry& entry, const Mesh& mesh, GLenum format,
                    Framebuffer& below);
-  void draw(const GLProgram& program, const Mesh& mesh);
+  void draw(const Mesh& mesh);
 
   GLContext gl_;
   Framebuffer target_;

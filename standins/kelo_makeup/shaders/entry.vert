@@ -1,6 +1,6 @@
 // A point of a template, where the face has it.
-in vec2 from;  // in the artwork
-in vec2 to;    // in the picture, in pixels
+layout(location = 0) in vec2 from;  // in the artwork
+layout(location = 1) in vec2 to;    // in the picture, in pixels
 
 uniform vec2 pictureSize;
 
