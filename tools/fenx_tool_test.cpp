@@ -91,13 +91,16 @@ TEST_F(FenxTool, GivesEverybodyWhatNamesNoPlace) {
   testing::Portrait pair{1000, 500, {{{250, 250}, 200}, {{750, 250}, 200}}};
   const zapt::ScriptFile people{zapt::scriptOf(pair)};
   writePng(photo_, *pair.rgb);
-  EXPECT_EQ(process(SAMPLE), "");
-  const OwnedImage result = readPicture(result_);
-  for (const int left : {0, 500})
-    EXPECT_GT(testing::largestDifference(plane(*result).part(3 * left, 0, 1500, 500),
-                                         plane(*pair.rgb).part(3 * left, 0, 1500, 500)),
-              20)
-        << left;
+  for (const char* wish : {R"("BeautyParams": [{"eyeShine": 60, "gtrParam": {"skinSoften": 25}}])",
+                           R"("noseHigh": 100)", R"("mouthBulge": 100)", R"("chin": 100)"}) {
+    EXPECT_EQ(process(settings(std::string(R"({"beautyParam": {)") + wish + "}}")), "");
+    const OwnedImage result = readPicture(result_);
+    for (const int left : {0, 500})
+      EXPECT_GT(testing::largestDifference(plane(*result).part(3 * left, 0, 1500, 500),
+                                           plane(*pair.rgb).part(3 * left, 0, 1500, 500)),
+                20)
+          << wish << " at " << left;
+  }
 }
 
 TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {

@@ -165,6 +165,8 @@ class SettingsParser {
         return faceCount < kFenxBeautyFaces;
       });
       beauty_.basicBeautyNum = beauty_.shapeNum = block_.gtr.gtrParamNum = faceCount;
+    } else if (hasFeatureLevel(beauty_)) {
+      beauty_.shapeNum = kFenxBeautyFaces;
     }
     if (makeup.isObject()) {
       parseMakeup(makeup);
