@@ -36,12 +36,18 @@ TEST(EngineSettings, followTheFaces) {
   EXPECT_FALSE(settings.perFaceSkinColor);
 }
 
-// Blond hair has nearly the colour of skin.
+// Blond hair has nearly the colour of skin, and some falls over a cheek.
 TEST(BasicBeauty, newSkinColoursLeaveHairAlone) {
   constexpr int kSide = 1000;
   constexpr std::array kBlond = {190, 150, 110};
   testing::Portrait portrait(kSide, kSide);
   const Plane rgb = plane(*portrait.rgb), hair = plane(*portrait.hair), skin = plane(*portrait.skin);
+  Vision vision;
+  vision.faces.count = vision.wanted = readOutlines(portrait.outlines(), vision.faces.items);
+  const Pixel eye = vision.faces.items[0].points[kLowerLids[0]];
+  const auto strand = [&](const Plane& mask) { return mask.part(eye.x - 30, eye.y + 40, 60, 160); };
+  fillPlane(strand(hair), 255);
+  fillPlane(strand(skin), 0);
   for (int y = 0; y < kSide; ++y)
     for (int i = 0; i < 3 * kSide; ++i) {
       const int weight = hair.row(y)[i / 3], value = rgb.row(y)[i];
@@ -59,8 +65,6 @@ TEST(BasicBeauty, newSkinColoursLeaveHairAlone) {
   oqe::MemAlloctor heap(nullptr, "test", "beauty");
   const std::unique_ptr<BeautyModule> beauty = BasicBeauty::make(nullptr);
   for (const OwnedBlock* named : {&portrait.hair, &portrait.person}) {  // a mask of hair may take all skin for some
-    Vision vision;
-    vision.faces.count = vision.wanted = readOutlines(portrait.outlines(), vision.faces.items);
     vision.masks[kSegBody] = {.pixels = VBlk2Img(portrait.person.get()), .subject = 255, .isFound = true};
     vision.masks[kSegHair] = {.pixels = VBlk2Img(named->get()), .subject = 255, .isFound = true};
     testing::GuardedImage image = portrait.nv21(), before = portrait.nv21();
