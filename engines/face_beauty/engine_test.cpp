@@ -1,3 +1,4 @@
+#include <cjson/cJSON.h>
 #include <gmock/gmock.h>
 
 #include "engines/face_beauty/engine.h"
@@ -269,6 +270,21 @@ TEST(FaceBeautyProcess, whatIsSeenOfACutOffFaceIsRetouchedLikeAWholeOne) {
       EXPECT_GT(expected, 1000);
       EXPECT_NEAR(static_cast<double>(cut.change(part)) / expected, 1, 0.3) << feature << ' ' << where;
     }
+  }
+}
+
+// What the first photo needs for good, the next one gets when that had no memory for it.
+TEST(FaceBeautyProcess, aPhotoDoesntSufferFromAnEarlierOne) {
+  Portrait portrait(600, 700);
+  Cut photo(portrait, {0, 0, 600, 700});
+  cJSON_Hooks noMemory = {[](size_t) -> void* { return nullptr; }, std::free};
+  for (const auto& [feature, levels] : kEveryFeature) {
+    photo.engine.settings.faces.fill(levels);
+    cJSON_InitHooks(&noMemory);
+    OZKFB_Process(&photo.engine, photo.after.get(), photo.after.get());
+    cJSON_InitHooks(nullptr);
+    photo.retouch(levels);
+    EXPECT_GT(photo.change(photo.part), 1000) << feature;
   }
 }
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <utility>
 
-#include "engines/face_beauty/common/built_in_param.h"
+#include "imagelib/base/built_in_param.h"
 #include "imagelib/base/json_document.h"
 #include "kelo/blend.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engines/face_beauty/common/built_in_param.h"
+#include "imagelib/base/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

@@ -2,8 +2,8 @@
 
 #include <span>
 
-#include "engines/face_beauty/common/built_in_param.h"
 #include "engines/face_beauty/common/param_document.h"
+#include "imagelib/base/built_in_param.h"
 
 namespace kelo {
 namespace {

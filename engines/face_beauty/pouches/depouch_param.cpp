@@ -1,6 +1,6 @@
 #include "engines/face_beauty/pouches/depouch_param.h"
 
-#include "engines/face_beauty/common/built_in_param.h"
+#include "imagelib/base/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engines/face_beauty/common/built_in_param.h"
 #include "engines/face_beauty/soften/document.h"
+#include "imagelib/base/built_in_param.h"
 
 namespace kelo {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engines/face_beauty/common/built_in_param.h"
+#include "imagelib/base/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {

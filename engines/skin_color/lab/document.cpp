@@ -1,5 +1,6 @@
 #include "engines/skin_color/lab/document.h"
 
+#include "imagelib/base/built_in_param.h"
 #include "imagelib/base/json_document.h"
 
 namespace kelo {
@@ -10,10 +11,7 @@ constexpr char kDocument[] = R"({"SkinColorLab": {"Enable": true, "TemplNumber":
 }  // namespace
 
 const SkinColorLabConfig& skinColorLabConfig() {
-  static const SkinColorLabConfig config = [] {
-    SkinColorLabConfig parsed;
-    return parseSkinColorLab(kDocument, parsed).ok() ? parsed : SkinColorLabConfig();
-  }();
+  static const SkinColorLabConfig config = builtInParam(parseSkinColorLab, kDocument);
   return config;
 }
 

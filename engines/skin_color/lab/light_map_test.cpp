@@ -1,8 +1,12 @@
 #include "engines/skin_color/lab/light_map.h"
 
+#include <cjson/cJSON.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "engines/skin_color/testing/faces.h"
+#include "imagelib/base/exception_guard.h"
 
 namespace kelo {
 namespace {
@@ -28,6 +32,19 @@ TEST(LightMap, keepsToTheMaskAndToRealFaces) {
   faces[0].points[kInnerEyeCorners[0]] = {0, 0};  // an eye outside of the face
   const SkinLightMap none = mapFor(1);
   EXPECT_EQ(plane(*none.weight).row(nose.y)[nose.x], 0);
+}
+
+TEST(LightMap, isThereAgainAfterAPhotoWithoutMemory) {
+  testing::Portrait portrait(300, 320);
+  const std::vector<Face> faces = testing::facesOf(portrait);
+  SkinLightMap map;
+  const auto make = [&] { return makeLightMap(nullptr, LabSkin(), faces, 300, 320, *portrait.skin, map); };
+  cJSON_Hooks noMemory = {[](size_t) -> void* { return nullptr; }, std::free};
+  cJSON_InitHooks(&noMemory);
+  (void)guarded(make);
+  cJSON_InitHooks(nullptr);
+  EXPECT_TRUE(make().ok());
+  EXPECT_NE(map.light->pu8Data, nullptr);
 }
 
 }  // namespace
