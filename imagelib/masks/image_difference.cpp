@@ -37,8 +37,10 @@ Status combineImages(const VImage& a, const VImage& b, const VImage& out, const 
   const int top = std::clamp(region.top, 0, a.i32Height), bottom = std::clamp(region.bottom, 0, a.i32Height);
   const int columns = (right - left) & ~1, rows = (bottom - top) & ~1;
   if (columns <= 0 || rows <= 0) return {};
-  for (const VImage* image : {&a, &b, &out})
+  for (const VImage* image : {&a, &b, &out}) {
     if (!image->ppu8Plane[0] || !image->ppu8Plane[1]) return Cause::kMissing;
+    if (std::min(image->pi32Pitch[0], image->pi32Pitch[1]) < left + columns) return Cause::kUnsupported;
+  }
   for (int i = 0; i < 2; ++i) {
     const auto part = [&](auto samples) { return samples.part(left, top >> i, columns, rows >> i); };
     combinePlanes(part(samplesOf<uint8_t>(a, i)), part(samplesOf<B>(b, i)), part(samplesOf<Out>(out, i)), combine);
@@ -51,10 +53,15 @@ bool sameSize(const VImage& a, const VImage& b, const VImage& c) {
          a.i32Height == c.i32Height;
 }
 
+template <class T>
+bool canHold(const VImage& image) {
+  return sizeof(T) == 1 || image.u32PixelArrayFormat == kPixelNV21_16;
+}
+
 template <class B, class Out, class Combine>
 Status combineWhole(const VImage* a, const VImage* b, const VImage* out, Combine combine) {
   if (!a || !b || !out) return Cause::kMissing;
-  if (a->u32PixelArrayFormat != kPixelNV21) return Cause::kUnsupported;
+  if (a->u32PixelArrayFormat != kPixelNV21 || !canHold<B>(*b) || !canHold<Out>(*out)) return Cause::kUnsupported;
   if (!sameSize(*a, *b, *out)) return Cause::kInvalid;
   return combineImages<B, Out>(*a, *b, *out, {0, 0, a->i32Width, a->i32Height}, combine);
 }

@@ -27,6 +27,22 @@ TEST(ImageDifference, SixteenBitsBringTheImageBack) {
 
   EXPECT_EQ(VImgSub_I16(a.get(), b.get(), sum.get()), -1);
   EXPECT_EQ(VImgSub_I16(difference.get(), b.get(), difference.get()), -4);
+  EXPECT_EQ(VImgAdd_I16(a.get(), b.get(), sum.get()), -4) << "a difference of half the bytes";
+}
+
+TEST(ImageDifference, ImagesWhoseRowsAreTooShortAreRefused) {
+  const auto refuses = [](auto* combine, uint32_t second, uint32_t third) {
+    for (int shortened = 0; shortened < 3; ++shortened)
+      for (int plane = 0; plane < 2; ++plane) {
+        GuardedImage images[] = {{kPixelNV21, 38, 22}, {second, 38, 22}, {third, 38, 22}};
+        images[shortened]->pi32Pitch[plane] = 37;
+        EXPECT_EQ(combine(images[0].get(), images[1].get(), images[2].get()), -4) << shortened << ", plane " << plane;
+      }
+  };
+  refuses(VImgSub, kPixelNV21, kPixelNV21);
+  refuses(VImgAdd, kPixelNV21, kPixelNV21);
+  refuses(VImgSub_I16, kPixelNV21, kPixelNV21_16);
+  refuses(VImgAdd_I16, kPixelNV21_16, kPixelNV21);
 }
 
 TEST(ImageDifference, SignedBytesSaturate) {
