@@ -48,9 +48,9 @@ int BandPlace::firstRow(int level, const LevelWindow& window) const {
   return window.margin + window.top - (rect.top >> level);
 }
 
-int BandPlace::columnsInFrame(int level) const {
+int BandPlace::changingColumns(int level) const {
   const LevelWindow own = window(level);
-  return std::min(own.margin + own.frameWidth - own.left, blockWidth(level));
+  return std::min(own.margin + std::max(own.frameWidth - own.left, own.pixels.width), blockWidth(level));
 }
 
 void readBlock(const BandPlace& place, ConstPlane frame, int step, int first, const Plane& block) {
@@ -96,11 +96,11 @@ Status BandPyramid::read(void* pool, const BandPlace& place, ConstPlane frame, i
 }
 
 void BandPyramid::update(int level) {
-  const auto inFrame = [this](const OwnedBlock& block, int at) {
-    return plane(*block).part(0, 0, place_.columnsInFrame(at), block->i32Height);
+  const auto changing = [this](const OwnedBlock& block, int at) {
+    return plane(*block).part(0, 0, place_.changingColumns(at), block->i32Height);
   };
-  const Plane fine = inFrame(levels_[level], level);
-  addChange(inFrame(before_[level + 1], level + 1), inFrame(levels_[level + 1], level + 1), fine, 0, fine.height);
+  const Plane fine = changing(levels_[level], level);
+  addChange(changing(before_[level + 1], level + 1), changing(levels_[level + 1], level + 1), fine, 0, fine.height);
 }
 
 }  // namespace kelo

@@ -26,8 +26,9 @@ struct BandPlace {
   // A window on a level with its pixels in that level's block.
   LevelWindow window(int level, LevelWindow window, const Plane& block) const;
   int firstRow(int level, const LevelWindow& window) const;  // in the block
-  // Of a level's block, without what lies beyond the frame's right edge: its changes are none of the frame's.
-  int columnsInFrame(int level) const;
+  // Of a level's block, up to the frame's right edge. What the part has beyond it changes along, or the edge would keep
+  // a rim.
+  int changingColumns(int level) const;
 };
 
 // Fills the block of level `first` from a plane of the frame in that level's size, whose samples lie `step` bytes

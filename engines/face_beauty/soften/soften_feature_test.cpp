@@ -255,6 +255,26 @@ TEST(SkinSoften, newColoursReachTheSkinAloneAndJoinWithoutSeams) {
     for (int x = 0; x < 1600; ++x) ASSERT_NEAR(whole.change(x, y), bands.change(x, y), 1) << x << ", " << y;
 }
 
+TEST(SkinSoften, newColoursReachThePhotosRightEdge) {
+  constexpr int kEdge = 1608, kSkin = 1500;  // no multiple of a coarse pixel, and where a cheek begins
+  Portrait portrait(kEdge, 1200, {{{kSkin, 600}, 600}});
+  SkinColorParam target = kSkinColorLabDefaults;
+  target.fTargetV = 1;
+  Recoloured frame(portrait, target);
+  for (const VImage& image : {*frame.image, *frame.before})
+    for (int i = 0; i < 2; ++i)
+      for (int y = 0; y < 1200 >> i; ++y)  // even skin from there on
+        for (int x = kSkin; x < kEdge; ++x) plane(image, i).row(y)[x] = plane(image, i).row(y)[x - 2];
+  frame.retouch(kSoftenFeature, {.bEnableSkinSoften = 1, .iSkinSoftLevel = 100});
+  const auto lightOf = [&](int column) {
+    int sum = 0;
+    for (int y = 560; y < 640; ++y) sum += frame.change(column, y);
+    return sum / 80.0;
+  };
+  EXPECT_GT(lightOf(kEdge - 20), 3);
+  EXPECT_NEAR(lightOf(kEdge - 1), lightOf(kEdge - 20), 1);
+}
+
 // Also of faces that are small themselves.
 TEST(SkinSoften, newColoursReachFacesOfEverySize) {
   for (const float size : {80.0f, 200.0f, 400.0f})

@@ -30,7 +30,7 @@ class PyramidCL {
   }
   void update(int level) {
     commands_.run("image_syn_f", levels_[level], before_[level + 1], levels_[level + 1], levels_[level],
-                  place_.columnsInFrame(level));
+                  place_.changingColumns(level));
   }
   const ImageCL& operator[](int level) const { return levels_[level]; }
 
