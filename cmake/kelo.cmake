@@ -67,7 +67,7 @@ endfunction()
 #   DESKTOP  leave it out of the arm64 run: it needs what only the host has
 function(kelo_test name)
   cmake_parse_arguments(test "THREADS;DESKTOP" "" "SOURCES;LINK;OPENS;DEFINE;WRAP" ${ARGN})
-  if(KELO_PHONE OR (test_DESKTOP AND CMAKE_CROSSCOMPILING))
+  if(KELO_PHONE OR NOT BUILD_TESTING OR (test_DESKTOP AND CMAKE_CROSSCOMPILING))
     return()
   endif()
   set(label plain)
