@@ -13,6 +13,7 @@
 #include "kelo/color.h"
 #include "kelo/face_beauty.h"
 #include "testing/log_capture.h"
+#include "tools/check.h"
 #include "tools/gallery/main_interface.h"
 #include "tools/people.h"
 #include "tools/picture.h"
@@ -41,10 +42,6 @@ constexpr KeloFenxBasicBeauty kEyes = {.eyeShine = 40, .eyeClarity = 1, .irisShi
 // The skin keeps its own tone and only leaves the light's cast.
 constexpr KeloFenxSkinColor kSkinColor = {
     .enabled = 1, .skinColorMode = 1, .targetH = 60, .targetS = 27, .targetV = 85, .levelH = 15, .levelS = 15};
-
-void check(int64_t result, const char* what) {
-  if (result != 0) throw std::runtime_error(std::string(what) + " failed with " + std::to_string(result));
-}
 
 void retouch(VImage& frame, const People& people) {
   const Faces faces = people.faces().first(std::min<size_t>(people.faces().size(), FB_MAX_FACES));

@@ -1,8 +1,12 @@
 // What each feature of the face-shape engine does to a face and to the room behind it.
 #include "kelo/face_shape.h"
 
+#include <memory>
+
+#include "imagelib/base/result.h"
 #include "imagelib/outline/outline_record.h"
 #include "imagelib/warp/mesh_warp.h"
+#include "tools/check.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/sheet.h"
@@ -27,20 +31,21 @@ void reshape(testing::Portrait& portrait, const FaceShapeParam& param, const VIm
   const VOUTLINES outlines = portrait.outlines();
   const VFACES faces = portrait.faces();
   FaceShapeEngine* engine = nullptr;
-  OFS_CreateEngine(&engine, 0);
+  check(OFS_CreateEngine(&engine, 0), "the engine's creation");
+  const std::unique_ptr<FaceShapeEngine, decltype(&OFS_ReleaseEngine)> owner(engine, OFS_ReleaseEngine);
   OFS_SetParam(engine, &param, -1);
-  OFS_SetFaceOutlines(engine, &outlines, 0);
-  OFS_SetFace(engine, &faces);
+  check(OFS_SetFaceOutlines(engine, &outlines, 0), "the look at the faces");
+  check(OFS_SetFace(engine, &faces), "the look at the faces");
   TAVRIN_WARP_PNT mesh = {};
-  if (OFS_GetMesh(engine, picture.i32Width, picture.i32Height) == kOk && OFS_GetWarpPoint(engine, &mesh) == kOk) {
-    const auto points = [&](const float* pairs) {
-      return std::span(reinterpret_cast<const PointF*>(pairs), static_cast<size_t>(mesh.iPtNumOneFace));
-    };
-    const std::span triangles(reinterpret_cast<const uint32_t*>(mesh.pTriangles), size_t{3} * mesh.iTriNum);
-    (void)warpMesh(nullptr, {}, FineMesh{points(mesh.pSourcePoints), points(mesh.pTargetPoints), triangles}, picture,
-                   picture);
-  }
-  OFS_ReleaseEngine(engine);
+  check(OFS_GetMesh(engine, picture.i32Width, picture.i32Height), "the mesh");
+  check(OFS_GetWarpPoint(engine, &mesh), "the mesh");
+  const auto points = [&](const float* pairs) {
+    return std::span(reinterpret_cast<const PointF*>(pairs), static_cast<size_t>(mesh.iPtNumOneFace));
+  };
+  const std::span triangles(reinterpret_cast<const uint32_t*>(mesh.pTriangles), size_t{3} * mesh.iTriNum);
+  check(resultOf(warpMesh(nullptr, {}, FineMesh{points(mesh.pSourcePoints), points(mesh.pTargetPoints), triangles},
+                          picture, picture)),
+        "the warp");
 }
 
 // Before and at 50, below that at 100 and once more with a grid; or the opposite, where a feature goes both ways.

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <exception>
 #include <filesystem>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -53,7 +54,11 @@ testing::Portrait portraitOf(OwnedImage photo) {
 void show(const GalleryRow& row, testing::Portrait& portrait, const std::string& path) {
   const VImage& before = *portrait.rgb;
   OwnedImage after = copyOf(before);
-  row.ability(portrait, *after);
+  try {
+    row.ability(portrait, *after);
+  } catch (const std::exception& error) {
+    throw std::runtime_error(std::string(row.name) + ": " + error.what());
+  }
   if (row.view == kResult)
     writePng(path, *after);
   else

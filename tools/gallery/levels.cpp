@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "kelo/resize.h"
+#include "tools/check.h"
+#include "tools/gallery/retouch.h"
 #include "tools/sheet.h"
 
 namespace kelo {
@@ -38,24 +40,18 @@ void showPainted(testing::Portrait& portrait, VImage& picture, PointRange points
 
 void showLevels(testing::Portrait& portrait, VImage& picture, PointRange points, float zoom,
                 FaceBeautyParam (*paramOf)(int level), const AdvancedDespotParam& despot) {
-  const VFACES faces = portrait.faces();
   const VOUTLINES outlines = portrait.outlines();
   if (outlines.iFacesNum == 0) return;
   const VRECT rect = rectAround(outlines, points, zoom, picture);
   OwnedImage retouched = copyOf(picture);
-  const FBPreProcessOption option = {.bUsingSkinSegment = 1};
-  const VImage person = VBlk2Img(portrait.person.get());
-  FaceBeautyEngine* engine = nullptr;
-  OZKFB_CreateEngine(&engine, 0);
-  OZKFB_SetAdvancedDespotParam(engine, &despot);
-  OZKFB_PreProcess(engine, portrait.rgb.get(), &faces, &outlines, &option, &person);
+  const OwnedBeautyEngine engine = beautyEngineFor(portrait);
+  OZKFB_SetAdvancedDespotParam(engine.get(), &despot);
   for (int i = 0; i < kTiles; ++i) {
     const FaceBeautyParam param = paramOf(kTileLevels[i]);
-    OZKFB_SetParam(engine, &param);
-    OZKFB_Process(engine, portrait.rgb.get(), retouched.get());
+    OZKFB_SetParam(engine.get(), &param);
+    check(OZKFB_Process(engine.get(), portrait.rgb.get(), retouched.get()), "the retouch");
     showTile(*retouched, rect, i, picture);
   }
-  OZKFB_ReleaseEngine(engine);
 }
 
 }  // namespace kelo

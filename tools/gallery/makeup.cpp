@@ -1,10 +1,12 @@
 // Each kind of makeup alone, and a whole look, from template files.
+#include <memory>
 #include <stdexcept>
 #include <string>
 
 #include "engines/face_makeup/templates/template_file.h"
 #include "kelo/face_makeup.h"
 #include "kelo/outline.h"
+#include "tools/check.h"
 #include "tools/gallery/gallery.h"
 #include "tools/gallery/levels.h"
 #include "tools/picture.h"
@@ -27,13 +29,15 @@ constexpr Kind kBrow = {"eyebrow_qise", &P::iEyebrow}, kLine = {"eyeline_qise", 
 void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int level, const VImage& picture) {
   const VOUTLINES outlines = portrait.outlines();
   MakeupEngine* engine = nullptr;
-  KELOFM_CreateMakeupEngine(&engine, 0);
+  check(KELOFM_CreateMakeupEngine(&engine, 0), "the engine's creation");
+  const std::unique_ptr<MakeupEngine, decltype(&KELOFM_ReleaseMakeupEngine)> owner(engine, KELOFM_ReleaseMakeupEngine);
   MakeupParam param = {};
   for (const Kind& kind : kinds) {
     const std::string path = std::string(MAKEUP_SAMPLES "/kelo_fmTemplate_") + kind.file + ".fmd";
     TemplateSet set;
     if (!readTemplateFile(path.c_str(), set).ok()) throw std::runtime_error("can't read " + path);
-    KELOFM_UpdateMakeupTemplate(engine, set.templates().data(), static_cast<uint32_t>(set.templates().size()));
+    check(KELOFM_UpdateMakeupTemplate(engine, set.templates().data(), static_cast<uint32_t>(set.templates().size())),
+          kind.file);
     param.*kind.level = level;
   }
   KELOFM_SetParam(engine, &param, -1);
@@ -44,8 +48,8 @@ void makeUp(testing::Portrait& portrait, std::initializer_list<Kind> kinds, int 
     KELOFM_SetSegmentParam(engine, &mask);
   }
   VImage target = picture;
-  if (KELOFM_PreMakeup(engine, &picture, &outlines) == kOk) KELOFM_RunMakeup(engine, &picture, &target);
-  KELOFM_ReleaseMakeupEngine(engine);
+  check(KELOFM_PreMakeup(engine, &picture, &outlines), "the look at the faces");
+  check(KELOFM_RunMakeup(engine, &picture, &target), "the makeup");
 }
 
 // Before, at 50 and at 100.

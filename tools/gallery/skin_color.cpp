@@ -1,9 +1,13 @@
 // Skin moved towards its target colour in HSV, in the whole picture.
 #include "kelo/skin_color.h"
+
+#include <memory>
+
 #include "kelo/color.h"
 #include "kelo/outline.h"
 #include "testing/new_image.h"
 #include "testing/portrait_canvas.h"
+#include "tools/check.h"
 #include "tools/gallery/gallery.h"
 #include "tools/picture.h"
 
@@ -22,13 +26,13 @@ const GalleryRow kHsv("skin_color_hsv", kBeforeAndAfter, [](testing::Portrait& p
   VCombineSkinMsk(nullptr, skin.get(), frame.get(), &outlines, skin.get());
   const VImage mask = VBlk2Img(skin.get());
 
-  SkinColorHandle* engine = nullptr;
+  SkinColorHandle* created = nullptr;
   SkinColorParam param = {};
-  OSCH_Create(&engine, 0);
-  OSCH_GetDefaultParam(engine, &param);
-  OSCH_Preprocess(engine, frame.get(), &outlines, &mask);
-  OSCH_RunSkinColor(engine, frame.get(), frame.get(), &param);
-  OSCH_Release(engine);
+  check(OSCH_Create(&created, 0), "the engine's creation");
+  const std::unique_ptr<SkinColorHandle, decltype(&OSCH_Release)> engine(created, OSCH_Release);
+  OSCH_GetDefaultParam(created, &param);
+  check(OSCH_Preprocess(created, frame.get(), &outlines, &mask), "the look at the skin");
+  check(OSCH_RunSkinColor(created, frame.get(), frame.get(), &param), "the new colour");
   VImgFmtTransfer(frame.get(), &even);
 });
 

@@ -4,10 +4,12 @@
 #include "face_model/face_template.h"
 #include "face_model/painter.h"
 #include "face_model/standard_face.h"
+#include "imagelib/base/result.h"
 #include "imagelib/outline/outline_record.h"
 #include "kelo/face_beauty.h"
 #include "kelo/outline.h"
 #include "testing/portrait_canvas.h"
+#include "tools/check.h"
 #include "tools/gallery/gallery.h"
 #include "tools/picture.h"
 
@@ -45,13 +47,13 @@ OwnedBlock skinOf(const VImage& picture, const VOUTLINES& outlines, Faces faces)
 
 void correct(testing::Portrait& portrait, const VImage& picture, const SkinColorParam& param) {
   const VOUTLINES outlines = portrait.outlines();
+  if (outlines.iFacesNum == 0) return;
   const std::vector<Face> faces = readOutlines(outlines, FB_MAX_FACES);
   const OwnedBlock skin = skinOf(picture, outlines, faces);
   LabSkin color;
   SkinLightMap map;
-  if (!measureSkin({picture, faces, maskOf(*skin)}, {&param, 1}, color).ok() ||
-      !makeLightMap(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map).ok())
-    return;
+  check(resultOf(measureSkin({picture, faces, maskOf(*skin)}, {&param, 1}, color)), "the look at the skin");
+  check(resultOf(makeLightMap(nullptr, color, faces, picture.i32Width, picture.i32Height, *skin, map)), "the light");
   testing::LabPicture lab(picture);
   lab.correct(color, {.wanted = {&param, 1}, .lMask = skin.get(), .abMask = skin.get(), .lightMap = &map});
   lab.writeBack();
