@@ -109,7 +109,7 @@ class CoveredSamples {
   CvBuffer<float> weights_;
 };
 
-Status averagePartialCells(Threads threads, ConstPlane source, Plane target, double scaleX, double scaleY) {
+Status averagePartialCells(ConstPlane source, Plane target, double scaleX, double scaleY) {
   const CvBuffer<Cover> memory = cvBuffer<Cover>(nullptr, 2 * (int64_t{source.width} + source.height), "resizeArea");
   if (!memory) return cvAllocationFailure();
   Cover* const rows = memory.get() + 2 * source.width;
@@ -118,24 +118,22 @@ Status averagePartialCells(Threads threads, ConstPlane source, Plane target, dou
   const CoveredSamples columns(memory.get(), columnCount, source.width, target.width);
   if (!columns) return cvAllocationFailure();
 
-  return parallelRows(threads, target.height, 1, [&](int first, int end) -> Status {
-    const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
-    if (!lines) return cvAllocationFailure();
-    float* __restrict line = lines.get();
-    float* __restrict sum = line + target.width;
-    const Cover* row = std::ranges::lower_bound(rows, lastRow, first, {}, &Cover::target);
-    for (int y = first, summed = -1; y < end; ++y) {
-      std::fill_n(sum, target.width, 0.0f);
-      for (; row != lastRow && row->target == y; ++row) {
-        if (row->source != summed) columns.sum(source.row(row->source), line);
-        summed = row->source;
-        const float weight = row->weight;
-        for (int x = 0; x < target.width; ++x) sum[x] += weight * line[x];
-      }
-      std::transform(sum, sum + target.width, target.row(y), roundToByte);
+  const CvBuffer<float> lines = cvBuffer<float>(nullptr, 2 * int64_t{target.width}, "resizeArea");
+  if (!lines) return cvAllocationFailure();
+  float* __restrict line = lines.get();
+  float* __restrict sum = line + target.width;
+  const Cover* row = rows;
+  for (int y = 0, summed = -1; y < target.height; ++y) {
+    std::fill_n(sum, target.width, 0.0f);
+    for (; row != lastRow && row->target == y; ++row) {
+      if (row->source != summed) columns.sum(source.row(row->source), line);
+      summed = row->source;
+      const float weight = row->weight;
+      for (int x = 0; x < target.width; ++x) sum[x] += weight * line[x];
     }
-    return {};
-  });
+    std::transform(sum, sum + target.width, target.row(y), roundToByte);
+  }
+  return {};
 }
 
 // Weights of an enlargement count 2048ths.
@@ -192,12 +190,12 @@ Status enlargeCells(ConstPlane source, Plane target) {
 
 }  // namespace
 
-Status resizeArea(Threads threads, ConstPlane source, Plane target) {
+Status resizeArea(ConstPlane source, Plane target) {
   const double scaleX = static_cast<double>(source.width) / target.width;
   const double scaleY = static_cast<double>(source.height) / target.height;
   if (scaleX < 1 || scaleY < 1) return enlargeCells(source, target);
   if (source.width % target.width || source.height % target.height)
-    return averagePartialCells(threads, source, target, scaleX, scaleY);
+    return averagePartialCells(source, target, scaleX, scaleY);
   averageWholeCells(source, target, source.width / target.width, source.height / target.height);
   return {};
 }

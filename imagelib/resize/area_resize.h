@@ -2,12 +2,11 @@
 
 #include "imagelib/base/plane.h"
 #include "imagelib/base/status.h"
-#include "imagelib/threads/parallel.h"
 
 namespace kelo {
 
 // Reduces a plane by averaging what each target pixel covers, parts of pixels included; where either side grows, both
 // are interpolated with weights of the same cells.
-Status resizeArea(Threads threads, ConstPlane source, Plane target);
+Status resizeArea(ConstPlane source, Plane target);
 
 }  // namespace kelo

@@ -103,7 +103,7 @@ Status resizeFixed(const VImage& source, const VImage& target, uint32_t mode) {
   }
   if (mode == kFixArea) {
     if (from != kPixelGray || to != kPixelGray) return Cause::kUnsupported;
-    return resizeArea({}, luma(source), luma(target));
+    return resizeArea(luma(source), luma(target));
   }
   if (from == kPixelNV21 && to == kPixelNV21) return resizeNV21Truncated(source, target);
   if (isGrayOrYuv(from) && isGrayOrYuv(to) && (from == kPixelGray || to == kPixelGray))

@@ -1,7 +1,6 @@
 // Rows that are resized on any threads are the same.
 #include <gtest/gtest.h>
 
-#include "imagelib/resize/area_resize.h"
 #include "imagelib/resize/resize.h"
 #include "testing/guarded_image.h"
 
@@ -18,14 +17,10 @@ TEST(ResizeOnThreads, makesTheSamePicture) {
   for (const auto& [width, height] : {std::pair(45, 31), {60, 77}, {300, 211}}) {
     SCOPED_TRACE(width);
     GuardedBlock<uint8_t> alone(width, height), together(width, height);
-    const auto expectSame = [&](const char* how, auto resize) {
-      ASSERT_TRUE(resize(Threads(), alone.plane()).ok()) << how;
-      ASSERT_TRUE(resize(Threads(pool), together.plane()).ok()) << how;
-      EXPECT_TRUE(testing::samePixels(alone.plane(), together.plane())) << how;
-      EXPECT_TRUE(together.intact()) << how;
-    };
-    expectSame("area", [&](Threads threads, Plane out) { return resizeArea(threads, source.plane(), out); });
-    expectSame("pixels", [&](Threads threads, Plane out) { return resizePixels(source.plane(), out, 3, threads); });
+    ASSERT_TRUE(resizePixels(source.plane(), alone.plane(), 3, {}).ok());
+    ASSERT_TRUE(resizePixels(source.plane(), together.plane(), 3, Threads(pool)).ok());
+    EXPECT_TRUE(testing::samePixels(alone.plane(), together.plane()));
+    EXPECT_TRUE(together.intact());
   }
   vthreadpool_destroy(pool);
 }

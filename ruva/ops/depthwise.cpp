@@ -16,20 +16,20 @@ struct Kernel {
   std::pmr::vector<int16_t> weights;  // for all channels of one tap after the other
   std::pmr::vector<int32_t> bias;
 
-  Kernel(const PaddedImages& images, const _vtensor_& input, _vtensor_& weights, const OutputStage& stage,
+  Kernel(const PaddedImages& images, const _vtensor_& input, _vtensor_& filter, const OutputStage& stage,
          const conv_param& param)
-      : channels(weights.n),
-        multiplier(weights.n / input.c),
+      : channels(filter.n),
+        multiplier(filter.n / input.c),
         offsets(stage.bias.get_allocator()),
         weights(stage.bias.get_allocator()),
         bias(stage.bias, stage.bias.get_allocator()) {
-    const uint8_t* codes = weights.u8(FMT_CHWN);
+    const uint8_t* codes = filter.u8(FMT_CHWN);
     for (int y = 0; y < param.kernel_h; ++y) {
       for (int x = 0; x < param.kernel_w; ++x) {
         offsets.push_back(images.at(0, 0, y * param.dilation_h, x * param.dilation_w) - images.at(0, 0, 0, 0));
         for (int32_t& sum : bias) {
-          const int weight = *codes++ - weights.quant.zero_point;
-          this->weights.push_back(static_cast<int16_t>(weight));
+          const int weight = *codes++ - filter.quant.zero_point;
+          weights.push_back(static_cast<int16_t>(weight));
           sum -= weight * input.quant.zero_point;
         }
       }
