@@ -1,5 +1,5 @@
 // The phone's library that lays flat makeup over a picture on the graphics processor. All calls need the GL context of
-// the picture, with OpenGL's first vertex array bound, and may leave any state in it.
+// the picture, with OpenGL's first vertex array bound. An engine leaves state there, which its later calls may need.
 #ifndef PHONE_KELO_MAKEUP_H
 #define PHONE_KELO_MAKEUP_H
 

@@ -80,22 +80,27 @@ Status Makeup::takeTemplates(PortraitFrame& portrait) {
 
 Status Makeup::paint(PortraitFrame& portrait) {
   if (!engine_.isSeen()) return {};
-  MakeupRenderer renderer(library_);
+  std::optional<MakeupRenderer> renderer;
   FrameTexture* frame = nullptr;
   if (const Status status = startRenderer(portrait, renderer, frame); !status.ok()) {
     FENX_LOG(Warning, "makeup is painted without the phone's library, ret=%d", fenxResultOf(status));
+    renderer.reset();  // the pixels are read back by OpenGL, which has to be ours again
     VImage image;
     KELO_RETURN_IF_ERROR(portrait.picture.pixels(image));
     return engine_.paint(image, image);
   }
-  return renderer.paint(entries_, *frame);
+  const Status status = renderer->paint(entries_, *frame);
+  if (!status.ok()) frame->takeNext();
+  return status;
 }
 
-Status Makeup::startRenderer(PortraitFrame& portrait, MakeupRenderer& renderer, FrameTexture*& frame) {
+Status Makeup::startRenderer(PortraitFrame& portrait, std::optional<MakeupRenderer>& renderer, FrameTexture*& frame) {
   if (!library_.handle()) library_ = MakeupLibrary("libkelo_makeup.so");
   if (!isComplete(library_)) return Cause::kFailed;
   KELO_RETURN_IF_ERROR(portrait.picture.texture(frame));
-  return renderer.start(portrait.picture.width(), portrait.picture.height());
+  KELO_RETURN_IF_ERROR(frame->copyToNext());  // while OpenGL is ours: the library may fail in the middle of painting
+  renderer.emplace(library_);
+  return renderer->start(portrait.picture.width(), portrait.picture.height());
 }
 
 }  // namespace kelo

@@ -1,6 +1,8 @@
 // Lipstick, blush, eye shadow and more, from templates that lie flat on the face.
 #pragma once
 
+#include <optional>
+
 #include "engines/face_makeup/engine.h"
 #include "fenx/beauty/beauty_module.h"
 #include "fenx/beauty/makeup_renderer.h"
@@ -21,7 +23,8 @@ class Makeup : public BeautyModule {
 
  private:
   Status takeTemplates(PortraitFrame& portrait);
-  Status startRenderer(PortraitFrame& portrait, MakeupRenderer& renderer, FrameTexture*& frame);
+  // The frame's next one is a copy of it then.
+  Status startRenderer(PortraitFrame& portrait, std::optional<MakeupRenderer>& renderer, FrameTexture*& frame);
 
   MakeupEngine engine_;
   uint32_t edition_ = 0;             // of the look whose templates the engine has

@@ -1,34 +1,26 @@
 #include "fenx/beauty/makeup_renderer.h"
 
 #include "fenx/base/log.h"
-#include "gl_engines/framework/saved_state.h"
 
 namespace kelo {
 namespace {
 
 constexpr KeloMakeupFormats kTextures = {KELO_MAKEUP_TEXTURES, KELO_MAKEUP_TEXTURES};
 
-// While it lives, the library finds OpenGL as if it were alone. What it leaves there goes with it.
-class LibrarysTurn {
- public:
-  LibrarysTurn() { glBindVertexArray(0); }  // the only one that takes vertices from plain memory
-
- private:
-  const SavedState ours_;
-};
-
 }  // namespace
+
+MakeupRenderer::MakeupRenderer(const MakeupLibrary& library) : library_(library) {
+  glBindVertexArray(0);  // the only one that takes vertices from plain memory
+}
 
 MakeupRenderer::~MakeupRenderer() {
   if (!engine_) return;
-  const LibrarysTurn turn;
   library_.keloMakeupDataEngineDestory(engine_, &kTextures);
   if (hasEffect_) library_.keloMakeupEffectUninit(engine_, KELO_MAKEUP_FACES_EFFECT);
   library_.keloMakeupEngineDestroy(engine_);
 }
 
 Status MakeupRenderer::start(int width, int height) {
-  const LibrarysTurn turn;
   const KeloMakeupEngineParam param = {
       .width = width, .height = height, .logLevel = logLevel(), .usesCallersContext = 1};
   if (const int32_t result = library_.keloMakeupEngineCreate(&engine_, &param)) {
@@ -46,10 +38,7 @@ Status MakeupRenderer::start(int width, int height) {
   return {};
 }
 
-Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, FrameTexture& frame) {
-  // The library paints in place, and may fail in the middle of it.
-  KELO_RETURN_IF_ERROR(frame.copyToNext());
-  const LibrarysTurn turn;
+Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, const FrameTexture& frame) {
   library_.keloMakeupEffectSetParam(engine_, KELO_MAKEUP_ENTRIES, &makeup, sizeof makeup);
   const KeloMakeupTexture texture = {
       frame.picture().texture().id,
@@ -57,7 +46,6 @@ Status MakeupRenderer::paint(const MakeupDeformOutput& makeup, FrameTexture& fra
   const KeloMakeupProcessParam param = {.formats = kTextures, .source = &texture, .target = &texture};
   const int32_t result = library_.keloMakeupEffectProcess(engine_, KELO_MAKEUP_FACES_EFFECT, &param);
   if (result == 0) return {};
-  frame.takeNext();
   FENX_LOG(Error, "keloMakeupEffectProcess EFFECT_RAREVUVARO ret=%d", result);
   return Status::ofLibrary(result);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fenx/beauty/frame_texture.h"
+#include "gl_engines/framework/saved_state.h"
 #include "imagelib/base/symbol_library.h"
 #include "phone/kelo_makeup.h"
 
@@ -19,19 +20,21 @@ struct MakeupLibrary : SymbolLibrary {
   KELO_SYMBOL(keloMakeupEffectProcess);
 };
 
-// The library's engine for one frame, in whose GL context it lives.
+// The library's engine for one frame, whose GL context has to be current. While it lives, nobody else draws there: the
+// library finds OpenGL as if it were alone, and may draw with what it has set up at its start.
 class MakeupRenderer {
  public:
-  explicit MakeupRenderer(const MakeupLibrary& library) : library_(library) {}
+  explicit MakeupRenderer(const MakeupLibrary& library);
   ~MakeupRenderer();
   MakeupRenderer(const MakeupRenderer&) = delete;
   MakeupRenderer& operator=(const MakeupRenderer&) = delete;
 
   Status start(int width, int height);
-  // The frame stays as it is where this fails.
-  Status paint(const MakeupDeformOutput& makeup, FrameTexture& frame);
+  // In place. Where this fails, the frame may be half painted.
+  Status paint(const MakeupDeformOutput& makeup, const FrameTexture& frame);
 
  private:
+  const SavedState ours_;
   const MakeupLibrary& library_;
   void* engine_ = nullptr;
   bool hasEffect_ = false;

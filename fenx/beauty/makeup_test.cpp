@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 
 #include <fstream>
+#include <tuple>
 
 #include "engines/face_lrot/testing/drawn_eyes.h"
 #include "fenx/base/image_descriptor.h"
@@ -105,14 +106,17 @@ double alikeOn(const VBLK& mask, const VImage& a, const VImage& b) {
 TEST_F(MakeupTest, thePhonesLibraryPaintsWhatOurEngineWould) {
   testing::LogCapture log;
   const Mask seen = maskOf(*pair_.lips);
-  for (const auto& [lips, mask] :
-       {std::pair(kLips, Mask()), {kCoveringLips, Mask()}, {kLips, seen}, {kCoveringLips, seen}}) {
+  constexpr char kCreate[] = "keloMakeupEngineCreate", kInit[] = "keloMakeupEffectInit";
+  for (const auto& [lips, mask, failing] : {std::tuple(kLips, Mask(), kCreate),
+                                            {kCoveringLips, Mask(), kInit},
+                                            {kLips, seen, kInit},
+                                            {kCoveringLips, seen, kCreate}}) {
     SCOPED_TRACE(lips);
     wishes_.makeupTemplate.lipBeauty = lips;
     for (Face& face : vision_.faces) face.lips = mask;
     GuardedImage bare = pair_.nv21(), painted = paint();
     EXPECT_EQ(log.count("without the phone's library"), 0);
-    standins::failCalls("keloMakeupEffectInit");
+    standins::failCalls(failing);
     GuardedImage own = paint();
     standins::failCalls("");
     EXPECT_EQ(log.count("without the phone's library"), 1);
@@ -274,7 +278,7 @@ TEST_F(MakeupTest, lightOnLipsSeesWhereTheyArePainted) {
     return pixel[3];
   };
   EXPECT_LT(alphaBetween(84, 93), 150) << "lower lip";
-  EXPECT_EQ(alphaBetween(84, 8), 255) << "chin";
+  EXPECT_EQ(alphaBetween(22, 27), 255) << "brow, which is painted, too";
 }
 
 TEST_F(MakeupTest, whatIsMissingLeavesTheRest) {

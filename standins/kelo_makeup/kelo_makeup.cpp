@@ -38,7 +38,6 @@ int32_t keloMakeupEngineCreate(void** engine, const KeloMakeupEngineParam* param
     return kForcedFailure;
   if (param->width < 1 || param->height < 1) return kBadArgument;
   *engine = new Engine(*param);
-  leaveTraces();
   return 0;
 }
 

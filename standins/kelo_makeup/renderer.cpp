@@ -78,7 +78,12 @@ Renderer::Mesh::Mesh(const MakeupDeformEntry& entry, const TextureView& picture)
          std::clamp(reach.right + 1, 0, picture.width), std::clamp(reach.bottom + 1, 0, picture.height)};
 }
 
-Renderer::Renderer() : gl_(kLog) {}
+// New colours take the place of the old ones. Alpha gets lower by that of what is painted.
+Renderer::Renderer() : gl_(kLog) {
+  glEnable(GL_BLEND);
+  glBlendFuncSeparate(GL_ONE, GL_ZERO, GL_ONE, GL_ONE);
+  glBlendEquationSeparate(GL_FUNC_ADD, GL_FUNC_REVERSE_SUBTRACT);
+}
 
 Status Renderer::paint(std::span<const MakeupDeformEntry> entries, const TextureView& picture, GLenum format) {
   KELO_RETURN_IF_ERROR(target_.attach(picture));

@@ -8,6 +8,7 @@ namespace kelo::standins {
 
 class Renderer {
  public:
+  // Sets OpenGL up for all that it paints later.
   Renderer();
 
   // Each template at its place and level.
