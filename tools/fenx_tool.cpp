@@ -2,10 +2,12 @@
 // What in the settings changed nothing, it says, with all that the library complained of. Settings that it doesn't
 // understand give no picture.
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <stdexcept>
 #include <string>
@@ -79,11 +81,16 @@ class Tool {
     if (const int32_t result = keloFenxAGToolProcess(handle_, images, settings.c_str()))
       throw std::runtime_error("the library fails with " + std::to_string(result));
   }
-  // All that the library has complained of. Its engines log times as errors, too.
+  // All that the library has complained of, but for what explains nothing: the times of its engines, that a desk's
+  // graphics processor can't write into a phone's buffers, and how small faces are, which also comes from small copies.
   std::set<std::string> complaints() const {
+    const auto explains = [](const std::string& text) {
+      return std::ranges::none_of(std::array{" ms avg ", "GL_EXT_YUV_target", "below Min tier"},
+                                  [&](const char* part) { return text.find(part) != std::string::npos; });
+    };
     std::set<std::string> complaints;
     for (const auto& [priority, tag, text] : log_.lines())
-      if (priority >= kLogWarning && text.find(" ms avg ") == std::string::npos) complaints.insert(text);
+      if (priority >= kLogWarning && explains(text)) complaints.insert(text);
     return complaints;
   }
 
@@ -103,7 +110,8 @@ std::vector<size_t> idleWishes(Tool& tool, const Settings& settings, const std::
   const OwnedImage frame = frameOf(picture);
   OwnedImage before = frameOf(picture), after = frameOf(picture);
   std::vector<size_t> idle;
-  size_t joined = 0;
+  std::optional<size_t> joined;  // in the picture before
+  if (!settings.retouchWithoutWishes()) joined = 0;
   for (const size_t wish : wishes) {
     if (joined != wish) tool.process(*frame, *before, settings.withWishes(wish, scale));
     tool.process(*frame, *after, settings.withWishes(wish + 1, scale));

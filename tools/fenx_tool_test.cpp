@@ -112,9 +112,15 @@ TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
   EXPECT_FALSE(testing::samePixels(plane(*readPicture(result_)), plane(*portrait_.rgb)));
   EXPECT_THAT(process(settings(R"({"beautyParam": {"BeautyParams": [
                 {"eyeShine": 80, "face": {"rect": {"x": 0, "y": 0, "width": 5, "height": 5}}}]}})")),
-              HasSubstr("BeautyParams[0].face.rect meets no face in the photo"));
-  EXPECT_THAT(process(settings(R"({"beautyParam": {"makeupParam": {"blush": {"intensity": 50}}}})")),
-              HasSubstr("blush changes nothing: it has no template"));
+              AllOf(HasSubstr("BeautyParams[0].face.rect meets no face in the photo"), Not(HasSubstr("Min tier"))));
+  // The retouch shows also before its levels join, of which that for pouches is 70 by itself.
+  const std::string unpainted = settings(R"({"beautyParam": {
+      "makeupParam": {"blush": {"intensity": 50}},
+      "BeautyParams": [{"eyeBig": 50, "gtrParam": {"depouch": 70}}]}})");
+  EXPECT_THAT(process(unpainted), AllOf(HasSubstr("makeupParam.blush changed nothing"),
+                                        HasSubstr("blush changes nothing: it has no template"),
+                                        Not(AnyOf(HasSubstr("BeautyParams"), HasSubstr("GL_EXT_YUV_target")))));
+  EXPECT_EQ(process(settings(R"({"beautyParam": {"BeautyParams": [{"gtrParam": {}}]}})")), "");
   const zapt::ScriptFile nobody("");
   EXPECT_THAT(process(SAMPLE), HasSubstr("no face was found"));
 }

@@ -113,9 +113,12 @@ std::string readSchema() {
   return schema;
 }
 
-// A level, makeup of one kind or the background's blur: what asks for one change, with all of its members.
+// A level, makeup of one kind, a retouch without levels or the background's blur: what asks for one change, with all of
+// its members.
 bool isOneChange(const cJSON* member) {
-  return cJSON_IsNumber(member) || memberOf(member, "intensity") || std::string_view(member->string) == "bokehParam";
+  const std::string_view name = member->string;
+  return cJSON_IsNumber(member) || memberOf(member, "intensity") || (name == "gtrParam" && !member->child) ||
+         name == "bokehParam";
 }
 
 bool isWanted(const cJSON* change) {
@@ -124,7 +127,7 @@ bool isWanted(const cJSON* change) {
   return (!intensity || intensity->valueint != 0) && (!aperture || aperture->valueint != 0);
 }
 
-// Takes out the wanted changes for which keep(name) is false.
+// Takes out the wanted changes for which keep(name) is false. Levels become 0: some of a retouch have other defaults.
 void filterWishes(cJSON* node, const std::string& name, const std::function<bool(const std::string&)>& keep) {
   int index = 0;
   for (cJSON *member = node->child, *next; member; member = next) {
@@ -134,7 +137,11 @@ void filterWishes(cJSON* node, const std::string& name, const std::function<bool
     if (isPlace) continue;
     if (!member->string || !isOneChange(member))
       filterWishes(member, memberName, keep);
-    else if (isWanted(member) && !keep(memberName))
+    else if (!isWanted(member) || keep(memberName))
+      continue;
+    else if (cJSON_IsNumber(member))
+      cJSON_SetNumberValue(member, 0);
+    else
       cJSON_Delete(cJSON_DetachItemViaPointer(node, member));
   }
 }
@@ -190,6 +197,8 @@ std::string Settings::withWishes(size_t count, double scale) const {
     cJSON_AddItemToArray(people, cJSON_Duplicate(people->child, 1));
   return textOf(copy.get());
 }
+
+bool Settings::retouchWithoutWishes() const { return withWishes(0).find("\"gtrParam\"") != std::string::npos; }
 
 std::vector<Settings::Place> Settings::facePlaces() const {
   std::vector<Place> places;

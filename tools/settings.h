@@ -24,6 +24,8 @@ class Settings {
   void repeatFor(size_t people) { people_ = people; }
   // The settings with only the first wishes, for the picture at another size.
   std::string withWishes(size_t count, double scale = 1) const;
+  // Whether they change faces before the first wish joins: a gtrParam does, whatever its levels.
+  bool retouchWithoutWishes() const;
 
   struct Place {
     std::string name;
