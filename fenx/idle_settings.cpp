@@ -48,7 +48,9 @@ void logIdleSettings(const KeloFenxProcParam& frame, uint32_t ability, const Vis
       if (hasFaces) FENX_LOG(Warning, "%s changes nothing: %s is %d", name, countName, count);
     } else if (!(ability & abilities)) {
       FENX_LOG(Warning, "%s changes nothing: the handle was created without %s", name, needed);
-    } else if (hasFaces && vision.wanted == 0 && isForPeople) {
+    } else if (isForPeople && !hasFaces) {
+      FENX_LOG(Info, "%s changes nothing: no face was found", name);  // as in many frames of a preview
+    } else if (isForPeople && vision.wanted == 0) {
       FENX_LOG(Warning, "%s changes nothing: %s", name,
                frame.faces.faceNum == 0 ? "faces.faceNum is 0, which means nobody"
                                         : "no face that was found lies in a rectangle of faces.faceRect");

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "fenx/base/image_descriptor.h"
+#include "fenx/base/log.h"
 #include "fenx/base/scope_trace.h"
 #include "fenx/testing/frame_channels.h"
 #include "standins/calls/calls.h"
@@ -225,6 +226,10 @@ TEST_F(Road, levelsThatAreForNobodySaySoWhereSomebodyIs) {
   const zapt::ScriptFile nobody("");
   process({corner, 1, nullptr});
   EXPECT_EQ(log_.count("changes nothing"), 12);
+  setLogLevel(3);
+  process({corner, 1, nullptr});
+  EXPECT_EQ(log_.count("makeup changes nothing: no face was found"), 1);
+  EXPECT_EQ(log_.count("changes nothing"), 13);
   EXPECT_EQ(keloFenxDestroy(handle), kFenxOk);
 }
 
