@@ -158,6 +158,7 @@ typedef struct KeloFenxBasicBeauty {
 } KeloFenxBasicBeauty;
 KELO_LAYOUT(sizeof(KeloFenxBasicBeauty) == 12);
 
+// FaceShapeParam in face_shape.h says what each level does. The last two lay light and shadow over the face.
 typedef struct KeloFenxShape {
   int32_t faceCut;
   int32_t faceThin;
