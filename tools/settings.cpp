@@ -179,7 +179,7 @@ Settings::Settings(const std::string& path) : path_(path) {
     wishes_.push_back(wish);
     return true;
   });
-  if (wishes_.empty()) throw std::runtime_error(path + ": asks for nothing");
+  if (wishes_.empty() && !retouchWithoutWishes()) throw std::runtime_error(path + ": asks for nothing");
 }
 
 bool Settings::isForAnybody() const {
