@@ -22,6 +22,9 @@ constexpr char kCalmEye[] =
 #include "kelo_makeup/shaders/calm_eye.frag.inc"
     ;
 
+// Light that is laid over the lips later sees by the picture's alpha where they are painted. Nothing else may change it.
+void keepAlpha() { glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE); }
+
 PointF middleOf(Pixel pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
 
 // Irises come first. What cuts them to their eyes has been taken into account by the makeup engine.
@@ -78,12 +81,7 @@ Renderer::Mesh::Mesh(const MakeupDeformEntry& entry, const TextureView& picture)
          std::clamp(reach.right + 1, 0, picture.width), std::clamp(reach.bottom + 1, 0, picture.height)};
 }
 
-// New colours take the place of the old ones. Alpha gets lower by that of what is painted.
-Renderer::Renderer() : gl_(kLog) {
-  glEnable(GL_BLEND);
-  glBlendFuncSeparate(GL_ONE, GL_ZERO, GL_ONE, GL_ONE);
-  glBlendEquationSeparate(GL_FUNC_ADD, GL_FUNC_REVERSE_SUBTRACT);
-}
+Renderer::Renderer() : gl_(kLog) { keepAlpha(); }
 
 Status Renderer::paint(std::span<const MakeupDeformEntry> entries, const TextureView& picture, GLenum format) {
   KELO_RETURN_IF_ERROR(target_.attach(picture));
@@ -111,10 +109,12 @@ Status Renderer::paint(const MakeupDeformEntry& entry, GLenum format) {
   const Texture table = textureOf(colors);
   program->set("artwork", artwork);
   program->set("mode", entry.iMergeType);
-  program->set("isOnLips", entry.iType == kMakeupLipColor);
   program->set("hasTable", hasTable);
   program->set("table", table);
+  const bool isOnLips = entry.iType == kMakeupLipColor;
+  if (isOnLips) glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   draw(mesh);
+  if (isOnLips) keepAlpha();
   return {};
 }
 

@@ -32,8 +32,8 @@ float irisLuma() {
 void main() {
   vec2 at = gl_FragCoord.xy;
   if (distance(at, pupil) > 0.8 * radius || !isBetweenLids(at)) discard;
-  vec3 color = texelFetch(below, ivec2(at - corner), 0).rgb;
-  float luma = lumaOf(color), usual = irisLuma(), excess = luma - 1.5 * usual;
+  vec4 texel = texelFetch(below, ivec2(at - corner), 0);
+  float luma = lumaOf(texel.rgb), usual = irisLuma(), excess = luma - 1.5 * usual;
   float share = level * smoothstep(0.0, 0.1, excess) * (0.5 + 0.2 * excess);
-  fragColor = vec4(clamp(color + share * (usual - luma), 0.0, 1.0), 0.0);
+  fragColor = vec4(clamp(texel.rgb + share * (usual - luma), 0.0, 1.0), texel.a);
 }

@@ -3,7 +3,6 @@ uniform vec2 corner;        // where that starts, in pixels
 uniform sampler2D artwork;  // with blue in place of red
 uniform int mode;
 uniform float level;
-uniform bool isOnLips;
 uniform bool hasTable;
 uniform sampler2D table;  // of colours, with blue in place of red
 
@@ -27,10 +26,9 @@ vec3 recolored(vec3 color, vec2 at) {
 void main() {
   vec4 drawn = texture(artwork, textureCoordinate).bgra;
   vec2 at = floor(gl_FragCoord.xy - corner);
-  vec3 old = texelFetch(below, ivec2(at), 0).rgb;
+  vec4 texel = texelFetch(below, ivec2(at), 0);
   float covered = hasTable ? min(drawn.a, drawn.b) : drawn.a;
   if (covered <= 0.0) discard;
-  vec3 color = hasTable ? recolored(old, at) : merged(mode, old, drawn.rgb);
-  // Light that is laid over the lips later sees by the picture's alpha where they are painted.
-  fragColor = vec4(clamp(mix(old, color, level * covered), 0.0, 1.0), isOnLips ? covered : 0.0);
+  vec3 color = hasTable ? recolored(texel.rgb, at) : merged(mode, texel.rgb, drawn.rgb);
+  fragColor = vec4(clamp(mix(texel.rgb, color, level * covered), 0.0, 1.0), texel.a - covered);
 }
