@@ -120,8 +120,9 @@ TEST_F(FenxTool, SaysWhatWasNotDoneAndDoesTheRest) {
   EXPECT_THAT(process(unpainted), AllOf(HasSubstr("makeupParam.blush changed nothing"),
                                         HasSubstr("blush changes nothing: it has no template"),
                                         Not(AnyOf(HasSubstr("BeautyParams"), HasSubstr("GL_EXT_YUV_target")))));
-  for (const char* retouch : {"{}", R"({"depouch": 0})"})
-    EXPECT_EQ(process(settings(R"({"beautyParam": {"BeautyParams": [{"gtrParam": )" + std::string(retouch) + "}]}}")), "");
+  for (const char* retouch : {R"({"beautyParam": {"BeautyParams": [{"gtrParam": {}}]}})",
+                              R"({"beautyParam": {"BeautyParams": [{"gtrParam": {"depouch": 0}}]}})"})
+    EXPECT_EQ(process(settings(retouch)), "") << retouch;
   const zapt::ScriptFile nobody("");
   EXPECT_THAT(process(SAMPLE), HasSubstr("no face was found"));
 }

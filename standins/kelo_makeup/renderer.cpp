@@ -22,7 +22,7 @@ constexpr char kCalmEye[] =
 #include "kelo_makeup/shaders/calm_eye.frag.inc"
     ;
 
-// Light that is laid over the lips later sees by the picture's alpha where they are painted. Nothing else may change it.
+// By the picture's alpha, light that is laid over the lips later sees where they are painted. Nothing else changes it.
 void keepAlpha() { glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE); }
 
 PointF middleOf(Pixel pixel) { return {static_cast<float>(pixel.x) + 0.5f, static_cast<float>(pixel.y) + 0.5f}; }
